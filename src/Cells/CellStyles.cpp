@@ -152,17 +152,32 @@ void SetOwnCellStyle(cellRecord& cell, sCellStyle* style)
     CellChanged(cell, CellChange::Options);
 }
 
-void RemoveStylesFromCell(cellRecord& cell, sCellStyle const* removed)
+// Hands the content over with all of it selected.
+template <class Change>
+static void changeContent(cellRecord& cell, Change change)
 {
-    SetOwnCellStyle(cell, CellStyleWithoutOptions(cell.ownStyle(), removed));
     const CellScope scope(cell);
     CellContent& content = scope.shown();
     const std::unique_ptr<ContentSelection> all = content.makeSelection();
     if (!all || content.length() == 0)
         return;
     content.select(*all, 0, content.length());
-    content.removeStyle(*all, removed);
+    change(content, *all);
     CellChanged(cell);
+}
+
+void ApplyStyleToContent(cellRecord& cell, sCellStyle* options)
+{
+    changeContent(cell, [options](CellContent& content, ContentSelection& all) {
+        content.applyStyle(all, options, nullptr);
+    });
+}
+
+void RemoveStylesFromCell(cellRecord& cell, sCellStyle const* removed)
+{
+    SetOwnCellStyle(cell, CellStyleWithoutOptions(cell.ownStyle(), removed));
+    changeContent(
+        cell, [removed](CellContent& content, ContentSelection& all) { content.removeStyle(all, removed); });
 }
 
 void SetCellStyleName(cellRecord& cell, char const* name)

@@ -12,6 +12,8 @@ bool IsForCalculator(cellRecord const& cell);
 void SetOwnCellStyle(cellRecord& cell, sCellStyle* style);
 // Without the options that the other style sets.
 sCellStyle* CellStyleWithoutOptions(sCellStyle* style, sCellStyle const* removed);
+// To all that is in the cell, which keeps its own options.
+void ApplyStyleToContent(cellRecord& cell, sCellStyle* options);
 // What the other style sets neither the cell nor anything in it has any more.
 void RemoveStylesFromCell(cellRecord& cell, sCellStyle const* removed);
 // Content that the style wants in another form becomes that (Cells/ConvertCell.h).

@@ -13,9 +13,12 @@
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -32,7 +35,8 @@ bool isItalicByItself(Box const& box, sCellStyle const* style)
     Box const& token = *StripAdminBoxes(&box);
     if (!token.is(BoxTypeNumber::BasicBox) || token.getLexInfo() != SymbolLexInfo)
         return false;
-    return GetCellStyleBool(style, token.nChars == 1 ? SingleLetterItalics : MultiLetterItalics);
+    return GetCellStyleBool(token.inheritedStyle ? token.inheritedStyle : style,
+                            token.nChars == 1 ? SingleLetterItalics : MultiLetterItalics);
 }
 
 // What a selection is given, and where.
@@ -41,10 +45,13 @@ class StyleToApply
 public:
     StyleToApply(Selection const& selection, sCellStyle* options, char const* name)
         : context(selection.place), around(styleAround(selection)), options(options),
-          name(name ? InternCString(name) : nullptr), isNameInForce(this->name == nameInForce(selection))
+          name(name ? InternCString(name) : nullptr), isNameInForce(this->name == nameInForce(selection)),
+          isSlantAlone(!name && IsSlantAlone(options))
     {}
 
     void applyTo(BoxSlot& slot);
+    // False where it is about more than the slant, or where no letter has one by itself.
+    bool slantLetters(BoxSlot& slot);
 
 private:
     static sCellStyle* styleAround(Selection const& selection)
@@ -71,6 +78,7 @@ private:
     sCellStyle* const options;
     char const* const name;
     bool const isNameInForce;
+    bool const isSlantAlone;
 };
 
 // Without the options that the content has anyway.
@@ -105,9 +113,29 @@ void StyleToApply::applyTo(BoxSlot& slot)
     slot->parent = parent;
 }
 
+bool StyleToApply::slantLetters(BoxSlot& slot)
+{
+    if (!isSlantAlone)
+        return false;
+    if (isItalicByItself(*slot, around)) {
+        applyTo(slot);
+        return true;
+    }
+    bool isSlanted = false;
+    for (BoxSlot& child : slot->children())
+        isSlanted |= child && slantLetters(child);
+    if (isSlanted) {
+        slot->recomputeFlags();
+        slot->invalidateFormat();
+    }
+    return isSlanted;
+}
+
 // Each part of a row and each item of a block of a grid gets the style, and keeps what it has of its own.
 void applyToContent(BoxSlot& content, bool isWholeBox, StyleToApply& style)
 {
+    if (style.slantLetters(content))
+        return;
     const bool isBlock = content->is(BoxTypeNumber::GridBox) && !isWholeBox;
     if (!content->is(BoxTypeNumber::RowBox) && !isBlock) {
         style.applyTo(content);
@@ -204,6 +232,23 @@ void ApplyStyleToSelection(Selection& selection, sCellStyle* options, char const
 {
     if (options || styleName)
         changeSegments(selection, [=](Selection& segment) { applyToSegment(segment, options, styleName); });
+}
+
+bool IsSlantAlone(sCellStyle const* options)
+{
+    return options && NoteFontHasOption(options->font, NMenuCommand::FontSlant) &&
+           !CellStyleHasValuesNotIn(options,
+                                    StyleWithItalicSlant(CellStyleWithoutValues(GetBaseCellStyle())));
+}
+
+bool HasItalicLetters(Box const& formula)
+{
+    if (formula.children().empty())
+        return formula.cstyle && formula.inheritedStyle &&
+               GetNoteFontSlant(formula.cstyle->font) > PlainFontSlant &&
+               isItalicByItself(formula, formula.inheritedStyle);
+    return std::ranges::any_of(formula.children(),
+                               [](BoxSlot const& child) { return child && HasItalicLetters(*child); });
 }
 
 StyleBox* FindEnclosingStyleBox(Box* box)

@@ -11,6 +11,11 @@ struct sCellStyle;
 // there next.
 void ApplyStyleToSelection(Selection& selection, sCellStyle* options, char const* styleName);
 
+// Options that set nothing but the slant. In formulas that is about the letters that have one by themselves.
+bool IsSlantAlone(sCellStyle const* options);
+// Whether such letters show it.
+bool HasItalicLetters(Box const& formula);
+
 // The box itself counts; null when there is none.
 StyleBox* FindEnclosingStyleBox(Box* box);
 sCellStyle* StyleWithItalicSlant(sCellStyle* style);

@@ -1,5 +1,6 @@
 #include "Cells/Styled/TextContent.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/EmbeddedCell.h"
 #include "Boxes/EvaluationServices.h"
@@ -19,6 +20,7 @@
 #include "Cells/Styled/TextNames.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Styled/TextStyles.h"
+#include "Editing/SelectionStyles.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
@@ -96,6 +98,14 @@ cellRecord* cellOf(FormatRec const& run)
 {
     EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
     return inside ? &inside->cell() : nullptr;
+}
+
+// The formula that is all there is selected.
+cellRecord* formulaAlone(VXRec const& text, TextSelection const& selected)
+{
+    cellRecord* const inside =
+        selected.end == selected.start + 1 ? cellOf(text.runs().at(selected.start)) : nullptr;
+    return inside && CellScope(*inside).shown().boxTree() ? inside : nullptr;
 }
 
 }
@@ -524,7 +534,13 @@ bool TextContent::applyStyle(ContentSelection& selection, sCellStyle* options, c
     change.around = cell.formattedStyle ? cell.formattedStyle : cell.style();
     if (!styleName && !options)
         return false;
-    VXSetSelectionStyle(characters, own(selection).place, change);
+    TextSelection& selected = own(selection).place;
+    if (!styleName && IsSlantAlone(options) && formulaAlone(characters, selected)) {
+        characters.changeFormat(selected.start, selected.end,
+                                [options](FormatRec& run) { ApplyStyleToContent(*cellOf(run), options); });
+        return true;
+    }
+    VXSetSelectionStyle(characters, selected, change);
     return true;
 }
 
@@ -543,6 +559,9 @@ void TextContent::forEachSelectedStyle(ContentSelection const& selection,
     TextSelection const& selected = placeOf(selection);
     if (selected.isCaret())
         return visit(TypingFormat(characters, selected).style);
+    if (cellRecord* const formula = formulaAlone(characters, selected);
+        formula && HasItalicLetters(*CellScope(*formula).shown().boxTree()))
+        return visit(StyleWithItalicSlant(formula->ownStyle()));
     FormatRuns const& runs = characters.runs();
     for (int i = runs.indexAt(selected.start); i < runs.count() && runs[i].start < selected.end; ++i)
         visit(runs[i].object ? runs[i].object->shownStyle(runs[i]).style : runs[i].style);

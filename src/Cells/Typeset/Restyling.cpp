@@ -242,8 +242,10 @@ void visitRange(Box& box, int left, int right, std::function<void(sCellStyle*)> 
 {
     const bool isWhole = left <= 0 && right >= box.nChars;
     if (isWhole || box.children().empty()) {
-        if (sCellStyle* const style = styleWithOptions(box))
-            visit(style);
+        if (sCellStyle* const style = styleWithOptions(box)) {
+            const bool mayHaveLetters = GetCellStyleBool(style, CellStyleCommand::SingleLetterItalics);
+            visit(mayHaveLetters && HasItalicLetters(box) ? StyleWithItalicSlant(style) : style);
+        }
         return;
     }
     int start = box.type().charactersBefore;
