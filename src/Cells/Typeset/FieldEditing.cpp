@@ -72,8 +72,9 @@ void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field)
             tellWhetherTaken(cell->notebook(), kind, value != nullptr);
         if (!cell || !field)
             return;
-        // There is something to correct, or the value is better than nothing.
-        if (!value && !fieldOf(field).isEmpty())
+        // A formula can be corrected. A number that is none would be taken for the value.
+        const bool staysToCorrect = kind != TypedValueKind::Number || !isFinished;
+        if (!value && staysToCorrect && !fieldOf(field).isEmpty())
             return;
         {
             const CellScope scope(*cell);
