@@ -228,6 +228,10 @@ sCellStyle* InputFieldBox::childStyle(sCellStyle* style, int, FormatInfo*) const
               CellStyleCommand::MultiLetterItalics, CellStyleCommand::ShowSyntaxStyles,
               CellStyleCommand::ShowAutoStyles})
             set(formulaOnly, false);
+    if (valueKind == TypedValueKind::String) {
+        set(CellStyleCommand::AutoNumberFormatting, false);
+        set(CellStyleCommand::ZeroWidthTimes, true); // words beside a sign are no product
+    }
     return StyleOnGround(style, option(ControlOption::Background).colorValue());
 }
 

@@ -33,18 +33,19 @@ sNoteFont* fontOf(sCellStyle const* style)
     return font->rotationAngle == 0 ? font : GetUnrotatedNoteFont(font);
 }
 
-// In strings and comments.
+// In strings, comments and fields for texts, whose style formats no numbers.
 bool standsInWords(Box const& token)
 {
-    for (Box const* box = token.parent; box && (box->is(BoxFlag::Admin) || box->is(BoxFlag::Row));
-         box = box->parent) {
+    Box const* box = token.parent;
+    for (; box && (box->is(BoxFlag::Admin) || box->is(BoxFlag::Row)); box = box->parent) {
         if (!box->is(BoxFlag::Row))
             continue;
         const RowKind kind = static_cast<RowBox const*>(box)->rowKind();
         if (kind == RowKind::Text || kind == RowKind::Comment || kind == RowKind::OpenComment)
             return true;
     }
-    return false;
+    return box && box->is(BoxFlag::InputField) && token.cstyle &&
+           !GetCellStyleBool(token.cstyle, CellStyleCommand::AutoNumberFormatting);
 }
 
 // Several stand closer together in the sign made for them.
