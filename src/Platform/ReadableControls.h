@@ -53,6 +53,7 @@ public:
     virtual ReadableSurroundings aroundControls() const = 0;
     virtual void operateControl(int number, ReadableAction action) = 0;
     virtual void setSlider(int number, double value) = 0;
+    virtual void setField(int number, std::u16string const& text) = 0;
 
 protected:
     ~ReadableControls() = default;

@@ -88,6 +88,11 @@ TEST(ReadableControls, HaveRolesNamesValuesAndActions)
     view->child(1)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
     EXPECT_NE(test::cellsText(*notebook).find("InputFieldBox[\"Bob\""), std::string::npos)
         << test::cellsText(*notebook);
+
+    for (QString const& text : {QStringLiteral("Zo\u00EB"), QString(), QStringLiteral("Ann Lee")}) {
+        view->child(3)->setText(QAccessible::Value, text);
+        EXPECT_EQ(view->child(3)->text(QAccessible::Value), text);
+    }
 }
 
 // Readers ask each once for its role and name.

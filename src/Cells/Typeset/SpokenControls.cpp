@@ -25,6 +25,8 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Grids/GridBox.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NoteCommands.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <span>
@@ -418,4 +420,14 @@ void OperateControlAtCaret(Notebook& notebook, int number, ReadableAction action
 void SetSliderAtCaret(Notebook& notebook, int number, double value)
 {
     actOnControl(notebook, number, [&](ControlBox const&) { SetSelectedSlider(notebook, value); });
+}
+
+void SetFieldAtCaret(Notebook& notebook, int number, std::u16string const& text)
+{
+    bool isSelected = false;
+    actOnControl(notebook, number,
+                 [&](ControlBox const& control) { isSelected = control.is(BoxFlag::InputField); });
+    if (isSelected)
+        text.empty() ? void(NoteEditingCommand(notebook, NMenuCommand::DeletePrevious))
+                     : NoteTypeText(notebook, text);
 }

@@ -20,3 +20,4 @@ ReadableSurroundings TextAroundControlsAtCaret(Notebook& notebook);
 // As a click on it or the keys do.
 void OperateControlAtCaret(Notebook& notebook, int number, ReadableAction action);
 void SetSliderAtCaret(Notebook& notebook, int number, double value);
+void SetFieldAtCaret(Notebook& notebook, int number, std::u16string const& text);

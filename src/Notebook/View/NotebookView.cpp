@@ -208,6 +208,11 @@ void NotebookView::setSlider(int number, double value)
     SetSliderAtCaret(notebook, number, value);
 }
 
+void NotebookView::setField(int number, std::u16string const& text)
+{
+    SetFieldAtCaret(notebook, number, text);
+}
+
 // The user has done something. Screen readers hear of it once it shows; values may come a little later. What
 // moves by itself would never let them finish.
 void NotebookView::tellWhatComesOfIt()

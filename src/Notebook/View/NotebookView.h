@@ -30,6 +30,7 @@ public:
     ReadableSurroundings aroundControls() const override;
     void operateControl(int number, ReadableAction action) override;
     void setSlider(int number, double value) override;
+    void setField(int number, std::u16string const& text) override;
 
     // How far down the view stands in the notebook, and how far it can go.
     std::int64_t scrollTop() const;

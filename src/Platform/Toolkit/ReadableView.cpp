@@ -150,7 +150,14 @@ public:
                : kind == QAccessible::Description && isDescribed ? ToQString(present.value)
                                                                  : QString();
     }
-    void setText(QAccessible::Text, QString const&) override {}
+    // Also for readers that insert or delete a part.
+    void setText(QAccessible::Text kind, QString const& wanted) override
+    {
+        auto* const view = widget ? dynamic_cast<ReadableControls*>(widget->view()) : nullptr;
+        const CallbackScope scope;
+        if (view && kind == QAccessible::Value)
+            view->setField(number, wanted.toStdU16String());
+    }
     QRect rect() const override
     {
         const NRect area = control().area;
