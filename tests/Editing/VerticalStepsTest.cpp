@@ -54,4 +54,29 @@ TEST(VerticalSteps, ArriveFromEverywhere)
     }
 }
 
+TEST(VerticalSteps, TakeEachLineOfAWideFraction)
+{
+    constexpr std::string_view sum =
+        R"(RowBox[{"alpha", "+", "beta", "+", "gamma", "+", "delta", "+", "zeta"}])";
+    FormulaEditor editor(ReadFormula("FractionBox[" + std::string(sum) + ", " + std::string(sum) + "]",
+                                     DefaultSheetStyle("Input")),
+                         nullptr, PointsToFixCoord(100));
+    const auto lines = static_cast<LineWrapBox const*>(editor.root().child(0))->lines();
+    ASSERT_GT(lines.size(), 4u);
+    for (const NMenuCommand step : {NMenuCommand::MovePreviousLine, NMenuCommand::MoveNextLine}) {
+        const bool isDown = step == NMenuCommand::MoveNextLine;
+        Selection& selection = editor.selection();
+        selection.setCursor(isDown ? 1 : editor.root().nChars - 1);
+        selection.goalX = -1;
+        selection.restructureAndCompute(eRetryNearest);
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            const FixCoord before = selection.caretPoint.y;
+            editor.doCommand(step);
+            const FixCoord way = std::abs(selection.caretPoint.y - before);
+            EXPECT_GT(way, 0) << i;
+            EXPECT_LT(way, 2 * lines[1].advance) << i;
+        }
+    }
+}
+
 }

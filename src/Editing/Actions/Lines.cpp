@@ -7,6 +7,7 @@
 #include "Editing/SelectionDrawing.h"
 #include "Editing/SelectionQueries.h"
 #include "Layout/Grids/GridBox.h"
+#include "Layout/Lines/LinearForm.h"
 #include "Layout/Lines/LineWrapBox.h"
 
 #include <algorithm>
@@ -17,10 +18,12 @@ namespace {
 constexpr FixCoord JustInside = 1;
 constexpr FixCoord JustOutside = FixCoordsPerPoint + 1;
 
+// The parts of a wide fraction follow each other along the lines around it.
 bool standsInLines(Box const& box)
 {
     using enum BoxTypeNumber;
-    return box.is(LineWrapBox) || box.is(FractionBox) || box.is(GridBox) || box.is(BoxFlag::UnderOverscript);
+    return box.is(LineWrapBox) || (box.is(FractionBox) && !LinearFormBox::alongLine(box)) ||
+           box.is(GridBox) || box.is(BoxFlag::UnderOverscript);
 }
 
 // The part above or below; -1 when there is none.
