@@ -172,6 +172,14 @@ int SelectByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
     return count;
 }
 
+// A range begins in the line behind a break, and ends in the one before it.
+static Selection::SideOfLine sideOfLineAt(Selection const& selection, int place)
+{
+    if (!selection.isRange())
+        return selection.sideOfLine;
+    return place == selection.left() ? Selection::eNextLineStart : Selection::ePreviousLineEnd;
+}
+
 int BeginningOfLine(Selection& selection, int count, ActionEnum action)
 {
     if (!IsUsable(selection))
@@ -180,8 +188,8 @@ int BeginningOfLine(Selection& selection, int count, ActionEnum action)
     Box const& root = *selection.root;
     const bool isDeleting = action == eActionDelete;
     const int place = isDeleting ? selection.left() : SelectionEnds(selection, false).moving;
-    const Selection::SideOfLine side = selection.isRange() ? Selection::eNextLineStart : selection.sideOfLine;
-    const LineRange line = lineWithin(selection, place, GetLineCharCount(root, place, side), action, false);
+    const LineRange line = lineWithin(
+        selection, place, GetLineCharCount(root, place, sideOfLineAt(selection, place)), action, false);
     const int start = line.start + indentation(root, line.start);
     if (isDeleting) {
         const bool isWhole = start < selection.last() && selection.last() == line.end;
@@ -199,8 +207,8 @@ int EndOfLine(Selection& selection, int count, ActionEnum action)
     Box const& root = *selection.root;
     const bool isDeleting = action == eActionDelete;
     const int place = isDeleting ? selection.last() : SelectionEnds(selection, true).moving;
-    const LineRange line =
-        lineWithin(selection, place, GetLineCharCount(root, place, selection.sideOfLine), action, true);
+    const LineRange line = lineWithin(
+        selection, place, GetLineCharCount(root, place, sideOfLineAt(selection, place)), action, true);
     if (isDeleting) {
         const bool isWhole = selection.left() == line.start && line.start < line.end;
         return deleteUpTo(selection, count, selection.left(),
