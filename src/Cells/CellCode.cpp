@@ -53,13 +53,17 @@ struct ContentFacts
 };
 
 // What stands in files is asked about at each save. Nobody can write two texts that are the same here.
+std::uint64_t keyOf(std::string_view text)
+{
+    const std::size_t half = text.size() / 2;
+    return MixHash(HashBytes(text.data(), half), HashBytes(text.data() + half, text.size() - half));
+}
+
 ContentFacts factsOf(cellRecord& cell)
 {
     static Everlasting<std::unordered_map<std::uint64_t, ContentFacts>> known;
     const std::string_view text = cell.stored.text();
-    const std::size_t half = text.size() / 2;
-    const std::uint64_t hash =
-        MixHash(HashBytes(text.data(), half), HashBytes(text.data() + half, text.size() - half));
+    const std::uint64_t hash = keyOf(text);
     if (const auto found = known->find(hash); !text.empty() && found != known->end())
         return found->second;
     const ExprRef content = contentOf(cell);
@@ -90,10 +94,23 @@ bool isRuleHarmless(NoteCommandData const& rule)
     return !rule.value || IsHarmlessOption(CommandOwnName(rule.command), *rule.value);
 }
 
+bool hasLongGap(cellRecord& cell)
+{
+    static Everlasting<std::unordered_map<std::uint64_t, bool>> known;
+    const std::string_view text = cell.stored.text();
+    const std::uint64_t key = keyOf(text);
+    if (const auto found = known->find(key); !text.empty() && found != known->end())
+        return found->second;
+    const bool hasGap = HoldsLongGap(TextOfCell(cell, TextUse::Input));
+    if (!text.empty())
+        known->emplace(key, hasGap);
+    return hasGap;
+}
+
 // In a closed group, or far behind what people see of it.
 bool isOutOfSight(cellRecord& cell)
 {
-    return cell.isHidden || HoldsLongGap(TextOfCell(cell, TextUse::Input));
+    return cell.isHidden || hasLongGap(cell);
 }
 
 // Equal styles are one object, and most cells have one of a few.
