@@ -52,27 +52,35 @@ struct ContentFacts
     bool isHarmless = false, showsWhatItSays = false;
 };
 
-// What stands in files is asked about at each save. Nobody can write two texts that are the same here.
-std::uint64_t keyOf(std::string_view text)
+// What stands in files is asked about at each save, and found out once. Nobody can write two texts that are
+// the same here.
+template <auto findOut>
+auto remembered(cellRecord& cell)
 {
+    static Everlasting<std::unordered_map<std::uint64_t, decltype(findOut(cell))>> known;
+    const std::string_view text = cell.stored.text();
+    if (text.empty())
+        return findOut(cell);
     const std::size_t half = text.size() / 2;
-    return MixHash(HashBytes(text.data(), half), HashBytes(text.data() + half, text.size() - half));
+    const std::uint64_t hash =
+        MixHash(HashBytes(text.data(), half), HashBytes(text.data() + half, text.size() - half));
+    if (const auto found = known->find(hash); found != known->end())
+        return found->second;
+    return known->emplace(hash, findOut(cell)).first->second;
 }
 
-ContentFacts factsOf(cellRecord& cell)
+ContentFacts findFacts(cellRecord& cell)
 {
-    static Everlasting<std::unordered_map<std::uint64_t, ContentFacts>> known;
-    const std::string_view text = cell.stored.text();
-    const std::uint64_t hash = keyOf(text);
-    if (const auto found = known->find(hash); !text.empty() && found != known->end())
-        return found->second;
     const ExprRef content = contentOf(cell);
     ContentFacts facts;
     facts.isHarmless = content && IsHarmless(*content) && !HidesCalls(*content);
     facts.showsWhatItSays = facts.isHarmless && ShowsWhatItSays(*content);
-    if (!text.empty())
-        known->emplace(hash, facts);
     return facts;
+}
+
+ContentFacts factsOf(cellRecord& cell)
+{
+    return remembered<findFacts>(cell);
 }
 
 bool isPicture(cellRecord const& cell)
@@ -96,21 +104,13 @@ bool isRuleHarmless(NoteCommandData const& rule)
 
 bool hasLongGap(cellRecord& cell)
 {
-    static Everlasting<std::unordered_map<std::uint64_t, bool>> known;
-    const std::string_view text = cell.stored.text();
-    const std::uint64_t key = keyOf(text);
-    if (const auto found = known->find(key); !text.empty() && found != known->end())
-        return found->second;
-    const bool hasGap = HoldsLongGap(TextOfCell(cell, TextUse::Input));
-    if (!text.empty())
-        known->emplace(key, hasGap);
-    return hasGap;
+    return HoldsLongGap(TextOfCell(cell, TextUse::Input));
 }
 
 // In a closed group, or far behind what people see of it.
 bool isOutOfSight(cellRecord& cell)
 {
-    return cell.isHidden || hasLongGap(cell);
+    return cell.isHidden || remembered<hasLongGap>(cell);
 }
 
 // Equal styles are one object, and most cells have one of a few.
