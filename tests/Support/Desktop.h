@@ -4,6 +4,7 @@
 #include "Drawing/Fonts/FontTables.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/MacWindow.h"
+#include "Platform/MousePress.h"
 #include "Resources/TextResources.h"
 #include "Resources/UserDirectories.h"
 #include "Support/AfterEachTest.h"
@@ -25,9 +26,10 @@ inline MacQuorvelline& desktop()
     return MacQuorvelline::shared();
 }
 
-// One with the keyboard takes commands from the next test.
-inline void hideWindows()
+// The next test has the mouse and the keyboard to itself.
+inline void leaveWindows()
 {
+    CancelMousePress();
     std::vector<FERef<MacWindow>> windows;
     for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
         windows.emplace_back(window);
@@ -42,7 +44,7 @@ inline void loadFonts()
 {
     static const bool isLoaded = [] {
         desktop();
-        afterEachTest.push_back(hideWindows);
+        afterEachTest.push_back(leaveWindows);
         loadStyles();
         return InitStartupDirectories({programPath()}) &&
                LoadTextResourceIndex({{programPath("SystemFiles/FrontEnd/TextResources")}}, true) &&
