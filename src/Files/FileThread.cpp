@@ -22,6 +22,8 @@ static bool isTypingOn()
 
 bool WaitForFileThread(TextResource text, std::function<bool()> const& hasEnded, std::string const& saved)
 {
+    // Whoever saves and then stops a calculation wants both.
+    constexpr std::chrono::milliseconds briefly(700);
     constexpr std::chrono::seconds moment(1), patience(4);
     ProgressScope progress(NString(GetTextResourceString(text)), ProgressDelay::Short, true);
     const auto start = std::chrono::steady_clock::now();
@@ -34,7 +36,8 @@ bool WaitForFileThread(TextResource text, std::function<bool()> const& hasEnded,
             isLong = true;
             StartKeepingChanges();
         }
-        if (CommandPeriodPending() || IsUserInterrupting()) // or a time limit has passed
+        if (waited >= briefly &&
+            (CommandPeriodPending() || IsUserInterrupting())) // or a time limit has passed
             return false;
         if (!saved.empty() && waited >= patience && isTypingOn() && !IsInReach(saved)) {
             ReportError(TextResource::saveFailed, std::strerror(ETIMEDOUT));

@@ -30,6 +30,7 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QVariant>
+#include <thread>
 
 namespace {
 
@@ -215,6 +216,20 @@ TEST_F(Questions, WhoTypesOnGetsHisKeysBackFromASaveThatStalls)
     EXPECT_EQ(GetLastError().number, int(TextResource::saveFailed));
     DiscardQueuedKeys();
     disk.set_value();
+}
+
+TEST_F(Questions, AKeyForTheCalculationStopsNoSave)
+{
+    const auto window =
+        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
+    window->setVisible(true);
+    MacEvent stop = KeyPress("Command-.");
+    stop.window = window.get();
+    stop.post();
+    const auto write = [] { return std::this_thread::sleep_for(std::chrono::milliseconds(300)), true; };
+    EXPECT_EQ(CallOnFileThread(TextResource::writingFileProgress, write, path), true);
+    EXPECT_TRUE(CommandPeriodPending());
+    DiscardQueuedKeys();
 }
 
 TEST_F(Questions, CallsThatNeverReturnCanBeGivenUp)

@@ -18,6 +18,7 @@
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/Printing/PrintJob.h"
+#include "Platform/UserInterrupt.h"
 #include "Support/DialogLook.h"
 #include "Support/SilentDisk.h"
 
@@ -405,11 +406,13 @@ TEST(AlertTest, AnswersWithItsButtons)
     EXPECT_EQ(NoteDialogButton::Cancel, alert.run());
 
     whenModal([](QWidget& modal) {
-        QTest::keyClicks(&modal, "did and discs"); // somebody types on
+        for (const char key : std::string_view("did and discs")) // somebody types on
+            QTest::keyClick(modal.focusWidget(), key);
         EXPECT_TRUE(modal.isVisible());
-        QTest::keyClick(&modal, Qt::Key_Escape);
+        QTest::keyClick(modal.focusWidget(), Qt::Key_Tab);
+        QTest::keyClick(modal.focusWidget(), Qt::Key_Space);
     });
-    EXPECT_EQ(NoteDialogButton::Cancel, alert.run());
+    EXPECT_EQ(NoteDialogButton::DiscardChanges, alert.run());
 
     // Nobody is there: nothing may wait, and nothing may be lost.
     NoDialogMode = true;
@@ -527,9 +530,10 @@ TEST(ProgressTest, LeavesTheKeyboardToWhoeverTypes)
     EXPECT_EQ(field.text(), QStringLiteral("ab"));
 }
 
-TEST(ProgressTest, TakesTheKeyThatItsWindowNames)
+TEST(ProgressTest, TakesTheKeyThatItsWindowNamesOrThatHasStoppedIt)
 {
     test::loadFonts();
+    MarkStartupComplete();
     QLineEdit field;
     field.show();
     field.activateWindow();
@@ -537,11 +541,16 @@ TEST(ProgressTest, TakesTheKeyThatItsWindowNames)
     int commands = 0;
     QShortcut command(QKeySequence(Qt::CTRL | Qt::Key_Period), &field);
     QObject::connect(&command, &QShortcut::activated, &command, [&] { ++commands; });
-    for (const bool isShown : {true, false}) {
+    struct
+    {
+        bool isShown, isStopped;
+        int commands;
+    } const cases[] = {{true, false, 0}, {false, true, 0}, {false, false, 1}};
+    for (auto const& [isShown, isStopped, expected] : cases) {
+        commands = 0;
         {
             ProgressScope progress(u"Printing…", ProgressDelay::Short, true);
-            if (isShown)
-                runFor(700);
+            runFor(isShown ? 700 : 250);
             progress.show(0, 0);
             EXPECT_EQ(isShown, FindDialogWindow(DialogID::Progress) != nullptr);
             QTimer::singleShot(0, &field, [&] {
@@ -549,11 +558,13 @@ TEST(ProgressTest, TakesTheKeyThatItsWindowNames)
                 QTest::keyClick(field.windowHandle(), Qt::Key_A);
             });
             EXPECT_TRUE(CommandPeriodPending());
+            if (isStopped)
+                EXPECT_TRUE(IsUserInterrupting());
         }
         runFor(50);
-        EXPECT_EQ(isShown ? 0 : 1, commands);
+        EXPECT_EQ(expected, commands);
     }
-    EXPECT_EQ(field.text(), QStringLiteral("aa"));
+    EXPECT_EQ(field.text(), QStringLiteral("aaa"));
 }
 
 TEST(ErrorsDialogTest, ShowsTheWaitingReportAndFollowsTheNextOnes)

@@ -7,6 +7,7 @@
 #include "Platform/MacEvent.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
+#include "Platform/UserInterrupt.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -87,7 +88,7 @@ bool StopsProgress(MacEvent const& event)
 }
 
 ProgressScope::ProgressScope(std::u16string_view text, ProgressDelay delay, bool canStop)
-    : text_(text), canStop_(canStop)
+    : text_(text), canStop_(canStop), interrupts_(UserInterruptCount())
 {
     if (state.outermost)
         return;
@@ -100,9 +101,10 @@ ProgressScope::~ProgressScope()
     if (state.outermost != this)
         return;
     state.outermost = nullptr;
-    if (const auto dialog = std::exchange(state.dialog, {})) {
-        if (canStop_)
-            DiscardCommandPeriods();
+    const auto dialog = std::exchange(state.dialog, {});
+    if (canStop_ && (dialog || interrupts_ != UserInterruptCount()))
+        DiscardCommandPeriods();
+    if (dialog) {
         QGuiApplication::restoreOverrideCursor();
         dialog->close();
     }

@@ -25,8 +25,8 @@ bool StopsProgress(MacEvent const& event);
 class ProgressScope
 {
 public:
-    // With `canStop` the window has a button that stops the operation, and names the key, which is for
-    // nothing else then: a calculation goes on.
+    // With `canStop` the window has a button that stops the operation, and names the key. What that has
+    // stopped, or could have while the window stood, was all that it is for: a calculation goes on.
     explicit ProgressScope(std::u16string_view text, ProgressDelay delay = ProgressDelay::Short,
                            bool canStop = false);
     ~ProgressScope();
@@ -42,4 +42,5 @@ public:
 private:
     NString text_;
     const bool canStop_;
+    const int interrupts_;
 };
