@@ -11,6 +11,7 @@
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Resources/TextResources.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <QDialogButtonBox>
@@ -60,11 +61,25 @@ QString withSigns(QString const& text)
     return shown;
 }
 
-// Letters press buttons with Alt alone. A question can come up in the midst of a word.
+// Letters press buttons with Alt alone, and blanks those that Tab or an arrow has led to. A question can come
+// up in the midst of a sentence.
 class QuestionBox final : public QMessageBox
 {
 public:
     using QMessageBox::QMessageBox;
+
+    bool eventFilter(QObject* button, QEvent* event) override
+    {
+        if (event->type() == QEvent::KeyPress) {
+            constexpr std::array leading = {Qt::Key_Tab,   Qt::Key_Backtab, Qt::Key_Left,
+                                            Qt::Key_Right, Qt::Key_Up,      Qt::Key_Down};
+            const int key = static_cast<QKeyEvent*>(event)->key();
+            if (key == Qt::Key_Space && !isLed_)
+                return true;
+            isLed_ = isLed_ || std::ranges::find(leading, key) != leading.end();
+        }
+        return QMessageBox::eventFilter(button, event);
+    }
 
 protected:
     void keyPressEvent(QKeyEvent* event) override
@@ -74,6 +89,9 @@ protected:
         if (!isTyped)
             QMessageBox::keyPressEvent(event);
     }
+
+private:
+    bool isLed_ = false;
 };
 
 // Below the question, above the buttons.
@@ -115,6 +133,7 @@ NoteDialogButton MacAlert::run() const
             continue;
         QPushButton* const button = box.addButton(WithAltLetter(titleOf(each), taken), roleOf(each, *this));
         button->setProperty("answer", int(each));
+        button->installEventFilter(&box);
         if (each == defaultButton)
             box.setDefaultButton(button);
         if (each == closing)
