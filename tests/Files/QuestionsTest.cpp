@@ -66,6 +66,17 @@ void saveInForm(QString const& form, QString const& name = {})
     });
 }
 
+FERef<MacWindow> windowWithKeyWaiting(std::string_view key)
+{
+    auto window =
+        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
+    window->setVisible(true);
+    MacEvent press = KeyPress(key);
+    press.window = window.get();
+    press.post();
+    return window;
+}
+
 class Questions : public testing::Test
 {
 protected:
@@ -202,12 +213,7 @@ TEST_F(Questions, FilesOutOfReachAreAwaitedWhereTheUserCanGiveUp)
 
 TEST_F(Questions, WhoTypesOnGetsHisKeysBackFromASaveThatStalls)
 {
-    const auto window =
-        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
-    window->setVisible(true);
-    MacEvent key = KeyPress("a");
-    key.window = window.get();
-    key.post();
+    const auto window = windowWithKeyWaiting("a");
     std::promise<void> disk;
     const auto write = [answer = disk.get_future().share()] { return answer.wait(), true; };
     const test::SilentDisk silent;
@@ -220,12 +226,7 @@ TEST_F(Questions, WhoTypesOnGetsHisKeysBackFromASaveThatStalls)
 
 TEST_F(Questions, AKeyForTheCalculationStopsNoSave)
 {
-    const auto window =
-        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
-    window->setVisible(true);
-    MacEvent stop = KeyPress("Command-.");
-    stop.window = window.get();
-    stop.post();
+    const auto window = windowWithKeyWaiting("Command-.");
     const auto write = [] { return std::this_thread::sleep_for(std::chrono::milliseconds(300)), true; };
     EXPECT_EQ(CallOnFileThread(TextResource::writingFileProgress, write, path), true);
     EXPECT_TRUE(CommandPeriodPending());
@@ -238,12 +239,7 @@ TEST_F(Questions, CallsThatNeverReturnCanBeGivenUp)
     const auto stalledCall = [answer = disk.get_future().share()] {
         return answer.wait_for(test::Patience) == std::future_status::ready;
     };
-    const auto window =
-        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
-    window->setVisible(true);
-    MacEvent stop = KeyPress("Command-.");
-    stop.window = window.get();
-    stop.post();
+    const auto window = windowWithKeyWaiting("Command-.");
     EXPECT_EQ(CallOnFileThread(TextResource::writingFileProgress, stalledCall), std::nullopt);
     DiscardQueuedKeys();
     disk.set_value();
