@@ -23,7 +23,9 @@ namespace {
 constexpr NRect Place{1600, 1600, 1600 + 300 * 16, 1600 + 200 * 16};
 
 int runs = 0;
-constexpr CommandHandler Handlers[] = {{NMenuCommand::Paste, [](CommandCall&) { return ++runs > 0; }}};
+constexpr auto countRun = [](CommandCall&) { return ++runs > 0; };
+constexpr CommandHandler Handlers[] = {{NMenuCommand::Paste, countRun},
+                                       {NMenuCommand::EvaluatorAbort, countRun}};
 
 FERef<MacWindow> openWindow()
 {
@@ -56,6 +58,25 @@ TEST(MenuTest, ServesKeysWhateverItsItemsShowedLast)
     menu->toolkitMenu()->hide();
     QTest::keyClick(window->toolkitWidget(), Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(2, runs);
+}
+
+TEST(MenuTest, AKeyThatIsHeldStopsOneCalculation)
+{
+    const auto window = openWindow();
+    const auto menu = FERef<MacMenu>::make(u"Edit");
+    menu->setItemKey(menu->appendItem(u"Paste", {NMenuCommand::Paste}), "Command-V");
+    menu->setItemKey(menu->appendItem(u"Abort", {NMenuCommand::EvaluatorAbort}), "Command-.");
+    const FERef<MacMenu> menus[] = {menu};
+    window->setMenus(menus);
+    const auto runsOf = [&](Qt::Key key) {
+        runs = 0;
+        for (const bool isRepeated : {false, true, true})
+            QTest::simulateEvent(window->toolkitWidget(), true, key, Qt::ControlModifier, {}, isRepeated);
+        QTest::keyRelease(window->toolkitWidget(), key, Qt::ControlModifier);
+        return runs;
+    };
+    EXPECT_EQ(3, runsOf(Qt::Key_V));
+    EXPECT_EQ(1, runsOf(Qt::Key_Period));
 }
 
 TEST(MenuTest, HidesNoneInANarrowWindow)

@@ -2,6 +2,7 @@
 
 #include "Foundation/Assertions.h"
 #include "Foundation/NoLoopScope.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacView.h"
@@ -255,6 +256,8 @@ int MacMenu::insertItem(int index, std::u16string_view text, MenuCommandRecord c
     auto item = std::make_unique<Item>();
     item->action = new QAction(toMenuText(text), &toolkit_->menu);
     item->action->setSeparator(text.empty());
+    // Whoever holds the key until a print has stopped wants the calculation to go on.
+    item->action->setAutoRepeat(record.command != NMenuCommand::EvaluatorAbort);
     item->text = NString(text);
     item->record = record;
     toolkit_->menu.insertAction(find(index) ? find(index)->action : nullptr, item->action);
