@@ -2,7 +2,7 @@
 """A kernel that evaluates Python. It needs nothing but this file.
 
 Evaluation > Kernels... > Add... takes it as the kernel program, once it may be executed (chmod +x python-kernel.py). For
-another language change evaluate(); the rest is what every kernel has to say.
+another language change evaluate() and FORMULAS; the rest is what every kernel has to say.
 """
 import ast
 import builtins
@@ -12,6 +12,7 @@ import io
 import keyword
 import os
 import queue
+import re
 import signal
 import socket
 import struct
@@ -186,6 +187,31 @@ class Link:
                 self.arrived, self.position = b"", 0
 
 
+# What formulas mean. The program itself would write x^2, which is another thing in Python.
+FORMULAS = {
+    "FormBox": "{0}", "StyleBox": "{0}", "FractionBox": "(({0})/({1}))", "SuperscriptBox": "(({0})**({1}))",
+    "SqrtBox": "(({0})**0.5)", "RadicalBox": "(({0})**(1/({1})))"}
+
+
+def has_formula(box):
+    if isinstance(box, (list, tuple)):
+        return any(map(has_formula, box))
+    return isinstance(box, Expression) and (box.head in FORMULAS or has_formula(box.parts))
+
+
+def write_formula(box):
+    if isinstance(box, str):
+        return box
+    if isinstance(box, list):
+        return "\n".join(map(write_formula, box))
+    if box.head != "RowBox":
+        return FORMULAS[box.head].format(*map(write_formula, box.parts))
+    row = ""
+    for part in map(write_formula, box.parts[0]):
+        row += " " * bool(part[:1].isalnum() and re.search(r"\b[^\W\d]\w*$", row)) + part
+    return row
+
+
 class Output(io.TextIOBase):
     """What is printed goes into the notebook."""
 
@@ -266,6 +292,10 @@ class Kernel:
             if not isinstance(asked.parts[0], Symbol):
                 with contextlib.suppress(OSError):
                     os.chdir(os.path.dirname(asked.parts[0]))
+        elif head == "ConvertForm" and asked.parts[2] == "InputForm" and has_formula(asked.parts[0]):
+            with contextlib.suppress(KeyError):  # what has no meaning here
+                return write_formula(asked.parts[0].parts[0])
+            return Symbol("$Failed")
         else:
             return Symbol("$Failed")
         return Symbol("Null")

@@ -329,7 +329,7 @@ TEST(Evaluation, MaximaIsNotStoppedWhileItStarts)
 }
 
 // Typed as formulas, in a notebook of another kernel.
-TEST(Evaluation, WhatTheKernelCannotWriteBecomesATextAsItStands)
+TEST(Evaluation, FormulasBecomeTextOfTheKernelsLanguageAndTheRestStaysAsItStands)
 {
     test::connectKernels();
     configureKernel("Python", "\"Executable\" -> \"" + test::sourcePath("docs/python-kernel.py") + '"');
@@ -347,6 +347,12 @@ TEST(Evaluation, WhatTheKernelCannotWriteBecomesATextAsItStands)
         EXPECT_EQ(SelectedCells(*notebook), std::vector{notebook->cells.first()});
         EXPECT_EQ(bool(notebook->selection.content), hasCaret);
     }
+    const auto notebook = test::makeNotebook(
+        R"(Cell[BoxData[{RowBox[{"x", "=", "3"}], SuperscriptBox["x", "2"]}], "Input", Evaluator -> "Python"])");
+    NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
+    ASSERT_TRUE(ConvertSelectedCells(*notebook, "TextForm"));
+    ASSERT_TRUE(test::serveUntil([&] { return notebook->cells.first()->type == CellType::Text; }));
+    EXPECT_EQ(NString(TextOfCell(*notebook->cells.first())).toUTF8(), "x=3\n((x)**(2))");
     QuitKernel(*FindKernel(InternCString("Python"), Launch::Never), true);
 }
 
@@ -361,6 +367,10 @@ TEST(Evaluation, TheKernelInPythonAnswersAndStops)
         Cell["x = int(open('six.txt').read())\nx * 7", "Input", Evaluator -> "Python"],
         Cell["print('gr\:00f6\:00dfe \:65e5', end='\\r\\n')", "Input", Evaluator -> "Python"],
         Cell["1 / 0", "Input", Evaluator -> "Python"],
+        Cell[TextData[{"2*", Cell[BoxData[RowBox[{SuperscriptBox["3", "2"], "+", SqrtBox["4"], "+",
+            FractionBox["1", "2"], "+", RadicalBox["8", "3"]}]]]}], "Input", Evaluator -> "Python"],
+        Cell[TextData[{"[", Cell[BoxData[RowBox[{SuperscriptBox["k", "2"], "for", "k", "in", RowBox[{"range", "(",
+            "3", ")"}]}]]], "]"}], "Input", Evaluator -> "Python"],
         Cell["try:\n  while True: pass\nexcept: pass\nwhile True: pass", "Input", Evaluator -> "Python"])nb");
     notebook->filePath = folder / "beside.nb";
     cellRecord& endless = *notebook->cells.last();
@@ -373,9 +383,13 @@ TEST(Evaluation, TheKernelInPythonAnswersAndStops)
     Kernel& kernel = *FindKernel(InternCString("Python"), Launch::Never);
     AbortEvaluation(kernel);
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
-    constexpr char const* answers[] = {"42", R"(gr\[ODiaeresis]\[SharpS]e \:65e5)",
-                                       "ZeroDivisionError: division by zero", "$Aborted"};
-    for (int i = 0; i < 4; ++i) {
+    constexpr char const* answers[] = {"42",
+                                       R"(gr\[ODiaeresis]\[SharpS]e \:65e5)",
+                                       "ZeroDivisionError: division by zero",
+                                       "22.5",
+                                       "[0, 1, 4]",
+                                       "$Aborted"};
+    for (int i = 0; i < int(std::size(answers)); ++i) {
         const std::string shown = answerBelow(*notebook->cells.at(2 * i));
         EXPECT_TRUE(shown.starts_with("Cell[\"" + std::string(answers[i]) + '"')) << shown;
     }
