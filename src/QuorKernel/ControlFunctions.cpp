@@ -145,7 +145,8 @@ bool isMeantAsFunction(ExprObject const* target)
 {
     const std::vector<ExprRef> parts = ArgumentsOf(target);
     return !target->isList() && !parts.empty() &&
-           std::ranges::all_of(parts, &ExprObject::isSymbol, &ExprRef::get);
+           std::ranges::all_of(parts, &ExprObject::isSymbol, &ExprRef::get) &&
+           (!target->isCallOf(Symbol::Times) || Kernel::running().writtenCalls.contains(parts[0]->text()));
 }
 
 // Null: the call stays as it is.
@@ -171,6 +172,8 @@ ExprRef set(ExprObject const* call, Data& data)
     if (call->length() != 2)
         return nullptr;
     ExprRef value = valueOf(call->part(2), data);
+    if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
+        return nullptr;
     return assign(call->part(1), value.get(), false) ? value : refuseTarget(call->part(1));
 }
 

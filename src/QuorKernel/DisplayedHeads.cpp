@@ -112,7 +112,8 @@ constexpr Primitive primitives3D[] = {
 enum class OptionContents
 {
     Label,
-    Labels, // one for each side, in lists
+    AxisLabels,
+    SideLabels, // one for each axis, or {{left, right}, {bottom, top}}
     Ticks,
     Primitives
 };
@@ -121,9 +122,9 @@ constexpr struct
     std::string_view name;
     OptionContents contents;
 } graphicsOptions[] = {
-    {"AxesLabel", OptionContents::Labels},  {"Epilog", OptionContents::Primitives},
-    {"FrameLabel", OptionContents::Labels}, {"FrameTicks", OptionContents::Ticks},
-    {"PlotLabel", OptionContents::Label},   {"Prolog", OptionContents::Primitives},
+    {"AxesLabel", OptionContents::AxisLabels},  {"Epilog", OptionContents::Primitives},
+    {"FrameLabel", OptionContents::SideLabels}, {"FrameTicks", OptionContents::Ticks},
+    {"PlotLabel", OptionContents::Label},       {"Prolog", OptionContents::Primitives},
     {"Ticks", OptionContents::Ticks},
 };
 
@@ -186,7 +187,7 @@ private:
     ExprRef convertWrapper(ExprObject const* graphics, std::span<Primitive const> table) const;
     ExprRef convertOption(ExprObject const* option) const;
     ExprRef convertLabel(ExprObject const* label) const;
-    ExprRef convertLabels(ExprObject const* labels) const;
+    ExprRef convertLabels(ExprObject const* labels, int levels) const;
     ExprRef convertTicks(ExprObject const* ticks) const;
     ExprRef convertTicksOfAxis(ExprObject const* ticks) const;
     ExprRef convertTick(ExprObject const* tick) const;
@@ -357,8 +358,14 @@ ExprRef GraphicsConverter::convertOption(ExprObject const* option) const
             return ExprReplacePart(option, 2, convertPrimitives(value, primitives2D));
         if (row.contents == OptionContents::Ticks && makesBoxes)
             return ExprReplacePart(option, 2, convertTicks(value));
-        const bool isOne = row.contents == OptionContents::Label;
-        return ExprReplacePart(option, 2, isOne ? convertLabel(value) : convertLabels(value));
+        const auto isOfSides = [](ExprRef const& part) { return part->isListOf(2); };
+        const bool hasSides = row.contents == OptionContents::SideLabels && value->isList() &&
+                              std::ranges::all_of(ArgumentsOf(value), isOfSides);
+        const int levels = row.contents == OptionContents::Label        ? 0
+                           : row.contents == OptionContents::AxisLabels ? 1
+                           : row.contents == OptionContents::Ticks      ? 3
+                                                                        : 1 + hasSides;
+        return ExprReplacePart(option, 2, convertLabels(value, levels));
     }
     return makesBoxes && !name.empty() ? ExprReplacePart(option, 2, withNumbers(option->part(2)))
                                        : ExprRef(option);
@@ -407,13 +414,12 @@ ExprRef GraphicsConverter::convertTick(ExprObject const* tick) const
                    : ExprReplacePart(ExprReplacePart(tick, 1, std::move(place)), 2, shown);
 }
 
-ExprRef GraphicsConverter::convertLabels(ExprObject const* labels) const
+// In lists of so many levels; a list within is itself a label.
+ExprRef GraphicsConverter::convertLabels(ExprObject const* labels, int levels) const
 {
-    if (!labels->isList())
+    if (levels == 0 || !labels->isList())
         return convertLabel(labels);
-    return ExprMapParts(labels, [this](ExprObject const* part) {
-        return part == BuiltinSymbol(Symbol::List) ? ExprRef(part) : convertLabels(part);
-    });
+    return mapList(labels, [&](ExprObject const* part) { return convertLabels(part, levels - 1); });
 }
 
 ExprRef GraphicsConverter::convertLabel(ExprObject const* label) const

@@ -84,6 +84,7 @@ constexpr OtherSign otherSigns[] = {
     {"**", " A power is written x^2."},
     {"_", " Names have letters and digits: c1, cAcid."},
     {":", " A name is given its value by =, as in a = 5."},
+    {"\u221A", " A root is written Sqrt[2]."},
 };
 
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
@@ -98,6 +99,22 @@ constexpr OtherSign otherSigns[] = {
 bool isOperator(std::u16string_view name)
 {
     return name.size() == 1 && std::ranges::binary_search(OperatorCharacterTable, name[0]);
+}
+
+// $12 reads as a name.
+bool isAmount(std::u16string_view name)
+{
+    return name.size() > 1 && std::u16string_view(u"$\u20AC\u00A3\u00A5").find(name[0]) != name.npos &&
+           name.find_first_not_of(u"0123456789", 1) == name.npos;
+}
+
+[[noreturn]] void refuseAmount(std::string const& amount, std::string_view source)
+{
+    const std::size_t digits = amount.find_first_of("0123456789");
+    const std::string sign = amount.substr(0, digits);
+    throw SyntaxFault{positionOf(sign, source),
+                      UnicodeToSYString(FromUTF8(amount)) + " is taken for a name. The amount is written " +
+                          amount.substr(digits) + " " + UnicodeToSYString(FromUTF8(sign)) + "."};
 }
 
 // Puts the operands in their places, and symbols into their contexts.
@@ -119,6 +136,7 @@ public:
         if (read->isAtom() || read->isPackedArray())
             return read;
         checkHead(read->head());
+        checkSemicolons(read);
         return ExprMapParts(read, [this](ExprObject const* part) { return complete(part); });
     }
 
@@ -133,9 +151,11 @@ private:
 
     ExprRef completeSymbol(std::string_view name) const
     {
-        if (const std::u16string characters = SYStringToUnicode(std::string(name).c_str());
-            isOperator(characters))
+        const std::u16string characters = SYStringToUnicode(std::string(name).c_str());
+        if (isOperator(characters))
             refuse(ToUTF8(characters), source);
+        if (isAmount(characters))
+            refuseAmount(ToUTF8(characters), source);
         if (!name.starts_with(operandPrefix))
             return SymbolOfInput(NameOfSign(name), Kernel::running().currentContext);
         std::size_t index = operands.size();
@@ -157,6 +177,16 @@ private:
         for (ForeignHead const& foreign : foreignHeads)
             if (head->isSymbol() && std::strcmp(head->text(), foreign.head) == 0)
                 refuse(foreign.token, source);
+    }
+
+    // {1,5; 2,5} is {1, 2, 5}: among arguments a number before a semicolon does nothing.
+    void checkSemicolons(ExprObject const* call) const
+    {
+        for (int i = 1; i <= call->length() && !call->isCallOf(Symbol::CompoundExpression); ++i)
+            if (ExprObject const* const part = call->part(i);
+                part->isCallOf(Symbol::CompoundExpression) && part->length() > 0 && part->part(1)->isNumber())
+                throw SyntaxFault{positionOf(";", source),
+                                  "Numbers have a point, and commas between them: {1.5, 2.5}."};
     }
 
     std::string_view source;
@@ -196,8 +226,8 @@ std::size_t bracketOfList(std::string_view source)
     while (comma != std::string_view::npos && characterCount(source.substr(0, comma)) < place)
         comma = source.find(',', comma + 1);
     const bool isThere = comma != std::string_view::npos && characterCount(source.substr(0, comma)) == place;
-    throw SyntaxFault{place, isThere ? "There is no place for a comma here. Functions are called with square "
-                                       "brackets, f[1, 2], and numbers have a point: 3.5."
+    throw SyntaxFault{place, isThere ? "There is no place for a comma here. A list has braces, {1, 2}, a "
+                                       "function square brackets, f[1, 2], and a number a point: 3.5."
                              : hasSignOfResult(source)
                                  ? "The expression is incomplete. A result needs no =, only Shift-Return."
                                  : "The expression is incomplete, or cannot be read here."};
@@ -210,7 +240,7 @@ std::string_view withoutBlanksBefore(std::string_view text)
 
 bool isInWord(char c)
 {
-    return std::isalnum(static_cast<unsigned char>(c)) || c == '$' || c == '.';
+    return std::isalnum(static_cast<unsigned char>(c)) || c == '$' || c == '.' || c == '`';
 }
 
 // The number that ends there, also before blanks, which boxes don't tell of.
@@ -264,7 +294,49 @@ void refusePercent(std::string_view source, std::size_t sign)
                                                                       number + "*%."};
 }
 
-void refuseOtherNumbers(std::string_view source)
+// 12 000 and 12'000 are meant as numbers, and 2 500 would be a product.
+void refuseDigitGroup(std::string_view source, std::size_t group)
+{
+    constexpr std::size_t most = 3;
+    const std::string_view digits =
+        source.substr(group, source.find_first_not_of("0123456789", group) - group);
+    std::string_view before = source.substr(0, source.find_last_not_of(' ', group - 1) + 1);
+    const bool hasMark = before.ends_with('\'');
+    if (hasMark)
+        before.remove_suffix(1);
+    const std::string number(numberBefore(before, before.size()));
+    if (digits.size() != most || number.empty() || number.size() > most || number.find('.') != number.npos)
+        return;
+    const std::string rest(digits);
+    throw SyntaxFault{characterCount(source.substr(0, group)),
+                      number + (hasMark ? "'" : " ") + rest + " is written " + number + rest +
+                          (hasMark ? "." : ", and the product " + number + "*" + rest + ".")};
+}
+
+// So are 1.000.000 and 17.3.26: what begins with a point would be another factor.
+void refuseSecondPoint(std::string_view source, std::size_t point)
+{
+    const std::string number(numberBefore(source, point));
+    const std::string rest(source.substr(point, source.find_first_not_of("0123456789", point + 1) - point));
+    if (rest.size() > 1 && number.find('.') != number.npos)
+        throw SyntaxFault{characterCount(source.substr(0, point)),
+                          "A number has one point, unlike " + number + rest + ". The product is written " +
+                              number + "*" + rest + "."};
+}
+
+// Names before round brackets read as factors.
+void noteWrittenCall(std::string_view source, std::size_t bracket)
+{
+    const std::string_view before = source.substr(0, source.find_last_not_of(' ', bracket - 1) + 1);
+    std::size_t start = before.size();
+    while (start > 0 && isInWord(before[start - 1]))
+        --start;
+    if (start < before.size())
+        Kernel::running().writtenCalls.emplace(before.substr(start));
+}
+
+// What people write for other programs, and would mean something else.
+void examineSource(std::string_view source)
 {
     for (std::size_t at = 0; at < source.size(); ++at) {
         const std::size_t behind = behindQuoted(source, at);
@@ -274,12 +346,18 @@ void refuseOtherNumbers(std::string_view source)
             refuseExponent(source, at);
         else if (source[at] == '%')
             refusePercent(source, at);
+        else if (source[at] == '.')
+            refuseSecondPoint(source, at);
+        else if (source[at] == '(' && at > 0)
+            noteWrittenCall(source, at);
+        else if (at > 0 && std::isdigit(static_cast<unsigned char>(source[at])) && !isInWord(source[at - 1]))
+            refuseDigitGroup(source, at);
     }
 }
 
 std::vector<ExprRef> parse(std::string const& text, std::span<ExprRef const> operands)
 {
-    refuseOtherNumbers(text);
+    examineSource(text);
     ParserOffsets offsets;
     SYLink* link = nullptr;
     if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)
@@ -364,10 +442,10 @@ struct Sign
 {
     std::u16string_view sign, code;
 };
-constexpr Sign operatorSigns[] = {{u"\u00B7", u"*"},  {u"\u22C5", u"*"},  {u"\u00F7", u"/"},
-                                  {u"\u2013", u"-"},  {u"\u2264", u"<="}, {u"\u2265", u">="},
-                                  {u"\u2260", u"!="}, {u"\u2227", u"&&"}, {u"\u2228", u"||"},
-                                  {u"\u00AC", u"!"},  {u"\uF3A3", u"\n"}}; // the break between typed lines
+constexpr Sign operatorSigns[] = {
+    {u"\u00B7", u"*"},  {u"\u22C5", u"*"},  {u"\u00F7", u"/"},  {u"\u2013", u"-"},  {u"\u2264", u"<="},
+    {u"\u2265", u">="}, {u"\u2260", u"!="}, {u"\u2227", u"&&"}, {u"\u2228", u"||"}, {u"\u00AC", u"!"},
+    {u"\u2019", u"'"},  {u"\uF3A3", u"\n"}}; // the break between typed lines
 constexpr Sign fractionSigns[] = {{u"¼", u".25"},
                                   {u"½", u".5"},
                                   {u"¾", u".75"},

@@ -14,6 +14,7 @@
 #include <functional>
 #include <initializer_list>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -69,6 +70,7 @@ public:
     ModuleUses moduleUses{values};
     int introduced = 0; // the module that the front end speaks of
     Debugger debugger;
+    std::set<std::string, std::less<>> writtenCalls; // names before round brackets, in what is being answered
     ExprRef resultForm;
     bool hasSentNames = false; // the front end knows the functions of this kernel
     // New symbols stand in it; those of Global` are written without it.

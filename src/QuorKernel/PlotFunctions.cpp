@@ -228,9 +228,9 @@ void reportText(char const* plot, ExprObject const* data)
 }
 
 template <bool isJoined>
-ExprRef plotList(ExprObject const* call, Data&)
+ExprRef drawList(ExprObject const* call)
 {
-    if (call->length() < 1 || !call->part(1)->isList())
+    if (!call->part(1)->isList())
         return nullptr;
     const ExprRef data = Evaluate(MakeFunctionExpr("N", call->part(1)).get());
     std::vector<ExprRef> series = ArgumentsOf(data.get());
@@ -256,6 +256,16 @@ ExprRef plotList(ExprObject const* call, Data&)
     }
     options.showAxes(ExtentOf(places), ExtentOf(heights));
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
+}
+
+template <bool isJoined>
+ExprRef plotList(ExprObject const* call, Data&)
+{
+    if (call->length() < 1)
+        return nullptr;
+    ExprRef evaluated = ExprReplacePart(call, 1, Evaluate(call->part(1)));
+    const ExprRef drawn = drawList<isJoined>(evaluated.get());
+    return drawn ? drawn : evaluated;
 }
 
 bool isOrigin(ExprObject const* option)
@@ -325,8 +335,8 @@ ExprRef show(ExprObject const* call, Data& data)
 constexpr FunctionRow rows[] = {
     {"Plot", plot, true},
     {"Plot3D", plotSurface, true},
-    {"ListPlot", plotList<false>},
-    {"ListLinePlot", plotList<true>},
+    {"ListPlot", plotList<false>, true},
+    {"ListLinePlot", plotList<true>, true},
     {"Show", show},
 };
 

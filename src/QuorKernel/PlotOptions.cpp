@@ -26,6 +26,25 @@ double originIn(Extent const& shown, bool isFixed)
     return shown.low <= reach && shown.high >= -reach ? 0 : shown.low;
 }
 
+// Who calls the data t labels the axis so, and means the name.
+ExprRef withNamesOfData(ExprObject const* written, ExprRef value)
+{
+    if (!value->isList() || !written->isList())
+        return value->isList() ? MakeFunctionExpr("HoldForm", ExprRef(written)) : value;
+    for (int i = 1; i <= std::min(written->length(), value->length()); ++i)
+        value = ExprReplacePart(value.get(), i, withNamesOfData(written->part(i), value->part(i)));
+    return value;
+}
+
+ExprRef evaluateOption(ExprObject const* written)
+{
+    ExprRef option = Evaluate(written);
+    const std::string_view name = written->isRule() ? NameOfOption(option.get()) : std::string_view();
+    return name == "AxesLabel" || name == "FrameLabel"
+               ? ExprReplacePart(option.get(), 2, withNamesOfData(written->part(2), option->part(2)))
+               : option;
+}
+
 }
 
 std::string_view NameOfOption(ExprObject const* option)
@@ -52,7 +71,7 @@ Extent ExtentOf(std::span<double const> values)
 PlotOptions::PlotOptions(char const* plot, ExprObject const* call, int first)
 {
     for (int i = first; i <= call->length(); ++i)
-        add(Evaluate(call->part(i)).get(), plot);
+        add(evaluateOption(call->part(i)).get(), plot);
 }
 
 void PlotOptions::add(ExprObject const* option, char const* plot)

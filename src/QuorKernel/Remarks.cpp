@@ -96,7 +96,7 @@ bool isWord(ExprObject const* value)
 
 std::string withCapital(std::string_view name)
 {
-    std::string capital(name == "ln" ? "log" : name);
+    std::string capital(name == "ln" ? "log" : name == "sum" ? "total" : name);
     capital[0] = char(std::toupper(static_cast<unsigned char>(capital[0])));
     return capital;
 }
@@ -111,11 +111,29 @@ Remark remarkOnSpelling(std::string const& name)
     return {"brackets", "Functions are written with a capital letter and square brackets: " + name + "[x]."};
 }
 
-// sin(30) reads as a product, and so does f(3). Nobody multiplies equations: solve(x == 2) is a call, too.
+// sin(30) reads as a product, wherever it stands: 2/sin(30) is 2*30/sin. A letter is a factor, but for N.
+std::optional<Remark> remarkOnWrittenCall(std::string_view name)
+{
+    const std::string capital = withCapital(name);
+    const bool isFunction =
+        (name.size() > 1 || name == capital) && (isCalledFunction(capital) || IsFunctionName(capital));
+    return isFunction && Kernel::running().writtenCalls.contains(name)
+               ? std::optional(remarkOnSpelling(capital))
+               : std::nullopt;
+}
+
+bool calculatesWithFunction(ExprObject const* call)
+{
+    const bool isCalculation =
+        call->isCallOf(Symbol::Plus) || call->isCallOf(Symbol::Times) || call->isCallOf(Symbol::Power);
+    return isCalculation && std::ranges::any_of(ArgumentsOf(call), [](ExprRef const& operand) {
+               return operand->isCallOf(Symbol::Function);
+           });
+}
+
+// Nobody multiplies equations: solve(x == 2) is a call, too.
 std::optional<Remark> remarkOnFactor(ExprObject const* factor, bool isBesideEquation)
 {
-    if (factor->isCallOf(Symbol::Function))
-        return Remark{"brackets", "Functions are called with square brackets: f[3]."};
     if (factor->isCallOf(Symbol::Power, 2)) // sin²(30)
         return remarkOnFactor(factor->part(1), false);
     if (!factor->isSymbol())
@@ -182,9 +200,16 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (!isKnown)
         return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) + "." +
                                      WayToAlgebraSystem};
+    if (calculatesWithFunction(call))
+        return Remark{"brackets", "Functions are called with square brackets: f[3]."};
     if (call->isCallOf(Symbol::Times))
         if (std::optional<Remark> remark = remarkOnProduct(call))
             return remark;
+    if (call->head()->isList())
+        return Remark{"part", "The parts of a list are taken with double brackets: x[[1]]."};
+    if (call->hasHead("Sum") && call->length() == 1)
+        return Remark{"range",
+                      "A sum needs a range: Sum[n^2, {n, 1, 10}]. Total adds what is in a list: Total[x]."};
     if (call->hasHead("Plot") || call->hasHead("Plot3D"))
         return Remark{"range", std::string("What is plotted needs a range: ") +
                                    (call->hasHead("Plot") ? "Plot[x^2, {x, 0, 10}]."
@@ -298,6 +323,8 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
     Constant const* const meant = constantMeant(value);
     if (meant && meant->typed.size() >= fewestLetters)
         return remarkOnConstant(*meant);
+    if (value->isSymbol())
+        return remarkOnWrittenCall(value->text());
     if (value->isAtom() || value->isPackedArray() || holdsContent(value))
         return std::nullopt;
     if (isGraphics(value))
