@@ -1,5 +1,6 @@
 #include "Export/PrintingDialogs.h"
 #include "Export/PrintNotebook.h"
+#include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/NotebookCommands.h"
@@ -7,15 +8,21 @@
 
 namespace {
 
+bool printPart(Notebook& notebook, PrintedPart part)
+{
+    const LiveRef<Notebook> printed(notebook);
+    return AgreesToPresentResults(notebook) && printed && PrintNotebook(*printed, part, PrintDialogUse::Ask);
+}
+
 bool print(Notebook& notebook)
 {
-    return PrintNotebook(notebook, PrintedPart::All, PrintDialogUse::Ask);
+    return printPart(notebook, PrintedPart::All);
 }
 
 bool printSelection(Notebook& notebook)
 {
     if (!SelectedCells(notebook).empty())
-        return PrintNotebook(notebook, PrintedPart::Selection, PrintDialogUse::Ask);
+        return printPart(notebook, PrintedPart::Selection);
     ReportError(TextResource::selectCellsToPrint);
     return false;
 }

@@ -25,6 +25,7 @@
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleDefinitions.h"
+#include "Notebook/View/WindowTitle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Resources/Paths.h"
@@ -288,6 +289,13 @@ bool AgreesToLoss(Notebook& notebook, TextResource question, std::string const& 
                          .otherButton = NoteDialogButton::Yes,
                          .parent = notebook.window()};
     return alert.run() == NoteDialogButton::Yes;
+}
+
+bool AgreesToPresentResults(Notebook& notebook)
+{
+    return NoDialogMode || !GetEvaluationServices().hasRunningEvaluation(notebook) ||
+           AgreesToLoss(notebook, TextResource::resultsAreComingText,
+                        NoteWindowTitle(notebook, TitleUse::Name).toUTF8());
 }
 
 // Where the name asks for another form than the notebook's own.

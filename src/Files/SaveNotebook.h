@@ -10,6 +10,8 @@ enum class TextResource : int;
 
 // For questions in which a yes destroys what nothing brings back: Return means no.
 bool AgreesToLoss(Notebook& notebook, TextResource question, std::string const& name);
+// For what others get: results that are still to come would be missing there, or old.
+bool AgreesToPresentResults(Notebook& notebook);
 // Asks before it replaces what another program has written. The notebook belongs to the file from then on,
 // but where the name asks for another form: a notebook stays one that is saved as a program. False after a
 // message or the user's no; file and notebook are as they were then.

@@ -3,6 +3,7 @@
 #include "Files/FileTypes.h"
 #include "Files/Opening/Documents.h"
 #include "Files/ReadNotebook.h"
+#include "Files/SaveNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WebFiles.h"
 #include "Foundation/Everlasting.h"
@@ -240,7 +241,10 @@ SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& form
         return {path, BestClipboardFormat, ActionOfFilter(*filter, path)};
     const auto named = std::ranges::find_if(
         forms, [&](SavedForm const& form) { return path.ends_with("." + endingOf(form)); });
-    return {path, (named == forms.end() ? forms[std::size_t(dialog.format)] : *named).format, {}};
+    const ClipboardFormat form = (named == forms.end() ? forms[std::size_t(dialog.format)] : *named).format;
+    if (form != BestClipboardFormat && !AgreesToPresentResults(notebook))
+        return {};
+    return {path, form, {}};
 }
 
 SaveChoice AskForNameOf(Notebook& notebook)

@@ -80,6 +80,8 @@ ExprRef withNumbersOfOthers(ExprObject const* expression, Place const& reader)
 bool publish(Notebook& notebook)
 {
     const LiveRef<Notebook> original = notebook;
+    if (!AgreesToPresentResults(notebook) || !original)
+        return false;
     const bool hidesCells = std::ranges::any_of(notebook.cells, IsOutOfSight);
     const NoteDialogButton hidden = hidesCells ? AskAboutHiddenCells(notebook) : NoteDialogButton::Yes;
     if (hidden == NoteDialogButton::Cancel || !original)
