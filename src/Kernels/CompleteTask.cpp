@@ -9,6 +9,7 @@
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Output/InputDialog.h"
+#include "Kernels/Output/OutputLabels.h"
 #include "Kernels/Output/ResultCells.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/OldOutput.h"
@@ -38,16 +39,18 @@ int completionActions(Notebook& notebook)
     return GetCellStyleInt(notebook.style(), CellStyleCommand::EvaluationCompletionAction);
 }
 
-void showTiming(KernelTask const& task)
+void showStatus(KernelTask const& task, bool isLast)
 {
     if (!task.place.notebook || !task.isEvaluation())
         return;
+    cellRecord* const input = task.place.listedCell();
     NString text;
     if (completionActions(*task.place.notebook) & ShowTiming) {
         const MessageArgument seconds[] = {
             std::chrono::duration<double>(Clock::now() - task.startTime).count()};
         text = FormatAlertText(TextResource::evaluationTimeStatus, seconds);
-    }
+    } else if (isLast && task.isUsersAct && input && FollowsFormerSession(*input))
+        text = FormatAlertText(TextResource::formerSessionStatus, {});
     ShowStatusText(*task.place.notebook, text);
 }
 
@@ -174,7 +177,7 @@ void CompleteTask(KernelRef kernel, TaskRef done)
     leaveEmptyLevel(*kernel);
     selectControls(*task);
     showResultLater(*task);
-    showTiming(*task);
+    showStatus(*task, isLast);
     ShowSyntaxError(*task);
     if (isLast)
         beepWhenDone(*task);

@@ -22,6 +22,7 @@
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Output/AutomaticSaving.h"
+#include "Kernels/Output/OutputLabels.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -92,6 +93,20 @@ TEST(Evaluation, AnswersStandBelowTheirCells)
     // Once more: the old answers make room.
     ASSERT_TRUE(test::evaluateAll(*notebook));
     EXPECT_EQ(stylesOf(*notebook), "Input Output Text Input Input Output");
+}
+
+TEST(Evaluation, TellsInputsAboveThatAnEarlierKernelHasEvaluated)
+{
+    test::connectKernels();
+    const auto notebook = test::makeNotebook(R"(Cell[BoxData["m=2"], "Input", CellLabel->"In[80000]:="],
+        Cell[BoxData["m+1"], "Input", CellLabel->"In[80001]:="])");
+    cellRecord& below = *notebook->cells.last();
+    NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{below});
+    EvaluateSelectedCells(*notebook, {});
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    EXPECT_TRUE(FollowsFormerSession(below));
+    ASSERT_TRUE(test::evaluateAll(*notebook));
+    EXPECT_FALSE(FollowsFormerSession(below));
 }
 
 TEST(Evaluation, LeavesInputsHiddenThatTheirResultsHide)

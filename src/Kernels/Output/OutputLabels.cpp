@@ -2,6 +2,7 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Foundation/NString.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Kernel.h"
 #include "Notebook/CellListEdit.h"
@@ -35,6 +36,13 @@ bool wantsTimeStamp(KernelTask const* task)
     return task && task->place.notebook &&
            (GetCellStyleInt(task->place.notebook->style(), CellStyleCommand::EvaluationCompletionAction) &
             AddTimeStamp);
+}
+
+// Of an input, as "In[12]:=" says; 0 for any other cell.
+long lineNumber(cellRecord const& cell)
+{
+    const std::size_t name = cell.label.find(u"In[");
+    return name == cell.label.npos ? 0 : std::atol(ToUTF8(cell.label.substr(name + 3)).c_str());
 }
 
 }
@@ -71,4 +79,14 @@ void LabelInputCell(Kernel& kernel, KernelTask const& task)
     output.isInputNameUsed = true;
     cellRecord& cell = *task.place.cell;
     CellListEdit(cell.notebook(), task.edits).setLabel(cell, CellLabelOf(kernel, &task, output.inputName));
+}
+
+bool FollowsFormerSession(cellRecord& input)
+{
+    char const* const evaluator = EvaluatorAt(input);
+    const long line = lineNumber(input);
+    for (cellRecord* cell = input.node.previous; line && cell; cell = cell->node.previous)
+        if (lineNumber(*cell) > line && EvaluatorAt(*cell) == evaluator)
+            return true;
+    return false;
 }

@@ -7,6 +7,7 @@
 
 class Kernel;
 struct KernelTask;
+struct cellRecord;
 
 // The name is link text, as kernels send it.
 std::u16string CellLabelOf(Kernel const& kernel, KernelTask const* task, std::string_view name);
@@ -14,3 +15,6 @@ std::u16string CellLabelOf(Kernel const& kernel, KernelTask const* task, std::st
 std::u16string InputLabelOf(Kernel const& kernel, KernelTask const* task);
 // Gives the cell that is evaluated the name of the input, once.
 void LabelInputCell(Kernel& kernel, KernelTask const& task);
+// A kernel counts its lines: a greater number above the input is that of an earlier kernel, whose variables
+// have no values now.
+bool FollowsFormerSession(cellRecord& input);
