@@ -4,8 +4,10 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/RequestNames.h"
 
 #include <algorithm>
@@ -43,6 +45,23 @@ ExprRef evaluateOption(ExprObject const* written)
     return name == "AxesLabel" || name == "FrameLabel"
                ? ExprReplacePart(option.get(), 2, withNamesOfData(written->part(2), option->part(2)))
                : option;
+}
+
+// What would spoil the picture is left out, in words.
+ExprRef knownStyle(ExprObject const* style, char const* plot)
+{
+    if (style->isList() || style->isCallOf("Directive")) {
+        std::vector<ExprRef> directives = ArgumentsOf(style);
+        for (ExprRef& directive : directives)
+            directive = knownStyle(directive.get(), plot);
+        return MakeFunctionExpr(ExprRef(style->head()), std::span(directives));
+    }
+    if (!style->isString() && !(style->isSymbol() && FindUnsetSymbol(style)))
+        return ExprRef(style);
+    Kernel::running().report(plot, "style",
+                             WriteForm(style, BuiltinSymbol(Symbol::InputForm)) +
+                                 " is no style. Colours have a capital letter and no quotation marks: Red.");
+    return Symbol::Automatic;
 }
 
 }
@@ -84,11 +103,15 @@ void PlotOptions::add(ExprObject const* option, char const* plot)
     }
     const std::string_view name = NameOfOption(option);
     if (name == "PlotStyle")
-        style = option->part(2);
+        style = knownStyle(option->part(2), plot);
     else if (name == "Joined")
         joined = option->part(2);
     else if (name == "PlotPoints")
         pointCount = option->part(2);
+    else if ((name == "Ticks" || name == "FrameTicks") && option->part(2)->isList() &&
+             std::ranges::any_of(ArgumentsOf(option->part(2)), &ExprObject::isNumber, &ExprRef::get))
+        Kernel::running().report(plot, "option",
+                                 std::string(name) + " has a list for each axis: {{0, 1, 2}, Automatic}.");
     else if (std::ranges::find(GraphicsOptionNames, name) != std::end(GraphicsOptionNames))
         options.emplace_back(option);
     else
