@@ -1,5 +1,7 @@
 // Whatever somebody does in a window, only what has changed is laid out and drawn again. What shows then has
 // to be what shows when all of it is done anew.
+#include "Boxes/NoKernels.h"
+#include "Cells/CellStyles.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Drawing/DrawingSurface.h"
@@ -189,6 +191,54 @@ TEST(WindowPictures, KeepNoMarksOfWhatReachesOutOfItsGraphic)
         expectSame(shown, drawnAnew(*window), step);
     }
     window->setVisible(false);
+}
+
+TEST(WindowPictures, KeepNothingOfWhatShowedUntilAValueCame)
+{
+    struct SlowKernel final : NoKernels
+    {
+        explicit SlowKernel(std::function<void()> giveValue) : giveValue(std::move(giveValue))
+        {
+            SetEvaluationServices(this);
+        }
+        ~SlowKernel() override { SetEvaluationServices(nullptr); }
+        bool awaitValues(cellRecord&) const override
+        {
+            const std::function<void()> give = std::exchange(giveValue, nullptr);
+            if (give)
+                give();
+            return give != nullptr;
+        }
+        mutable std::function<void()> giveValue;
+    };
+    for (const bool isDrawnMeanwhile : {false, true}) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook(R"(Cell["Words", "Text"], Cell["Below", "Text"])");
+        const auto window = FERef<NotebookWindow>::make(*notebook);
+        window->setVisible(true);
+        drawnAnew(*window);
+
+        cellRecord& cell = *notebook->cells.first();
+        const auto setMargins = [&, first = GetCellStyleRect(cell.style(), CellStyleCommand::CellMargins)](
+                                    FixCoord left, FixCoord bottom) {
+            const NRect margins{first.left + left, first.top, first.right, first.bottom + bottom};
+            SetOwnCellStyle(cell, SetCellStyleRect(cell.ownStyle(), CellStyleCommand::CellMargins, margins));
+        };
+        constexpr FixCoord some = 50 * FixCoordsPerPoint;
+        const SlowKernel kernel([&] {
+            if (isDrawnMeanwhile) {
+                window->invalidate(window->contentBounds());
+                window->drawNow();
+            }
+            setMargins(some, 0);
+        });
+        setMargins(0, some);
+        if (!isDrawnMeanwhile)
+            ValidateCell(cell); // then the window finds it laid out
+        const QImage shown = picture(*window);
+        expectSame(shown, drawnAnew(*window), isDrawnMeanwhile ? "drawn meanwhile" : "drawn later");
+        window->setVisible(false);
+    }
 }
 
 TEST(WindowPictures, KeepTheDotsOfLettersThatReachIntoTheCellAbove)

@@ -209,6 +209,8 @@ bool layOut(cellRecord& cell, LayoutMoment* moment)
     cell.laidOutGeneration = cell.notebook().generation();
     if (cell.isLinked())
         cell.notebook().cells.contributionChanged(cell);
+    if (!cell.isInline())
+        cell.notebook().invalidate(cell, CellBounds(cell));
     return true;
 }
 

@@ -170,7 +170,6 @@ bool NotebookView::layOut(cellRecord& cell, Patience patience)
     if (IsCellValid(cell))
         return true;
     const LiveRef<cellRecord> held(cell);
-    const FixCoord height = cell.measures.height;
     const bool comesLater = patience != Patience::ForAll && IsLayoutLong(cell) &&
                             !(patience == Patience::ForMoment && layOutForMoment(cell));
     if (comesLater) {
@@ -179,11 +178,7 @@ bool NotebookView::layOut(cellRecord& cell, Patience patience)
         return false;
     }
     patience == Patience::None ? LayoutCell(cell) : ValidateCell(held);
-    if (!held || !held->isLinked())
-        return false;
-    if (held->measures.height == height)
-        invalidate(*held, CellBounds(*held));
-    return true;
+    return held && held->isLinked();
 }
 
 // Heights may change by it, so the cells around the one that the view stands at come first.

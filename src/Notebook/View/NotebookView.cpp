@@ -274,10 +274,9 @@ void NotebookView::showCaret(bool isShown)
 
 void NotebookView::draw(NGraphics& graphics, NRect const& dirty)
 {
-    if (isUpdateDue) {
+    if (isUpdateDue)
         layOutWhatShows(Patience::None);
-        noteWhatShows();
-    }
+    noteWhatShows();
     drawnFrames.count();
     GFXFillBackgroundRect(graphics, dirty, notebook.style()->font->background, notebook.windowFrame());
     if (notebook.cells.isEmpty()) {
