@@ -57,6 +57,7 @@ void operate(cellRecord& cell, ControlBox const& control, Action const& action)
     if (!control.hasValueOfItsOwn() || control.isButton()) {
         if (IsInsideDynamicModule(&control)) // whose variables are saved with the cell
             NoteChosenValue(cell.notebook());
+        cell.notebook().changes().endRun(); // what is typed next is another step
         action();
         return NoLoopScope::afterwards([operated = LiveRef<cellRecord>(cell)] {
             if (operated)

@@ -171,6 +171,29 @@ std::vector<InputFieldBox*> fieldsIn(Box& root)
     return fields;
 }
 
+struct RestoredField
+{
+    InputFieldBox* field;
+    InputFieldBox* before; // null when there was none
+};
+
+// The same field is the one for the same variable, since a Dynamic may show others now.
+std::vector<RestoredField> restoredFields(Box& restored, Box& replaced)
+{
+    const auto variable = [](InputFieldBox const* field) {
+        return field->hasValueOfItsOwn() ? ExprRef() : ExprRef(field->value()->written());
+    };
+    std::vector<InputFieldBox*> before = fieldsIn(replaced);
+    std::vector<RestoredField> fields;
+    for (InputFieldBox* const field : fieldsIn(restored)) {
+        const auto same = std::ranges::find(before, variable(field), variable);
+        fields.push_back({field, same == before.end() ? nullptr : *same});
+        if (same != before.end())
+            before.erase(same);
+    }
+    return fields;
+}
+
 }
 
 bool IsInField(Notebook& notebook)
@@ -211,9 +234,9 @@ bool FollowFieldEdit(Notebook& notebook)
 
 void NoteRestoredFields(Box& restored, Box& replaced)
 {
-    const std::vector<InputFieldBox*> fields = fieldsIn(restored), before = fieldsIn(replaced);
-    for (std::size_t i = 0; i < fields.size() && fields.size() == before.size(); ++i)
-        fields[i]->takePlaceOf(*before[i]);
+    for (auto const& [field, before] : restoredFields(restored, replaced))
+        if (before)
+            field->takePlaceOf(*before);
     // Nobody has told them of changes while they were away.
     FindInTree(&restored, [](Box& box) {
         if (ControlBox* const control = AsControl(&box))
@@ -227,11 +250,10 @@ void FollowRestoredFields(cellRecord& cell, Box& restored, Box& replaced)
     if (edited)
         edited->dispose();
     const ControlRef atCaret = fieldAtCaret(cell.notebook());
-    const std::vector<InputFieldBox*> fields = fieldsIn(restored), before = fieldsIn(replaced);
-    for (std::size_t i = 0; i < fields.size(); ++i) {
-        const bool goesOn = fields[i]->handle() == atCaret && i < before.size() && before[i]->isEdited();
-        if (fields[i]->isEdited() && !goesOn)
-            takeValue(cell, fields[i]->handle());
+    for (auto const& [field, before] : restoredFields(restored, replaced)) {
+        const bool goesOn = field->handle() == atCaret && before && before->isEdited();
+        if (field->isEdited() && !goesOn)
+            takeValue(cell, field->handle());
     }
     FollowFieldEdit(cell.notebook());
 }
