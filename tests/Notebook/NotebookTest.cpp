@@ -32,8 +32,11 @@
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
+#include "Support/Patience.h"
+#include "Support/TrustedFolder.h"
 
 #include <gtest/gtest.h>
+#include <QCoreApplication>
 
 namespace {
 
@@ -491,6 +494,57 @@ TEST(References, FollowFilesThatTheUserHasShownInThisNotebookOnly)
         EXPECT_NE(text.find("{\"" + std::string(name) + "\", \"there\"}"), text.npos) << text;
 }
 
+// It knows them by their old names until they are written there.
+TEST(References, FollowFilesThatTheUserHasShownInNotebooksSavedElsewhere)
+{
+    test::loadDocuments();
+    const bool isSilent = std::exchange(NoDialogMode, false);
+    const test::TemporaryDirectory folder;
+    const test::TrustedFolder trusted(folder.path());
+    for (char const* const path : {"book/one.nb", "book/two.nb"})
+        folder.write(path, R"(Notebook[{Cell["a", "Section", CellTags -> "there"]}])");
+    folder.write("else/empty.nb", "Notebook[{}]");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*notebook, folder.write("book/own.nb", R"(Notebook[{
+        Cell[BoxData[CounterBox["Section", {"one.nb", "there"}]], "Text"],
+        Cell[BoxData[CounterBox["Section", {"two.nb", "there"}]], "Text"]}])")));
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "else/own.nb"));
+    std::filesystem::rename(folder / "book/one.nb", folder / "book/1.nb");
+    RememberFile(*notebook, "one.nb", folder / "book/1.nb");
+    EXPECT_TRUE(shows(*notebook->cells.first(), "1"));
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, notebook->filePath));
+    std::filesystem::rename(folder / "book", folder / "shelf");
+    RememberFile(*notebook, "two.nb", folder / "shelf/two.nb");
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, notebook->filePath));
+    const std::string text = test::readFile(folder / "else/own.nb");
+    for (char const* const name : {"../shelf/1.nb", "../shelf/two.nb"})
+        EXPECT_NE(text.find("{\"" + std::string(name) + "\", \"there\"}"), text.npos) << text;
+    NoDialogMode = isSilent;
+}
+
+TEST(References, ComeBackWithTheirFile)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    const std::string other =
+        folder.write("other.nb", R"(Notebook[{Cell["a", "Section", CellTags -> "there"]}])");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*notebook, folder.write("own.nb", R"(Notebook[{
+        Cell[BoxData[CounterBox["Section", {"other.nb", "there"}]], "Text"]}])")));
+    cellRecord& cell = *notebook->cells.first();
+    EXPECT_TRUE(shows(cell, "1"));
+    std::filesystem::rename(other, folder / "held.nb");
+    UpdateReferringCells();
+    EXPECT_TRUE(shows(cell, "XXX"));
+    FollowReferencedFiles();
+    std::filesystem::rename(folder / "held.nb", other);
+    EXPECT_TRUE(test::eventually([&] {
+        FollowReferencedFiles();
+        QCoreApplication::processEvents();
+        return shows(cell, "1");
+    }));
+}
+
 TEST(References, KeepTheirNamesInBooksThatScriptsWriteElsewhere)
 {
     const test::TemporaryDirectory folder;
@@ -525,15 +579,19 @@ TEST(CellCounters, OfOtherNotebooksStayNumbersInWhatIsPublished)
 {
     test::loadDocuments();
     const test::TemporaryDirectory folder;
-    folder.write("other.nb",
-                 R"(Notebook[{Cell["One", "Section"], Cell["Two", "Section", CellTags -> "there"]},
-        PrintingStartingPageNumber -> 17])");
+    const test::TrustedFolder trusted(folder.path());
+    folder.write("other.nb", R"(Notebook[{Cell["One", "Section"],
+        Cell["Two", "Section", CellTags -> "there", PageBreakAbove -> True]}, PrintingStartingPageNumber -> 16])");
+    folder.write("else/empty.nb", "Notebook[{}]");
     const std::string path = folder.write("own.nb", R"(Notebook[{Cell["One", "Section", CellTags -> "here"],
         Cell[TextData[{"see ", CounterBox["Section", {"other.nb", "there"}], " on ",
             CounterBox["Page", {"other.nb", "there"}], ", not ", CounterBox["Section", "here"], " nor ",
             CounterBox["Section", {"gone.nb", "there"}]}], "Text"]}])");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     ASSERT_TRUE(ReadNoteFile(*notebook, path));
+    const bool isSilent = std::exchange(NoDialogMode, false);
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "else/own.nb"));
+    NoDialogMode = isSilent;
     const LiveOwner<Notebook> copy = CopyNotebook(*notebook);
     KeepNumbersOfOthers(*copy, *notebook);
     const std::string text = WriteCellText(*copy->cells.last());

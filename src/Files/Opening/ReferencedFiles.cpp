@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <filesystem>
 #include <map>
 #include <unordered_map>
 #include <unordered_set>
@@ -62,11 +63,21 @@ std::unordered_set<std::string>& missingFiles()
     return *only;
 }
 
+// Where cells would find what they lack.
+std::unordered_set<std::string>& awaitedFiles()
+{
+    static Everlasting<std::unordered_set<std::string>> only;
+    return *only;
+}
+
+// Files and folders by the paths that they had: a notebook that was saved elsewhere has two names for a file.
+using MovedFiles = std::map<std::filesystem::path, std::filesystem::path>;
+
 // Where a notebook finds what is not beside its file.
 struct OtherPlaces
 {
-    std::vector<std::string> folders;         // the newest first
-    std::map<std::string, std::string> files; // by the names that they had
+    std::vector<std::string> folders; // the newest first
+    MovedFiles moved;
 };
 
 // By the numbers of notebooks.
@@ -94,6 +105,31 @@ bool beganWithoutFile(Notebook const& notebook)
            std::ranges::count(otherPlacesOf(notebook).folders, std::string()) > 0;
 }
 
+// Beside the notebook's file, and beside where that lay before.
+std::vector<std::string> pathsBeside(Notebook const& notebook, OtherPlaces const& places,
+                                     std::string const& name)
+{
+    std::vector<std::string> paths = {AppendPathComponent(folderOf(notebook), name)};
+    for (std::string const& folder : places.folders)
+        if (!folder.empty()) // where it had no file
+            paths.push_back(AppendPathComponent(folder, name));
+    return paths;
+}
+
+// Empty where neither the file nor a folder around it is known to have moved.
+std::string newPath(MovedFiles const& files, std::string const& path)
+{
+    std::filesystem::path old = std::filesystem::path(path).lexically_normal(), inside;
+    for (;;) {
+        if (const auto moved = files.find(old); moved != files.end())
+            return inside.empty() ? moved->second : moved->second / inside;
+        if (old == old.parent_path())
+            return {};
+        inside = inside.empty() ? old.filename() : old.filename() / inside;
+        old = old.parent_path();
+    }
+}
+
 // Those asked for last stay, as many as a series of books has, since each reference asks whenever it is laid
 // out.
 Notebook* unseenNotebook(std::string const& path)
@@ -101,7 +137,11 @@ Notebook* unseenNotebook(std::string const& path)
     constexpr std::size_t most = 512;
     std::vector<UnseenFile>& files = unseenFiles();
     const FileStamp stamp = StampOfFile(path);
-    const auto known = std::ranges::find(files, path, &UnseenFile::path);
+    auto known = std::ranges::find(files, path, &UnseenFile::path);
+    if (known == files.end() && stamp != FileStamp())
+        known = std::ranges::find_if(files, [&](UnseenFile const& file) { // by another path
+            return file.stamp == stamp && StampOfFile(file.path) == stamp;
+        });
     if (known != files.end() && (known->stamp == stamp || !IsInReach(path)))
         return known->notebook.get();
     if (known != files.end())
@@ -138,14 +178,14 @@ std::string FindFileBeside(Notebook const& notebook, std::string const& name,
 {
     if (IsAbsoluteFileName(name))
         return {};
-    auto [folders, files] = otherPlacesOf(notebook);
-    std::erase(folders, std::string()); // where it had no file
-    folders.insert(folders.begin(), folderOf(notebook));
-    for (std::string const& folder : folders)
-        if (std::string path = AppendPathComponent(folder, name); isThere(path))
-            return path;
-    const auto renamed = files.find(name);
-    return renamed != files.end() && isThere(renamed->second) ? renamed->second : std::string();
+    const OtherPlaces places = otherPlacesOf(notebook);
+    const std::vector<std::string> paths = pathsBeside(notebook, places, name);
+    if (const auto found = std::ranges::find_if(paths, isThere); found != paths.end())
+        return *found;
+    for (std::string const& path : paths)
+        if (std::string moved = newPath(places.moved, path); !moved.empty() && isThere(moved))
+            return moved;
+    return {};
 }
 
 void RememberFolder(Notebook const& notebook)
@@ -159,11 +199,18 @@ void RememberFolder(Notebook const& notebook)
 void RememberFile(Notebook& notebook, std::string const& name, std::string const& path)
 {
     OtherPlaces& places = otherPlaces()[notebook.number];
-    std::string folder = path;
-    if (StripSuffix(folder, "/" + name))
-        places.folders.push_back(folder);
-    else
-        places.files[name] = path;
+    for (std::string const& lost : pathsBeside(notebook, places, name)) {
+        std::filesystem::path from = std::filesystem::path(lost).lexically_normal(), to = path;
+        for (auto parts = std::ranges::distance(std::filesystem::path(name));
+             parts > 0 && from.filename() == to.filename(); --parts) {
+            from = from.parent_path();
+            to = to.parent_path();
+        }
+        for (auto& [old, known] : places.moved)
+            if (std::string now = newPath({{from, to}}, known); !now.empty())
+                known = std::move(now);
+        places.moved[from] = to;
+    }
     notebook.setModified(true);
     UpdateReferringCells();
 }
@@ -200,8 +247,11 @@ Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name)
     std::string path = FindFileBeside(from, name, IsRegularFile);
     if (path.empty())
         path = FindFileInPaths(name, CellStyleCommand::NotebookPath);
-    if (path.empty())
+    if (path.empty()) {
         missingFiles().insert(beside);
+        for (std::string& awaited : pathsBeside(from, otherPlacesOf(from), name))
+            awaitedFiles().insert(std::move(awaited));
+    }
     return NotebookInFile(path);
 }
 
@@ -213,6 +263,7 @@ void RememberReferringCell(cellRecord& cell)
 void UpdateReferringCells()
 {
     missingFiles().clear();
+    awaitedFiles().clear();
     for (LiveRef<cellRecord> const& cell : std::exchange(referringCells(), {}))
         if (cell)
             FormatCellAnew(*cell);
@@ -225,5 +276,7 @@ void FollowReferencedFiles()
     std::vector<FileVersion> known;
     for (UnseenFile const& file : unseenFiles())
         known.push_back({file.path, file.stamp});
+    for (std::string const& path : awaitedFiles())
+        known.push_back({path, {}});
     FollowFiles(std::move(known), isLooking, UpdateReferringCells);
 }
