@@ -202,8 +202,7 @@ class CellAnswers final : public CellServices
         if (reader)
             reader->notebook().rememberCounterReader(*reader);
         const std::string_view counter = name->text();
-        const bool isPage = counter == "Page" || counter == "LastPage";
-        if (!isPage || !reader || IsOnPaper(cell->notebook()))
+        if (!IsPageCounter(counter) || !reader || IsOnPaper(cell->notebook()))
             return MakeIntegerExpr(CellCounterValue(*cell, counter));
         if (isInCopy && &reader->notebook() == &cell->notebook())
             return nullptr;

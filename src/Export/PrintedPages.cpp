@@ -165,18 +165,10 @@ bool PrintedPages::layOut()
     if (!layOutCells())
         return false;
     display->breaks = PageBreaks(*copy, *copy->cells.last(), textSize.y);
-    display->drawn.pages = lastPage();
+    display->drawn.pages = display->breaks.pageOf(*copy->cells.last());
     // What shows page numbers has them only now. The pages stay as they are.
     copy->updateCounterReaders();
     return layOutCells();
-}
-
-int PrintedPages::lastPage() const
-{
-    cellRecord const* last = copy->cells.last();
-    while (last && last->isHidden)
-        last = last->node.previous;
-    return last ? display->breaks.pageOf(*last) : 0;
 }
 
 void PrintedPages::divide()
@@ -263,7 +255,8 @@ std::vector<int> PrintedPages::pagesOfCells() const
 {
     std::vector<int> numbers;
     for (cellRecord* cell = pages.empty() ? nullptr : copy->cells.first(); cell; cell = cell->node.next)
-        numbers.push_back(CellCounterValue(*cell, "Page"));
+        numbers.push_back(cell->isHidden && !numbers.empty() ? numbers.back()
+                                                             : CellCounterValue(*cell, "Page"));
     return numbers;
 }
 

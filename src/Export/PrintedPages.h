@@ -66,7 +66,6 @@ private:
     void divide();
     FixCoord widthOf(Page const& page) const;
     int columnsOf(Page const& page) const;
-    int lastPage() const;
     void drawPieces(NGraphics& graphics, PrintedSheet const& sheet) const;
 
     LiveOwner<Notebook> const copy;

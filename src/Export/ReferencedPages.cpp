@@ -128,6 +128,11 @@ bool IsOnPaper(Notebook const& notebook)
     return notebook.isCopy && notebook.display && notebook.display->isPaper();
 }
 
+bool IsPageCounter(std::string_view counter)
+{
+    return counter == "Page" || counter == "LastPage";
+}
+
 std::optional<int> PageOnPaper(cellRecord& cell, std::string_view counter, Notebook const& reader)
 {
     Notebook& notebook = cell.notebook();
@@ -142,11 +147,16 @@ std::optional<int> PageOnPaper(cellRecord& cell, std::string_view counter, Noteb
     return isPrinted ? std::nullopt : std::optional(CellCounterValue(cell, counter));
 }
 
+void CountPagesOf(Notebook& notebook)
+{
+    countPages(notebook);
+}
+
 void CountPagesFor(Notebook& notebook)
 {
     std::vector<LiveRef<cellRecord>> readers;
     for (cellRecord& cell : notebook.cells)
-        if (!cell.isHidden && mayShowPages(cell))
+        if (mayShowPages(cell)) // texts have those of closed groups, too
             readers.emplace_back(cell);
     const auto layOut = [&] {
         for (LiveRef<cellRecord> const& cell : readers)

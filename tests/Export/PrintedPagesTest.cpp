@@ -559,9 +559,13 @@ TEST(PrintedPages, HaveTheirNumbersInWindowsAndTexts)
     const test::TemporaryDirectory folder;
     const std::string there = R"(, Cell["a", "Text", CellTags -> "there"])";
     folder.write("other.nb", "Notebook[{" + paragraphs(200) + there + "}]");
-    const std::string path = folder.write("own.nb", R"(Notebook[{Cell[TextData[{"Pages ",
-        CounterBox["Page", "there"], ", ", CounterBox["LastPage"], ", ", CounterBox["Page", {"other.nb", "there"}]}],
-        "Text"], )" + paragraphs(100) + there + "}]");
+    const std::string list = R"(Cell[TextData[{"Pages ", CounterBox["Page", "there"], ", ",
+        CounterBox["LastPage"], ", ", CounterBox["Page", {"other.nb", "there"}]}], "Text"])";
+    const std::string texts = paragraphs(100) + there;
+    const std::string path = folder.write("own.nb", "Notebook[{" + list + ", " + texts + "}]");
+    const std::string closed =
+        folder.write("closed.nb", "Notebook[{" + texts + R"(, Cell[CellGroupData[{Cell["a", "Section"], )" +
+                                      list + "}, Closed]]}]");
     const auto pageCount = [](std::string const& file) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         EXPECT_TRUE(ReadNoteFile(*notebook, file));
@@ -570,8 +574,8 @@ TEST(PrintedPages, HaveTheirNumbersInWindowsAndTexts)
     const std::string own = pageCount(path),
                       numbers = "Pages " + own + ", " + own + ", " + pageCount(folder / "other.nb");
 
-    const LiveOwner<Notebook> shown = LiveOwner<Notebook>::make(), saved = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*shown, path) && ReadNoteFile(*saved, path));
+    const LiveOwner<Notebook> shown = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*shown, path));
     cellRecord& contents = *shown->cells.first();
     EXPECT_TRUE(loop.runUntil([&] {
         ValidateCell(contents);
@@ -579,9 +583,14 @@ TEST(PrintedPages, HaveTheirNumbersInWindowsAndTexts)
     })) << ToUTF8(TextOfCell(contents))
         << numbers;
 
-    const std::string text = folder / "own.txt";
-    ASSERT_TRUE(SaveNotebookInForm(*saved, text, ClipboardFormat::PlainText));
-    EXPECT_EQ(ReadFileText(text).text.substr(0, numbers.size()), numbers);
+    ASSERT_EQ(pageCount(closed), own);
+    for (std::string const& file : {path, closed}) {
+        const LiveOwner<Notebook> saved = LiveOwner<Notebook>::make();
+        ASSERT_TRUE(ReadNoteFile(*saved, file));
+        const std::string text = folder / "own.txt";
+        ASSERT_TRUE(SaveNotebookInForm(*saved, text, ClipboardFormat::PlainText));
+        EXPECT_NE(ReadFileText(text).text.find(numbers), std::string::npos) << numbers;
+    }
 }
 
 // Each of a long row refers to the next one, and the last to the first.

@@ -71,6 +71,8 @@ ExprRef withNumbersOfOthers(ExprObject const* expression, Place const& reader)
     const Place place = GetCellServices().referencedCell(reader, {named->text(1), named->text(2)});
     if (!place.cell || place.notebook == reader.notebook)
         return ExprRef(expression);
+    if (char const* const counter = expression->text(1); counter && IsPageCounter(counter))
+        CountPagesOf(*place.notebook);
     const ExprRef number =
         GetCellServices().counterValue(EvaluationContext(place), ExprRef(expression->part(1)).get());
     return number && number->isNumber() ? MakeStringExpr(ExprToString(number.get())) : ExprRef(expression);
@@ -130,7 +132,6 @@ void KeepNumbersOfOthers(Notebook& copy, Notebook& original)
 {
     if (original.cells.isEmpty())
         return;
-    CountPagesFor(original);
     const Place reader(*original.cells.first());
     const PlaceScope place(reader);
     for (cellRecord& cell : copy.cells) {

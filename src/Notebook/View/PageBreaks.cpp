@@ -195,7 +195,10 @@ std::span<FixCoord const> PageBreaks::in(cellRecord const& cell) const
 
 int PageBreaks::pageOf(cellRecord const& cell) const
 {
-    auto const found = pages.find(cell.number);
+    cellRecord const* shown = &cell;
+    while (shown && shown->isHidden)
+        shown = shown->node.previous;
+    auto const found = shown ? pages.find(shown->number) : pages.end();
     return found == pages.end() ? 0 : found->second.last;
 }
 

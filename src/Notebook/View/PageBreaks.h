@@ -21,7 +21,8 @@ public:
 
     // From the cell's top; 0 where a page begins with it.
     std::span<FixCoord const> in(cellRecord const& cell) const;
-    // The one on which the cell ends, counted from 1; 0 when it was not asked for.
+    // The one on which the cell ends, counted from 1; 0 when it was not asked for. What a closed group hides
+    // is where that stands.
     int pageOf(cellRecord const& cell) const;
 
 private:
