@@ -141,7 +141,7 @@ Step readStep(std::string_view word)
         return {Step::Key, std::string(step), count};
     if (const std::optional<StepPress> press = readPress(step))
         return {Step::Press, std::string(step), count, *press};
-    return {Step::Text, std::string(word)};
+    return {Step::Word, std::string(word)};
 }
 
 }
@@ -202,6 +202,7 @@ void StepPlayer::playOnce(Step const& step, int time)
 {
     switch (step.kind) {
     case Step::Text:
+    case Step::Word:
         for (const char16_t character : FromUTF8(step.text))
             type({&character, 1});
         return;

@@ -32,6 +32,7 @@ struct Step
     enum Kind
     {
         Text,
+        Word,     // no step: text that stands without quotes, or a mistyped key
         Composed, // by an input method, which may still change it
         Settled,
         Key,

@@ -26,6 +26,7 @@
 #include "Platform/DesktopTheme.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Steps.h"
 #include "Resources/FileDigest.h"
 #include "Resources/FileFormats.h"
 
@@ -102,6 +103,15 @@ private:
 bool showsStyles(std::string const& target)
 {
     return target != "-" && !target.ends_with(".nb") && !target.ends_with(".q");
+}
+
+// Another notebook's name or a mistyped key would be written into this one.
+std::string carryOut(Notebook& notebook, std::string const& steps)
+{
+    for (Step const& step : ReadSteps(steps))
+        if (step.kind == Step::Word)
+            return step.text + " is no step, and text to type stands in quotes\n";
+    return RunNotebookSteps(notebook, steps);
 }
 
 bool isDrawing(std::string const& target)
@@ -222,7 +232,7 @@ int main(int argumentCount, char** arguments)
     bool isDone = true;
     for (std::size_t i = 1; i < words.size(); ++i) {
         const double lastReport = GetLastError().time;
-        const std::string failures = RunNotebookSteps(*notebook, words[i]);
+        const std::string failures = carryOut(*notebook, words[i]);
         std::fputs(failures.c_str(), stderr);
         const bool isRefused =
             GetLastError().time != lastReport && GetLastError().kind != MessageKind::QuietWarning;

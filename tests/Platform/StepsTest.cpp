@@ -7,8 +7,8 @@ namespace {
 
 std::string describe(Step const& step)
 {
-    static constexpr char const* names[] = {"text",  "composed", "settled", "key", "command",
-                                            "press", "menu",     "item",    "wait"};
+    static constexpr char const* names[] = {"text",    "word",  "composed", "settled", "key",
+                                            "command", "press", "menu",     "item",    "wait"};
     std::ostringstream text;
     text << names[step.kind];
     if (step.kind != Step::Press)
@@ -44,7 +44,7 @@ TEST(Steps, AreReadFromOneLanguage)
         {"  Down Shift-Left*3 a", "key Down; key Shift-Left *3; key a"},
         {"Shift-\" Command-[ Command-* **2", "key Shift-\"; key Command-[; key Command-*; key * *2"},
         {"\"a b\"*2 \"c*3\" \"\\\"", "text a b *2; text c*3; text \\"},
-        {"x= a+b*c f[\"x\"]", "text x=; text a+b*c; text f[\"x\"]"},
+        {"x= a+b*c f[\"x\"]", "word x=; word a+b*c; word f[\"x\"]"},
         {"!MoveNext*2 !Style:\"a b\" !X:{\"}\", {1, 2}}",
          "command MoveNext *2; command Style:\"a b\"; command X:{\"}\", {1, 2}}"},
         {"~\"に\" ~=\"日 本\" ~", "composed に; settled 日 本; key ~"},
@@ -54,7 +54,7 @@ TEST(Steps, AreReadFromOneLanguage)
         {"@2 @2:30,10*2 Shift-@1:-5,1.5-20,10",
          "press 0 2 at 90,10; press 0 2 at 30,10 *2; press 512 1 at -5,1.5 at 20,10"},
         {"@:7.5 @:1.2-8.8 @", "press 0 0 at 7.5; press 0 0 at 1.2 at 8.8; key @"},
-        {"a@b @x @2: @:1,2,3", "text a@b; text @x; text @2:; text @:1,2,3"},
+        {"a@b @x @2: @:1,2,3", "word a@b; word @x; word @2:; word @:1,2,3"},
     };
     for (auto const& [steps, expected] : cases)
         EXPECT_EQ(read(steps), expected) << steps;
