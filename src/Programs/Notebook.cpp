@@ -221,11 +221,15 @@ int main(int argumentCount, char** arguments)
     std::optional<PipedNotebook> piped;
     if (PipedNotebook::isMeantBy(words.front()))
         piped.emplace(words.front());
-    // What it refers to lies beside it.
-    if ((piped && piped->path.empty()) ||
-        !ReadNoteFile(*notebook, piped ? piped->path : std::filesystem::absolute(words.front()).string()))
+    // What it refers to lies beside it, or where the program was started, and is needed while it is read.
+    const std::string path = std::filesystem::absolute(piped ? "standard input" : words.front());
+    notebook->filePath = path;
+    if ((piped && piped->path.empty()) || !ReadNoteFile(*notebook, piped ? piped->path : path))
         return std::fprintf(stderr, "%s cannot be read as a notebook\n", words.front().c_str()), 1;
-    notebook->needsNewName |= piped.has_value();
+    if (piped) {
+        notebook->filePath = path;
+        notebook->needsNewName = true;
+    }
     OnlyWindow window(*notebook);
     NoteSelectStart(*notebook);
     const bool isReadable = target.empty() || canReadCells(*notebook);
