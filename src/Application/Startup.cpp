@@ -172,6 +172,8 @@ void reportSettings()
 
 void recoverNotebooks()
 {
+    if (NoDialogMode) // a script that ended too early is started again
+        return;
     StartKeepingNotebooks();
     OfferKeptNotebooks(AskToRecover);
 }
