@@ -261,6 +261,23 @@ ExprRef block(ExprObject const* call, Data& data)
     return valueOf(call->part(2), data);
 }
 
+// The values stand in the expression itself, also where that waits.
+ExprRef insertValues(ExprObject const* call, Data& data)
+{
+    if (call->length() != 2 || !call->part(1)->isList())
+        return nullptr;
+    std::vector<ExprRef> values;
+    std::vector<ExprObject const*> names, inserted;
+    for (ExprRef const& constant : ArgumentsOf(call->part(1))) {
+        if (!constant->isCallOf(Symbol::Set, 2) || !constant->part(1)->isSymbol())
+            return nullptr;
+        names.push_back(constant->part(1));
+        values.push_back(valueOf(constant->part(2), data));
+        inserted.push_back(values.back().get());
+    }
+    return valueOf(ExprRebuildRecursive(call->part(2), names, inserted).get(), data);
+}
+
 // {i, {a, b, …}}
 void iterateList(ExprObject const* variable, ExprObject const* values, std::function<void()> const& body)
 {
@@ -447,6 +464,7 @@ constexpr FunctionRow rows[] = {
     {"CompoundExpression", evaluateAll, true},
     {"If", chooseBranch, true},
     {"Block", block, true},
+    {"With", insertValues, true},
     {"Do", doRepeatedly, true},
     {"Table", table, true},
     {"Evaluate", evaluated},

@@ -30,10 +30,10 @@ struct WrittenArguments
     int first, last;
 };
 constexpr WrittenArguments writtenArguments[] = {
-    {"Set", 1, 1},     {"SetDelayed", 1, 1},     {"Unset", 1, 1},         {"Block", 1, 1},
-    {"Do", 2, 9},      {"Table", 2, 9},          {"Message", 1, 1},       {"Function", 1, 1},
-    {"Dynamic", 1, 9}, {"Button", 2, 9},         {"DynamicModule", 1, 9}, {"Cell", 1, 9},
-    {"BoxData", 1, 9}, {"FrontEndExecute", 1, 9}};
+    {"Set", 1, 1},      {"SetDelayed", 1, 1}, {"Unset", 1, 1},          {"Block", 1, 1},
+    {"With", 1, 1},     {"Do", 2, 9},         {"Table", 2, 9},          {"Message", 1, 1},
+    {"Function", 1, 1}, {"Dynamic", 1, 9},    {"Button", 2, 9},         {"DynamicModule", 1, 9},
+    {"Cell", 1, 9},     {"BoxData", 1, 9},    {"FrontEndExecute", 1, 9}};
 
 ExprRef ask(ExprRef request)
 {
