@@ -152,9 +152,10 @@ TEST(Evaluation, AnswersFollowAnInputThatIsCutAndPastedMeanwhile)
     test::connectKernels();
     const auto notebook =
         test::makeNotebook(R"(Cell[BoxData["Pause[0.5];1"], "Input"], Cell[BoxData["2"], "Input"])");
+    ASSERT_TRUE(test::evaluateAll(*notebook));
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
     ASSERT_TRUE(test::serveUntil([&] { return isEvaluatingCell(*notebook); }));
-    NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
+    NoteSelectRange(*notebook, *notebook->cells.first(), *notebook->cells.at(1));
     test::runNotebookSteps(*notebook, "!Cut");
     NoteSelectGapBefore(*notebook, nullptr);
     test::runNotebookSteps(*notebook, "!Paste");

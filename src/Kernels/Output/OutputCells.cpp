@@ -186,12 +186,17 @@ bool OutputPlace::isMessages() const
     return notebook && notebook.get() == FindMessagesNotebook();
 }
 
+cellRecord* InputOfTask(KernelTask const& task)
+{
+    Notebook* const notebook = task.place.notebook.get();
+    cellRecord* const input = notebook ? task.place.listedCell() : nullptr;
+    return notebook && !input && task.place.cell ? pastedAgain(*notebook, *task.place.cell) : input;
+}
+
 OutputPlace PlaceOfTask(KernelTask const* task)
 {
     Notebook* const notebook = task ? task->place.notebook.get() : nullptr;
-    cellRecord* input = notebook ? task->place.listedCell() : nullptr;
-    if (notebook && !input && task->place.cell)
-        input = pastedAgain(*notebook, *task->place.cell);
+    cellRecord* const input = task ? InputOfTask(*task) : nullptr;
     const bool isInputGone =
         notebook && task->isEvaluation() && !input; // anywhere else it would seem to answer others
     if (!notebook || isInputGone || notebook->isOn(CellStyleCommand::Deployed))

@@ -22,6 +22,8 @@ struct OutputPlace
 // The places for output of that kind, as the user's options say; none when it is to be seen nowhere. Beeps
 // when that is wanted.
 std::vector<OutputPlace> PlacesForOutput(PacketOrigin const& origin, OutputKind kind);
+// What the task's results answer; null where it is gone.
+cellRecord* InputOfTask(KernelTask const& task);
 // Where the task's results go.
 OutputPlace PlaceOfTask(KernelTask const* task);
 

@@ -3,6 +3,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
 #include "Kernels/KernelTask.h"
+#include "Kernels/Output/OutputCells.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Options/CellStyle.h"
@@ -62,7 +63,7 @@ void LeaveGoingOutput(cellRecord& going, cellRecord& above)
 
 void DeleteOldOutputCells(KernelTask& task)
 {
-    cellRecord* const input = task.place.listedCell();
+    cellRecord* const input = InputOfTask(task);
     if (!input)
         return;
     CellListEdit edit(input->notebook(), task.edits);
