@@ -118,6 +118,13 @@ bool moveFromGap(Notebook& notebook, NMenuCommand command)
     return true;
 }
 
+bool standsOnOtherPage(cellRecord const& cell, cellRecord const& other)
+{
+    CellList const& cells = cell.notebook().cells;
+    return cell.notebook().isOn(CellStyleCommand::ScrollingOptionsPagewiseDisplay) &&
+           cells.pageBreaksBefore(cell) != cells.pageBreaksBefore(other);
+}
+
 bool moveFromCells(Notebook& notebook, NMenuCommand command)
 {
     const bool isForward = leadsForward(command);
@@ -132,7 +139,7 @@ bool moveFromCells(Notebook& notebook, NMenuCommand command)
         return true;
     }
     cellRecord* const next = isRange ? nullptr : neighboursOf(notebook).on(isForward);
-    if (next) {
+    if (next && !standsOnOtherPage(*next, end)) {
         NoteSelectGap(notebook, *next, NoteSelection::OnCell);
         NoteSpeakCell(*next);
     } else

@@ -186,6 +186,7 @@ struct MacWindow::Toolkit
     FERef<MacView> content;
     std::unique_ptr<WindowSurface> surface;
     bool isVisible = false;
+    bool getsOtherFrame = false;
     NString title;
     MacWindow* parent = nullptr;
     MacWindow* attachedDialog = nullptr;
@@ -330,6 +331,7 @@ void MacWindow::setAttributes(unsigned attributes)
     if (std::exchange(toolkit_->attributes, attributes) == attributes)
         return;
     // New flags hide a window.
+    toolkit_->getsOtherFrame = true;
     toolkit_->widget->setWindowFlags(flagsOf(toolkit_->windowClass, attributes));
     toolkit_->widget->setVisible(toolkit_->isVisible);
     if (toolkit_->chrome)
@@ -540,13 +542,14 @@ NRect MacWindow::globalContentBounds() const
     return ToNRect(toolkit_->widget->geometry().adjusted(0, toolkit_->heightAboveContent(), 0, 0));
 }
 
-// The desktop makes the frame when the window shows for the first time. Before that, one is expected that is
-// as high as on most desktops.
+// The desktop makes the frame some time after the window shows for the first time, or with other attributes.
+// Before that, one is expected that is as high as on most desktops.
 NRect MacWindow::frameBounds() const
 {
     constexpr int UsualTitleBar = 28;
     const QRect frame = toolkit_->widget->frameGeometry();
-    const bool isExpected = !toolkit_->widget->isVisible() && frame == toolkit_->widget->geometry() &&
+    const bool isAwaited = !toolkit_->widget->isVisible() || toolkit_->getsOtherFrame;
+    const bool isExpected = isAwaited && frame == toolkit_->widget->geometry() &&
                             toolkit_->widget->isWindow() && !hasAttribute(NoTitleBar);
     return ToNRect(isExpected ? frame.adjusted(0, -UsualTitleBar, 0, 0) : frame);
 }

@@ -1,6 +1,7 @@
 // What stands around the cells of a notebook's window: ruler, toolbar, tooltips, pages that are turned over.
 #include "Notebook/View/NotebookWindow.h"
 
+#include "Boxes/NoKernels.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Editing/Undo.h"
@@ -241,6 +242,38 @@ TEST(WindowParts, TurnsSlidesOfATalkByAllUsualKeysAndWritesNothing)
 
     EXPECT_TRUE(window->leaveFullScreen());
     EXPECT_TRUE(HasWindowElement(notebook->style(), WindowElement::StatusArea)) << "it helps who edits";
+    press("Command-End");
+    EXPECT_TRUE(notebook->selection.isGap()) << "where the next cell is typed";
+    EXPECT_EQ(notebook->selection.theCell, notebook->cells.first()) << "the only one of its slide";
+}
+
+TEST(WindowParts, GivesRoomToTheTitleThatASlideDoesNotHave)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["A talk", "Title"])");
+    notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    ASSERT_TRUE(window->leaveFullScreen());
+    EXPECT_LT(window->frameBounds().top + window->rootView()->frame().top, window->globalContentBounds().top);
+}
+
+TEST(WindowParts, ShowsSlidesOfOthersInAWindowLikeAllNotebooks)
+{
+    struct Services final : NoKernels
+    {
+        bool isTrusted(Notebook const&) const override { return false; }
+    } static const services;
+    SetEvaluationServices(&services);
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["A talk", "Title"])");
+    const FERef<NotebookWindow> usual = FERef<NotebookWindow>::make(*notebook);
+    const NRect place = usual->globalContentBounds();
+    const bool hasToolbar = usual->isToolbarVisible();
+    notebook->origin = ContentOrigin::ofOthers();
+    notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    EXPECT_EQ(window->globalContentBounds(), place);
+    EXPECT_EQ(window->isToolbarVisible(), hasToolbar);
+    SetEvaluationServices(nullptr);
 }
 
 TEST(WindowParts, TurnsSlidesAlsoAfterAControlWasUsed)

@@ -94,6 +94,12 @@ bool fillsScreen(Notebook& notebook)
     return IsFullScreenSize(notebook.style(), PlaceOptions) && MayReachOut(notebook);
 }
 
+// Slides of others have a window like all notebooks.
+bool staysInWindow(Notebook& notebook)
+{
+    return IsFullScreenSize(notebook.style(), PlaceOptions) && !MayReachOut(notebook);
+}
+
 unsigned attributesOf(Notebook& notebook)
 {
     constexpr struct
@@ -119,7 +125,7 @@ NRect placeOf(Notebook& notebook, NRect const& present)
 {
     constexpr NPoint leastDocument = {250 * FixCoordsPerPoint, 70 * FixCoordsPerPoint},
                      leastPalette = {20 * FixCoordsPerPoint, 10 * FixCoordsPerPoint};
-    sCellStyle const* const style = notebook.style();
+    sCellStyle const* const style = staysInWindow(notebook) ? GetGlobalCellStyle() : notebook.style();
     const NRect place = ComputeWindowRects(present, style, PlaceOptions, {DefaultPlace, {}});
     const bool isDocument = frameOf(notebook).windowClass == WindowClass::Document;
     return ReachablePlace(place, isDocument ? leastDocument : leastPalette);
@@ -276,7 +282,9 @@ void NotebookWindow::updateParts()
 
 void NotebookWindow::showToolbars()
 {
-    const bool hasToolbar = HasWindowBar(shown.style(), WindowBar::Toolbar);
+    const bool isUsual =
+        staysInWindow(shown) && !CellStyleSetsOption(shown.ownStyle(), CellStyleCommand::WindowToolbars);
+    const bool hasToolbar = HasWindowBar(isUsual ? GetGlobalCellStyle() : shown.style(), WindowBar::Toolbar);
     if (hasToolbar && !tools) {
         tools = FERef<MacNoteToolbar>::make();
         setToolbar(FERef<MacToolbar>(tools));
