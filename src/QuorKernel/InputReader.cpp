@@ -228,6 +228,8 @@ std::size_t bracketOfList(std::string_view source)
     const bool isThere = comma != std::string_view::npos && characterCount(source.substr(0, comma)) == place;
     throw SyntaxFault{place, isThere ? "There is no place for a comma here. A list has braces, {1, 2}, a "
                                        "function square brackets, f[1, 2], and a number a point: 3.5."
+                             : source.find('|') != source.npos && source.find("||") == source.npos
+                                 ? "An absolute value is written Abs[x]."
                              : hasSignOfResult(source)
                                  ? "The expression is incomplete. A result needs no =, only Shift-Return."
                                  : "The expression is incomplete, or cannot be read here."};

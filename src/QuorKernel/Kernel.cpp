@@ -311,7 +311,7 @@ void Kernel::answerInput(ExprObject const* input)
     if (reports == reportsBefore)
         value = GatherNumbers(value.get());
     outputs.push_back(value);
-    if (const std::optional<Remark> remark = RemarkOnMatrices(debugger.unmarked(input).get());
+    if (const std::optional<Remark> remark = RemarkOnInput(debugger.unmarked(input).get());
         remark && reports == reportsBefore)
         report("General", remark->tag, remark->text);
     // What was not understood is no answer to itself.

@@ -106,6 +106,11 @@ bool isCalledFunction(std::string_view name)
     return std::ranges::find(calledFunctions, name) != std::end(calledFunctions);
 }
 
+Remark remarkOnBrackets()
+{
+    return {"brackets", "Functions are called with square brackets: f[3]."};
+}
+
 Remark remarkOnSpelling(std::string const& name)
 {
     return {"brackets", "Functions are written with a capital letter and square brackets: " + name + "[x]."};
@@ -201,7 +206,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) + "." +
                                      WayToAlgebraSystem};
     if (calculatesWithFunction(call))
-        return Remark{"brackets", "Functions are called with square brackets: f[3]."};
+        return remarkOnBrackets();
     if (call->isCallOf(Symbol::Times))
         if (std::optional<Remark> remark = remarkOnProduct(call))
             return remark;
@@ -340,15 +345,24 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
     return remarkOnCall(value);
 }
 
-std::optional<Remark> RemarkOnMatrices(ExprObject const* input)
+std::optional<Remark> RemarkOnInput(ExprObject const* input)
 {
+    if (input->isSymbol()) {
+        const ExprRef value = Kernel::running().values.get(input).expression;
+        if (!value)
+            return isCalledFunction(withCapital(input->text())) ? remarkOnWrittenCall(input->text())
+                                                                : std::nullopt;
+        const bool isCall = value->isCallOf(Symbol::Function) &&
+                            Kernel::running().writtenCalls.contains(std::string_view(input->text()));
+        return isCall ? std::optional(remarkOnBrackets()) : std::nullopt;
+    }
     if (input->isAtom() || input->isPackedArray())
         return std::nullopt;
     if (multipliesMatrices(input))
         return Remark{"matrix", "This was calculated entry by entry, not as a product or power of matrices." +
                                     std::string(WayToAlgebraSystem)};
     for (int i = 1; i <= input->length(); ++i)
-        if (std::optional<Remark> remark = RemarkOnMatrices(input->part(i)))
+        if (std::optional<Remark> remark = RemarkOnInput(input->part(i)))
             return remark;
     return std::nullopt;
 }

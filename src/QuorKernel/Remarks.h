@@ -13,8 +13,9 @@ struct Remark
 };
 // Nullopt where all was understood; letters without a value may stand for themselves.
 std::optional<Remark> RemarkOn(ExprObject const* value);
-// On powers and products of matrices in an input, which are those of their entries here.
-std::optional<Remark> RemarkOnMatrices(ExprObject const* input);
+// On what an input means here without a word: powers and products of matrices are those of their entries, and
+// sin(x) in what is evaluated later, such as a definition, is a product.
+std::optional<Remark> RemarkOnInput(ExprObject const* input);
 
 // How people go on where this kernel can't.
 constexpr char WayToAlgebraSystem[] =
