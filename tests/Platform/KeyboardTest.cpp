@@ -8,6 +8,7 @@
 #include "Platform/MacWindow.h"
 #include "Platform/Menus/MacMenu.h"
 #include "Platform/Toolkit/DeadKeys.h"
+#include "Platform/Toolkit/InputQueue.h"
 
 #include <gtest/gtest.h>
 #include <memory>
@@ -17,6 +18,7 @@
 #include <QTest>
 #include <QWidget>
 #include <QWindow>
+#include <utility>
 
 // How the desktop's keys come: they wait until all that it has sent is read.
 QT_BEGIN_NAMESPACE
@@ -153,22 +155,30 @@ TEST_F(Keyboard, TakesTextOfResetInputMethodsOnce)
     EXPECT_EQ(u"\uD55C\uD55C", view->text) << "typed anew";
 }
 
+// Also of keys that came all at once, and of those that had to wait.
 TEST_F(Keyboard, KeepsDeadKeysThatMakeNoLetter)
 {
-    constexpr quint32 DeadAcute = 0xfe51, Shift = 0xffe1, KeyOfSign = 48, KeyOfShift = 50, KeyOfLetter = 34;
-    const auto typeBehindDeadKey = [&](quint32 time, int key, QString const& text) {
-        DeadKeys::shared().follow(DeadAcute, KeyOfSign, time);
-        DeadKeys::shared().follow(Shift, KeyOfShift, time + 1);
-        DeadKeys::shared().follow('[', KeyOfLetter, time + 2);
-        for (const quint32 at : {time + 2, time + 3}) {
-            QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier, KeyOfLetter, 0, 0, text);
-            press.setTimestamp(at);
-            QCoreApplication::sendEvent(QGuiApplication::focusObject(), &press);
-        }
+    constexpr quint32 DeadAcute = 0xfe51, Shift = 0xffe1, KeyOfSign = 48, KeyOfShift = 50, KeyOfF = 41,
+                      KeyOfLetter = 34;
+    const auto typeBehindDeadKey = [&](quint32 time, quint32 pause, int key, QString const& text) {
+        quint32 at = time;
+        for (auto const& [sign, number] :
+             {std::pair{quint32('f'), KeyOfF}, std::pair{DeadAcute, KeyOfSign}, std::pair{Shift, KeyOfShift},
+              std::pair{quint32('['), KeyOfLetter}})
+            DeadKeys::shared().follow(sign, number, at += pause);
+        const auto press = [&](int pressed, quint32 number, QString const& typed, quint32 when) {
+            QKeyEvent event(QEvent::KeyPress, pressed, Qt::NoModifier, number, 0, 0, typed);
+            event.setTimestamp(when);
+            InputQueue::shared().pass(window->toolkitWidget()->windowHandle(), event);
+        };
+        press(Qt::Key_F, KeyOfF, QStringLiteral("f"), time + pause);
+        press(key, KeyOfLetter, text, at);
+        press(key, KeyOfLetter, text, at + 1);
     };
-    typeBehindDeadKey(100, Qt::Key_BracketLeft, QStringLiteral("["));
-    typeBehindDeadKey(200, Qt::Key_Backspace, {});
-    EXPECT_EQ(u"'[['", view->text);
+    typeBehindDeadKey(100, 1, Qt::Key_BracketLeft, QStringLiteral("["));
+    typeBehindDeadKey(200, 0, Qt::Key_BracketLeft, QStringLiteral("["));
+    typeBehindDeadKey(300, 1, Qt::Key_Backspace, {});
+    EXPECT_EQ(u"f'[[f'[[f'", view->text);
 }
 
 // Typed ahead, they were read where formulas stood, or come where no input method is on.

@@ -1,5 +1,7 @@
 #include "Platform/Toolkit/DeadKeys.h"
 
+#include "Platform/Toolkit/InputQueue.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
@@ -186,17 +188,18 @@ void DeadKeys::follow(quint32 sign, quint32 key, quint32 time)
 
 int DeadKeys::lostBefore(QKeyEvent const& press)
 {
-    const auto time = quint32(press.timestamp());
+    const InputQueue::PressedKey key = InputQueue::shared().keyOf(press);
     if (SignOfDeadKey(press.key()) != press.key())
-        timeOfTyped_ = time;
-    const auto found = std::ranges::find_if(keysBehind_, [&](KeyBehind const& each) {
-        return each.time == time && each.key == press.nativeScanCode();
-    });
-    const bool isLost = found != keysBehind_.end() && found->before.time != timeOfTyped_ &&
-                        !(press.modifiers() & Qt::ControlModifier);
-    const int lost = isLost ? found->before.key : 0;
-    std::erase_if(keysBehind_, [time](KeyBehind const& each) { return qint32(time - each.time) >= 0; });
-    return lost;
+        typed_ = {press.key(), key.time};
+    const auto found = std::ranges::find_if(
+        keysBehind_, [&](KeyBehind const& each) { return each.time == key.time && each.key == key.number; });
+    if (found == keysBehind_.end()) {
+        std::erase_if(keysBehind_, [&](KeyBehind const& each) { return qint32(key.time - each.time) > 0; });
+        return 0;
+    }
+    const DeadKey before = found->before;
+    keysBehind_.erase(keysBehind_.begin(), found + 1);
+    return before == typed_ || press.modifiers() & Qt::ControlModifier ? 0 : before.key;
 }
 
 int SignOfDeadKey(int key)

@@ -44,6 +44,7 @@ private:
     {
         int key = 0; // 0 for none
         quint32 time = 0;
+        bool operator==(DeadKey const&) const = default;
     };
     struct KeyBehind
     {
@@ -53,7 +54,7 @@ private:
     DeadKey waiting_;
     std::vector<KeyBehind> keysBehind_; // that have not come as events yet
     int joining_ = 0;                   // that waits for the next key
-    quint32 timeOfTyped_ = 0;           // of a dead key that came as one, and was a sign
+    DeadKey typed_;                     // the last that came as a key, and was a sign
 };
 
 // The sign that a dead key has by itself; other keys stay what they are.

@@ -68,6 +68,11 @@ bool isCommand(QKeyEvent const& key)
     return key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
 }
 
+InputQueue::PressedKey keyAsSent(QKeyEvent const& key)
+{
+    return {key.nativeScanCode(), quint32(key.timestamp())};
+}
+
 // Input comes to a window, only composed text goes straight to the widget with the focus.
 QWindow* windowOf(QObject* receiver, QEvent::Type type)
 {
@@ -313,11 +318,11 @@ void InputQueue::pass(QWindow* window, QEvent& event)
 {
     passing_ = event.type();
     const bool isKey = passing_ == QEvent::KeyPress || passing_ == QEvent::KeyRelease;
-    passingKeyNumber_ = isKey ? static_cast<QKeyEvent const&>(event).nativeScanCode() : 0;
+    passingKey_ = isKey ? keyAsSent(static_cast<QKeyEvent const&>(event)) : PressedKey();
     isPassingShortcut_ = passing_ == QEvent::KeyPress && isCommand(static_cast<QKeyEvent const&>(event));
     SendToWindow(window, event);
     passing_ = QEvent::None;
-    passingKeyNumber_ = 0;
+    passingKey_ = {};
     isPassingShortcut_ = false;
 }
 
@@ -333,9 +338,9 @@ void InputQueue::handKeysTo(QWindow* window)
     releaseLater();
 }
 
-quint32 InputQueue::keyNumberOf(QKeyEvent const& press) const
+InputQueue::PressedKey InputQueue::keyOf(QKeyEvent const& press) const
 {
-    return press.nativeScanCode() ? press.nativeScanCode() : passingKeyNumber_;
+    return press.nativeScanCode() || !passingKey_.number ? keyAsSent(press) : passingKey_;
 }
 
 bool InputQueue::find(Wanted const& isWanted, bool remove, MacEvent* found)

@@ -46,8 +46,12 @@ public:
     // A dialog comes up that nobody has asked for. Until he pauses, who writes has not seen it: his keys are
     // for the window that he writes in.
     void leaveKeysToWriter();
-    // On the keyboard. The toolkit drops the number from a press that is handed on.
-    quint32 keyNumberOf(QKeyEvent const& press) const;
+    struct PressedKey
+    {
+        quint32 number = 0, time = 0;
+    };
+    // On the keyboard. The toolkit drops both from a press that is handed on.
+    PressedKey keyOf(QKeyEvent const& press) const;
 
     // Composed text that has been written. Some input methods settle it, too, when they are reset.
     void passOverOnce(QString const& written) { composedBefore_ = written; }
@@ -88,7 +92,7 @@ private:
 
     std::deque<Kept> kept_;
     QEvent::Type passing_ = QEvent::None; // the event that is being handed on
-    quint32 passingKeyNumber_ = 0;
+    PressedKey passingKey_;
     bool isPassingShortcut_ = false;
     bool isReleaseDue_ = false;
     bool areKeysHeld_ = false;

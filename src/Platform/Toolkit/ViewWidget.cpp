@@ -91,7 +91,7 @@ bool ViewWidget::passDrag(QEvent& event) const
 static QKeyCombination otherShortcut(QKeyEvent const& press)
 {
     constexpr quint32 KeyOfOne = 10, KeyOfZero = 19;
-    const quint32 number = InputQueue::shared().keyNumberOf(press);
+    const quint32 number = InputQueue::shared().keyOf(press).number;
     const Qt::KeyboardModifiers modifiers = press.modifiers() & ~Qt::ShiftModifier;
     const bool isDigit = IsASCIIDigit(press.key());
     if (modifiers != Qt::AltModifier && modifiers != Qt::ControlModifier)
