@@ -8,11 +8,12 @@
 
 namespace {
 
-// Behind an alias that nobody knows its marks stay in the text: those count in pairs.
+// Behind an alias that nobody knows its marks stay in the text: those count in pairs. No name has formulas.
 std::size_t openAliasIn(std::u16string_view paragraph)
 {
+    const std::size_t start = paragraph.rfind(AliasDelimiterCharacter) + 1;
     const bool isOpen = std::ranges::count(paragraph, AliasDelimiterCharacter) % 2 == 1;
-    return isOpen ? paragraph.rfind(AliasDelimiterCharacter) + 1 : paragraph.npos;
+    return isOpen && paragraph.find(ObjectCharacter, start) == paragraph.npos ? start : paragraph.npos;
 }
 
 std::size_t openCharacterNameIn(std::u16string_view paragraph)

@@ -1,5 +1,6 @@
 #include "Editing/Selecting/CodeContext.h"
 
+#include "Boxes/BoxMakers.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
@@ -79,26 +80,33 @@ FunctionAtCursor FindFunctionAtCursor(Selection const& selection)
     return {};
 }
 
-// Where the name begins that is open at the place; -1 where none is.
+// Where the name begins that is open at the place; -1 where none is. Names are plain characters between two
+// marks, which may stand among other text in strings and comments.
 static int startOfAlias(Box const& root, int place)
 {
-    const int before = std::max(place - 1, 0);
-    if (const FoundBox alias = FindBoxAround(root, before, place, isAliasRow))
-        return alias.left + 1;
-    // In strings and comments the marks stand among other text.
-    const FoundBox text = FindBoxAround(root, before, place, [](Box const& box) {
-        return box.is(BoxTypeNumber::TextBox) ||
-               (box.is(BoxTypeNumber::RowBox) &&
-                static_cast<RowBox const&>(box).rowKind() == RowKind::Comment);
+    Box const* outer = nullptr;
+    FindBoxAround(root, std::max(place - 1, 0), place, [&](Box const& box) {
+        const bool isText =
+            box.is(BoxTypeNumber::TextBox) ||
+            (box.is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(box).rowKind() == RowKind::Comment);
+        if (isText || isAliasRow(box))
+            outer = &box;
+        return isText;
     });
     int start = -1;
-    for (int i = 0, end = text.left; text && i < text.box->childCount(); ++i) {
-        end += text.box->child(i)->nChars;
-        if (end > place)
-            break;
-        if (text.box->child(i)->getLexInfo() == AliasDelimiterLexInfo)
-            start = start < 0 ? end : -1;
-    }
+    const Box::FindPredicate visit = [&](Box const& box, int position, bool) {
+        if (position >= place)
+            return true;
+        const bool isStructure = &box == &StructureToken();
+        if (!isStructure && !box.is(BoxFlag::Leaf))
+            return box.find(position, true, visit);
+        const bool isMark = !isStructure && box.getLexInfo() == AliasDelimiterLexInfo;
+        if (isStructure || isMark)
+            start = isMark && start < 0 ? position + box.nChars : -1;
+        return false;
+    };
+    if (outer)
+        visit(*outer, outer->ncharOffsetInAncestor(&root), true);
     return start;
 }
 

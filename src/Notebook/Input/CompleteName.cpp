@@ -290,7 +290,7 @@ void TakeBackAlias(Notebook& notebook, std::u16string_view next)
     const TypedName typed = nameAtSelection(notebook);
     Names names;
     addAliases(names, *typed.cell, EncodeLinkText(typed.text + std::u16string(next)));
-    if (typed.text.empty() || !names.empty())
+    if (typed.text.empty() || typed.text.find(u' ') != typed.text.npos || !names.empty())
         return;
     EditCell(typed.cell, UndoType::Typing, [&](CellContent& content, ContentSelection& selection) {
         content.select(selection, typed.context.text.start - 1, typed.context.text.end());
