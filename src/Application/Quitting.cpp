@@ -95,9 +95,8 @@ void HandleQuitRequest()
         return;
     }
     isWaiting = false;
-    if (isSettled())
+    if (isSettled() || SettleAllChanges()) {
         AbandonAllNotebooks();
-    if (CloseAllNotebooks(true)) {
         leaveClipboard();
         MacQuorvelline::shared().quit();
     }

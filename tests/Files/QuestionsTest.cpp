@@ -118,6 +118,28 @@ TEST_F(Questions, ChangesAreKeptGivenUpOrSaved)
     EXPECT_TRUE(AskIfSaveChanges(*notebook)); // nothing to ask
 }
 
+// Whoever takes quitting back finds everything as it was.
+TEST_F(Questions, BeforeTheProgramEndsLeaveAllOpen)
+{
+    const std::string saving = folder.write("saving.nb", "Notebook[{}, ClosingAutoSave -> True]");
+    Notebook* const open[] = {NewNotebook()->notebook(), NewNotebook()->notebook(),
+                              OpenNotebookFile(saving)->notebook()};
+    for (Notebook* const each : open)
+        test::runNotebookSteps(*each, "\"typed\"");
+    const auto isSaved = [&] { return test::readFile(saving).find("typed") != std::string::npos; };
+    answerWith(NoteDialogButton::Cancel);
+    EXPECT_FALSE(SettleAllChanges());
+    EXPECT_FALSE(isSaved());
+    answerWith(NoteDialogButton::DiscardChanges);
+    EXPECT_TRUE(SettleAllChanges());
+    EXPECT_TRUE(isSaved());
+    answerWith(NoteDialogButton::ReviewChanges);
+    answerWith(NoteDialogButton::Cancel);
+    EXPECT_FALSE(SettleAllChanges());
+    for (Notebook* const each : open)
+        EXPECT_TRUE(each->window() && each->window()->isVisible());
+}
+
 TEST_F(Questions, WhatOthersWroteIsReplacedOnlyAfterAYes)
 {
     folder.write("a.nb", "other");

@@ -118,6 +118,7 @@ void close(Notebook& notebook)
         documents, [&](FERef<DocumentWindow> const& window) { return window->notebook() == &notebook; });
     if (found == documents.end())
         return;
+    KeepPalettePlace(notebook);
     ForgetKeptNotebook(notebook);
     const FERef<DocumentWindow> window = *found;
     documents.erase(found);
@@ -158,7 +159,7 @@ MacWindow* showNew(Notebook::FileKind kind, ExprObject const* styleDefinitions)
     return ShowNotebook(std::move(notebook));
 }
 
-bool closeOwned(LiveRef<Notebook> const& owner, bool isQuitting)
+bool closeOwned(LiveRef<Notebook> const& owner)
 {
     const auto isOwned = [&](FERef<DocumentWindow> const& window) {
         return owner && window->owner.get() == owner.get();
@@ -166,7 +167,7 @@ bool closeOwned(LiveRef<Notebook> const& owner, bool isQuitting)
     for (auto found = std::ranges::find_if(documents, isOwned); found != documents.end();
          found = std::ranges::find_if(documents, isOwned)) {
         (*found)->owner = {};
-        if (!CloseNotebook(*(*found)->notebook(), isQuitting))
+        if (!CloseNotebook(*(*found)->notebook()))
             return false;
     }
     return true;
@@ -182,17 +183,14 @@ bool agreesToStopEvaluation(Notebook& notebook)
     return AskWarning({.parent = notebook.window()}, question.view(), {}) == NoteDialogButton::YesByDefault;
 }
 
-bool agreesToClose(LiveRef<Notebook> const& notebook, bool isQuitting)
+bool agreesToClose(LiveRef<Notebook> const& notebook)
 {
-    return closeOwned(notebook, isQuitting) && (!notebook || isQuitting || agreesToStopEvaluation(*notebook));
+    return closeOwned(notebook) && (!notebook || agreesToStopEvaluation(*notebook));
 }
 
-void closeForGood(LiveRef<Notebook> const& notebook, bool isQuitting)
+void closeForGood(LiveRef<Notebook> const& notebook)
 {
-    if (!notebook)
-        return;
-    KeepPalettePlace(*notebook);
-    if (!isQuitting && !notebook->filePath.empty())
+    if (notebook && !notebook->filePath.empty())
         KeepPaletteOpen(notebook->filePath, false);
     if (notebook)
         close(*notebook);
@@ -246,6 +244,11 @@ Review reviewOf(std::vector<LiveRef<Notebook>> const& notebooks, bool isQuitting
     const auto isAskedAbout = [](LiveRef<Notebook> const& notebook) { return AsksAboutChanges(*notebook); };
     return std::ranges::count_if(notebooks, isAskedAbout) > 1 ? askToReviewChanges(isQuitting)
                                                               : Review::Changes;
+}
+
+bool isGivenUp(LiveRef<Notebook> const& notebook, Review review)
+{
+    return review == Review::Nothing && notebook && AsksAboutChanges(*notebook);
 }
 
 template <MacWindow* (*function)()>
@@ -444,33 +447,30 @@ bool OpenStartDocuments(std::span<std::string const> paths)
     return opened == std::ssize(paths);
 }
 
-bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting)
+bool CloseNotebook(LiveRef<Notebook> notebook)
 {
-    if (!agreesToClose(notebook, isQuitting) || !AskIfSaveChanges(notebook, isQuitting))
+    if (!agreesToClose(notebook) || !AskIfSaveChanges(notebook, false))
         return false;
-    closeForGood(notebook, isQuitting);
+    closeForGood(notebook);
     return true;
 }
 
 bool CloseNotebookUnsaved(LiveRef<Notebook> notebook)
 {
-    if (!agreesToClose(notebook, false))
+    if (!agreesToClose(notebook))
         return false;
-    closeForGood(notebook, false);
+    closeForGood(notebook);
     return true;
 }
 
-bool CloseAllNotebooks(bool isQuitting)
+bool CloseAllNotebooks()
 {
-    if (isQuitting && !agreesToStopEvaluations())
-        return false;
     const std::vector<LiveRef<Notebook>> notebooks = openNotebooks();
-    const Review review = reviewOf(notebooks, isQuitting);
+    const Review review = reviewOf(notebooks, false);
     if (review == Review::Cancelled)
         return false;
     for (LiveRef<Notebook> const& notebook : notebooks) {
-        const bool isGivenUp = review == Review::Nothing && notebook && AsksAboutChanges(*notebook);
-        if (!isGivenUp && !CloseNotebook(notebook, isQuitting))
+        if (!isGivenUp(notebook, review) && !CloseNotebook(notebook))
             return false;
         if (notebook)
             close(*notebook);
@@ -484,11 +484,10 @@ bool SettleAllChanges()
         return false;
     const std::vector<LiveRef<Notebook>> notebooks = openNotebooks();
     const Review review = reviewOf(notebooks, true);
-    return review == Review::Nothing ||
-           (review == Review::Changes &&
-            std::ranges::all_of(notebooks, [](LiveRef<Notebook> const& notebook) {
-                return AskIfSaveChanges(notebook, true);
-            }));
+    return review != Review::Cancelled &&
+           std::ranges::all_of(notebooks, [review](LiveRef<Notebook> const& notebook) {
+               return isGivenUp(notebook, review) || AskIfSaveChanges(notebook, true);
+           });
 }
 
 void AbandonAllNotebooks()

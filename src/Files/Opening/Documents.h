@@ -50,12 +50,12 @@ MacWindow* NewText();
 bool OpenStartDocuments(std::span<std::string const> paths);
 
 // Asks about unsaved changes; false when the notebook stays open.
-bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting = false);
+bool CloseNotebook(LiveRef<Notebook> notebook);
 // Gives up its changes, unless it stays open for another reason.
 bool CloseNotebookUnsaved(LiveRef<Notebook> notebook);
 // Where several have changes, the user says once whether to look at each.
-bool CloseAllNotebooks(bool isQuitting = false);
-// The same questions, but all stays open.
+bool CloseAllNotebooks();
+// The same questions for the program's end. All stays open, since any of them may be answered by Cancel.
 bool SettleAllChanges();
 // Asks nothing and saves nothing.
 void AbandonAllNotebooks();

@@ -89,7 +89,7 @@ bool openFromMenu(CommandCall& call)
 {
     char const* const name = call.record.argument ? call.record.argument->text() : nullptr;
     if (Notebook* const shown = name && call.record.isFromUser ? openPalette(name) : nullptr)
-        return CloseNotebook(*shown, false);
+        return CloseNotebook(*shown);
     const std::string path = name ? FindFileInPaths(name, Path) : std::string();
     if (path.empty() || !open(path))
         return false;
