@@ -287,13 +287,25 @@ constexpr ShownBox ShownBoxes[] = {
     {"ButtonBox", 1, false, true},
 };
 
+// Columns in which words can be read.
+bool areWide(ExprObject const& sizes)
+{
+    constexpr double narrowest = 4;
+    if (sizes.isAtom())
+        return !sizes.isNumber() || sizes.realValue() >= narrowest;
+    for (int i = 1; i <= sizes.length(); ++i)
+        if (!areWide(*sizes.part(i)))
+            return false;
+    return true;
+}
+
 // Options that hide nothing. A style's name could.
 bool isPlainLook(ExprObject const& argument, StyledWords styled)
 {
-    constexpr std::string_view options[] = {"LimitsPositioning", "MultilineFunction", "SurdForm",
-                                            "FontWeight",        "FontSlant",         "StripOnInput",
-                                            "GridBoxAlignment",  "GridBoxDividers",   "ColumnAlignments",
-                                            "RowAlignments",     "ColumnLines",       "RowLines"};
+    constexpr std::string_view options[] = {
+        "LimitsPositioning", "MultilineFunction", "SurdForm",         "FontWeight",       "FontSlant",
+        "StripOnInput",      "GridBoxAlignment",  "GridBoxDividers",  "ColumnAlignments", "RowAlignments",
+        "ColumnLines",       "RowLines",          "TextJustification"};
     constexpr std::string_view examined[] = {"FontColor",      "FontFamily", "FontSize",
                                              "FontVariations", "Background", "ButtonData",
                                              "ButtonNote",     "FormatType", "ExpressionUUID"};
@@ -303,8 +315,8 @@ bool isPlainLook(ExprObject const& argument, StyledWords styled)
         return isExamined && argument.isString();
     if (isExamined && name == std::string_view("BaseStyle"))
         return argument.part(2)->isString();
-    return (std::ranges::count(options, name) > 0 ||
-            (isExamined && std::ranges::count(examined, name) > 0)) &&
+    return (std::ranges::count(options, name) > 0 || (isExamined && std::ranges::count(examined, name) > 0) ||
+            (name == std::string_view("GridBoxItemSize") && areWide(*argument.part(2)))) &&
            IsHarmless(*argument.part(2));
 }
 

@@ -123,6 +123,9 @@ TEST(HarmlessContent, FindsCallsThatTextsHide)
          "9}]}]",
          false},
         {"TextData[{\"a \", Cell[GraphicsData[\"Bitmap\", RowBox[{\"Run[1]\"}]]]}]", true},
+        {R"(BoxData[GridBox[{{Cell["Run[1]", "Text"]}}, GridBoxItemSize -> {"Columns" -> {Automatic, 20}}]])",
+         false},
+        {R"(BoxData[GridBox[{{Cell["Run[1]", "Text"]}}, GridBoxItemSize -> {"Columns" -> {0.1}}]])", true},
         {"BoxData[Graphics3DBox[SphereBox[{0, 0, 0}], ImageCache -> GraphicsData[\"Bitmap\", \"f[x]==\"]]]",
          false},
     };

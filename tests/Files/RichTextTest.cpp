@@ -29,6 +29,18 @@ std::string cellWith(std::string const& text)
     return "Cell[" + ExprToString(ReadRTF(text).get()) + ", \"Text\"]";
 }
 
+std::string item(std::string const& text)
+{
+    return "Cell[" + (text.empty() ? "\"\"" : "TextData[{" + text + "}]") +
+           ", \"Text\", TextJustification->0]";
+}
+
+std::string table(std::string const& rows, std::string const& alignments)
+{
+    return "Cell[BoxData[GridBox[{" + rows + "}, GridBoxAlignment->{\"Columns\"->{" + alignments +
+           "}}, GridBoxDividers->{\"Columns\"->{{True}}, \"Rows\"->{{True}}}]], \"Text\"]";
+}
+
 constexpr char Pixel[] =
     "{\\pict\\pngblip\\picwgoal400\\pichgoal200 "
     "89504e470d0a1a0a0000000d49484452000000010000000108060000001f15c4890000000d49444154789c63f8cfc0f01f0005"
@@ -92,6 +104,35 @@ TEST(RichText, IsReadWithItsLook)
     EXPECT_NE(pictures.find(R"("Graphics", ImageSize->{20, 10}] Cell[TextData[{"b ", Cell[GraphicsData[)"),
               pictures.npos);
     EXPECT_TRUE(pictures.ends_with(R"(ImageSize->{20, 10}], " c"}], "Text"])")) << pictures;
+}
+
+TEST(RichText, TablesStayTables)
+{
+    const std::string rows =
+        R"(\trowd\cellx9\cellx19\pard\plain\intbl\qc{\b Filter}\cell\qc Order\cell\row)"
+        R"(\trowd\cellx9\cellx19\pard\intbl Two\par lines\cell\pard\intbl\qr 4\cell\row)";
+    const std::string expected =
+        table("{" + item(R"(StyleBox["Filter", FontWeight->"Bold"])") + ", " + item(R"("Order")") + "}, {" +
+                  item(R"("Two\nlines")") + ", " + item(R"("4")") + "}",
+              "Left, Right");
+    EXPECT_EQ(cellsOf("{\\rtf1 Before.\\par" + rows + "\\pard After.}"),
+              R"(Cell[TextData[{"Before."}], "Text"] )" + expected +
+                  R"( Cell[TextData[{"After."}], "Text"])");
+    EXPECT_EQ(cellWith("{\\rtf1 Before.\\par" + rows + "\\pard After.}"),
+              R"(Cell[TextData[{"Before.\n", )" + expected + R"(, "\nAfter."}], "Text"])");
+    EXPECT_EQ(cellsOf(WriteRTF(test::makeNotebook(expected.c_str())->cells)), expected);
+    EXPECT_EQ(
+        cellsOf(R"({\rtf1\intbl 1\cell\row\intbl 2\cell 3\cell\row})"),
+        table("{" + item("\"1\"") + ", " + item("") + "}, {" + item("\"2\"") + ", " + item("\"3\"") + "}",
+              "Left, Left"));
+    const std::string wide = R"({\rtf1\intbl 1\cell )" + std::string(99, 'x') + R"(\cell\row})";
+    EXPECT_NE(cellsOf(wide).find(R"(GridBoxItemSize->{"Columns"->{Automatic, 32}})"), wide.npos)
+        << "a page holds it";
+    // Thousands of items are data.
+    std::string data;
+    for (int i = 0; i < 2000; ++i)
+        data += R"(\intbl 1\cell\row)";
+    EXPECT_TRUE(cellsOf("{\\rtf1" + data + "}").starts_with(R"(Cell[TextData[{"1\t\n1\t\n)"));
 }
 
 // As several word processors write it.
@@ -178,14 +219,16 @@ TEST(RichText, HasRowsOfTables)
 {
     const auto textOf = [](std::string const& cells) {
         const std::string read = cellWith(WriteRTF(test::makeNotebook(cells.c_str())->cells));
-        return read.substr(0, read.find("}], \"Text\"]"));
+        return read.substr(0, read.rfind("}], \"Text\"]"));
     };
     const std::string grid = R"(Cell[BoxData[GridBox[{{"ab", "12"}, {"cd", "\:f3ba"}}]])";
-    EXPECT_EQ(textOf(grid + R"(, "Output"], Cell["c", "Text"])"),
-              R"(Cell[TextData[{"ab\t12\t\ncd\t\t\n\nc")");
+    const std::string read =
+        table("{" + item("\"ab\"") + ", " + item("\"12\"") + "}, {" + item("\"cd\"") + ", " + item("") + "}",
+              "Center, Center");
+    EXPECT_EQ(textOf(grid + R"(, "Output"], Cell["c", "Text"])"), "Cell[TextData[{" + read + R"(, "\n\nc")");
     // In a text they stand in lines of their own, or are pictures.
     EXPECT_EQ(textOf(R"(Cell[TextData[{"t\n", )" + grid + R"(], "\nu"}], "Text"])"),
-              R"(Cell[TextData[{"t\nab\t12\t\ncd\t\t\nu")");
+              R"(Cell[TextData[{"t\n", )" + read + R"(, "\nu")");
     EXPECT_TRUE(textOf(R"(Cell[TextData[{"t ", )" + grid + R"(], " u"}], "Text"])")
                     .starts_with(R"(Cell[TextData[{"t ", Cell[GraphicsData[)"));
 

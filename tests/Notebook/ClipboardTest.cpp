@@ -489,18 +489,23 @@ TEST(Clipboard, TakesWhatStandsOutInRichText)
                [](std::string const& text) { ReadRTF(text); });
 }
 
-TEST(Clipboard, TakesADocumentWithHeadingsAsCells)
+TEST(Clipboard, TakesADocumentWithHeadingsOrTablesAsCells)
 {
-    MacDragItem item;
-    item.addFlavor(Flavor::RichText, R"({\rtf1\outlinelevel0 Strings\par\pard{\b One.}\par Two.\par})");
-    item.addFlavor(Flavor::Text, "Strings\nOne.\nTwo.");
-    copyElsewhere(std::move(item));
-    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["in the midst", "Text"])");
-    test::runNotebookSteps(*notebook, "!Paste");
-    ASSERT_EQ(notebook->cells.size(), 4);
-    EXPECT_STREQ(notebook->cells.first()->styleName, "Section");
-    test::runNotebookSteps(*notebook, "!Undo Right !Paste");
-    EXPECT_EQ(notebook->cells.size(), 1) << "a text takes the words";
+    constexpr std::pair<char const*, char const*> cases[] = {
+        {R"({\rtf1\outlinelevel0 Strings\par\pard{\b One.}\par Two.\par})", "Section"},
+        {R"({\rtf1 Strings\par\intbl One.\cell a = Run[1]\cell\row\pard Two.\par})", "Text"}};
+    for (auto const& [text, firstStyle] : cases) {
+        MacDragItem item;
+        item.addFlavor(Flavor::RichText, text);
+        item.addFlavor(Flavor::Text, "Strings\nOne.\nTwo.");
+        copyElsewhere(std::move(item));
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["in the midst", "Text"])");
+        test::runNotebookSteps(*notebook, "!Paste");
+        ASSERT_EQ(notebook->cells.size(), 4) << text;
+        EXPECT_STREQ(notebook->cells.first()->styleName, firstStyle);
+        test::runNotebookSteps(*notebook, "!Undo Right !Paste");
+        EXPECT_EQ(notebook->cells.size(), 1) << "a text takes the words";
+    }
 }
 
 TEST(Clipboard, TakesPicturesOfOtherPrograms)

@@ -27,6 +27,7 @@ namespace {
 using rtf::Act;
 using rtf::Destination;
 
+constexpr char const* Alignments[] = {"Left", "Center", "Right"};
 constexpr int HalfPointsOfText = 24, MostHalfPoints = 3276, LevelsOfHeadings = 9;
 
 struct CharacterFormat
@@ -37,6 +38,7 @@ struct CharacterFormat
     std::int8_t shift = 0;     // 1 for superscripts, -1 for subscripts
     std::int8_t heading = 0;   // 1 in those of sections, 2 in those below; none in other paragraphs
     std::int8_t alignment = 0; // of the paragraph, as in its words
+    bool isInTable = false;    // the paragraph
     int link = 0;              // 0 for none, else the number of an address
 
     friend bool operator==(CharacterFormat const&, CharacterFormat const&) = default;
@@ -96,6 +98,50 @@ void removeLineEnd(std::vector<Run>& runs)
     if (!runs.empty() && runs.back().text.empty() && !runs.back().picture)
         runs.pop_back();
 }
+
+struct Table
+{
+    struct Column
+    {
+        int alignment = 0;       // in the last row, since in the first all may stand in the middle
+        std::size_t longest = 0; // text
+
+        double width() const { return double(longest) / 2 + 1; }
+    };
+
+    std::vector<std::vector<ExprRef>> rows = std::vector<std::vector<ExprRef>>(1);
+    std::vector<Column> columns;
+
+    void add(ExprRef item, int alignment, std::size_t length)
+    {
+        const std::size_t number = rows.back().size();
+        rows.back().push_back(std::move(item));
+        columns.resize(std::max(columns.size(), number + 1));
+        columns[number].alignment = alignment;
+        columns[number].longest = std::max(columns[number].longest, length);
+    }
+
+    // In a table that is too wide for a page, long texts share the room that the others leave. None in
+    // others.
+    std::vector<ExprRef> widths() const
+    {
+        constexpr double page = 34; // in widths of an m
+        const double share = page / double(columns.size());
+        double room = page, wanted = 0;
+        int longTexts = 0;
+        for (Column const& column : columns) {
+            wanted += column.width();
+            longTexts += column.width() > share;
+            room -= column.width() > share ? 0 : column.width();
+        }
+        std::vector<ExprRef> widths;
+        for (Column const& column : columns)
+            if (wanted > page)
+                widths.push_back(column.width() > share ? MakeIntegerExpr(int(room / longTexts))
+                                                        : MakeSymbolExpr("Automatic"));
+        return widths;
+    }
+};
 
 struct FontEntry
 {
@@ -202,6 +248,10 @@ private:
     char const* encoding(int font) const;
     int fontOf(CharacterFormat const& format) const { return format.font < 0 ? usualFont : format.font; }
     void findUsualFormat();
+    void makeTables();
+    std::optional<Table> readTable(std::span<Run const> part) const;
+    ExprRef cellOf(Table table) const;
+    ExprRef itemOf(std::vector<Run> words) const;
     ExprRef textOf(std::span<Run const> part) const;
     ExprRef expressionOf(Run const& run) const;
     ExprRef marksOf(CharacterFormat const& format) const;
@@ -288,8 +338,10 @@ void RTFReader::endNote()
 
 void RTFReader::placeNotes()
 {
-    for (Run& note : std::exchange(notes, {}))
+    for (Run& note : std::exchange(notes, {})) {
+        note.format.isInTable = group.format.isInTable;
         append(std::move(note));
+    }
 }
 
 // The number of the web address that the instruction holds.
@@ -583,7 +635,10 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
         format.shift = std::int8_t(parameter == 0 ? 0 : word.value);
         break;
     case Act::Plain:
-        format = {.heading = format.heading, .alignment = format.alignment, .link = format.link};
+        format = {.heading = format.heading,
+                  .alignment = format.alignment,
+                  .isInTable = format.isInTable,
+                  .link = format.link};
         break;
     case Act::Heading:
         format.heading = std::int8_t(value >= 0 && value < LevelsOfHeadings ? value + 1 : 0);
@@ -593,6 +648,10 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
         break;
     case Act::Paragraph:
         format.heading = format.alignment = 0;
+        format.isInTable = false;
+        break;
+    case Act::InTable:
+        format.isInTable = true;
         break;
     case Act::Style:
         if (const auto style = styles.find(value); style != styles.end())
@@ -758,6 +817,93 @@ ExprRef RTFReader::expressionOf(Run const& run) const
     return parts.size() == 1 ? parts.front() : MakeFunctionExpr(MakeSymbolExpr("StyleBox"), std::span(parts));
 }
 
+ExprRef RTFReader::itemOf(std::vector<Run> words) const
+{
+    removeLineEnd(words);
+    return MakeFunctionExpr("Cell", words.empty() ? MakeStringExpr("") : textOf(words),
+                            MakeStringExpr("Text"),
+                            MakeRuleExpr(MakeSymbolExpr("TextJustification"), MakeIntegerExpr(0)));
+}
+
+// None for what is no whole table, or has more than anybody reads as one.
+std::optional<Table> RTFReader::readTable(std::span<Run const> part) const
+{
+    constexpr std::size_t mostItems = 1000;
+    constexpr char16_t ends[] = {rtf::CellEnd, rtf::RowEnd, 0};
+    Table table;
+    std::vector<Run> words;
+    std::size_t length = 0, items = 0;
+    for (Run const& run : part) {
+        if (run.picture)
+            words.push_back(run);
+        for (std::u16string_view text = run.text; !text.empty();) {
+            const std::size_t end = std::min(text.find_first_of(ends), text.size());
+            if (end > 0)
+                addUnaligned(words, {run.format, std::u16string(text.substr(0, end)), nullptr});
+            length += end;
+            if (end < text.size() && text[end] == rtf::RowEnd)
+                table.rows.emplace_back();
+            else if (end < text.size() && ++items <= mostItems)
+                table.add(itemOf(std::exchange(words, {})), run.format.alignment, std::exchange(length, 0));
+            text.remove_prefix(std::min(end + 1, text.size()));
+        }
+    }
+    if (!words.empty() || !table.rows.back().empty() || items < 2 || items > mostItems)
+        return std::nullopt;
+    table.rows.pop_back();
+    return table;
+}
+
+ExprRef RTFReader::cellOf(Table table) const
+{
+    std::vector<ExprRef> rows, alignments;
+    for (std::vector<ExprRef>& row : table.rows) {
+        row.resize(table.columns.size(), itemOf({}));
+        rows.push_back(MakeListExpr(std::span(row)));
+    }
+    for (Table::Column const& column : table.columns)
+        alignments.push_back(MakeSymbolExpr(Alignments[column.alignment]));
+    const auto option = [](char const* name, ExprRef ofColumns, ExprRef ofRows) {
+        std::vector<ExprRef> rules = {MakeRuleExpr(MakeStringExpr("Columns"), std::move(ofColumns))};
+        if (ofRows)
+            rules.push_back(MakeRuleExpr(MakeStringExpr("Rows"), std::move(ofRows)));
+        return MakeRuleExpr(MakeSymbolExpr(name), MakeListExpr(std::span(rules)));
+    };
+    const ExprRef all = MakeListExpr(MakeListExpr(MakeSymbolExpr("True")));
+    std::vector<ExprRef> parts = {MakeListExpr(std::span(rows)),
+                                  option("GridBoxAlignment", MakeListExpr(std::span(alignments)), nullptr),
+                                  option("GridBoxDividers", all, all)};
+    if (const std::vector<ExprRef> widths = table.widths(); !widths.empty())
+        parts.push_back(option("GridBoxItemSize", MakeListExpr(std::span(widths)), nullptr));
+    return MakeFunctionExpr(
+        "Cell", MakeFunctionExpr("BoxData", MakeFunctionExpr(MakeSymbolExpr("GridBox"), std::span(parts))),
+        MakeStringExpr("Text"));
+}
+
+// Each stands in a line of its own. What is none has tabs between its cells.
+void RTFReader::makeTables()
+{
+    const std::vector<Run> all = std::exchange(runs, {});
+    for (auto run = all.begin(); run != all.end();) {
+        const auto end =
+            std::find_if_not(run, all.end(), [](Run const& each) { return each.format.isInTable; });
+        if (std::optional<Table> table = readTable({run, end})) {
+            runs.push_back({{}, {}, cellOf(std::move(*table))});
+            runs.push_back({{.font = usual.font, .halfPoints = usual.halfPoints}, u"\n", nullptr});
+            run = end;
+            continue;
+        }
+        const auto behind = std::max(end, run + 1);
+        for (; run != behind; ++run) {
+            Run words = *run;
+            words.format.isInTable = false;
+            std::ranges::replace(words.text, rtf::CellEnd, u'\t');
+            std::ranges::replace(words.text, rtf::RowEnd, u'\n');
+            add(runs, std::move(words));
+        }
+    }
+}
+
 bool RTFReader::read()
 {
     if (!rest.starts_with("{\\rtf"))
@@ -778,11 +924,12 @@ bool RTFReader::read()
     }
     flush();
     placeNotes();
+    findUsualFormat();
+    makeTables();
     // Programs end a text with a paragraph's end, also where only a word was copied.
     if (!runs.empty() && runs.back().text.ends_with(u'\n'))
         runs.back().text.pop_back();
     std::erase_if(runs, [](Run const& run) { return run.text.empty() && !run.picture; });
-    findUsualFormat();
     return !runs.empty();
 }
 
@@ -820,13 +967,12 @@ ExprRef RTFReader::headingOf(std::vector<Run> paragraph) const
 
 ExprRef RTFReader::textCellOf(std::span<Run const> part) const
 {
-    constexpr char const* alignments[] = {"Left", "Center", "Right"};
     const int alignment = part.front().format.alignment;
     if (alignment == 0)
         return MakeFunctionExpr("Cell", textOf(part), MakeStringExpr("Text"));
     return MakeFunctionExpr(
         "Cell", textOf(part), MakeStringExpr("Text"),
-        MakeRuleExpr(MakeSymbolExpr("TextAlignment"), MakeSymbolExpr(alignments[alignment])));
+        MakeRuleExpr(MakeSymbolExpr("TextAlignment"), MakeSymbolExpr(Alignments[alignment])));
 }
 
 ExprRef RTFReader::text() const

@@ -38,6 +38,7 @@ enum class Act : std::uint8_t
     Heading,   // of that level, from 0
     Alignment, // of the paragraph: 0 at the left, 1 in the middle, 2 at the right
     Paragraph, // without what was said of the last one
+    InTable,   // the paragraph belongs to a cell of a table
     Style,     // all words of that style
     BasedOn,
     Unicode,
@@ -76,6 +77,9 @@ struct Word
     Act act;
     int value = 0;
 };
+
+// Behind the cells and rows of tables; no text has them.
+constexpr char16_t CellEnd = 0x1F, RowEnd = 0x1E;
 
 // What stands around a part of a formula, by the value of its word.
 struct FormulaSigns

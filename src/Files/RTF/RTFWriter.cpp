@@ -3,6 +3,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/CellBox.h"
 #include "Boxes/EmbeddedCell.h"
 #include "Boxes/Tokens/NumberBox.h"
 #include "Boxes/Writing/BoxText.h"
@@ -153,6 +154,14 @@ GridBox const* tableIn(CellContent const& content)
     return shown && shown->is(BoxTypeNumber::GridBox) && !WithoutHiddenBoxes(*root)
                ? static_cast<GridBox const*>(shown)
                : nullptr;
+}
+
+// Words in a cell of their own, as tables of texts have them.
+cellRecord* cellWithWords(Box const& box)
+{
+    cellRecord* const cell =
+        box.is(BoxTypeNumber::CellBox) ? &static_cast<CellBox const&>(box).getCell() : nullptr;
+    return cell && CellScope(*cell).shown().styledText() ? cell : nullptr;
 }
 
 // Numbers are single tokens, also those that show a power of ten.
@@ -612,10 +621,13 @@ void narrowTexts(GridBox const& table, std::vector<FixCoord>& edges, FixCoord ro
     std::vector<bool> hasWords(count, false), isFixed(count, false);
     for (int item = 0; item < table.childCount(); ++item) {
         const auto column = std::size_t(table.placeOf(item).column);
-        if (!isInLine(*table.child(item)))
+        cellRecord* const words = cellWithWords(*table.child(item));
+        if (!words && !isInLine(*table.child(item)))
             isFixed[column] = true;
         else if (!hasWords[column])
-            hasWords[column] = textOf(*table.child(item)).find(u' ') != std::u16string::npos;
+            hasWords[column] =
+                (words ? CellScope(*words).shown().asText(TextUse::Reading) : textOf(*table.child(item)))
+                    .find(u' ') != std::u16string::npos;
     }
     std::vector<std::int64_t> spare(count, 0);
     for (std::size_t i = 0; i < count; ++i)
@@ -677,7 +689,10 @@ void RTFWriter::writeTable(cellRecord& cell, GridBox const& table)
         const int halfPoints = int(std::lround(scale * 2 * FixCoordToPoints(GetNoteFontSize(font))));
         const std::string size = scale < 1 ? word("fs", std::max(halfPoints, 2)) : "";
         if (!table.spans().isCovered(item))
-            writeGroup(font, fontWords(font) + size, [&] { writeBoxes(cell, content); });
+            writeGroup(font, fontWords(font) + size, [&] {
+                cellRecord* const words = cellWithWords(content);
+                words ? writeContent(*words) : writeBoxes(cell, content);
+            });
         body += column + 1 == table.columnCount() ? "\\cell\\row}" : "\\cell";
     }
     scale = 1;

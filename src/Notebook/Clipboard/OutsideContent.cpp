@@ -73,10 +73,10 @@ bool takeCellsOfFiles(OfferedData const& offered, Clipboard& clipboard)
     return true;
 }
 
-bool isHeading(ExprRef const& cell)
+bool isHeadingOrTable(ExprRef const& cell)
 {
     char const* const style = cell->text(2);
-    return style && std::string_view(style).ends_with("ection");
+    return cell->part(1)->hasHead("BoxData") || (style && std::string_view(style).ends_with("ection"));
 }
 
 // The questions about a text, and what it becomes.
@@ -93,13 +93,14 @@ public:
     {}
 
     // The same with its styles, for where the text is none of the others. Between cells, what has headings
-    // comes as the cells that it is when its file is opened.
+    // or tables comes as the cells that it is when its file is opened.
     void setStyledText(std::string const& rich, bool isAlone)
     {
         if (!takesStyles && !isAlone)
             return;
         if (!target->selection.content)
-            if (const std::vector<ExprRef> cells = ReadRTFCells(rich); std::ranges::any_of(cells, isHeading))
+            if (const std::vector<ExprRef> cells = ReadRTFCells(rich);
+                std::ranges::any_of(cells, isHeadingOrTable))
                 styledText = MakeListExpr(cells);
         if (!styledText)
             styledText = ReadRTF(rich);
