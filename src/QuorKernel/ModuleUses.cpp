@@ -40,20 +40,33 @@ void ModuleUses::noteRead(int module, ExprObject const* symbol)
 
 void ModuleUses::bring(int module, ExprObject const* symbol, SymbolValues::Value value)
 {
-    if (isOfUser(symbol))
-        useOf(module, symbol).brought = std::move(value);
+    if (!isOfUser(symbol))
+        return;
+    // A copy of what was saved here follows what the user has set since.
+    const bool isCopy = value.expression && saved.get(symbol) == value.expression;
+    Use& use = useOf(module, symbol);
+    use.present = isCopy ? ExprRef() : values.get(symbol).expression;
+    use.brought = std::move(value);
 }
 
-ExprRef ModuleUses::settings(int module) const
+bool ModuleUses::holds(Use const& use) const
+{
+    return use.brought.expression && values.get(use.symbol.get()).expression == use.present;
+}
+
+ExprRef ModuleUses::settings(int module)
 {
     std::vector<ExprRef> settings;
     if (const auto found = uses.find(module); found != uses.end())
         for (Use const& use : found->second) {
-            const SymbolValues::Value present = values.get(use.symbol.get());
-            SymbolValues::Value const& value = present.expression ? present : use.brought;
-            if (value.expression)
-                settings.push_back(MakeFunctionExpr(value.isDelayed ? Symbol::SetDelayed : Symbol::Set,
-                                                    use.symbol, value.expression));
+            const bool isBrought = holds(use);
+            const SymbolValues::Value value = isBrought ? use.brought : values.get(use.symbol.get());
+            if (!value.expression)
+                continue;
+            if (!isBrought)
+                saved.putOrReplace(use.symbol.get(), value.expression);
+            settings.push_back(MakeFunctionExpr(value.isDelayed ? Symbol::SetDelayed : Symbol::Set,
+                                                use.symbol, value.expression));
         }
     return MakeListExpr(std::span(settings));
 }
@@ -64,15 +77,15 @@ ModuleUses::Inside::Inside(ModuleUses& allUses, int module) : values(allUses.val
     if (found == allUses.uses.end())
         return;
     for (Use const& use : found->second)
-        if (use.brought.expression && !values.get(use.symbol.get()).expression) {
+        if (allUses.holds(use)) {
+            loans.push_back({use.symbol, use.brought.expression, values.get(use.symbol.get())});
             setSilently(values, use.symbol.get(), use.brought);
-            lent.emplace_back(use.symbol, use.brought.expression);
         }
 }
 
 ModuleUses::Inside::~Inside()
 {
-    for (auto const& [symbol, value] : lent)
-        if (values.get(symbol.get()).expression.get() == value.get())
-            setSilently(values, symbol.get(), {});
+    for (Loan const& loan : loans)
+        if (values.get(loan.symbol.get()).expression == loan.lent)
+            setSilently(values, loan.symbol.get(), loan.before);
 }

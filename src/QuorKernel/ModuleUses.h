@@ -1,5 +1,6 @@
 // What the contents of dynamic modules use besides the modules' own variables, such as measured values and
-// functions. It is saved with them, and holds inside them again where the user has not set it since.
+// functions. It is saved with them, and holds inside them again until the user sets it: what another notebook
+// has called by the same name is something else.
 #pragma once
 
 #include "QuorKernel/SymbolValues.h"
@@ -16,9 +17,9 @@ public:
     // The module was saved with this value.
     void bring(int module, ExprObject const* symbol, SymbolValues::Value value);
     // Of each symbol that the module uses, the value that it sees.
-    ExprRef settings(int module) const;
+    ExprRef settings(int module);
 
-    // While this lives, what the module has brought holds where nothing else does.
+    // While this lives, what the module has brought holds.
     class Inside
     {
     public:
@@ -28,7 +29,12 @@ public:
 
     private:
         SymbolValues& values;
-        std::vector<std::pair<ExprRef, ExprRef>> lent; // symbols and their values
+        struct Loan
+        {
+            ExprRef symbol, lent;
+            SymbolValues::Value before;
+        };
+        std::vector<Loan> loans;
     };
 
 private:
@@ -36,9 +42,12 @@ private:
     {
         ExprRef symbol;
         SymbolValues::Value brought;
+        ExprRef present; // what the symbol was to others then
     };
     Use& useOf(int module, ExprObject const* symbol);
+    bool holds(Use const& use) const;
 
     SymbolValues& values;
     std::map<int, std::vector<Use>> uses;
+    NMap<ExprObject const*, ExprRef, ExprCallbacks> saved; // the last value of each symbol
 };
