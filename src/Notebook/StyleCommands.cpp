@@ -29,6 +29,7 @@
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Options/Styles/StyleSheet.h"
 #include "Options/Values/OptionStyles.h"
 #include "Synaptor/Handles.h"
 
@@ -110,6 +111,20 @@ bool changeTypingStyle(Notebook& notebook, StyleChange const& change)
                                     change(CellStyleWithoutValues(GetBaseCellStyle())), nullptr);
 }
 
+// No sheet below says the rest about a style of the user's own, as one did about the former style.
+void sayWhatSheetsBelowSay(cellRecord& definition, char const* name, char const* formerName)
+{
+    Notebook& notebook = definition.notebook();
+    StyleSheet* const below = ShowsDefinitions(notebook) ? notebook.styleSheet() : nullptr;
+    sCellStyle* const said =
+        below && !below->namedValues(name, nullptr) ? below->namedValues(formerName, nullptr) : nullptr;
+    if (said) // one key gives one style
+        SetOwnCellStyle(
+            definition,
+            CombineCellStyles(nullptr, SetCellStyleFlag(said, CellStyleCommand::MenuCommandKey, false),
+                              definition.ownStyle(), nullptr, StyleCombination::BothValues, false));
+}
+
 // The same definition of another style. A reference to a sheet has no name.
 CellHandle definitionNamed(char const* name, cellRecord& cell)
 {
@@ -119,7 +134,11 @@ CellHandle definitionNamed(char const* name, cellRecord& cell)
         return nullptr;
     const ExprRef renamed = ExprReplacePart(written, 1, ExprReplacePart(data, 1, MakeStringExpr(name)));
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    return renamed->putToLink(link.get()) ? ReadCellFromExpression(link.get(), cell.notebook()) : nullptr;
+    CellHandle made =
+        renamed->putToLink(link.get()) ? ReadCellFromExpression(link.get(), cell.notebook()) : nullptr;
+    if (made && data->length() == 1 && data->text(1))
+        sayWhatSheetsBelowSay(*made, name, data->text(1));
+    return made;
 }
 
 bool defineStyle(Notebook& notebook, char const* name)

@@ -2,6 +2,7 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Files/SaveNotebook.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/ShellState.h"
@@ -346,6 +347,23 @@ TEST(StyleDefinitions, ShowOnThoseThatTheyStandOn)
     EXPECT_EQ(SheetsBelow(sheet), std::vector<std::string>{"Default.nb"});
     sheet.changes().undo();
     EXPECT_EQ(opened.remark(), 41);
+}
+
+// Only another one that the base knows looks as that says.
+TEST(StyleDefinitions, LookTheSameByANewName)
+{
+    const SheetOnAnother opened;
+    Notebook& sheet = *opened.sheet;
+    for (auto const& [name, size] : {std::pair("Aside", 41), std::pair("Section", 42)}) {
+        const LiveRef<cellRecord> remark = *sheet.cells.last();
+        NoteSelectCells(sheet, std::span(&remark, 1));
+        test::runNotebookSteps(sheet, "!Style:\"" + std::string(name) + '"');
+        EXPECT_EQ(opened.remark(), size) << name;
+        const std::string text = WriteCellText(*sheet.cells.last());
+        EXPECT_NE(text.find("FontWeight->\"Bold\""), text.npos) << text;
+        EXPECT_EQ(text.find("FontSize") == text.npos, size == 42) << text;
+        sheet.changes().undo();
+    }
 }
 
 TEST(StyleDefinitions, SayInWhichLanguageNotebooksAre)
