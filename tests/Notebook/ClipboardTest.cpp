@@ -149,6 +149,39 @@ TEST(Clipboard, ReferencesFindTheirCellsWhicheverComesFirst)
         }
 }
 
+// Where nobody has said which that is, it is the one of the notebook.
+TEST(Clipboard, TextsStayInTheLanguageOfTheirAuthor)
+{
+    const auto article = [](std::string const& language) {
+        LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        const std::string option = language.empty() ? "" : ", DefaultNaturalLanguage->\"" + language + '"';
+        EXPECT_TRUE(ReadNotebookText(*notebook, FERef<StoredText>::make(R"(Notebook[{Cell["a", "Text"],
+            Cell[BoxData["b"], "Input"]})" + option + "]"),
+                                     ContentOrigin::ofUser()));
+        return notebook;
+    };
+    struct
+    {
+        std::string from, to, said;
+    } const cases[] = {{"German", "English", "German"},
+                       {"German", "", "German"},
+                       {"German", "German", ""},
+                       {"", "German", ""}};
+    for (auto const& [from, to, said] : cases) {
+        const LiveOwner<Notebook> source = article(from), target = article(to);
+        test::runNotebookSteps(*source, "!SelectAll");
+        Clipboard taken;
+        ASSERT_TRUE(CopySelection(*source, taken));
+        NoteSelectGapBehindCells(*target);
+        ASSERT_TRUE(PasteFromClipboard(*target, taken, {.keepsValue = KeepsValue::Formulas}));
+        const std::string option = said.empty() ? "" : ",\nDefaultNaturalLanguage->\"" + said + '"';
+        EXPECT_EQ(WriteCellText(*target->cells.at(2)), "Cell[\"a\", \"Text\"" + option + "]");
+        EXPECT_EQ(WriteCellText(*target->cells.at(3)), WriteCellText(*source->cells.at(1)));
+        target->changes().undo();
+        EXPECT_EQ(target->cells.size(), 2);
+    }
+}
+
 TEST(Clipboard, PiecesPastedOverThemselvesChangeNothing)
 {
     constexpr std::string_view cells[] = {

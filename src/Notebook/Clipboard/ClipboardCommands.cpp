@@ -13,6 +13,7 @@
 #include "Cells/Pictures/PictureSounds.h"
 #include "Cells/Typeset/CoordinatesTool.h"
 #include "Export/ExportForms.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
@@ -33,6 +34,8 @@
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Resources/Paths.h"
+#include "Text/Spelling/Languages.h"
+#include "Text/Spelling/Spelling.h"
 
 #include <optional>
 #include <string_view>
@@ -100,6 +103,17 @@ bool isOfUser(PieceUse const& use)
     return use.keepsValue == KeepsValue::Formulas || use.placement == PostSelectionType::Placeholder;
 }
 
+// A text stays in the language in which its author has said that it is.
+void keepLanguage(CellListEdit& edit, cellRecord& placed, cellRecord const& original)
+{
+    const TextLanguage language = GetTextLanguage(original.style());
+    const bool isText = GetCellSpellingLanguage(original.style()) == language.name;
+    if (isText && language.isNamed && language.name != GetTextLanguage(placed.style()).name)
+        edit.setStyle(placed, placed.styleName,
+                      SetCellStyleExpr(placed.ownStyle(), CellStyleCommand::DefaultNaturalLanguage,
+                                       MakeStringExpr(language.name).get()));
+}
+
 // In front of the cell, null for the end. Where the user makes the groups, they come along.
 std::vector<LiveRef<cellRecord>> insertCopies(CellListEdit& edit, Notebook& notebook,
                                               Clipboard const& clipboard, cellRecord* next)
@@ -114,6 +128,7 @@ std::vector<LiveRef<cellRecord>> insertCopies(CellListEdit& edit, Notebook& note
             around = cell.parentCell;
         if (IsGroupedByHand(notebook))
             edit.setParent(cell, original->parentCell ? placedOf[original->parentCell] : around);
+        keepLanguage(edit, cell, *original);
         placedOf[original] = &cell;
         placed.emplace_back(cell);
         original = original->node.next;
