@@ -97,6 +97,8 @@ std::string pdf(Notebook& notebook, PrintedPages& pages, Sheets const& sheets, N
 {
     PDFGraphics graphics(nullptr);
     graphics.setTitle(titleOf(notebook));
+    if (paper == pages.paper()) // else they would lie beside their words
+        graphics.setLinks(pages.links(sheets));
     return documentText(graphics, pages, sheets, paper);
 }
 

@@ -1,14 +1,19 @@
 #include "Export/PrintedPages.h"
 
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Styled/TextLinks.h"
+#include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Export/Looks.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/CellCounters.h"
+#include "Notebook/CellTags.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/CopyNotebook.h"
 #include "Notebook/View/CellDrawing.h"
@@ -16,8 +21,11 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/UserInterrupt.h"
+#include "Text/VXRec.h"
 
 #include <algorithm>
+#include <map>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -293,6 +301,58 @@ void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) co
         DrawBracketsOnPaper(graphics, *piece.cell, corner);
     }
     graphics.grestore();
+}
+
+std::vector<PDFLink> PrintedPages::links(std::vector<PrintedSheet> const& sheets) const
+{
+    const auto onSheet = [this](PrintedSheet const& sheet, Piece const& piece, NRect const& inCell) {
+        const NRect area = areas.on(IsLeftPage(copy->style(), sheet.page));
+        const auto across = [&](FixCoord x) {
+            return (area.left + scale * (x - sheet.column * textSize.x)) / FixCoordsPerPoint;
+        };
+        const auto down = [&](FixCoord y) {
+            return (area.top + scale * (piece.top + std::clamp(y, piece.from, piece.to) - piece.from)) /
+                   FixCoordsPerPoint;
+        };
+        return FloatRect{.left = across(inCell.left),
+                         .right = across(inCell.right),
+                         .bottom = down(inCell.bottom),
+                         .top = down(inCell.top)};
+    };
+    std::vector<PDFLink> links;
+    std::map<cellRecord const*, std::pair<int, double>> places; // where cells begin
+    std::vector<std::pair<std::size_t, cellRecord const*>> targets;
+    for (int number = 0; number < int(sheets.size()); ++number) {
+        PrintedSheet const& sheet = sheets[std::size_t(number)];
+        for (Piece const& piece : pages[std::size_t(sheet.page) - 1]) {
+            cellRecord& cell = *piece.cell;
+            places.try_emplace(&cell, number, onSheet(sheet, piece, {}).top);
+            const CellScope scope(cell);
+            VXRec const* const text = scope.shown().styledText();
+            for (ReadersLink const& link : text ? LinksForReaders(cell) : std::vector<ReadersLink>()) {
+                cellRecord const* const target =
+                    link.address.empty() ? FindTaggedCell(*copy, link.tag) : nullptr;
+                if (link.address.empty() && !target)
+                    continue;
+                for (NRect line : text->highlightRects(link.range.start, link.range.end)) {
+                    OffsetNRect(line, cell.frame.content.left, cell.frame.content.top);
+                    const FloatRect area = onSheet(sheet, piece, line);
+                    if (line.isEmpty() || area.top == area.bottom)
+                        continue;
+                    if (target)
+                        targets.emplace_back(links.size(), target);
+                    links.push_back({.page = number, .area = area, .address = link.address});
+                }
+            }
+        }
+    }
+    for (auto const& [link, target] : targets)
+        if (const auto place = places.find(target); place != places.end())
+            std::tie(links[link].toPage, links[link].toTop) = place->second;
+        else
+            links[link].area = {}; // on no sheet
+    std::erase_if(links, [](PDFLink const& link) { return link.area == FloatRect(); });
+    return links;
 }
 
 void PrintedPages::draw(NGraphics& graphics, PrintedSheet const& sheet, NPoint given)

@@ -13,6 +13,7 @@
 #include <vector>
 
 class NGraphics;
+struct PDFLink;
 struct sCellStyle;
 
 enum class PrintedPart
@@ -51,6 +52,9 @@ public:
     NPoint paper() const;
     // In the middle of the paper that there is, and smaller where that has less room.
     void draw(NGraphics& graphics, PrintedSheet const& sheet, NPoint given);
+
+    // Those that lead to the web, or to cells on the sheets.
+    std::vector<PDFLink> links(std::vector<PrintedSheet> const& sheets) const;
 
 private:
     // What of a cell is on one page, and where on it.

@@ -552,6 +552,29 @@ TEST(PrintedPages, KnowThoseOfOtherNotebooks)
     EXPECT_NE(text.find('"' + std::to_string(pages) + '"'), text.npos) << text;
 }
 
+TEST(PrintedPages, HaveLinksForReadersOfTheDocument)
+{
+    test::loadDocuments();
+    const std::string list = R"(Cell[TextData[{"See ", ButtonBox["there", BaseStyle -> "Hyperlink",
+        ButtonData -> "there"], " on ", CounterBox["Page", "there"], ", not ", CounterBox["Page", "gone"],
+        ", and ", ButtonBox["the web", BaseStyle -> "Hyperlink",
+        ButtonData -> {URL["https://example.org/(a)b"], None}]}], "Text"], )";
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(list + paragraphs(100) + R"(, Cell["a", "Section", CellTags -> "there"])");
+    const std::string document = DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::PDF, {});
+    const auto count = [&document](std::string const& words) {
+        int found = 0;
+        for (std::size_t at = 0; (at = document.find(words, at)) != document.npos; ++at)
+            ++found;
+        return found;
+    };
+    EXPECT_EQ(count("/Subtype/Link"), 3);
+    EXPECT_EQ(count("/URI(https://example.org/\\(a\\)b)"), 1);
+    const std::size_t lastPage = document.rfind("/Type /Page\n"),
+                      number = document.rfind('\n', document.rfind(" 0 obj", lastPage)) + 1;
+    EXPECT_EQ(count("/Dest[" + document.substr(number, document.find(' ', number) - number) + " 0 R/XYZ"), 2);
+}
+
 // A table of contents says the same in a window, and in a text made of it.
 TEST(PrintedPages, HaveTheirNumbersInWindowsAndTexts)
 {

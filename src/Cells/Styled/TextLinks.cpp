@@ -228,6 +228,26 @@ static std::string webAddressOf(EvaluationContext const& context, ExprObject con
     return file && (IsURL(file) || IsWebAddress(file)) ? file : "";
 }
 
+std::vector<ReadersLink> LinksForReaders(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    const EvaluationContext context(cell);
+    std::vector<ReadersLink> links;
+    for (ContentSelection::Range const range : LinksIn(cell)) {
+        VXRec const& text = *scope.shown().styledText();
+        const ExprRef call = callOf(cell, text, *HotTextAt(text, range.start));
+        const ExprRef packet = call ? placeToGoTo(context, *call) : nullptr;
+        if (!packet)
+            continue;
+        ExprObject const* const target = packet->part(1, 1)->part(1);
+        if (std::string address = webAddressOf(context, *call); !address.empty())
+            links.push_back({range, URLForOthers(address), {}});
+        else if (target->isString())
+            links.push_back({range, {}, target->text()});
+    }
+    return links;
+}
+
 // A name in front of the site, or the author's words, could say another one.
 std::u16string ShownAddressOf(EvaluationContext const& context, ExprObject const& call)
 {

@@ -22,6 +22,13 @@ void FollowLink(cellRecord& cell, ExprRef const& call);
 ExprRef CallOfSelectedLink(Notebook& notebook);
 // All that act, from front to back.
 std::vector<ContentSelection::Range> LinksIn(cellRecord& cell);
+// Those that readers of a document can follow: to an address on the web, or to the cell that has the tag.
+struct ReadersLink
+{
+    ContentSelection::Range range;
+    std::string address, tag;
+};
+std::vector<ReadersLink> LinksForReaders(cellRecord& cell);
 // By the options of a counter or value; null when it names no place.
 ExprRef CallOfReference(BoxMetaclass const& options);
 

@@ -1,7 +1,8 @@
 #include "Drawing/BackEnds/EmbeddedPages.h"
 
+#include "Drawing/BackEnds/PDFUpdate.h"
+
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
 #include <map>
 #include <optional>
@@ -9,35 +10,6 @@
 namespace {
 
 constexpr auto npos = std::string_view::npos;
-
-int numberAt(std::string_view text, std::size_t place)
-{
-    int number = 0;
-    place = std::min(text.find_first_not_of(" \n", place), text.size());
-    std::from_chars(text.data() + place, text.data() + text.size(), number);
-    return number;
-}
-
-// A dictionary, an array, a reference or another value behind a name; empty without it.
-std::string_view valueOf(std::string_view dictionary, std::string_view name)
-{
-    std::size_t start = dictionary.find(name);
-    if (start == npos)
-        return {};
-    start = std::min(dictionary.find_first_not_of(" \n", start + name.size()), dictionary.size());
-    int depth = 0;
-    for (std::size_t i = start; i < dictionary.size(); ++i) {
-        const char character = dictionary[i];
-        depth += character == '<' || character == '[';
-        depth -= character == '>' || character == ']';
-        const bool isClosed = depth == 0 && (character == '>' || character == ']');
-        if (isClosed)
-            return dictionary.substr(start, i + 1 - start);
-        if (depth < 0 || (depth == 0 && character == '/' && i > start))
-            return dictionary.substr(start, i - start);
-    }
-    return {};
-}
 
 // Documents as the converter writes them: a table tells where each object begins, and one begins where the
 // last one ends.
@@ -47,16 +19,16 @@ public:
     explicit ConvertedDocument(std::string_view text)
     {
         const std::size_t end = text.rfind("startxref");
-        const std::size_t table = end == npos ? npos : std::size_t(numberAt(text, end + 9));
+        const std::size_t table = end == npos ? npos : std::size_t(PDFNumberAt(text, end + 9));
         if (table >= text.size() || !text.substr(table).starts_with("xref\n0 "))
             return;
         constexpr std::size_t rowSize = 20;
-        const int count = numberAt(text, table + 6);
+        const int count = PDFNumberAt(text, table + 6);
         std::map<std::size_t, int> starts;
         std::size_t row = text.find('\n', table + 6) + 1;
         for (int number = 0; number < count && row + rowSize <= text.size(); ++number, row += rowSize)
             if (text[row + 17] == 'n')
-                starts[std::size_t(numberAt(text, row))] = number;
+                starts[std::size_t(PDFNumberAt(text, row))] = number;
         for (auto start = starts.begin(); start != starts.end(); ++start) {
             const std::size_t stop = std::next(start) == starts.end() ? table : std::next(start)->first;
             if (start->first < stop && stop <= text.size())
@@ -87,7 +59,7 @@ private:
 class ObjectCopies
 {
 public:
-    ObjectCopies(ConvertedDocument const& source, int firstNumber) : source(source), next(firstNumber) {}
+    ObjectCopies(ConvertedDocument const& source, PDFUpdate& update) : source(source), update(update) {}
 
     // The text with the numbers that the objects in it get.
     std::string renumbered(std::string_view text)
@@ -101,7 +73,7 @@ public:
             if (start >= at || at == 0)
                 continue;
             result.append(text, copied, start - copied)
-                .append(std::to_string(numberFor(numberAt(text, start))));
+                .append(std::to_string(numberFor(PDFNumberAt(text, start))));
             copied = at;
         }
         return result.append(text.substr(copied));
@@ -118,23 +90,22 @@ public:
         }
         return copies;
     }
-    int nextNumber() const { return next; }
 
 private:
     int numberFor(int number)
     {
-        const auto [place, isNew] = numbers.try_emplace(number, next);
+        const auto [place, isNew] = numbers.try_emplace(number);
         if (isNew) {
-            ++next;
+            place->second = update.newNumber();
             waiting.push_back(number);
         }
         return place->second;
     }
 
     ConvertedDocument const& source;
+    PDFUpdate& update;
     std::map<int, int> numbers;
     std::vector<int> waiting;
-    int next;
 };
 
 // What a page is made of. Only what the converter writes counts.
@@ -146,13 +117,13 @@ struct PageParts
 
 std::optional<PageParts> partsOf(ConvertedDocument const& document)
 {
-    const std::string_view page = document.onlyPage(), box = valueOf(page, "/MediaBox");
-    PageParts parts{document.object(numberAt(valueOf(page, "/Contents"), 0)), valueOf(page, "/Resources"),
-                    valueOf(page, "/Group")};
+    const std::string_view page = document.onlyPage(), box = PDFValueOf(page, "/MediaBox");
+    PageParts parts{document.object(PDFNumberAt(PDFValueOf(page, "/Contents"), 0)),
+                    PDFValueOf(page, "/Resources"), PDFValueOf(page, "/Group")};
     const std::string corners(box.substr(0, box.find(']')));
     const bool isWhole = std::sscanf(corners.c_str(), "[0 0 %lf %lf", &parts.width, &parts.height) == 2 &&
                          parts.width > 0 && parts.height > 0;
-    const bool isUpright = numberAt(valueOf(page, "/Rotate"), 0) == 0;
+    const bool isUpright = PDFNumberAt(PDFValueOf(page, "/Rotate"), 0) == 0;
     const bool isKnown = isWhole && isUpright && parts.content.find("<<") != npos &&
                          parts.resources.starts_with("<<") && parts.content.find("stream\n") != npos;
     return isKnown ? std::optional(parts) : std::nullopt;
@@ -165,36 +136,6 @@ QSize sizeOfStandIn(std::size_t index)
 {
     return {1 + int(index) / HeightCount, FirstHeight + int(index) % HeightCount};
 }
-
-// The objects of an update, and the table of where they stand.
-class Update
-{
-public:
-    explicit Update(std::size_t start) : start(start) {}
-
-    void add(int number, std::string_view object)
-    {
-        char row[48];
-        std::snprintf(row, sizeof row, "%d 1\n%010zu 00000 n \n", number, start + objects.size());
-        places += row;
-        objects.append(std::to_string(number)).append(" 0 obj").append(object);
-        if (!object.ends_with("endobj\n"))
-            objects += "\nendobj\n";
-    }
-    std::string finish(std::string_view lastTrailer, std::string_view lastTable, int size) const
-    {
-        std::string trailer(lastTrailer);
-        if (const std::size_t place = trailer.find("/Size "); place != npos)
-            trailer.replace(place, trailer.find_first_of("\n/", place + 1) - place,
-                            "/Size " + std::to_string(size));
-        return objects + "xref\n" + places + "trailer\n<<" + trailer + "/Prev " + std::string(lastTable) +
-               "\n>>\nstartxref\n" + std::to_string(start + objects.size()) + " \n%%EOF\n";
-    }
-
-private:
-    const std::size_t start;
-    std::string objects, places;
-};
 
 }
 
@@ -210,14 +151,9 @@ QImage EmbeddedPages::standInFor(std::string document)
 
 std::string EmbeddedPages::update(std::string_view document) const
 {
-    const std::size_t trailer = document.rfind("trailer\n<<"), end = document.find(">>", trailer);
-    const std::size_t table = document.find("startxref\n", trailer);
-    if (pages.empty() || trailer == npos || end == npos || table == npos)
+    PDFUpdate update(document);
+    if (pages.empty() || !update.isPossible())
         return {};
-    std::string_view lastTrailer = document.substr(trailer + 10, end - trailer - 10);
-    lastTrailer = lastTrailer.substr(0, lastTrailer.find("/Prev "));
-    int next = numberAt(valueOf(lastTrailer, "/Size"), 0);
-    Update update(document.size());
     for (std::size_t i = 0; i < pages.size(); ++i) {
         const QSize size = sizeOfStandIn(i);
         const std::size_t image = document.find("/Width " + std::to_string(size.width()) + "\n/Height " +
@@ -227,11 +163,11 @@ std::string EmbeddedPages::update(std::string_view document) const
         const std::optional<PageParts> parts = partsOf(source);
         if (object == npos || !parts)
             continue;
-        const int number = numberAt(document, document.rfind('\n', object) + 1);
+        const int number = PDFNumberAt(document, document.rfind('\n', object) + 1);
 
         // The page as a form, and one around it that makes it as large as an image, with the usual pen.
-        const int inner = next++;
-        ObjectCopies copies(source, next);
+        const int inner = update.newNumber();
+        ObjectCopies copies(source, update);
         char box[64], place[160];
         std::snprintf(box, sizeof box, "[0 0 %.4f %.4f]", parts->width, parts->height);
         std::snprintf(place, sizeof place, "0 g 0 G 1 w 0 J 0 j 10 M [] 0 d %.10f 0 0 %.10f 0 0 cm /P Do",
@@ -244,12 +180,10 @@ std::string EmbeddedPages::update(std::string_view document) const
         update.add(inner, form);
         for (auto const& [copy, text] : copies.take())
             update.add(copy, text);
-        next = copies.nextNumber();
         update.add(number, "\n<</Type/XObject/Subtype/Form/BBox[0 0 1 1]/Resources<</XObject<</P " +
                                std::to_string(inner) + " 0 R>>>>/Length " +
                                std::to_string(std::string_view(place).size()) + ">>\nstream\n" + place +
                                "\nendstream");
     }
-    const std::string_view last = document.substr(table + 10);
-    return update.finish(lastTrailer, last.substr(0, last.find_first_of(" \n")), next);
+    return update.finish();
 }

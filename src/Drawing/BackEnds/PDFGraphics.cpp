@@ -1,6 +1,7 @@
 #include "Drawing/BackEnds/PDFGraphics.h"
 
 #include "Drawing/BackEnds/EmbeddedPages.h"
+#include "Drawing/BackEnds/PDFUpdate.h"
 #include "Drawing/BackEnds/SurfacePainter.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/Faces/DocumentGlyphs.h"
@@ -9,7 +10,9 @@
 #include "Images/NBitmap.h"
 #include "Platform/MacWindow.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <QBuffer>
 #include <QPageSize>
 #include <QPdfWriter>
@@ -44,6 +47,65 @@ QImage reducedFor(QSizeF const& inches, QImage const& photograph)
     return size.width() < photograph.width() && size.height() < photograph.height()
                ? photograph.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
                : photograph;
+}
+
+struct PageObjects
+{
+    int page, links;
+    double height;
+};
+
+std::vector<PageObjects> pagesOf(std::string_view document)
+{
+    constexpr std::string_view start = "\n/Type /Page\n";
+    std::vector<PageObjects> pages;
+    for (std::size_t at = 0; (at = document.find(start, at)) != document.npos; at += start.size()) {
+        const std::string_view page = document.substr(at, document.find("endobj", at) - at);
+        const std::string box(PDFValueOf(page, "/MediaBox"));
+        const std::size_t object = document.rfind('\n', document.rfind(" 0 obj", at));
+        PageObjects found{PDFNumberAt(document, object), PDFNumberAt(PDFValueOf(page, "/Annots"), 0), 0};
+        if (std::sscanf(box.c_str(), "[0 0 %*f %lf", &found.height) == 1 && found.links > 0)
+            pages.push_back(found);
+    }
+    return pages;
+}
+
+std::string quoted(std::string_view address)
+{
+    std::string text = "(";
+    for (const char character : address)
+        text.append(character == '(' || character == ')' || character == '\\' ? "\\" : "") += character;
+    return text + ")";
+}
+
+// What has to stand behind the document.
+std::string withLinks(std::string_view document, std::vector<PDFLink> const& links)
+{
+    const std::vector<PageObjects> pages = pagesOf(document);
+    PDFUpdate update(document);
+    if (links.empty() || !update.isPossible())
+        return {};
+    std::vector<std::string> onPages(pages.size());
+    for (PDFLink const& link : links) {
+        if (std::size_t(std::max(link.page, link.toPage)) >= pages.size())
+            continue;
+        PageObjects const &from = pages[std::size_t(link.page)], &to = pages[std::size_t(link.toPage)];
+        char area[128], place[64];
+        std::snprintf(area, sizeof area, "/Rect[%.2f %.2f %.2f %.2f]", link.area.left,
+                      from.height - link.area.bottom, link.area.right, from.height - link.area.top);
+        std::snprintf(place, sizeof place, "/Dest[%d 0 R/XYZ null %.2f null]", to.page,
+                      to.height - link.toTop);
+        const int number = update.newNumber();
+        update.add(number,
+                   "\n<</Type/Annot/Subtype/Link/Border[0 0 0]" + std::string(area) +
+                       (link.address.empty() ? place : "/A<</S/URI/URI" + quoted(link.address) + ">>") +
+                       ">>");
+        onPages[std::size_t(link.page)] += std::to_string(number) + " 0 R ";
+    }
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        if (!onPages[i].empty())
+            update.add(pages[i].links, "\n[" + onPages[i] + "]");
+    return update.finish();
 }
 
 }
@@ -109,7 +171,8 @@ void PDFGraphics::endDocument(int pages)
         const QByteArray& bytes = document->buffer.data();
         std::string written(bytes.constData(), std::size_t(bytes.size()));
         written += document->glyphs.missingCharacters(written);
-        output.put(written, document->embedded.update(written));
+        written += document->embedded.update(written);
+        output.put(written, withLinks(written, links));
         document.reset();
     }
     ConversionGraphics::endDocument(pages);

@@ -8,6 +8,16 @@
 
 class SurfacePainter;
 
+// Places on pages, counted from 0, in points from their upper left corner.
+struct PDFLink
+{
+    int page = 0;
+    FloatRect area;
+    std::string address; // on the web; without one the link leads to a page
+    int toPage = 0;
+    double toTop = 0;
+};
+
 class PDFGraphics final : public ConversionGraphics
 {
 public:
@@ -16,6 +26,8 @@ public:
 
     // Of the document, in the place of its window's.
     void setTitle(std::string newTitle) { title = std::move(newTitle); }
+
+    void setLinks(std::vector<PDFLink> newLinks) { links = std::move(newLinks); }
 
     ColorMode colorMode(bool opacity, bool vertexColors) override;
 
@@ -46,4 +58,5 @@ private:
 
     std::unique_ptr<Document> document;
     std::string program, title;
+    std::vector<PDFLink> links;
 };
