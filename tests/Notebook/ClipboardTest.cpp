@@ -971,6 +971,16 @@ TEST(PastedText, OfColumnsFillsATable)
     NoDialogMode = false;
 }
 
+TEST(Clipboard, AnEmptyCellLeavesANewGraphicEmpty)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell[BoxData[""], "Input"], Cell[BoxData["x"], "Input"])");
+    test::runNotebookSteps(*notebook,
+                           "!SelectNextCell !Copy !InsertNewGraphic !Editable Right Shift-Up !Paste");
+    const std::string cells = test::cellsText(*notebook);
+    EXPECT_NE(cells.find("GraphicsBox[{}"), cells.npos) << cells;
+}
+
 TEST(CellDrag, TakesWhatOtherProgramsDropWhereItIsShown)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["x", "Text"], Cell["y", "Text"])");

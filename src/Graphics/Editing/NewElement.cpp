@@ -128,6 +128,7 @@ CharacterRange AddElement(GraphEditRootBox& graphic, BoxSlot element)
     graphic.replace(*graphic.slot(), end, end, element, behind, nullptr);
     graphic.invalidateFormat();
     Box const& content = *graphic.child(0);
-    const int length = content.child(content.childCount() - 1)->nChars;
+    Box const* const last = content.child(content.childCount() - 1);
+    const int length = (last ? *last : content).nChars; // nothing and one word are the whole content
     return {behind.start - length, length};
 }
