@@ -28,13 +28,21 @@ double originIn(Extent const& shown, bool isFixed)
     return shown.low <= reach && shown.high >= -reach ? 0 : shown.low;
 }
 
-// Who calls the data t labels the axis so, and means the name.
-ExprRef withNamesOfData(ExprObject const* written, ExprRef value)
+// Who calls the data t labels the axis so, and means the name. A name may also stand for the labels of all
+// axes.
+ExprRef withNamesOfData(ExprObject const* written, ExprRef value, bool isOfAll = true)
 {
-    if (!value->isList() || !written->isList())
-        return value->isList() ? MakeFunctionExpr("HoldForm", ExprRef(written)) : value;
+    if (!value->isList())
+        return value;
+    const std::vector<ExprRef> parts = ArgumentsOf(value.get());
+    if (!written->isList()) {
+        const bool isData = isOfAll ? std::ranges::any_of(parts, &ExprObject::isNumber, &ExprRef::get)
+                                    : std::ranges::none_of(parts, &ExprObject::isString, &ExprRef::get);
+        return isData ? MakeFunctionExpr("HoldForm", ExprRef(written)) : value;
+    }
     for (int i = 1; i <= std::min(written->length(), value->length()); ++i)
-        value = ExprReplacePart(value.get(), i, withNamesOfData(written->part(i), value->part(i)));
+        value = ExprReplacePart(value.get(), i,
+                                withNamesOfData(written->part(i), parts[std::size_t(i - 1)], false));
     return value;
 }
 
