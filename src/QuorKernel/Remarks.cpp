@@ -215,6 +215,8 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (call->hasHead("Sum") && call->length() == 1)
         return Remark{"range",
                       "A sum needs a range: Sum[n^2, {n, 1, 10}]. Total adds what is in a list: Total[x]."};
+    if (call->isCallOf("Round", 2))
+        return Remark{"digits", "Round makes whole numbers. N shows as many digits as you want: N[Pi, 3]."};
     if (call->hasHead("Plot") || call->hasHead("Plot3D"))
         return Remark{"range", std::string("What is plotted needs a range: ") +
                                    (call->hasHead("Plot") ? "Plot[x^2, {x, 0, 10}]."
