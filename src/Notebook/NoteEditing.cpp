@@ -497,7 +497,10 @@ bool isForControl(Notebook& notebook, NMenuCommand command)
         return FinishFieldAtCaret(notebook) || OperateSelectedControl(notebook, KeyAction::Press) ||
                followLink(notebook);
     case NMenuCommand::Tab:
-        return leadOn(!FEShiftKeyDown());
+        if (!leadOn(!FEShiftKeyDown()))
+            return false;
+        notebook.changes().endRun(); // what is typed next is another step
+        return true;
     case NMenuCommand::MovePrevious:
         return arrow(KeyAction::Left);
     case NMenuCommand::MoveNext:

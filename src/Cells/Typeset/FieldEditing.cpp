@@ -263,6 +263,7 @@ bool FinishFieldAtCaret(Notebook& notebook)
     const ControlRef field = fieldAtCaret(notebook);
     if (!field)
         return false;
+    notebook.changes().endRun();
     if (edited)
         edited->finish();
     else if (fieldOf(field).isEdited())
