@@ -169,6 +169,20 @@ TEST(ReadableControls, HaveTheNamesThatStandBesideThemInTables)
     EXPECT_EQ(names, (std::vector<std::u16string>{u"with soup", u"Name", u"open", u"Dice", u"Dice"}));
 }
 
+TEST(ReadableControls, HaveTheNameAboveThemWhereThatIsOne)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[GridBox[{{"\"Town\""}, {PopupMenuBox[Dynamic[a$$], {1 -> "1"}]}, )"
+        R"({DynamicBox[x, CachedValue -> "5"]}, {PopupMenuBox[Dynamic[level$$], {1 -> "1"}]}, )"
+        R"({DynamicBox[x, CachedValue -> "\"bread\""]}, {InputFieldBox[Dynamic[a$$], String]}, )"
+        R"({GridBox[{{"7", "8"}}]}, {InputFieldBox[Dynamic[note$$], String]}}]], "Output"])");
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    std::vector<std::u16string> names;
+    for (ReadableControl const& control : ControlsAtCaret(*notebook))
+        names.push_back(control.name);
+    EXPECT_EQ(names, (std::vector<std::u16string>{u"Town", u"level", u"bread", u"note"}));
+}
+
 // Whatever was used before it in the same cell.
 TEST(ReadableControls, ShowTheCaretWhereItIs)
 {

@@ -208,15 +208,20 @@ public:
                             !control->is(BoxTypeNumber::LocatorPaneBox);
         if (isUnit)
             return;
-        if (box.childCount() == 0 && !control)
-            text += shownCharacters(box);
+        const std::u16string token(box.childCount() == 0 && !control ? shownCharacters(box)
+                                                                     : std::u16string_view());
+        text += token;
+        endsWithResult &= plain(token).empty();
         auto const* const grid = dynamic_cast<GridBox const*>(&box);
+        const std::size_t controlsBefore = controls.size(), start = text.size();
         for (int i = 0; i < box.childCount(); ++i) {
             if (Box* const child = box.child(i))
                 read(*child);
             if (grid)
                 text += (i + 1) % grid->columnCount() == 0 ? u'\n' : u'\t';
         }
+        if (box.is(BoxFlag::Dynamic) && controls.size() == controlsBefore)
+            endsWithResult |= !plain(text.substr(start)).empty();
     }
     std::vector<ReadableControl> take()
     {
@@ -235,15 +240,24 @@ private:
         each.isEnabled = control.isEnabled();
         each.hasKeys = &control == selected;
         each.area = areaOf(control, cell);
-        // What is checked has its label beside it, and not above.
-        const std::size_t start = isChecked(each) ? text.rfind(u'\n') + 1 : 0;
         each.name = hasPlaces(control) ? noteOf(control) : std::u16string();
         if (each.name.empty())
             each.name = hasLabel(control)         ? SpokenText(control)
                         : each.role == Role::Tabs ? tabsOf(static_cast<TabViewBox const&>(control))
-                                                  : lastCell(text.substr(start));
+                                                  : labelBefore(each);
         describeValue(control, each);
         text.clear();
+        endsWithResult = false;
+    }
+    // Beside it or, but for what is checked, alone in the line above. What shows a result there may ask for
+    // what is typed, and is no label of others.
+    std::u16string labelBefore(ReadableControl const& control) const
+    {
+        const std::u16string beside = lastCell(text.substr(text.rfind(u'\n') + 1));
+        if (!beside.empty() || isChecked(control) || (endsWithResult && control.role != Role::Field))
+            return beside;
+        const std::u16string all = plain(text), above = all.substr(all.rfind(u'\n') + 1);
+        return above.find(u'\t') == above.npos ? above : std::u16string();
     }
     void nameLast()
     {
@@ -283,6 +297,7 @@ private:
     cellRecord const& cell;
     Box const* const selected;
     std::u16string text; // since the control before
+    bool endsWithResult = false;
     std::vector<ReadableControl> told;
     std::vector<ControlBox*> controls;
 };
