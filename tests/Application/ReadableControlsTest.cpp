@@ -93,6 +93,12 @@ TEST(ReadableControls, HaveRolesNamesValuesAndActions)
         view->child(3)->setText(QAccessible::Value, text);
         EXPECT_EQ(view->child(3)->text(QAccessible::Value), text);
     }
+    QAccessibleEditableTextInterface* const writer = view->child(3)->editableTextInterface();
+    ASSERT_TRUE(writer);
+    writer->deleteText(0, 4);
+    writer->insertText(3, QStringLiteral("-Ann"));
+    EXPECT_EQ(told(view->child(3)), "EditableText|name|Lee-Ann||focused");
+    EXPECT_FALSE(view->child(4)->editableTextInterface());
 }
 
 // Readers ask each once for its role and name.

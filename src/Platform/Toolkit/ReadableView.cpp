@@ -98,6 +98,7 @@ struct ToldText
 class ReadableChild final : public QAccessibleInterface,
                             public QAccessibleActionInterface,
                             public QAccessibleValueInterface,
+                            public QAccessibleEditableTextInterface,
                             public FollowedText
 {
 public:
@@ -150,7 +151,6 @@ public:
                : kind == QAccessible::Description && isDescribed ? ToQString(present.value)
                                                                  : QString();
     }
-    // Also for readers that insert or delete a part.
     void setText(QAccessible::Text kind, QString const& wanted) override
     {
         auto* const view = widget ? dynamic_cast<ReadableControls*>(widget->view()) : nullptr;
@@ -158,6 +158,12 @@ public:
         if (view && kind == QAccessible::Value)
             view->setField(number, wanted.toStdU16String());
     }
+    void replaceText(int start, int end, QString const& text) override
+    {
+        setText(QAccessible::Value, ToQString(control().value).replace(start, end - start, text));
+    }
+    void insertText(int place, QString const& text) override { replaceText(place, place, text); }
+    void deleteText(int start, int end) override { replaceText(start, end, {}); }
     QRect rect() const override
     {
         const NRect area = control().area;
@@ -193,6 +199,8 @@ public:
         const ReadableControl present = control();
         if (type == QAccessible::TextInterface && hasText(present))
             return static_cast<QAccessibleTextInterface*>(this);
+        if (type == QAccessible::EditableTextInterface && present.role == ReadableControl::Role::Field)
+            return static_cast<QAccessibleEditableTextInterface*>(this);
         return type == QAccessible::ValueInterface && hasNumber(present)
                    ? static_cast<QAccessibleValueInterface*>(this)
                    : nullptr;
