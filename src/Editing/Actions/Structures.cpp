@@ -213,12 +213,25 @@ struct AddedScript
 };
 static AddedScript LastAddedScript;
 
+// Corrections in the script leave its end where it is.
+static bool isInAddedScript(Selection& selection, int place)
+{
+    for (Box const* box = selection.computeSelectedBox(); box && box->parent; box = box->parent)
+        if (box->parent->is(BoxFlag::Scripts))
+            return box->ncharOffsetInAncestor(selection.root) + box->nChars == place;
+    return false;
+}
+
 bool LeaveAddedScript(Selection& selection)
 {
-    const AddedScript added = std::exchange(LastAddedScript, {});
-    if (!selection.isCursor() || selection.root != added.root ||
-        selection.root->nChars - selection.left() != added.behind)
+    const int end = selection.root->nChars - LastAddedScript.behind;
+    const bool isThere = selection.isCursor() && selection.root == LastAddedScript.root;
+    if (!isThere || selection.left() != end) {
+        if (!isThere || !isInAddedScript(selection, end))
+            LastAddedScript = {};
         return false;
+    }
+    LastAddedScript = {};
     Box* const selected = selection.computeSelectedBox();
     Box const* const structure = selected ? scriptsOrRootAround(selected->parent) : nullptr;
     if (!structure)
