@@ -45,6 +45,13 @@ void ExtendSelection(Selection& selection, SelectionEnds const& ends)
     selection.movingEnd = movesRight ? Selection::MovingEnd::Right : Selection::MovingEnd::Left;
 }
 
+Selection::SideOfLine SideOfLineAt(Selection const& selection, int place)
+{
+    if (!selection.isRange())
+        return selection.sideOfLine;
+    return place == selection.left() ? Selection::eNextLineStart : Selection::ePreviousLineEnd;
+}
+
 bool RefusesHiddenQuote(Selection const& selection)
 {
     const bool isRefused = SelectionCutsHiddenString(selection);

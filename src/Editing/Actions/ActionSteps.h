@@ -27,6 +27,10 @@ struct SelectionEnds
 // The range between them, or the caret where they meet.
 void ExtendSelection(Selection& selection, SelectionEnds const& ends);
 
+// Of the two lines that meet at the place, the one that the selection is in: a range begins in the line
+// behind a break, and ends in the one before it.
+Selection::SideOfLine SideOfLineAt(Selection const& selection, int place);
+
 // Reports that the edit would take only one of two quotes that a string does not show. The screen still shows
 // the selection as it was.
 bool RefusesHiddenQuote(Selection const& selection);

@@ -184,8 +184,10 @@ int MoveByLine(Selection& selection, int count, bool isExtending, bool isDown)
     int done = 0;
     for (; done < count; ++done) {
         SelectionEnds ends(selection, isDown);
-        if (!isExtending)
+        if (!isExtending) {
             ends.moving = isDown ? selection.last() : selection.left();
+            selection.sideOfLine = SideOfLineAt(selection, ends.moving);
+        }
         const std::optional<Selection> hit =
             VerticalStep(selection, ends.moving, column, isDown).run(isExtending);
         if (!hit)

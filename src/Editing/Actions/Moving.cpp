@@ -172,14 +172,6 @@ int SelectByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
     return count;
 }
 
-// A range begins in the line behind a break, and ends in the one before it.
-static Selection::SideOfLine sideOfLineAt(Selection const& selection, int place)
-{
-    if (!selection.isRange())
-        return selection.sideOfLine;
-    return place == selection.left() ? Selection::eNextLineStart : Selection::ePreviousLineEnd;
-}
-
 int BeginningOfLine(Selection& selection, int count, ActionEnum action)
 {
     if (!IsUsable(selection))
@@ -189,7 +181,7 @@ int BeginningOfLine(Selection& selection, int count, ActionEnum action)
     const bool isDeleting = action == eActionDelete;
     const int place = isDeleting ? selection.left() : SelectionEnds(selection, false).moving;
     const LineRange line = lineWithin(
-        selection, place, GetLineCharCount(root, place, sideOfLineAt(selection, place)), action, false);
+        selection, place, GetLineCharCount(root, place, SideOfLineAt(selection, place)), action, false);
     const int start = line.start + indentation(root, line.start);
     if (isDeleting) {
         const bool isWhole = start < selection.last() && selection.last() == line.end;
@@ -208,7 +200,7 @@ int EndOfLine(Selection& selection, int count, ActionEnum action)
     const bool isDeleting = action == eActionDelete;
     const int place = isDeleting ? selection.last() : SelectionEnds(selection, true).moving;
     const LineRange line = lineWithin(
-        selection, place, GetLineCharCount(root, place, sideOfLineAt(selection, place)), action, true);
+        selection, place, GetLineCharCount(root, place, SideOfLineAt(selection, place)), action, true);
     if (isDeleting) {
         const bool isWhole = selection.left() == line.start && line.start < line.end;
         return deleteUpTo(selection, count, selection.left(),
