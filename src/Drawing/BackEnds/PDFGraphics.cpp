@@ -79,12 +79,12 @@ std::string quoted(std::string_view address)
 }
 
 // What has to stand behind the document.
-std::string withLinks(std::string_view document, std::vector<PDFLink> const& links)
+std::string updateFor(std::string_view document, std::vector<PDFLink> const& links)
 {
-    const std::vector<PageObjects> pages = pagesOf(document);
     PDFUpdate update(document);
     if (links.empty() || !update.isPossible())
         return {};
+    const std::vector<PageObjects> pages = pagesOf(document);
     std::vector<std::string> onPages(pages.size());
     for (PDFLink const& link : links) {
         if (std::size_t(std::max(link.page, link.toPage)) >= pages.size())
@@ -172,7 +172,7 @@ void PDFGraphics::endDocument(int pages)
         std::string written(bytes.constData(), std::size_t(bytes.size()));
         written += document->glyphs.missingCharacters(written);
         written += document->embedded.update(written);
-        output.put(written, withLinks(written, links));
+        output.put(written, updateFor(written, links));
         document.reset();
     }
     ConversionGraphics::endDocument(pages);
