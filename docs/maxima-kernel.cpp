@@ -412,36 +412,61 @@ void startMaxima()
     toMaxima = in[1];
     fromMaxima = out[0];
     // Its prompts and questions stand between two characters that nothing else has, and its results in one
-    // line, also behind reset().
+    // line, also behind reset(). A third one stands before what it says of an error.
     tell(":lisp (progn (setf *prompt-prefix* (string (code-char 1)) *prompt-suffix* (string (code-char 2))"
          " (gethash '$display2d *variable-initial-values*) nil"
          " (gethash '$linel *variable-initial-values*) 100000)"
          " (dolist (setting '($display2d $inchar $outchar)) (putprop setting '(lambda (name value)"
          " (unless (eq value (gethash name *variable-initial-values*))"
          " (merror \"Results stand in one line here, behind their numbers.\"))) 'assign))"
+         " (let ((tell (symbol-function '$errormsg))) (setf (symbol-function '$errormsg)"
+         " (lambda (&rest all) (format t \"~&~a\" (code-char 5)) (apply tell all))))"
          " (values))\n(display2d: false, linel: 100000, kill(labels))$");
 }
 
-// Behind an error of syntax maxima repeats the code, and calls each blank in it Space.
-void sendPrinted(std::string const& text)
+constexpr char const* syntaxError = "incorrect syntax: ";
+
+std::size_t startOfError(std::string const& text)
 {
-    static bool isCode = false;
+    return std::min(text.find('\5'), text.find(syntaxError));
+}
+
+// Behind an error of syntax maxima repeats the code, and calls each blank in it Space.
+void sendError(std::string const& text)
+{
     std::string shown;
+    bool isCode = false;
     for (std::size_t start = 0, end; start < text.size(); start = end) {
         end = std::min(text.find('\n', start), text.size() - 1) + 1;
         std::string line = text.substr(start, end - start);
         for (std::size_t blank; isCode && (blank = line.find("Space")) != line.npos;)
             line.replace(blank, 5, " ");
-        isCode = line.starts_with("incorrect syntax: ");
+        isCode = line.starts_with(syntaxError);
         shown += line;
     }
-    send("TextPacket", shown);
+    std::erase(shown, '\5');
+    SYPutFunction(program, "MessagePacket", 2);
+    SYPutSymbol(program, "Maxima");
+    SYPutString(program, "error");
+    SYEndPacket(program);
+    send("TextPacket", shown.substr(shown.find_first_not_of('\n')));
 }
 
-// Lines that are printed show at once, and stay when the user stops what would come behind them.
+void sendPrinted(std::string const& text)
+{
+    std::size_t const error = startOfError(text);
+    if (text.find_first_not_of(" \n") < error)
+        send("TextPacket", text.substr(0, error));
+    if (error != text.npos)
+        sendError(text.substr(error));
+}
+
+// Lines that are printed show at once, and stay when the user stops what would come behind them. An error is
+// one message.
 void showPrinted()
 {
-    std::size_t const other = std::min(arrived.find("(%o"), arrived.find_first_of("\1\2\3\4"));
+    std::size_t const other =
+        std::min({arrived.find("(%o"), arrived.find_first_of("\1\2\3\4"), startOfError(arrived)});
     std::size_t const end = arrived.rfind('\n', other) + 1;
     if (arrived.find_first_not_of(" \n") >= end)
         return;

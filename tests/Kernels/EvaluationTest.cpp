@@ -277,7 +277,8 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
     std::string answers = Echo;
     answers.replace(answers.find("<%s>"), 4, "matrix(%s)");
     answers.insert(answers.find("spin*"),
-                   R"(c*) printf 'incorrect syntax: d is not an infix operator\ncSpaced;\n  ^\n' ;;)");
+                   R"(c*) printf 'incorrect syntax: d is not an infix operator\ncSpaced;\n  ^\n' ;;
+                      e*) printf 'printed\n\005\nundefined\n -- an error.\n' ;;)");
     const StandIn maxima("maxima", answers);
     configureMaximaWithOptions();
     const auto notebook = test::makeNotebook(
@@ -285,21 +286,24 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
            Cell["a = 2", "Input"], Cell["a = 3", "Input"], Cell["Mean[{1, 2}]", "Input"],
            Cell["ListPlot[{1, 2}]", "Input"], Cell["(A^2)", "Input"], Cell["A*B", "Input"],
            Cell["{6, 5}", "Input"], Cell["{8, 8}", "Input"], Cell["plot2d(x, [x, 0, 1])", "Input"],
-           Cell["mean([5, 6])", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["c d", "Input"])nb");
+           Cell["mean([5, 6])", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["c d", "Input"],
+           Cell["e", "Input"])nb");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     // Results take the place of what was told before.
     for (const char* const time : {"first", "again"}) {
         ASSERT_TRUE(test::evaluateAll(*notebook));
         std::string remarks;
         for (cellRecord& cell : notebook->cells)
-            if (cell.styleName == InternCString("Print"))
+            if (cell.styleName == InternCString("Print") || cell.styleName == InternCString("Message"))
                 remarks += NString(TextOfCell(cell)).toUTF8() + '\n';
         const auto isTold = [&](std::string_view text) { return remarks.find(text) != remarks.npos; };
         for (const char* const told : {"a = ... is an equation", "Mean[...] is for", "ListPlot[...] is for",
                                        "entry by entry", "{...} for a set", "plots in the notebook",
                                        "load(descriptive)", "as in solve(x^2 = 4, x).", "\nc d;"})
             EXPECT_TRUE(isTold(told)) << told << ' ' << time << ": " << remarks;
-        EXPECT_EQ(std::ranges::count(remarks, '\n'), 11) << time << ": " << remarks;
+        EXPECT_EQ(std::ranges::count(remarks, '\n'), 14) << time << ": " << remarks;
+        EXPECT_TRUE(stylesOf(*notebook).ends_with("Input Message Output Input Print Message Output"))
+            << stylesOf(*notebook);
     }
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
