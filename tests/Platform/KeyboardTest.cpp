@@ -199,6 +199,25 @@ TEST_F(Keyboard, JoinsDeadKeysThatComeAsKeys)
     EXPECT_EQ(u"\u00EA^k^^e^k^", view->text);
 }
 
+// What is typed ahead is composed where a text stands, and may be for the formula behind it.
+TEST_F(Keyboard, TakesComposedPowersApartInFormulas)
+{
+    constexpr quint32 DeadCircumflex = 0xfe52, KeyOfSign = 49, KeyOfLetter = 38;
+    const auto compose = [] {
+        QInputMethodEvent composed;
+        composed.setCommitString(QStringLiteral("\u00E2"));
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &composed);
+    };
+    for (const bool isFormula : {false, true}) {
+        view->isFormula = isFormula;
+        DeadKeys::shared().follow(DeadCircumflex, KeyOfSign, 400);
+        DeadKeys::shared().follow('a', KeyOfLetter, 401);
+        compose();
+        compose(); // without a dead key
+    }
+    EXPECT_EQ(u"\u00E2\u00E2^a\u00E2", view->text);
+}
+
 TEST_F(Keyboard, HasDigitsForShortcutsWhereTheyNeedShift)
 {
     const QShortcut shortcut(QKeySequence(Qt::ALT | Qt::Key_7), window->toolkitWidget(),

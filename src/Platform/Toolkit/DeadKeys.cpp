@@ -202,6 +202,18 @@ int DeadKeys::lostBefore(QKeyEvent const& press)
     return before == typed_ || press.modifiers() & Qt::ControlModifier ? 0 : before.key;
 }
 
+std::optional<QString> DeadKeys::powerIn(QString const& composed)
+{
+    if (keysBehind_.empty() || composed.isEmpty())
+        return std::nullopt;
+    const int before = keysBehind_.front().before.key;
+    keysBehind_.erase(keysBehind_.begin());
+    const QString parts = composed.normalized(QString::NormalizationForm_D);
+    if (before != Qt::Key_Dead_Circumflex || parts.size() != 2 || parts.back() != QChar(markOf(before)))
+        return std::nullopt;
+    return QLatin1Char('^') + parts.front();
+}
+
 int SignOfDeadKey(int key)
 {
     constexpr std::pair<int, char> signs[] = {

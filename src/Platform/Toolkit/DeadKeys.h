@@ -22,6 +22,9 @@ public:
     // The dead key before this one where the two make no letter, as in f'[x]; the toolkit would lose it. 0
     // for none.
     int lostBefore(QKeyEvent const& press);
+    // The sign for powers and the letter that it stands on, where the two were composed before it was known
+    // that they are for a formula. Null for any other text that comes composed.
+    std::optional<QString> powerIn(QString const& composed);
     // Some desktops tell nobody of a key before their input method has it. There that is off in formulas, but
     // not where people write with it.
     static bool areHidden();

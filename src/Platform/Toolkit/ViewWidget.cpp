@@ -153,6 +153,12 @@ bool ViewWidget::event(QEvent* event)
         if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Control || DeadKeys::areHidden())
             QGuiApplication::inputMethod()->update(Qt::ImEnabled);
         break;
+    case QEvent::InputMethod:
+        if (const auto power =
+                DeadKeys::shared().powerIn(static_cast<QInputMethodEvent*>(event)->commitString());
+            power && typesFormula())
+            out.text = ToNString(*power);
+        break;
     case QEvent::MouseButtonRelease:
         if (DeadKeys::areHidden())
             QGuiApplication::inputMethod()->update(Qt::ImEnabled);
