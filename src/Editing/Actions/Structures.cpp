@@ -28,10 +28,12 @@ bool isPlaceholder(Box const* box)
     return box && IsPlaceholderOfKind(*box, PlaceholderKind::Any);
 }
 
-// Signs that can only stand before their operand, as nabla and the quantifiers do, have scripts of their own.
+// Signs that can only stand before their operand, as nabla and the quantifiers do, have scripts of their own,
+// and so has the end of a letter's name that there is not.
 bool takesScripts(LexicalInfo const* info)
 {
-    return info->marked || (info->type() == ePrefix && !info->next && info->scanMode == LexicalScan::Token);
+    return info->marked || info == AliasDelimiterLexInfo ||
+           (info->type() == ePrefix && !info->next && info->scanMode == LexicalScan::Token);
 }
 
 // Limits belong to the sign before the caret, as in a sum, which is no operand for the parser.
