@@ -125,11 +125,13 @@ SYLink* SYOpenInEnv(SYEnvironment* environment, int wordCount, const char* const
     SYLink* const link = environment->open();
     auto device = std::make_unique<PeerDevice>(*link, opening.kind, std::move(opening.name),
                                                std::move(opening.meeting));
+    if (arguments.mode == LinkMode::Launch) {
+        link->program = environment->launched.back();
+        device->endWith(link->program);
+    }
     device->serve(); // says hello, so that the peer need not wait for us
     link->setDevice(std::move(device));
     link->ownKey = std::move(opening.ownKey);
-    if (arguments.mode == LinkMode::Launch)
-        link->program = environment->launched.back();
     return link;
 }
 

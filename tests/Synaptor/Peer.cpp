@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <poll.h>
 #include <string_view>
 #include <unistd.h>
 
@@ -46,13 +47,20 @@ void reportDescriptors(SYLink* link)
         sleep(60);
         _exit(0);
     }
+    const pid_t first = getpid();
+    if (task == "echo-by-another") {
+        if (fork() > 0)
+            _exit(0);
+        while (getppid() == first)
+            usleep(1000);
+    }
     int error;
     SYEnvironment* const environment = SYInitialize();
     SYLink* const link = SYOpenInEnv(environment, argumentCount, arguments, &error);
     if (!link)
         _exit(4);
     SYConnect(link);
-    if (task == "echo")
+    if (task == "echo" || task == "echo-by-another")
         echo(environment, link);
     else if (task == "descriptors")
         reportDescriptors(link);
@@ -60,6 +68,14 @@ void reportDescriptors(SYLink* link)
         SYPutString(link, "last words");
         SYPutFunction(link, "unfinished", 2);
         SYFlush(link);
+        _exit(3);
+    } else if (task == "leave-another") {
+        SYPutString(link, "last words");
+        SYFlush(link);
+        constexpr int linkDescriptor = 3, longest = 20'000;
+        pollfd held{linkDescriptor, 0, 0};
+        if (fork() == 0)
+            poll(&held, 1, longest); // until the link is closed
         _exit(3);
     } else if (task == "deaf")
         sleep(60);

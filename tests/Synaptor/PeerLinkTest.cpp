@@ -186,6 +186,25 @@ TEST_F(PeerLink, TellsHowAPeerEnded)
     EXPECT_FALSE(SYPutInteger(link, 1));
 }
 
+TEST_F(PeerLink, EndsWithItsProgramWhateverThatHasStarted)
+{
+    SYLink* const link = launch("leave-another");
+    int descriptor, size = sizeof descriptor;
+    ASSERT_TRUE(SYDeviceInformation(link, SYPipeDescriptor, &descriptor, &size));
+    EXPECT_EQ(readExpression(link), "\"last words\"");
+    constexpr int longest = 10'000; // the other program holds the link for longer
+    pollfd entry{descriptor, POLLIN, 0};
+    while (!SYReady(link))
+        ASSERT_EQ(poll(&entry, 1, longest), 1);
+    EXPECT_EQ(SYError(link), SYErrorDead);
+
+    SYLink* const handedOver = launch("echo-by-another");
+    put(handedOver, "the first program has only started this one");
+    EXPECT_EQ(readExpression(handedOver), "f[\"the first program has only started this one\"]");
+    put(handedOver, "still there");
+    EXPECT_EQ(readExpression(handedOver), "f[\"still there\"]");
+}
+
 TEST_F(PeerLink, WaitingCanBeGivenUp)
 {
     SYLink* const link = launch("sleep");

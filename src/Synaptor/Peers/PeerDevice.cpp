@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <new>
 #include <sys/socket.h>
+#include <sys/syscall.h>
 
 namespace {
 
@@ -14,7 +15,7 @@ constexpr std::uint64_t MostUnsent = 64 << 20; // a put waits
 constexpr std::uint64_t MostUnread = 64 << 20; // the peer waits
 constexpr int MostReceives = 16;               // in one go, so that others get their turn
 constexpr std::chrono::seconds ConnectTime(30);
-constexpr std::chrono::milliseconds LookInterval(1);
+constexpr std::chrono::milliseconds LookInterval(1), ProgramInterval(10);
 
 }
 
@@ -52,6 +53,8 @@ bool PeerDevice::meet()
         if (watch)
             watch->forgetSockets();
         meeting = nullptr;
+        if (hasProgramEnded())
+            program = {}; // it has only started the peer
         return true;
     }
     if (const int error = meeting->error())
@@ -63,9 +66,18 @@ bool PeerDevice::meet()
 bool PeerDevice::receive()
 {
     int received = 0;
-    try {
+    const auto isQuiet = [&] { return received == 0 && !isFull() && !input.end(); };
+    const auto take = [&] {
         while (received < MostReceives && !isFull() && input.receive(socket.get()))
             ++received;
+    };
+    try {
+        take();
+        if (isQuiet() && hasProgramEnded()) {
+            take(); // its last words
+            if (isQuiet())
+                end(SYErrorDead);
+        }
     } catch (std::bad_alloc const&) {
         end(SYErrorTooLarge);
     }
@@ -94,8 +106,24 @@ void PeerDevice::end(int code)
         watch->forgetSockets();
     meeting = nullptr;
     socket = {};
+    program = {};
     link.writer.close();
     updateWatch();
+}
+
+void PeerDevice::endWith(pid_t launched)
+{
+    program = Descriptor(int(syscall(SYS_pidfd_open, launched, 0)));
+}
+
+bool PeerDevice::hasProgramEnded()
+{
+    const Clock::time_point now = program ? Clock::now() : Clock::time_point();
+    if (!program || now < nextProgramLook)
+        return false;
+    nextProgramLook = now + ProgramInterval;
+    pollfd end{program.get(), POLLIN, 0};
+    return poll(&end, 1, 0) > 0;
 }
 
 bool PeerDevice::isFull() const
@@ -110,6 +138,8 @@ void PeerDevice::addInterests(std::vector<pollfd>& sockets) const
     const short events = short((isFull() ? 0 : POLLIN) | (canSend() && output.isBlocked() ? POLLOUT : 0));
     if (socket && events)
         sockets.push_back({socket.get(), events, 0});
+    if (socket && program && !isFull())
+        sockets.push_back({program.get(), POLLIN, 0});
 }
 
 void PeerDevice::updateWatch()

@@ -11,6 +11,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <sys/types.h>
 #include <vector>
 
 class SYLink;
@@ -47,6 +48,10 @@ public:
     bool mayGrow(std::uint64_t size) override;
     void expressionDropped() override { output.expressionDropped(); }
 
+    // The link ends with the process that was launched for it, even when one that it has started in turn
+    // still holds the other end.
+    void endWith(pid_t launched);
+
     // Sends and receives what it can without waiting. True when something moved.
     bool serve();
     void deliverMessages();
@@ -62,6 +67,7 @@ private:
     bool isSent();
     bool isLeftByPeer();
     bool isFull() const;
+    bool hasProgramEnded();
     bool isReadyNow();
     bool canSend() const { return socket && !isOutputDead; }
 
@@ -73,10 +79,11 @@ private:
     FrameWriter output;
     std::unique_ptr<Meeting> meeting; // until the peer is found
     Descriptor socket;
+    Descriptor program;               // readable once it has ended
     std::unique_ptr<LinkWatch> watch; // made when first asked for
     bool isAcknowledged = false;      // the caller has asked for the peer
     bool isFlushing = false;
     bool isOutputDead = false;
     int endError = 0;
-    Clock::time_point lastLook{};
+    Clock::time_point lastLook{}, nextProgramLook{};
 };
