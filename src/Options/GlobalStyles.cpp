@@ -61,7 +61,9 @@ void propagate(sCellStyle* before, sCellStyle* now)
     const auto differ = [&](std::initializer_list<NMenuCommand> options) {
         return CellStylesDifferIn(before, now, {options.begin(), options.size()});
     };
-    SetGlobalDynamicUpdating(GetCellStyleInt(now, CellStyleCommand::DynamicUpdating) != OptionCode::False);
+    if (differ({NMenuCommand::DynamicUpdating})) // the user may have given it up since
+        SetGlobalDynamicUpdating(GetCellStyleInt(now, CellStyleCommand::DynamicUpdating) !=
+                                 OptionCode::False);
     if (listener) {
         using enum NMenuCommand;
         if (differ({FontSubstitutions, DefaultFontProperties}))

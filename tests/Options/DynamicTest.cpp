@@ -164,6 +164,12 @@ TEST_F(DynamicTest, updatesAsStylesAndTheFrontEndSay)
     ApplyGlobalOptionChanges(before);
     EXPECT_TRUE(DynamicUpdatingOn(nullptr));
     EXPECT_EQ(triggers.redrawn, 1);
+
+    SetGlobalDynamicUpdating(false);
+    ApplyGlobalOptionChanges(styleOf("{ShowCursorTracker -> False}"));
+    EXPECT_FALSE(DynamicUpdatingOn(nullptr)) << "what the user has given up stays so";
+    SetGlobalDynamicUpdating(true);
+    ApplyGlobalOptionChanges(before);
 }
 
 TEST_F(DynamicTest, watchesTheObjectsThatTheSelectionReaches)
