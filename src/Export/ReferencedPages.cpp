@@ -93,7 +93,7 @@ private:
             if (knownPages(*notebook).isUpToDate(*notebook) || start - NotebookChangeTime(*notebook) < rest)
                 continue;
             {
-                const ProgressScope unseen(u"", ProgressDelay::Long);
+                const ProgressScope unseen(u"", ProgressDelay::Never);
                 const NoLoopScope walk; // no kernel is waited for
                 countPages(*notebook);
             }

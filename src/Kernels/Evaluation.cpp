@@ -142,7 +142,7 @@ class KernelServices final : public EvaluationServices
             return !converted || converted->queuedEvaluations + converted->runningEvaluations == 0;
         };
         const KernelRef kernel = kernelForCell(*converted);
-        return kernel && WaitForKernel(kernel, notebook, isDone) == WaitResult::Done && converted;
+        return kernel && WaitVisibly(kernel, notebook, isDone) == WaitResult::Done && converted;
     }
     void notebookOpened(Notebook& notebook) const override
     {

@@ -10,6 +10,7 @@
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Platform/Dialogs/Progress.h"
 #include "Platform/EventLoop.h"
 #include "Platform/UserInterrupt.h"
 
@@ -177,6 +178,16 @@ WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,
         showWhatChanges();
     }
     return WaitResult::Done;
+}
+
+WaitResult WaitVisibly(KernelRef kernel, LiveRef<Notebook> const& waiting,
+                       std::function<bool()> const& isDone)
+{
+    ProgressScope progress(u"", ProgressDelay::Short, true);
+    return WaitForKernel(kernel, waiting, [&] {
+        progress.show(0, 0);
+        return isDone();
+    });
 }
 
 bool IsStarted(KernelRef kernel)

@@ -23,6 +23,9 @@ enum class WaitResult
 // wait. Never inside a walk.
 WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,
                          std::function<bool()> const& isDone);
+// The same for what the user has asked for, with a window that says so and can stop it.
+WaitResult WaitVisibly(KernelRef kernel, LiveRef<Notebook> const& waiting,
+                       std::function<bool()> const& isDone);
 // Whether it has heard what each new kernel is told first, or can't before whoever waits for that goes on.
 bool IsStarted(KernelRef kernel);
 

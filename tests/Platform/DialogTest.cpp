@@ -469,11 +469,6 @@ TEST(ProgressTest, ShowsOnlyWhatTakesLong)
     progress.show(1, 4, {}, true);
     EXPECT_EQ(nullptr, FindDialogWindow(DialogID::Progress));
     runFor(700);
-    {
-        ProgressScope inner(u"Inner");
-        inner.show(1, 4);
-        EXPECT_EQ(nullptr, FindDialogWindow(DialogID::Progress));
-    }
     const std::uint32_t start = TickCount();
     progress.show(1, 4);
     const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
@@ -487,6 +482,25 @@ TEST(ProgressTest, ShowsOnlyWhatTakesLong)
     }
     progress.show(2, 4, u"Still working", true);
     EXPECT_EQ(50, dialog->item(ProgressItem::Done).value());
+}
+
+TEST(ProgressTest, ComesWithinALongStepUnlessItIsNeverToBeSeen)
+{
+    test::loadFonts();
+    for (const ProgressDelay delay : {ProgressDelay::Never, ProgressDelay::Short}) {
+        const ProgressScope progress(u"Working…", delay, true);
+        ProgressScope step(u"Step");
+        step.show(1, 4);
+        EXPECT_EQ(nullptr, FindDialogWindow(DialogID::Progress));
+        runFor(700);
+        step.show(2, 4);
+        const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
+        ASSERT_EQ(delay == ProgressDelay::Short, dialog != nullptr);
+        if (dialog) {
+            EXPECT_EQ(u"Working…", dialog->item(ProgressItem::Message).text().view());
+            EXPECT_TRUE(dialog->item(ProgressItem::Stop).controlWidget()->isVisible());
+        }
+    }
 }
 
 TEST(ProgressTest, ComesAheadOfWorkThatShowsNothing)

@@ -25,7 +25,6 @@
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/Progress.h"
 #include "Platform/EventLoop.h"
 
 #include <algorithm>
@@ -438,16 +437,11 @@ void startKernelsFor(cellRecord& cell)
     for (Question const& question : questions().asked)
         if (isOfCell(question, cell))
             objects.insert(question.object);
-    ProgressScope progress(u"", ProgressDelay::Short, true);
     for (const int number : objects) {
         FEObj const* const object = FEObjFromNumber(number);
         const KernelRef kernel = object ? kernelFor(*object, Launch::IfNeeded) : KernelRef();
-        const auto isStarted = [&] {
-            progress.show(0, 0);
-            return IsStarted(kernel);
-        };
-        if (kernel && !IsStarted(kernel) &&
-            WaitForKernel(kernel, notebook, isStarted) == WaitResult::Interrupted)
+        if (kernel &&
+            WaitVisibly(kernel, notebook, [&] { return IsStarted(kernel); }) == WaitResult::Interrupted)
             return;
     }
 }

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr std::uint32_t ShortDelay = 40, LongDelay = 180, TicksBetweenChanges = 20;
+constexpr std::uint32_t ShortDelay = 40, TicksBetweenChanges = 20;
 
 class ProgressDialog final : public NoteDialog
 {
@@ -73,10 +73,11 @@ protected:
 struct ProgressState
 {
     ProgressScope* outermost = nullptr;
+    bool isUnseen = false;
     std::uint32_t due = 0;
     FERef<ProgressDialog> dialog;
 
-    bool isDue() const { return std::int32_t(TickCount() - due) >= 0; }
+    bool isDue() const { return !isUnseen && std::int32_t(TickCount() - due) >= 0; }
 };
 ProgressState state;
 
@@ -93,7 +94,8 @@ ProgressScope::ProgressScope(std::u16string_view text, ProgressDelay delay, bool
     if (state.outermost)
         return;
     state.outermost = this;
-    state.due = TickCount() + (delay == ProgressDelay::Long ? LongDelay : ShortDelay);
+    state.isUnseen = delay == ProgressDelay::Never;
+    state.due = TickCount() + ShortDelay;
 }
 
 ProgressScope::~ProgressScope()
@@ -112,7 +114,12 @@ ProgressScope::~ProgressScope()
 
 void ProgressScope::show(long done, long total, std::u16string_view text, bool force)
 {
-    if (state.outermost != this || NoDialogMode || !(state.isDue() || (force && state.dialog)))
+    if (state.outermost != this) {
+        if (!state.dialog)
+            state.outermost->show(0, 0);
+        return;
+    }
+    if (NoDialogMode || !(state.isDue() || (force && state.dialog)))
         return;
     state.due = TickCount() + TicksBetweenChanges;
     if (!state.dialog) {

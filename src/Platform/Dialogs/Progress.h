@@ -1,6 +1,6 @@
-// What a long operation shows of its progress. Operations nest, and only the outermost shows; a window comes
-// when it takes longer than a moment. It never takes the keyboard: what is typed reaches the notebook
-// afterwards.
+// What a long operation shows of its progress. Operations nest, and only the outermost says how far it is; a
+// window comes when it takes longer than a moment, also within one of its steps. It never takes the keyboard:
+// what is typed reaches the notebook afterwards.
 //
 //     ProgressScope progress(u"Searching…");
 //     for (…) {
@@ -16,7 +16,7 @@ class MacEvent;
 enum class ProgressDelay
 {
     Short, // two thirds of a second
-    Long   // three seconds
+    Never  // nor does a window of what it calls
 };
 
 // By a press of the button in its window.
