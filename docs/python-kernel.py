@@ -273,6 +273,13 @@ class Kernel:
         self.send("InputStringPacket", str(question))
         return self.packets.get().parts[0]
 
+    def call(self, request):
+        """What the program answers. It may ask in turn before it does."""
+        self.send("CallPacket", request)
+        while (packet := self.packets.get()).head.split("`")[-1] == "EvaluatePacket":
+            self.send("ReturnPacket", self.answer_request(packet.parts[0]))
+        return packet.parts[0] if packet.parts else None
+
     def show(self, result):
         self.send("OutputNamePacket", f"Out[{self.count}]= ")
         if isinstance(result, Expression):  # boxes: Expression("FractionBox", "1", "2")
@@ -283,8 +290,7 @@ class Kernel:
     def answer_request(self, asked):
         head = str(getattr(asked, "head", "")).split("`")[-1]  # that of a button is a function
         if head == "CallFrontEnd":  # the kernel shall ask the program: so it says that it is ready for requests
-            self.send("CallPacket", asked.parts[0])
-            self.packets.get()
+            self.call(asked.parts[0])
         elif head == "FC":  # which names begin so?
             names = {*self.names, *dir(builtins), *keyword.kwlist}
             self.send("CompletionsListPacket", sorted(name for name in names if name.startswith(asked.parts[0])))
