@@ -173,9 +173,14 @@ bool closeOwned(LiveRef<Notebook> const& owner)
     return true;
 }
 
+bool isAskedAboutEvaluation(Notebook const& notebook)
+{
+    return !NoDialogMode && GetEvaluationServices().hasRunningEvaluation(notebook);
+}
+
 bool agreesToStopEvaluation(Notebook& notebook)
 {
-    if (NoDialogMode || !GetEvaluationServices().hasRunningEvaluation(notebook))
+    if (!isAskedAboutEvaluation(notebook))
         return true;
     NString question(GetTextResourceString(TextResource::closeWhileRunningBefore));
     question.append(NoteWindowTitle(notebook, TitleUse::Name))
@@ -457,6 +462,8 @@ bool CloseNotebook(LiveRef<Notebook> notebook)
 
 bool CloseNotebookUnsaved(LiveRef<Notebook> notebook)
 {
+    if (notebook && isAskedAboutEvaluation(*notebook))
+        return CloseNotebook(notebook);
     if (!agreesToClose(notebook))
         return false;
     closeForGood(notebook);

@@ -51,7 +51,8 @@ bool OpenStartDocuments(std::span<std::string const> paths);
 
 // Asks about unsaved changes; false when the notebook stays open.
 bool CloseNotebook(LiveRef<Notebook> notebook);
-// Gives up its changes, unless it stays open for another reason.
+// Gives up its changes, unless it stays open for another reason. Who has to agree, since it is being
+// evaluated, is asked about them as well.
 bool CloseNotebookUnsaved(LiveRef<Notebook> notebook);
 // Where several have changes, the user says once whether to look at each.
 bool CloseAllNotebooks();
