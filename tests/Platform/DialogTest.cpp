@@ -619,6 +619,18 @@ TEST(FileDialogTest, GivesNamesTheSuffixOfTheirFormat)
     EXPECT_FALSE(dialog.run());
 }
 
+TEST(FileDialogTest, GoesOnceNobodyWaitsForItsAnswer)
+{
+    test::loadFonts();
+    int looks = 0;
+    const AwaitedScope awaited([&] { return ++looks < 2; });
+    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "unused"};
+    EXPECT_FALSE(dialog.run());
+    RGBColor color{};
+    EXPECT_FALSE(PickColorWithDialog(color));
+    EXPECT_EQ(looks, 3);
+}
+
 TEST(FileDialogTest, CanOnlyBeLeftWhileItsFolderIsSilent)
 {
     test::loadFonts();

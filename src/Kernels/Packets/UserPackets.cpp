@@ -16,6 +16,7 @@
 #include "Resources/DirectoryTokens.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
+#include "Synaptor/Synaptor.h"
 
 namespace {
 
@@ -128,10 +129,20 @@ void addFileFilters(PacketCall& call)
     AddFileFilters(dialog, call.argument().get());
 }
 
+// The question goes with the kernel that has asked it.
+template <void choose(PacketCall&)>
+void ask(PacketCall& call)
+{
+    const AwaitedScope awaited([asking = PacketOrigin(call)] {
+        return asking.holder() && !(SYReady(asking.link) && SYError(asking.link) != SYErrorNone);
+    });
+    choose(call);
+}
+
 constexpr PacketHandler Handlers[] = {
-    {PacketCommand::FileBrowse, chooseFile, 0, true},
-    {PacketCommand::DirectoryBrowse, chooseFolder, 0, true},
-    {PacketCommand::ChooseColor, chooseColor, 0, true},
+    {PacketCommand::FileBrowse, ask<chooseFile>, 0, true},
+    {PacketCommand::DirectoryBrowse, ask<chooseFolder>, 0, true},
+    {PacketCommand::ChooseColor, ask<chooseColor>, 0, true},
     {PacketCommand::RecordSound, [](PacketCall& call) { call.reply(Symbol::Null); }, 0, true},
     {PacketCommand::ToFileName, toFileName, 1, true},
     {PacketCommand::FindFileOnPath, findFile, 2, true},

@@ -27,16 +27,35 @@
 #include <QSettings>
 #include <QSortFilterProxyModel>
 #include <QStyledItemDelegate>
+#include <QTimer>
 #include <QUrl>
 #include <QWindow>
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <functional>
 #include <memory>
 #include <set>
+#include <utility>
 
 namespace {
+
+std::function<bool()> isAwaited; // empty for the user's own dialogs
+
+bool runWhileAwaited(QDialog& dialog, MacWindow* parent)
+{
+    constexpr std::chrono::milliseconds interval(300);
+    QTimer look;
+    if (isAwaited) {
+        QObject::connect(&look, &QTimer::timeout, &dialog, [&dialog, isStillAwaited = isAwaited] {
+            if (!isStillAwaited())
+                dialog.reject();
+        });
+        look.start(interval);
+    }
+    return RunSystemDialog(dialog, parent);
+}
 
 // Shows the folders, and the files that the program accepts.
 class AcceptedFiles final : public QSortFilterProxyModel
@@ -283,11 +302,20 @@ bool MacNavDialog::run()
         dialog.selectFile(QString::fromStdString(name));
     addOptions(dialog, *this);
     paths.clear();
-    if (RunSystemDialog(dialog, parent))
+    if (runWhileAwaited(dialog, parent))
         for (QString const& path : dialog.selectedFiles())
             paths.push_back(path.toStdString());
     end(std::move(owner));
     return !paths.empty();
+}
+
+AwaitedScope::AwaitedScope(std::function<bool()> isWaiting)
+    : before(std::exchange(isAwaited, std::move(isWaiting)))
+{}
+
+AwaitedScope::~AwaitedScope()
+{
+    isAwaited = before;
 }
 
 bool PickColorWithDialog(RGBColor& color, MacWindow* parent)
@@ -297,7 +325,7 @@ bool PickColorWithDialog(RGBColor& color, MacWindow* parent)
     QColorDialog dialog(QColor::fromRgba64(color.red, color.green, color.blue));
     dialog.setOption(QColorDialog::DontUseNativeDialog);
     dialog.setWindowTitle(ToQString(NString(GetTextResourceString(TextResource::chooseColorPrompt))));
-    if (!RunSystemDialog(dialog, parent))
+    if (!runWhileAwaited(dialog, parent))
         return false;
     const QRgba64 chosen = dialog.selectedColor().rgba64();
     color = {chosen.red(), chosen.green(), chosen.blue()};
@@ -314,7 +342,7 @@ bool PickFontWithDialog(FontChoice& font, MacWindow* parent)
     shown.setItalic(font.isItalic);
     QFontDialog dialog(shown);
     dialog.setOption(QFontDialog::DontUseNativeDialog);
-    if (!RunSystemDialog(dialog, parent))
+    if (!runWhileAwaited(dialog, parent))
         return false;
     const QFont chosen = dialog.selectedFont();
     font = {chosen.family().toStdString(), chosen.pointSizeF(), chosen.bold(), chosen.italic()};

@@ -11,6 +11,19 @@
 class MacWindow;
 struct RGBColor;
 
+// The dialogs that are opened while it exists close as if cancelled once nobody waits for their answer.
+class AwaitedScope
+{
+public:
+    explicit AwaitedScope(std::function<bool()> isAwaited);
+    ~AwaitedScope();
+    AwaitedScope(AwaitedScope const&) = delete;
+    AwaitedScope& operator=(AwaitedScope const&) = delete;
+
+private:
+    std::function<bool()> const before;
+};
+
 //     MacNavDialog dialog{.purpose = MacNavDialog::Save, .name = "Untitled-1"};
 //     dialog.formats = {{NString(u"Notebook"), {"*.nb"}, "nb"}};
 //     if (dialog.run())
