@@ -128,6 +128,8 @@ TEST(RichText, TablesStayTables)
     const std::string wide = R"({\rtf1\intbl 1\cell )" + std::string(99, 'x') + R"(\cell\row})";
     EXPECT_NE(cellsOf(wide).find(R"(GridBoxItemSize->{"Columns"->{Automatic, 32}})"), wide.npos)
         << "a page holds it";
+    EXPECT_EQ(cellsOf(R"({\rtf1\intbl{\listtext\pard\plain -}1\cell\intbl 2\cell\row})"),
+              table("{" + item("\"-1\"") + ", " + item("\"2\"") + "}", "Left, Left"));
     // Thousands of items are data.
     std::string data;
     for (int i = 0; i < 2000; ++i)

@@ -19,6 +19,7 @@
 #include <iomanip>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <sstream>
 #include <utility>
 
@@ -883,10 +884,18 @@ ExprRef RTFReader::cellOf(Table table) const
 // Each stands in a line of its own. What is none has tabs between its cells.
 void RTFReader::makeTables()
 {
-    const std::vector<Run> all = std::exchange(runs, {});
-    for (auto run = all.begin(); run != all.end();) {
+    std::vector<Run> all = std::exchange(runs, {});
+    // The end of a paragraph says where it is. Bullets before it may say something else.
+    bool isInTable = !all.empty() && all.back().format.isInTable;
+    for (Run& run : std::views::reverse(all)) {
+        constexpr char16_t ends[] = {rtf::CellEnd, rtf::RowEnd, u'\n', 0};
+        if (run.text.find_first_of(ends) != run.text.npos)
+            isInTable = run.format.isInTable;
+        run.format.isInTable = isInTable;
+    }
+    for (auto run = all.cbegin(); run != all.cend();) {
         const auto end =
-            std::find_if_not(run, all.end(), [](Run const& each) { return each.format.isInTable; });
+            std::find_if_not(run, all.cend(), [](Run const& each) { return each.format.isInTable; });
         if (std::optional<Table> table = readTable({run, end})) {
             runs.push_back({{}, {}, cellOf(std::move(*table))});
             runs.push_back({{.font = usual.font, .halfPoints = usual.halfPoints}, u"\n", nullptr});
