@@ -1,5 +1,6 @@
 // Values of symbols, the order of evaluation, and what ends or limits it.
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluation/EvaluatorFunctions.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/FormWriter.h"
@@ -112,9 +113,27 @@ ExprRef subscripted(ExprObject const* call, Data& data)
     return shown == ExprRef(call) ? nullptr : shown;
 }
 
+// The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
+// and another E would change what all else comes to. Null for none.
+ExprObject const* nameInUse(ExprObject const* target)
+{
+    const bool isFunction = IsFunctionPattern(target);
+    ExprObject const* const name = isFunction ? target->head() : target;
+    if (name->isSymbol()) {
+        const bool isAnswered = isFunction && (FindEvaluatorFunction(name) || IsHeldHead(name));
+        return isAnswered || IsConstant(name->text()) ? name : nullptr;
+    }
+    for (int i = 1; target->isList() && i <= target->length(); ++i)
+        if (ExprObject const* const inUse = nameInUse(target->part(i)))
+            return inUse;
+    return nullptr;
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
 {
+    if (nameInUse(target))
+        return false;
     if (target->isSymbol()) {
         // The first thing that the front end tells a new kernel.
         const bool isGreeting = std::strcmp(target->text(), "$InterfaceEnvironment") == 0 &&
@@ -153,7 +172,13 @@ bool isMeantAsFunction(ExprObject const* target)
 ExprRef refuseTarget(ExprObject const* target)
 {
     Kernel& kernel = Kernel::running();
-    if (target->isCallOf(Symbol::Part))
+    if (ExprObject const* const inUse = nameInUse(target)) {
+        const std::string name = inUse->text();
+        const char first = char(std::tolower(static_cast<unsigned char>(name[0])));
+        kernel.report("Set", "used",
+                      name + (IsConstant(name) ? " is a number" : " is a function") +
+                          " already. Choose another name, such as " + first + name.substr(1) + ".");
+    } else if (target->isCallOf(Symbol::Part))
         kernel.report("Set", "part",
                       WriteForm(target, BuiltinSymbol(Symbol::InputForm)) +
                           " does not exist, so it can't be given a value.");
@@ -184,11 +209,13 @@ ExprRef setDelayed(ExprObject const* call, Data&)
     return assign(call->part(1), call->part(2), true) ? ExprRef(Symbol::Null) : refuseTarget(call->part(1));
 }
 
-ExprRef unset(ExprObject const* call, Data&)
+ExprRef clear(ExprObject const* call, Data&)
 {
-    if (call->length() != 1 || !call->part(1)->isSymbol())
+    const std::vector<ExprRef> names = ArgumentsOf(call);
+    if (names.empty() || !std::ranges::all_of(names, &ExprObject::isSymbol, &ExprRef::get))
         return nullptr;
-    Kernel::running().values.set(call->part(1), {});
+    for (ExprRef const& name : names)
+        Kernel::running().values.set(name.get(), {});
     return Symbol::Null;
 }
 
@@ -459,7 +486,8 @@ ExprRef output(ExprObject const* call, Data&)
 constexpr FunctionRow rows[] = {
     {"Set", set, true},
     {"SetDelayed", setDelayed, true},
-    {"Unset", unset, true},
+    {"Unset", clear, true},
+    {"Clear", clear, true},
     {"Subscript", subscripted, true},
     {"CompoundExpression", evaluateAll, true},
     {"If", chooseBranch, true},

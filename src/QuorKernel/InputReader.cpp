@@ -117,6 +117,48 @@ bool isAmount(std::u16string_view name)
                           amount.substr(digits) + " " + UnicodeToSYString(FromUTF8(sign)) + "."};
 }
 
+bool isInWord(char c)
+{
+    return std::isalnum(static_cast<unsigned char>(c)) || c == '$' || c == '.' || c == '`';
+}
+
+// The number that ends there, also before blanks, which boxes don't tell of.
+std::string_view numberBefore(std::string_view source, std::size_t end)
+{
+    std::string_view before = source.substr(0, end);
+    before = before.substr(0, before.find_last_not_of(' ') + 1);
+    const std::string_view number = before.substr(before.find_last_not_of("0123456789.") + 1);
+    before.remove_suffix(number.size());
+    return before.empty() || !isInWord(before.back()) ? number : std::string_view();
+}
+
+// Sin^2[x] calls the 2, and Sin²[x] the square of a name.
+bool isNoFunction(ExprObject const* head)
+{
+    return head->isNumber() || head->isCallOf(Symbol::Power) || head->isCallOf(Symbol::Times) ||
+           head->isCallOf(Symbol::Plus);
+}
+
+[[noreturn]] void refuseCall(ExprObject const* head, std::string_view source)
+{
+    const auto callsValue = [source](std::size_t bracket) {
+        const std::string_view before = source.substr(0, source.find_last_not_of(' ', bracket - 1) + 1);
+        const std::string_view word = before.substr(before.rfind(' ') + 1);
+        return before.ends_with(')') || word.starts_with(operandPrefix) ||
+               !numberBefore(source, bracket).empty();
+    };
+    std::size_t bracket = source.find('[', 1);
+    while (bracket != source.npos && !callsValue(bracket))
+        bracket = source.find('[', bracket + 1);
+    const std::size_t beforeNumber = source.find_last_not_of(" -.0123456789", bracket - 1);
+    const bool isPower =
+        head->isCallOf(Symbol::Power) || (beforeNumber != source.npos && source[beforeNumber] == '^');
+    throw SyntaxFault{characterCount(source.substr(0, bracket)),
+                      isPower
+                          ? "A power stands behind the brackets: Sin[x]^2. The inverse function is ArcSin[x]."
+                          : "Square brackets call functions. A product has round ones: 2*(3 + 4)."};
+}
+
 // Puts the operands in their places, and symbols into their contexts.
 class InputExpression
 {
@@ -137,7 +179,10 @@ public:
             return read;
         checkHead(read->head());
         checkSemicolons(read);
-        return ExprMapParts(read, [this](ExprObject const* part) { return complete(part); });
+        ExprRef call = ExprMapParts(read, [this](ExprObject const* part) { return complete(part); });
+        if (isNoFunction(call->head()))
+            refuseCall(call->head(), source);
+        return call;
     }
 
 private:
@@ -238,21 +283,6 @@ std::size_t bracketOfList(std::string_view source)
 std::string_view withoutBlanksBefore(std::string_view text)
 {
     return text.substr(std::min(text.find_first_not_of(' '), text.size()));
-}
-
-bool isInWord(char c)
-{
-    return std::isalnum(static_cast<unsigned char>(c)) || c == '$' || c == '.' || c == '`';
-}
-
-// The number that ends there, also before blanks, which boxes don't tell of.
-std::string_view numberBefore(std::string_view source, std::size_t end)
-{
-    std::string_view before = source.substr(0, end);
-    before = before.substr(0, before.find_last_not_of(' ') + 1);
-    const std::string_view number = before.substr(before.find_last_not_of("0123456789.") + 1);
-    before.remove_suffix(number.size());
-    return before.empty() || !isInWord(before.back()) ? number : std::string_view();
 }
 
 // The letter of an exponent, or all of it: e, E and e3.

@@ -80,10 +80,15 @@ std::vector<std::string_view> NamedValueNames()
     return names;
 }
 
+bool IsConstant(std::string_view name)
+{
+    return std::ranges::any_of(Constants, [name](auto const& row) { return row.name == name; });
+}
+
 bool IsNamedValue(std::string_view name)
 {
     return std::ranges::any_of(Directives, [name](auto const& row) { return row.name == name; }) ||
-           std::ranges::any_of(Constants, [name](auto const& row) { return row.name == name; });
+           IsConstant(name);
 }
 
 ExprRef MakeNamedValue(std::string_view name)

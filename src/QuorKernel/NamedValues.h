@@ -9,6 +9,8 @@
 
 std::vector<std::string_view> NamedValueNames();
 bool IsNamedValue(std::string_view name);
+// Whether it is a number: Pi and the like.
+bool IsConstant(std::string_view name);
 // What Red, Thick and the like stand for; null for any other name. Pi and the like keep their names.
 ExprRef MakeNamedValue(std::string_view name);
 // Constants have signs in formulas: \[Pi] for Pi. Each gives the name itself where there is no other.

@@ -278,14 +278,28 @@ ExprRef compareNeighbours(ExprObject const* call, Test passes)
     return Symbol::True;
 }
 
+bool isInteger(ExprObject const* value)
+{
+    return value->isMachineInteger() || value->kind() == ExprKind::BigInteger;
+}
+
+// The last bits of a calculated number say nothing: 0.1 + 0.2 is 0.3.
+double difference(ExprObject const* a, ExprObject const* b)
+{
+    constexpr double noise = 0x1p-46;
+    const double first = a->realValue(), second = b->realValue(), result = first - second;
+    const bool isNoise = !(isInteger(a) && isInteger(b)) &&
+                         std::abs(result) <= noise * std::max(std::abs(first), std::abs(second));
+    return isNoise ? 0 : result;
+}
+
 template <class Relation>
 ExprRef compareNumbers(ExprObject const* call, Data&)
 {
     if (!areKnownNumbers(call))
         return nullptr;
-    return compareNeighbours(call, [](ExprObject const* a, ExprObject const* b) {
-        return Relation()(a->realValue(), b->realValue());
-    });
+    return compareNeighbours(
+        call, [](ExprObject const* a, ExprObject const* b) { return Relation()(difference(a, b), 0.); });
 }
 
 bool isPlainValue(ExprObject const* value)
@@ -298,7 +312,7 @@ bool isPlainValue(ExprObject const* value)
 std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
 {
     if (isPlainValue(a) && isPlainValue(b))
-        return a == b || (a->isNumber() && b->isNumber() && a->realValue() == b->realValue() &&
+        return a == b || (a->isNumber() && b->isNumber() && difference(a, b) == 0 &&
                           (a->kind() != ExprKind::BigInteger || b->kind() != ExprKind::BigInteger));
     if (a == b || !a->isList() || !b->isList())
         return a == b ? std::optional(true) : std::nullopt;
@@ -355,6 +369,9 @@ constexpr FunctionRow rows[] = {
     {"Sin", applyFunction<std::sin>},
     {"Cos", applyFunction<std::cos>},
     {"Tan", applyFunction<tangent>},
+    {"ArcSin", applyFunction<std::asin>},
+    {"ArcCos", applyFunction<std::acos>},
+    {"ArcTan", applyFunction<std::atan>},
     {"Min", extreme<false>},
     {"Max", extreme<true>},
     {"N", numericValue},

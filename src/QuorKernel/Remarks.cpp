@@ -18,9 +18,10 @@ namespace {
 
 // Calls of them are formulas, which may hold letters.
 constexpr std::string_view formulas[] = {
-    "Abs",   "And",   "Cos",   "Equal", "Exp",  "Floor", "Greater", "GreaterEqual", "Less",   "LessEqual",
-    "Log",   "Log10", "Max",   "Min",   "Mod",  "N",     "Not",     "Or",           "Part",   "Plus",
-    "Power", "Round", "SameQ", "Sin",   "Sqrt", "Tan",   "Times",   "Unequal",      "UnsameQ"};
+    "Abs",     "ArcCos",       "ArcSin", "ArcTan",    "And",    "Cos",   "Equal", "Exp",   "Floor",
+    "Greater", "GreaterEqual", "Less",   "LessEqual", "Log",    "Log10", "Max",   "Min",   "Mod",
+    "N",       "Not",          "Or",     "Part",      "Plus",   "Power", "Round", "SameQ", "Sin",
+    "Sqrt",    "Tan",          "Times",  "Unequal",   "UnsameQ"};
 // What people write with a small letter and round brackets.
 constexpr std::string_view calledFunctions[] = {"Abs",   "Cos",      "Exp",  "Integrate", "Log",
                                                 "Log10", "Mean",     "Plot", "Sin",       "Solve",
