@@ -1,5 +1,6 @@
 #include "Cells/ConvertCell.h"
 
+#include "Boxes/Tokens/TextBox.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
 #include "Cells/CellScope.h"
@@ -57,7 +58,7 @@ std::optional<std::u16string> onlyText(ExprObject const& boxes)
     if (!boxes.isString() && !isRow(boxes))
         return std::nullopt;
     if (boxes.isString()) {
-        std::u16string text(ExprToNoteString(&boxes).view());
+        std::u16string text = WithoutLineMarks(std::u16string(ExprToNoteString(&boxes).view()));
         std::ranges::replace(text, IndentingNewlineCharacter, u'\n');
         return text;
     }

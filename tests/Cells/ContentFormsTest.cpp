@@ -2,7 +2,11 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
 #include "Cells/CellOperations.h"
+#include "Cells/ConvertCell.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Styled/CellTextForm.h"
 #include "Export/ExportForms.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/RTF/RTFWriter.h"
 #include "Files/TextFiles.h"
@@ -78,4 +82,25 @@ TEST(ContentForms, KeepFormulasOfTextsEverywhere)
     EXPECT_NE(WriteRTF(copied.cells()).find("\\pngblip"), std::string::npos);
     FileFacts facts;
     EXPECT_EQ(TextOfNotebook(*notebook, facts), "half is x/2 here");
+}
+
+// As when somebody chooses another kernel for a notebook, and then the first one again.
+TEST(ContentForms, CodeIsTheSameAfterItWasAFormula)
+{
+    for (std::u16string_view const code :
+         {u"def f():\n    \"\"\"Adds.\n\n    Two lines.\"\"\"\n    return 1",
+          u"(defun f (x) \"doc\n line\" (* x 2))", u"echo \"a\\\nb\" \\\n  c", u"x = '\"' + \"\n\"",
+          u"\"a\n\" \"b\\\"\n\"", u"\"a\n\\\\\"", u"\"a\\<b\"", u"\"a\nb", u"a b\"c\nd",
+          u"\\(x\\) \"\\(x\\)\"", u"my $x = \"$a->{b}\\n\"; # \"", u"a <> 'x''y'; b |> f != 1.5e-3",
+          u"(* c *) /* d\n e */", u"a\n\n\n  b", u"\n\n  a  ", u"a\tb \"c\td\"",
+          u"\u201Ea\nb\u201C \u00A0\u2264"}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Input"])");
+        cellRecord& cell = *notebook->cells.first();
+        cell.content = MakeTextForm(cell, *MakeStringExprFromUnicode(code));
+        for (CellType const form : {CellType::Typeset, CellType::Text}) {
+            ExchangeForm(cell, {form, ContentInForm(cell, form)});
+            LayoutCell(cell);
+        }
+        EXPECT_EQ(ToUTF8(TextOfCell(cell, TextUse::Input)), ToUTF8(code));
+    }
 }

@@ -559,6 +559,8 @@ TEST(HostileKernel, PalettesAreSmallWindows)
         Notebook& palette = *made.front()->notebook();
         EXPECT_EQ(GetCellStyleInt(palette.style(), CellStyleCommand::WindowToolbars), 0);
         EXPECT_EQ(palette.isOn(CellStyleCommand::Editable), isNotebook) << "its own options";
+        EXPECT_STREQ(EvaluatorAt(LivePlace(palette, nullptr)), "Pretended")
+            << "which gets the clicks on its buttons";
         EXPECT_TRUE(CloseNotebook(palette));
     }
 }

@@ -78,24 +78,12 @@ std::u16string withBareBlanks(std::u16string text)
     return text;
 }
 
-// A string with line breaks is written between marks that say that these belong to it. Nobody types them.
+// Around a string with line breaks. Nobody types them.
 constexpr std::u16string_view LinesOpen = u"\"\\<", LinesClose = u"\\>\"";
 
 bool hasLineBreaks(std::u16string_view text)
 {
     return text.find_first_of(u"\n\r") != text.npos;
-}
-
-std::u16string withoutLineMarks(std::u16string text)
-{
-    const std::size_t marks = LinesOpen.size() + LinesClose.size();
-    if (text.size() < marks || !text.starts_with(LinesOpen) || !text.ends_with(LinesClose) ||
-        !hasLineBreaks(text))
-        return text;
-    std::u16string bare = text.substr(LinesOpen.size(), text.size() - marks);
-    const std::size_t backslashes = bare.size() - (bare.find_last_not_of(u'\\') + 1);
-    const bool isEscaped = backslashes % 2 == 1;
-    return isEscaped ? text : u'"' + bare + u'"';
 }
 
 // A box in a string, as it is typed there.
@@ -108,6 +96,18 @@ std::u16string linearText(Box const& box)
     return withRawMarks(FromUTF8(text->text()));
 }
 
+}
+
+std::u16string WithoutLineMarks(std::u16string text)
+{
+    const std::size_t marks = LinesOpen.size() + LinesClose.size();
+    if (text.size() < marks || !text.starts_with(LinesOpen) || !text.ends_with(LinesClose) ||
+        !hasLineBreaks(text))
+        return text;
+    std::u16string bare = text.substr(LinesOpen.size(), text.size() - marks);
+    const std::size_t backslashes = bare.size() - (bare.find_last_not_of(u'\\') + 1);
+    const bool isEscaped = backslashes % 2 == 1;
+    return isEscaped ? text : u'"' + bare + u'"';
 }
 
 TextBox::TextBox(BoxTypeNumber number, BoxMetaclassRef metaclass) : ConcreteBox(number, std::move(metaclass))
@@ -221,7 +221,7 @@ BoxSlot TextBox::converted(Form wanted, int position, FormatInfo& info) const
     const std::u16string text = writtenText();
     sCellStyle* const style = inheritedStyle;
     if (wanted == Form::Source)
-        return TokenizeAndCreate(withoutLineMarks(text), style);
+        return TokenizeAndCreate(WithoutLineMarks(text), style);
     StringReading reading;
     reading.position = position;
     reading.keepsLines = !source;

@@ -74,6 +74,9 @@ private:
     Form triedForm = Form::Unknown;
 };
 
+// A string as it is typed. With line breaks it is written between marks that say that these belong to it.
+std::u16string WithoutLineMarks(std::u16string source);
+
 // Characters of a string itself. Everything else among its children is a box in it.
 bool IsStringText(Box const& child);
 

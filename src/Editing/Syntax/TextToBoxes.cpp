@@ -375,7 +375,8 @@ BoxSlot boxesSpelledIn(std::u16string_view text, sCellStyle* style, bool isBoxTe
         return BasicBox::create(converted, DefaultLexInfo);
     if (reading.isImport) {
         converted = WithRawForms(withExponents(converted));
-        RemoveLineContinuations(converted);
+        if (reading.collapsesBlanks)
+            RemoveLineContinuations(converted);
         converted.resize(converted.find_last_not_of(u'\n') + 1); // terminals end each text with one
     }
     return TokenizeAndCreate(converted, style, reading);
