@@ -52,27 +52,6 @@ bool isRow(ExprObject const& boxes)
     return boxes.isList() || boxes.isCallOf("RowBox", 1);
 }
 
-// The characters of boxes that are nothing else, as a text has them.
-std::optional<std::u16string> onlyText(ExprObject const& boxes)
-{
-    if (!boxes.isString() && !isRow(boxes))
-        return std::nullopt;
-    if (boxes.isString()) {
-        std::u16string text = WithoutLineMarks(std::u16string(ExprToNoteString(&boxes).view()));
-        std::ranges::replace(text, IndentingNewlineCharacter, u'\n');
-        return text;
-    }
-    std::u16string text;
-    ExprObject const& row = boxes.isList() ? boxes : *boxes.part(1);
-    for (int i = 1; i <= row.length(); ++i) {
-        const std::optional<std::u16string> part = onlyText(*row.part(i));
-        if (!part)
-            return std::nullopt;
-        text += *part;
-    }
-    return text;
-}
-
 // A formula as styled text: the characters in its rows, and cells for what is more.
 class TextRuns
 {
@@ -98,7 +77,7 @@ public:
 private:
     void add(ExprObject const& boxes)
     {
-        if (const std::optional<std::u16string> characters = onlyText(boxes)) {
+        if (const std::optional<std::u16string> characters = CharactersOf(boxes)) {
             text += *characters;
             hasBlanks |= characters->find_first_of(u" \n") != characters->npos;
             return;
@@ -118,7 +97,7 @@ private:
     {
         const bool isStyled = boxes.hasHead("StyleBox") || boxes.hasHead("ButtonBox");
         ExprObject const* const inside = isStyled ? boxes.part(1) : nullptr;
-        if (const std::optional<std::u16string> characters = inside ? onlyText(*inside) : std::nullopt)
+        if (const std::optional<std::u16string> characters = inside ? CharactersOf(*inside) : std::nullopt)
             return ExprReplacePart(&boxes, 1, MakeStringExprFromUnicode(*characters));
         for (char const* const head : {"Cell", "CounterBox", "ValueBox", "OptionValueBox"})
             if (boxes.hasHead(head))
@@ -174,6 +153,26 @@ std::optional<ContentSelection::Range> selectedIn(cellRecord& cell)
     return CellScope(cell).shown().rangeOfInlineCell(*inside);
 }
 
+}
+
+std::optional<std::u16string> CharactersOf(ExprObject const& boxes)
+{
+    if (!boxes.isString() && !isRow(boxes))
+        return std::nullopt;
+    if (boxes.isString()) {
+        std::u16string text = WithoutLineMarks(std::u16string(ExprToNoteString(&boxes).view()));
+        std::ranges::replace(text, IndentingNewlineCharacter, u'\n');
+        return text;
+    }
+    std::u16string text;
+    ExprObject const& row = boxes.isList() ? boxes : *boxes.part(1);
+    for (int i = 1; i <= row.length(); ++i) {
+        const std::optional<std::u16string> part = CharactersOf(*row.part(i));
+        if (!part)
+            return std::nullopt;
+        text += *part;
+    }
+    return text;
 }
 
 std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form)

@@ -4,6 +4,7 @@
 #include "Cells/CellRecord.h"
 
 #include <optional>
+#include <string>
 
 // A content, or the text of one that nobody has read yet. Where that says it in the other form, it becomes
 // the right one when somebody reads it, or in one of the next idle passes.
@@ -14,6 +15,8 @@ struct CellForm
     StoredRange written = {};
 };
 
+// The characters of boxes that are nothing else, as a text has them.
+std::optional<std::u16string> CharactersOf(ExprObject const& boxes);
 // The content in that form, Text or Typeset; null when the cell has it already, shows as its expression, or
 // holds neither.
 std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form);

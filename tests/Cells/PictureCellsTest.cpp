@@ -234,6 +234,18 @@ TEST(PictureCells, ConvertedCellsLoseNothingThatIsSlowOrNeverComes)
     PDFPicture::longestDrawing = longest;
 }
 
+TEST(PictureCells, SayThatTheyAreDamaged)
+{
+    for (char const* const data :
+         {R"("PDF", "%PDF-1.4 broken")", R"("Bitmap", "no pixels")", R"("PICT", "abc")"}) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook("Cell[GraphicsData[" + std::string(data) + R"(], "Output"])");
+        RecordError({});
+        EXPECT_GT(countOf(0xFFAAAAAA, *DrawnCells(*notebook, {}).bitmap()), 50) << data;
+        EXPECT_EQ(GetLastError().number, int(TextResource::pictureLeftOut)) << data;
+    }
+}
+
 // What a file brings, as the notebook writes it: the beginning is enough.
 TEST(PictureCells, ComeFromPostScriptFiles)
 {

@@ -5,6 +5,8 @@
 #include "Support/ErrorOutput.h"
 #include "Support/Evaluating.h"
 
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxExpressions.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -14,15 +16,18 @@
 #include "Export/ExportForms.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/SaveNotebook.h"
 #include "Files/Version2/ConvertVersion2.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/NData.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Output/AutomaticSaving.h"
 #include "Kernels/Output/OutputLabels.h"
+#include "Kernels/Packets/PacketCall.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -512,6 +517,29 @@ TEST(Evaluation, FormulasOfCharactersAreReadAsTextWhereInputsAreText)
     EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell["<2e-3*len(x);>")");
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
+}
+
+TEST(Evaluation, ButtonsOfAKernelWriteWhatStandsOnThem)
+{
+    configureMaximaWithOptions();
+    for (char const* const label :
+         {"f'{x}'", "1e-3", "(+ 1 2)", "fd 10 rt 90", "say \"a b\"", "x != [1, 2]"}) {
+        const std::string written(ExprToInputText(MakeStringExpr(label).get())->text());
+        const auto palette = test::makeNotebook("Cell[BoxData[" + written + R"(], "Output"])");
+        const auto notebook = test::makeNotebook(R"(Cell["a ", "Input"])");
+        for (Notebook* const each : {palette.get(), notebook.get()})
+            each->setOwnStyle(SetCellStyleString(each->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
+        cellRecord &button = *palette->cells.first(), &input = *notebook->cells.first();
+        LayoutCell(button); // by which its rows are parsed
+        NoteSelectContent(*notebook, input, 2, 2);
+        ServeOwnPacket(input, button,
+                       MakeFunctionExpr("FrontEnd`NotebookApply",
+                                        ParseStringToExpr("FrontEnd`EvaluationNotebook[]"),
+                                        ReadExprThroughLoopback(*CellScope(button).shown().boxTree()),
+                                        MakeSymbolExpr("Placeholder")));
+        EXPECT_EQ(NString(TextOfCell(input)).toUTF8(), std::string("a ") + label);
+        EXPECT_TRUE(CellScope(input).shown().isPlainText()) << label;
+    }
 }
 
 TEST(Evaluation, TellsOnceThatAKernelRunsWhoseProgramHasChanged)

@@ -517,6 +517,9 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
         drawMovieSign(graphics, place);
     } else if (std::vector<FERef<Sound>> const heard = sounds(); !heard.empty()) {
         drawSoundSign(graphics, place, heard, cell.style()->font);
+    } else if (bitmap.valid() || (isPictureData(expression.get()) && *expression->text(2))) {
+        DrawPicturePlaceholder(graphics, NRectToFloatRect(place), {});
+        tellLeftOut();
     }
     DrawPictureMarks(cell, graphics);
 }

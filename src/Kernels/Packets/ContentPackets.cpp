@@ -2,12 +2,15 @@
 #include "Boxes/BoxExpressions.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellStyles.h"
+#include "Cells/ConvertCell.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Files/WriteCell.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Kernels/Output/OutputCells.h"
 #include "Kernels/Output/OutputLabels.h"
 #include "Kernels/Packets/DocumentParts.h"
@@ -81,6 +84,20 @@ void insert(PacketCall& call, Notebook& notebook, ExprObject const* data, bool f
         ShowSelectionSoon(*target);
 }
 
+// A formula would cut what stands on the buttons of another kernel, whose language it does not know. With
+// places to be filled it is one.
+ExprRef writtenByButton(PacketCall const& call, ExprRef data)
+{
+    const LivePlace button = call.task ? call.task->target : LivePlace();
+    const bool isOfOtherKernel =
+        button.notebook && button.cell && IsOtherLanguage(button.cell->style()) &&
+        CellStyleSetsOption(button.notebook->ownStyle(), CellStyleCommand::Evaluator);
+    const std::optional<std::u16string> text =
+        isOfOtherKernel && data->isCallOf("BoxData") ? CharactersOf(*data->part(1)) : std::nullopt;
+    constexpr Unicode places[] = {PlaceholderCharacter, SelectedPlaceholderCharacter, 0};
+    return text && text->find_first_of(places) == text->npos ? MakeStringExprFromUnicode(*text) : data;
+}
+
 template <bool fillsTemplate>
 void write(PacketCall& call)
 {
@@ -90,7 +107,8 @@ void write(PacketCall& call)
         return;
     const ExprRef data = call.argument();
     if (notebook && !isNothing(data.get()))
-        insert(call, *notebook, data.get(), fillsTemplate);
+        insert(call, *notebook, fillsTemplate ? writtenByButton(call, data).get() : data.get(),
+               fillsTemplate);
 }
 
 // What a reference names gives way to the data: a box to boxes, a cell to a cell or to whatever else comes.
