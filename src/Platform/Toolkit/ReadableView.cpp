@@ -93,9 +93,28 @@ struct ToldText
     int caret = 0;
 };
 
+// What a view tells of, with nothing inside.
+class ReadablePart : public QAccessibleInterface
+{
+public:
+    explicit ReadablePart(ViewWidget* widget) : widget(widget) {}
+
+    bool isValid() const override { return widget; }
+    QObject* object() const override { return nullptr; }
+    QWindow* window() const override { return widget ? widget->window()->windowHandle() : nullptr; }
+    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(widget); }
+    QAccessibleInterface* child(int) const override { return nullptr; }
+    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
+    int childCount() const override { return 0; }
+    int indexOfChild(QAccessibleInterface const*) const override { return -1; }
+
+protected:
+    QPointer<ViewWidget> const widget;
+};
+
 // One control as long as it stands at its place: readers keep what they have asked, and ask about others
 // anew.
-class ReadableChild final : public QAccessibleInterface,
+class ReadableChild final : public ReadablePart,
                             public QAccessibleActionInterface,
                             public QAccessibleValueInterface,
                             public QAccessibleEditableTextInterface,
@@ -103,7 +122,7 @@ class ReadableChild final : public QAccessibleInterface,
 {
 public:
     ReadableChild(ViewWidget* widget, int number, ReadableControl control)
-        : widget(widget), number(number), told(std::move(control))
+        : ReadablePart(widget), number(number), told(std::move(control))
     {}
 
     int place() const { return number; }
@@ -134,13 +153,6 @@ public:
         QAccessibleValueChangeEvent value(this, text(QAccessible::Value));
         valueInterface() ? send(value) : send(description);
     }
-    QObject* object() const override { return nullptr; }
-    QWindow* window() const override { return widget ? widget->window()->windowHandle() : nullptr; }
-    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(widget); }
-    QAccessibleInterface* child(int) const override { return nullptr; }
-    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
-    int childCount() const override { return 0; }
-    int indexOfChild(QAccessibleInterface const*) const override { return -1; }
 
     QString text(QAccessible::Text kind) const override
     {
@@ -282,16 +294,15 @@ private:
         return std::size_t(number) < controls.size() ? controls[std::size_t(number)] : ReadableControl();
     }
 
-    QPointer<ViewWidget> const widget;
     int const number;
     ReadableControl told; // as readers have last heard of it
 };
 
 // What the use of a control has changed beside it. Readers stay with the control, and would miss it.
-class ReadableOutcome final : public QAccessibleInterface
+class ReadableOutcome final : public ReadablePart
 {
 public:
-    explicit ReadableOutcome(ViewWidget* widget) : widget(widget) {}
+    using ReadablePart::ReadablePart;
 
     void tell(QString const& changed)
     {
@@ -300,14 +311,6 @@ public:
         send(shown);
     }
 
-    bool isValid() const override { return widget; }
-    QObject* object() const override { return nullptr; }
-    QWindow* window() const override { return widget ? widget->window()->windowHandle() : nullptr; }
-    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(widget); }
-    QAccessibleInterface* child(int) const override { return nullptr; }
-    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
-    int childCount() const override { return 0; }
-    int indexOfChild(QAccessibleInterface const*) const override { return -1; }
     QString text(QAccessible::Text kind) const override
     {
         return kind == QAccessible::Name ? outcome : QString();
@@ -318,7 +321,6 @@ public:
     QAccessible::State state() const override { return {}; }
 
 private:
-    QPointer<ViewWidget> const widget;
     QString outcome;
 };
 
