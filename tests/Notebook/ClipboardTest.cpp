@@ -971,6 +971,36 @@ TEST(PastedText, OfColumnsFillsATable)
     NoDialogMode = false;
 }
 
+TEST(PastedText, OfColumnsIsATableAmongWords)
+{
+    NoDialogMode = true;
+    constexpr struct
+    {
+        std::string_view text, cells, steps;
+        int items;
+    } cases[] = {
+        {"day\tcells\n0\t100\nlater\t\n", R"(Cell["we: ", "Text"])", "Down End !Paste", 6},
+        {"day\tcells\n0\t100\n", "", "!Style:\"Subtitle\" !Paste", 4},
+        {"We counted them each day.\nday\tcells\n0\t100\nNo more.", "", "!Paste", 4},
+        {"day\tcells\n0\t100\n", R"(Cell["we: ", "Text"])", "Down End !PasteSpecial:\"PlainText\"", 0},
+        {"day\tcells\n0\t100\n", "", "!Paste", 0},
+        {"\tone\n\ttwo\n", R"(Cell["we: ", "Text"])", "Down End !Paste", 0},
+        {"name:\tone", R"(Cell["we: ", "Text"])", "Down End !Paste", 0}};
+    for (auto const& each : cases) {
+        MacDragItem item;
+        item.addFlavor(Flavor::Text, std::string(each.text));
+        copyElsewhere(item);
+        const std::string shown = pasted(each.cells, each.steps);
+        int items = 0;
+        for (std::size_t at = shown.find("TextJustification"); at != shown.npos;
+             at = shown.find("TextJustification", at + 1))
+            ++items;
+        EXPECT_EQ(items, each.items) << each.text << shown;
+        EXPECT_EQ(shown.find("GridBox[") != shown.npos, each.items > 0) << shown;
+    }
+    NoDialogMode = false;
+}
+
 TEST(Clipboard, AnEmptyCellLeavesANewGraphicEmpty)
 {
     const LiveOwner<Notebook> notebook =

@@ -213,6 +213,8 @@ public:
     explicit RTFReader(std::string_view text) : rest(text) {}
 
     bool read();
+    // False where no lines are the rows of a table.
+    bool readTabbed(std::u16string_view text);
     // One expression for all, or one for each cell.
     ExprRef text() const;
     std::vector<ExprRef> cells() const;
@@ -250,6 +252,7 @@ private:
     int fontOf(CharacterFormat const& format) const { return format.font < 0 ? usualFont : format.font; }
     void findUsualFormat();
     void makeTables();
+    bool complete();
     std::optional<Table> readTable(std::span<Run const> part) const;
     ExprRef cellOf(Table table) const;
     ExprRef itemOf(std::vector<Run> words) const;
@@ -934,12 +937,44 @@ bool RTFReader::read()
     flush();
     placeNotes();
     findUsualFormat();
+    return complete();
+}
+
+bool RTFReader::complete()
+{
     makeTables();
     // Programs end a text with a paragraph's end, also where only a word was copied.
     if (!runs.empty() && runs.back().text.ends_with(u'\n'))
         runs.back().text.pop_back();
     std::erase_if(runs, [](Run const& run) { return run.text.empty() && !run.picture; });
     return !runs.empty();
+}
+
+// Rows have as many tabs each. Lines that all begin with one are indented.
+bool RTFReader::readTabbed(std::u16string_view text)
+{
+    std::vector<std::u16string_view> lines;
+    for (std::size_t end = 0; !text.empty(); text.remove_prefix(std::min(end + 1, text.size()))) {
+        end = std::min(text.find(u'\n'), text.size());
+        lines.push_back(text.substr(0, end));
+    }
+    const auto tabsIn = [](std::u16string_view line) { return std::ranges::count(line, u'\t'); };
+    const auto isIndented = [](std::u16string_view line) { return line.starts_with(u'\t'); };
+    bool hasTable = false;
+    for (auto line = lines.begin(); line != lines.end();) {
+        const auto end = std::find_if(
+            line, lines.end(), [&](std::u16string_view next) { return tabsIn(next) != tabsIn(*line); });
+        const bool isTable = tabsIn(*line) > 0 && end - line > 1 && !std::all_of(line, end, isIndented);
+        hasTable = hasTable || isTable;
+        for (; line != end; ++line) {
+            std::u16string words(*line);
+            if (isTable)
+                std::ranges::replace(words, u'\t', rtf::CellEnd);
+            words += isTable ? std::u16string{rtf::CellEnd, rtf::RowEnd} : u"\n";
+            add(runs, {{.isInTable = isTable}, std::move(words), nullptr});
+        }
+    }
+    return hasTable && complete();
 }
 
 ExprRef RTFReader::textOf(std::span<Run const> part) const
@@ -1065,4 +1100,10 @@ std::vector<ExprRef> ReadRTFCells(std::string_view text)
 {
     RTFReader reader(text);
     return reader.read() ? reader.cells() : std::vector<ExprRef>();
+}
+
+ExprRef ReadTabbedText(std::u16string_view text)
+{
+    RTFReader reader({});
+    return reader.readTabbed(text) ? reader.text() : nullptr;
 }

@@ -10,5 +10,7 @@
 
 // Null for what is no RTF, or holds no text.
 ExprRef ReadRTF(std::string_view text);
+// Plain text with tables in the same way; null where no lines are divided by tabs into columns.
+ExprRef ReadTabbedText(std::u16string_view text);
 // A whole document as cells: each paragraph is one, and so are the rows of a table together.
 std::vector<ExprRef> ReadRTFCells(std::string_view text);

@@ -1,8 +1,10 @@
 #include "Notebook/Clipboard/OutsideContent.h"
 
+#include "Cells/CellOperations.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureSounds.h"
+#include "Cells/PieceUse.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Drawing/PostScript/DrawingLinks.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
@@ -19,6 +21,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/PNGText.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/FileCells.h"
 #include "Notebook/Clipboard/PastedText.h"
@@ -172,10 +175,26 @@ private:
         return AskWarning({.option = option, .parent = window}, FormatAlertText(question, {}), {}) !=
                NoteDialogButton::No;
     }
+    // Columns among words; between cells the text is one of its own, in the style that was chosen there.
+    ExprRef tablesAmongWords(std::u16string_view text) const
+    {
+        NoteSelection const& selection = target->selection;
+        cellRecord const& cell = selection.content ? *selection.theCell : NoteMakeProspectiveCell(*target);
+        const bool isOfWords =
+            cell.type == CellType::Text && !cell.isOn(CellStyleCommand::Evaluatable) && !IsForFormulas(cell);
+        const ExprRef words =
+            isOfWords || (!selection.content && IsProse(text)) ? ReadTabbedText(text) : nullptr;
+        return !words || selection.content
+                   ? words
+                   : MakeFunctionExpr("Cell", words,
+                                      MakeStringExpr(isOfWords && cell.styleName ? cell.styleName : "Text"));
+    }
     void readPlain(std::u16string text)
     {
         if (goesIntoString)
             text = WithResolvedCharacterEscapes(text);
+        if (!styledText && !isPlain)
+            styledText = tablesAmongWords(text);
         if (styledText && !goesIntoString && !showsText && clipboard.setExpression(styledText.get()))
             return;
         if (goesIntoString && UnicodeTextNeedsEscapes(text) &&
