@@ -199,8 +199,10 @@ SaveTarget ExamineSaveTarget(std::string const& path, FileStamp const& known)
     target.isFolderReadable = mayAccess(folder, R_OK);
     target.takesNewFiles = mayAccess(folder, W_OK | X_OK);
     struct stat status;
-    if (stat(path.c_str(), &status) != 0)
+    if (stat(path.c_str(), &status) != 0) {
+        target.error = errno == ENOENT || errno == ENOTDIR ? 0 : errno;
         return target;
+    }
     target.exists = true;
     target.isWritable = mayAccess(path, W_OK);
     const bool keepsOwner = status.st_uid == geteuid() || geteuid() == 0;

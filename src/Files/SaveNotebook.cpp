@@ -34,6 +34,7 @@
 #include <cstring>
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -70,8 +71,10 @@ bool holdsText(std::string const& path, NotebookFile const& known)
     return read && !read->error && known.comparison()(read->text);
 }
 
-// What speaks against saving there is reported, or the user decides.
-Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path, FileOfOthers ofOthers)
+// What speaks against saving there is reported, or the user decides. What he agrees to holds for the file
+// that he was asked about: while he thinks others may write there, and a network may come back.
+Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path, FileOfOthers ofOthers,
+                 std::optional<FileStamp> const& agreedAbout = std::nullopt)
 {
     Notebook const* const other = FindNotebookOfFile(path);
     if (other && other != notebook.get()) {
@@ -85,13 +88,18 @@ Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path, Fil
         path);
     if (!target || !notebook)
         return Goal::Nowhere;
+    if (target->error) {
+        ReportError(TextResource::saveFailed, std::strerror(target->error));
+        return Goal::Nowhere;
+    }
     const bool isOwnFile = target->isOwnFile || path == notebook->filePath;
     if (!target->isFolderReadable && target->exists) {
         ReportError(TextResource::directoryNotReadable, std::filesystem::path(path).parent_path().string());
         return Goal::Nowhere;
     }
+    const bool isAgreed = agreedAbout == target->stamp;
     const bool isChanged =
-        isOwnFile && known &&
+        !isAgreed && isOwnFile && known &&
         (!target->exists || (target->stamp != known->facts.stamp && !holdsText(path, *known)));
     if (!notebook)
         return Goal::Nowhere;
@@ -99,21 +107,23 @@ Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path, Fil
         FollowFileOfNotebook(notebook);
         return Goal::Nowhere;
     }
-    if (!target->exists)
-        return !isChanged || agrees(*notebook, TextResource::fileMissingText, path) ? Goal::NewFile
-                                                                                    : Goal::Nowhere;
-    if (!target->isWritable) {
+    if (target->exists && !target->isWritable) {
         ReportError(TextResource::fileNotWritable, path);
         return Goal::Nowhere;
     }
-    if ((isChanged && !AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)) || !notebook)
-        return Goal::Nowhere;
     const bool isSafe = notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave);
-    if (isSafe && target->takesNewFiles && target->isReplaceable)
-        return Goal::NewFile;
-    if ((isSafe && !target->takesNewFiles && !agrees(*notebook, TextResource::folderNotWritableText, path)) ||
-        !notebook)
+    const bool isRisky = !isAgreed && target->exists && isSafe && !target->takesNewFiles;
+    if (isChanged && !(target->exists ? AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)
+                                      : agrees(*notebook, TextResource::fileMissingText, path)))
         return Goal::Nowhere;
+    if (notebook && isRisky && !agrees(*notebook, TextResource::folderNotWritableText, path))
+        return Goal::Nowhere;
+    if (!notebook)
+        return Goal::Nowhere;
+    if (isChanged || isRisky)
+        return choosePlace(notebook, path, ofOthers, target->stamp);
+    if (!target->exists || (isSafe && target->takesNewFiles && target->isReplaceable))
+        return Goal::NewFile;
     KeepNotebook(*notebook); // for the next start, if the program ends meanwhile
     return Goal::OldFile;
 }
@@ -262,12 +272,14 @@ bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takes
         GetEvaluationServices().keepValues(*notebook);
     const bool isPackage = notebook && notebook->fileKind == Notebook::FileKind::Package;
     StandardForms forms = isPackage ? CodeInStandardForm(notebook) : StandardForms();
-    const Goal place = notebook && forms.isAgreed ? choosePlace(notebook, path, ofOthers) : Goal::Nowhere;
-    if (place == Goal::Nowhere || !notebook)
+    if (!notebook || !forms.isAgreed)
         return false;
     const bool isText = notebook->fileKind == Notebook::FileKind::Text;
     if (isText && !IsAllText(*notebook) &&
         !AgreesToLoss(*notebook, TextResource::textFileKeepsWordsText, path))
+        return false;
+    const Goal place = notebook ? choosePlace(notebook, path, ofOthers) : Goal::Nowhere;
+    if (place == Goal::Nowhere || !notebook)
         return false;
     const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
     if (isPackage)
@@ -353,7 +365,9 @@ bool SaveForOthers(std::string const& path, std::string text)
     }
     const auto target = CallOnFileThread(TextResource::writingFileProgress,
                                          [path] { return ExamineSaveTarget(path, FileStamp()); });
-    if (target && target->exists && !target->isWritable)
+    if (target && target->error)
+        ReportError(TextResource::saveFailed, std::strerror(target->error));
+    else if (target && target->exists && !target->isWritable)
         ReportError(TextResource::fileNotWritable, path);
     else if (target)
         return bool(writeFile(path, {std::move(text), {}}, nullptr, {},

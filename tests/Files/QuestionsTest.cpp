@@ -22,6 +22,7 @@
 #include "Support/SilentDisk.h"
 
 #include <filesystem>
+#include <functional>
 #include <future>
 #include <QAbstractButton>
 #include <QApplication>
@@ -34,13 +35,15 @@
 
 namespace {
 
-// Clicks the button once the question is there.
-void answerWith(NoteDialogButton answer)
+// Clicks the button once the question is there, and somebody has thought about it.
+void answerWith(
+    NoteDialogButton answer, std::function<void()> const& meanwhile = [] {})
 {
-    GetMainLoop()->call([answer] {
+    GetMainLoop()->call([=] {
         auto* const question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
         if (!question)
-            return answerWith(answer);
+            return answerWith(answer, meanwhile);
+        meanwhile();
         for (QAbstractButton* const button : question->buttons())
             if (button->property("answer").toInt() == int(answer))
                 return button->click();
@@ -149,6 +152,20 @@ TEST_F(Questions, WhatOthersWroteIsReplacedOnlyAfterAYes)
     answerWith(NoteDialogButton::Yes);
     EXPECT_TRUE(SaveNotebook(*notebook));
     EXPECT_NE(test::readFile(path).find("more"), std::string::npos);
+}
+
+TEST_F(Questions, AYesIsNoneToWhatOthersWriteMeanwhile)
+{
+    const auto writeAnother = [this] { folder.write("a.nb", "another"); };
+    for (const bool isMissing : {true, false}) {
+        isMissing ? void(std::filesystem::remove(path)) : void(folder.write("a.nb", "other"));
+        answerWith(isMissing ? NoteDialogButton::YesByDefault : NoteDialogButton::Yes, [=] {
+            writeAnother();
+            answerWith(NoteDialogButton::No);
+        });
+        EXPECT_FALSE(SaveNotebook(*notebook));
+        EXPECT_EQ(test::readFile(path), "another");
+    }
 }
 
 // Each takes over the other. A new version of the sheet below comes as that of the sheet itself does.

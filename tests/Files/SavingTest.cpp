@@ -27,6 +27,7 @@
 #include "Support/NotebookScript.h"
 #include "Support/TrustedFolder.h"
 
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
 #include <list>
@@ -233,6 +234,10 @@ TEST_F(Saving, KeepsWhatElseBelongsToTheFile)
     fs::create_hard_link(path, folder / "b.nb");
     save();
     EXPECT_EQ(test::readFile(folder / "b.nb"), test::readFile(path));
+
+    fs::create_symlink("c.nb", folder / "c.nb");
+    EXPECT_EQ(ExamineSaveTarget(folder / "c.nb", {}).error, ELOOP) << "nobody can tell what stands there";
+    EXPECT_EQ(ExamineSaveTarget(folder / "d.nb", {}).error, 0);
 
     // What belongs to somebody else stays his, also where only he may replace it.
     if (geteuid() != 0)
