@@ -28,6 +28,7 @@ public:
     bool isEdited() const { return edited; }
     // Null when nothing was typed, or nothing else than what the value shows anyhow.
     ExprRef takeTyped();
+    ExprRef typedBoxes() const;
     void setTypedValue(ExprRef const& typed, ExprRef const& newValue);
     // The value shows again.
     void forgetTyped();
@@ -56,7 +57,6 @@ private:
     bool isUnset() const;
     bool isCleared(ExprObject const* boxes) const;
     ExprRef shownBoxes() const;
-    ExprRef typedBoxes() const; // null for what the value shows anyhow
     void showValue(FormatInfo& info);
 
     ExprRef writtenKind; // null when the expression has none

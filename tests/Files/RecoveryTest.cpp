@@ -160,6 +160,28 @@ TEST_F(Recovery, KeepsWhatWasChosenWithControls)
     EXPECT_NE(test::readFile(folder / "a.nb").find("on$$ = True"), std::string::npos);
 }
 
+// In a formula, and in one that stands in a text.
+TEST_F(Recovery, KeepsWhatIsBeingTypedInAField)
+{
+    const std::string form = "BoxData[DynamicModuleBox[{boat$$ = \"\"}, RowBox[{InputFieldBox[1], "
+                             "InputFieldBox[Dynamic[boat$$], String]}]]]";
+    const std::pair<std::string, std::string> cases[] = {
+        {form, "Home Tab Tab"}, {"TextData[{\"Boat: \", Cell[" + form + "]}]", "Home Right*8 Tab"}};
+    for (auto const& [content, way] : cases) {
+        Notebook& notebook =
+            openFile("Notebook[{Cell[\"one\", \"Text\"], Cell[" + content + ", \"Output\"]}]");
+        test::runNotebookSteps(notebook, "Down*3 " + way + " \"Argo α\"");
+        die();
+        Notebook* const again = recovered();
+        ASSERT_TRUE(again);
+        test::runNotebookSteps(*again, "\" II\" Return");
+        EXPECT_TRUE(SaveNotebook(*again));
+        EXPECT_NE(test::readFile(folder / "a.nb").find("boat$$ = \"Argo \\[Alpha] II\""), std::string::npos)
+            << test::readFile(folder / "a.nb");
+        AbandonAllNotebooks();
+    }
+}
+
 TEST_F(Recovery, OffersWhatAProgramLeavesThatTakesAWhileToEnd)
 {
     type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"kept ");

@@ -1,6 +1,7 @@
 #include "Cells/Typeset/FieldEditing.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
@@ -10,6 +11,9 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Controls/InputFieldBox.h"
 #include "Editing/EditingActions.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NData.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
@@ -22,6 +26,7 @@
 #include "Resources/TextResources.h"
 
 #include <algorithm>
+#include <iterator>
 #include <vector>
 
 namespace {
@@ -130,6 +135,7 @@ public:
     bool trackOwnsCell(cellRecord const*) const override { return false; }
 
     bool isFor(ControlRef const& other) const { return field == other; }
+    cellRecord* place() const { return field ? cell.get() : nullptr; }
 
     void finish()
     {
@@ -168,6 +174,24 @@ std::vector<InputFieldBox*> fieldsIn(Box& root)
             fields.push_back(static_cast<InputFieldBox*>(&box));
         return false;
     });
+    return fields;
+}
+
+struct PlacedField
+{
+    cellRecord* cell;
+    InputFieldBox* field;
+};
+
+std::vector<PlacedField> fieldsIn(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    std::vector<PlacedField> fields;
+    if (BoxDataBox* const boxes = scope.shown().boxTree())
+        for (InputFieldBox* const field : fieldsIn(*boxes))
+            fields.push_back({&cell, field});
+    for (cellRecord* const inside : scope.shown().inlineCells())
+        std::ranges::copy(fieldsIn(*inside), std::back_inserter(fields));
     return fields;
 }
 
@@ -281,6 +305,37 @@ void GiveUpFieldAtCaret(Notebook& notebook)
     const CellScope scope(*notebook.selection.theCell);
     fieldOf(field).forgetTyped();
     CellChanged(*notebook.selection.theCell, CellChange::Layout);
+}
+
+FieldDraft DraftInField(Notebook const& notebook)
+{
+    cellRecord* const place = edited ? edited->place() : nullptr;
+    if (!place || &place->notebook() != &notebook)
+        return {};
+    cellRecord& cell = OutermostCell(*place);
+    const std::vector<PlacedField> fields = fieldsIn(cell);
+    const auto found = std::ranges::find_if(
+        fields, [](PlacedField const& placed) { return edited->isFor(placed.field->handle()); });
+    const CellScope scope(*place);
+    const ExprRef typed = found == fields.end() ? nullptr : found->field->typedBoxes();
+    return typed ? FieldDraft{&cell, int(found - fields.begin()),
+                              std::string(ExprToInputText(typed.get())->text())}
+                 : FieldDraft();
+}
+
+void TypeDraft(FieldDraft const& draft)
+{
+    const std::vector<PlacedField> fields = fieldsIn(*draft.cell);
+    if (draft.field >= std::ssize(fields))
+        return; // a Dynamic shows it later, or no more
+    auto const& [cell, field] = fields[draft.field];
+    Box const& content = *field->child(0);
+    const int start = content.ncharOffsetInAncestor();
+    NoteSelectContent(cell->notebook(), *cell, start, start + content.nChars);
+    EditCell(*cell, UndoType::Single, [&](CellContent& shown, ContentSelection& place) {
+        BoxSlot boxes = BoxFromBoxExpr(ParseStringToExpr(draft.boxes).get());
+        return boxes && shown.insertBoxes(place, std::move(boxes));
+    });
 }
 
 FieldGuard::FieldGuard(Notebook& notebook) : notebook(notebook), field(fieldAtCaret(notebook))

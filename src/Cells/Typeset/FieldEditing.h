@@ -6,6 +6,8 @@
 #include "Controls/ControlBox.h"
 #include "Options/CommandTypes.h"
 
+#include <string>
+
 class Box;
 class Notebook;
 class Selection;
@@ -25,6 +27,17 @@ void FollowRestoredFields(cellRecord& cell, Box& restored, Box& replaced);
 bool FinishFieldAtCaret(Notebook& notebook);
 // Escape: the field shows its value again. The caret stays.
 void GiveUpFieldAtCaret(Notebook& notebook);
+
+// What was typed in a field and is not its value yet, so that it outlives the program.
+struct FieldDraft
+{
+    cellRecord* cell = nullptr; // of the notebook; null when there is none
+    int field = 0;              // in the cell, with those of cells that stand in it
+    std::string boxes = {};     // as the text of an expression
+};
+FieldDraft DraftInField(Notebook const& notebook);
+// As if the user had typed it there again. The caret is behind it.
+void TypeDraft(FieldDraft const& draft);
 
 // Around a command for the caret: none leads out of a field.
 class FieldGuard

@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 using Clock = std::chrono::steady_clock;
 
 // With another one nobody understands the file.
-constexpr std::string_view Version = "kept notebook 2";
+constexpr std::string_view Version = "kept notebook 3";
 constexpr std::string_view TextEnding = ".text";
 
 // Numbers and names, each ended by a zero.
@@ -77,6 +77,7 @@ void forEachFact(Facts& facts, Visit visit)
     visit(facts.isForeign), visit(facts.needsNewName);
     visit(facts.stamp.device), visit(facts.stamp.file), visit(facts.stamp.size), visit(facts.stamp.modified);
     visit(facts.digest), visit(facts.units), visit(facts.lineEnd);
+    visit(facts.draft), visit(facts.draftCell), visit(facts.draftField);
 }
 
 // Where a text stands.

@@ -24,6 +24,9 @@ struct KeptNotebook
     std::uint32_t digest = 0;
     TextUnits units = TextUnits::Bytes;
     LineEnd lineEnd = LineEnd::LF;
+    // What is being typed in a field of a cell, which the text lacks.
+    std::string draft = {};
+    int draftCell = 0, draftField = 0;
 };
 
 class KeptFiles

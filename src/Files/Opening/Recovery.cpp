@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellCode.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Typeset/FieldEditing.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/NotebookWriter.h"
@@ -194,8 +195,18 @@ void keep(Notebook& notebook)
 {
     own().kept[notebook.number] = {NotebookChangeTime(notebook), Clock::now()};
     NotebookFile const* const file = FileOfNotebook(notebook);
-    own().files->write(notebook.number, factsOf(notebook), file ? file->shared() : SharedText(),
-                       NotebookWriter(notebook, {.writesFileCache = false}).writeReferring());
+    NotebookWriter writer(notebook, {.writesFileCache = false});
+    ReferringText text = writer.writeReferring();
+    KeptNotebook facts = factsOf(notebook);
+    const FieldDraft draft = DraftInField(notebook);
+    const auto cell = std::ranges::find(writer.places(), draft.cell, &NotebookWriter::CellPlace::cell);
+    if (cell != writer.places().end()) {
+        facts.draft = draft.boxes;
+        facts.draftCell = int(cell - writer.places().begin());
+        facts.draftField = draft.field;
+    }
+    own().files->write(notebook.number, std::move(facts), file ? file->shared() : SharedText(),
+                       std::move(text));
 }
 
 // Each changed cell is written once, until it changes again; so saving is quick as well. Programs tell by
@@ -418,9 +429,12 @@ bool openKept(ReadKeptNotebook kept, fs::path const& path)
     RememberFile(*notebook);
     notebook->setModified(true);
     own().left[notebook->number] = path;
-    if (KeepNotebook(*notebook))
-        removeLeft(notebook->number);
     showInPlace(std::move(made));
+    if (cellRecord* const cell =
+            notebook && !facts.draft.empty() ? notebook->cells.at(facts.draftCell) : nullptr)
+        TypeDraft({cell, facts.draftField, facts.draft});
+    if (notebook && KeepNotebook(*notebook))
+        removeLeft(notebook->number);
     return true;
 }
 
