@@ -349,27 +349,41 @@ ShownBox const* shownBox(ExprObject const& boxes)
 bool isOfNumbers(std::u16string_view function)
 {
     constexpr std::u16string_view known[] = {
-        u"Sin",  u"Cos",   u"Tan",  u"Cot",  u"ArcSin", u"ArcCos", u"ArcTan", u"Sinh", u"Cosh",
-        u"Tanh", u"Exp",   u"Log",  u"Sqrt", u"Abs",    u"Re",     u"Im",     u"Arg",  u"Max",
-        u"Min",  u"Gamma", u"Zeta", u"Erf",  u"Floor",  u"Mod",    u"BesselJ"};
-    return function.size() == 1 || std::ranges::count(known, function) > 0;
+        u"sin",  u"cos",   u"tan",  u"cot",  u"arcsin", u"arccos", u"arctan", u"sinh", u"cosh",
+        u"tanh", u"exp",   u"log",  u"sqrt", u"abs",    u"re",     u"im",     u"arg",  u"max",
+        u"min",  u"gamma", u"zeta", u"erf",  u"floor",  u"mod",    u"besselj"};
+    std::u16string name(function);
+    std::ranges::transform(name, name.begin(), [](char16_t c) { return char16_t(std::tolower(int(c))); });
+    return name.size() == 1 || std::ranges::count(known, name) > 0;
 }
 
-// f[x], f@x, x//f, x~f~y, x=y, <<file
+// The bracket behind a name. Some languages write f[x], where f(x) is a product; for others that is the call.
+bool isBracketOfCall(std::u16string_view code, std::size_t bracket)
+{
+    const auto isOfName = [](char16_t c) {
+        return (c < 0x80 && std::isalnum(int(c))) || c == u'$' || c == u'`' || c == u'_';
+    };
+    std::size_t end = bracket;
+    while (code[bracket] == u'(' && end > 0 && code[end - 1] == u' ')
+        --end;
+    std::size_t start = end;
+    while (start > 0 && isOfName(code[start - 1]))
+        --start;
+    const std::u16string_view name = code.substr(start, end - start);
+    const bool isNumber = std::ranges::all_of(name, [](char16_t c) { return c >= u'0' && c <= u'9'; });
+    return !isOfNumbers(name) && (code[bracket] == u'[' || !isNumber);
+}
+
+// f[x], f(x), f@x, x//f, x~f~y, x=y, <<file
 bool callsSomething(std::u16string_view code)
 {
-    constexpr std::u16string_view calling = u"@~\uF76D", doubled = u"/<>", comparing = u"=!<>";
-    const auto isOfName = [](char16_t c) {
-        return (c < 0x80 && std::isalnum(int(c))) || c == u'$' || c == u'`';
-    };
+    constexpr std::u16string_view brackets = u"[(", calling = u"@~\uF76D", doubled = u"/<>",
+                                  comparing = u"=!<>";
     for (std::size_t at = 0; at < code.size(); ++at) {
         const char16_t before = at > 0 ? code[at - 1] : u' ', sign = code[at],
                        next = at + 1 < code.size() ? code[at + 1] : u' ';
-        std::size_t name = at;
-        while (sign == u'[' && name > 0 && isOfName(code[name - 1]))
-            --name;
         const bool isAssignment = sign == u'=' && next != u'=' && comparing.find(before) == comparing.npos;
-        if ((sign == u'[' && !isOfNumbers(code.substr(name, at - name))) || isAssignment ||
+        if ((brackets.find(sign) != brackets.npos && isBracketOfCall(code, at)) || isAssignment ||
             calling.find(sign) != calling.npos || (sign == next && doubled.find(sign) != doubled.npos))
             return true;
     }
@@ -438,6 +452,13 @@ bool showsCalls(ExprObject const& content)
 bool HidesCalls(ExprObject const& content)
 {
     return !showsCalls(content);
+}
+
+bool HoldsCalls(ExprObject const& content)
+{
+    std::u16string code;
+    addCode(content, code);
+    return callsSomething(code);
 }
 
 bool ShowsWhatItSays(ExprObject const& boxes, StyledWords styled)

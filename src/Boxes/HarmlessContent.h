@@ -10,8 +10,9 @@
 // options: who evaluates or shows that gets it back as it is written. All else is code.
 bool IsHarmless(ExprObject const& content);
 bool IsHarmlessOption(std::string_view name, ExprObject const& value);
-// Words that call something where they become input, in boxes that need not show them. People copy the words
-// around these.
+// Words that call something where they become input.
+bool HoldsCalls(ExprObject const& content);
+// The same in boxes that need not show them. People copy the words around these.
 bool HidesCalls(ExprObject const& content);
 
 enum class StyledWords

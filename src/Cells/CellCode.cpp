@@ -49,7 +49,7 @@ ExprRef contentOf(cellRecord& cell)
 
 struct ContentFacts
 {
-    bool isHarmless = false, showsWhatItSays = false;
+    bool isHarmless = false, showsWhatItSays = false, holdsCalls = true;
 };
 
 // What stands in files is asked about at each save, and found out once. Nobody can write two texts that are
@@ -75,6 +75,7 @@ ContentFacts findFacts(cellRecord& cell)
     ContentFacts facts;
     facts.isHarmless = content && IsHarmless(*content) && !HidesCalls(*content);
     facts.showsWhatItSays = facts.isHarmless && ShowsWhatItSays(*content);
+    facts.holdsCalls = !content || HoldsCalls(*content);
     return facts;
 }
 
@@ -107,6 +108,11 @@ bool hasLongGap(cellRecord& cell)
     return HoldsLongGap(TextOfCell(cell, TextUse::Input));
 }
 
+bool hasLongLine(cellRecord& cell)
+{
+    return HoldsLongLine(TextOfCell(cell, TextUse::Input));
+}
+
 // In a closed group, or far behind what people see of it.
 bool isOutOfSight(cellRecord& cell)
 {
@@ -134,12 +140,24 @@ public:
         GroupState const* const group = cell.group.get();
         return isStyleHarmless(cell.ownStyle()) &&
                (!group || !group->options || IsHarmless(*group->options)) && isContentHarmless(cell) &&
-               (!cell.isOn(CellStyleCommand::Evaluatable) || cell.type == CellType::StyleData ||
-                (looks.canBeRead(cell) &&
-                 (isPicture(cell) || (factsOf(cell).showsWhatItSays && !isOutOfSight(cell)))));
+               (cell.type == CellType::StyleData ||
+                (cell.isOn(CellStyleCommand::Evaluatable) ? isReadableInput(cell) : showsItsCalls(cell)));
     }
 
 private:
+    bool isReadableInput(cellRecord& cell)
+    {
+        return looks.canBeRead(cell) &&
+               (isPicture(cell) || (factsOf(cell).showsWhatItSays && !isOutOfSight(cell)));
+    }
+    // People make inputs of texts and results, too.
+    static bool showsItsCalls(cellRecord& cell)
+    {
+        return isPicture(cell) || !factsOf(cell).holdsCalls ||
+               !(MayHidePart(cell.style()) || remembered<hasLongGap>(cell) ||
+                 (HasEndlessLines(cell.style()) && remembered<hasLongLine>(cell)));
+    }
+
     std::unordered_map<sCellStyle const*, bool> styles;
     PlainLooks looks;
 };
@@ -215,5 +233,5 @@ bool HidesCode(cellRecord& cell)
 bool HidesCodeInInput(cellRecord& piece)
 {
     const ExprRef content = contentOf(piece);
-    return !content || !ShowsWhatItSays(*content, StyledWords::Examined);
+    return !content || !ShowsWhatItSays(*content, StyledWords::Examined) || hasLongGap(piece);
 }

@@ -2,6 +2,7 @@
 
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/Layout/CellLengths.h"
 #include "Drawing/LegibleText.h"
 #include "Files/TrustedPlaces.h"
 #include "Notebook/StyleDefinitions.h"
@@ -77,7 +78,7 @@ constexpr CellStyleCommand Harmless[] = {
 
 bool isNarrow(NRect const& sides, FixCoord least = 0)
 {
-    constexpr FixCoord widest = 150 * FixCoordsPerPoint;
+    constexpr FixCoord widest = 200 * FixCoordsPerPoint;
     return std::ranges::all_of(std::array{sides.left, sides.top, sides.right, sides.bottom},
                                [&](FixCoord side) { return side >= least && side <= widest; });
 }
@@ -184,6 +185,36 @@ bool AreWordsHidden(sCellStyle const* style, Notebook const* notebook)
 {
     return !GetCellStyleBool(style, ShowContents) ||
            (notebook && isUnseen(style->font) && !IsCodeTrusted(*notebook));
+}
+
+bool MayHidePart(sCellStyle const* style)
+{
+    constexpr FixCoord closest = -2 * FixCoordsPerPoint;
+    const NPoint size = GetCellStylePoint(style, CellSize);
+    const auto paragraphs = GetCellStyleFloatPoint(style, ParagraphSpacing);
+    return size.x != AutomaticLength || size.y != AutomaticLength || paragraphs.x < 0 || paragraphs.y < 0 ||
+           GetNoteFontTracking(style->font) < closest ||
+           !std::ranges::all_of(std::array{CellFrameMargins, CellMargins, LineSpacing},
+                                [&](CellStyleCommand option) { return isHarmless(option, style); });
+}
+
+bool HasEndlessLines(sCellStyle const* style)
+{
+    constexpr FixCoord widest = 1000 * FixCoordsPerPoint;
+    const FixCoord width = GetCellStyleInt(style, PageWidth);
+    return width == OptionCode::InfiniteWidth || width > widest || !GetCellStyleBool(style, LineBreakWithin);
+}
+
+bool HoldsLongLine(std::u16string_view text)
+{
+    constexpr std::size_t longest = 100;
+    for (std::size_t start = 0; start < text.size();) {
+        const std::size_t end = std::min(text.find(u'\n', start), text.size());
+        if (end - start > longest)
+            return true;
+        start = end + 1;
+    }
+    return false;
 }
 
 std::u16string WithoutLongGaps(std::u16string_view text)

@@ -26,6 +26,13 @@ private:
 // well: it would come along with the words around it that somebody copies.
 bool AreWordsHidden(sCellStyle const* style, Notebook const* notebook);
 
+// A cell of a fixed size shows the beginning alone, and where nothing keeps lines and letters apart some of
+// them lie outside.
+bool MayHidePart(sCellStyle const* style);
+// Lines that go on behind the window's edge.
+bool HasEndlessLines(sCellStyle const* style);
+bool HoldsLongLine(std::u16string_view text);
+
 // Of spaces and empty lines, behind which nobody looks for more.
 bool HoldsLongGap(std::u16string_view text);
 std::u16string WithoutLongGaps(std::u16string_view text);

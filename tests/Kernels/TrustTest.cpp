@@ -372,7 +372,11 @@ TEST_F(TrustInDocuments, IsNeededForCallsThatTextsHide)
         {"StyleBox[" + call + ", FontColor -> GrayLevel[1]]", true},
         {"StyleBox[" + call + ", FontSize -> 0.01]", true},
         {"GraphicsBox[InsetBox[" + call + ", {9, 9}], PlotRange -> {{0, 1}, {0, 1}}]", true},
+        {R"~(GraphicsBox[{}, PlotLabel -> RowBox[{"12", "(", RowBox[{"sin", "(", "x", ")"}], ")"}]])~",
+         false},
         {"AdjustmentBox[" + call + ", BoxMargins -> {{-60, 0}, {0, 0}}]", true},
+        {R"~(AdjustmentBox[RowBox[{"system", " ", "(", "1", ")"}], BoxMargins -> {{-60, 0}, {0, 0}}])~",
+         true},
         {R"(AdjustmentBox[RowBox[{"Run", "@", "1"}], BoxMargins -> {{-60, 0}, {0, 0}}])", true},
         {R"(AdjustmentBox[RowBox[{"$Pre", "=", "Run"}], BoxMargins -> {{-60, 0}, {0, 0}}])", true},
         {R"~("\!\(\*AdjustmentBox[\"Run[1]\", BoxMargins -> {{-60, 0}, {0, 0}}]\)")~", true},
@@ -385,6 +389,41 @@ TEST_F(TrustInDocuments, IsNeededForCallsThatTextsHide)
             EXPECT_EQ(HoldsCode(*sent->cells.first()), isHidden) << cell;
             EXPECT_EQ(HoldsCode(*sent), isHidden) << "which its file tells";
         }
+}
+
+// An input that he makes of it keeps the size.
+TEST_F(TrustInDocuments, IsNeededForCallsThatCellsCutOff)
+{
+    const std::string gap(200, ' '), terms = [] {
+        std::string sum = "x";
+        while (sum.size() < 200)
+            sum += "+x";
+        return sum;
+    }();
+    const std::tuple<std::string, char const*, bool> cases[] = {
+        {"x;Run[1]", "", false},
+        {"x;Run[1]", ", CellSize -> {Automatic, 20}", true},
+        {"x+1", ", CellSize -> {Automatic, 20}", false},
+        {"x;Run[1]", ", FontTracking -> -50", true},
+        {"x;Run[1]", ", ParagraphSpacing -> {0, -50}", true},
+        {"x;Run[1]", ", PageWidth -> Infinity", false},
+        {terms + ";Run[1]", "", false},
+        {terms + ";Run[1]", ", PageWidth -> Infinity", true},
+        {terms + ";Run[1]", ", LineBreakWithin -> False", true},
+        {"x;" + gap + "Run[1]", "", true},
+    };
+    for (auto const& [words, options, isHidden] : cases)
+        for (std::string const& cell : {"Cell[BoxData[\"" + words + "\"], \"Output\"" + options + "]",
+                                        "Cell[\"" + words + "\", \"Text\"" + options + "]"}) {
+            const LiveOwner<Notebook> sent = test::makeNotebook(cell);
+            EXPECT_EQ(HoldsCode(*sent->cells.first()), isHidden) << cell;
+        }
+    Clipboard typed;
+    typed.clear(foreign->origin);
+    typed.setPiece(MakePieceOfText(FromUTF8("x;" + gap + "Run[1]"), typed.notebook()));
+    NoDialogMode = true; // nobody can answer the question
+    EXPECT_EQ(AskAboutPastedCode(*own, typed), PastedCode::Refused);
+    NoDialogMode = false;
 }
 
 // It would stand in the user's notebook without a question.
