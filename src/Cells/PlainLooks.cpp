@@ -3,6 +3,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Drawing/Fonts/FontFamilies.h"
 #include "Drawing/LegibleText.h"
 #include "Files/TrustedPlaces.h"
 #include "Notebook/StyleDefinitions.h"
@@ -119,7 +120,8 @@ bool isLegible(sNoteFont const* font, sNoteFont const* plain)
     return size >= smallest && size <= largest && (isPlainGround || !hasGround || isPale(ground)) &&
            (isPlainColor || IsSeenOn(font->color, ground)) &&
            (font->opacity == plain->opacity || font->opacity >= faintest) &&
-           font->encoding == plain->encoding && GetNoteFontTracking(font) >= GetNoteFontTracking(plain) &&
+           font->encoding == plain->encoding && !ShowsOtherSigns(font) &&
+           GetNoteFontTracking(font) >= GetNoteFontTracking(plain) &&
            font->rotationAngle == plain->rotationAngle && font->compatibility == plain->compatibility &&
            font->isOutlined == plain->isOutlined;
 }

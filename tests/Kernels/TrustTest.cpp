@@ -625,7 +625,8 @@ TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
          {"FontSize -> 0.01", "FontSize -> 5000", "FontColor -> GrayLevel[1]", "Background -> GrayLevel[0]",
           "FontOpacity -> 0", "Magnification -> 0.01", "ShowContents -> False", "CellOpen -> False",
           "CellSize -> {Automatic, 1}", "CellMargins -> {{5000, 0}, {0, 0}}", "PageWidth -> 1",
-          "ShowStringCharacters -> False", "GridBoxOptions -> {GridBoxItemSize -> 0}",
+          "ShowStringCharacters -> False", "FontFamily -> \"Symbol\"",
+          "GridBoxOptions -> {GridBoxItemSize -> 0}",
           "AutoStyleOptions -> {\"StringStyle\" -> {FontColor -> GrayLevel[1]}}"})
         EXPECT_TRUE(isHidden(options)) << options;
     for (char const* const options :

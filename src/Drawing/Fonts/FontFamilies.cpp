@@ -112,6 +112,11 @@ std::string const& PlatformFamily(const char* family, FontCharacter const& chara
     return place->second;
 }
 
+bool ShowsOtherSigns(const sNoteFont* font)
+{
+    return FontFace::get(PlatformFamily(font->family, GetFontCharacter(font)), {}).isOfSigns();
+}
+
 std::vector<std::string> AbsentFontFamilies()
 {
     constexpr std::string_view usual[] = {"monospace", "serif", "sans-serif"};

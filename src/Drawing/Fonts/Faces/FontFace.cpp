@@ -42,22 +42,36 @@ QString familyOf(QFont const& font)
     return QFontInfo(font).family();
 }
 
-// By the classes that the font's makers gave it; where they gave none, by its name.
-bool hasSerifs(QRawFont const& font, QString const& name)
+// What the font's makers say of it; zeros where they say nothing.
+struct MakersClasses
+{
+    char family = 0, panoseFamily = 0, panoseSerifs = 0;
+};
+MakersClasses classesOf(QRawFont const& font)
 {
     constexpr qsizetype FamilyClass = 30, Panose = 32, TableSize = 42;
-    constexpr char TextFamily = 2, FirstSerif = 2, LastSerif = 10, LastSerifClass = 7, FirstSansClass = 8;
     const QByteArray table = font.fontTable("OS/2");
-    if (table.size() >= TableSize) {
-        const char family = table[Panose], serifs = table[Panose + 1], familyClass = table[FamilyClass];
-        if (family == TextFamily && serifs >= FirstSerif)
-            return serifs <= LastSerif;
-        if (familyClass > 0 && familyClass <= LastSerifClass)
-            return true;
-        if (familyClass >= FirstSansClass)
-            return false;
-    }
+    return table.size() < TableSize ? MakersClasses()
+                                    : MakersClasses{table[FamilyClass], table[Panose], table[Panose + 1]};
+}
+
+// Where the makers say nothing, by the name.
+bool hasSerifs(MakersClasses const& classes, QString const& name)
+{
+    constexpr char TextFamily = 2, FirstSerif = 2, LastSerif = 10, LastSerifClass = 7, FirstSansClass = 8;
+    if (classes.panoseFamily == TextFamily && classes.panoseSerifs >= FirstSerif)
+        return classes.panoseSerifs <= LastSerif;
+    if (classes.family > 0 && classes.family <= LastSerifClass)
+        return true;
+    if (classes.family >= FirstSansClass)
+        return false;
     return !name.contains(QLatin1String("Sans")) && !name.contains(QLatin1String("Gothic"));
+}
+
+bool hasSigns(MakersClasses const& classes)
+{
+    constexpr char SymbolicClass = 12, SymbolFamily = 5;
+    return classes.family == SymbolicClass || classes.panoseFamily == SymbolFamily;
 }
 
 // The name with this number in the font's own table, when it is plain ASCII.
@@ -112,7 +126,8 @@ void ForgetFontFaces()
 FontFace::FontFace(QFont const& font)
     : font_(QRawFont::fromFont(font)), ascent_(font_.ascent() / MeasuringSize),
       descent_(font_.descent() / MeasuringSize), isMonospaced_(QFontInfo(font).fixedPitch()),
-      isSerifed_(hasSerifs(font_, familyOf(font))), hasLetters_(!familyOf(font).isEmpty())
+      isSerifed_(hasSerifs(classesOf(font_), familyOf(font))), isOfSigns_(hasSigns(classesOf(font_))),
+      hasLetters_(!familyOf(font).isEmpty())
 {
     constexpr int PostScriptName = 6;
     postScriptName_ = nameInFont(font_, PostScriptName);

@@ -57,6 +57,8 @@ public:
     double descent() const { return descent_; }
     bool isMonospaced() const { return isMonospaced_; }
     bool isSerifed() const { return isSerifed_; }
+    // Whether other signs stand in the places of letters.
+    bool isOfSigns() const { return isOfSigns_; }
     std::string const& postScriptName() const { return postScriptName_; }
 
     // The same at a size, to draw with.
@@ -76,6 +78,7 @@ private:
     double descent_;
     bool isMonospaced_;
     bool isSerifed_;
+    bool isOfSigns_;
     bool hasLetters_; // not where no font is installed
     std::string postScriptName_;
     mutable std::unordered_map<quint32, char32_t> rareCharacters_;
