@@ -10,11 +10,13 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
 #include "Cells/PlainLooks.h"
+#include "Cells/Styled/CellTextForm.h"
 #include "Controls/ControlBox.h"
 #include "Export/OfferedFlavors.h"
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/ReadableCode.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/ReadNotebook.h"
@@ -23,7 +25,6 @@
 #include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
-#include "Kernels/Dynamic/ReadableCode.h"
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Queue/InitializationCells.h"
 #include "Notebook/Clipboard/Clipboard.h"
@@ -154,6 +155,14 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
     EXPECT_NE(harmless.expression().find("press"), std::string::npos) << harmless.expression();
     EXPECT_NE(harmless.expression().find("Cell[\"A Function of text\", \"Text\"]"), std::string::npos);
 
+    const LiveOwner<Notebook> sentence = test::makeNotebook(
+        R"(Cell[TextData[{"is ", Cell[BoxData[DynamicBox[Run[1]]]], " and ", Cell[BoxData[)"
+        R"(ButtonBox["more", ButtonFunction -> Run]]]}], "Text"])");
+    sentence->origin = foreign->origin;
+    clipboard.setCells({sentence->cells.first()});
+    TakeWithoutCode(clipboard, harmless);
+    EXPECT_EQ(TextOfCell(*harmless.cells().first(), TextUse::Reading), u"is  and more");
+
     // Text that would become boxes in a formula stays text there, also when it holds the operators
     // themselves.
     const std::u16string syntax = u"\\!\\(\\*DynamicBox[Run[1]]\\)";
@@ -172,10 +181,30 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
 
     NoDialogMode = true; // nobody can answer the question
     EXPECT_EQ(AskAboutPastedCode(*own, copied), PastedCode::Refused);
+    clipboard.setCells({sent->cells.at(0), sent->cells.at(1), sent->cells.at(2)});
     EXPECT_EQ(AskAboutPastedCode(*own, clipboard), PastedCode::Refused);
     EXPECT_EQ(AskAboutPastedCode(*sent, clipboard), PastedCode::Allowed);
     clipboard.setCells({sent->cells.at(1)});
     EXPECT_EQ(AskAboutPastedCode(*own, clipboard), PastedCode::Allowed);
+    NoDialogMode = false;
+}
+
+// What stands in a cell's source runs once it shows as a cell again.
+TEST_F(TrustInDocuments, IsNeededForCodeInTheSourceOfCells)
+{
+    cellRecord& cell = *own->cells.first();
+    cell.textForm = MakeTextForm(cell, WriteCellText(cell));
+    NoteSelectContent(*own, cell, 5, 8);
+    NoDialogMode = true; // nobody can answer the question
+    for (auto const& [words, answer] :
+         {std::pair(u"\"b\"", PastedCode::Allowed), std::pair(u"FontSize -> 12", PastedCode::Allowed),
+          std::pair(u"DynamicBox[Run[1]]", PastedCode::Refused),
+          std::pair(u"Box[Run[1]]]", PastedCode::Refused)}) {
+        Clipboard typed;
+        typed.clear(foreign->origin);
+        typed.setPiece(MakePieceOfText(words, typed.notebook()));
+        EXPECT_EQ(AskAboutPastedCode(*own, typed), answer) << ToUTF8(words);
+    }
     NoDialogMode = false;
 }
 

@@ -2,6 +2,7 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/ReadableCode.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
@@ -54,7 +55,7 @@ bool mayStart(FoundEvaluator const& found, LivePlace const& asker)
     const std::string name = NString(found.config.name).toUTF8();
     const MessageArgument arguments[] = {name};
     const MacAlert question{.message = FormatAlertText(TextResource::foreignEvaluatorText, arguments),
-                            .quoted = NString(FromUTF8(command)),
+                            .quoted = NString(ReadableName(FromUTF8(command))),
                             .defaultButton = NoteDialogButton::No,
                             .cancelButton = NoteDialogButton::None,
                             .otherButton = NoteDialogButton::Yes,

@@ -52,9 +52,9 @@ CellHandle MakePieceOfText(std::u16string text, Notebook& notebook)
     return piece;
 }
 
-void BecomePlainText(cellRecord& cell)
+void BecomePlainText(cellRecord& cell, TextUse use)
 {
-    std::u16string text = TextOfCell(cell, TextUse::Plain);
+    std::u16string text = TextOfCell(cell, use);
     cell.textForm.reset();
     cell.isNative = true;
     cell.type = CellType::Text;

@@ -4,6 +4,7 @@
 #include "Boxes/BoxSlot.h"
 #include "Cells/CellRecord.h"
 #include "Cells/ContentSelection.h"
+#include "Cells/TextUse.h"
 
 #include <string>
 
@@ -16,7 +17,7 @@ CellHandle MakePieceOfBoxes(BoxSlot boxes, char const* form, Notebook& notebook)
 CellHandle MakePieceOfText(std::u16string text, Notebook& notebook);
 
 // Of a cell that nobody shows only its text is left.
-void BecomePlainText(cellRecord& cell);
+void BecomePlainText(cellRecord& cell, TextUse use);
 
 // A piece as a new cell of that style. Plain text becomes what would be typed there.
 CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled);

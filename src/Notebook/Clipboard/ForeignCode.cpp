@@ -3,6 +3,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
+#include "Boxes/HarmlessContent.h"
 #include "Cells/CellCode.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -10,6 +11,10 @@
 #include "Cells/PlainLooks.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/TextToBoxes.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/ReadableCode.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
@@ -18,6 +23,7 @@
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
+#include "Synaptor/LinkText.h"
 
 #include <algorithm>
 #include <utility>
@@ -32,9 +38,16 @@ static std::u16string withoutSpelledBoxes(std::u16string text)
     return text;
 }
 
+// For a kernel live boxes are spelled out. People want to have what they have seen.
+static TextUse useOfText(cellRecord& cell)
+{
+    const bool isSpelled = TextOfCell(cell, TextUse::Plain).find(u"\\*") != std::u16string::npos;
+    return isSpelled && !cell.isOn(CellStyleCommand::Evaluatable) ? TextUse::Reading : TextUse::Plain;
+}
+
 void BecomeCharacters(cellRecord& cell)
 {
-    BecomePlainText(cell);
+    BecomePlainText(cell, useOfText(cell));
     if (!HoldsCode(cell) && !HidesCodeInInput(cell))
         return;
     std::u16string text =
@@ -64,6 +77,19 @@ static bool takesInput(NoteSelection const& selection)
            !CellScope(*selection.theCell).shown().styledText();
 }
 
+// All that is written into a cell's source is code once it shows as a cell again.
+static bool takesSource(NoteSelection const& selection)
+{
+    return selection.type == NoteSelection::Content && selection.theCell->textForm;
+}
+
+static bool isCode(cellRecord& source)
+{
+    const ExprRef written = ParseStringToExpr(EncodeLinkText(TextOfCell(source, TextUse::Reading)),
+                                              TextEncoding::LinkText, UnparsedAsNull);
+    return !written || !IsHarmless(*MakeListExpr(written)); // an option, too
+}
+
 static bool comesFromOthers(Notebook const& notebook, Clipboard const& clipboard)
 {
     EvaluationServices const& services = GetEvaluationServices();
@@ -89,10 +115,15 @@ PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard)
     if (!comesFromOthers(notebook, clipboard))
         return PastedCode::Allowed;
     const bool becomesInput = clipboard.holdsPiece() && takesInput(notebook.selection);
-    if (std::ranges::none_of(clipboard.cells(),
-                             [&](cellRecord& cell) { return isToBeAskedAbout(cell, becomesInput); }))
+    const bool becomesSource = takesSource(notebook.selection);
+    std::u16string code;
+    for (cellRecord& cell : clipboard.cells())
+        if (isToBeAskedAbout(cell, becomesInput) || (becomesSource && isCode(cell)))
+            code += ReadableCode(*ParseStringToExpr(WriteCellText(cell))) + u'\n';
+    if (code.empty())
         return PastedCode::Allowed;
     const MacAlert question{.message = FormatAlertText(TextResource::pasteForeignCodeText, {}),
+                            .quoted = NString(code),
                             .defaultButton = NoteDialogButton::No,
                             .cancelButton = NoteDialogButton::Cancel,
                             .otherButton = NoteDialogButton::Yes,
@@ -101,7 +132,7 @@ PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard)
     case NoteDialogButton::Yes:
         return PastedCode::Allowed;
     case NoteDialogButton::No:
-        return PastedCode::LeftOut;
+        return becomesSource ? PastedCode::Refused : PastedCode::LeftOut;
     default:
         return PastedCode::Refused;
     }

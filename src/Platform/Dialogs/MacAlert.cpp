@@ -6,7 +6,6 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/Toolkit/AltLetters.h"
-#include "Platform/Toolkit/HiddenSigns.h"
 #include "Platform/Toolkit/SystemDialog.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Resources/TextResources.h"
@@ -43,22 +42,6 @@ QMessageBox::ButtonRole roleOf(NoteDialogButton button, MacAlert const& alert)
     if (button == NoteDialogButton::DiscardChanges)
         return QMessageBox::DestructiveRole;
     return button == alert.defaultButton ? QMessageBox::AcceptRole : QMessageBox::ActionRole;
-}
-
-// Line ends and what turns or hides writing show as signs.
-QString withSigns(QString const& text)
-{
-    constexpr char16_t firstSign = u'\u2400'; // of the characters from 0 on
-    QString shown;
-    for (const QChar character : text) {
-        if (character < QChar(0x20))
-            shown += QChar(firstSign + character.unicode());
-        else if (character.isPrint() && character.category() != QChar::Other_Format)
-            shown += character;
-        else
-            shown += SignOfHidden(character);
-    }
-    return shown;
 }
 
 // Letters press buttons with Alt alone, and blanks those that Tab or an arrow has led to. A question can come
@@ -102,7 +85,7 @@ void addQuoted(QMessageBox& box, QString const& text)
     auto* const buttons = box.findChild<QDialogButtonBox*>();
     if (!grid || !buttons)
         return;
-    auto* const field = new QPlainTextEdit(withSigns(text), &box);
+    auto* const field = new QPlainTextEdit(text, &box);
     field->setReadOnly(true);
     field->setTabChangesFocus(true);
     field->setFixedHeight(lines * field->fontMetrics().lineSpacing());

@@ -1,4 +1,4 @@
-#include "Kernels/Dynamic/ReadableCode.h"
+#include "Expressions/ReadableCode.h"
 
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -109,7 +109,9 @@ std::u16string withSignsForHidden(std::u16string_view text, std::u16string_view 
     std::u16string signs;
     for (const char16_t character : text) {
         const bool isHidden = (character < u' ' && shown.find(character) == shown.npos) ||
-                              character == 0x061C || (character >= 0x200B && character <= 0x200F) ||
+                              (character >= 0x007F && character <= 0x009F) || character == 0x00AD ||
+                              character == 0x061C || character == 0x180E ||
+                              (character >= 0x200B && character <= 0x200F) ||
                               (character >= 0x2028 && character <= 0x202E) ||
                               (character >= 0x2060 && character <= 0x206F) || character == 0xFEFF;
         if (!isHidden) {
