@@ -178,7 +178,7 @@ public:
     bool trackKeyDown(MacWindow*, MacEvent const&, MenuCommandRecord const& record) override
     {
         if (record.command == NMenuCommand::ShortNameDelimiter)
-            dispose();
+            giveUp();
         else if (record.command == NMenuCommand::DeletePrevious)
             takeBackCorner();
         else
@@ -213,9 +213,14 @@ private:
     void takeBackCorner()
     {
         if (corners().size() < 3)
-            return dispose();
+            return giveUp();
         corners().erase(corners().end() - 2);
         overlay.changed();
+    }
+    void giveUp()
+    {
+        dispose();
+        putToolAway();
     }
     void finishAsDrawn()
     {
@@ -229,6 +234,7 @@ private:
         const DrawnGraphic graphic = sketch.graphic;
         dispose();
         graphic.add(std::move(element));
+        putToolAway();
     }
 
     Sketch sketch;
@@ -261,7 +267,9 @@ public:
         std::vector<FloatPoint> const& points = sketch.element.points;
         if (sketch.tool == DrawPolyline || sketch.tool == DrawPolygon) {
             StartTracker<CornersTracker>(cell, std::move(sketch));
-        } else if (sketch.tool == PlaceText) {
+            return;
+        }
+        if (sketch.tool == PlaceText) {
             sketch.graphic.add(sketch.element.make(),
                                NewCellInNotebook(cell.notebook(), "Text", CellType::Text));
         } else if (sketch.tool == DrawPoint || sketch.tool == PlaceQuor || !isStill(points)) {

@@ -357,10 +357,13 @@ void TypesetContent::drawSelection(NGraphics& graphics, Selection const& selecti
         graphics.grestore();
         return;
     }
-    // Who draws on a graphic wants to see it as it is.
+    // Who draws on a graphic wants to see it as it is, and where it ends.
     Box const* const whole = SelectedGraphic(selection);
-    if (whole && whole->is(BoxTypeNumber::GraphicsBox) && IsDrawingTool(CurrentGraphicsTool(Tools2D)))
+    if (whole && whole->is(BoxTypeNumber::GraphicsBox) && IsDrawingTool(CurrentGraphicsTool(Tools2D))) {
+        if (SelectionIsShown(selection))
+            FrameGraphic(graphics, *whole);
         return;
+    }
     SelectionDrawInCell(graphics, selection);
     if (SelectionIsShown(selection))
         DrawSelectedElements(graphics, selection);

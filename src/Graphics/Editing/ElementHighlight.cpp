@@ -98,6 +98,21 @@ void drawElement(NGraphics& graphics, SelectedElement const& selected)
     });
 }
 
+void setPen(NGraphics& graphics, Box const& highlighted)
+{
+    if (sCellStyle const* const style = highlighted.cstyle)
+        graphics.setColor(GetCellStyleColor(style, CellStyleCommand::GraphicsHighlightColor));
+    graphics.setLineWidth(FixCoordsPerPoint);
+}
+
+}
+
+void FrameGraphic(NGraphics& graphics, Box const& graphic)
+{
+    graphics.gsave();
+    setPen(graphics, graphic);
+    graphics.frameRect(RectOfBox(graphic));
+    graphics.grestore();
 }
 
 void DrawSelectedElements(NGraphics& graphics, Selection const& selection)
@@ -106,9 +121,7 @@ void DrawSelectedElements(NGraphics& graphics, Selection const& selection)
     if (elements.empty())
         return;
     graphics.gsave();
-    if (sCellStyle const* const style = elements.front().element->cstyle)
-        graphics.setColor(GetCellStyleColor(style, CellStyleCommand::GraphicsHighlightColor));
-    graphics.setLineWidth(FixCoordsPerPoint);
+    setPen(graphics, *elements.front().element);
     constexpr std::size_t most = 200;
     if (elements.size() <= most)
         for (SelectedElement const& each : elements)
