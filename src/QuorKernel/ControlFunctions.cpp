@@ -149,7 +149,10 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
         const ExprRef function = functionOf(target, value);
-        return function && assign(target->head(), function.get(), false);
+        if (function)
+            Kernel::running().values.set(target->head(),
+                                         {.expression = function, .parameters = target->length()});
+        return bool(function);
     }
     if (!target->isList() || !value->isListOf(target->length()))
         return false;

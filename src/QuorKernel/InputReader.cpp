@@ -153,6 +153,11 @@ bool isNoFunction(ExprObject const* head)
     const std::size_t beforeNumber = source.find_last_not_of(" -.0123456789", bracket - 1);
     const bool isPower =
         head->isCallOf(Symbol::Power) || (beforeNumber != source.npos && source[beforeNumber] == '^');
+    if (bracket == source.npos)
+        throw SyntaxFault{
+            positionOf("//", source),
+            "A function stands behind //. A remark is written (* like this *), and the whole part "
+            "of a quotient Floor[7/2]."};
     throw SyntaxFault{characterCount(source.substr(0, bracket)),
                       isPower
                           ? "A power stands behind the brackets: Sin[x]^2. The inverse function is ArcSin[x]."
@@ -315,15 +320,23 @@ void refuseExponent(std::string_view source, std::size_t letter)
                           "*" + typed + "."};
 }
 
-// 25% is meant as a quarter, and would be a product with the last result.
+// 25% is meant as a quarter and n % 2 as a remainder, and both would be products with the last result.
 void refusePercent(std::string_view source, std::size_t sign)
 {
+    const std::string_view before = source.substr(0, source.find_last_not_of(' ', sign - 1) + 1);
+    const bool isFactor = sign > 0 && !before.empty() &&
+                          (isInWord(before.back()) || before.ends_with(')') || before.ends_with(']'));
+    if (!isFactor)
+        return;
     const std::string number(numberBefore(source, sign));
-    if (!number.empty())
-        throw SyntaxFault{characterCount(source.substr(0, sign)), number + "% is written " + number +
-                                                                      "/100, and the product with the last "
-                                                                      "result " +
-                                                                      number + "*%."};
+    const std::string_view behind = withoutBlanksBefore(source.substr(sign + 1));
+    const bool isRemainder =
+        number.empty() || (!behind.empty() && (isInWord(behind.front()) || behind.starts_with('(')));
+    throw SyntaxFault{characterCount(source.substr(0, sign)),
+                      isRemainder ? "A remainder is written Mod[7, 2], and the product with the last result "
+                                    "has a sign: 7*%."
+                                  : number + "% is written " + number +
+                                        "/100, and the product with the last result " + number + "*%."};
 }
 
 // 12 000 and 12'000 are meant as numbers, and 2 500 would be a product.

@@ -27,6 +27,8 @@ constexpr std::string_view calledFunctions[] = {"Abs",   "Cos",      "Exp",  "In
                                                 "Log10", "Mean",     "Plot", "Sin",       "Solve",
                                                 "Sqrt",  "Simplify", "Tan"};
 
+constexpr std::string_view logicalWords[] = {"and", "or", "not"};
+
 // In other languages these constants have small letters.
 struct Constant
 {
@@ -128,6 +130,17 @@ std::optional<Remark> remarkOnWrittenCall(std::string_view name)
                : std::nullopt;
 }
 
+// f[1,5] may be meant as f[1.5].
+std::optional<Remark> remarkOnArguments(ExprObject const* call)
+{
+    const int given = call->length(), wanted = Kernel::running().values.get(call->head()).parameters;
+    if (wanted == 0 || given == wanted)
+        return std::nullopt;
+    return Remark{"arguments", std::string(call->head()->text()) + " takes " + std::to_string(wanted) +
+                                   (wanted == 1 ? " value, not " : " values, not ") + std::to_string(given) +
+                                   (given > wanted ? ". A number has a point: 3.5." : ".")};
+}
+
 bool calculatesWithFunction(ExprObject const* call)
 {
     const bool isCalculation =
@@ -172,6 +185,9 @@ std::optional<Remark> remarkOnProduct(ExprObject const* product)
 {
     constexpr int fewestOfText = 3;
     const std::vector<ExprRef> factors = ArgumentsOf(product);
+    const auto joinsConditions = [](ExprRef const& factor) { return isOneOf(logicalWords, factor.get()); };
+    if (std::ranges::any_of(factors, joinsConditions))
+        return Remark{"logic", "Conditions are joined by && for and, || for or; ! stands for not."};
     const bool hasEquation = std::ranges::any_of(factors, isEquation, &ExprRef::get);
     // What is taken for a function has its argument behind it. In 0.1*mean/2 there is none.
     const auto isNumberBelow = [](ExprRef const& factor) {
@@ -206,6 +222,8 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (!isKnown)
         return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) + "." +
                                      WayToAlgebraSystem};
+    if (std::optional<Remark> remark = remarkOnArguments(call))
+        return remark;
     if (calculatesWithFunction(call))
         return remarkOnBrackets();
     if (call->isCallOf(Symbol::Times))
@@ -333,6 +351,10 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         return remarkOnConstant(*meant);
     if (value->isSymbol())
         return remarkOnWrittenCall(value->text());
+    if (value->isCallOf(Symbol::Slot))
+        return Remark{"slot",
+                      "# stands for what is given to a function that ends with &. A remark is written "
+                      "(* like this *)."};
     if (value->isAtom() || value->isPackedArray() || holdsContent(value))
         return std::nullopt;
     if (isGraphics(value))

@@ -41,6 +41,8 @@ ExprRef getValue(ExprObject const* request, FullFormEvaluationData&)
         return request->isSymbol() ? MakeNamedValue(symbol->text()) : nullptr;
     if (std::ranges::find(kernel.values.open, ExprRef(symbol)) != kernel.values.open.end())
         return nullptr;
+    if (!request->isSymbol() && stored.parameters > 0 && stored.parameters != request->length())
+        return nullptr;
     const ExprRef value = valueNow(symbol, stored);
     if (request->isSymbol())
         return value;
