@@ -195,6 +195,20 @@ ExprRef refuseTarget(ExprObject const* target)
     return nullptr;
 }
 
+// While x is 5, f[x_] = x^2 makes it 25 everywhere.
+void remarkOnParameters(ExprObject const* target, ExprObject const* body)
+{
+    Kernel& kernel = Kernel::running();
+    for (int i = 1; IsFunctionPattern(target) && i <= target->length(); ++i)
+        if (ExprObject const* const name = target->part(i, 1);
+            kernel.values.get(name).expression && body->contains(name))
+            return kernel.report(
+                "Set", "parameter",
+                std::string(name->text()) +
+                    " has a value, which stands in the function now. With := it is worked out "
+                    "for each call: f[x_] := x^2.");
+}
+
 ExprRef set(ExprObject const* call, Data& data)
 {
     if (call->length() != 2)
@@ -202,7 +216,10 @@ ExprRef set(ExprObject const* call, Data& data)
     ExprRef value = valueOf(call->part(2), data);
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
-    return assign(call->part(1), value.get(), false) ? value : refuseTarget(call->part(1));
+    if (!assign(call->part(1), value.get(), false))
+        return refuseTarget(call->part(1));
+    remarkOnParameters(call->part(1), call->part(2));
+    return value;
 }
 
 ExprRef setDelayed(ExprObject const* call, Data&)
