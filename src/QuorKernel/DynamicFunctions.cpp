@@ -122,7 +122,9 @@ ExprRef executeInModule(ExprObject const* call, Data&)
     }
     const ModuleUses::Inside inside(kernel.moduleUses, module);
     VariableRecord record;
-    const ExprRef value = kernel.carryOutRequest(call->part(3), [call] { return Evaluate(call->part(3)); });
+    // What it has set before it is stopped holds.
+    const ExprRef value = kernel.carryOut(
+        [&] { return kernel.carryOutRequest(call->part(3), [call] { return Evaluate(call->part(3)); }); });
     for (ExprRef const& symbol : record.read)
         kernel.moduleUses.noteRead(module, symbol.get());
 
@@ -217,7 +219,8 @@ ExprRef runEventHandlers(ExprObject const* call, Data&)
     return Symbol::Null;
 }
 
-// DynamicModule[{x = 5, y}, content]: the variables are its own, which their names show by $$.
+// DynamicModule[{x = 5, y}, content]: the variables are its own, which their names show by $$. The content is
+// made with their values, and may give them others.
 ExprRef makeModule(ExprObject const* call, Data&)
 {
     if (call->length() < 2 || !call->part(1)->isList())
@@ -237,10 +240,18 @@ ExprRef makeModule(ExprObject const* call, Data&)
                                      : owned.back());
     }
     const ExprRef renamed = ExprRebuildRecursive(call, names, own); // its options name them, too
-    const ExprRef content = Evaluate(renamed->part(2));
-    ExprRef made =
-        ExprReplacePart(ExprReplacePart(renamed, 1, MakeListExpr(std::span(variables))), 2, content);
-    return made == call ? nullptr : made;
+    const ExprRef made =
+        Evaluate(MakeFunctionExpr("Block", MakeListExpr(std::span(variables)),
+                                  MakeListExpr(ExprRef(renamed->part(2)), MakeListExpr(std::span(owned))))
+                     .get());
+    if (!made->isListOf(2) || !made->part(2)->isListOf(int(owned.size())))
+        return nullptr;
+    for (std::size_t i = 0; i < owned.size(); ++i)
+        if (ExprObject const* const value = made->part(2, int(i) + 1); value != owned[i])
+            variables[i] = MakeFunctionExpr(Symbol::Set, owned[i], value);
+    ExprRef module =
+        ExprReplacePart(ExprReplacePart(renamed, 1, MakeListExpr(std::span(variables))), 2, made->part(1));
+    return module == call ? nullptr : module;
 }
 
 // {value -> label, …}; a value alone is its own label.

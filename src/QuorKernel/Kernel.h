@@ -50,6 +50,8 @@ public:
     void report(char const* symbol, char const* tag, std::string const& text);
     // Explains a value that is not shown, or that nobody wants: one for each evaluation of the user.
     void remarkOn(ExprRef const& value);
+    // Work for the front end, which can be aborted: however it ends, there is a value.
+    ExprRef carryOut(std::function<ExprRef()> const& work);
     // Evaluates for the front end, which explains nothing, or for who has pressed a button.
     ExprRef carryOutRequest(ExprObject const* request, std::function<ExprRef()> const& work);
 
@@ -96,8 +98,6 @@ private:
     void enterAndReturn(ExprObject const* content);
     void evaluateAndReturn(ExprObject const* content);
 
-    // Work for the front end, which can be aborted: however it ends, there is a value.
-    ExprRef carryOut(std::function<ExprRef()> const& work);
     ExprRef evaluate(ExprObject const* expression);
     void answerInputs(std::function<std::vector<ExprRef>()> const& read);
     void answerInput(ExprObject const* input);
