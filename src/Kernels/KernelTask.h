@@ -86,6 +86,7 @@ struct KernelTask final : FEObject
     // heard at once, counts after it.
     bool isInTurn = false;
     std::vector<VariableSetting> settingsSince;
+    int chosenValues = 0; // among which it is, of its notebook; 0 for none
 
     // What has happened since it was started.
     std::chrono::steady_clock::time_point startTime;

@@ -2,9 +2,9 @@
 
 #include "Foundation/Everlasting.h"
 #include "Foundation/Time1900.h"
+#include "Notebook/Notebook.h"
 
 #include <unordered_map>
-#include <unordered_set>
 
 static std::unordered_map<Notebook const*, double>& times()
 {
@@ -29,24 +29,40 @@ void ForgetNotebookChange(Notebook const& notebook)
     ForgetChosenValues(notebook);
 }
 
-static std::unordered_set<Notebook const*>& notebooksWithChoices()
+static std::unordered_map<Notebook const*, int>& choices()
 {
-    static Everlasting<std::unordered_set<Notebook const*>> only;
+    static Everlasting<std::unordered_map<Notebook const*, int>> only;
     return *only;
+}
+
+int ChosenValues(Notebook const& notebook)
+{
+    auto const found = choices().find(&notebook);
+    return found == choices().end() ? 0 : found->second;
 }
 
 bool HoldsChosenValues(Notebook const& notebook)
 {
-    return notebooksWithChoices().contains(&notebook);
+    return ChosenValues(notebook) != 0;
 }
 
 void NoteChosenValue(Notebook const& notebook)
 {
+    static int last = 0;
     NoteNotebookChange(notebook);
-    notebooksWithChoices().insert(&notebook);
+    if (!HoldsChosenValues(notebook))
+        choices()[&notebook] = ++last;
 }
 
 void ForgetChosenValues(Notebook const& notebook)
 {
-    notebooksWithChoices().erase(&notebook);
+    choices().erase(&notebook);
+}
+
+void NoteLateValue(Notebook& notebook, int chosen)
+{
+    if (chosen == ChosenValues(notebook))
+        NoteNotebookChange(notebook);
+    else
+        notebook.setModified(true);
 }

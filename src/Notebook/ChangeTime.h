@@ -13,3 +13,8 @@ void ForgetNotebookChange(Notebook const& notebook);
 bool HoldsChosenValues(Notebook const& notebook);
 void NoteChosenValue(Notebook const& notebook);
 void ForgetChosenValues(Notebook const& notebook);
+// Names all that until it is saved; 0 for none.
+int ChosenValues(Notebook const& notebook);
+// What came of a choice among those only now. A file that was written meanwhile lacks it, which nobody
+// expects.
+void NoteLateValue(Notebook& notebook, int chosen);

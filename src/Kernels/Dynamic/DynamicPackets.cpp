@@ -45,7 +45,8 @@ void returnValue(PacketCall& call)
         isSettled = reply->part(2) != BuiltinSymbol(Symbol::True);
         AddUpdatesFromKernel(*reply->part(3));
     }
-    value = ValueForObject(*object, ControlBox::OwnValue, std::move(value));
+    value = ValueForObject(*object, ControlBox::OwnValue, std::move(value),
+                           call.task ? call.task->chosenValues : 0);
     if (ControlBox* const control = AsControl(object->box))
         control->takeAnswer(ControlBox::OwnValue, value.get(), isSettled);
     CellChanged(*object->cell(), CellChange::Layout);

@@ -21,6 +21,7 @@
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Traffic.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/ChangeTime.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
@@ -45,8 +46,9 @@ struct Question
     EvaluationSubID subID;
     ExprRef expression;
     bool isNumeric, stripsDynamic;
-    bool mayWait;        // the answer may come whenever the kernel has time
-    bool isOnce = false; // for its effects, whatever changes later
+    bool mayWait;         // the answer may come whenever the kernel has time
+    bool isOnce = false;  // for its effects, whatever changes later
+    int chosenValues = 0; // among which the user has asked for it
     std::vector<DynamicModuleBox::Variable> variables = {}; // as they were when the user did what waits
 
     bool isSame(Question const& other) const
@@ -178,7 +180,8 @@ Answer read(Question const& question, ExprRef const& reply)
     }
     FEObj const* const object = FEObjFromNumber(question.object);
     if (object)
-        answer.value = ValueForObject(*object, question.subID, std::move(answer.value));
+        answer.value =
+            ValueForObject(*object, question.subID, std::move(answer.value), question.chosenValues);
     return answer;
 }
 
@@ -309,6 +312,7 @@ void queueOnKernel(Question question, bool isUsersAct = false)
     task->object = question.object;
     task->isUsersAct = false;
     task->isInTurn = isUsersAct;
+    task->chosenValues = question.chosenValues;
     task->content = contentFor(question);
     QueueTask(*kernel, std::move(task));
 }
@@ -463,13 +467,15 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
         return expression;
     FEObj const* const object = GetFEObj(context.place());
     constexpr int synchronous = 1;
+    const bool isChoice = object && object->notebook() && (data.isAct || data.trusted);
     const Question question{object ? object->number : 0,
                             context.subID,
                             expression,
                             data.numeric,
                             data.stripDynamic,
                             data.updateMode != synchronous,
-                            data.isAct || !data.dependencyCallback};
+                            data.isAct || !data.dependencyCallback,
+                            isChoice ? ChosenValues(*object->notebook()) : 0};
     if (data.isAct && object) {
         enterAct(question);
         return expression;
@@ -510,15 +516,23 @@ ExprRef KernelValues::cellContext() const
     return MakeStringExpr(CellContextName(Place::current()));
 }
 
-ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answer)
+ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answer, int chosenValues)
 {
     const ObjectScope place(object);
     DynamicModuleBox* const module = IsInsideDynamicModule(object.box);
-    return module ? module->valueIn(std::move(answer),
-                                    [&](int* trigger) {
-                                        AddAutoUpdateRequest({object.number, subID}, trigger);
-                                    })
-                  : answer;
+    if (!module)
+        return answer;
+    const auto present = [&] {
+        return chosenValues ? module->allVariables() : std::vector<DynamicModuleBox::Variable>();
+    };
+    const auto before = present();
+    ExprRef value = module->valueIn(std::move(answer), [&](int* trigger) {
+        AddAutoUpdateRequest({object.number, subID}, trigger);
+    });
+    if (!std::ranges::equal(before, present(), {}, &DynamicModuleBox::Variable::value,
+                            &DynamicModuleBox::Variable::value))
+        NoteLateValue(*object.notebook(), chosenValues);
+    return value;
 }
 
 ExprRef InTurn(ExprRef act, KernelTask const& task)

@@ -18,7 +18,8 @@ public:
 };
 
 // What a kernel has answered for one of the object's values, without what belongs to the modules around it.
-ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answer);
+// The last one names the choices among which the user has asked for it.
+ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answer, int chosenValues = 0);
 
 // Answers what the cell has asked for and must have at once; true when it is to be laid out again.
 bool AnswerQuestionsOf(cellRecord& cell);
