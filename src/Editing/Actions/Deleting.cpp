@@ -5,6 +5,7 @@
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/SelectionDrawing.h"
 #include "Expressions/LexicalInfo.h"
+#include "Layout/Formulas/FormulaParts.h"
 
 namespace {
 
@@ -38,6 +39,25 @@ void enterWhatStayed(Selection& selection)
     SelectionShow(selection);
 }
 
+// The end of the script beside the selected one, which is empty, as it is when that one is gone. -1 where
+// both are empty, and for any other selection.
+int endOfScriptBeside(Selection& selection)
+{
+    Box const* const script = selection.selectedBox();
+    Box const* const scripts = script && IsPlaceholder(*script) ? script->parent : nullptr;
+    if (!scripts || !scripts->is(BoxFlag::Scripts) || scripts->childCount() < 3 ||
+        scripts->child(0) == script)
+        return -1;
+    const bool isLast = scripts->child(2) == script;
+    const int index = isLast ? 1 : 2;
+    Box const& other = *scripts->child(index);
+    const int end =
+        scripts->ncharOffsetInAncestor(selection.root) + scripts->ncharOffsetToChild(index) + other.nChars;
+    if (IsPlaceholder(other))
+        return -1;
+    return isLast ? end : end - script->nChars - 1;
+}
+
 // False, with the selection as it was, when there is nothing that may be deleted.
 bool selectUnit(Selection& selection, MotionUnit unit, bool isForward)
 {
@@ -65,7 +85,12 @@ int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
     if (!IsUsable(selection) || isLastPlaceholder(selection))
         return 0;
     if (selection.isRange()) {
-        CommitEdit(selection, nullptr);
+        const int beside = endOfScriptBeside(selection);
+        if (CommitEdit(selection, nullptr) && beside >= 0) {
+            HideSelection(selection);
+            selection.setCursor(beside);
+            SettleSelection(selection, eRetryNearest);
+        }
         return 1;
     }
     selection.normalizeCursor(CursorRight, false);
