@@ -6,6 +6,8 @@
 #include "Foundation/Transform2D.h"
 
 #include <array>
+#include <optional>
+#include <string>
 
 class Box;
 
@@ -17,6 +19,7 @@ struct InlineHost
     FixCoord formatWidth = UnboundedWidth;
     bool isDeletable = true;
     int notebook = 0; // its number: it may be closed before the last copy of what was in it goes
+    std::optional<std::u16string> words; // of a text, where a key has made the formula of them
 };
 
 struct AttachedCells

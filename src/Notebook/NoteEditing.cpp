@@ -409,12 +409,15 @@ int editContent(Notebook& notebook, NMenuCommand command, int count)
         takeInOpenBracket(notebook);
     int left = count;
     // The cell in the text that it makes goes with what is typed there.
-    const bool makesCell = IsFormulaCommand(command) && notebook.selection.theCell->type == CellType::Text;
-    EditCell(*notebook.selection.theCell, makesCell ? UndoType::Single : UndoTypeOf(command),
-             [&](CellContent& content, ContentSelection& selection) {
-                 left = content.doCommand(selection, command, count);
-                 return left < count;
-             });
+    const LiveRef<cellRecord> cell = *notebook.selection.theCell;
+    const bool makesCell = IsFormulaCommand(command) && cell->type == CellType::Text;
+    const UndoType type = makesCell ? UndoType::Single : UndoTypeOf(command);
+    EditCell(cell, type, [&](CellContent& content, ContentSelection& selection) {
+        left = content.doCommand(selection, command, count);
+        return left < count;
+    });
+    if (type == UndoType::Deleting && left < count && cell)
+        TakeBackFormula(*cell);
     return EnterInlineCell(notebook) ? std::min(left, count - 1) : left;
 }
 

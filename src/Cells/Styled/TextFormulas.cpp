@@ -154,8 +154,7 @@ int startOfOperand(VXRec const& text, int end, std::u16string_view more = {})
 Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection& selection,
                              NMenuCommand command)
 {
-    const bool putsAround = command == NMenuCommand::Radical || command == NMenuCommand::NewColumn ||
-                            command == NMenuCommand::NewRow;
+    const bool putsAround = command == NMenuCommand::NewColumn || command == NMenuCommand::NewRow;
     if (cell.isOn(CellStyleCommand::Evaluatable)) {
         const int operand = startOfOperand(text, selection.end);
         int start = operand;
@@ -238,6 +237,12 @@ struct CodeAround
     int place = 0;
 };
 
+std::u16string withoutBlanks(std::u16string text)
+{
+    std::erase(text, u' ');
+    return text;
+}
+
 bool isOneOperand(Box const& boxes)
 {
     const std::u16string outline = OutlineOf(*StripWrapperBoxes(&boxes), std::numeric_limits<int>::max());
@@ -308,8 +313,9 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     const TextSelection selected = selection;
     if (isCode)
         takeInFunction(cell, text, selection, command);
-    // By itself a formula begins empty; the others take what stands before them.
-    const Takes takes = selection.isCaret() && command != NMenuCommand::Make2D
+    // By themselves a formula and a root begin empty; the others take what stands before them.
+    const bool beginsEmpty = command == NMenuCommand::Make2D || command == NMenuCommand::Radical;
+    const Takes takes = selection.isCaret() && !beginsEmpty
                             ? selectWhatStandsBefore(cell, text, selection, command)
                             : Takes::All;
     if (cellRecord* const only = selection.length() == 1 ? formulaAt(text, selection.start) : nullptr) {
@@ -329,9 +335,11 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
         selection = selected; // what is typed next would replace all of it
         return count;
     }
+    CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection));
+    if (command != NMenuCommand::Make2D)
+        formula->inlineHost->words = typed;
     if (!IsOtherLanguage(cell.style()))
         typed = withPowersOfTen(std::move(typed));
-    CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection));
     ExprObject const* const style =
         GetCellStyleExpr(cell.style(), CellStyleCommand::DefaultNewInlineCellStyle);
     formula->setOwnStyle(ReadCellStyleFromExprs({&style, 1}, formula->ownStyle(), {cell}));
@@ -339,6 +347,32 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     if (InsertObject(text, selection, MakeCellInText(std::move(formula))))
         continueLater(*made, std::move(typed), command, takes);
     return count;
+}
+
+void TakeBackFormula(cellRecord& formula)
+{
+    if (!formula.isInline() || !formula.inlineHost->words || !formula.parentCell ||
+        formula.parentCell->type != CellType::Text)
+        return;
+    const std::u16string words = *formula.inlineHost->words;
+    {
+        const CellScope scope(formula);
+        CellContent const& content = scope.shown();
+        const std::u16string outline = outlineOf(formula);
+        // A structure is one letter in the outline, and longer than that. Formulas have a blank in 2x.
+        const bool areLeft =
+            withoutBlanks(outline) == withoutBlanks(words) && int(outline.size()) == content.length();
+        if (words.empty() ? content.dataSize() != 0 : !areLeft)
+            return;
+    }
+    cellRecord& around = *formula.parentCell;
+    const ContentSelection::Range place = CellScope(around).shown().rangeOfInlineCell(formula);
+    NoteSelectContent(around.notebook(), around, place.start, place.end);
+    EditCell(around, UndoType::Deleting, [&](CellContent& content, ContentSelection& selection) {
+        VXRec& text = *content.styledText();
+        TextSelection& formulaPlace = static_cast<TextContentSelection&>(selection).place;
+        return words.empty() ? DeleteSelection(text, formulaPlace) : InsertText(text, formulaPlace, words);
+    });
 }
 
 void TakeOpenBracketIntoFormula(cellRecord& formula, int caret)

@@ -26,6 +26,9 @@ bool IsFormulaCommand(NMenuCommand command);
 int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, NMenuCommand command,
                       int count);
 
+// After a deletion in a formula that a key has made of words: they are words again when nothing else is left.
+void TakeBackFormula(cellRecord& formula);
+
 // Behind a bracket that closes one of the text in front of the formula: what stands between them becomes one
 // formula with it, of which the next command can take all.
 void TakeOpenBracketIntoFormula(cellRecord& formula, int caret);
