@@ -363,13 +363,10 @@ bool isBracketOfCall(std::u16string_view code, std::size_t bracket)
     const auto isOfName = [](char16_t c) {
         return (c < 0x80 && std::isalnum(int(c))) || c == u'$' || c == u'`' || c == u'_';
     };
-    std::size_t end = bracket;
-    while (code[bracket] == u'(' && end > 0 && code[end - 1] == u' ')
-        --end;
-    std::size_t start = end;
+    std::size_t start = bracket;
     while (start > 0 && isOfName(code[start - 1]))
         --start;
-    const std::u16string_view name = code.substr(start, end - start);
+    const std::u16string_view name = code.substr(start, bracket - start);
     const bool isNumber = std::ranges::all_of(name, [](char16_t c) { return c >= u'0' && c <= u'9'; });
     return !isOfNumbers(name) && (code[bracket] == u'[' || !isNumber);
 }
@@ -390,19 +387,42 @@ bool callsSomething(std::u16string_view code)
     return false;
 }
 
-void addCode(ExprObject const& content, std::u16string& code)
+// Without the blanks that may stand before the bracket of a call.
+void addWords(std::u16string_view words, std::u16string& code)
+{
+    for (const char16_t character : words) {
+        while (character == u'(' && code.ends_with(u' '))
+            code.pop_back();
+        code += character;
+    }
+}
+
+bool isProse(ExprObject const& content)
+{
+    return content.hasHead("TextData") ||
+           (content.hasHead("Cell") && content.length() > 0 && content.part(1)->isString());
+}
+
+// Words that stand before a bracket in prose keep their blank.
+void addCode(ExprObject const& content, std::u16string& code, bool isInProse = false)
 {
     if (isPicture(content))
         return;
     if (content.isString()) {
         const std::u16string text = DecodeLinkText(content.text());
-        code += isQuotedText(text) ? u"\"" : text;
+        if (isQuotedText(text))
+            code += u'"';
+        else if (isInProse)
+            code += text;
+        else
+            addWords(text, code);
     } else if (content.kind() == ExprKind::Function) {
         // The tokens of a row make a name together.
-        std::u16string_view const between = content.isList() ? u"" : u" ";
+        std::u16string_view const between = content.isList() ? u"" : u",";
+        isInProse = !content.hasHead("BoxData") && (isInProse || isProse(content));
         code += between;
         for (int i = 1; i <= content.length(); ++i)
-            addCode(*content.part(i), code), code += between;
+            addCode(*content.part(i), code, isInProse), code += between;
     }
 }
 
@@ -456,8 +476,9 @@ bool HidesCalls(ExprObject const& content)
 
 bool HoldsCalls(ExprObject const& content)
 {
-    std::u16string code;
-    addCode(content, code);
+    std::u16string words, code;
+    addCode(content, words);
+    addWords(words, code);
     return callsSomething(code);
 }
 

@@ -137,6 +137,13 @@ bool looksLike(sCellStyle const* style, sCellStyle const* plain)
            });
 }
 
+// Letters that lie on one another, or outside.
+bool isCrowded(sNoteFont const* font)
+{
+    constexpr FixCoord closest = -2 * FixCoordsPerPoint;
+    return GetNoteFontTracking(font) < closest;
+}
+
 bool isUnseen(sNoteFont const* font)
 {
     constexpr FixCoord smallest = 2 * FixCoordsPerPoint;
@@ -146,6 +153,7 @@ bool isUnseen(sNoteFont const* font)
     GetNoteFontBackground(font, ground);
     const auto isSame = [](int a, int b) { return std::abs(a - b) < leastDifference; };
     return GetNoteFontSize(font) * font->magnification < smallest || font->opacity < faintest ||
+           isCrowded(font) ||
            (isSame(font->color.red, ground.red) && isSame(font->color.green, ground.green) &&
             isSame(font->color.blue, ground.blue));
 }
@@ -191,11 +199,10 @@ bool AreWordsHidden(sCellStyle const* style, Notebook const* notebook)
 
 bool MayHidePart(sCellStyle const* style)
 {
-    constexpr FixCoord closest = -2 * FixCoordsPerPoint;
     const NPoint size = GetCellStylePoint(style, CellSize);
     const auto paragraphs = GetCellStyleFloatPoint(style, ParagraphSpacing);
     return size.x != AutomaticLength || size.y != AutomaticLength || paragraphs.x < 0 || paragraphs.y < 0 ||
-           GetNoteFontTracking(style->font) < closest ||
+           isCrowded(style->font) ||
            !std::ranges::all_of(std::array{CellFrameMargins, CellMargins, LineSpacing},
                                 [&](CellStyleCommand option) { return isHarmless(option, style); });
 }

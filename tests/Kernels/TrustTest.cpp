@@ -321,7 +321,7 @@ TEST_F(TrustInDocuments, IsNeededForWordsThatNobodySees)
 {
     for (std::string const cell :
          {R"(Cell[BoxData[RowBox[{"1", #}]], "Input"])", R"(Cell[TextData[{"1", #}], "Text"])"}) {
-        for (char const* const look : {"FontSize->0.01", "FontWeight->\"Bold\""}) {
+        for (char const* const look : {"FontSize->0.01", "FontTracking->-50", "FontWeight->\"Bold\""}) {
             const std::string words = R"(StyleBox["+evil", )" + std::string(look) + "]";
             const LiveOwner<Notebook> sent =
                 test::makeNotebook(std::string(cell).replace(cell.find('#'), 1, words));
@@ -403,6 +403,7 @@ TEST_F(TrustInDocuments, IsNeededForCallsThatTextsHide)
         {"GraphicsBox[InsetBox[" + call + ", {9, 9}], PlotRange -> {{0, 1}, {0, 1}}]", true},
         {R"~(GraphicsBox[{}, PlotLabel -> RowBox[{"12", "(", RowBox[{"sin", "(", "x", ")"}], ")"}]])~",
          false},
+        {R"~(GraphicsBox[InsetBox[Cell["speed (m/s)", "Text"], {9, 9}]])~", false},
         {"AdjustmentBox[" + call + ", BoxMargins -> {{-60, 0}, {0, 0}}]", true},
         {R"~(AdjustmentBox[RowBox[{"system", " ", "(", "1", ")"}], BoxMargins -> {{-60, 0}, {0, 0}}])~",
          true},
