@@ -154,7 +154,7 @@ private:
     static bool showsItsCalls(cellRecord& cell)
     {
         return isPicture(cell) || !factsOf(cell).holdsCalls ||
-               !(MayHidePart(cell.style()) || remembered<hasLongGap>(cell) ||
+               !(MayHidePart(cell) || remembered<hasLongGap>(cell) ||
                  (HasEndlessLines(cell.style()) && remembered<hasLongLine>(cell)));
     }
 

@@ -126,14 +126,35 @@ bool isLegible(sNoteFont const* font, sNoteFont const* plain)
            font->isOutlined == plain->isOutlined;
 }
 
+// Of those that decide how a cell and its boxes look.
+template <class Test>
+bool areLooks(Test const& test)
+{
+    return std::ranges::all_of(AllStyleOptions(), [&](CellStylePlace const& place) {
+        const StyleLevel level = StyleLevel(StyleOptionLevel(place.option));
+        return !int(place.option) || level < StyleLevel::Cell || level == StyleLevel::Internal ||
+               test(place.option);
+    });
+}
+
 bool looksLike(sCellStyle const* style, sCellStyle const* plain)
 {
     return style->boxOptions == plain->boxOptions && isLegible(style->font, plain->font) &&
-           std::ranges::all_of(AllStyleOptions(), [&](CellStylePlace const& place) {
-               const StyleLevel level = StyleLevel(StyleOptionLevel(place.option));
-               return !int(place.option) || level < StyleLevel::Cell || level == StyleLevel::Internal ||
-                      OptionValueRead(style, place.option) == OptionValueRead(plain, place.option) ||
-                      isHarmless(place.option, style);
+           areLooks([&](CellStyleCommand option) {
+               return OptionValueRead(style, option) == OptionValueRead(plain, option) ||
+                      isHarmless(option, style);
+           });
+}
+
+// Scripts can be too small to be seen, and columns too narrow.
+bool hasPlainFormula(cellRecord const& cell)
+{
+    constexpr CellStyleCommand harmless[] = {ImageMargins, ImageSize, PageWidth, TextAlignment};
+    sCellStyle const* const own = cell.ownStyle();
+    return own->boxOptions == CellStyleWithoutValues(GetBaseCellStyle())->boxOptions &&
+           areLooks([&](CellStyleCommand option) {
+               return !CellStyleSetsOption(own, option) || isHarmless(option, cell.style()) ||
+                      std::ranges::find(harmless, option) != std::end(harmless);
            });
 }
 
@@ -197,12 +218,13 @@ bool AreWordsHidden(sCellStyle const* style, Notebook const* notebook)
            (notebook && isUnseen(style->font) && !IsCodeTrusted(*notebook));
 }
 
-bool MayHidePart(sCellStyle const* style)
+bool MayHidePart(cellRecord const& cell)
 {
+    sCellStyle const* const style = cell.style();
     const NPoint size = GetCellStylePoint(style, CellSize);
     const auto paragraphs = GetCellStyleFloatPoint(style, ParagraphSpacing);
     return size.x != AutomaticLength || size.y != AutomaticLength || paragraphs.x < 0 || paragraphs.y < 0 ||
-           isCrowded(style->font) ||
+           isCrowded(style->font) || (cell.type == CellType::Typeset && !hasPlainFormula(cell)) ||
            !std::ranges::all_of(std::array{CellFrameMargins, CellMargins, LineSpacing},
                                 [&](CellStyleCommand option) { return isHarmless(option, style); });
 }

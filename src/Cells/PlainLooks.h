@@ -28,7 +28,7 @@ bool AreWordsHidden(sCellStyle const* style, Notebook const* notebook);
 
 // A cell of a fixed size shows the beginning alone, and where nothing keeps lines and letters apart some of
 // them lie outside.
-bool MayHidePart(sCellStyle const* style);
+bool MayHidePart(cellRecord const& cell);
 // Lines that go on behind the window's edge.
 bool HasEndlessLines(sCellStyle const* style);
 bool HoldsLongLine(std::u16string_view text);

@@ -448,6 +448,14 @@ TEST_F(TrustInDocuments, IsNeededForCallsThatCellsCutOff)
             const LiveOwner<Notebook> sent = test::makeNotebook(cell);
             EXPECT_EQ(HoldsCode(*sent->cells.first()), isHidden) << cell;
         }
+    for (auto const& [option, isHidden] : {std::pair("CellLabel -> \"Out[1]=\", FontSize -> 14", false),
+                                           std::pair("ScriptMinSize -> 0.01", true),
+                                           std::pair("GridBoxOptions -> {GridBoxItemSize -> 0}", true)}) {
+        const LiveOwner<Notebook> sent = test::makeNotebook(
+            R"(Cell[BoxData[SuperscriptBox["x", RowBox[{"Run", "[", "1", "]"}]]], "Output", )" +
+            std::string(option) + "]");
+        EXPECT_EQ(HoldsCode(*sent->cells.first()), isHidden) << option;
+    }
     Clipboard typed;
     typed.clear(foreign->origin);
     typed.setPiece(MakePieceOfText(FromUTF8("x;" + gap + "Run[1]"), typed.notebook()));
