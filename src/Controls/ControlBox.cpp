@@ -192,8 +192,19 @@ void ControlBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, boo
     invalidateFormat();
 }
 
+void ControlBox::noteKernel(EvaluationContext const& context)
+{
+    const int kernel = GetEvaluationServices().kernelNumberAt(context);
+    if (kernel != 0 && evaluatedIn != 0 && kernel != evaluatedIn)
+        markStale(WholeObjectSubID);
+    if (kernel != 0)
+        evaluatedIn = kernel;
+}
+
 void ControlBox::refreshValues(EvaluationContext& context)
 {
+    if (value() && isDynamic(*value()))
+        noteKernel(context);
     if (isCopied && !GetEvaluationServices().isCopy(context.notebook())) {
         isCopied = false;
         markStale(WholeObjectSubID);

@@ -93,6 +93,8 @@ public:
     // The only way to another value: it goes through the Dynamic, to whatever that stands for. Where that may
     // not be, the user is asked, and it stays as it was.
     void setValue(ExprRef newValue, ChangePhase phase = ChangePhase::AllAtOnce);
+    // The number of the kernel that knows them; 0 before there was one.
+    int kernelOfValues() const { return evaluatedIn; }
     // The next layout asks for it again. WholeObjectSubID means all of them.
     virtual void markStale(EvaluationSubID subID);
     // A kernel has answered. A settled value is not asked for again.
@@ -158,6 +160,8 @@ protected:
     // The frame is that of the whole control without its outer margins.
     virtual void drawControl(NGraphics& /*graphics*/, NRect const& /*frame*/) const {}
     virtual void refreshValues(EvaluationContext& context);
+    // Another one may give another value.
+    void noteKernel(EvaluationContext const& context);
     void storeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled);
     // For the layout itself, which shows the new value anyhow.
     bool assign(EvaluationContext& context, ExprObject const* newValue, ChangePhase phase);
@@ -191,6 +195,7 @@ private:
     std::array<OptionValueRef, ValueCount> values;
     std::array<bool, ValueCount> given{};
     LiveOwner<ControlHandle> own;
+    int evaluatedIn = 0;
     bool pressed = false;
     bool isInitialized = false; // the variable has been given a value, or needed none
     bool isCopied = false;      // and nobody would tell it of changes yet

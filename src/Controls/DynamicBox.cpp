@@ -112,7 +112,7 @@ DynamicBox::DynamicBox(DynamicBox const& other)
 DynamicBox::~DynamicBox()
 {
     if (atEnd)
-        GetEvaluationServices().evaluateLater(evaluatedIn, atEnd.get());
+        GetEvaluationServices().evaluateLater(kernelOfValues(), atEnd.get());
 }
 
 // The content comes with the value.
@@ -155,16 +155,6 @@ void DynamicBox::refresh(FormatInfo const& info)
     initialization.run(context, option(Option::Initialization).value());
     refreshValues(context);
     planLastAction(context);
-}
-
-// Another one may give another value.
-void DynamicBox::noteKernel(EvaluationContext const& context)
-{
-    const int kernel = GetEvaluationServices().kernelNumberAt(context);
-    if (kernel != 0 && evaluatedIn != 0 && kernel != evaluatedIn)
-        markStale(OwnValue);
-    if (kernel != 0)
-        evaluatedIn = kernel;
 }
 
 // The kernel that knows the box's values is told when it goes.

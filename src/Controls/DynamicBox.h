@@ -75,12 +75,10 @@ private:
     void takeExtent();
     void keepExtent(FormatInfo const& info);
     void planLastAction(EvaluationContext& context);
-    void noteKernel(EvaluationContext const& context);
     bool isEvaluatedOnce() const;
 
     ExprRef shown;
-    int evaluatedIn = 0; // the kernel that knows the box
-    ExprRef atEnd;       // what it is to do when the box goes
+    ExprRef atEnd; // what it is to do when the box goes
     CodePerKernel initialization;
     std::unique_ptr<ExtentHistory> history;
     bool isEvaluated = false; // there was an answer once

@@ -15,6 +15,7 @@
 #include "Kernels/KernelService.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
@@ -183,6 +184,25 @@ TEST(DynamicValues, AreAskedOfTheNextKernelWhereOneDidNotKnowThem)
         EXPECT_TRUE(showsInTheEnd(cell, shown)) << shownIn(cell);
     }
     QuitKernel(*FindKernel(InternCString("Python"), Launch::Never), true);
+}
+
+// It starts when somebody needs it, such as the first slider that is moved then.
+TEST(DynamicValues, AreAskedOfTheNextKernelAlsoWhereItStartsLater)
+{
+    test::connectKernels();
+    test::configureKernel("Later", "\"Executable\" -> \"" + test::programPath("QuorKernel") + '"');
+    const auto notebook =
+        test::makeNotebook(R"(Cell[BoxData[DynamicBox[ToBoxes[known, StandardForm]]], "Output"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    cellRecord& cell = *notebook->cells.first();
+    test::makeEvaluated(R"(Cell[BoxData["known=0.5"], "Input"])");
+    EXPECT_TRUE(showsInTheEnd(cell, "0.5")) << shownIn(cell);
+    CellListEdit(*notebook).setNotebookStyle(
+        SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Later"));
+    EXPECT_TRUE(showsInTheEnd(cell, "0.5")) << shownIn(cell);
+    FindKernel(InternCString("Later"), Launch::IfNeeded);
+    EXPECT_TRUE(showsInTheEnd(cell, "known")) << shownIn(cell);
+    QuitKernel(*FindKernel(InternCString("Later"), Launch::Never), true);
 }
 
 TEST(DynamicValues, FollowInOptionsOfCells)

@@ -165,15 +165,20 @@ void update(FEObj const& object, EvaluationSubID subID)
     CellChanged(*cell, CellChange::Layout);
 }
 
-void refresh(Box& box)
+// While they are laid out they see themselves that they have another kernel.
+bool refresh(Box& box, ValuesToRefresh which)
 {
-    if (ControlBox* const control = AsControl(&box)) {
+    const bool isAll = which == ValuesToRefresh::All;
+    ControlBox* const control = AsControl(&box);
+    bool isChanged = control && (isAll || control->kernelOfValues() != 0);
+    if (isChanged && isAll)
         control->markStale(WholeObjectSubID);
+    if (isChanged)
         box.invalidateFormat();
-    }
     for (BoxSlot const& child : box.children())
         if (child)
-            refresh(*child);
+            isChanged |= refresh(*child, which);
+    return isChanged;
 }
 
 class Triggers final : public OptionTriggers
@@ -231,25 +236,27 @@ void ShowValueAnew(UpdatedValue const& value)
         update(*object, value.subID);
 }
 
-void RefreshDynamicValues(Notebook& notebook)
+void RefreshDynamicValues(Notebook& notebook, ValuesToRefresh which)
 {
     for (CellList* const cells : {&notebook.dockedCells, &notebook.cells})
         for (cellRecord& cell : *cells)
             if (cell.content)
-                RefreshDynamicValues(cell);
+                RefreshDynamicValues(cell, which);
 }
 
-void RefreshDynamicValues(cellRecord& cell)
+void RefreshDynamicValues(cellRecord& cell, ValuesToRefresh which)
 {
+    bool isChanged = which == ValuesToRefresh::All;
     {
         const CellScope scope(cell);
         CellContent const* const content = scope.native();
         if (BoxDataBox* const root = content ? content->boxTree() : nullptr)
-            refresh(*root);
+            isChanged |= refresh(*root, which);
         for (cellRecord* const inside : scope.shown().inlineCells())
-            RefreshDynamicValues(*inside);
+            RefreshDynamicValues(*inside, which);
     }
-    CellChanged(cell, CellChange::Layout);
+    if (isChanged)
+        CellChanged(cell, CellChange::Layout);
 }
 
 void ProcessAutoUpdates()

@@ -35,9 +35,15 @@ bool AddUpdatesFromKernel(ExprObject const& numbers);
 // The next layout shows its present value.
 void ShowValueAnew(UpdatedValue const& value);
 
-// The same for everything dynamic in the cell or the notebook.
-void RefreshDynamicValues(cellRecord& cell);
-void RefreshDynamicValues(Notebook& notebook);
+// The same for everything dynamic in the cell or the notebook, or for what another kernel has answered than
+// the one that is asked there now.
+enum class ValuesToRefresh
+{
+    All,
+    OfOtherKernels
+};
+void RefreshDynamicValues(cellRecord& cell, ValuesToRefresh which = ValuesToRefresh::All);
+void RefreshDynamicValues(Notebook& notebook, ValuesToRefresh which = ValuesToRefresh::All);
 
 // The idle task. Each value is taken once in a pass: one that changes what it reads waits for the next. All
 // do while the user has suspended updating.

@@ -36,15 +36,16 @@ namespace {
 
 constexpr double SpokenVersion = 6.0;
 
-// Values that a kernel before it was asked for are known to nobody else.
+// Values that a kernel before it was asked for are known to nobody else. One that starts for the first time
+// may be another one for the notebook.
 void startupCompleted(PacketCall& call)
 {
     static Everlasting<std::set<std::string_view>> started;
     call.kernel->isReadyForDynamics = true;
-    if (started->insert(call.kernel->name).second)
-        return;
+    const bool isFirst = started->insert(call.kernel->name).second;
+    const ValuesToRefresh values = isFirst ? ValuesToRefresh::OfOtherKernels : ValuesToRefresh::All;
     for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
-        RefreshDynamicValues(*window->notebook());
+        RefreshDynamicValues(*window->notebook(), values);
 }
 
 void version(PacketCall& call)
