@@ -115,14 +115,16 @@ FileStamp StampOfFile(std::string const& path)
     return status ? stampOf(*status) : FileStamp();
 }
 
-void FollowFiles(std::vector<FileVersion> known, std::atomic<bool>& isLooking, void (*changed)())
+void FollowFiles(std::vector<FileVersion> known, GoneFile gone, std::atomic<bool>& isLooking,
+                 void (*changed)())
 {
     if (known.empty() || isLooking.exchange(true))
         return;
-    StartThread([known = std::move(known), &isLooking, changed] {
-        const bool isChanged = std::ranges::any_of(known, [](FileVersion const& version) {
+    StartThread([known = std::move(known), gone, &isLooking, changed] {
+        const bool isChanged = std::ranges::any_of(known, [gone](FileVersion const& version) {
             const FileStamp now = StampOfFile(version.path);
-            return now != version.stamp && now != FileStamp();
+            return now != version.stamp &&
+                   (now != FileStamp() || (gone == GoneFile::IsChanged && IsInReach(version.path)));
         });
         isLooking = false;
         if (isChanged)

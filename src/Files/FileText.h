@@ -23,9 +23,15 @@ struct FileVersion
     std::string path;
     FileStamp stamp;
 };
+enum class GoneFile
+{
+    IsChanged,
+    IsAwaited // what was read from it still counts
+};
 // Looks on a thread of its own whether other programs have written any of them since, and says so on the main
 // thread. A folder that never answers is asked once.
-void FollowFiles(std::vector<FileVersion> known, std::atomic<bool>& isLooking, void (*changed)());
+void FollowFiles(std::vector<FileVersion> known, GoneFile gone, std::atomic<bool>& isLooking,
+                 void (*changed)());
 
 // Programs that pass a notebook on may have put more than a line end between its lines; two lines of its
 // first comment show what. Answers whether there was something to mend.

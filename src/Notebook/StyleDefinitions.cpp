@@ -422,7 +422,7 @@ void FindStyleSheetsAgain()
 void FollowStyleSheetFiles()
 {
     static std::atomic<bool> isLooking = false;
-    FollowFiles(sheetFiles().versions(), isLooking, FindStyleSheetsAgain);
+    FollowFiles(sheetFiles().versions(), GoneFile::IsAwaited, isLooking, FindStyleSheetsAgain);
 }
 
 std::string FolderOfNotebook(Notebook const& notebook)

@@ -456,24 +456,28 @@ TEST_F(Opening, GivesNewNotebooksNamesThatNoOtherHas)
     EXPECT_TRUE(CloseAllNotebooks());
 }
 
-TEST_F(Opening, ReadsOpenStyleSheetsAgainForTheNotebooksThatHaveThem)
+TEST_F(Opening, ReadsOpenNotebooksAgainForOthersThatShowSomethingOfThem)
 {
     const auto sheetWith = [](std::string const& color) {
         return "Notebook[{Cell[StyleData[\"Text\"], FontColor -> " + color + "]}]";
     };
-    const std::string path = folder.write("House.nb", sheetWith("RGBColor[1, 0, 0]"));
-    MacWindow* const sheet = OpenFile(path);
-    MacWindow* const window = OpenFile(folder.write("a.nb", "Notebook[{Cell[\"a\", \"Text\"]}]"));
-    ASSERT_TRUE(sheet && window);
+    constexpr char Tagged[] = R"(Cell["a", "Section", CellTags -> "there"])";
+    MacWindow* const sheet = OpenFile(folder.write("House.nb", sheetWith("RGBColor[1, 0, 0]")));
+    MacWindow* const chapter = OpenFile(folder.write("one.nb", "Notebook[{" + std::string(Tagged) + "}]"));
+    MacWindow* const window = OpenFile(folder.write("a.nb", R"(Notebook[{
+        Cell[TextData[CounterBox["Section", {"one.nb", "there"}]], "Text"]}])"));
+    ASSERT_TRUE(sheet && chapter && window);
     folder.write("House.nb", sheetWith("RGBColor[0, 1, 0]"));
+    folder.write("one.nb", "Notebook[{Cell[\"new\", \"Section\"], " + std::string(Tagged) + "}]");
     MacEvent event(EventKind::WindowActivated);
     window->handleEvent(event);
     EXPECT_TRUE(test::eventually([&] {
         QCoreApplication::processEvents();
         return WriteCellText(*sheet->notebook()->cells.first()).find("RGBColor[0, 1, 0]") !=
-               std::string::npos;
+                   std::string::npos &&
+               chapter->notebook()->cells.size() == 2;
     }));
-    for (MacWindow* const open : {sheet, window})
+    for (MacWindow* const open : {sheet, chapter, window})
         CloseNotebook(*open->notebook());
 }
 

@@ -522,7 +522,7 @@ TEST(References, FollowFilesThatTheUserHasShownInNotebooksSavedElsewhere)
     NoDialogMode = isSilent;
 }
 
-TEST(References, ComeBackWithTheirFile)
+TEST(References, GoAndComeBackWithTheirFile)
 {
     test::loadDocuments();
     const test::TemporaryDirectory folder;
@@ -533,16 +533,17 @@ TEST(References, ComeBackWithTheirFile)
         Cell[BoxData[CounterBox["Section", {"other.nb", "there"}]], "Text"]}])")));
     cellRecord& cell = *notebook->cells.first();
     EXPECT_TRUE(shows(cell, "1"));
+    const auto comesToShow = [&](char const* text) {
+        return test::eventually([&] {
+            FollowReferencedFiles();
+            QCoreApplication::processEvents();
+            return shows(cell, text);
+        });
+    };
     std::filesystem::rename(other, folder / "held.nb");
-    UpdateReferringCells();
-    EXPECT_TRUE(shows(cell, "XXX"));
-    FollowReferencedFiles();
+    EXPECT_TRUE(comesToShow("XXX"));
     std::filesystem::rename(folder / "held.nb", other);
-    EXPECT_TRUE(test::eventually([&] {
-        FollowReferencedFiles();
-        QCoreApplication::processEvents();
-        return shows(cell, "1");
-    }));
+    EXPECT_TRUE(comesToShow("1"));
 }
 
 TEST(References, KeepTheirNamesInBooksThatScriptsWriteElsewhere)

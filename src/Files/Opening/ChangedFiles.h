@@ -10,8 +10,7 @@ class Notebook;
 // that.
 void MarkAsModifiedByFile(Notebook& notebook);
 
-// For one that somebody looks at. Without changes of its own it is read again, in the same place, and Undo
-// brings back what stood there; with changes its window tells of it. Where the file has gone or lacks its
-// end, the notebook stays as it is, and counts as modified until the file is whole. Nobody waits for the
-// file's folder.
+// Without changes of its own it is read again, in the same place, and Undo brings back what stood there; with
+// changes its window tells of it. Where the file has gone or lacks its end, the notebook stays as it is, and
+// counts as modified until the file is whole. Nobody waits for the file's folder.
 void FollowFileOfNotebook(LiveRef<Notebook> notebook);

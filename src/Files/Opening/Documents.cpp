@@ -78,7 +78,7 @@ public:
     LiveRef<Notebook> owner;
 
 private:
-    void followFiles() const;
+    static void followFiles();
 };
 
 Everlasting<std::vector<FERef<DocumentWindow>>> keptDocuments;
@@ -86,13 +86,11 @@ std::vector<FERef<DocumentWindow>>& documents = *keptDocuments;
 Everlasting<LiveRef<Notebook>> keptStartNotebook;
 LiveRef<Notebook>& startNotebook = *keptStartNotebook;
 
-// Of the notebook, and of all to which it owes its look and its numbers. An open style sheet counts as it
-// stands in its window.
-void DocumentWindow::followFiles() const
+// Of all notebooks: one owes its look and its numbers to others, as they stand in their windows.
+void DocumentWindow::followFiles()
 {
     for (FERef<DocumentWindow> const& document : documents)
-        if (document.get() == this || ShowsDefinitions(*document->owned))
-            FollowFileOfNotebook(*document->owned);
+        FollowFileOfNotebook(document->notebook());
     FollowStyleSheetFiles();
     FollowReferencedFiles();
 }

@@ -278,5 +278,10 @@ void FollowReferencedFiles()
         known.push_back({file.path, file.stamp});
     for (std::string const& path : awaitedFiles())
         known.push_back({path, {}});
-    FollowFiles(std::move(known), isLooking, UpdateReferringCells);
+    FollowFiles(std::move(known), GoneFile::IsChanged, isLooking, [] {
+        std::erase_if(unseenFiles(), [](UnseenFile const& file) {
+            return IsInReach(file.path) && StampOfFile(file.path) == FileStamp();
+        });
+        UpdateReferringCells();
+    });
 }
