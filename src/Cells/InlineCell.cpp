@@ -261,6 +261,13 @@ NRect RectInOutermostCell(cellRecord const& cell, NRect rect)
     return rect;
 }
 
+NRect AreaInOutermostCell(cellRecord const& cell, Box const& box)
+{
+    DrawingWorld world;
+    const NPoint origin = BoxComputeRootOffset(&box, world);
+    return RectInOutermostCell(cell, world.RectToScreen(box.boundingRect(origin.x, origin.y)));
+}
+
 NPoint PointFromOutermostCell(cellRecord const& cell, NPoint point)
 {
     if (!cell.isInline() || !cell.parentCell)

@@ -15,6 +15,8 @@ std::unique_ptr<EmbeddedCell> MakeEmbeddedCell(CellHandle cell);
 // From the coordinates of an inline cell to those of the cell around it.
 Transform2D PlaceInParentCell(cellRecord const& cell);
 NRect RectInOutermostCell(cellRecord const& cell, NRect rect);
+// Of a box in the formula that the cell holds.
+NRect AreaInOutermostCell(cellRecord const& cell, Box const& box);
 NPoint PointFromOutermostCell(cellRecord const& cell, NPoint point);
 // Whether an inline cell covers what is below it, and not only repeats the page or its surroundings.
 bool HasOwnGround(cellRecord const& cell, TypedColor const& background);

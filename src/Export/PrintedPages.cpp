@@ -1,7 +1,6 @@
 #include "Export/PrintedPages.h"
 
 #include "Cells/CellContent.h"
-#include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
@@ -21,7 +20,6 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/UserInterrupt.h"
-#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <map>
@@ -327,17 +325,14 @@ std::vector<PDFLink> PrintedPages::links(std::vector<PrintedSheet> const& sheets
         for (Piece const& piece : pages[std::size_t(sheet.page) - 1]) {
             cellRecord& cell = *piece.cell;
             places.try_emplace(&cell, number, onSheet(sheet, piece, {}).top);
-            const CellScope scope(cell);
-            VXRec const* const text = scope.shown().styledText();
-            for (ReadersLink const& link : text ? LinksForReaders(cell) : std::vector<ReadersLink>()) {
+            for (ReadersLink const& link : LinksForReaders(cell)) {
                 cellRecord const* const target =
                     link.address.empty() ? FindTaggedCell(*copy, link.tag) : nullptr;
                 if (link.address.empty() && !target)
                     continue;
-                for (NRect line : text->highlightRects(link.range.start, link.range.end)) {
-                    OffsetNRect(line, cell.frame.content.left, cell.frame.content.top);
-                    const FloatRect area = onSheet(sheet, piece, line);
-                    if (line.isEmpty() || area.top == area.bottom)
+                for (NRect const& inCell : link.areas) {
+                    const FloatRect area = onSheet(sheet, piece, inCell);
+                    if (area.top == area.bottom)
                         continue;
                     if (target)
                         targets.emplace_back(links.size(), target);

@@ -558,7 +558,10 @@ TEST(PrintedPages, HaveLinksForReadersOfTheDocument)
     const std::string list = R"(Cell[TextData[{"See ", ButtonBox["there", BaseStyle -> "Hyperlink",
         ButtonData -> "there"], " on ", CounterBox["Page", "there"], ", not ", CounterBox["Page", "gone"],
         ", and ", ButtonBox["the web", BaseStyle -> "Hyperlink",
-        ButtonData -> {URL["https://example.org/(a)b"], None}]}], "Text"], )";
+        ButtonData -> {URL["https://example.org/(a)b"], None}], ", ",
+        Cell[BoxData[GridBox[{{"in", CounterBox["Page", "there"]}}]]]}], "Text"], Cell[BoxData[GridBox[{{
+        ButtonBox["a", BaseStyle -> "Hyperlink", ButtonData -> "there"], CounterBox["Page", "there"],
+        Cell[TextData[{"b", CounterBox["Page", "there"]}], "Text"]}}]], "Output"], )";
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(list + paragraphs(100) + R"(, Cell["a", "Section", CellTags -> "there"])");
     const std::string document = DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::PDF, {});
@@ -568,11 +571,11 @@ TEST(PrintedPages, HaveLinksForReadersOfTheDocument)
             ++found;
         return found;
     };
-    EXPECT_EQ(count("/Subtype/Link"), 3);
+    EXPECT_EQ(count("/Subtype/Link"), 7);
     EXPECT_EQ(count("/URI(https://example.org/\\(a\\)b)"), 1);
     const std::size_t lastPage = document.rfind("/Type /Page\n"),
                       number = document.rfind('\n', document.rfind(" 0 obj", lastPage)) + 1;
-    EXPECT_EQ(count("/Dest[" + document.substr(number, document.find(' ', number) - number) + " 0 R/XYZ"), 2);
+    EXPECT_EQ(count("/Dest[" + document.substr(number, document.find(' ', number) - number) + " 0 R/XYZ"), 6);
 }
 
 // A table of contents says the same in a window, and in a text made of it.

@@ -1,11 +1,16 @@
 #include "Cells/Styled/TextLinks.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxOptionPlaces.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
+#include "Cells/InlineCell.h"
 #include "Cells/Styled/TextStyles.h"
+#include "Controls/ButtonBox.h"
+#include "Controls/ValueBox.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluator.h"
 #include "Expressions/MakeExpr.h"
@@ -24,6 +29,8 @@
 #include "Text/Editing/HotText.h"
 #include "Text/VXRec.h"
 
+#include <algorithm>
+#include <iterator>
 #include <string>
 
 namespace {
@@ -228,23 +235,47 @@ static std::string webAddressOf(EvaluationContext const& context, ExprObject con
     return file && (IsURL(file) || IsWebAddress(file)) ? file : "";
 }
 
+// Null when the box does not act as one.
+static ExprRef callOfLink(Box const& box)
+{
+    if (auto const* const button = dynamic_cast<ButtonBox const*>(&box))
+        return button->isLink() ? button->call({}) : nullptr;
+    return dynamic_cast<ValueBox const*>(&box) ? CallOfReference(*box.metaclass()) : nullptr;
+}
+
 std::vector<ReadersLink> LinksForReaders(cellRecord& cell)
 {
     const CellScope scope(cell);
     const EvaluationContext context(cell);
     std::vector<ReadersLink> links;
-    for (ContentSelection::Range const range : LinksIn(cell)) {
-        VXRec const& text = *scope.shown().styledText();
-        const ExprRef call = callOf(cell, text, *HotTextAt(text, range.start));
+    const auto add = [&](ExprRef const& call, std::vector<NRect> areas) {
         const ExprRef packet = call ? placeToGoTo(context, *call) : nullptr;
         if (!packet)
-            continue;
+            return;
         ExprObject const* const target = packet->part(1, 1)->part(1);
         if (std::string address = webAddressOf(context, *call); !address.empty())
-            links.push_back({range, URLForOthers(address), {}});
+            links.push_back({std::move(areas), URLForOthers(address), {}});
         else if (target->isString())
-            links.push_back({range, {}, target->text()});
+            links.push_back({std::move(areas), {}, target->text()});
+    };
+    for (ContentSelection::Range const range : LinksIn(cell)) {
+        VXRec const& text = *scope.shown().styledText();
+        std::vector<NRect> lines;
+        for (NRect line : text.highlightRects(range.start, range.end)) {
+            OffsetNRect(line, cell.frame.content.left, cell.frame.content.top);
+            if (!line.isEmpty())
+                lines.push_back(RectInOutermostCell(cell, line));
+        }
+        add(callOf(cell, text, *HotTextAt(text, range.start)), std::move(lines));
     }
+    if (BoxDataBox* const root = scope.shown().boxTree())
+        FindInTree(root, [&](Box const& box) {
+            if (const ExprRef call = callOfLink(box))
+                add(call, {AreaInOutermostCell(cell, box)});
+            return false;
+        });
+    for (cellRecord* const inside : scope.shown().inlineCells())
+        std::ranges::move(LinksForReaders(*inside), std::back_inserter(links));
     return links;
 }
 

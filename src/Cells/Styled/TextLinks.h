@@ -23,9 +23,10 @@ ExprRef CallOfSelectedLink(Notebook& notebook);
 // All that act, from front to back.
 std::vector<ContentSelection::Range> LinksIn(cellRecord& cell);
 // Those that readers of a document can follow: to an address on the web, or to the cell that has the tag.
+// Also in formulas and tables.
 struct ReadersLink
 {
-    ContentSelection::Range range;
+    std::vector<NRect> areas; // in the outermost cell
     std::string address, tag;
 };
 std::vector<ReadersLink> LinksForReaders(cellRecord& cell);

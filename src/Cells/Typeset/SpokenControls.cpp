@@ -3,8 +3,6 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxSearch.h"
-#include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
@@ -155,13 +153,6 @@ void describeValue(ControlBox const& control, ReadableControl& told)
                                             : SpokenText(*control.child(0));
 }
 
-NRect areaOf(Box const& box, cellRecord const& cell)
-{
-    DrawingWorld world;
-    const NPoint origin = BoxComputeRootOffset(&box, world);
-    return RectInOutermostCell(cell, world.RectToScreen(box.boundingRect(origin.x, origin.y)));
-}
-
 // The note of a button that shows no words, only places of a formula to fill in.
 std::u16string noteOf(ControlBox const& control)
 {
@@ -239,7 +230,7 @@ private:
         each.role = roleOf(control);
         each.isEnabled = control.isEnabled();
         each.hasKeys = &control == selected;
-        each.area = areaOf(control, cell);
+        each.area = AreaInOutermostCell(cell, control);
         each.name = hasPlaces(control) ? noteOf(control) : std::u16string();
         if (each.name.empty())
             each.name = hasLabel(control)         ? SpokenText(control)
