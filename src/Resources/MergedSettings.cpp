@@ -116,8 +116,13 @@ void compare(SettingName const& name, Versions const& rules, OtherSettings& othe
     const auto valueOf = [](ExprRef const& rule) { return rule ? rule->part(2) : nullptr; };
     ExprObject const *const before = valueOf(rules.before), *const own = valueOf(rules.own),
                             *const theirs = valueOf(rules.theirs);
-    if (!theirs || theirs == before || theirs == own || isTool(name))
+    if (theirs == before || theirs == own || isTool(name))
         return;
+    if (!theirs) {
+        if (own == before && !isNotedByProgram(name))
+            others.reset.push_back(ruleFor(name, rules.before));
+        return;
+    }
     const NMenuCommand option = OptionNumberFromName(name.second, OptionNumberFromName(name.first));
     if (own == before)
         others.changed.push_back(ruleFor(name, rules.theirs));

@@ -10,6 +10,8 @@
 struct OtherSettings
 {
     std::vector<ExprRef> changed;
+    // Rules of those that it has reset: they stand in its file no more.
+    std::vector<ExprRef> reset;
     // Changed here as well, and only one value can stay.
     std::vector<ExprRef> disputed;
 };

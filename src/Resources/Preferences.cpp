@@ -265,21 +265,45 @@ bool isChangedElsewhere()
     return known.path == GetCurrentPreferencesPath() && !(stampOf(known.path) == known);
 }
 
+// By a clean start, which puts the settings aside: nobody has reset them.
+bool isBegunAnew()
+{
+    const PathParts path = SplitPath(GetCurrentPreferencesPath());
+    FileStamp const& known = state().stamp;
+    const std::vector<std::string> files =
+        ListDirectory(path.directory, {}).value_or(std::vector<std::string>());
+    return std::ranges::any_of(files, [&](std::string const& file) {
+        const std::optional<struct stat> status =
+            SplitPath(file).name.starts_with(path.name + ".old") ? StatusOfFile(file) : std::nullopt;
+        return status &&
+               std::pair(std::int64_t(status->st_ctim.tv_sec), std::int64_t(status->st_ctim.tv_nsec)) >
+                   std::pair(known.seconds, known.nanoseconds);
+    });
+}
+
 OtherSettings settingsOfOthers()
 {
     if (!isChangedElsewhere())
         return {};
     std::ifstream file(GetCurrentPreferencesPath(), std::ios::binary);
-    return SettingsChangedElsewhere(preferencesText(state().settings), preferencesText(GetGlobalCellStyle()),
-                                    {std::istreambuf_iterator<char>(file), {}});
+    OtherSettings others =
+        SettingsChangedElsewhere(preferencesText(state().settings), preferencesText(GetGlobalCellStyle()),
+                                 {std::istreambuf_iterator<char>(file), {}});
+    if (isBegunAnew())
+        others.reset.clear();
+    return others;
 }
 
-void takeOver(std::vector<ExprRef> const& rules)
+void takeOver(std::vector<ExprRef> const& changed, std::vector<ExprRef> const& reset = {})
 {
     sCellStyle* settings = GetGlobalCellStyle();
-    for (ExprRef const& rule : rules)
+    for (ExprRef const& rule : changed)
         settings = StyleWithRule(settings, rule.get(), nullptr);
-    if (settings && !rules.empty())
+    for (ExprRef const& rule : reset) {
+        ExprObject const* const named[] = {rule.get()};
+        settings = ReadCellStyleFromExprs(named, settings, {.remove = true});
+    }
+    if (settings && !(changed.empty() && reset.empty()))
         ApplyGlobalOptionChanges(settings);
 }
 
@@ -352,7 +376,7 @@ void SavePreferences(bool force)
     const bool mayAsk =
         preferences.question && !force && !ServerMode && globalOption(CellStyleCommand::MultilaunchWarning);
     OtherSettings others = settingsOfOthers();
-    takeOver(others.changed);
+    takeOver(others.changed, others.reset);
     if (mayAsk && !others.disputed.empty())
         askBeforeWriting(std::move(others.disputed));
     else

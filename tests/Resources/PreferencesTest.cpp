@@ -90,6 +90,15 @@ protected:
         PreferencesChanged(false);
     }
 
+    void saveAnotherOption()
+    {
+        ApplyGlobalOptionChanges(
+            SetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::ShowFrameRateCounter, true));
+        PreferencesChanged(false);
+        timers.fire();
+        SavePreferences(false);
+    }
+
     std::string homePage() { return GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::HomePage); }
 
     std::string text(std::string const& name = "init.q")
@@ -240,11 +249,7 @@ TEST_F(Preferences, TakeOverWhatAnotherCopyHasChanged)
     });
     start();
     root.write("FrontEnd/init.q", "SetOptions[$FrontEnd, HomePage -> \"two\"]");
-    ApplyGlobalOptionChanges(
-        SetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::ShowFrameRateCounter, true));
-    PreferencesChanged(false);
-    timers.fire();
-    SavePreferences(false);
+    saveAnotherOption();
     EXPECT_EQ(homePage(), "two");
     EXPECT_NE(text().find("\"two\""), std::string::npos);
     EXPECT_NE(text().find("ShowFrameRateCounter"), std::string::npos);
@@ -282,6 +287,8 @@ TEST_F(Preferences, HoldWhatTwoCopiesHaveAdded)
         {"", "StyleSheetPath->{\"~~userbase/SystemFiles/FrontEnd/StyleSheets\", \"/theirs\"}",
          "StyleSheetPath->{\"~~top/SystemFiles/FrontEnd/StyleSheets\", \"/own\"}",
          "StyleSheetPath->{\"/own\", \"/theirs\"}"},
+        {"HomePage->\"one\", SpellingDictionaries->{\"CorrectWords\"->{\"a\"}}", "",
+         "ShowFrameRateCounter->True", "ShowFrameRateCounter->True"},
         {"", "NotebookBrowseDirectory->\"/theirs\"", "NotebookBrowseDirectory->\"/own\"",
          "NotebookBrowseDirectory->\"/own\""},
     };
@@ -300,6 +307,16 @@ TEST_F(Preferences, HoldWhatTwoCopiesHaveAdded)
         EXPECT_EQ(ParseStringToExpr(text()), ParseStringToExpr(fileWith(merged))) << text();
         EXPECT_EQ(questions, asked) << own;
     }
+}
+
+TEST_F(Preferences, OfThisCopyStayWhenAnotherBeginsAnew)
+{
+    const std::string path = root.write("FrontEnd/init.q", "SetOptions[$FrontEnd, HomePage -> \"one\"]");
+    start();
+    std::filesystem::rename(path, path + ".old");
+    root.write("FrontEnd/init.q", noOptions);
+    saveAnotherOption();
+    EXPECT_EQ(homePage(), "one");
 }
 
 TEST_F(Preferences, OfAnotherCopyAreNotReplacedWithoutAsking)
