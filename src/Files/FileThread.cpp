@@ -12,7 +12,7 @@
 #include <cerrno>
 #include <cstring>
 
-static bool isTypingOn()
+bool IsTypingOn()
 {
     return FindQueuedEvent([](MacEvent const& event) {
         return event.kind == EventKind::TextTyped ||
@@ -39,7 +39,7 @@ bool WaitForFileThread(TextResource text, std::function<bool()> const& hasEnded,
         if (waited >= briefly &&
             (CommandPeriodPending() || IsUserInterrupting())) // or a time limit has passed
             return false;
-        if (!saved.empty() && waited >= patience && isTypingOn() && !IsInReach(saved)) {
+        if (!saved.empty() && waited >= patience && IsTypingOn() && !IsInReach(saved)) {
             ReportError(TextResource::saveFailed, std::strerror(ETIMEDOUT));
             return false;
         }

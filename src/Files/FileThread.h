@@ -18,6 +18,9 @@
 
 enum class TextResource : int;
 
+// Whether keys wait that are no commands.
+bool IsTypingOn();
+
 // Asks again and again, until the answer is yes or the user gives up. When `saved` names a file on a disk
 // that is silent, to type on is to give up: what waits in the keyboard's queue would go with a program that
 // is ended.

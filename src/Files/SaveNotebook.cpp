@@ -8,6 +8,7 @@
 #include "Files/FileThread.h"
 #include "Files/FileTypes.h"
 #include "Files/GeneratedPackage.h"
+#include "Files/LateSaves.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/FileCommands.h"
@@ -81,6 +82,8 @@ Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path, Fil
         ReportError(TextResource::saveTargetIsOpen);
         return Goal::Nowhere;
     }
+    if (!AwaitLateSave(*notebook))
+        return Goal::Nowhere;
     const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
     const auto target = CallOnFileThread(
         TextResource::writingFileProgress,
@@ -98,9 +101,10 @@ Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path, Fil
         return Goal::Nowhere;
     }
     const bool isAgreed = agreedAbout == target->stamp;
+    const bool isKnown =
+        known && (target->stamp == known->facts.stamp || target->stamp == VersionOfLateSave(*notebook));
     const bool isChanged =
-        !isAgreed && isOwnFile && known &&
-        (!target->exists || (target->stamp != known->facts.stamp && !holdsText(path, *known)));
+        !isAgreed && isOwnFile && known && (!target->exists || (!isKnown && !holdsText(path, *known)));
     if (!notebook)
         return Goal::Nowhere;
     if (isChanged && ofOthers == FileOfOthers::Stays) {
@@ -128,51 +132,36 @@ Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path, Fil
     return Goal::OldFile;
 }
 
-void reportFailure(std::string const& path, FileWriting const& writing)
-{
-    if (writing.error == ENOSPC || writing.error == EDQUOT)
-        ReportError(TextResource::diskFull, path);
-    else if (writing.isMade)
-        ReportError(TextResource::saveFailed, std::strerror(writing.error));
-    else if (writing.error == ENOTDIR)
-        ReportError(TextResource::directoryIsFile, std::filesystem::path(path).parent_path().string(), path);
-    else
-        ReportError(TextResource::cannotCreateFile, path);
-}
-
-// The file as it is then; null when it could not be written.
-FERef<NotebookFile> writeFile(std::string const& path, ReferringText text, NotebookFile const* known,
-                              FileFacts facts, Goal place)
+// The file as it is then; null when it could not be written yet. The notebook is the one that it belongs to.
+FERef<NotebookFile> writeFile(Notebook const* notebook, std::string const& path, ReferringText text,
+                              NotebookFile const* known, FileFacts facts, Goal place)
 {
     const LineEnds lineEnds = known ? known->facts.lineEnds : LineEnds();
-    // The thread holds all that it uses, for it may outlive the wait.
     const auto characters = std::make_shared<std::string>();
-    const auto isGivenUp = std::make_shared<std::atomic<bool>>(false);
     auto write = [=, text = std::move(text), before = known ? known->shared() : SharedText(),
-                  units = facts.units] {
+                  units = facts.units](std::atomic<bool> const& isGivenUp) {
         *characters = WholeText(text);
         if (!lineEnds.changeNothing())
             *characters = lineEnds.write(*characters, before.text);
         const std::string converted =
             units == TextUnits::Bytes ? std::string() : WithTextUnits(*characters, units);
         std::string const& bytes = units == TextUnits::Bytes ? *characters : converted;
-        return place == Goal::OldFile ? OverwriteFileText(path, bytes, *isGivenUp)
-                                      : ReplaceFileText(path, bytes, *isGivenUp);
+        return place == Goal::OldFile ? OverwriteFileText(path, bytes, isGivenUp)
+                                      : ReplaceFileText(path, bytes, isGivenUp);
     };
-    const std::optional<FileWriting> writing =
-        CallOnFileThread(TextResource::writingFileProgress, std::move(write), path);
-    if (!writing) {
-        *isGivenUp = true;
+    const std::optional<FileStamp> stamp = SaveBesideUser(notebook, path, std::move(write));
+    if (!stamp)
         return nullptr;
-    }
-    if (writing->error) {
-        reportFailure(path, *writing);
-        return nullptr;
-    }
-    facts.stamp = writing->stamp;
+    facts.stamp = *stamp;
     if (!lineEnds.changeNothing())
         facts.lineEnds = LineEnds::normalize(*characters);
     return FERef<NotebookFile>::make(std::move(*characters), facts);
+}
+
+// Null for a copy, and for one that is about to get this file.
+Notebook const* ownerOf(Notebook const& notebook, std::string const& path, bool takesOver)
+{
+    return takesOver && path == notebook.filePath ? &notebook : nullptr;
 }
 
 void belongTo(Notebook& notebook, std::string const& path)
@@ -208,7 +197,8 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
     if (takesOver && folder != FolderOfNotebook(notebook))
         KeepStyleSheetFrom(notebook, folder);
     NotebookWriter writer(notebook, options, folder);
-    const FERef<NotebookFile> file = writeFile(path, writer.writeReferring(), known, {}, place);
+    const FERef<NotebookFile> file =
+        writeFile(ownerOf(notebook, path, takesOver), path, writer.writeReferring(), known, {}, place);
     if (!file || !takesOver)
         return bool(file);
     for (NotebookWriter::CellPlace const& written : writer.places()) {
@@ -228,7 +218,8 @@ bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const*
     const FileFacts ofNewFile{.distances = {.behind = 1}}; // its last line has an end
     FileFacts facts = known ? known->facts : ofNewFile;
     std::string text = TextOfNotebook(notebook, facts);
-    const FERef<NotebookFile> file = writeFile(path, {std::move(text), {}}, known, facts, place);
+    const FERef<NotebookFile> file =
+        writeFile(ownerOf(notebook, path, takesOver), path, {std::move(text), {}}, known, facts, place);
     if (!file || !takesOver)
         return bool(file);
     notebook.stored = {file};
@@ -242,7 +233,8 @@ bool writePackage(Notebook& notebook, std::string const& path, NotebookFile cons
     PackageWriter writer(notebook, known);
     writer.useCodes(std::move(forms.codes));
     std::string text = writer.write();
-    const FERef<NotebookFile> file = writeFile(path, {std::move(text), {}}, known, writer.facts(), place);
+    const FERef<NotebookFile> file = writeFile(ownerOf(notebook, path, takesOver), path,
+                                               {std::move(text), {}}, known, writer.facts(), place);
     if (!file || !takesOver)
         return bool(file);
     for (cellRecord* const cell : writer.changed())
@@ -370,7 +362,7 @@ bool SaveForOthers(std::string const& path, std::string text)
     else if (target && target->exists && !target->isWritable)
         ReportError(TextResource::fileNotWritable, path);
     else if (target)
-        return bool(writeFile(path, {std::move(text), {}}, nullptr, {},
+        return bool(writeFile(nullptr, path, {std::move(text), {}}, nullptr, {},
                               target->isReplaceable ? Goal::NewFile : Goal::OldFile));
     return false;
 }

@@ -11,6 +11,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/NoteCommands.h"
+#include "Platform/EventUtilities.h"
 #include "Platform/MacWindow.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
@@ -294,6 +295,35 @@ TEST_F(Recovery, KeepsWhatWasTypedBeforeAFileCallThatLasts)
     type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"kept ");
     const auto waitForCopy = [] { return test::eventually([] { return !keptFiles().empty(); }); };
     EXPECT_EQ(CallOnFileThread(TextResource::writingFileProgress, waitForCopy), true);
+}
+
+// The disk answers, but takes its time.
+TEST_F(Recovery, LeavesASlowSaveAloneForWhoeverTypesOn)
+{
+    Notebook& notebook = openFile(R"(Notebook[{Cell["one", "Text"]}])");
+    const auto isInFile = [this](std::string const& text) {
+        return test::readFile(folder / "a.nb").find(text) != std::string::npos;
+    };
+    NoDialogMode = true; // nobody agrees to replace anything
+    for (const bool isWaitedFor : {false, true}) {
+        type(notebook, u"saved ");
+        isDiskSilent = true;
+        MacEvent press = KeyPress("a");
+        press.window = notebook.window();
+        press.post();
+        EXPECT_FALSE(SaveNotebook(notebook));
+        DiscardQueuedKeys();
+        type(notebook, isWaitedFor ? u"and " : u"later ");
+        EXPECT_TRUE(notebook.isModified());
+        std::thread disk([=] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(isWaitedFor ? 300 : 0));
+            isDiskSilent = false;
+        });
+        EXPECT_TRUE(isWaitedFor || test::eventually([&] { return isInFile("\"saved one"); }));
+        EXPECT_TRUE(SaveNotebook(notebook));
+        disk.join();
+    }
+    EXPECT_TRUE(isInFile("and saved later saved one"));
 }
 
 // Photographs were put in, and the notebook is saved at once.

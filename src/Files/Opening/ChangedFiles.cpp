@@ -4,6 +4,7 @@
 #include "Cells/ContentSelection.h"
 #include "Editing/Undo.h"
 #include "Files/FileText.h"
+#include "Files/LateSaves.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Packages/WritePackage.h"
@@ -140,12 +141,14 @@ enum class FileChange
 };
 
 // What was touched and holds the same text has not changed.
-FileChange changeOf(std::string const& path, FileStamp const& known,
+FileChange changeOf(std::string const& path, FileStamp const& known, FileStamp const& late,
                     std::function<bool(std::string_view)> const& isKnown, bool isNotebook)
 {
     const FileStamp stamp = StampOfFile(path);
     if (stamp == known || stamp == FileStamp())
         return stamp == known ? FileChange::None : FileChange::Absence;
+    if (stamp == late)
+        return FileChange::None;
     FileText file = ReadFileText(path);
     TakeTextUnits(file.text);
     LineEnds::normalize(file.text);
@@ -303,13 +306,17 @@ void FollowFileOfNotebook(LiveRef<Notebook> notebook)
     NotebookFile const* const known = notebook ? FileOfNotebook(*notebook) : nullptr;
     if (!known || notebook->filePath.empty() || notebook->needsNewName || IsHelpBrowser(*notebook))
         return;
+    const std::optional<FileStamp> late = VersionOfLateSave(*notebook);
+    if (!late)
+        return;
     static Everlasting<std::unordered_map<int, std::atomic<bool>>> looks;
     std::atomic<bool>& isLooking = (*looks)[notebook->number]; // a folder that never answers is asked once
     if (isLooking.exchange(true))
         return;
-    const auto look = [path = notebook->filePath, stamp = known->facts.stamp, isKnown = known->comparison(),
-                       number = notebook->number, isNotebook = !isText(*notebook), &isLooking] {
-        const FileChange change = changeOf(path, stamp, isKnown, isNotebook);
+    const auto look = [path = notebook->filePath, stamp = known->facts.stamp, late = *late,
+                       isKnown = known->comparison(), number = notebook->number,
+                       isNotebook = !isText(*notebook), &isLooking] {
+        const FileChange change = changeOf(path, stamp, late, isKnown, isNotebook);
         isLooking = false;
         CallOnMainThread([=] {
             Notebook* const open = NotebookFromNumber(number);

@@ -4,6 +4,7 @@
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/FileOpeners.h"
+#include "Files/LateSaves.h"
 #include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/FindFile.h"
@@ -116,6 +117,7 @@ void close(Notebook& notebook)
         documents, [&](FERef<DocumentWindow> const& window) { return window->notebook() == &notebook; });
     if (found == documents.end())
         return;
+    AwaitLateSave(notebook);
     KeepPalettePlace(notebook);
     ForgetKeptNotebook(notebook);
     const FERef<DocumentWindow> window = *found;

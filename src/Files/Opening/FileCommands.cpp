@@ -1,4 +1,5 @@
 #include "Files/Opening/FileCommands.h"
+#include "Files/LateSaves.h"
 
 #include "Cells/CellOperations.h"
 #include "Files/FileText.h"
@@ -261,6 +262,7 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
         return notebook->history().showAgain();
     if (!notebook || notebook->filePath.empty() || (asks && !agreesToRevert(*notebook)) || !notebook)
         return false;
+    AwaitLateSave(*notebook);
     if (!ReadNoteFile(notebook, notebook->filePath) || !notebook)
         return false;
     ForgetStyleSheetEdits(notebook->filePath);

@@ -1,0 +1,114 @@
+#include "Files/LateSaves.h"
+
+#include "Files/FileThread.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/Files/Reach.h"
+#include "Foundation/System/ThreadWork.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Notebook.h"
+
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <filesystem>
+#include <memory>
+#include <unordered_map>
+
+namespace {
+
+constexpr std::chrono::milliseconds Moment(50);
+
+struct Signals
+{
+    std::atomic<bool> isGivenUp = false;
+    // By whoever comes first: the thread at its end, or the user who leaves it alone.
+    std::atomic<bool> isLeft = false;
+};
+
+struct Writing
+{
+    std::string path;
+    std::shared_ptr<Signals> signals;
+    std::shared_future<FileWriting> answer;
+};
+
+std::unordered_map<int, Writing>& lateSaves()
+{
+    static Everlasting<std::unordered_map<int, Writing>> only;
+    return *only;
+}
+
+Writing const* lateSaveOf(Notebook const& notebook)
+{
+    const auto found = lateSaves().find(notebook.number);
+    return found == lateSaves().end() ? nullptr : &found->second;
+}
+
+void reportFailure(std::string const& path, FileWriting const& writing)
+{
+    if (writing.error == ENOSPC || writing.error == EDQUOT)
+        ReportError(TextResource::diskFull, path);
+    else if (writing.isMade)
+        ReportError(TextResource::saveFailed, std::strerror(writing.error));
+    else if (writing.error == ENOTDIR)
+        ReportError(TextResource::directoryIsFile, std::filesystem::path(path).parent_path().string(), path);
+    else
+        ReportError(TextResource::cannotCreateFile, path);
+}
+
+}
+
+std::optional<FileStamp> SaveBesideUser(Notebook const* notebook, std::string const& path, WriteFile write)
+{
+    constexpr std::chrono::seconds patience(1);
+    const auto start = std::chrono::steady_clock::now();
+    const auto signals = std::make_shared<Signals>();
+    const auto answer = CallOnThread([=, write = std::move(write)] {
+        const FileWriting written = write(signals->isGivenUp);
+        if (signals->isLeft.exchange(true) && written.error && !signals->isGivenUp)
+            CallOnMainThread([=] { reportFailure(path, written); });
+        return written;
+    });
+    bool goesOn = false;
+    const auto hasEnded = [&] {
+        if (IsReady(answer, Moment))
+            return true;
+        const bool isLong = std::chrono::steady_clock::now() - start >= patience;
+        goesOn = notebook && isLong && IsTypingOn() && IsInReach(path) && !signals->isLeft.exchange(true);
+        return goesOn;
+    };
+    signals->isGivenUp = !WaitForFileThread(TextResource::writingFileProgress, hasEnded, path);
+    if (goesOn || signals->isGivenUp) {
+        if (notebook)
+            lateSaves()[notebook->number] = {path, signals, answer};
+        return std::nullopt;
+    }
+    const FileWriting written = answer.get();
+    if (written.error) {
+        reportFailure(path, written);
+        return std::nullopt;
+    }
+    if (notebook)
+        lateSaves().erase(notebook->number);
+    return written.stamp;
+}
+
+bool AwaitLateSave(Notebook const& notebook)
+{
+    Writing const* const late = lateSaveOf(notebook);
+    if (!late || late->signals->isGivenUp)
+        return true;
+    const bool hasEnded = WaitForFileThread(
+        TextResource::writingFileProgress, [&] { return IsReady(late->answer, Moment); }, late->path);
+    late->signals->isGivenUp = !hasEnded;
+    return hasEnded;
+}
+
+std::optional<FileStamp> VersionOfLateSave(Notebook const& notebook)
+{
+    Writing const* const late = lateSaveOf(notebook);
+    if (!late)
+        return FileStamp();
+    return IsReady(late->answer) ? std::optional(late->answer.get().stamp) : std::nullopt;
+}
