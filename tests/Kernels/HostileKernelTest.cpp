@@ -565,6 +565,23 @@ TEST(HostileKernel, PalettesAreSmallWindows)
     }
 }
 
+TEST(HostileKernel, NotebooksBelongToTheKernelThatMakesThem)
+{
+    PretendedKernel pretended;
+    const std::pair<std::string, char const*> cases[] = {
+        {"FrontEnd`NotebookCreate[]", "Pretended"},
+        {R"(FrontEnd`NotebookPut[Notebook[{Cell["a", "Text"]}]])", "Pretended"},
+        {R"(FrontEnd`NotebookPut[Notebook[{Cell["a", "Text"]}, Evaluator -> "Local"]])", "Local"}};
+    for (auto const& [packet, kernel] : cases) {
+        pretended.send(ParseStringToExpr(packet));
+        pretended.serve();
+        Notebook* const made = WindowNotebook(GetFrontDocumentWindow());
+        ASSERT_TRUE(made) << packet;
+        EXPECT_STREQ(EvaluatorAt(LivePlace(*made, nullptr)), kernel) << packet;
+        EXPECT_TRUE(CloseNotebook(*made));
+    }
+}
+
 // An evaluation that never stops writing takes no more than its share of the memory, and its result still
 // comes.
 TEST(HostileKernel, OutputHasAnEnd)

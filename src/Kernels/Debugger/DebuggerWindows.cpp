@@ -126,7 +126,7 @@ Notebook* OpenDebuggerWindow(Kernel& kernel, DebuggerWindow which)
     add("Evaluator", MakeStringExpr(kernel.name));
     add("Visible", Symbol::False); // the user's work stays in front
     Notebook* const notebook =
-        OpenNotebookExpression(MakeFunctionExpr(content->head(), std::span(parts)).get());
+        OpenNotebookExpression(MakeFunctionExpr(content->head(), std::span(parts)).get(), kernel);
     if (!notebook)
         return nullptr;
     shown = *notebook;

@@ -146,9 +146,11 @@ constexpr struct
     {"MessagesNotebook", [](auto&, auto&, auto&) { return document(&MessagesNotebook()); }},
     {"ClipboardNotebook", [](auto&, auto&, auto&) { return document(&ApplicationClipboard().notebook()); }},
     {"NotebookCreate",
-     [](auto& expression, auto&, auto&) { return document(OpenNewNotebook(argumentsOf(expression))); }},
-    {"Notebook",
-     [](auto& expression, auto&, auto&) { return document(OpenNotebookExpression(&expression)); }},
+     [](auto& expression, auto& origin, auto&) {
+         return document(OpenNewNotebook(argumentsOf(expression), origin.kernel));
+     }},
+    {"Notebook", [](auto& expression, auto& origin,
+                    auto&) { return document(OpenNotebookExpression(&expression, origin.kernel)); }},
     {"SelectionObject",
      [](auto&, auto& origin, auto&) { return selectionOf(document(origin.selectedWindow())); }},
     {"NotebookSelection",
@@ -198,6 +200,15 @@ void giveName(Notebook& notebook)
     notebook.name = name.empty() ? NextUntitledName() : std::move(name);
 }
 
+void belongTo(Notebook& notebook, KernelRef const& maker)
+{
+    constexpr CellStyleCommand option = CellStyleCommand::Evaluator;
+    const bool isKernel = maker && maker != KernelRef(GlobalLoopbackKernel());
+    if (isKernel && !CellStyleSetsOption(notebook.ownStyle(), option) &&
+        maker->name != EvaluatorAt(LivePlace(notebook, nullptr)))
+        notebook.setOwnStyle(SetCellStyleString(notebook.ownStyle(), option, maker->name));
+}
+
 }
 
 FoundNotebook FindNotebookOf(ExprObject const* expression, PacketOrigin const& origin,
@@ -220,7 +231,7 @@ FoundNotebook FindNotebookOf(ExprObject const* expression, PacketOrigin const& o
     return path.empty() ? FoundNotebook() : ofFile(path, origin, lookup);
 }
 
-Notebook* OpenNewNotebook(std::span<const ExprRef> options)
+Notebook* OpenNewNotebook(std::span<const ExprRef> options, KernelRef const& maker)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     FollowDefaultNotebook(*notebook);
@@ -229,16 +240,18 @@ Notebook* OpenNewNotebook(std::span<const ExprRef> options)
         rules.push_back(option.get());
     if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->ownStyle(), {notebook.get()}))
         notebook->setOwnStyle(style);
+    belongTo(*notebook, maker);
     giveName(*notebook);
     notebook->setModified(false);
     return show(std::move(notebook));
 }
 
-Notebook* OpenNotebookExpression(ExprObject const* expression)
+Notebook* OpenNotebookExpression(ExprObject const* expression, KernelRef const& maker)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     if (!ReadNotebookExpression(*notebook, expression, ContentOrigin::ofUser()))
         return nullptr;
+    belongTo(*notebook, maker);
     giveName(*notebook);
     return show(std::move(notebook));
 }

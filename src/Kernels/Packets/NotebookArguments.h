@@ -10,6 +10,7 @@
 #include <string_view>
 
 class Notebook;
+struct KernelRef;
 struct PacketOrigin;
 
 struct NotebookLookup
@@ -35,9 +36,10 @@ struct FoundNotebook
 FoundNotebook FindNotebookOf(ExprObject const* expression, PacketOrigin const& origin,
                              NotebookLookup const& lookup = {});
 
-// With those options, in a window of its own.
-Notebook* OpenNewNotebook(std::span<const ExprRef> options);
-Notebook* OpenNotebookExpression(ExprObject const* expression);
+// With those options, in a window of its own. What is evaluated there is for the kernel that has made it,
+// unless they name another one.
+Notebook* OpenNewNotebook(std::span<const ExprRef> options, KernelRef const& maker);
+Notebook* OpenNotebookExpression(ExprObject const* expression, KernelRef const& maker);
 
 // Of a string or FileName[…], with the directories in the place of the words for them; empty for anything
 // else.

@@ -125,7 +125,7 @@ std::vector<ExprRef> takeOptions(PacketCall& call)
 
 void create(PacketCall& call)
 {
-    call.reply(NotebookReference(OpenNewNotebook(takeOptions(call))));
+    call.reply(NotebookReference(OpenNewNotebook(takeOptions(call), call.kernel)));
 }
 
 void open(PacketCall& call)
@@ -143,8 +143,7 @@ void open(PacketCall& call)
     call.reply(NotebookReference(&notebook));
 }
 
-// A small window that stays in front, as large as what is in it, where a notebook does not say otherwise. Its
-// buttons are for the kernel that has made it.
+// A small window that stays in front, as large as what is in it, where a notebook does not say otherwise.
 void createPalette(PacketCall& call)
 {
     static const ExprRef options = ParseStringToExpr(
@@ -158,11 +157,10 @@ void createPalette(PacketCall& call)
     std::vector<ExprRef> arguments = {isNotebook ? ExprRef(given->part(1)) : MakeListExpr(cell)};
     for (int i = 1; i <= options->length(); ++i)
         arguments.emplace_back(options->part(i));
-    if (char const* const kernel = call.kernel->name; kernel != EvaluatorAt(LivePlace()))
-        arguments.push_back(MakeRuleExpr(MakeSymbolExpr("Evaluator"), MakeStringExpr(kernel)));
     for (int i = 2; isNotebook && i <= given->length(); ++i)
         arguments.emplace_back(given->part(i));
-    OpenNotebookExpression(MakeFunctionExpr(MakeSymbolExpr("Notebook"), std::span(arguments)).get());
+    OpenNotebookExpression(MakeFunctionExpr(MakeSymbolExpr("Notebook"), std::span(arguments)).get(),
+                           call.kernel);
 }
 
 std::string browsedFolder()
