@@ -33,6 +33,10 @@ public:
                 step->exchange();
     }
     void endChange() override { steps.back()->endChange(); }
+    bool isWaiting() const override
+    {
+        return std::ranges::any_of(steps, [](auto const& step) { return step->isWaiting(); });
+    }
     bool hasChange() const override
     {
         return std::ranges::any_of(steps, [](auto const& step) { return step->hasChange(); });
@@ -61,6 +65,15 @@ private:
     std::vector<std::unique_ptr<UndoStep>> steps;
 };
 
+// Behind what can be exchanged: the last steps can have no change yet.
+auto firstWaiting(std::vector<std::unique_ptr<UndoStep>>& steps)
+{
+    auto first = steps.end();
+    while (first != steps.begin() && !first[-1]->isPossible() && first[-1]->isWaiting())
+        --first;
+    return first;
+}
+
 }
 
 bool UndoHistory::isAnyPossible(Steps const& steps)
@@ -80,9 +93,12 @@ bool UndoHistory::goesOn(UndoType type, int place) const
 
 UndoStep const* UndoHistory::last(Steps& steps)
 {
-    while (!steps.empty() && !steps.back()->isPossible())
-        steps.pop_back();
-    return steps.empty() ? nullptr : steps.back().get();
+    auto behind = firstWaiting(steps);
+    while (behind != steps.begin() && !behind[-1]->isPossible()) {
+        steps.erase(behind - 1);
+        behind = firstWaiting(steps);
+    }
+    return behind == steps.begin() ? nullptr : behind[-1].get();
 }
 
 bool UndoHistory::undo()
@@ -112,12 +128,16 @@ bool UndoHistory::exchangeLast(Steps& from, Steps& to)
     lastCommand = 0;
     if (!last(from) || isExchanging)
         return false;
-    std::unique_ptr<UndoStep> step = std::move(from.back());
-    from.pop_back();
+    const auto behind = firstWaiting(from);
+    const std::ptrdiff_t waitingCount = from.end() - behind;
+    std::unique_ptr<UndoStep> step = std::move(behind[-1]);
+    from.erase(behind - 1);
     isExchanging = true;
     step->exchange();
     isExchanging = false;
-    to.push_back(std::move(step));
+    if (std::unique_ptr<UndoStep> rest = step->rest())
+        from.insert(from.end() - std::min(waitingCount, std::ssize(from)), std::move(rest));
+    to.insert(firstWaiting(to), std::move(step));
     return true;
 }
 

@@ -29,6 +29,11 @@ public:
     virtual bool hasChange() const = 0;
     // False when the place of the change is gone.
     virtual bool isPossible() const { return true; }
+    // It has no change yet, but its command goes on.
+    virtual bool isWaiting() const { return false; }
+    // What is still to come of a command that was taken back: a step that waits in its place. Null when all
+    // is there.
+    virtual std::unique_ptr<UndoStep> rest() { return nullptr; }
     // Of what it keeps.
     virtual std::size_t bytes() const = 0;
     // The document was saved: what the step keeps of the old file's text is its own from now on, so that the
@@ -97,7 +102,7 @@ private:
     };
 
     static bool isAnyPossible(Steps const& steps);
-    // The last that is possible; null without one.
+    // The last that is possible; null without one. Behind it are only those that wait.
     static UndoStep const* last(Steps& steps);
     bool goesOn(UndoType type, int place) const;
     bool exchangeLast(Steps& from, Steps& to);

@@ -165,10 +165,9 @@ void CompleteTask(KernelRef kernel, TaskRef done)
     const bool isLast = isLastOfItsLevel(*done);
     const std::unique_ptr<KernelTask> task = TakeTask(*done);
     if (task->isEvaluation()) {
-        if (task->place.cell) {
+        if (task->place.cell)
             queueEpilog(*kernel, *task);
-            EmphasizeSyntaxErrors(*task->place.cell, task->hasSyntaxError);
-        }
+        MarkSyntaxErrors(*task);
         if (&kernel->level() == &kernel->root)
             updateSymbolContexts(*kernel, *task);
     }

@@ -4,13 +4,11 @@
 #include "Boxes/BoxQueries.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
-#include "Cells/EditCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelTask.h"
+#include "Notebook/CellListEdit.h"
 #include "Notebook/NotebookWindows.h"
-#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 
@@ -77,11 +75,8 @@ void ShowSyntaxError(KernelTask const& task)
     NoteSelectContent(*notebook, *task.place.cell, place, place);
 }
 
-void EmphasizeSyntaxErrors(cellRecord& cell, bool hasErrors)
+void MarkSyntaxErrors(KernelTask const& task)
 {
-    if (cell.isOn(CellStyleCommand::EmphasizeSyntaxErrors) == hasErrors)
-        return;
-    SetOwnCellStyle(cell,
-                    SetCellStyleBool(cell.ownStyle(), CellStyleCommand::EmphasizeSyntaxErrors, hasErrors));
-    CellChanged(cell, CellChange::Layout);
+    if (cellRecord* const cell = task.place.cell.get())
+        CellListEdit(cell->notebook(), task.edits).markErrors(*cell, task.hasSyntaxError);
 }

@@ -2,9 +2,8 @@
 #pragma once
 
 struct KernelTask;
-struct cellRecord;
 
 // Says so, and puts the insertion point there, unless the user goes on elsewhere.
 void ShowSyntaxError(KernelTask const& task);
-// Marks the errors in the cell, or no longer.
-void EmphasizeSyntaxErrors(cellRecord& cell, bool hasErrors);
+// Marks the errors in its cell that the kernel has found, and none before it has looked.
+void MarkSyntaxErrors(KernelTask const& task);

@@ -92,11 +92,30 @@ static std::optional<SavedSelection> caretOf(Notebook const& notebook)
     return NoteSaveSelection(notebook);
 }
 
+struct LaterEdits::Command : std::enable_shared_from_this<Command>
+{
+    explicit Command(Notebook& notebook) : notebook(notebook) {}
+
+    std::unique_ptr<UndoStep> begin();
+    // Null for another notebook, where nothing is recorded.
+    std::shared_ptr<CellsUndo> stepsIn(Notebook& changed);
+
+    LiveRef<Notebook> notebook;
+    std::weak_ptr<CellsUndo> steps; // null when Undo has dropped them
+};
+
 // All steps of one edit.
 class CellsUndo final : StyleHolder
 {
 public:
     explicit CellsUndo(Notebook& notebook) : notebook(notebook), caret(caretOf(notebook)) {}
+
+    // That goes on, and makes its next changes here.
+    std::shared_ptr<LaterEdits::Command> goingCommand() const
+    {
+        std::shared_ptr<LaterEdits::Command> going = command.lock();
+        return going && going->steps.lock().get() == this ? going : nullptr;
+    }
 
     template <class Step, class... Arguments>
     void carryOut(Arguments&&... arguments)
@@ -115,6 +134,7 @@ public:
     std::vector<std::unique_ptr<CellStep>> steps;
     ChangedCells changed;
     std::vector<LiveRef<cellRecord>> arrived; // with the present exchange
+    std::weak_ptr<LaterEdits::Command> command;
 
 private:
     bool goBackToCaret();
@@ -271,11 +291,13 @@ private:
         undo.changed.add(cells, &coming, coming.node.next);
         undo.arrived.emplace_back(coming);
     }
-    // In front of which cell; null for the end. Kernels may have taken its neighbours away.
+    // In front of which cell; null for the end. Kernels may have taken its neighbours away, and the user may
+    // have moved others between them: a result stands below its input.
     cellRecord* placeIn(CellList const& cells) const
     {
         const auto isThere = [](LiveRef<cellRecord> const& cell) { return cell && cell->isLinked(); };
-        if (isThere(next))
+        const bool isResult = isThere(previous) && waiting->isOn(CellStyleCommand::GeneratedCell);
+        if (isThere(next) && !isResult)
             return next.get();
         if (isThere(previous))
             return previous->node.next;
@@ -385,6 +407,30 @@ public:
 private:
     LiveRef<cellRecord> cell;
     std::u16string label;
+};
+
+// No other option of the cell: the user may have set those since.
+class ErrorMarkStep final : public CellStep
+{
+public:
+    ErrorMarkStep(cellRecord& cell, bool hasErrors) : cell(cell), mark(hasErrors) {}
+    void exchange(CellsUndo&) override
+    {
+        if (!cell)
+            return;
+        constexpr CellStyleCommand option = CellStyleCommand::EmphasizeSyntaxErrors;
+        sCellStyle* const own = cell->ownStyle();
+        const std::optional<bool> before =
+            CellStyleSetsOption(own, option) ? std::optional(GetCellStyleBool(own, option)) : std::nullopt;
+        cell->setOwnStyle(mark ? SetCellStyleBool(own, option, *mark) : SetCellStyleFlag(own, option, false));
+        CellChanged(*cell, CellChange::Layout);
+        mark = before;
+    }
+    bool isOnlyLabel() const override { return true; }
+
+private:
+    LiveRef<cellRecord> cell;
+    std::optional<bool> mark; // none where its style says it
 };
 
 class ContentStep final : public CellStep
@@ -532,6 +578,12 @@ public:
     {
         return std::ranges::any_of(steps->steps, [](auto const& step) { return !step->isOnlyLabel(); });
     }
+    bool isWaiting() const override { return steps->goingCommand() != nullptr; }
+    std::unique_ptr<UndoStep> rest() override
+    {
+        const auto going = steps->goingCommand();
+        return going && going->notebook ? going->begin() : nullptr;
+    }
     std::size_t bytes() const override
     {
         std::size_t size = 0;
@@ -641,25 +693,38 @@ void CellsUndo::takeBack()
         NoteKeepSelectionShown(*notebook);
 }
 
-LaterEdits::LaterEdits(Notebook& notebook)
+std::unique_ptr<UndoStep> LaterEdits::Command::begin()
 {
-    auto made = std::make_shared<CellsUndo>(notebook);
-    steps = made;
-    notebook.changes().add(std::make_unique<CellsUndoStep>(std::move(made)));
+    auto next = std::make_shared<CellsUndo>(*notebook);
+    next->command = shared_from_this();
+    steps = next;
+    return std::make_unique<CellsUndoStep>(std::move(next));
 }
 
-static std::shared_ptr<CellsUndo> stepsOf(std::shared_ptr<CellsUndo> command, Notebook& notebook)
+std::shared_ptr<CellsUndo> LaterEdits::Command::stepsIn(Notebook& changed)
 {
-    const bool goesOn = command && command->notebook.get() == &notebook && !command->isTakenBack();
-    return goesOn ? std::move(command) : std::make_shared<CellsUndo>(notebook);
+    if (notebook.get() != &changed)
+        return nullptr;
+    if (std::shared_ptr<CellsUndo> present = steps.lock(); present && !present->isTakenBack())
+        return present;
+    changed.changes().add(begin());
+    return steps.lock();
 }
 
-CellListEdit::CellListEdit(Notebook& notebook, LaterEdits const& command)
-    : steps(stepsOf(command.steps.lock(), notebook)), firstStep(steps->steps.size())
-{}
+LaterEdits::LaterEdits(Notebook& notebook) : command(std::make_shared<Command>(notebook))
+{
+    command->stepsIn(notebook);
+}
 
-CellListEdit::CellListEdit(Notebook& notebook, Undo record)
-    : steps(std::make_shared<CellsUndo>(notebook)), firstStep(0)
+CellListEdit::CellListEdit(Notebook& notebook, LaterEdits const& later)
+    : steps(later.command ? later.command->stepsIn(notebook) : nullptr)
+{
+    if (!steps)
+        steps = std::make_shared<CellsUndo>(notebook);
+    firstStep = steps->steps.size();
+}
+
+CellListEdit::CellListEdit(Notebook& notebook, Undo record) : steps(std::make_shared<CellsUndo>(notebook))
 {
     if (record == Undo::Recorded)
         undo.emplace(notebook.changes(), UndoType::Single, 0,
@@ -799,6 +864,12 @@ void CellListEdit::tagsChanged(cellRecord& cell, std::vector<std::string> before
 void CellListEdit::setLabel(cellRecord& cell, std::u16string label)
 {
     steps->carryOut<LabelStep>(cell, std::move(label));
+}
+
+void CellListEdit::markErrors(cellRecord& cell, bool hasErrors)
+{
+    if (cell.isOn(CellStyleCommand::EmphasizeSyntaxErrors) != hasErrors)
+        steps->carryOut<ErrorMarkStep>(cell, hasErrors);
 }
 
 void CellListEdit::setContent(cellRecord& cell, std::string written)

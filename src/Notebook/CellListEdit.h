@@ -30,8 +30,7 @@ public:
         None // what kernels write is no change of the user's
     };
     explicit CellListEdit(Notebook& notebook, Undo undo = Undo::Recorded);
-    // Once the user has taken the command back, the rest of it is recorded no more.
-    CellListEdit(Notebook& notebook, LaterEdits const& command);
+    CellListEdit(Notebook& notebook, LaterEdits const& later);
     // Groups again what the change reaches.
     ~CellListEdit();
     CellListEdit(CellListEdit const&) = delete;
@@ -52,6 +51,7 @@ public:
     // The cell has had these before.
     void tagsChanged(cellRecord& cell, std::vector<std::string> before);
     void setLabel(cellRecord& cell, std::u16string label);
+    void markErrors(cellRecord& cell, bool hasErrors);
     // As it would stand in a file.
     void setContent(cellRecord& cell, std::string written);
     // Its named style, and the options that it sets itself.
@@ -59,6 +59,6 @@ public:
 
 private:
     std::shared_ptr<CellsUndo> steps;
-    std::size_t const firstStep;
+    std::size_t firstStep = 0;
     std::optional<UndoScope> undo;
 };

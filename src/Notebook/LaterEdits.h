@@ -1,5 +1,6 @@
 // The changes of a command that come by and by, as the results of an evaluation do: one step of Undo, which
-// stands where the command began, whatever the user has done since.
+// stands where the command began, whatever the user has done since. When that step is taken back before all
+// has come, the rest is another one in its place.
 #pragma once
 
 #include <memory>
@@ -17,6 +18,9 @@ public:
 
 private:
     friend class CellListEdit;
+    friend class CellsUndo;
 
-    std::weak_ptr<CellsUndo> steps; // null when Undo has dropped the step
+    struct Command;
+
+    std::shared_ptr<Command> command;
 };

@@ -1,10 +1,12 @@
 // Whatever people do while a kernel works, every evaluation ends, and no cell stays marked.
 #include "Cells/CellRecord.h"
+#include "Editing/Undo.h"
 #include "Foundation/InternedStrings.h"
 #include "Kernels/InterruptProtocol.h"
 #include "Kernels/KernelService.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NoteCommands.h"
+#include "Notebook/RandomNotebook.h"
 #include "Support/Evaluating.h"
 
 #include <gtest/gtest.h>
@@ -94,9 +96,8 @@ private:
 
 TEST(RandomEvaluation, Ends)
 {
-    unsigned const start = std::getenv("SEED") ? unsigned(std::atoi(std::getenv("SEED"))) : 1;
-    unsigned const rounds = std::getenv("ROUNDS") ? unsigned(std::atoi(std::getenv("ROUNDS"))) : 15;
-    for (unsigned seed = start; seed < start + rounds; ++seed) {
+    const unsigned start = test::numberOr("SEED", 1), end = start + test::numberOr("ROUNDS", 15);
+    for (unsigned seed = start; seed < end; ++seed) {
         RandomSession session(seed);
         std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(*session.notebook);
         for (int count = 0; count < 40; ++count) {
@@ -112,5 +113,53 @@ TEST(RandomEvaluation, Ends)
         for (cellRecord const& cell : session.notebook->cells)
             ASSERT_EQ(cell.queuedEvaluations + cell.runningEvaluations, 0)
                 << test::cellsText(*session.notebook);
+    }
+}
+
+static std::string withoutLabels(Notebook& notebook)
+{
+    return std::regex_replace(test::cellsAlone(notebook), std::regex(R"(,CellLabel->"[^"]*")"), "");
+}
+
+// Also what came after some of it was taken back, and whatever was moved meanwhile.
+TEST(RandomEvaluation, IsTakenBack)
+{
+    constexpr char const* written[] = {"1+1", "f[", "Print[2]", "Pause[0.002];3", "x", "1/0"};
+    constexpr char const* done[] = {"Up",    "Down", "\"2\"",  "!Undo", "!Undo",
+                                    "!Redo", "!Cut", "!Paste", "Delete"};
+    const unsigned start = test::numberOr("SEED", 1), end = start + test::numberOr("ROUNDS", 15);
+    for (unsigned seed = start; seed < end; ++seed) {
+        std::mt19937 random(seed);
+        std::string cells;
+        for (int i = 0; i < 4; ++i)
+            cells += std::string(i ? ", " : "") + "Cell[CellGroupData[{Cell[BoxData[\"" +
+                     written[random() % std::size(written)] + "\"], \"Input\"], Cell[BoxData[\"old" +
+                     std::to_string(i) + "\"], \"Output\"]}, Open]]";
+        const auto notebook = test::makeNotebook(cells);
+        const std::string before = withoutLabels(*notebook);
+        std::string trace = "SEED=" + std::to_string(seed) + "\n" + before;
+        for (int count = 0; count < 20; ++count) {
+            const unsigned kind = random() % 5;
+            const int place = int(random() % unsigned(notebook->cells.size() + 1));
+            if (kind == 0)
+                EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+            if (kind == 2 && place < notebook->cells.size()) {
+                cellRecord& cell = *notebook->cells.at(place);
+                cellRecord& head = cell.parentCell ? *cell.parentCell : cell;
+                NoteSelectRange(*notebook, head, LastCellOfGroup(head));
+            }
+            for (unsigned turn = kind == 1 ? random() % 60 : 0; turn > 0; --turn)
+                ServiceKernels();
+            std::string act = kind == 0   ? "evaluate"
+                              : kind == 1 ? "serve"
+                                          : "select " + std::to_string(place);
+            if (kind > 2)
+                test::runNotebookSteps(*notebook, act = done[random() % std::size(done)]);
+            trace += act + "\n";
+        }
+        ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+        while (notebook->changes().undo()) {
+        }
+        ASSERT_EQ(withoutLabels(*notebook), before) << trace;
     }
 }

@@ -4,8 +4,6 @@
 #include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
-#include "Cells/EditCell.h"
 #include "Cells/EvaluationInput.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
@@ -80,16 +78,6 @@ bool mayEvaluateForms(Cells const& cells, MacWindow* window)
     return answer != NoteDialogButton::No;
 }
 
-// A mark of errors that may be mended by now.
-void forgetSyntaxErrors(cellRecord& cell)
-{
-    if (!CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::EmphasizeSyntaxErrors) ||
-        !cell.isOn(CellStyleCommand::EmphasizeSyntaxErrors))
-        return;
-    SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), CellStyleCommand::EmphasizeSyntaxErrors, false));
-    CellChanged(cell, CellChange::Layout);
-}
-
 // Where a subsession is asked for, the running task makes room for one.
 KernelTask& levelFor(Kernel& kernel, bool inSubsession)
 {
@@ -138,7 +126,6 @@ void evaluate(Cells const& cells, EvaluationRequest const& request, LaterEdits c
         if (!kernel || !cell)
             continue;
         asked.insert(evaluator);
-        forgetSyntaxErrors(*cell);
         std::unique_ptr<KernelTask> task = taskFor(*cell);
         task->edits = edits;
         last = &queueIn(levelFor(*kernel, request.inSubsession), std::move(task), false);

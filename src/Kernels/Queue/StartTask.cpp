@@ -19,6 +19,7 @@
 #include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/FormulasInText.h"
+#include "Kernels/SyntaxErrors.h"
 #include "Kernels/Traffic.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
@@ -241,8 +242,10 @@ void StartTask(KernelRef kernel, TaskRef task)
             CompleteTask(kernel, task);
         return;
     }
-    if (task->kind == TaskKind::Cell)
+    if (task->kind == TaskKind::Cell) {
         LabelInputCell(*kernel, *task);
+        MarkSyntaxErrors(*task);
+    }
     put(*kernel, *task);
     if (task->kind == TaskKind::Cell)
         RemarkOnOthersResult(*kernel, *task);
