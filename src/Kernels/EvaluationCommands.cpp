@@ -162,10 +162,19 @@ std::vector<Kernel*> kernelsAtWork(CommandCall const& call)
         if (!call.record.argument && call.notebook() && work && work->place.notebook.get() == call.notebook())
             working.push_back(kernel.get());
     }
-    if (working.empty())
-        if (Kernel* const usual = kernelOf(call, Launch::Never))
-            working.push_back(usual);
     return working;
+}
+
+// The kernels that it waits for go on with what others have asked. False when nothing has waited.
+bool leaveQueues(Notebook& notebook)
+{
+    bool hasWaited = false;
+    for (cellRecord& cell : notebook.cells)
+        if (cell.queuedEvaluations > 0) {
+            RemoveFromQueues(cell, false);
+            hasWaited = true;
+        }
+    return hasWaited;
 }
 
 void interrupt(Kernel& kernel)
@@ -176,13 +185,23 @@ void interrupt(Kernel& kernel)
     PostTickleEvent();
 }
 
+// Where nothing is evaluated for the notebook its kernel is meant, whoever it works for.
 template <void (*request)(Kernel&)>
 bool ask(CommandCall& call)
 {
-    const std::vector<Kernel*> working = kernelsAtWork(call);
+    std::vector<Kernel*> working = kernelsAtWork(call);
+    if (working.empty())
+        if (Kernel* const usual = kernelOf(call, Launch::Never))
+            working.push_back(usual);
     for (Kernel* const kernel : working)
         request(*kernel);
     return !working.empty();
+}
+
+bool abort(CommandCall& call)
+{
+    const bool hasWaited = !call.record.argument && call.notebook() && leaveQueues(*call.notebook());
+    return (hasWaited && kernelsAtWork(call).empty()) || ask<AbortEvaluation>(call);
 }
 
 // Also brings back what the user has given up while he waited for a kernel.
@@ -305,7 +324,7 @@ constexpr CommandHandler OtherHandlers[] = {
     {NMenuCommand::EvaluatorStart, startKernel},
     {NMenuCommand::EvaluatorQuit, quitKernel},
     {NMenuCommand::EvaluatorInterrupt, ask<interrupt>},
-    {NMenuCommand::EvaluatorAbort, ask<AbortEvaluation>},
+    {NMenuCommand::EvaluatorAbort, abort},
     {NMenuCommand::KernelExecute, execute<true>},
     {NMenuCommand::FrontEndExecute, execute<false>},
 };

@@ -195,6 +195,25 @@ TEST(Evaluation, AbortEndsWhatRunsAndWhatWaits)
     EXPECT_EQ(notebook->cells.last()->queuedEvaluations, 0);
 }
 
+TEST(Evaluation, AbortLeavesAloneWhatRunsForAnotherNotebookThatOneWaitsFor)
+{
+    test::connectKernels();
+    const auto running = test::makeNotebook(R"(Cell[BoxData["Pause[60]"], "Input"])");
+    const auto waiting = test::makeNotebook(R"(Cell[BoxData["1"], "Input"], Cell[BoxData["2"], "Input"])");
+    EvaluateSelectedCells(*running, {.wholeNotebook = true});
+    ASSERT_TRUE(test::serveUntil([&] { return isEvaluatingCell(*running); }));
+    EvaluateSelectedCells(*waiting, {.wholeNotebook = true});
+    test::runNotebookSteps(*waiting, "!EvaluatorAbort");
+    EXPECT_FALSE(HasEvaluation(*waiting));
+    for (int turn = 0; turn < 20; ++turn)
+        ServiceKernels();
+    EXPECT_TRUE(isEvaluatingCell(*running));
+    test::runNotebookSteps(*waiting, "!EvaluatorAbort");
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*running); }));
+    EXPECT_EQ(answerBelow(*running->cells.first()), "Cell[BoxData[\"$Aborted\"]");
+    EXPECT_EQ(stylesOf(*waiting), "Input Input");
+}
+
 namespace {
 
 // A shell script that is found before the program of its name.
