@@ -109,21 +109,22 @@ bool ValueBox::isGiven(Option::Place which) const
 
 ExprRef ValueBox::value(FormatInfo const& info)
 {
-    const Place place = isGiven(Option::ReferenceFile) || isGiven(Option::ReferenceTag)
-                            ? GetCellServices().referencedCell(
-                                  info.place, {option(Option::ReferenceFile).textValue(),
-                                               option(Option::ReferenceTag).textValue(),
-                                               option(Option::Index).intValue() / FixCoordsPerPoint})
-                            : info.place;
+    const bool isReferring = isGiven(Option::ReferenceFile) || isGiven(Option::ReferenceTag);
+    const Place place = isReferring ? GetCellServices().referencedCell(
+                                          info.place, {option(Option::ReferenceFile).textValue(),
+                                                       option(Option::ReferenceTag).textValue(),
+                                                       option(Option::Index).intValue() / FixCoordsPerPoint})
+                                    : info.place;
     EvaluationContext context(place.at(*this));
     OptionEvaluation settings;
     settings.kernelAllowed = isGiven(Option::Evaluator);
-    const bool isCounter = is(BoxTypeNumber::CounterBox);
-    ExprRef value = isCounter ? GetCellServices().counterValue(context, option(Option::OptionName).written())
+    // Where no cell is found, neither is any other value.
+    const bool isCounted = is(BoxTypeNumber::CounterBox) || (isReferring && !place.cell);
+    ExprRef value = isCounted ? GetCellServices().counterValue(context, option(Option::OptionName).written())
                               : namedValue(context, settings);
-    if (isCounter && !value && !BoxIsEmptyPlaceholderToken(child()))
+    if (isCounted && !value && !BoxIsEmptyPlaceholderToken(child()))
         return shownValue;
-    if (isCounter && (!value || value == Symbol::Failed))
+    if (isCounted && (!value || value == Symbol::Failed))
         value = MakeStringExpr("XXX");
     // Words of another notebook would act here.
     if (value && isGiven(Option::ReferenceFile) && !IsHarmless(*value))

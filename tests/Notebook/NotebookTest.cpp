@@ -546,6 +546,22 @@ TEST(References, GoAndComeBackWithTheirFile)
     EXPECT_TRUE(comesToShow("1"));
 }
 
+TEST(References, ShowNoValuesOfTheirOwnPlaceForOneThatIsMissing)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    folder.write("other.nb", R"(Notebook[{Cell["a", "Text", CellTags -> "there"]}])");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*notebook, folder.write("own.nb", R"(Notebook[{
+        Cell[BoxData[OptionValueBox[FontSize, {"other.nb", "there"}]], "Text"],
+        Cell[BoxData[OptionValueBox[FontSize, {"gone.nb", "there"}]], "Text"],
+        Cell[BoxData[OptionValueBox[FontSize, {"other.nb", "gone"}]], "Text"],
+        Cell[BoxData[OptionValueBox[FontSize, "gone"]], "Text"],
+        Cell[BoxData[ValueBox["$VersionNumber", {"gone.nb", "there"}]], "Text"]}])")));
+    for (cellRecord& cell : notebook->cells)
+        EXPECT_EQ(shows(cell, "XXX"), &cell != notebook->cells.first()) << cell.stored.text();
+}
+
 TEST(References, KeepTheirNamesInBooksThatScriptsWriteElsewhere)
 {
     const test::TemporaryDirectory folder;
