@@ -998,6 +998,15 @@ TEST(PastedText, OfColumnsIsATableAmongWords)
         EXPECT_EQ(items, each.items) << each.text << shown;
         EXPECT_EQ(shown.find("GridBox[") != shown.npos, each.items > 0) << shown;
     }
+    MacDragItem columns;
+    columns.addFlavor(Flavor::Text, "day\tcells\n0\t100");
+    copyElsewhere(columns);
+    const LiveOwner<Notebook> textFile = test::makeNotebook(R"(Cell["", "Text"])");
+    textFile->fileKind = Notebook::FileKind::Text;
+    test::runNotebookSteps(*textFile, "Down !Paste");
+    NoteDeselect(*textFile);
+    const std::string kept = test::cellsText(*textFile);
+    EXPECT_NE(kept.find("day\\tcells"), kept.npos) << kept;
     NoDialogMode = false;
 }
 

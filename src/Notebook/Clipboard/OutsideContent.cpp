@@ -175,9 +175,12 @@ private:
         return AskWarning({.option = option, .parent = window}, FormatAlertText(question, {}), {}) !=
                NoteDialogButton::No;
     }
-    // Columns among words; between cells the text is one of its own, in the style that was chosen there.
+    // Columns among words; between cells the text is one of its own, in the style that was chosen there. Text
+    // files keep the tabs.
     ExprRef tablesAmongWords(std::u16string_view text) const
     {
+        if (target->fileKind != Notebook::FileKind::Notebook)
+            return nullptr;
         NoteSelection const& selection = target->selection;
         cellRecord const& cell = selection.content ? *selection.theCell : NoteMakeProspectiveCell(*target);
         const bool isOfWords =
