@@ -137,6 +137,20 @@ void AnimatorBox::setOption(Option::Place which, ExprObject const* newValue)
     GetCellServices().contentEdited(Place::current());
 }
 
+void AnimatorBox::takePlaceOf(AnimatorBox const& replaced)
+{
+    std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
+    for (const auto which : {Option::PausedTime, Option::AnimationRate, Option::AnimationDirection})
+        if (ExprObject const* const now = replaced.option(which).written(); now != option(which).written())
+            changed->setOptionFromExpr(type().firstOption + int(which), now);
+    setMetaclass(BoxMetaclass::intern(std::move(changed)));
+    isFinished = replaced.isFinished;
+    clock = replaced.clock;
+    shownTime = replaced.shownTime;
+    nextFrame = 0;
+    invalidateFormat();
+}
+
 // Time.
 
 Animation AnimatorBox::animation() const

@@ -54,6 +54,8 @@ public:
     // The slider: the run goes on from there.
     void showValue(double number, ChangePhase phase);
     void hold(bool isHeld) { held = isHeld; }
+    // Undo has put this one in the place of the other: it runs or rests as that did.
+    void takePlaceOf(AnimatorBox const& replaced);
 
 protected:
     void measureContent(ControlFrame& frame) override;

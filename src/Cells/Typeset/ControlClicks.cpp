@@ -16,6 +16,7 @@
 #include "Controls/ControlBox.h"
 #include "Controls/ControlPress.h"
 #include "Controls/DynamicModuleBox.h"
+#include "Controls/MultiValuedControlBox.h"
 #include "Controls/SliderBox.h"
 #include "Controls/ValueBox.h"
 #include "Editing/Actions/Templates.h"
@@ -281,6 +282,17 @@ bool areChoicesOfOne(ControlBox& control, ControlBox& other)
     return isChoice && other.typeNumber() == control.typeNumber() && !control.hasValueOfItsOwn() &&
            other.value()->written() == control.value()->written() &&
            IsInsideDynamicModule(&other) == IsInsideDynamicModule(&control);
+}
+
+// Of the choices for a variable Tab stops at the one that holds; arrows lead to the others.
+ControlBox& stopAt(ControlBox& control, std::span<ControlBox* const> controls)
+{
+    const auto holds = [&control](ControlBox* other) {
+        return areChoicesOfOne(control, *other) &&
+               static_cast<MultiValuedControlBox const*>(other)->currentIndex() >= 0;
+    };
+    auto const found = std::ranges::find_if(controls, holds);
+    return found == controls.end() ? control : **found;
 }
 
 // Arrows lead through the choices for a variable and take them, as in dialogs. False behind the last one.
@@ -554,9 +566,11 @@ bool SelectNextControl(Notebook& notebook, bool isForward)
             return false;
         Box& root = *scope.shown().boxTree();
         const int place = start ? start->ncharOffsetInAncestor(&root) : present->left();
-        for (ControlBox* const control : controlsFrom(root, place, isForward))
-            if (!selection && control != start)
-                selection = selectionOf(*control, scope.shown());
+        const std::vector<ControlBox*> controls = controlsFrom(root, place, isForward);
+        ControlBox* const left = start ? AsControl(start) : nullptr;
+        for (ControlBox* const control : controls)
+            if (!selection && control != start && !(left && areChoicesOfOne(*left, *control)))
+                selection = selectionOf(stopAt(*control, controls), scope.shown());
         if (!start && !selection)
             return false;
     }

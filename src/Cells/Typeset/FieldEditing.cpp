@@ -9,6 +9,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Controls/AnimatorBox.h"
 #include "Controls/InputFieldBox.h"
 #include "Editing/EditingActions.h"
 #include "Expressions/ParseExpr.h"
@@ -166,15 +167,16 @@ private:
 
 LiveRef<FieldTracker> edited;
 
-std::vector<InputFieldBox*> fieldsIn(Box& root)
+template <class Control>
+std::vector<Control*> controlsIn(Box& root)
 {
-    std::vector<InputFieldBox*> fields;
+    std::vector<Control*> controls;
     FindInTree(&root, [&](Box& box) {
-        if (box.is(BoxFlag::InputField))
-            fields.push_back(static_cast<InputFieldBox*>(&box));
+        if (auto* const control = dynamic_cast<Control*>(&box))
+            controls.push_back(control);
         return false;
     });
-    return fields;
+    return controls;
 }
 
 struct PlacedField
@@ -188,34 +190,44 @@ std::vector<PlacedField> fieldsIn(cellRecord& cell)
     const CellScope scope(cell);
     std::vector<PlacedField> fields;
     if (BoxDataBox* const boxes = scope.shown().boxTree())
-        for (InputFieldBox* const field : fieldsIn(*boxes))
+        for (InputFieldBox* const field : controlsIn<InputFieldBox>(*boxes))
             fields.push_back({&cell, field});
     for (cellRecord* const inside : scope.shown().inlineCells())
         std::ranges::copy(fieldsIn(*inside), std::back_inserter(fields));
     return fields;
 }
 
-struct RestoredField
+template <class Control>
+struct Restored
 {
-    InputFieldBox* field;
-    InputFieldBox* before; // null when there was none
+    Control* control;
+    Control* before; // null when there was none
 };
 
-// The same field is the one for the same variable, since a Dynamic may show others now.
-std::vector<RestoredField> restoredFields(Box& restored, Box& replaced)
+// The same one is that for the same variable, since a Dynamic may show others now.
+template <class Control>
+std::vector<Restored<Control>> restoredControls(Box& restored, Box& replaced)
 {
-    const auto variable = [](InputFieldBox const* field) {
-        return field->hasValueOfItsOwn() ? ExprRef() : ExprRef(field->value()->written());
+    const auto variable = [](Control const* control) {
+        return control->hasValueOfItsOwn() ? ExprRef() : ExprRef(control->value()->written());
     };
-    std::vector<InputFieldBox*> before = fieldsIn(replaced);
-    std::vector<RestoredField> fields;
-    for (InputFieldBox* const field : fieldsIn(restored)) {
-        const auto same = std::ranges::find(before, variable(field), variable);
-        fields.push_back({field, same == before.end() ? nullptr : *same});
+    std::vector<Control*> before = controlsIn<Control>(replaced);
+    std::vector<Restored<Control>> controls;
+    for (Control* const control : controlsIn<Control>(restored)) {
+        const auto same = std::ranges::find(before, variable(control), variable);
+        controls.push_back({control, same == before.end() ? nullptr : *same});
         if (same != before.end())
             before.erase(same);
     }
-    return fields;
+    return controls;
+}
+
+template <class Control>
+void passOn(Box& restored, Box& replaced)
+{
+    for (auto const& [control, before] : restoredControls<Control>(restored, replaced))
+        if (before)
+            control->takePlaceOf(*before);
 }
 
 }
@@ -258,9 +270,8 @@ bool FollowFieldEdit(Notebook& notebook)
 
 void NoteRestoredFields(Box& restored, Box& replaced)
 {
-    for (auto const& [field, before] : restoredFields(restored, replaced))
-        if (before)
-            field->takePlaceOf(*before);
+    passOn<InputFieldBox>(restored, replaced);
+    passOn<AnimatorBox>(restored, replaced);
     // Nobody has told them of changes while they were away.
     FindInTree(&restored, [](Box& box) {
         if (ControlBox* const control = AsControl(&box))
@@ -274,7 +285,7 @@ void FollowRestoredFields(cellRecord& cell, Box& restored, Box& replaced)
     if (edited)
         edited->dispose();
     const ControlRef atCaret = fieldAtCaret(cell.notebook());
-    for (auto const& [field, before] : restoredFields(restored, replaced)) {
+    for (auto const& [field, before] : restoredControls<InputFieldBox>(restored, replaced)) {
         const bool goesOn = field->handle() == atCaret && before && before->isEdited();
         if (field->isEdited() && !goesOn)
             takeValue(cell, field->handle());
