@@ -313,6 +313,8 @@ void queueOnKernel(Question question, bool isUsersAct = false)
     task->isUsersAct = false;
     task->isInTurn = isUsersAct;
     task->chosenValues = question.chosenValues;
+    if (question.chosenValues) // what a button does can be stopped, and is lost when the notebook closes
+        task->notebookMark.emplace(*object->notebook());
     task->content = contentFor(question);
     QueueTask(*kernel, std::move(task));
 }
