@@ -36,6 +36,13 @@ bool takesScripts(LexicalInfo const* info)
            (info->type() == ePrefix && !info->next && info->scanMode == LexicalScan::Token);
 }
 
+// Nobody parses the text of a string: a script there belongs to the word before the caret.
+bool isWordOfString(Selection& selection, FoundBox const& before)
+{
+    return selection.isInsideTextBox() && before && before.box->is(BoxFlag::Leaf) &&
+           before.box->characters() != u"\"" && BoxHasSignificantToken(before.box);
+}
+
 // Limits belong to the sign before the caret, as in a sum, which is no operand for the parser.
 bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
 {
@@ -47,7 +54,9 @@ bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
     const bool isLimits = BoxTypeOf(structure.type).has(BoxFlag::UnderOverscript);
     const bool isOperator = info->type() == ePrefix || info->type() == eInfix;
     const bool isSeparator = info == CommaLexInfo || info == SemicolonLexInfo;
-    if (!(isLimits ? isOperator : takesScripts(info)) || isSeparator || !BoxHasSignificantToken(sign.box))
+    const bool isForSign =
+        (isLimits ? isOperator : takesScripts(info)) && !isSeparator && BoxHasSignificantToken(sign.box);
+    if (!isForSign && !isWordOfString(selection, sign))
         return false;
     HideSelection(selection);
     selection.setRange(sign.left, sign.right);
