@@ -118,6 +118,31 @@ TEST_F(Keyboard, LeavesComposedTextAndShortcutsInTheirPlace)
     EXPECT_EQ(u"a^ \u00ea2!3", view->text);
 }
 
+// The desktop goes on sending keys to the old one until it has changed over.
+TEST_F(Keyboard, IsForTheWindowThatAShortcutBringsUp)
+{
+    const FERef<MacWindow> next =
+        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
+    const FERef<TypedView> typedNext = FERef<TypedView>::make(next.get(), next->contentBounds());
+    QWidget* const widget = window->toolkitWidget();
+    const QShortcut shortcut(QKeySequence(Qt::CTRL | Qt::Key_R), widget, [&] {
+        next->setVisible(true);
+        next->select();
+        next->setFocus(typedNext.get());
+    });
+    const auto press = [&](int key, QString const& text, Qt::KeyboardModifiers modifiers = {}) {
+        QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::AsynchronousDelivery>(
+            widget->windowHandle(), QEvent::KeyPress, key, modifiers, text, false, 1);
+    };
+    press(Qt::Key_A, QStringLiteral("a"));
+    press(Qt::Key_R, {}, Qt::ControlModifier);
+    press(Qt::Key_B, QStringLiteral("b"));
+    press(Qt::Key_C, QStringLiteral("c"));
+    runFor(100);
+    EXPECT_EQ(u"a", view->text);
+    EXPECT_EQ(u"bc", typedNext->text);
+}
+
 // As Korean ones do: a click elsewhere settles the syllable, and they do it again.
 // Who knows the menu types on at once.
 TEST_F(Keyboard, WaitsForWhatAChoiceFromAMenuMakes)

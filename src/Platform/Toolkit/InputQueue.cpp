@@ -101,16 +101,26 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
 {
     // A shortcut would run its command now; refused here, its key comes as an ordinary one.
     if (event->type() == QEvent::ShortcutOverride &&
-        (PollScope::isActive() || areKeysHeld_ || isShortcutWithAltGr(*event) || isWritingOn(*event) ||
-         (passing_ == QEvent::None && isAnyWaiting()))) {
+        (PollScope::isActive() || isWindowComing() || areKeysHeld_ || isShortcutWithAltGr(*event) ||
+         isWritingOn(*event) || (passing_ == QEvent::None && isAnyWaiting()))) {
         event->accept();
         return true;
     }
     if (event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked)
         setBlocked(receiver, event->type() == QEvent::WindowBlocked);
+    if (event->type() == QEvent::ShortcutOverride)
+        shortcutAt_ = isCommand(*static_cast<QKeyEvent*>(event)) ? std::optional(Clock::now()) : std::nullopt;
     QWindow* const window = isInput(event->type()) ? windowOf(receiver, event->type()) : nullptr;
     if (!window)
         return false;
+    if (event->type() == QEvent::MouseButtonPress) {
+        shortcutAt_.reset();
+        coming_ = nullptr;
+    }
+    if (!event->isPointerEvent() && passing_ == QEvent::None && isWindowComing()) {
+        keep(coming_, *event);
+        return true;
+    }
     // The toolkit adds it to the second press, and does so again when that one is handed on.
     if (event->type() == QEvent::MouseButtonDblClick)
         return static_cast<QMouseEvent*>(event)->timestamp() != passedPress_;
@@ -267,6 +277,16 @@ void InputQueue::putBack(QWindow* window, QEvent const& event)
     std::ranges::rotate(kept_, kept_.end() - 1);
 }
 
+// Asks again until the keyboard has changed its window, or that has taken too long.
+void InputQueue::waitForWindow()
+{
+    constexpr std::chrono::milliseconds Soon(10);
+    QTimer::singleShot(Soon, this, [this] {
+        if (isWindowComing())
+            waitForWindow();
+    });
+}
+
 void InputQueue::releaseLater()
 {
     if (!std::exchange(isReleaseDue_, true))
@@ -326,10 +346,29 @@ void InputQueue::pass(QWindow* window, QEvent& event)
     isPassingShortcut_ = false;
 }
 
+// How long the desktop may take for a window.
+static constexpr std::chrono::seconds Patience(1);
+
+bool InputQueue::isWindowComing()
+{
+    const bool isThere = coming_ == QGuiApplication::focusWindow();
+    if (coming_ && (isThere || Clock::now() - comesSince_ >= Patience)) {
+        coming_ = nullptr;
+        releaseLater();
+    }
+    return coming_;
+}
+
 void InputQueue::handKeysTo(QWindow* window)
 {
-    if (!isPassingShortcut_ || !window)
+    const bool followsShortcut = shortcutAt_ && Clock::now() - *shortcutAt_ < Patience;
+    if ((!isPassingShortcut_ && !followsShortcut) || !window)
         return;
+    if (window != QGuiApplication::focusWindow()) {
+        coming_ = window;
+        comesSince_ = Clock::now();
+        waitForWindow();
+    }
     for (Kept& kept : kept_)
         if (!kept.event->isPointerEvent()) {
             kept.window = window;

@@ -40,8 +40,8 @@ public:
 
     // Hands it on at once, before all that is kept.
     void pass(QWindow* window, QEvent& event);
-    // A window comes up to be typed into: if a shortcut that waited has brought it, the keys behind are for
-    // it.
+    // A window comes up to be typed into: if a shortcut has brought it, the keys behind are for it, also
+    // those that come before the desktop has given it the keyboard.
     void handKeysTo(QWindow* window);
     // A dialog comes up that nobody has asked for. Until he pauses, who writes has not seen it: his keys are
     // for the window that he writes in.
@@ -77,7 +77,10 @@ private:
 
     void keep(QWindow* window, QEvent const& event);
     bool isHeld(QEvent const& event) const;
-    bool isDue(Kept const& kept) const { return !kept.isBlocked && !isHeld(*kept.event); }
+    bool isDue(Kept const& kept) const
+    {
+        return !kept.isBlocked && !isHeld(*kept.event) && (!coming_ || kept.event->isPointerEvent());
+    }
     void setBlocked(QObject const* window, bool isBlocked);
     bool mustWait(QEvent const& event);
     bool isAnyWaiting() const; // for the program, not for the mouse
@@ -85,6 +88,8 @@ private:
     bool isWrittenAlready(QInputMethodEvent const& composed);
     bool isWritingOn(QEvent const& event) const;
     void keepForWriter(QEvent const& event);
+    bool isWindowComing();
+    void waitForWindow();
     void releaseLater();
     void noteWriting(QWindow* window, QEvent const& event);
     // Hands the kept input on, in order, before any new.
@@ -94,6 +99,9 @@ private:
     QEvent::Type passing_ = QEvent::None; // the event that is being handed on
     PressedKey passingKey_;
     bool isPassingShortcut_ = false;
+    std::optional<Clock::time_point> shortcutAt_; // when the last key came, if it was one
+    QPointer<QWindow> coming_;                    // which a shortcut has brought
+    Clock::time_point comesSince_;
     bool isReleaseDue_ = false;
     bool areKeysHeld_ = false;
     QString composedBefore_;
