@@ -25,6 +25,7 @@
 #include <filesystem>
 #include <future>
 #include <gtest/gtest.h>
+#include <optional>
 #include <sys/file.h>
 #include <sys/syscall.h>
 #include <thread>
@@ -273,6 +274,23 @@ TEST_F(Recovery, KeepsWhatIsLeftWhenTheDiskIsFull)
     KeepChangedNotebooks();
     EXPECT_TRUE(keptFiles().empty());
     EXPECT_FALSE(OfferKeptNotebooks(sayYes));
+}
+
+TEST_F(Recovery, OpensWithoutTheDiskWhoseFileItWas)
+{
+    type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"kept ");
+    die();
+    std::optional<test::SilentDisk> silent;
+    EXPECT_TRUE(OfferKeptNotebooks([&](std::string const&) {
+        silent.emplace();
+        return RecoveryAnswer::Open;
+    }));
+    silent.reset();
+    ASSERT_EQ(openNotebooks().size(), 1u);
+    Notebook const& again = *openNotebooks().front();
+    EXPECT_EQ(TextOfCell(*again.cells.first()), u"kept one");
+    EXPECT_EQ(again.origin->kind, ContentOrigin::Others) << "nobody can tell whether it is trusted";
+    fs::remove_all(fs::path(GetStartupDirectories().state) / "Recovery" / "dead");
 }
 
 TEST_F(Recovery, KnowsWhatASilentDiskHasNotKept)

@@ -5,7 +5,6 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Typeset/FieldEditing.h"
 #include "Files/FileText.h"
-#include "Files/FileThread.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
@@ -392,13 +391,6 @@ void showInPlace(LiveOwner<Notebook> made)
     window->moveTo({place.left, place.top});
 }
 
-// The program may have ended because a network drive did not. False when the user gives up.
-bool isInReach(std::string const& path)
-{
-    const auto look = [path] { return StampOfFile(path); };
-    return path.empty() || CallOnFileThread(TextResource::readingFileProgress, look).has_value();
-}
-
 std::string namesOf(std::span<ReadKeptNotebook const> notebooks)
 {
     std::string names;
@@ -414,8 +406,9 @@ bool openKept(ReadKeptNotebook kept, fs::path const& path)
 {
     const KeptNotebook facts = kept.facts;
     LiveOwner<Notebook> made = LiveOwner<Notebook>::make();
-    // What lies out of reach cannot show that it is trusted.
-    const bool isForeign = facts.isForeign || !isInReach(facts.originFile);
+    // The program may have ended because a network drive did not answer. What lies there cannot show that it
+    // is trusted.
+    const bool isForeign = facts.isForeign || !(facts.originFile.empty() || IsInReach(facts.originFile));
     ContentOriginRef origin = isForeign                  ? ContentOrigin::ofOthers(facts.originFile)
                               : facts.originFile.empty() ? ContentOrigin::ofUser()
                                                          : ContentOrigin::ofFile(facts.originFile);
