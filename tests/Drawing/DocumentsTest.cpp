@@ -544,6 +544,12 @@ TEST(Documents, postScriptOfOthersIsHeldInCheck)
         EXPECT_EQ(result.pdf, "") << program;
         EXPECT_EQ(result.error, error) << program;
     }
+    // What has failed once is not run again.
+    const std::string path = std::getenv("PATH");
+    setenv("PATH", "", 1);
+    EXPECT_EQ(convert(bad[0].first).error, bad[0].second);
+    EXPECT_EQ(convert("more nonsense").error, "") << "nothing could run";
+    setenv("PATH", path.c_str(), 1);
     int asked = 0;
     const ConvertedPostScript endless = convert("{ 1 pop } loop", [&] { return ++asked > 3; });
     EXPECT_EQ(endless.pdf, "");

@@ -143,11 +143,12 @@ public:
     // A failed run leaves a small document too.
     std::string output(QString const& name = OneDocument) const
     {
-        const bool isGood = isRunning && process.error() != QProcess::FailedToStart &&
-                            process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
+        const bool isGood =
+            hasRun() && process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
         return isGood ? readFile(scratch.filePath(name), qint64(LargestFile)) : std::string();
     }
     std::string messages() const { return readFile(messageFile, MostMessages); }
+    bool hasRun() const { return isRunning && process.error() != QProcess::FailedToStart; }
 
 private:
     void start()
@@ -257,6 +258,31 @@ std::string errorIn(std::string_view messages)
     return std::string(isName(place) ? line : error);
 }
 
+// What has failed would do so again, and a program without an end takes all of its time each time.
+class Failures
+{
+public:
+    static std::optional<ConvertedPostScript> find(std::size_t hash)
+    {
+        const std::lock_guard lock(access);
+        const auto found = known().find(hash);
+        return found == known().end() ? std::nullopt : std::optional(found->second);
+    }
+    static void add(std::size_t hash, ConvertedPostScript const& failed)
+    {
+        const std::lock_guard lock(access);
+        known()[hash] = failed;
+    }
+
+private:
+    static std::map<std::size_t, ConvertedPostScript>& known()
+    {
+        static Everlasting<std::map<std::size_t, ConvertedPostScript>> only;
+        return *only;
+    }
+    static inline std::mutex access;
+};
+
 }
 
 void ReportFailure(ConvertedPostScript const& failed)
@@ -269,7 +295,12 @@ void ReportFailure(ConvertedPostScript const& failed)
 }
 
 PostScriptConversion::PostScriptConversion(std::string_view program)
+    : hash(std::hash<std::string_view>()(program))
 {
+    if (const std::optional<ConvertedPostScript> failed = Failures::find(hash)) {
+        result = *failed;
+        return;
+    }
     if (const std::optional<FloatRect> box = usableBox(ReadEPSHeader(program).boundingBox)) {
         run = startConversion(program, box);
     } else {
@@ -293,6 +324,9 @@ bool PostScriptConversion::isOver(double patience)
         return isOver(patience);
     }
     result = {run->output(), errorIn(run->messages())};
+    const bool mayBeFullDisk = result.error.starts_with("ioerror");
+    if (result.pdf.empty() && run->hasRun() && !mayBeFullDisk)
+        Failures::add(hash, result);
     run.reset();
     return true;
 }

@@ -38,6 +38,7 @@ public:
     ConvertedPostScript const& getResult() const { return result; }
 
 private:
+    std::size_t const hash;
     // Until its bounds are known.
     std::string program;
     std::unique_ptr<ConverterRun> run;
