@@ -7,6 +7,7 @@
 #include "Drawing/LegibleText.h"
 #include "Files/TrustedPlaces.h"
 #include "Notebook/StyleDefinitions.h"
+#include "Options/BoxMetaclass.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
@@ -151,11 +152,10 @@ bool hasPlainFormula(cellRecord const& cell)
 {
     constexpr CellStyleCommand harmless[] = {ImageMargins, ImageSize, PageWidth, TextAlignment};
     sCellStyle const* const own = cell.ownStyle();
-    return own->boxOptions == CellStyleWithoutValues(GetBaseCellStyle())->boxOptions &&
-           areLooks([&](CellStyleCommand option) {
-               return !CellStyleSetsOption(own, option) || isHarmless(option, cell.style()) ||
-                      std::ranges::find(harmless, option) != std::end(harmless);
-           });
+    return !(own->boxOptions && own->boxOptions->hasValues) && areLooks([&](CellStyleCommand option) {
+        return !CellStyleSetsOption(own, option) || isHarmless(option, cell.style()) ||
+               std::ranges::find(harmless, option) != std::end(harmless);
+    });
 }
 
 // Letters that lie on one another, or outside.
