@@ -75,7 +75,7 @@ public:
     }
 
     int getSize() const { return int(size); }
-    int getCapacity() const { return int(capacity); }
+    int getCapacity() const { return markedCapacity & std::numeric_limits<int>::max(); }
     Element* data() { return elements; }
     T const* data() const { return elements; }
     Element* begin() { return elements; }
@@ -140,7 +140,7 @@ public:
     }
     void trimCapacity()
     {
-        if (const int trimmed = std::max(getSize(), 1); !isInside && trimmed < getCapacity())
+        if (const int trimmed = std::max(getSize(), 1); !isInside() && trimmed < getCapacity())
             resizeBlock(trimmed);
     }
 
@@ -152,7 +152,8 @@ protected:
         int capacity;
     };
     explicit NArray(InsideBlock block)
-        : elements(static_cast<T*>(block.room)), capacity(unsigned(block.capacity)), isInside(true)
+        : elements(static_cast<T*>(block.room)),
+          markedCapacity(block.capacity | std::numeric_limits<int>::min())
     {}
 
 private:
@@ -183,7 +184,7 @@ private:
 
     void makeRoomForOne()
     {
-        if (size == capacity) [[unlikely]]
+        if (int(size) >= markedCapacity) [[unlikely]]
             makeRoomFor(1);
     }
     void makeRoomFor(std::size_t more)
@@ -208,7 +209,7 @@ private:
     // This array is empty. Elements inside the other object can only move one by one.
     void takeFrom(NArray& other)
     {
-        if (other.isInside) {
+        if (other.isInside()) {
             ensureCapacity(other.getSize());
             for (T& element : std::span(other.elements, other.size))
                 append(std::move(element));
@@ -218,9 +219,7 @@ private:
         freeBlock();
         elements = std::exchange(other.elements, nullptr);
         size = std::exchange(other.size, 0);
-        capacity = other.capacity;
-        isInside = false;
-        other.capacity = 0;
+        markedCapacity = std::exchange(other.markedCapacity, 0);
     }
 
     void resizeBlock(int newCapacity)
@@ -228,8 +227,8 @@ private:
         static_assert(alignof(T) <= BlockAlignment);
         const std::size_t newBytes = std::size_t(newCapacity) * sizeof(T);
         if constexpr (movesAsBytes) {
-            elements = static_cast<T*>(
-                ResizeElementBlock(elements, isInside, size * sizeof(T), capacity * sizeof(T), newBytes));
+            elements = static_cast<T*>(ResizeElementBlock(elements, isInside(), size * sizeof(T),
+                                                          getCapacity() * sizeof(T), newBytes));
         } else {
             T* const moved = static_cast<T*>(FEAllocN(newBytes));
             std::uninitialized_move(elements, elements + size, moved);
@@ -237,18 +236,18 @@ private:
             freeBlock();
             elements = moved;
         }
-        capacity = unsigned(newCapacity);
-        isInside = false;
+        markedCapacity = newCapacity;
     }
     void freeBlock()
     {
-        if (!isInside)
-            FEFreeN(elements, capacity * sizeof(T));
+        if (!isInside())
+            FEFreeN(elements, getCapacity() * sizeof(T));
     }
 
+    bool isInside() const { return markedCapacity < 0; }
+
     T* elements = nullptr;
-    unsigned capacity : 31 = 0;
-    unsigned isInside : 1 = false;
+    int markedCapacity = 0; // with its highest bit set when the block lies inside the object
     unsigned size = 0;
 };
 
