@@ -331,71 +331,63 @@ bool ReadUsualReal(std::string_view text, double& value)
 
 }
 
-ShortestDigits FindShortestDigits(double value)
-{
-    ShortestDigits found;
-    found.negative = std::signbit(value);
-    if (!std::isfinite(value)) {
-        found.count = -1;
-        return found;
-    }
-    if (value == 0)
-        return found;
-
-    char text[32]; // d.ddde±dd, or three digits of exponent
-    const char* const end =
-        std::to_chars(text, text + sizeof text, std::fabs(value), std::chars_format::scientific).ptr;
-    const char* const exponent = end - (end[-4] == 'e' ? 3 : 4);
-    found.digits[0] = text[0];
-    std::memcpy(found.digits + 1, text + 2, sizeof found.digits - 1);
-    found.count = std::max(1, int(exponent - text) - 2);
-    int size = 0;
-    for (const char* digit = exponent + 1; digit != end; ++digit)
-        size = size * 10 + (*digit - '0');
-    found.point = 1 + (*exponent == '-' ? -size : size);
-    return found;
-}
-
 int WriteRealText(double value, PrecisionMark mark, char* text)
 {
-    const ShortestDigits shortest = FindShortestDigits(value);
-    const int point = shortest.point;
+    if (!std::isfinite(value)) {
+        const std::string_view name = std::isnan(value) ? "NaN" : value < 0 ? "-Infinity" : "Infinity";
+        *std::copy(name.begin(), name.end(), text) = 0;
+        return int(name.size());
+    }
+
+    char shortest[32]; // d.ddde±dd, or three digits of exponent
+    const char* const end =
+        std::to_chars(shortest, std::end(shortest), std::fabs(value), std::chars_format::scientific).ptr;
+    const char* exponent = end - (end[-4] == 'e' ? 2 : 3);
+    const int count = std::max(1, int(exponent - shortest) - 3);
+    int power = 0;
+    for (const char* digit = exponent; digit != end; ++digit)
+        power = power * 10 + (*digit - '0');
+    const bool small = exponent[-1] == '-';
+    if (small)
+        power = -power;
+    char* const digits = shortest + 1;
+    digits[0] = shortest[0];
+
     char* at = text;
-    const auto put = [&at](std::string_view piece) { at = std::copy(piece.begin(), piece.end(), at); };
+    // A copy of a fixed size is faster. What it writes beyond the digits is written over.
     const auto putDigits = [&](int from, int to) {
-        at = std::copy(shortest.digits + from, shortest.digits + to, at);
+        std::memcpy(at, digits + from, MostMachineDigits);
+        at += to - from;
     };
     const auto putMark = [&] {
-        if (mark == PrecisionMark::Always ||
-            (mark == PrecisionMark::BeyondSixteenDigits && shortest.count > 16))
+        if (mark == PrecisionMark::Always || (mark == PrecisionMark::BeyondSixteenDigits && count > 16))
             *at++ = PrecisionMarkCharacter;
     };
-
-    if (shortest.negative && shortest.count != 0 && !std::isnan(value))
+    if (value < 0)
         *at++ = '-';
-    if (shortest.count < 0) {
-        put(std::isnan(value) ? "NaN" : "Infinity");
-    } else if (shortest.count == 0) {
-        put("0.");
+    if (power >= -5 && power < 0) {
+        std::memcpy(at, "0.0000", 6);
+        at += 1 - power;
+        putDigits(0, count);
         putMark();
-    } else if (point >= -4 && point <= 0) {
-        put("0.");
-        at = std::fill_n(at, -point, '0');
-        putDigits(0, shortest.count);
-        putMark();
-    } else if (point >= 1 && point <= 6) {
-        putDigits(0, std::min(point, shortest.count));
-        at = std::fill_n(at, std::max(0, point - shortest.count), '0');
+    } else if (power >= 0 && power < 6) {
+        std::memset(digits + count, '0', 6);
+        putDigits(0, power + 1);
         *at++ = '.';
-        putDigits(std::min(point, shortest.count), shortest.count);
+        putDigits(power + 1, std::max(power + 1, count));
         putMark();
     } else {
         putDigits(0, 1);
         *at++ = '.';
-        putDigits(1, shortest.count);
+        putDigits(1, count);
         putMark();
-        put("*^");
-        at = std::to_chars(at, at + 8, point - 1).ptr;
+        *at++ = '*';
+        *at++ = '^';
+        if (small)
+            *at++ = '-';
+        exponent += *exponent == '0';
+        std::memcpy(at, exponent, 3);
+        at += end - exponent;
     }
     *at = 0;
     return int(at - text);

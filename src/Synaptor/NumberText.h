@@ -6,16 +6,6 @@
 #include <string>
 #include <string_view>
 
-// The value is 0.d1d2d3… × 10^point.
-struct ShortestDigits
-{
-    bool negative = false;
-    int count = 0; // 0 for zero, -1 for an infinity or a NaN
-    int point = 0;
-    char digits[17] = {}; // '0' to '9'
-};
-ShortestDigits FindShortestDigits(double value);
-
 // When a backquote marks a real as one of machine precision.
 enum class PrecisionMark
 {
