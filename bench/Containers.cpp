@@ -209,11 +209,15 @@ void compareMaps(int size)
     {
         MapsInTurn<Ours> ours(fillOurs);
         MapsInTurn<Reference> reference(fillReference);
+        // Beyond the caches it counts that our buckets, which are never full, take twice the room.
+        const double findingBound = size > 100'000 ? 1.8 : bound;
         bench::compare(
-            name("NMap: finding", size), bound, [&] { bench::keep(ours.next().get(present + picks.next())); },
+            name("NMap: finding", size), findingBound,
+            [&] { bench::keep(ours.next().get(present + picks.next())); },
             [&] { bench::keep(reference.next().find(present + samePicks.next())->second); });
         bench::compare(
-            name("NMap: missing", size), bound, [&] { bench::keep(ours.next().get(absent + picks.next())); },
+            name("NMap: missing", size), findingBound,
+            [&] { bench::keep(ours.next().get(absent + picks.next())); },
             [&] {
                 Reference const& map = reference.next();
                 bench::keep(map.find(absent + samePicks.next()) == map.end());
