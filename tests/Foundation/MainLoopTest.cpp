@@ -130,9 +130,11 @@ public:
     {
         texts.push_back(text.toUTF8());
         ServiceProcessPipes(); // as the idle passes of a dialog do
+        std::exchange(whileShown, [] {})();
     }
 
     mutable std::vector<std::string> texts;
+    mutable std::function<void()> whileShown = [] {}; // the next only
 };
 
 TEST(Processes, TextGoesInAndOut)
@@ -183,6 +185,26 @@ TEST(Processes, ErrorsAreReported)
     EXPECT_TRUE(FEIsProcessAlive(process));
     ::kill(process, SIGKILL);
     EXPECT_EQ(messages.texts.size(), 1u);
+}
+
+TEST(Processes, ErrorsBehindADialogWaitWithoutIdlePasses)
+{
+    RecordedMessages messages;
+    test::PlainMainLoop loop;
+    int passes = 0;
+    messages.whileShown = [&] {
+        loop.runFor(0.1);
+        const int before = loop.ticklesPosted;
+        loop.runFor(0.1);
+        passes = loop.ticklesPosted - before;
+    };
+    FERunCommand("echo one >&2; sleep 0.05; echo two >&2; exec sleep 0.3");
+    EXPECT_TRUE(loop.runUntil([&] {
+        ServiceProcessPipes();
+        return messages.texts.size() == 2;
+    }));
+    EXPECT_LT(passes, 3);
+    EXPECT_NE(messages.texts.back().find("two"), std::string::npos);
 }
 
 // They and what they have started, also what does not want to.

@@ -45,6 +45,7 @@ struct RunningCommand
     bool hasSession;
     bool passesOn; // what it writes, instead of having it reported
     std::unique_ptr<MainLoop::Watcher> watcher;
+    std::string unreported; // the beginning of what it wrote since the last report
     bool hasEnded = false;
 };
 
@@ -98,27 +99,6 @@ pid_t startShell(std::string const& command, int input, int output, int errors, 
     return error == 0 ? process : -1;
 }
 
-void watchErrors(pid_t process, Descriptor errors, Descriptor input, bool hasSession, bool passesOn = false)
-{
-    ::fcntl(errors.get(), F_SETFL, O_NONBLOCK);
-    auto command =
-        std::make_unique<RunningCommand>(process, std::move(errors), std::move(input), hasSession, passesOn);
-    if (MainLoop* const loop = GetMainLoop())
-        command->watcher = loop->watch(command->errors.get(), [loop] { loop->postTickle(); });
-    runningCommands().add(std::move(command));
-}
-
-pid_t startWatched(std::string const& command, int input, int output)
-{
-    Pipe errors;
-    if (command.empty() || !errors.open())
-        return -1;
-    const pid_t process = startShell(command, input, output, errors.writeEnd.get(), false);
-    if (process >= 0)
-        watchErrors(process, std::move(errors.readEnd), {}, false);
-    return process;
-}
-
 // Whole lines, but of one that is too long by itself.
 void keepLastWords(pid_t process, std::string_view written)
 {
@@ -140,12 +120,10 @@ void passOn(std::string_view written)
         (void)!::write(STDERR_FILENO, written.data(), written.size());
 }
 
-// One message for each pass, with the beginning of what the command wrote; the rest is dropped.
-void reportErrors(RunningCommand& command)
+void readErrors(RunningCommand& command)
 {
     constexpr std::size_t mostReported = 255;
     constexpr int mostBlocks = 64; // of a command that never stops writing
-    std::string text;
     char block[1024];
     ssize_t size = -1;
     for (int blocks = 0; blocks < mostBlocks; ++blocks) {
@@ -156,17 +134,39 @@ void reportErrors(RunningCommand& command)
         if (command.passesOn)
             passOn(written);
         else
-            text += written.substr(0, mostReported - text.size());
+            command.unreported += written.substr(0, mostReported - command.unreported.size());
         if (command.passesOn || command.hasSession)
             keepLastWords(command.process, written);
     }
-    const bool isAtEnd = size == 0 || (size < 0 && errno != EAGAIN && errno != EINTR);
-    if (!text.empty())
-        ReportErrorToKernel(TextResource::processErrorOutput, command.process, text);
-    if (isAtEnd) {
+    if (size == 0 || (size < 0 && errno != EAGAIN && errno != EINTR)) {
         command.watcher.reset();
         command.errors.close();
     }
+}
+
+// They are read as they come, even while a dialog keeps them from being reported.
+void watchErrors(pid_t process, Descriptor errors, Descriptor input, bool hasSession, bool passesOn = false)
+{
+    ::fcntl(errors.get(), F_SETFL, O_NONBLOCK);
+    auto command =
+        std::make_unique<RunningCommand>(process, std::move(errors), std::move(input), hasSession, passesOn);
+    if (MainLoop* const loop = GetMainLoop())
+        command->watcher = loop->watch(command->errors.get(), [loop, command = command.get()] {
+            loop->postTickle();
+            readErrors(*command);
+        });
+    runningCommands().add(std::move(command));
+}
+
+pid_t startWatched(std::string const& command, int input, int output)
+{
+    Pipe errors;
+    if (command.empty() || !errors.open())
+        return -1;
+    const pid_t process = startShell(command, input, output, errors.writeEnd.get(), false);
+    if (process >= 0)
+        watchErrors(process, std::move(errors.readEnd), {}, false);
+    return process;
 }
 
 }
@@ -218,7 +218,7 @@ std::string FELastWords(pid_t process)
 {
     for (RunningCommand* const command : runningCommands())
         if (command->process == process && command->errors)
-            reportErrors(*command);
+            readErrors(*command);
     auto const found = lastWords().find(process);
     return found == lastWords().end() ? std::string() : found->second;
 }
@@ -280,7 +280,10 @@ void ServiceProcessPipes()
     for (int i = commands.getSize() - 1; i >= 0; --i) {
         RunningCommand& command = *commands[i];
         if (command.errors)
-            reportErrors(command);
+            readErrors(command);
+        if (!command.unreported.empty())
+            ReportErrorToKernel(TextResource::processErrorOutput, command.process,
+                                std::exchange(command.unreported, {}));
         if (!stillRuns(command) && !command.errors)
             commands.removeIndex(i);
     }
