@@ -121,6 +121,16 @@ ExprRef raise(ExprObject const* call, Data&)
     return isDefined ? makeNumber(value, areKnownIntegers(call) && value == std::trunc(value)) : nullptr;
 }
 
+ExprRef reciprocal(ExprRef const& divisor)
+{
+    if (!divisor->isList())
+        return MakeFunctionExpr(Symbol::Power, divisor, MakeIntegerExpr(-1));
+    std::vector<ExprRef> entries = ArgumentsOf(divisor.get());
+    for (ExprRef& entry : entries)
+        entry = MakeFunctionExpr(Symbol::Power, entry, MakeIntegerExpr(-1));
+    return MakeListExpr(std::span(entries));
+}
+
 // A quotient of integers that is whole is an integer too, so divisors are kept apart to the end.
 ExprRef multiply(ExprObject const* call, Data& data)
 {
@@ -131,7 +141,7 @@ ExprRef multiply(ExprObject const* call, Data& data)
         const bool isDivisor = factor->isCallOf(Symbol::Power, 2) && factor->part(2)->isMachineInteger() &&
                                factor->partInteger(2) == -1;
         const ExprRef value = EvaluateInFrontEnd(isDivisor ? factor->part(1) : factor.get(), data);
-        factor = isDivisor ? MakeFunctionExpr(Symbol::Power, value, factor->part(2)) : value;
+        factor = isDivisor ? reciprocal(value) : value;
         areNumbers = areNumbers && isKnownNumber(value.get());
         areIntegers = areIntegers && isKnownInteger(value.get());
         (isDivisor ? divisor : dividend) *= value->realValue();
@@ -256,6 +266,15 @@ ExprRef withDigits(ExprObject const* value, int digits)
     return MakeNumberExpr(std::string(text, std::size_t(end - text)) + '`' + std::to_string(digits));
 }
 
+template <EvaluatorFunction function>
+ExprRef entryByEntry(ExprObject const* call, Data& data)
+{
+    for (int i = 1; i <= call->length(); ++i)
+        if (call->part(i)->isList())
+            return calculateEntries(call->head(), ArgumentsOf(call));
+    return function(call, data);
+}
+
 // N[x], or N[x, digits].
 ExprRef numericValue(ExprObject const* call, Data&)
 {
@@ -356,22 +375,22 @@ constexpr FunctionRow rows[] = {
     {"Plus", add},
     {"Times", multiply, true},
     {"Power", raise},
-    {"Mod", mod},
-    {"Abs", applyToNumber<std::fabs, false>},
-    {"Round", applyToNumber<std::nearbyint, true>},
-    {"Floor", applyToNumber<std::floor, true>},
-    {"Ceiling", applyToNumber<std::ceil, true>},
-    {"Sign", applyToNumber<signOf, true>},
-    {"Sqrt", applyFunction<std::sqrt>},
-    {"Exp", applyFunction<std::exp>},
-    {"Log", logarithm},
-    {"Log10", applyFunction<std::log10>},
-    {"Sin", applyFunction<std::sin>},
-    {"Cos", applyFunction<std::cos>},
-    {"Tan", applyFunction<tangent>},
-    {"ArcSin", applyFunction<std::asin>},
-    {"ArcCos", applyFunction<std::acos>},
-    {"ArcTan", applyFunction<std::atan>},
+    {"Mod", entryByEntry<mod>},
+    {"Abs", entryByEntry<applyToNumber<std::fabs, false>>},
+    {"Round", entryByEntry<applyToNumber<std::nearbyint, true>>},
+    {"Floor", entryByEntry<applyToNumber<std::floor, true>>},
+    {"Ceiling", entryByEntry<applyToNumber<std::ceil, true>>},
+    {"Sign", entryByEntry<applyToNumber<signOf, true>>},
+    {"Sqrt", entryByEntry<applyFunction<std::sqrt>>},
+    {"Exp", entryByEntry<applyFunction<std::exp>>},
+    {"Log", entryByEntry<logarithm>},
+    {"Log10", entryByEntry<applyFunction<std::log10>>},
+    {"Sin", entryByEntry<applyFunction<std::sin>>},
+    {"Cos", entryByEntry<applyFunction<std::cos>>},
+    {"Tan", entryByEntry<applyFunction<tangent>>},
+    {"ArcSin", entryByEntry<applyFunction<std::asin>>},
+    {"ArcCos", entryByEntry<applyFunction<std::acos>>},
+    {"ArcTan", entryByEntry<applyFunction<std::atan>>},
     {"Min", extreme<false>},
     {"Max", extreme<true>},
     {"N", numericValue},
