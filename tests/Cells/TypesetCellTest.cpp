@@ -190,6 +190,18 @@ TEST(TypesetCell, SendsWhatIsSelected)
     EXPECT_EQ(TextOfCell(cell, TextUse::Spelling), u"a+ \uFFFF +b");
 }
 
+TEST(TypesetCell, GoesOnWithTheTextBesideATable)
+{
+    constexpr char const* cases[][2] = {{"!MoveNext*5 \"z\"", R"(GridBox[{{"b"}}]]],"zd")"},
+                                        {"!MoveNext*3 !MovePrevious \"z\"", R"("az",Cell)"}};
+    for (auto const& [steps, expected] : cases) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook(R"(Cell[TextData[{"a", Cell[BoxData[GridBox[{{"b"}}]]], "d"}], "Text"])");
+        test::runNotebookSteps(*notebook, "!MoveNext " + std::string(steps));
+        EXPECT_NE(textOf(*notebook).find(expected), std::string::npos) << textOf(*notebook);
+    }
+}
+
 TEST(TypesetCell, BreaksStructuresThatWarnWithConsent)
 {
     NoDialogMode = true; // which agrees

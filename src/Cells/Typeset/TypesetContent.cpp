@@ -107,6 +107,18 @@ private:
     MouseSelection press;
 };
 
+// A table in a text is all of its formula, and what is typed behind it goes on with the text.
+bool hasLeftTable(cellRecord const& cell, Selection const& selection, NMenuCommand motion)
+{
+    using enum NMenuCommand;
+    const bool isForward = motion == MoveNext || motion == MoveNextWord || motion == MoveExpressionEnd;
+    if (!cell.isInline() || !selection.isCursor() ||
+        !(isForward || motion == MovePrevious || motion == MovePreviousWord))
+        return false;
+    return selection.left() == (isForward ? selection.root->nChars : 0) &&
+           StripWrapperBoxes(BoxShownContent(selection.root))->is(BoxTypeNumber::GridBox);
+}
+
 }
 
 ContentSelection::Entry BoxSelection::enteredCell() const
@@ -641,7 +653,9 @@ int TypesetContent::moveSelection(ContentSelection& selection, NMenuCommand comm
 {
     Selection& selected = boxesOf(selection);
     const Selection before = selected;
-    const int left = doCommand(selection, command, count);
+    int left = doCommand(selection, command, count);
+    if (left == 0 && hasLeftTable(cell, selected, command))
+        left = 1;
     if (selected.type <= SelectNone && before.type > SelectNone && !selection.enteredCell().cell)
         selected = before;
     return left;
