@@ -109,7 +109,7 @@ ExprRef add(ExprObject const* call, Data&)
     double sum = 0;
     for (int i = 1; i <= call->length(); ++i)
         sum += call->partReal(i);
-    return makeNumber(sum, areKnownIntegers(call));
+    return std::isfinite(sum) ? makeNumber(sum, areKnownIntegers(call)) : nullptr;
 }
 
 ExprRef raise(ExprObject const* call, Data&)
@@ -146,13 +146,12 @@ ExprRef multiply(ExprObject const* call, Data& data)
         areIntegers = areIntegers && isKnownInteger(value.get());
         (isDivisor ? divisor : dividend) *= value->realValue();
     }
-    if (!areNumbers || divisor == 0) {
-        const ExprRef product = MakeFunctionExpr(Symbol::Times, std::span(factors));
-        ExprRef value = calculateOthers(product.get());
-        return value ? value : product;
-    }
     const double quotient = dividend / divisor;
-    return makeNumber(quotient, areIntegers && quotient == std::trunc(quotient));
+    if (areNumbers && std::isfinite(quotient))
+        return makeNumber(quotient, areIntegers && quotient == std::trunc(quotient));
+    const ExprRef product = MakeFunctionExpr(Symbol::Times, std::span(factors));
+    ExprRef value = areNumbers ? nullptr : calculateOthers(product.get());
+    return value ? value : product;
 }
 
 double modulo(double a, double b)
@@ -248,22 +247,32 @@ ExprRef asReal(ExprObject const* value)
     return value->isList() ? ExprMapParts(value, asReal) : ExprRef(value);
 }
 
-// With this many digits, which are shown. What has more before its point, or begins far behind it, stays as
-// it is.
+// With this many digits, which are shown, and an exponent where they don't reach the point or begin far
+// behind it.
 ExprRef withDigits(ExprObject const* value, int digits)
 {
     if (value->isList())
         return ExprMapParts(value, [digits](ExprObject const* part) { return withDigits(part, digits); });
-    if (!value->fitsMachineNumber() || value->realValue() == 0)
+    if (!value->fitsMachineNumber() || value->realValue() == 0 || !std::isfinite(value->realValue()))
         return value;
-    constexpr int mostZeros = 5;
-    const int beforePoint = int(std::floor(std::log10(std::abs(value->realValue())))) + 1;
-    if (beforePoint >= digits || beforePoint < -mostZeros)
-        return value;
-    char text[64];
-    const auto [end, error] = std::to_chars(std::begin(text), std::end(text), value->realValue(),
-                                            std::chars_format::fixed, digits - beforePoint);
-    return MakeNumberExpr(std::string(text, std::size_t(end - text)) + '`' + std::to_string(digits));
+    constexpr int mostZeros = 6;
+    const auto write = [value](std::chars_format format, int decimals) {
+        char buffer[64];
+        const auto [end, error] =
+            std::to_chars(std::begin(buffer), std::end(buffer), value->realValue(), format, decimals);
+        return std::string(buffer, std::size_t(end - buffer));
+    };
+    std::string number = write(std::chars_format::scientific, digits - 1);
+    const std::size_t sign = number.find('e');
+    const int exponent = std::stoi(number.substr(sign + 1));
+    const bool hasExponent = exponent >= digits || exponent < -mostZeros;
+    number = hasExponent ? number.substr(0, sign) : write(std::chars_format::fixed, digits - 1 - exponent);
+    if (number.find('.') == number.npos)
+        number += '.';
+    number += '`' + std::to_string(digits);
+    if (hasExponent)
+        number += "*^" + std::to_string(exponent);
+    return MakeNumberExpr(number);
 }
 
 template <EvaluatorFunction function>

@@ -10,7 +10,9 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cmath>
 #include <cstring>
+#include <numbers>
 #include <span>
 #include <string_view>
 
@@ -23,28 +25,43 @@ constexpr std::string_view formulas[] = {
     "N",       "Not",          "Or",     "Part",      "Plus",   "Power", "Round", "SameQ", "Sin",
     "Sqrt",    "Tan",          "Times",  "Unequal",   "UnsameQ"};
 // What people write with a small letter and round brackets.
-constexpr std::string_view calledFunctions[] = {"Abs",   "Cos",      "Exp",  "Integrate", "Log",
-                                                "Log10", "Mean",     "Plot", "Sin",       "Solve",
-                                                "Sqrt",  "Simplify", "Tan"};
+constexpr std::string_view calledFunctions[] = {"Abs",       "ArcCos", "ArcSin",   "ArcTan", "Cos",  "Exp",
+                                                "Integrate", "Log",    "Log10",    "Mean",   "Plot", "Sin",
+                                                "Solve",     "Sqrt",   "Simplify", "Tan"};
 
 constexpr std::string_view logicalWords[] = {"and", "or", "not"};
 
-// In other languages these constants have small letters.
-struct Constant
+// What is written otherwise elsewhere.
+struct Spelling
 {
     std::string_view typed, name;
 };
-constexpr Constant constants[] = {{"e", "E"}, {"pi", "Pi"}};
+constexpr Spelling constants[] = {{"e", "E"}, {"pi", "Pi"}};
+constexpr Spelling functions[] = {{"acos", "ArcCos"},   {"arccos", "ArcCos"}, {"arcsin", "ArcSin"},
+                                  {"arctan", "ArcTan"}, {"asin", "ArcSin"},   {"atan", "ArcTan"},
+                                  {"lg", "Log10"},      {"ln", "Log"},        {"sum", "Total"}};
 
-Constant const* constantMeant(ExprObject const* value)
+Spelling const* meantBy(std::string_view typed, std::span<Spelling const> spellings)
 {
-    const auto found = value->isSymbol() && FindUnsetSymbol(value)
-                           ? std::ranges::find(constants, std::string_view(value->text()), &Constant::typed)
-                           : std::end(constants);
-    return found == std::end(constants) ? nullptr : found;
+    const auto found = std::ranges::find(spellings, typed, &Spelling::typed);
+    return found == spellings.end() ? nullptr : &*found;
 }
 
-Remark remarkOnConstant(Constant const& meant)
+// What the calculator does by other names.
+constexpr Spelling ways[] = {
+    {"MatrixForm", "Grid[x] shows the rows of a list as a table."},
+    {"ParametricPlot", "ListLinePlot[Table[{Cos[t], Sin[t]}, {t, 0, 7, 0.1}], AspectRatio -> Automatic] "
+                       "draws such a curve."},
+    {"PolarPlot", "ListLinePlot[Table[{r Cos[t], r Sin[t]}, {t, 0, 7, 0.1}], AspectRatio -> Automatic] "
+                  "draws such a curve."},
+    {"TableForm", "Grid[x] shows the rows of a list as a table."}};
+
+Spelling const* constantMeant(ExprObject const* value)
+{
+    return value->isSymbol() && FindUnsetSymbol(value) ? meantBy(value->text(), constants) : nullptr;
+}
+
+Remark remarkOnConstant(Spelling const& meant)
 {
     return {"constant",
             "The number " + std::string(meant.typed) + " is written " + std::string(meant.name) + "."};
@@ -99,7 +116,9 @@ bool isWord(ExprObject const* value)
 
 std::string withCapital(std::string_view name)
 {
-    std::string capital(name == "ln" ? "log" : name == "sum" ? "total" : name);
+    if (Spelling const* const meant = meantBy(name, functions))
+        return std::string(meant->name);
+    std::string capital(name);
     capital[0] = char(std::toupper(static_cast<unsigned char>(capital[0])));
     return capital;
 }
@@ -116,7 +135,8 @@ Remark remarkOnBrackets()
 
 Remark remarkOnSpelling(std::string const& name)
 {
-    return {"brackets", "Functions are written with a capital letter and square brackets: " + name + "[x]."};
+    return {"brackets", "Functions are written with a capital letter and square brackets: " + name +
+                            (name == "Log" ? "[x], or Log10[x] to the base 10." : "[x].")};
 }
 
 // sin(30) reads as a product, wherever it stands: 2/sin(30) is 2*30/sin. A letter is a factor, but for N.
@@ -141,13 +161,37 @@ std::optional<Remark> remarkOnArguments(ExprObject const* call)
                                    (given > wanted ? ". A number has a point: 3.5." : ".")};
 }
 
-bool calculatesWithFunction(ExprObject const* call)
+Remark remarkOnConditions()
 {
-    const bool isCalculation =
-        call->isCallOf(Symbol::Plus) || call->isCallOf(Symbol::Times) || call->isCallOf(Symbol::Power);
-    return isCalculation && std::ranges::any_of(ArgumentsOf(call), [](ExprRef const& operand) {
-               return operand->isCallOf(Symbol::Function);
-           });
+    return {"logic", "Conditions are joined by && for and, || for or; ! stands for not."};
+}
+
+bool isCalculation(ExprObject const* call)
+{
+    return call->isCallOf(Symbol::Plus) || call->isCallOf(Symbol::Times) || call->isCallOf(Symbol::Power);
+}
+
+// n > 2 & n < 5 is a function times n.
+bool joinsConditions(ExprObject const* calculation)
+{
+    constexpr std::string_view comparisons[] = {"Equal",     "Greater", "GreaterEqual", "Less",
+                                                "LessEqual", "SameQ",   "Unequal",      "UnsameQ"};
+    return std::ranges::any_of(ArgumentsOf(calculation), [&](ExprRef const& operand) {
+        return operand->isCallOf(Symbol::Function, 1) && isOneOf(comparisons, operand->part(1)->head());
+    });
+}
+
+std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
+{
+    for (ExprRef const& operand : ArgumentsOf(calculation)) {
+        if (operand->isCallOf(Symbol::Function))
+            return remarkOnBrackets();
+        if (operand->isString())
+            return Remark{"text", WriteForm(operand.get(), BuiltinSymbol(Symbol::InputForm)) +
+                                      " is a text, which can't be calculated with. Copy the columns of a "
+                                      "table without the names above them."};
+    }
+    return std::nullopt;
 }
 
 // Nobody multiplies equations: solve(x == 2) is a call, too.
@@ -185,9 +229,9 @@ std::optional<Remark> remarkOnProduct(ExprObject const* product)
 {
     constexpr int fewestOfText = 3;
     const std::vector<ExprRef> factors = ArgumentsOf(product);
-    const auto joinsConditions = [](ExprRef const& factor) { return isOneOf(logicalWords, factor.get()); };
-    if (std::ranges::any_of(factors, joinsConditions))
-        return Remark{"logic", "Conditions are joined by && for and, || for or; ! stands for not."};
+    const auto isLogicalWord = [](ExprRef const& factor) { return isOneOf(logicalWords, factor.get()); };
+    if (std::ranges::any_of(factors, isLogicalWord))
+        return remarkOnConditions();
     const bool hasEquation = std::ranges::any_of(factors, isEquation, &ExprRef::get);
     // What is taken for a function has its argument behind it. In 0.1*mean/2 there is none.
     const auto isNumberBelow = [](ExprRef const& factor) {
@@ -219,13 +263,18 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     const bool isKnown = isKnownHead(call->head());
     if (std::optional<Remark> remark = isKnown ? std::nullopt : remarkOnOwnFunction(call->head()))
         return remark;
+    Spelling const* const way =
+        !isKnown && call->head()->isSymbol() ? meantBy(call->head()->text(), ways) : nullptr;
+    if (way)
+        return Remark{"way",
+                      "The calculator has no " + std::string(way->typed) + ". " + std::string(way->name)};
     if (!isKnown)
         return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) + "." +
                                      WayToAlgebraSystem};
     if (std::optional<Remark> remark = remarkOnArguments(call))
         return remark;
-    if (calculatesWithFunction(call))
-        return remarkOnBrackets();
+    if (std::optional<Remark> remark = isCalculation(call) ? remarkOnOperands(call) : std::nullopt)
+        return remark;
     if (call->isCallOf(Symbol::Times))
         if (std::optional<Remark> remark = remarkOnProduct(call))
             return remark;
@@ -240,7 +289,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return Remark{"range", std::string("What is plotted needs a range: ") +
                                    (call->hasHead("Plot") ? "Plot[x^2, {x, 0, 10}]."
                                                           : "Plot3D[x*y, {x, 0, 1}, {y, 0, 1}].")};
-    if (Constant const* const base = call->isCallOf(Symbol::Power) ? constantMeant(call->part(1)) : nullptr)
+    if (Spelling const* const base = call->isCallOf(Symbol::Power) ? constantMeant(call->part(1)) : nullptr)
         return remarkOnConstant(*base);
     // Quotients of numbers stand so in products with letters.
     if (call->isCallOf(Symbol::Power, 2) && call->part(1)->isNumber() && call->part(1)->realValue() != 0)
@@ -292,12 +341,24 @@ bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
         const ExprRef value = Kernel::running().values.get(operand).expression;
         return value && isWanted(value.get());
     }
-    const bool isCalculated = operand->isCallOf(Symbol::Plus) || operand->isCallOf(Symbol::Times) ||
-                              operand->isCallOf(Symbol::Power);
-    return isCalculated ? std::ranges::any_of(
-                              ArgumentsOf(operand),
-                              [isWanted](ExprRef const& part) { return isOfLists(part.get(), isWanted); })
-                        : isWanted(operand);
+    return isCalculation(operand) ? std::ranges::any_of(ArgumentsOf(operand),
+                                                        [isWanted](ExprRef const& part) {
+                                                            return isOfLists(part.get(), isWanted);
+                                                        })
+                                  : isWanted(operand);
+}
+
+// Nobody types a number of radians that goes round more than once.
+std::optional<Remark> remarkOnAngle(ExprObject const* call)
+{
+    constexpr std::string_view ofAngles[] = {"Cos", "Sin", "Tan"};
+    constexpr double fullTurn = 2 * std::numbers::pi;
+    if (!isOneOf(ofAngles, call->head()) || call->length() != 1 || !call->part(1)->isNumber() ||
+        std::abs(call->part(1)->realValue()) <= fullTurn)
+        return std::nullopt;
+    const std::string angle = textOf(call->part(1)), name = call->head()->text();
+    return Remark{"angle", "Angles are in radians. For " + angle + " degrees write " + name + "[" + angle +
+                               " Degree]."};
 }
 
 bool multipliesMatrices(ExprObject const* call)
@@ -339,14 +400,14 @@ ExprObject const* FindUnsetSymbol(ExprObject const* value)
 std::string WhyUnset(ExprObject const* unset)
 {
     const std::string name = unset->text();
-    Constant const* const meant = constantMeant(unset);
+    Spelling const* const meant = constantMeant(unset);
     return name + " has no value" + (meant ? "; the number is written " + std::string(meant->name) : "");
 }
 
 std::optional<Remark> RemarkOn(ExprObject const* value)
 {
     constexpr std::size_t fewestLetters = 2; // a single one may stand for anything
-    Constant const* const meant = constantMeant(value);
+    Spelling const* const meant = constantMeant(value);
     if (meant && meant->typed.size() >= fewestLetters)
         return remarkOnConstant(*meant);
     if (value->isSymbol())
@@ -363,6 +424,8 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         return Remark{
             "variable",
             "Each variable needs a range or a list of values: Manipulate[x^2 + a, {x, 0, 10}, {a, {1, 2}}]."};
+    if (isCalculation(value) && joinsConditions(value))
+        return remarkOnConditions();
     // What is wrong inside explains what is wrong around it.
     for (int i = 1; i <= value->length(); ++i)
         if (std::optional<Remark> remark = RemarkOn(value->part(i)))
@@ -386,6 +449,8 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input)
     if (multipliesMatrices(input))
         return Remark{"matrix", "This was calculated entry by entry, not as a product or power of matrices." +
                                     std::string(WayToAlgebraSystem)};
+    if (std::optional<Remark> remark = remarkOnAngle(input))
+        return remark;
     for (int i = 1; i <= input->length(); ++i)
         if (std::optional<Remark> remark = RemarkOnInput(input->part(i)))
             return remark;

@@ -215,6 +215,7 @@ TEST(Documentation, AnswersEverydayQuestions)
         {"save my homework as a pdf", "Printing"},
         {"undo a mistake", "First Steps"},
         {"plot two functions", "Plots"},
+        {"draw an orbit", "Plots"},
         {"values from a spreadsheet", "Plots"},
         {"write a fraction in text", "Writing Formulas"},
     };
