@@ -41,6 +41,23 @@ TEST(DragTest, TheClipboardKeepsItsPromisesWhenAsked)
 }
 
 // It may take long, and other programs don't wait.
+TEST(DragTest, KeepsTheExponentsOfPages)
+{
+    constexpr char const* cases[][3] = {
+        {"1030 and 2\u00D71030 kg[1]", "<p>1030 and 2&times;10<sup>30</sup>&nbsp;kg<sup>[1]</sup></p>",
+         "1030 and 2\u00D710\u00B3\u2070 kg[1]"},
+        {"a\n\n\u2022 10\u221211 m\n",
+         "<p>a</p><ul><li>10<span style='vertical-align: super'>\u221211</span> m",
+         "a\n\n\u2022 10\u207B\u00B9\u00B9 m\n"},
+        {"x2 elsewhere", "<link rel=stylesheet href='file:///dev/zero'><p>y<sup>2</sup>", "x2 elsewhere"}};
+    for (auto const& [text, html, expected] : cases) {
+        QMimeData data;
+        data.setText(QString::fromUtf8(text));
+        data.setHtml(QString::fromUtf8(html));
+        EXPECT_EQ(OfferedData(&data).data(Flavor::Text), expected);
+    }
+}
+
 TEST(DragTest, WhileAPromiseIsKeptOthersMayAskAndCopy)
 {
     for (const bool isCopiedOver : {false, true}) {

@@ -2,6 +2,7 @@
 
 #include "Foundation/Assertions.h"
 #include "Foundation/NoLoopScope.h"
+#include "Platform/Exchange/RaisedDigits.h"
 #include "Platform/MacView.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 
@@ -216,7 +217,9 @@ std::optional<std::string> OfferedData::data(Flavor flavor) const
     if (flavor == Flavor::Files)
         return pathsOf(data_->urls());
     if (flavor == Flavor::Text)
-        return data_->text().replace(QLatin1String("\r\n"), QLatin1String("\n")).toStdString();
+        return WithRaisedDigits(data_->text(), data_->html())
+            .replace(QLatin1String("\r\n"), QLatin1String("\n"))
+            .toStdString();
     return data_->data(QLatin1String(types_.at(flavor))).toStdString();
 }
 
