@@ -50,13 +50,15 @@ void CopyCells(std::vector<cellRecord*> const& originals, Notebook& notebook)
     if (originals.empty())
         return;
     BecomeCopyOf(originals.front()->notebook(), notebook);
+    auto const& copiedBefore = originals.front()->notebook().copiedCounters;
     Copies copies;
     cellRecord const* last = nullptr;
     for (cellRecord* const original : originals) {
         cellRecord& copy = notebook.cells.insertBehind(DuplicateUnchanged(*original, notebook));
         copy.parentCell = copyOfNearestHead(*original, copies);
         copies[original] = &copy;
-        if (std::exchange(last, original) != original->node.previous)
+        if (std::exchange(last, original) != original->node.previous ||
+            copiedBefore.contains(original->number))
             notebook.copiedCounters[copy.number] = CountersBefore(*original);
     }
     // What is left of a group must not hide what it comes to stand before.

@@ -299,7 +299,7 @@ TEST(ExportForms, GivePeopleWords)
     }
 }
 
-// Also when those before them stay behind.
+// Also when those before them stay behind, and in a copy of what was copied.
 TEST(ExportForms, KeepTheNumbersOfCells)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
@@ -307,6 +307,8 @@ TEST(ExportForms, KeepTheNumbersOfCells)
     Clipboard copied, again;
     copied.setCells({notebook->cells.at(1), notebook->cells.at(3)});
     EXPECT_EQ(RenderFlavor(copied, Flavor::Text), "2. b\n\n4. d");
+    again.setCopyOf(copied);
+    EXPECT_EQ(RenderFlavor(again, Flavor::Text), "2. b\n\n4. d");
     again.setCells({copied.cells().last()});
     EXPECT_EQ(RenderFlavor(again, Flavor::Text), "4. d");
 }

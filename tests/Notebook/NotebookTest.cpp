@@ -10,7 +10,9 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/Publish.h"
 #include "Files/Opening/ReferencedFiles.h"
+#include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
+#include "Files/StoredText.h"
 #include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/AttachedWindows.h"
@@ -610,11 +612,27 @@ TEST(CellCounters, OfOtherNotebooksStayNumbersInWhatIsPublished)
     ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "else/own.nb"));
     NoDialogMode = isSilent;
     const LiveOwner<Notebook> copy = CopyNotebook(*notebook);
-    KeepNumbersOfOthers(*copy, *notebook);
+    KeepForReaders(*copy, *notebook, HiddenCells::Stay);
     const std::string text = WriteCellText(*copy->cells.last());
     for (char const* const part : {R"("see ", "2", " on ", "17", ", not ", CounterBox["Section", "here"])",
                                    R"(CounterBox["Section", {"gone.nb", "there"}])"})
         EXPECT_NE(text.find(part), text.npos) << text;
+}
+
+TEST(CellCounters, StayWhatTheyAreWhenHiddenCellsAreNotPublished)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(
+        Cell[CellGroupData[{Cell["One", "Section"],
+            Cell[BoxData["a"], "DisplayFormulaNumbered", CellTags -> "gone"]}, Closed]],
+        Cell[CellGroupData[{Cell["Two", "Section"], Cell[BoxData["b"], "DisplayFormulaNumbered", CellTags -> "there"],
+            Cell[TextData[{CounterBox["DisplayFormulaNumbered", "gone"], ", ",
+                CounterBox["DisplayFormulaNumbered", "there"], ", ", CounterBox["Section"]}], "Text"]}, Open]])");
+    const LiveOwner<Notebook> copy = CopyNotebook(*notebook);
+    KeepForReaders(*copy, *notebook, HiddenCells::Go);
+    const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNotebookText(*read, FERef<StoredText>::make(WriteNotebookText(*copy)), read->origin));
+    ASSERT_EQ(read->cells.size(), 4);
+    EXPECT_EQ(TextOfCell(*read->cells.last()), u"1, 2, 2");
 }
 
 TEST(OptionCommands, OfNotebooksReachThemWhateverIsSelected)

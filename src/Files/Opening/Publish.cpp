@@ -14,6 +14,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
+#include "Notebook/CellCounters.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/CopyNotebook.h"
@@ -48,28 +49,61 @@ std::string ending()
     return "." + RowOfFormat(FileFormat::ViewerNotebook).ending();
 }
 
+// Counts as before, though others before the cell have gone.
+void keepCounters(CellListEdit& edit, cellRecord& cell, std::vector<CounterChange> const& before)
+{
+    std::vector<ExprRef> assignments;
+    const std::vector<CounterChange> now = CountersBefore(cell);
+    for (CounterChange const& counter : before) {
+        auto const left = std::ranges::find(now, counter.name, &CounterChange::name);
+        if ((left == now.end() ? 0 : left->value) != counter.value)
+            assignments.push_back(MakeListExpr(MakeStringExpr(counter.name), MakeIntegerExpr(counter.value)));
+    }
+    if (assignments.empty())
+        return;
+    // What its style says comes after these.
+    if (ExprObject const* const own = GetCellStyleExpr(cell.style(), CellStyleCommand::CounterAssignments);
+        own->isList())
+        std::ranges::copy(ArgumentsOf(own), std::back_inserter(assignments));
+    edit.setStyle(cell, cell.styleName,
+                  SetCellStyleExpr(cell.ownStyle(), CellStyleCommand::CounterAssignments,
+                                   MakeListExpr(std::span<ExprRef const>(assignments)).get()));
+}
+
 void removeHiddenCells(Notebook& notebook)
 {
     std::vector<cellRecord*> hidden;
+    std::vector<std::pair<cellRecord*, std::vector<CounterChange>>> behindHidden;
     for (cellRecord& cell : notebook.cells)
         if (IsOutOfSight(cell))
             hidden.push_back(&cell);
+        else if (!hidden.empty() && hidden.back() == cell.node.previous)
+            behindHidden.emplace_back(&cell, CountersBefore(cell));
     CellListEdit edit(notebook, CellListEdit::Undo::None);
     for (cellRecord* const cell : hidden)
         edit.remove(*cell);
+    for (auto const& [cell, counters] : behindHidden)
+        keepCounters(edit, *cell, counters);
 }
 
-ExprRef withNumbersOfOthers(ExprObject const* expression, Place const& reader)
+ExprRef withNumbersOfOthers(ExprObject const* expression, Place const& reader, HiddenCells hidden)
 {
     if (!HasArguments(expression) || expression->isPackedArray())
         return ExprRef(expression);
     ExprObject const* const named =
         expression->hasHead("CounterBox") && expression->length() == 2 ? expression->part(2) : nullptr;
-    if (!named || !named->isListOf(2) || !named->text(1) || !named->text(2))
-        return ExprMapParts(expression,
-                            [&](ExprObject const* part) { return withNumbersOfOthers(part, reader); });
-    const Place place = GetCellServices().referencedCell(reader, {named->text(1), named->text(2)});
-    if (!place.cell || place.notebook == reader.notebook)
+    CellReference reference;
+    if (named && named->isString())
+        reference = {nullptr, named->text()};
+    else if (named && named->isListOf(2))
+        reference = {named->text(1), named->text(2)};
+    if (!reference.tag)
+        return ExprMapParts(
+            expression, [&](ExprObject const* part) { return withNumbersOfOthers(part, reader, hidden); });
+    const Place place = GetCellServices().referencedCell(reader, reference);
+    const bool isForReaders = place.cell && place.notebook == reader.notebook &&
+                              (hidden == HiddenCells::Stay || !IsOutOfSight(*place.cell));
+    if (!place.cell || isForReaders)
         return ExprRef(expression);
     if (char const* const counter = expression->text(1); counter && IsPageCounter(counter))
         CountPagesOf(*place.notebook);
@@ -93,10 +127,8 @@ bool publish(Notebook& notebook)
     LiveOwner<Notebook> copy = CopyNotebook(notebook);
     if (!copy)
         return false;
-    KeepNumbersOfOthers(*copy, *original);
+    KeepForReaders(*copy, *original, hidden == NoteDialogButton::No ? HiddenCells::Go : HiddenCells::Stay);
     HoldStyleSheets(*copy, FolderOfNotebook(*original));
-    if (hidden == NoteDialogButton::No)
-        removeHiddenCells(*copy);
     copy->fileKind = Notebook::FileKind::ViewerNotebook;
     copy->setOwnStyle(SetCellStyleBool(copy->ownStyle(), CellStyleCommand::Saveable, false));
     published() = {std::move(copy), name};
@@ -128,7 +160,7 @@ bool run(Notebook& notebook, MenuCommandRecord const& record)
 
 }
 
-void KeepNumbersOfOthers(Notebook& copy, Notebook& original)
+void KeepForReaders(Notebook& copy, Notebook& original, HiddenCells hidden)
 {
     if (original.cells.isEmpty())
         return;
@@ -138,11 +170,13 @@ void KeepNumbersOfOthers(Notebook& copy, Notebook& original)
         const std::string text = cell.textForm ? std::string() : WriteCellText(cell);
         if (text.find("CounterBox") == text.npos)
             continue;
-        const ExprRef numbered = withNumbersOfOthers(ParseStringToExpr(text).get(), reader);
+        const ExprRef numbered = withNumbersOfOthers(ParseStringToExpr(text).get(), reader, hidden);
         SetTextOfCopy(cell, WriteToText({}, [&](sNoteStream* stream) {
                           FullFormToNoteStream(numbered.get(), stream);
                       }));
     }
+    if (hidden == HiddenCells::Go)
+        removeHiddenCells(copy);
 }
 
 void InitPublishing()

@@ -3,7 +3,13 @@
 
 class Notebook;
 
-// Readers get the copy alone: numbers that count in other notebooks stay what they are now.
-void KeepNumbersOfOthers(Notebook& copy, Notebook& original);
+enum class HiddenCells
+{
+    Stay,
+    Go
+};
+// Readers get the copy alone: numbers stay what they are now, also those that count in other notebooks or in
+// cells that go.
+void KeepForReaders(Notebook& copy, Notebook& original, HiddenCells hidden);
 
 void InitPublishing();
