@@ -130,6 +130,18 @@ TEST(RichText, TablesStayTables)
         << "a page holds it";
     EXPECT_EQ(cellsOf(R"({\rtf1\intbl{\listtext\pard\plain -}1\cell\intbl 2\cell\row})"),
               table("{" + item("\"-1\"") + ", " + item("\"2\"") + "}", "Left, Left"));
+    // A cell may reach over columns of other rows, as some word processors say by its edge and others by
+    // empty cells, and over rows.
+    const std::string covered =
+        R"(\trowd\clvmgf\cellx900\cellx1900\clvmgf\cellx2700\intbl Name\cell Points\cell Mark\cell\row)"
+        R"(\trowd\clvmrg\cellx900\cellx1400\cellx1880\clvmrg\cellx2700\intbl\cell A\cell B\cell\cell\row)"
+        R"(\trowd\cellx900\clmgf\cellx1400\clmrg\cellx1900\cellx2700\intbl Bob\cell away\cell\cell 5.0\cell\row)";
+    EXPECT_EQ(cellsOf("{\\rtf1" + covered + "}"),
+              table("{" + item("\"Name\"") + ", " + item("\"Points\"") + ", \"\\[LeftSpanMarker]\", " +
+                        item("\"Mark\"") + "}, {\"\\[AboveSpanMarker]\", " + item("\"A\"") + ", " +
+                        item("\"B\"") + ", \"\\[AboveSpanMarker]\"}, {" + item("\"Bob\"") + ", " +
+                        item("\"away\"") + ", \"\\[LeftSpanMarker]\", " + item("\"5.0\"") + "}",
+                    "Left, Left, Left, Left"));
     // Thousands of items are data.
     std::string data;
     for (int i = 0; i < 2000; ++i)
@@ -224,9 +236,9 @@ TEST(RichText, HasRowsOfTables)
         return read.substr(0, read.rfind("}], \"Text\"]"));
     };
     const std::string grid = R"(Cell[BoxData[GridBox[{{"ab", "12"}, {"cd", "\:f3ba"}}]])";
-    const std::string read =
-        table("{" + item("\"ab\"") + ", " + item("\"12\"") + "}, {" + item("\"cd\"") + ", " + item("") + "}",
-              "Center, Center");
+    const std::string read = table("{" + item("\"ab\"") + ", " + item("\"12\"") + "}, {" + item("\"cd\"") +
+                                       ", \"\\[LeftSpanMarker]\"}",
+                                   "Center, Center");
     EXPECT_EQ(textOf(grid + R"(, "Output"], Cell["c", "Text"])"), "Cell[TextData[{" + read + R"(, "\n\nc")");
     // In a text they stand in lines of their own, or are pictures.
     EXPECT_EQ(textOf(R"(Cell[TextData[{"t\n", )" + grid + R"(], "\nu"}], "Text"])"),

@@ -10,6 +10,7 @@
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Images/ImageFiles.h"
+#include "Layout/Grids/GridSpans.h"
 #include "Resources/FileFormats.h"
 
 #include <algorithm>
@@ -40,6 +41,7 @@ struct CharacterFormat
     std::int8_t heading = 0;   // 1 in those of sections, 2 in those below; none in other paragraphs
     std::int8_t alignment = 0; // of the paragraph, as in its words
     bool isInTable = false;    // the paragraph
+    int row = 0;               // of a row's end: the number of its shape
     int link = 0;              // 0 for none, else the number of an address
 
     friend bool operator==(CharacterFormat const&, CharacterFormat const&) = default;
@@ -100,8 +102,27 @@ void removeLineEnd(std::vector<Run>& runs)
         runs.pop_back();
 }
 
+// Where a cell of a row ends, and what covers it.
+struct CellShape
+{
+    int edge = 0; // in twentieths of a point
+    std::uint8_t cover = 0;
+
+    friend bool operator==(CellShape const&, CellShape const&) = default;
+};
+using RowShape = std::vector<CellShape>;
+
 struct Table
 {
+    struct Item
+    {
+        ExprRef content;
+        int alignment = 0;
+        std::size_t length = 0; // of its text
+        bool isEmpty = false;
+        int columns = 1;
+        std::uint8_t cover = 0;
+    };
     struct Column
     {
         int alignment = 0;       // in the last row, since in the first all may stand in the middle
@@ -110,21 +131,67 @@ struct Table
         double width() const { return double(longest) / 2 + 1; }
     };
 
-    std::vector<std::vector<ExprRef>> rows = std::vector<std::vector<ExprRef>>(1);
-    std::vector<Column> columns;
+    std::vector<std::vector<Item>> rows = std::vector<std::vector<Item>>(1);
+    std::vector<std::span<CellShape const>> shapes; // of the rows that have ended
 
-    void add(ExprRef item, int alignment, std::size_t length)
+    std::vector<Column> columns() const
     {
-        const std::size_t number = rows.back().size();
-        rows.back().push_back(std::move(item));
-        columns.resize(std::max(columns.size(), number + 1));
-        columns[number].alignment = alignment;
-        columns[number].longest = std::max(columns[number].longest, length);
+        std::vector<Column> columns;
+        for (std::vector<Item> const& row : rows) {
+            std::size_t number = 0;
+            for (Item const& item : row) {
+                columns.resize(std::max(columns.size(), number + std::size_t(item.columns)));
+                if (item.columns == 1 && !item.cover) {
+                    columns[number].alignment = item.alignment;
+                    columns[number].longest = std::max(columns[number].longest, item.length);
+                }
+                number += std::size_t(item.columns);
+            }
+        }
+        return columns;
+    }
+
+    // Rows say where their cells end, and a cell may be as wide as several of another row. False for a table
+    // that grows too large by that.
+    bool alignRows()
+    {
+        struct Edge
+        {
+            int place;
+            std::size_t row, item;
+
+            auto operator<=>(Edge const&) const = default;
+        };
+        std::vector<Edge> edges;
+        for (std::size_t row = 0; row < rows.size(); ++row) {
+            if (shapes[row].size() != rows[row].size())
+                return true;
+            for (std::size_t item = 0; item < rows[row].size(); ++item)
+                edges.push_back({shapes[row][item].edge, row, item});
+        }
+        std::ranges::sort(edges);
+        // Edges one below the other are rarely exactly so.
+        constexpr int nearby = 60;
+        std::vector<int> columnsBefore(rows.size(), 0);
+        int columns = 0, first = 0;
+        for (Edge const& edge : edges) {
+            if (columns == 0 || edge.place > first + nearby || columnsBefore[edge.row] == columns) {
+                ++columns;
+                first = edge.place;
+            }
+            Item& item = rows[edge.row][edge.item];
+            const int around = (edge.row > 0 ? rtf::FromAbove : 0) | (edge.item > 0 ? rtf::FromLeft : 0);
+            if (item.isEmpty)
+                item.cover = std::uint8_t(shapes[edge.row][edge.item].cover & around);
+            item.columns = columns - std::exchange(columnsBefore[edge.row], columns);
+        }
+        constexpr std::size_t mostPlaces = 4000;
+        return std::size_t(columns) * rows.size() <= mostPlaces;
     }
 
     // In a table that is too wide for a page, long texts share the room that the others leave. None in
     // others.
-    std::vector<ExprRef> widths() const
+    static std::vector<ExprRef> widths(std::span<Column const> columns)
     {
         constexpr double page = 34; // in widths of an m
         const double share = page / double(columns.size());
@@ -244,6 +311,7 @@ private:
     void endNote();
     void endField();
     int linkOfField();
+    int numberOfShape();
     void placeNotes();
     void endPicture();
     void endStyle();
@@ -254,7 +322,7 @@ private:
     void makeTables();
     bool complete();
     std::optional<Table> readTable(std::span<Run const> part) const;
-    ExprRef cellOf(Table table) const;
+    ExprRef cellOf(Table const& table) const;
     ExprRef itemOf(std::vector<Run> words) const;
     ExprRef textOf(std::span<Run const> part) const;
     ExprRef expressionOf(Run const& run) const;
@@ -282,7 +350,10 @@ private:
     std::vector<Run> runs, notes;       // notes wait for the end of their paragraph
     std::vector<std::string> addresses; // of links
     int lastNote = 0;
-    CharacterFormat usual; // of most characters
+    CharacterFormat usual;  // of most characters
+    RowShape shape;         // of the rows to come
+    std::uint8_t cover = 0; // of its next cell
+    std::vector<RowShape> shapes;
 };
 
 void RTFReader::append(Run run)
@@ -604,7 +675,9 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
     const int value = parameter.value_or(0);
     switch (word.act) {
     case Act::Character:
+        format.row = word.value == rtf::RowEnd ? numberOfShape() : 0;
         takeCharacter(char16_t(word.value));
+        format.row = 0;
         break;
     case Act::NoteNumber:
         lastNote += !group.isNote;
@@ -657,6 +730,20 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
     case Act::InTable:
         format.isInTable = true;
         break;
+    case Act::Row:
+        shape.clear();
+        cover = 0;
+        break;
+    case Act::Covered:
+        cover |= std::uint8_t(word.value);
+        break;
+    case Act::CellEdge: {
+        constexpr std::size_t mostCells = 64;
+        constexpr int farthest = 1'000'000;
+        if (shape.size() <= mostCells)
+            shape.push_back({std::clamp(value, -farthest, farthest), std::exchange(cover, std::uint8_t(0))});
+        break;
+    }
     case Act::Style:
         if (const auto style = styles.find(value); style != styles.end())
             for (StyledWord const& each : style->second)
@@ -665,6 +752,14 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
     default:
         break;
     }
+}
+
+// Most rows of a table have the same.
+int RTFReader::numberOfShape()
+{
+    if (shapes.empty() || shapes.back() != shape)
+        shapes.push_back(shape);
+    return int(shapes.size());
 }
 
 void RTFReader::beginGroup()
@@ -845,27 +940,42 @@ std::optional<Table> RTFReader::readTable(std::span<Run const> part) const
             if (end > 0)
                 addUnaligned(words, {run.format, std::u16string(text.substr(0, end)), nullptr});
             length += end;
-            if (end < text.size() && text[end] == rtf::RowEnd)
+            if (end < text.size() && text[end] == rtf::RowEnd) {
                 table.rows.emplace_back();
-            else if (end < text.size() && ++items <= mostItems)
-                table.add(itemOf(std::exchange(words, {})), run.format.alignment, std::exchange(length, 0));
+                table.shapes.push_back(run.format.row > 0 ? shapes[std::size_t(run.format.row) - 1]
+                                                          : std::span<CellShape const>());
+            } else if (end < text.size() && ++items <= mostItems) {
+                const bool isEmpty = words.empty();
+                table.rows.back().push_back({itemOf(std::exchange(words, {})), run.format.alignment,
+                                             std::exchange(length, 0), isEmpty});
+            }
             text.remove_prefix(std::min(end + 1, text.size()));
         }
     }
     if (!words.empty() || !table.rows.back().empty() || items < 2 || items > mostItems)
         return std::nullopt;
     table.rows.pop_back();
-    return table;
+    return table.alignRows() ? std::optional(std::move(table)) : std::nullopt;
 }
 
-ExprRef RTFReader::cellOf(Table table) const
+ExprRef RTFReader::cellOf(Table const& table) const
 {
+    constexpr SpanMarker markers[] = {SpanMarker::None, SpanMarker::Left, SpanMarker::Above,
+                                      SpanMarker::Both};
+    const std::vector<Table::Column> columns = table.columns();
     std::vector<ExprRef> rows, alignments;
-    for (std::vector<ExprRef>& row : table.rows) {
-        row.resize(table.columns.size(), itemOf({}));
-        rows.push_back(MakeListExpr(std::span(row)));
+    for (std::vector<Table::Item> const& row : table.rows) {
+        std::vector<ExprRef> items;
+        for (Table::Item const& item : row)
+            for (int column = 0; column < item.columns; ++column) {
+                const int cover = item.cover | (column > 0 ? rtf::FromLeft : 0);
+                const auto marker = char16_t(markers[cover]);
+                items.push_back(marker ? MakeStringExprFromUnicode({&marker, 1}) : item.content);
+            }
+        items.resize(columns.size(), itemOf({}));
+        rows.push_back(MakeListExpr(std::span(items)));
     }
-    for (Table::Column const& column : table.columns)
+    for (Table::Column const& column : columns)
         alignments.push_back(MakeSymbolExpr(Alignments[column.alignment]));
     const auto option = [](char const* name, ExprRef ofColumns, ExprRef ofRows) {
         std::vector<ExprRef> rules = {MakeRuleExpr(MakeStringExpr("Columns"), std::move(ofColumns))};
@@ -877,7 +987,7 @@ ExprRef RTFReader::cellOf(Table table) const
     std::vector<ExprRef> parts = {MakeListExpr(std::span(rows)),
                                   option("GridBoxAlignment", MakeListExpr(std::span(alignments)), nullptr),
                                   option("GridBoxDividers", all, all)};
-    if (const std::vector<ExprRef> widths = table.widths(); !widths.empty())
+    if (const std::vector<ExprRef> widths = Table::widths(columns); !widths.empty())
         parts.push_back(option("GridBoxItemSize", MakeListExpr(std::span(widths)), nullptr));
     return MakeFunctionExpr(
         "Cell", MakeFunctionExpr("BoxData", MakeFunctionExpr(MakeSymbolExpr("GridBox"), std::span(parts))),
@@ -900,7 +1010,7 @@ void RTFReader::makeTables()
         const auto end =
             std::find_if_not(run, all.cend(), [](Run const& each) { return each.format.isInTable; });
         if (std::optional<Table> table = readTable({run, end})) {
-            runs.push_back({{}, {}, cellOf(std::move(*table))});
+            runs.push_back({{}, {}, cellOf(*table)});
             runs.push_back({{.font = usual.font, .halfPoints = usual.halfPoints}, u"\n", nullptr});
             run = end;
             continue;
@@ -909,6 +1019,7 @@ void RTFReader::makeTables()
         for (; run != behind; ++run) {
             Run words = *run;
             words.format.isInTable = false;
+            words.format.row = 0;
             std::ranges::replace(words.text, rtf::CellEnd, u'\t');
             std::ranges::replace(words.text, rtf::RowEnd, u'\n');
             add(runs, std::move(words));

@@ -39,7 +39,10 @@ enum class Act : std::uint8_t
     Alignment, // of the paragraph: 0 at the left, 1 in the middle, 2 at the right
     Paragraph, // without what was said of the last one
     InTable,   // the paragraph belongs to a cell of a table
-    Style,     // all words of that style
+    Row,       // its cells follow, each with what is said of it before its right edge
+    Covered,   // by the cell at the left or above
+    CellEdge,
+    Style, // all words of that style
     BasedOn,
     Unicode,
     SubstituteCount,
@@ -76,6 +79,13 @@ struct Word
     std::string_view name;
     Act act;
     int value = 0;
+};
+
+// By which other cells one is covered.
+enum Cover : std::uint8_t
+{
+    FromLeft = 1,
+    FromAbove = 2
 };
 
 // Behind the cells and rows of tables; no text has them.
