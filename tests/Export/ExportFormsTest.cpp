@@ -283,6 +283,7 @@ TEST(ExportForms, GivePeopleWords)
             FractionBox["1", RowBox[{"f", "(", "x", ")"}]]}]], "Output"])~",
          "(√x)^2+√x^2+1/f(x)"},
         {R"~(Cell[BoxData[GridBox[{{"1", "2"}, {FractionBox["a", "b"], "4"}}]], "Output"])~", "1\t2\na/b\t4"},
+        {R"~(Cell[BoxData[GridBox[{{"1", "\:f3ba"}, {"3", "4"}}]], "Output"])~", "1\t\n3\t4"},
         {R"~(Cell[BoxData[RowBox[{"{", GraphicsBox[{CircleBox[{0, 0}]}], ",", SliderBox[0.5], ",", FrameBox["q"],
             "}"}]], "Output"])~",
          "{,,q}"},

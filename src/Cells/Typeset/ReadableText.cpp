@@ -276,7 +276,8 @@ void ReadableWriter::writeGrid(GridBox const& grid)
     for (int item = 0; item < grid.childCount(); ++item) {
         if (item > 0)
             rows += item % grid.columnCount() == 0 ? u'\n' : u'\t';
-        rows += textOf(grid.child(item));
+        if (!grid.spans().isCovered(item))
+            rows += textOf(grid.child(item));
     }
     put(rows);
 }

@@ -206,7 +206,7 @@ public:
         auto const* const grid = dynamic_cast<GridBox const*>(&box);
         const std::size_t controlsBefore = controls.size(), start = text.size();
         for (int i = 0; i < box.childCount(); ++i) {
-            if (Box* const child = box.child(i))
+            if (Box* const child = box.child(i); child && !(grid && grid->spans().isCovered(i)))
                 read(*child);
             if (grid)
                 text += (i + 1) % grid->columnCount() == 0 ? u'\n' : u'\t';
