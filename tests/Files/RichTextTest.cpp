@@ -190,7 +190,8 @@ TEST(RichText, SurvivesDamage)
     EXPECT_EQ(cellsOf("{\\rtf1 {\\fonttbl{\\f0 x;}}}"), "");
     test::fuzz(
         {R"({\rtf1\ansi{\fonttbl{\f0\fcharset128 C;}}{\colortbl;\red1;}{\stylesheet{\s1\b A;}}\f0 \'93\'fa\u8364?{\s1 x\cf1 y}})",
-         "{\\rtf1 " + std::string(Pixel) + "}"},
+         "{\\rtf1 " + std::string(Pixel) + "}",
+         R"({\rtf1\trowd\cellx9\clvmgf\cellx99\intbl 1\cell 2\cell\row\trowd\clmgf\cellx9\clmrg\clvmrg\cellx99 3\cell\cell\row})"},
         1000, [](std::string const& text) { ReadRTF(text); });
 }
 
