@@ -247,6 +247,13 @@ TEST(RichText, HasRowsOfTables)
     EXPECT_TRUE(textOf(R"(Cell[TextData[{"t ", )" + grid + R"(], " u"}], "Text"])")
                     .starts_with(R"(Cell[TextData[{"t ", Cell[GraphicsData[)"));
 
+    EXPECT_EQ(textOf(R"(Cell[BoxData[GridBox[{{RowBox[{Cell["a", "Text"], " ", Cell["b", "Text"]}], "\:f3ba"},
+                  {"1", "2"}}]], "Text"])"),
+              "Cell[TextData[{" + table("{" + item("\"a b\"") + ", \"\\[LeftSpanMarker]\"}, {" +
+                                            item("\"1\"") + ", " + item("\"2\"") + "}",
+                                        "Center, Center"))
+        << "items that were merged";
+
     // Long texts break in their columns; only what finds no room then becomes smaller.
     const auto sizeBeside = [](std::string const& items) {
         const std::string grid = "Cell[BoxData[GridBox[{{\"1\"" + items + "}}]], \"Text\"]";

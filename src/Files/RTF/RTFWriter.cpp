@@ -275,6 +275,7 @@ private:
     void writeChildren(cellRecord& cell, Box const& box);
     void writeBoxPicture(cellRecord& cell, Box const& box);
     void writeTable(cellRecord& cell, GridBox const& table);
+    void writeItem(cellRecord& cell, Box const& item);
     std::string rowWords(GridBox const& table, int row, std::span<FixCoord const> edges);
     void writeText(std::u16string_view text);
     void writePicture(cellRecord& cell, FixCoord widest);
@@ -669,6 +670,19 @@ std::string RTFWriter::rowWords(GridBox const& table, int row, std::span<FixCoor
     return words;
 }
 
+// One that was made of several holds the words of all.
+void RTFWriter::writeItem(cellRecord& cell, Box const& item)
+{
+    const auto isWords = [](BoxSlot const& part) { return cellWithWords(*part); };
+    if (cellRecord* const words = cellWithWords(item))
+        writeContent(*words);
+    else if (item.is(BoxTypeNumber::RowBox) && std::ranges::any_of(item.children(), isWords))
+        for (BoxSlot const& part : item.children())
+            writeItem(cell, *part);
+    else
+        writeBoxes(cell, item);
+}
+
 // Rows, which spreadsheets take apart and pages divide. What stays too wide becomes smaller.
 void RTFWriter::writeTable(cellRecord& cell, GridBox const& table)
 {
@@ -689,10 +703,7 @@ void RTFWriter::writeTable(cellRecord& cell, GridBox const& table)
         const int halfPoints = int(std::lround(scale * 2 * FixCoordToPoints(GetNoteFontSize(font))));
         const std::string size = scale < 1 ? word("fs", std::max(halfPoints, 2)) : "";
         if (!table.spans().isCovered(item))
-            writeGroup(font, fontWords(font) + size, [&] {
-                cellRecord* const words = cellWithWords(content);
-                words ? writeContent(*words) : writeBoxes(cell, content);
-            });
+            writeGroup(font, fontWords(font) + size, [&] { writeItem(cell, content); });
         body += column + 1 == table.columnCount() ? "\\cell\\row}" : "\\cell";
     }
     scale = 1;
