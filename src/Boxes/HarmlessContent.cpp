@@ -303,9 +303,9 @@ bool areWide(ExprObject const& sizes)
 bool isPlainLook(ExprObject const& argument, StyledWords styled)
 {
     constexpr std::string_view options[] = {
-        "LimitsPositioning", "MultilineFunction", "SurdForm",         "FontWeight",       "FontSlant",
-        "StripOnInput",      "GridBoxAlignment",  "GridBoxDividers",  "ColumnAlignments", "RowAlignments",
-        "ColumnLines",       "RowLines",          "TextJustification"};
+        "LimitsPositioning", "MultilineFunction", "SurdForm",          "FontWeight",        "FontSlant",
+        "StripOnInput",      "GridBoxAlignment",  "GridBoxDividers",   "ColumnAlignments",  "RowAlignments",
+        "ColumnLines",       "RowLines",          "TextJustification", "GridDefaultElement"};
     constexpr std::string_view examined[] = {"FontColor",      "FontFamily", "FontSize",
                                              "FontVariations", "Background", "ButtonData",
                                              "ButtonNote",     "FormatType", "ExpressionUUID"};

@@ -2,6 +2,7 @@
 
 #include "Boxes/Box.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/CellBox.h"
 #include "Boxes/DrawingWorld.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
@@ -12,6 +13,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
+#include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/WaysInGraphics.h"
 #include "Drawing/NGraphics.h"
 #include "Expressions/ParseExpr.h"
@@ -42,20 +44,20 @@ bool isPictureCell(cellRecord const& cell)
     return cell.type != CellType::Typeset && cell.type != CellType::Text;
 }
 
-class InlineCell final : public EmbeddedCell
+class HostedCell final : public EmbeddedCell
 {
 public:
-    explicit InlineCell(CellHandle cell) : inside(std::move(cell))
+    explicit HostedCell(CellHandle cell) : inside(std::move(cell))
     {
         if (!inside->inlineHost)
             inside->inlineHost = std::make_unique<InlineHost>();
         inside->inlineHost->notebook = inside->notebook().number;
     }
-    ~InlineCell() override;
+    ~HostedCell() override;
 
     std::unique_ptr<EmbeddedCell> clone() const override
     {
-        return std::make_unique<InlineCell>(DuplicateUnchanged(*inside, inside->notebook()));
+        return std::make_unique<HostedCell>(DuplicateUnchanged(*inside, inside->notebook()));
     }
     void setBox(Box* box) override { inside->inlineHost->box = box; }
 
@@ -79,7 +81,7 @@ private:
 };
 
 // The content around it is being changed, and shows and selects anew.
-InlineCell::~InlineCell()
+HostedCell::~HostedCell()
 {
     Notebook* const notebook = NotebookFromNumber(inside->inlineHost->notebook);
     if (!notebook)
@@ -91,7 +93,7 @@ InlineCell::~InlineCell()
         notebook->selection = {};
 }
 
-EmbeddedCell::Extent InlineCell::format(Surroundings const& around, bool isForced)
+EmbeddedCell::Extent HostedCell::format(Surroundings const& around, bool isForced)
 {
     Notebook* const outer = around.place.notebook;
     if (outer && outer != &inside->notebook())
@@ -107,14 +109,14 @@ EmbeddedCell::Extent InlineCell::format(Surroundings const& around, bool isForce
     return extent();
 }
 
-EmbeddedCell::Extent InlineCell::extent() const
+EmbeddedCell::Extent HostedCell::extent() const
 {
     CellMeasures const& measures = inside->measures;
     const FixCoord ascent = inside->frame.content.top + measures.baseline;
     return {measures.width, ascent, measures.height - ascent};
 }
 
-void InlineCell::draw(NGraphics& graphics, NPoint place, NRect const& area)
+void HostedCell::draw(NGraphics& graphics, NPoint place, NRect const& area)
 {
     const NPoint corner = {place.x, place.y - extent().ascent};
     inside->inlineHost->place = corner;
@@ -128,7 +130,7 @@ void InlineCell::draw(NGraphics& graphics, NPoint place, NRect const& area)
     graphics.grestore();
 }
 
-void InlineCell::writeToLink(SYLink* link) const
+void HostedCell::writeToLink(SYLink* link) const
 {
     SYLink* written = nullptr;
     ParseTextToLink(textOf(*inside), ParseMode::All, nullptr, &written);
@@ -139,7 +141,7 @@ void InlineCell::writeToLink(SYLink* link) const
         SYPutSymbol(link, "Null");
 }
 
-void InlineCell::writeToStream(sNoteStream* stream) const
+void HostedCell::writeToStream(sNoteStream* stream) const
 {
     sNoteStreamOrSYLink target{stream, nullptr};
     WriteCell(*inside, target, {});
@@ -155,6 +157,32 @@ ContentSelection::Range rangeInParent(cellRecord& inside)
 {
     const CellScope scope(*inside.parentCell);
     return scope.shown().rangeOfInlineCell(inside);
+}
+
+// There is no place beside it then.
+bool fillsGridItem(cellRecord const& inside)
+{
+    CellBox const* const box = AsCellBox(inside.inlineHost->box);
+    return box && box->fillsGridItem();
+}
+
+// What the command means to the table that the cell is an item of. Without a meaning nothing is selected
+// anew.
+bool commandOnItem(cellRecord& inside, NMenuCommand command)
+{
+    Notebook& notebook = inside.notebook();
+    const SavedSelection before = NoteSaveSelection(notebook);
+    const ContentSelection::Range item = rangeInParent(inside);
+    selectInParent(inside, item.start, item.end);
+    const bool isDone =
+        EditCell(*inside.parentCell, UndoType::Single, [&](CellContent& table, ContentSelection& selection) {
+            return table.doCommand(selection, command, 1) == 0;
+        });
+    if (isDone)
+        EnterSelectedItem(notebook);
+    else
+        NoteRestoreSelection(notebook, before);
+    return isDone;
 }
 
 // Where the next character stands in a cell too, the selection goes on in there. Beside a text in a graphic
@@ -192,10 +220,11 @@ void removeInlineCell(cellRecord& inside)
     });
 }
 
-// Whoever leaves an empty inline cell leaves none behind. Texts in graphics go with their elements.
+// Whoever leaves an empty inline cell leaves none behind. Texts in graphics go with their elements, and those
+// in tables with their rows.
 bool removeWhenEmpty(cellRecord& inside)
 {
-    if (!inside.isInline() || !inside.parentCell || IsTextOfElement(inside))
+    if (!inside.isInline() || !inside.parentCell || IsTextOfElement(inside) || fillsGridItem(inside))
         return false;
     {
         const CellScope scope(inside);
@@ -237,7 +266,7 @@ private:
 
 std::unique_ptr<EmbeddedCell> MakeEmbeddedCell(CellHandle cell)
 {
-    return std::make_unique<InlineCell>(std::move(cell));
+    return std::make_unique<HostedCell>(std::move(cell));
 }
 
 Transform2D PlaceInParentCell(cellRecord const& cell)
@@ -371,6 +400,20 @@ bool EnterInlineCell(Notebook& notebook)
     return true;
 }
 
+void EnterSelectedItem(Notebook& notebook)
+{
+    Selection* const selection = SelectionInBoxes(notebook.selection);
+    Box* const selected = selection && selection->isRange() ? selection->selectedBox() : nullptr;
+    CellBox const* const item = selected ? AsCellBox(StripWrapperBoxes(selected)) : nullptr;
+    if (!item || !item->fillsGridItem()) {
+        EnterInlineCell(notebook);
+        return;
+    }
+    cellRecord& cell = item->getCell();
+    cell.parentCell = notebook.selection.theCell; // it may have come without being laid out since
+    NoteSelectContent(notebook, cell, 0, CellScope(cell).shown().length());
+}
+
 // All of the text in a graphic that the caret is in, also when it is in a formula there.
 static bool selectWholeText(Notebook& notebook, cellRecord* cell)
 {
@@ -380,6 +423,14 @@ static bool selectWholeText(Notebook& notebook, cellRecord* cell)
         return false;
     NoteSelectContent(notebook, *cell, 0, CellScope(*cell).shown().length());
     return true;
+}
+
+bool LeadTextToNextItem(Notebook& notebook, NMenuCommand command)
+{
+    const bool leads = command == NMenuCommand::Tab || command == NMenuCommand::MovePreviousPlaceHolder;
+    cellRecord* const inside = notebook.selection.theCell;
+    return leads && inside && inside->type == CellType::Text && inside->isInline() && inside->parentCell &&
+           fillsGridItem(*inside) && commandOnItem(*inside, command);
 }
 
 bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
@@ -415,7 +466,7 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     case MoveLineEnd:
     case SelectLineBeginning:
     case SelectLineEnd: {
-        if (IsTextOfElement(*inside))
+        if (IsTextOfElement(*inside) || fillsGridItem(*inside))
             return true;
         bool isBehind = command == MoveLineEnd;
         // Of what is passed in there the text selects all.
@@ -432,7 +483,9 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     }
     case DeletePrevious:
     case DeleteNext:
-        if (isPictureCell(*inside))
+        if (fillsGridItem(*inside) && CellScope(*inside).shown().dataSize() == 0)
+            commandOnItem(*inside, command);
+        else if (isPictureCell(*inside))
             removeInlineCell(*inside);
         else
             moveOut(*inside, command == DeletePrevious ? MovePrevious : MoveNext);
@@ -442,6 +495,8 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
         return true;
     case NewColumn:
     case NewRow: {
+        if (fillsGridItem(*inside))
+            return commandOnItem(*inside, command);
         cellRecord& parent = *inside->parentCell;
         selectInParent(*inside, around.end, around.end);
         return EditCell(parent, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {

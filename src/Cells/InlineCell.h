@@ -32,6 +32,12 @@ std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, cellRecord& cel
 
 // When the content's selection has come to an inline cell, it goes on inside. False when it has not.
 bool EnterInlineCell(Notebook& notebook);
+// The same, and where a whole item of a table is selected that a cell fills, all of the cell's content is
+// then.
+void EnterSelectedItem(Notebook& notebook);
 // What a command means that leads out of the selected inline cell: the selection comes to stand beside it or
 // around it, or the cell is deleted. False for a command that does not.
 bool LeaveInlineCell(Notebook& notebook, NMenuCommand command);
+// Tab leads from a text that is an item of a table to the next one, behind the last to a new row, and with
+// Shift back. False elsewhere.
+bool LeadTextToNextItem(Notebook& notebook, NMenuCommand command);

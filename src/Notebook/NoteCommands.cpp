@@ -36,6 +36,7 @@ bool exchangeStep(Notebook& notebook)
     NoteSelection const& selection = notebook.selection;
     if (selection.type == NoteSelection::Content && OutermostCell(*selection.theCell).isHidden)
         NoteRestoreSelection(notebook, before);
+    EnterSelectedItem(notebook);
     NoteKeepSelectionShown(notebook);
     return true;
 }

@@ -378,6 +378,8 @@ int moveInContent(Notebook& notebook, NMenuCommand command, int count)
 {
     if (concernsCells(command) || leadsThroughCode(*notebook.selection.theCell, command))
         return count;
+    if (LeadTextToNextItem(notebook, command))
+        return count - 1;
     notebook.changes().endRun();
     const ContentSelection::Range before = notebook.selection.content->range();
     const int left = moveSelection(notebook, command, count);
@@ -405,6 +407,8 @@ int editContent(Notebook& notebook, NMenuCommand command, int count)
 {
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return 0;
+    if (LeadTextToNextItem(notebook, command))
+        return count - 1;
     if (IsFormulaCommand(command))
         takeInOpenBracket(notebook);
     int left = count;

@@ -171,6 +171,7 @@ bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& 
         return printText(notebook);
     if (!isDrawing(target))
         return SaveNotebookToPath(notebook, target);
+    CountPagesFor(notebook);
     for (cellRecord& cell : notebook.cells)
         if (IsGraphicsType(cell.type))
             AwaitPictures(cell);

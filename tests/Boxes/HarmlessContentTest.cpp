@@ -126,6 +126,7 @@ TEST(HarmlessContent, FindsCallsThatTextsHide)
         {R"(BoxData[GridBox[{{Cell["Run[1]", "Text"]}}, GridBoxItemSize -> {"Columns" -> {Automatic, 20}}]])",
          false},
         {R"(BoxData[GridBox[{{Cell["Run[1]", "Text"]}}, GridBoxItemSize -> {"Columns" -> {0.1}}]])", true},
+        {R"(BoxData[GridBox[{{Cell["Run[1]", "Text"]}}, GridDefaultElement -> Cell["", "Text"]]])", false},
         {"BoxData[Graphics3DBox[SphereBox[{0, 0, 0}], ImageCache -> GraphicsData[\"Bitmap\", \"f[x]==\"]]]",
          false},
     };

@@ -38,7 +38,8 @@ std::string item(std::string const& text)
 std::string table(std::string const& rows, std::string const& alignments)
 {
     return "Cell[BoxData[GridBox[{" + rows + "}, GridBoxAlignment->{\"Columns\"->{" + alignments +
-           "}}, GridBoxDividers->{\"Columns\"->{{True}}, \"Rows\"->{{True}}}]], \"Text\"]";
+           "}}, GridBoxDividers->{\"Columns\"->{{True}}, \"Rows\"->{{True}}}, GridDefaultElement->" +
+           item("") + "]], \"Text\"]";
 }
 
 constexpr char Pixel[] =

@@ -976,11 +976,11 @@ TEST(PastedText, OfColumnsIsATableAmongWords)
     constexpr struct
     {
         std::string_view text, cells, steps;
-        int items;
+        int items; // with the one that new rows have
     } cases[] = {
-        {"day\tcells\n0\t100\nlater\t\n", R"(Cell["we: ", "Text"])", "Down End !Paste", 6},
-        {"day\tcells\n0\t100\n", "", "!Style:\"Subtitle\" !Paste", 4},
-        {"We counted them each day.\nday\tcells\n0\t100\nNo more.", "", "!Paste", 4},
+        {"day\tcells\n0\t100\nlater\t\n", R"(Cell["we: ", "Text"])", "Down End !Paste", 7},
+        {"day\tcells\n0\t100\n", "", "!Style:\"Subtitle\" !Paste", 5},
+        {"We counted them each day.\nday\tcells\n0\t100\nNo more.", "", "!Paste", 5},
         {"day\tcells\n0\t100\n", R"(Cell["we: ", "Text"])", "Down End !PasteSpecial:\"PlainText\"", 0},
         {"day\tcells\n0\t100\n", "", "!Paste", 0},
         {"\tone\n\ttwo\n", R"(Cell["we: ", "Text"])", "Down End !Paste", 0},

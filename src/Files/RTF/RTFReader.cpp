@@ -986,7 +986,8 @@ ExprRef RTFReader::cellOf(Table const& table) const
     const ExprRef all = MakeListExpr(MakeListExpr(MakeSymbolExpr("True")));
     std::vector<ExprRef> parts = {MakeListExpr(std::span(rows)),
                                   option("GridBoxAlignment", MakeListExpr(std::span(alignments)), nullptr),
-                                  option("GridBoxDividers", all, all)};
+                                  option("GridBoxDividers", all, all),
+                                  MakeRuleExpr(MakeSymbolExpr("GridDefaultElement"), itemOf({}))};
     if (const std::vector<ExprRef> widths = Table::widths(columns); !widths.empty())
         parts.push_back(option("GridBoxItemSize", MakeListExpr(std::span(widths)), nullptr));
     return MakeFunctionExpr(

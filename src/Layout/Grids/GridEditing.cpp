@@ -1,5 +1,6 @@
 // Edits in a grid: within one item, over several, or of whole rows and columns.
 #include "Boxes/BoxQueries.h"
+#include "Boxes/CellBox.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -10,6 +11,12 @@
 
 namespace {
 
+bool isVacant(Box const& item)
+{
+    CellBox const* const cell = AsCellBox(const_cast<Box*>(&item));
+    return cell ? !cell->embedded().isPicture() && cell->embedded().text().empty() : IsPlaceholder(item);
+}
+
 // Rows and columns of which nothing is left go when they are deleted once more.
 bool isVacantLine(GridBox const& grid, GridBlock const& line)
 {
@@ -19,7 +26,7 @@ bool isVacantLine(GridBox const& grid, GridBlock const& line)
             const int item = grid.indexOf({row, column});
             if (grid.spans().isCovered(item))
                 continue;
-            if (!IsPlaceholder(*grid.child(item)))
+            if (!isVacant(*grid.child(item)))
                 return false;
             hasItem = true;
         }
@@ -77,7 +84,7 @@ std::optional<GridBox::Gap> GridBox::deletedGap(int left, int right) const
         return Gap{0, 0, left};
     if (right == left + 1 && left == end)
         return Gap{item, item + 1, left};
-    if (left == start && right == end && IsPlaceholder(*child(item)))
+    if (left == start && right == end && isVacant(*child(item)))
         return Gap{item, item, left - 1};
     return std::nullopt;
 }
