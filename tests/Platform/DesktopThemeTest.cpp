@@ -1,6 +1,10 @@
 #include "Platform/DesktopTheme.h"
 
+#include "Drawing/ControlInfo.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/Port.h"
 #include "Expressions/WriteExpr.h"
+#include "Images/NBitmap.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Toolkit/DesktopStyle.h"
@@ -9,8 +13,10 @@
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QPainter>
+#include <QProxyStyle>
 #include <QStyle>
 #include <QStyleOption>
+#include <set>
 
 TEST(DesktopTheme, TellsTheOptionsOfTheScreens)
 {
@@ -70,5 +76,72 @@ TEST(DesktopTheme, OutlinesAreSeenOnBlack)
                 brightest = std::max(brightest, qGray(image.pixel(x, y)));
         EXPECT_GT(brightest, 100) << element;
     }
+    QApplication::setStyle(usual);
+}
+
+namespace {
+
+class PaletteRecorder final : public QProxyStyle
+{
+public:
+    explicit PaletteRecorder(std::set<qint64>& palettes) : palettes(palettes) {}
+
+    void drawPrimitive(PrimitiveElement element, QStyleOption const* option, QPainter* painter,
+                       QWidget const* widget) const override
+    {
+        palettes.insert(option->palette.cacheKey());
+        QProxyStyle::drawPrimitive(element, option, painter, widget);
+    }
+    void drawControl(ControlElement element, QStyleOption const* option, QPainter* painter,
+                     QWidget const* widget) const override
+    {
+        palettes.insert(option->palette.cacheKey());
+        QProxyStyle::drawControl(element, option, painter, widget);
+    }
+    void drawComplexControl(ComplexControl control, QStyleOptionComplex const* option, QPainter* painter,
+                            QWidget const* widget) const override
+    {
+        palettes.insert(option->palette.cacheKey());
+        QProxyStyle::drawComplexControl(control, option, painter, widget);
+    }
+
+private:
+    std::set<qint64>& palettes;
+};
+
+}
+
+// Styles keep something of each palette for ever: an animation would fill the memory.
+TEST(DesktopTheme, ControlsAreDrawnAgainWithTheSamePalettes)
+{
+    const QString usual = QApplication::style()->name();
+    UseDesktopStyle();
+    std::set<qint64> palettes;
+    static_cast<QProxyStyle*>(QApplication::style())->setBaseStyle(new PaletteRecorder(palettes));
+
+    const FERef<NBitmap> bitmap = NBitmap::create(120, 60, false);
+    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    const auto drawAll = [&] {
+        const auto draw = [&](auto info) {
+            info.bounds = {0, 0, 100 * FixCoordsPerPoint, 30 * FixCoordsPerPoint};
+            graphics->drawControl(info);
+        };
+        for (int kind = int(ButtonKind::DialogBox); kind <= int(ButtonKind::ActionMenu); ++kind) {
+            ButtonInfo button;
+            button.kind = ButtonKind(kind);
+            draw(button);
+            button.setBackground({0xFFFF, 0, 0});
+            draw(button);
+        }
+        draw(CheckboxInfo());
+        draw(SliderInfo());
+        draw(ProgressBarInfo());
+        draw(PanelInfo());
+    };
+    drawAll();
+    const std::set<qint64> first = palettes;
+    EXPECT_FALSE(first.empty());
+    drawAll();
+    EXPECT_EQ(palettes, first);
     QApplication::setStyle(usual);
 }

@@ -5,6 +5,7 @@
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Port.h"
 #include "Platform/Toolkit/DarkColors.h"
+#include "Platform/Toolkit/RecoloredPalette.h"
 
 #include <cmath>
 #include <optional>
@@ -40,10 +41,9 @@ QRect wholePoints(NRect const& rect)
 
 QPalette controlPalette()
 {
-    QPalette palette = QApplication::palette();
-    palette.setColor(QPalette::Window,
-                     OutlineOn(palette.color(QPalette::Window), palette.color(QPalette::WindowText)));
-    return palette;
+    const QPalette palette = QApplication::palette();
+    return RecoloredPalette(palette, QPalette::Window,
+                            OutlineOn(palette.color(QPalette::Window), palette.color(QPalette::WindowText)));
 }
 
 constexpr double raised = 0.3;
@@ -52,7 +52,8 @@ constexpr double raised = 0.3;
 void raiseFace(QPalette& palette)
 {
     if (const QColor face = palette.color(QPalette::Button); IsDark(face))
-        palette.setColor(QPalette::Button, MixedColor(face, palette.color(QPalette::ButtonText), raised));
+        palette = RecoloredPalette(palette, QPalette::Button,
+                                   MixedColor(face, palette.color(QPalette::ButtonText), raised));
 }
 
 // Their face is the window's, and their outline goes by it.
@@ -88,7 +89,8 @@ void describe(QStyleOption& option, Info const& info)
     option.palette = controlPalette();
     option.palette.setCurrentColorGroup(info.enabled ? QPalette::Active : QPalette::Disabled);
     if (RGBColor const* color = info.background())
-        option.palette.setColor(QPalette::Button, QColor::fromRgba64(color->red, color->green, color->blue));
+        option.palette = RecoloredPalette(option.palette, QPalette::Button,
+                                          QColor::fromRgba64(color->red, color->green, color->blue));
 }
 
 // Styles have no pads. The plain ones are white.
@@ -123,7 +125,8 @@ void drawTab(QStyle& style, QPainter& painter, ButtonInfo const& info)
     describe(option, info);
     option.shape = shapeOf(info.side);
     option.state.setFlag(QStyle::State_Selected, info.kind == ButtonKind::ActiveTab);
-    option.palette.setColor(QPalette::Window, faceOfTab(info.kind == ButtonKind::ActiveTab));
+    option.palette =
+        RecoloredPalette(option.palette, QPalette::Window, faceOfTab(info.kind == ButtonKind::ActiveTab));
     if (info.tabCount <= 1)
         option.position = QStyleOptionTab::OnlyOneTab;
     else if (info.tabIndex == 0)

@@ -1,6 +1,7 @@
 #include "Platform/Toolkit/DesktopStyle.h"
 
 #include "Platform/Toolkit/DarkColors.h"
+#include "Platform/Toolkit/RecoloredPalette.h"
 
 #include <QApplication>
 #include <QProxyStyle>
@@ -74,8 +75,9 @@ private:
             outlined = *whole;
         else
             outlined.QStyleOption::operator=(option);
-        outlined.palette.setColor(QPalette::Window, OutlineOn(option.palette.color(QPalette::Window),
-                                                              option.palette.color(QPalette::WindowText)));
+        outlined.palette = RecoloredPalette(
+            option.palette, QPalette::Window,
+            OutlineOn(option.palette.color(QPalette::Window), option.palette.color(QPalette::WindowText)));
         QProxyStyle::drawPrimitive(element, &outlined, painter, widget);
     }
 };
