@@ -69,7 +69,8 @@ bool NoteConfirmEdit(Notebook& notebook)
 
 bool NoteSelectionIsProtected(Notebook& notebook, SelectionChange change)
 {
-    if (!NoteConfirmEdit(notebook))
+    const bool fillsField = change != SelectionChange::Options && IsInField(notebook);
+    if (!fillsField && !NoteConfirmEdit(notebook))
         return true;
     NoteSelection const& selection = notebook.selection;
     if (notebook.isTemplate && selection.type != NoteSelection::None) {
@@ -87,7 +88,7 @@ bool NoteSelectionIsProtected(Notebook& notebook, SelectionChange change)
     }
     // Who fills in fields goes on while a button works.
     const bool isWaitedFor =
-        change == SelectionChange::Edit && overrides == 0 && !IsInField(notebook) &&
+        change == SelectionChange::Edit && overrides == 0 && !fillsField &&
         std::ranges::any_of(SelectedCells(notebook), [](cellRecord const* cell) { return isBusy(*cell); });
     if (isWaitedFor)
         ReportError(TextResource::selectionIsBusy);

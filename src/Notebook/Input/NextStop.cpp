@@ -5,6 +5,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextLinks.h"
 #include "Cells/Typeset/ControlClicks.h"
+#include "Cells/Typeset/FieldEditing.h"
 #include "Controls/ControlBox.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
@@ -102,6 +103,7 @@ bool selectStopIn(cellRecord& outermost, bool isForward)
 
 bool SelectNextStop(Notebook& notebook, bool isForward)
 {
+    FinishFieldAtCaret(notebook);
     NoteSelection const& selection = notebook.selection;
     cellRecord* cell = selection.theCell ? &OutermostCell(*selection.theCell)
                        : isForward       ? notebook.cells.first()
