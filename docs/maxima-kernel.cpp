@@ -147,12 +147,15 @@ void append(Part& whole, Part part)
     if (isPowerOfCall)
         text.replace(whole.functionStart, text.npos, whole.function);
     std::string const word = wordBefore(text, text.size());
-    bool const isOperand = !text.empty() && (isWord(text.back()) || text.back() == ')' || text.back() == ']');
+    bool const isOperand =
+        !text.empty() &&
+        (isWord(text.back()) || std::string_view(")]!").find(text.back()) != std::string_view::npos);
     bool const isName = !word.empty() && !std::isdigit((unsigned char)word[0]);
     bool const isPowerBehindCalled = whole.isCalled && !part.arguments.empty();
+    bool const isBehindCalled = whole.isCalled && (isInput || !isApart);
+    bool const isBehindFunction = isName && (isInput || part.text == "(");
     bool const isCall =
-        isPowerBehindCalled ||
-        (part.isBracketed && (part.text == "(" || isPowerOfCall || whole.isCalled || (isInput && isName)));
+        isPowerBehindCalled || (part.isBracketed && (isPowerOfCall || isBehindCalled || isBehindFunction));
     bool const begins = isWord(part.text[0]) || part.text[0] == '(';
     bool const goesOn = text.ends_with('_') || part.text[0] == '_'; // formulas may take x_1 for x_ and 1
     if (isOperator(word) || isOperator(part.text))
@@ -174,6 +177,7 @@ constexpr char const* noMeaning = "error(\"Maxima is not told what this means: "
 constexpr char const* noPartner = "error(\"A bracket has no partner in the same place.\")";
 constexpr char const* noPart = "error(\"A place is still empty.\")";
 constexpr char const* noSign = "error(\"Maxima wants a * beside π and ∞.\")";
+constexpr char const* noEnd = "error(\"Maxima reads on in the next line: end each input with a semicolon.\")";
 
 std::string unknown(std::string const& part)
 {
@@ -184,7 +188,7 @@ std::string unknown(std::string const& part)
 std::string errorIn(std::string const& text)
 {
     std::size_t start = text.npos;
-    for (char const* const error : {noMeaning, noPartner, noPart, noSign})
+    for (char const* const error : {noMeaning, noPartner, noPart, noSign, noEnd})
         start = std::min(start, text.find(error));
     return start == text.npos ? "" : text.substr(start, text.find("\")", start) + 2 - start);
 }
@@ -537,6 +541,15 @@ Answer listen(bool wasAborted = false, bool isStillRunning = false)
     return answer;
 }
 
+// Longer words can be functions, or any of the language.
+bool endsWithFactor(std::string const& text)
+{
+    std::size_t const end = text.find_last_not_of(' ') + 1;
+    std::string const word = wordBefore(text, end);
+    return word.size() == 1 || (!word.empty() && isDigit(word[0])) ||
+           (end > 0 && std::string_view(")]!").find(text[end - 1]) != std::string_view::npos);
+}
+
 // Code as it is typed. Maxima takes all that is not ASCII for letters, and would answer x² by itself.
 struct Code
 {
@@ -544,6 +557,7 @@ struct Code
     bool isSign = false;          // behind one that is a word for maxima: πx would be another
     bool isRaised = false;        // behind the first digit of x²⁰
     bool takesSign = false;       // ?; is a name of Lisp, and ends nothing
+    bool beginsLine = false;
 
     void add(std::string_view character)
     {
@@ -553,6 +567,10 @@ struct Code
         char32_t const code = NextUTF8(character, start);
         std::size_t const digit = raised.find(code);
         takesSign |= text.ends_with('?') && !isWord(character[0]) && character != " " && character != "?";
+        beginsLine = code == '\n' || (beginsLine && text.ends_with(' '));
+        bool const isLisp = text.starts_with(':');
+        if (beginsLine && !isLisp && code == '(' && endsWithFactor(text))
+            error = noEnd;
         bool const wasRaised = std::exchange(isRaised, digit != raised.npos);
         if (isRaised != wasRaised)
             text += isRaised ? "^(" : ")";

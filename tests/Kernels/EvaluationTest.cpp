@@ -661,6 +661,17 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
          R"(error(\"A bracket has no partner in the same place.\");)"},
         {R"nb(TextData[{"a ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "a *(x^2);"},
         {R"nb(TextData[{"sin ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "sin (x^2);"},
+        {R"nb(TextData[{"f(", Cell[BoxData[RowBox[{
+            RowBox[{SuperscriptBox["x", "2"], "(", RowBox[{"x", "+", "1"}], ")"}], ")"}]]]}])nb",
+         "f((x^2)*(x+1));"},
+        {R"nb(TextData[{Cell[BoxData[RowBox[{
+            SubscriptBox["a", "1"], " ", RowBox[{"(", "x", ")"}]}]]]}])nb",
+         "a[1]*(x);"},
+        {R"nb(BoxData[FractionBox["1", RowBox[{RowBox[{"3", "!"}], RowBox[{RowBox[{"(", "x", ")"}], "!"}]}]]])nb",
+         "(1/(3!*(x)!));"},
+        {R"nb(TextData[{"u+v\n", Cell[BoxData[RowBox[{SuperscriptBox["x", "2"], "+", "1"}]]]}])nb",
+         R"(error(\"Maxima reads on in the next line: end each input with a semicolon.\");)"},
+        {R"nb(TextData[{"block\n(a)\n+", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "block (a) +(x^2);"},
         {R"nb("/* a; b */ 3*\[Pi]")nb", "3*%pi;"},
         {R"nb("x\:00b2\:2070+\:03b1\:00a0*2")nb", R"(x^(20)+\[Alpha] *2;)"},
         {R"nb(BoxData[FractionBox[RowBox[{TagBox["d", "Differential"], "x"}], "t"]])nb",
