@@ -96,11 +96,10 @@ int BoxPrecedence(Box const* box)
     if (content->is(BoxFlag::Leaf) || content->is(BoxTypeNumber::TextBox))
         return SymbolLexInfo->precedence;
     switch (content->typeNumber()) {
-    case BoxTypeNumber::SubsuperscriptBox:
-        return 795;
     case BoxTypeNumber::SubscriptBox:
         return RawSubscriptLexInfo->precedence;
     case BoxTypeNumber::SuperscriptBox:
+    case BoxTypeNumber::SubsuperscriptBox: // a power, too
         return RawSuperscriptLexInfo->precedence;
     case BoxTypeNumber::RowBox:
         return RowPrecedence(content, false);

@@ -29,10 +29,14 @@ bool isPlaceholder(Box const* box)
 }
 
 // Signs that can only stand before their operand, as nabla and the quantifiers do, have scripts of their own,
-// and so has the end of a letter's name that there is not.
-bool takesScripts(LexicalInfo const* info)
+// and so has the end of a letter's name that there is not. Between operands bars have them, arrows and what
+// no key types: ‖x‖₂, M ⊗ₖ N. A sum goes on with an operand that is still empty.
+bool takesScripts(Box const& sign)
 {
-    return info->marked || info == AliasDelimiterLexInfo ||
+    LexicalInfo const* const info = sign.getLexInfo();
+    const std::u16string_view text = sign.characters();
+    const bool isRelation = !text.empty() && (text[0] == u'|' || text[0] > u'\x7F' || text == u"->");
+    return info->marked || info == AliasDelimiterLexInfo || (info->type() == eInfix && isRelation) ||
            (info->type() == ePrefix && !info->next && info->scanMode == LexicalScan::Token);
 }
 
@@ -43,6 +47,44 @@ bool isWordOfString(Selection& selection, FoundBox const& before)
            before.box->characters() != u"\"" && BoxHasSignificantToken(before.box);
 }
 
+bool takesLimits(Box const& sign)
+{
+    LexicalInfo const* const info = sign.getLexInfo();
+    const bool isOperator = info->type() == ePrefix || info->type() == eInfix;
+    return isOperator && info != CommaLexInfo && info != SemicolonLexInfo;
+}
+
+bool isName(Box const& box)
+{
+    return box.is(BoxFlag::Leaf) && box.getLexInfo()->type() == eOperand && !isPlaceholder(&box);
+}
+
+// Behind a sign with one script comes its other one, which is no script of an empty base, and behind the
+// upper index of a name the lower one: ∫₀¹, Tⁱⱼ.
+bool entersOtherScript(Selection& selection, BoxTypeNumber type)
+{
+    const int place = selection.left();
+    const bool isUpper = type == BoxTypeNumber::SuperscriptBox || type == BoxTypeNumber::OverscriptBox;
+    if (selection.isRange() || place == 0 || !BoxTypeOf(type).has(BoxFlag::Scripts))
+        return false;
+    const FoundBox found = FindBoxAround(*selection.root, place - 1, place,
+                                         [](Box const& box) { return box.is(BoxFlag::Scripts); });
+    if (!found || found.right != place)
+        return false;
+    auto const& scripts = static_cast<ScriptsBox const&>(*found.box);
+    Box const* const there = isUpper ? scripts.lowerScript() : scripts.upperScript();
+    Box const& base = *StripAdminBoxes(scripts.base());
+    const bool isSign = base.is(BoxFlag::Leaf) && (takesLimits(base) || takesScripts(base));
+    const bool isIndexed = scripts.is(BoxTypeNumber::SuperscriptBox) && isName(base);
+    if (!there || (isUpper ? scripts.upperScript() : scripts.lowerScript()) ||
+        !(isSign || (isIndexed && isName(*StripAdminBoxes(there)))))
+        return false;
+    HideSelection(selection);
+    selection.setCursor(place - 1);
+    selection.restructureAndCompute(eRetryNearest);
+    return true;
+}
+
 // Limits belong to the sign before the caret, as in a sum, which is no operand for the parser.
 bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
 {
@@ -50,12 +92,9 @@ bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
     if (selection.isRange() || place == 0 || !BoxTypeOf(structure.type).has(BoxFlag::Scripts))
         return false;
     const FoundBox sign = FindSpanningBox(*selection.root, place - 1, place);
-    LexicalInfo const* const info = sign && sign.right == place ? sign.box->getLexInfo() : CommaLexInfo;
     const bool isLimits = BoxTypeOf(structure.type).has(BoxFlag::UnderOverscript);
-    const bool isOperator = info->type() == ePrefix || info->type() == eInfix;
-    const bool isSeparator = info == CommaLexInfo || info == SemicolonLexInfo;
-    const bool isForSign =
-        (isLimits ? isOperator : takesScripts(info)) && !isSeparator && BoxHasSignificantToken(sign.box);
+    const bool isForSign = sign && sign.right == place && BoxHasSignificantToken(sign.box) &&
+                           (isLimits ? takesLimits(*sign.box) : takesScripts(*sign.box));
     if (!isForSign && !isWordOfString(selection, sign))
         return false;
     HideSelection(selection);
@@ -97,6 +136,8 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     LexicalInfo const* const lexInfo = LexicalInfoFor(structure.character);
     if (!lexInfo)
         ReportError(TextResource::QEinternalErrorUndefinedOperator, structure.character);
+    if (entersOtherScript(selection, structure.type))
+        return Otherscript(selection, count);
     const bool isSign = selectsSignBefore(selection, structure);
     BoxSlot box;
     if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {
