@@ -631,23 +631,34 @@ TEST(FileDialogTest, GoesOnceNobodyWaitsForItsAnswer)
     EXPECT_EQ(looks, 3);
 }
 
-TEST(FileDialogTest, CanOnlyBeLeftWhileItsFolderIsSilent)
+TEST(FileDialogTest, KeepsWhatIsTypedWhileADiskIsSilent)
 {
     test::loadFonts();
     MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "unused"};
-    whenModal([](QWidget& modal) {
+    const auto typeAndAccept = [](QWidget& modal) {
         auto* const field = modal.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
-        const QString name = field->text();
+        field->end(false);
         const test::SilentDisk silent;
         QTest::keyClick(field, Qt::Key_Y);
-        field->insert(QStringLiteral("y"));
-        EXPECT_EQ(name, field->text());
+        field->insert(QStringLiteral("z"));
+        EXPECT_EQ(QStringLiteral("unusedyz"), field->text());
+        QTest::keyClick(field, Qt::Key_Return);
         static_cast<QDialog&>(modal).accept();
         EXPECT_TRUE(modal.isVisible());
+    };
+    whenModal([&](QWidget& modal) {
+        typeAndAccept(modal);
         QTest::keyClick(&modal, Qt::Key_Escape);
         EXPECT_FALSE(modal.isVisible());
     });
     EXPECT_FALSE(dialog.run());
+    whenModal([&](QWidget& modal) {
+        typeAndAccept(modal);
+        QTest::keyClick(modal.findChild<QLineEdit*>(QStringLiteral("fileNameEdit")), Qt::Key_Return);
+        EXPECT_FALSE(modal.isVisible());
+    });
+    ASSERT_TRUE(dialog.run());
+    EXPECT_EQ(std::vector<std::string>{"/tmp/unusedyz"}, dialog.paths);
 }
 
 TEST(FileDialogTest, BeginsWhereTheLastOneWasWithoutTheToolkit)
@@ -694,7 +705,7 @@ TEST(PrintDialogTest, LooksAtNoSilentDisk)
         const QString name = field->text();
         const test::SilentDisk silent;
         field->insert(QStringLiteral("y"));
-        EXPECT_EQ(name, field->text());
+        EXPECT_EQ(name + QStringLiteral("y"), field->text());
         QTest::mouseClick(modal.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok), Qt::LeftButton);
         EXPECT_TRUE(modal.isVisible());
         QTest::keyClick(&modal, Qt::Key_Escape);

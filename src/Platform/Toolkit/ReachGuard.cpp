@@ -9,6 +9,7 @@
 #include <cstring>
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QCompleter>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QDir>
@@ -27,7 +28,11 @@ class NameInReach final : public QValidator
 public:
     explicit NameInReach(ReachGuard& guard) : QValidator(&guard), guard_(guard) {}
 
-    State validate(QString& name, int&) const override { return guard_.answers(name) ? Acceptable : Invalid; }
+    State validate(QString& name, int&) const override
+    {
+        guard_.letToolkitHear(guard_.answers(name));
+        return Acceptable;
+    }
 
 private:
     ReachGuard const& guard_;
@@ -42,6 +47,12 @@ QString pathUnder(QWidget const& pressed, QEvent const& event)
         return {};
     const QVariant place = list->indexAt(press->position().toPoint()).data(QFileSystemModel::FilePathRole);
     return place.typeId() == QMetaType::QUrl ? place.toUrl().toLocalFile() : place.toString();
+}
+
+bool isReturn(QEvent const& event)
+{
+    auto const* const key = dynamic_cast<QKeyEvent const*>(&event);
+    return key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
 }
 
 bool isWithin(QWidget const* widget, QDialog const& dialog)
@@ -81,10 +92,23 @@ bool SilenceGuard::eventFilter(QObject* receiver, QEvent* event)
 }
 
 ReachGuard::ReachGuard(QDialog& dialog, QLineEdit* field, std::function<QDir()> folder)
-    : SilenceGuard(dialog), folder_(std::move(folder))
+    : SilenceGuard(dialog), field_(field), completer_(field ? field->completer() : nullptr),
+      folder_(std::move(folder))
 {
+    if (completer_)
+        completer_->setParent(&dialog); // a field deletes its own once it has none
     if (field)
         field->setValidator(new NameInReach(*this));
+}
+
+void ReachGuard::letToolkitHear(bool isToHear) const
+{
+    if (field_->signalsBlocked() != isToHear)
+        return;
+    field_->blockSignals(!isToHear);
+    if (!isToHear && completer_)
+        completer_->popup()->hide();
+    field_->setCompleter(isToHear ? completer_ : nullptr);
 }
 
 bool ReachGuard::answers(QString const& name) const
@@ -101,5 +125,15 @@ bool ReachGuard::answers(QString const& name) const
 
 bool ReachGuard::mayPress(QWidget const& pressed, QEvent const& event) const
 {
-    return answers({}) && answers(pathUnder(pressed, event));
+    const bool isTyped = &pressed == field_ && !isReturn(event);
+    if (field_ && field_->signalsBlocked() && !isTyped) {
+        const QString name = field_->text();
+        if (answers(name)) {
+            letToolkitHear(true);
+            Q_EMIT field_->textChanged(name);
+        } else if (isReturn(event)) {
+            return false;
+        }
+    }
+    return isTyped || (answers({}) && answers(pathUnder(pressed, event)));
 }

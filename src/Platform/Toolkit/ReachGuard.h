@@ -7,6 +7,7 @@
 #include <QString>
 #include <string>
 
+class QCompleter;
 class QDialog;
 class QDir;
 class QLineEdit;
@@ -37,9 +38,13 @@ public:
 
     // Otherwise the user is told.
     bool answers(QString const& name) const;
+    // What is typed stays, whatever it names. The toolkit looks at each name that it hears of.
+    void letToolkitHear(bool isToHear) const;
 
 private:
     bool mayPress(QWidget const& pressed, QEvent const& event) const override;
 
+    QLineEdit* const field_;
+    QCompleter* const completer_;
     const std::function<QDir()> folder_;
 };
