@@ -64,7 +64,6 @@ void queueEpilog(Kernel& kernel, KernelTask const& done)
     task->place = done.place;
     task->content = ExprRef(epilog);
     task->isUsersAct = false;
-    task->replacesOldOutput = false; // what it prints stands below the result
     QueueTask(kernel, std::move(task), true);
 }
 
@@ -154,7 +153,7 @@ void CompleteTask(KernelRef kernel, TaskRef done)
         return;
     if (!done->output.postScript.empty())
         ShowHeldPicture(OriginOfRunningTask(*kernel));
-    if (done->place.cell && done->replacesOldOutput && done->kind == TaskKind::Cell)
+    if (done->place.cell && done->replacesOldOutput)
         DeleteOldOutputCells(*done);
     CloseInterruptDialog(*kernel);
     CloseInputDialog(*kernel);

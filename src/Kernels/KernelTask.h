@@ -75,13 +75,14 @@ struct KernelTask final : FEObject
     bool closesWhenEmpty = false; // a level that is left when its queue has emptied
 
     // What is asked of it.
-    bool needsSettings = false;    // the kernel hears first of settings that have changed
-    bool hasSettings = false;      // and has
-    bool isUsersAct = true;        // counts as an evaluation of the user, and shows in the window's title
-    bool replacesOldOutput = true; // of the cell, with the first answer
-    bool labelsCell = true;        // the cell is still what was sent
-    bool updatesContexts = false;  // when it is done, whatever the time since the last update
-    bool outlastsAborts = false;   // a new kernel has to hear it, whatever the user stops
+    bool needsSettings = false;     // the kernel hears first of settings that have changed
+    bool hasSettings = false;       // and has
+    bool isUsersAct = true;         // counts as an evaluation of the user, and shows in the window's title
+    bool replacesOldOutput = false; // of the cell, with the first answer
+    bool keepsCopyOfCell = false;   // with the first answer
+    bool labelsCell = true;         // the cell is still what was sent
+    bool updatesContexts = false;   // when it is done, whatever the time since the last update
+    bool outlastsAborts = false;    // a new kernel has to hear it, whatever the user stops
     // An act of the user's comes in its turn: what he has set since he asked for it, which the kernel has
     // heard at once, counts after it.
     bool isInTurn = false;

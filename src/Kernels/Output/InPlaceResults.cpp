@@ -53,8 +53,6 @@ bool isAborted(ExprObject const* result)
 // Some styles want the cell to be seen as it was, too.
 void keepCopy(cellRecord& cell)
 {
-    if (!GetCellStyleBool(cell.style(), CellStyleCommand::CellEvaluationDuplicate))
-        return;
     CellHandle copy = DuplicateUnchanged(cell, cell.notebook());
     copy->group.reset();
     CellListEdit(cell.notebook()).insert(std::move(copy), &cell);
@@ -84,7 +82,7 @@ void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
     if (task.kind == TaskKind::Conversion && !SelectionIsPartOfFormula(notebook.selection))
         return ReportError(TextResource::valueChangesFormula);
     const UndoScope whole(notebook.changes());
-    if (task.kind == TaskKind::Selection && std::exchange(task.replacesOldOutput, false))
+    if (std::exchange(task.keepsCopyOfCell, false))
         keepCopy(OutermostCell(cell));
     pasted.setPiece(std::move(piece));
     {

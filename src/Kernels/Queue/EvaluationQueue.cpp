@@ -128,6 +128,7 @@ void evaluate(Cells const& cells, EvaluationRequest const& request, LaterEdits c
         asked.insert(evaluator);
         std::unique_ptr<KernelTask> task = taskFor(*cell);
         task->edits = edits;
+        task->replacesOldOutput = true;
         last = &queueIn(levelFor(*kernel, request.inSubsession), std::move(task), false);
     }
     if (last)
@@ -176,6 +177,7 @@ void evaluateInPlace(Notebook& notebook, PostSelectionType placement)
         return;
     std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = TaskKind::Selection;
+    task->keepsCopyOfCell = GetCellStyleBool(cell->style(), CellStyleCommand::CellEvaluationDuplicate);
     task->placement = placement;
     if (!takeSelection(*task, *cell))
         return;
