@@ -952,10 +952,10 @@ std::string takeVariable()
 // The objects of the program that show a variable.
 std::set<int> showing;
 
-void putObjects()
+void putObjects(std::set<int> const& objects)
 {
-    SYPutFunction(program, "List", int(showing.size()));
-    for (int const object : showing)
+    SYPutFunction(program, "List", int(objects.size()));
+    for (int const object : objects)
         SYPutInteger(program, object);
 }
 
@@ -984,7 +984,8 @@ void sendVariable()
     else
         SYPutUTF8String(program, value);
     SYPutSymbol(program, "True");
-    putObjects();
+    bool const isSet = variable.find(':') != variable.npos; // each that is named here looks again
+    putObjects(isSet ? showing : std::set<int>());
     SYEndPacket(program);
 }
 
@@ -1014,7 +1015,7 @@ void updateObjects()
         return;
     SYPutFunction(program, "CallPacket", 1);
     SYPutFunction(program, "FrontEnd`UpdateDynamicObjects", 1);
-    putObjects();
+    putObjects(showing);
     SYEndPacket(program);
 }
 

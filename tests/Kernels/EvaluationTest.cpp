@@ -856,13 +856,17 @@ TEST(Evaluation, MaximaCompletesNamesAndKeepsWhatControlsSet)
     };
     for (auto const& [request, expected] : cases) {
         const std::string call = "FrontEnd`SynchronousDynamicEvaluate[TimeConstrained[" +
-                                 std::string(request) + ", 6.], 0, 9., 1.]";
+                                 std::string(request) + ", 6.], 5, 9., 1.]";
         ExprRef reply;
         EXPECT_TRUE(test::serveUntil([&] {
             reply = EvaluateAtOnce(kernel, {}, ParseStringToExpr(call));
             return bool(reply);
         }));
-        EXPECT_EQ(reply ? reply->part(1)->debugPrint() : "nothing", expected) << request;
+        ASSERT_TRUE(reply && reply->isListOf(3)) << request;
+        EXPECT_EQ(reply->part(1)->debugPrint(), expected) << request;
+        const bool isSet =
+            reply->part(1)->debugPrint() != "$Aborted" && std::string_view(request).starts_with("Set");
+        EXPECT_EQ(reply->part(3)->length(), int(isSet)) << "who looks again because of " << request;
     }
     cellRecord& last = *notebook->cells.last();
     NoteSelectContent(*notebook, last, 9, 9);
