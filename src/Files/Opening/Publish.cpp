@@ -37,6 +37,7 @@ struct Published
 {
     LiveOwner<Notebook> copy;
     std::string name;
+    std::string folder; // of the original
 };
 Published& published()
 {
@@ -131,7 +132,7 @@ bool publish(Notebook& notebook)
     HoldStyleSheets(*copy, FolderOfNotebook(*original));
     copy->fileKind = Notebook::FileKind::ViewerNotebook;
     copy->setOwnStyle(SetCellStyleBool(copy->ownStyle(), CellStyleCommand::Saveable, false));
-    published() = {std::move(copy), name};
+    published() = {std::move(copy), name, FolderOfNotebook(*original)};
     return OpenNotebookFile(GetStartupDirectories().top +
                             "/SystemFiles/FrontEnd/Documents/PublishToDialog.nb");
 }
@@ -141,6 +142,7 @@ bool saveCopy(Notebook& dialog)
     const LiveRef<Notebook> open = dialog;
     const std::string pattern = "*" + ending();
     MacNavDialog where{.purpose = MacNavDialog::Save,
+                       .folder = published().folder,
                        .name = published().name + ending(),
                        .formats = {{NString(FromUTF8(RowOfFormat(FileFormat::ViewerNotebook).title)),
                                     {pattern},
