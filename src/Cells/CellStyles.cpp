@@ -7,6 +7,7 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/StyleDataContent.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/NoLoopScope.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleDefinitions.h"
@@ -137,10 +138,18 @@ sCellStyle* cellRecord::style() const
     return resolved;
 }
 
+char const* EvaluatorOf(sCellStyle const* style)
+{
+    static char const* const automatic = InternCString("Automatic");
+    static char const* const local = InternCString("Local");
+    char const* const name = GetCellStyleString(style, CellStyleCommand::Evaluator);
+    return name == automatic ? local : name;
+}
+
 bool IsForCalculator(cellRecord const& cell)
 {
-    char const* const name = GetCellStyleString(cell.style(), CellStyleCommand::Evaluator);
-    return name && (std::string_view(name) == "Automatic" || std::string_view(name) == "Local");
+    char const* const name = EvaluatorOf(cell.style());
+    return name && std::string_view(name) == "Local";
 }
 
 void SetOwnCellStyle(cellRecord& cell, sCellStyle* style)

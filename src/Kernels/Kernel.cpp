@@ -1,5 +1,6 @@
 #include "Kernels/Kernel.h"
 
+#include "Cells/CellStyles.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
@@ -9,7 +10,6 @@
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
-#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <string_view>
@@ -127,11 +127,10 @@ char const* EvaluatorAt(LivePlace const& place)
     sCellStyle const* const style = place.cell       ? place.cell->style()
                                     : place.notebook ? place.notebook->style()
                                                      : GetGlobalCellStyle();
-    static char const* const automatic = InternCString("Automatic");
     static char const* const local = InternCString("Local");
     static char const* const none = InternCString("None");
-    char const* const name = style ? GetCellStyleString(style, CellStyleCommand::Evaluator) : automatic;
-    return !name ? none : name == automatic ? local : name;
+    char const* const name = style ? EvaluatorOf(style) : local;
+    return name ? name : none;
 }
 
 Kernel* KernelForPlace(LivePlace const& place, Launch launch)

@@ -14,6 +14,7 @@
 #include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
 #include "Files/WriteCell.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/CellCommands.h"
@@ -30,6 +31,7 @@
 #include "Platform/MacEvent.h"
 #include "Platform/Sound/Sound.h"
 #include "Resources/TemporaryDirectory.h"
+#include "Support/Evaluating.h"
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
 #include "Support/NotebookScript.h"
@@ -180,6 +182,41 @@ TEST(Clipboard, TextsStayInTheLanguageOfTheirAuthor)
         target->changes().undo();
         EXPECT_EQ(target->cells.size(), 2);
     }
+}
+
+// What is in the language of both is for the session of the notebook that it comes to.
+TEST(Clipboard, CodeStaysWithTheKernelThatKnowsItsLanguage)
+{
+    test::configureKernel("Python", R"("NotebookOptions" -> {TraditionalFunctionNotation -> True,
+        CommonDefaultFormatTypes -> {"Input" -> TextForm}})");
+    const auto notebookOf = [](char const* kernel) {
+        LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["f x", "Input"], Cell["a", "Text"])");
+        notebook->setOwnStyle(
+            SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, InternCString(kernel)));
+        return notebook;
+    };
+    constexpr struct
+    {
+        char const *from, *to, *kept;
+    } cases[] = {{"Python", "Automatic", "Python"},
+                 {"Automatic", "Python", "Local"},
+                 {"Python", "Python", ""},
+                 {"Second", "Automatic", ""}};
+    for (auto const& [from, to, kept] : cases) {
+        const LiveOwner<Notebook> source = notebookOf(from), target = notebookOf(to);
+        test::runNotebookSteps(*source, "!SelectAll");
+        Clipboard taken;
+        ASSERT_TRUE(CopySelection(*source, taken));
+        ASSERT_TRUE(PasteFromClipboard(*target, taken, {.keepsValue = KeepsValue::Formulas}));
+        const auto keptAt = [&](int cell) {
+            sCellStyle* const own = target->cells.at(cell)->ownStyle();
+            constexpr CellStyleCommand option = CellStyleCommand::Evaluator;
+            return CellStyleSetsOption(own, option) ? GetCellStyleString(own, option) : "";
+        };
+        EXPECT_STREQ(keptAt(0), kept) << from << " to " << to;
+        EXPECT_STREQ(keptAt(1), "") << "nobody evaluates it";
+    }
+    ApplyGlobalOptionChanges(SetCellStyleFlag(GetGlobalCellStyle(), CellStyleCommand::EvaluatorNames, false));
 }
 
 TEST(Clipboard, PiecesPastedOverThemselvesChangeNothing)

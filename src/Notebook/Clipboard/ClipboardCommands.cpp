@@ -5,6 +5,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/InsertBoxes.h"
 #include "Cells/Layout/CellHeader.h"
@@ -12,6 +13,7 @@
 #include "Cells/Pictures/PictureCoordinates.h"
 #include "Cells/Pictures/PictureSounds.h"
 #include "Cells/Typeset/CoordinatesTool.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Export/ExportForms.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -26,6 +28,7 @@
 #include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/SelectionProtection.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Options/BoxForms.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
@@ -114,6 +117,21 @@ void keepLanguage(CellListEdit& edit, cellRecord& placed, cellRecord const& orig
                                        MakeStringExpr(language.name).get()));
 }
 
+// Code goes on being evaluated by the kernel whose language it is written in, if that reads it here, too.
+// What is in the language of this program belongs to the session of its notebook, as if it were typed there.
+void keepKernel(CellListEdit& edit, cellRecord& placed, cellRecord const& original)
+{
+    char const* const kernel = EvaluatorOf(original.style());
+    const bool isCode = original.notebook().isCopy && original.isOn(CellStyleCommand::Evaluatable);
+    if (!isCode || !kernel || kernel == EvaluatorOf(placed.style()))
+        return;
+    const bool isOther = IsOtherLanguage(original.style());
+    const bool isReadHere = IsOtherLanguage(NotebookStyleForKernel(placed.notebook(), kernel)) == isOther;
+    if (isReadHere && (isOther || IsOtherLanguage(placed.style())))
+        edit.setStyle(placed, placed.styleName,
+                      SetCellStyleString(placed.ownStyle(), CellStyleCommand::Evaluator, kernel));
+}
+
 // In front of the cell, null for the end. Where the user makes the groups, they come along.
 std::vector<LiveRef<cellRecord>> insertCopies(CellListEdit& edit, Notebook& notebook,
                                               Clipboard const& clipboard, cellRecord* next)
@@ -129,6 +147,8 @@ std::vector<LiveRef<cellRecord>> insertCopies(CellListEdit& edit, Notebook& note
         if (IsGroupedByHand(notebook))
             edit.setParent(cell, original->parentCell ? placedOf[original->parentCell] : around);
         keepLanguage(edit, cell, *original);
+        if (!clipboard.holdsPiece())
+            keepKernel(edit, cell, *original);
         placedOf[original] = &cell;
         placed.emplace_back(cell);
         original = original->node.next;
