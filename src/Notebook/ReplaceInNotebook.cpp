@@ -6,6 +6,7 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Selecting/FindReplace.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/WrittenStructures.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Notebook/CellGroups.h"
@@ -42,7 +43,10 @@ bool hasElement(cellRecord const& cell, ContentQuery const& query, unsigned elem
 
 TextQuery textQuery(cellRecord const& cell, ContentQuery const& query)
 {
-    return {.pattern = query.text, .ignoresCase = query.ignoresCase, .keepsValue = IsForFormulas(cell)};
+    return {.pattern = query.text,
+            .ignoresCase = query.ignoresCase,
+            .keepsValue = IsForFormulas(cell),
+            .isOtherLanguage = IsOtherLanguage(cell.style())};
 }
 
 // Empty for one that has no more than the characters of its text, as code does.

@@ -719,6 +719,13 @@ TEST(ReplaceInNotebook, KeepsTheValueOfFormulas)
         const std::string replaced = test::cellsText(*notebook);
         EXPECT_NE(replaced.find('"' + std::string(each.input) + '"'), replaced.npos) << replaced;
     }
+    // What the words of other languages say to each other is no product.
+    const LiveOwner<Notebook> program = test::makeNotebook(
+        R"~(Cell["# 2 x each\nprint('8 x each', 'x*y'); return 3*x", "Input", TraditionalFunctionNotation->True,
+            CommonDefaultFormatTypes->{"Input"->TextForm}])~");
+    ReplaceAllInNotebook(*program, {.text = u"x"}, u"t-1");
+    EXPECT_EQ(ToUTF8(TextOfCell(*program->cells.first(), TextUse::Reading)),
+              "# 2 t-1 each\nprint('8 t-1 each', 't-1*y'); return 3*(t-1)");
 }
 
 TEST(ReplaceInNotebook, LeavesGroupsAndTheUserWhereTheyAre)

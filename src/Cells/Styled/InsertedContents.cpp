@@ -9,6 +9,7 @@
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Typeset/CodeNumbers.h"
 #include "Cells/Typeset/TypesetContent.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/LexicalInfo.h"
 #include "Notebook/CellList.h"
@@ -52,8 +53,9 @@ std::u16string withNeededBrackets(cellRecord const& around, VXRec const& record,
     const bool joinsWord =
         (place.start > 0 && JoinWords(text[std::size_t(place.start) - 1], formula.front())) ||
         (place.end < int(text.size()) && JoinWords(formula.back(), text[std::size_t(place.end)]));
-    return keeps == KeepsValue::Everything && joinsWord ? u'(' + formula + u')'
-                                                        : KeptTogether(formula, text, place.start, place.end);
+    return keeps == KeepsValue::Everything && joinsWord
+               ? u'(' + formula + u')'
+               : KeptTogether(formula, text, place.start, place.end, IsOtherLanguage(around.style()));
 }
 
 // From there to the caret, which comes to stand behind them.

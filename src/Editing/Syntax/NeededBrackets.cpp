@@ -787,18 +787,32 @@ bool JoinWords(char16_t before, char16_t behind)
     return isWordCharacter(before) && isWordCharacter(behind);
 }
 
-bool IsInString(std::u16string_view text, int place)
+bool IsInString(std::u16string_view text, int place, std::u16string_view quotes)
 {
     const std::u16string_view before = text.substr(0, std::size_t(place));
-    return std::ranges::count(before.substr(before.find_last_of(u"\n\r") + 1), u'"') % 2 != 0;
+    char16_t open = 0;
+    for (const char16_t c : before.substr(before.find_last_of(u"\n\r") + 1))
+        if (open ? c == open : quotes.find(c) != quotes.npos)
+            open = open ? 0 : c;
+    return open != 0;
 }
 
-std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end)
+// Some languages also write a single quote in front of a name, which begins no string.
+static bool isInSingleQuotes(std::u16string_view text, int start, int end)
+{
+    const std::u16string_view behind = text.substr(std::size_t(end));
+    return IsInString(text, start, u"\"'") &&
+           behind.substr(0, behind.find_first_of(u"\n\r")).find(u'\'') != behind.npos;
+}
+
+std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end,
+                            bool isOtherLanguage)
 {
     const std::u16string_view formula = withoutBlanks(text);
     const std::u16string_view replaced = around.substr(std::size_t(start), std::size_t(end - start));
     std::u16string kept(text);
-    if (formula.empty() || !isFormula(formula) || cutsWord(around, start, end) || IsInString(around, start))
+    if (formula.empty() || !isFormula(formula) || cutsWord(around, start, end) || IsInString(around, start) ||
+        (isOtherLanguage && isInSingleQuotes(around, start, end)))
         return kept;
     Reach reach(around, start, end);
     const Binding connects =
@@ -807,7 +821,7 @@ std::u16string KeptTogether(std::u16string_view text, std::u16string_view around
         // It takes the place of a term or factor, whose sign is gone with it.
         std::u16string connected(around);
         const char16_t sign = connected[std::size_t(start)] = connects == Sum ? u'+' : u'*';
-        return sign + KeptTogether(text, connected, start + 1, end);
+        return sign + KeptTogether(text, connected, start + 1, end, isOtherLanguage);
     }
     if (isOneOperand(formula) || (start < end && !IsPart(around, start + int(connects == Sum), end)))
         return kept;
@@ -817,7 +831,8 @@ std::u16string KeptTogether(std::u16string_view text, std::u16string_view around
         reach.before = NoOperator;
     const Binding inside = loosestIn(formula);
     const bool isCompared = inside == Relation && (reach.before == Relation || reach.behind == Relation);
-    const bool isBesideWord = (reach.isBehindWord && !isConnected) || reach.isBeforeWord;
+    const bool isBesideWord =
+        (!isOtherLanguage || inside < Sum) && ((reach.isBehindWord && !isConnected) || reach.isBeforeWord);
     const bool isWhole = reach.leavesWhole(inside) && !isCompared && !isBesideWord &&
                          !(isSigned(formula) && reach.takesSign());
     return isWhole ? kept : (isConnected ? u"+(" : u"(") + kept + u')';

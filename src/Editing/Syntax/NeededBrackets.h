@@ -69,9 +69,11 @@ std::u16string OutlineOf(Box const& formula, int end);
 // What stands in it behind the last bracket that nothing closes.
 std::u16string_view InsideOpenBracket(std::u16string_view text);
 // Of code, where no quote goes on in the next line.
-bool IsInString(std::u16string_view text, int place);
-// In the place of that part of another text.
-std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end);
+bool IsInString(std::u16string_view text, int place, std::u16string_view quotes = u"\"");
+// In the place of that part of another text. In the language of this program words side by side are a
+// product; in others one of them is no name, or both stand in a comment.
+std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end,
+                            bool isOtherLanguage = false);
 bool IsPart(std::u16string_view text, int start, int end);
 bool HasOneValue(std::u16string_view text, int start, int end);
 // The smallest part that holds the range and more: a word, what is connected with it ever more loosely, what

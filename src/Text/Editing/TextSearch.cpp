@@ -66,7 +66,8 @@ std::u16string ReplacementFor(std::u16string_view text, TextSpan found, TextQuer
     const std::u16string_view replaced =
         text.substr(std::size_t(found.start), std::size_t(found.end - found.start));
     std::u16string written = withCapitals(replaced, query, replacement);
-    return query.keepsValue ? KeptTogether(written, text, found.start, found.end) : written;
+    return query.keepsValue ? KeptTogether(written, text, found.start, found.end, query.isOtherLanguage)
+                            : written;
 }
 
 std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery const& query)

@@ -13,6 +13,7 @@ struct TextQuery
     bool ignoresCase = false;
     bool isForward = true;
     bool keepsValue = false; // of formulas, with the brackets that it takes
+    bool isOtherLanguage = false;
 };
 // The first one that lies in the range, or the last one.
 std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery const& query);
