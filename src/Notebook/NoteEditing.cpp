@@ -238,7 +238,7 @@ bool commandOnCells(Notebook& notebook, NMenuCommand command)
 bool insertsSomething(NMenuCommand command)
 {
     return (command >= NMenuCommand::InsertChar && command <= NMenuCommand::ShortNameDelimiter) ||
-           (command >= NMenuCommand::Fraction && command <= NMenuCommand::NewRow);
+           IsFormulaCommand(command);
 }
 
 // Clicking into these selects them again.
