@@ -12,6 +12,8 @@
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/LexToken.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
@@ -31,6 +33,7 @@
 #include "Platform/Cursors.h"
 #include "Platform/EventUtilities.h"
 #include "Resources/ResourceExpressions.h"
+#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <utility>
@@ -436,21 +439,25 @@ std::u16string inTypingFont(CellContent const& content, ContentSelection const& 
                                            : std::u16string(text);
 }
 
-bool isPartOfString(ContentSelection& place)
+bool isPartOfString(cellRecord const& cell, CellContent& content, ContentSelection& place)
 {
-    auto* const boxes = dynamic_cast<BoxSelection*>(&place);
-    return boxes && boxes->boxes.isInsideTextBox();
+    if (auto* const boxes = dynamic_cast<BoxSelection*>(&place))
+        return boxes->boxes.isInsideTextBox();
+    VXRec const* const text = content.styledText();
+    return text && IsInString(text->text(), place.range().start,
+                              IsCodeInOtherLanguage(cell.style()) ? u"\"'" : u"\"");
 }
 
 // Input methods type wide forms of brackets and operators, which mean nothing in code, and keyboards have a
 // sign for millionths that looks like the Greek letter.
-std::u16string withPlainSyntax(cellRecord const& cell, ContentSelection& place, std::u16string text)
+std::u16string withPlainSyntax(cellRecord const& cell, CellContent& content, ContentSelection& place,
+                               std::u16string text)
 {
     constexpr int always = 1, automatic = 4;
     const int mode = GetCellStyleInt(cell.style(), CellStyleCommand::TwoByteSyntaxCharacterAutoReplacement);
     const bool isForCode = mode == automatic && cell.isOn(CellStyleCommand::Evaluatable);
     if ((mode != always && !isForCode) || std::ranges::all_of(text, [](char16_t c) { return c < 0x80; }) ||
-        isPartOfString(place))
+        isPartOfString(cell, content, place))
         return text;
     const ExprRef table = GetResourceExpression(TextResource::inputCharacterReplacements);
     for (int i = 1; table && i <= table->length(); ++i) {
@@ -591,7 +598,8 @@ bool isBehindAll(Selection const& selection)
     return place.isCursor() && place.left() > 0 && place.last() == place.root->nChars;
 }
 
-// A new line behind the formula of a text is one of the text.
+// A new line behind the formula of a text is one of the text, and so is what formulas would cut: a string in
+// another language.
 void leaveFinishedFormula(Notebook& notebook)
 {
     cellRecord* const cell = notebook.selection.theCell;
@@ -666,6 +674,8 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
         return;
     if (text == u" ")
         TakeBackAlias(notebook, text);
+    if (text == u"'" && IsCodeInOtherLanguage(OutermostCell(*notebook.selection.theCell).style()))
+        leaveFinishedFormula(notebook);
     SelectTextOfElement(notebook); // its words are replaced, and it stays a text
     if (RaisedDigits.find(text.front()) != RaisedDigits.npos)
         takeInOpenBracket(notebook);
@@ -673,7 +683,7 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
     EditCell(cell, UndoType::Typing, [&](CellContent& content, ContentSelection& place) {
         if (beginsAlias)
             content.doCommand(place, NMenuCommand::ShortNameDelimiter, 1);
-        content.typeText(place, withPlainSyntax(cell, place, inTypingFont(content, place, text)));
+        content.typeText(place, withPlainSyntax(cell, content, place, inTypingFont(content, place, text)));
         return true;
     });
     ObscureCursor();

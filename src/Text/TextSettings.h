@@ -13,7 +13,7 @@ enum class SpecialCharacters
 {
     ByName = 0, // \[Alpha]
     AsCharacters = 1,
-    AsWritten = 2 // nothing is converted
+    AsWritten = 2 // nothing is converted but names between two presses of Esc
 };
 
 struct TextSettings

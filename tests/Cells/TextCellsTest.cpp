@@ -4,6 +4,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CommandNumbers.h"
 #include "Support/NotebookScript.h"
 
@@ -154,6 +155,30 @@ TEST(TextCells, ShowCharactersOrTheirNames)
 }
 
 // Each counter shows what it is at its place, and only what says so itself counts.
+TEST(TextCells, HoldWhatIsTypedWhereOtherProgramsReadThem)
+{
+    const std::string mark = ToUTF8(std::u16string(1, AliasDelimiterCharacter));
+    const std::string otherLanguage =
+        R"(TraditionalFunctionNotation->True, CommonDefaultFormatTypes->{"Input"->TextForm}])";
+    const struct
+    {
+        std::string cell;
+        Notebook::FileKind file;
+        char const* text;
+    } cases[] = {
+        {R"(Cell["", "Input", )" + otherLanguage, Notebook::FileKind::Notebook, "a -> \\.41 \u03B1"},
+        {R"(Cell["", "Text", )" + otherLanguage, Notebook::FileKind::Notebook, "a \uF522 A \u03B1"},
+        {R"(Cell["", "Text"])", Notebook::FileKind::Text, "a -> \\.41 \u03B1"},
+    };
+    for (auto const& [cell, file, text] : cases) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cell);
+        notebook->fileKind = file;
+        EXPECT_EQ(test::runNotebookSteps(*notebook, "Right \"a -> \\.41 " + mark + "alpha" + mark + "\""),
+                  "");
+        EXPECT_EQ(ToUTF8(TextOfCell(*notebook->cells.first(), TextUse::Reading)), text) << cell;
+    }
+}
+
 TEST(TextCells, KeepTheValueOfFormulasAmongCode)
 {
     const auto textOfInput = [](std::string_view parts, char const* style) {

@@ -21,6 +21,7 @@
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Styled/TextStyles.h"
 #include "Editing/SelectionStyles.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
@@ -56,6 +57,12 @@ TextContentSelection& own(ContentSelection& selection)
 TextSelection const& placeOf(ContentSelection const& selection)
 {
     return static_cast<TextContentSelection const&>(selection).place;
+}
+
+// Other programs read it, to which an arrow is no ->, and which have a meaning of their own for \.14.
+bool isReadByOthers(cellRecord const& cell, sCellStyle const* style)
+{
+    return cell.notebook().fileKind == Notebook::FileKind::Text || IsCodeInOtherLanguage(style);
 }
 
 // To what stands between the brackets around the selection, and them.
@@ -246,6 +253,9 @@ void TextContent::format(ContentFormat const& format)
     settings.background = format.style->font->background;
     if (isTextForm())
         settings.specialCharacters = SpecialCharacters::ByName;
+    else if (settings.specialCharacters == SpecialCharacters::AsCharacters &&
+             isReadByOthers(cell, format.style))
+        settings.specialCharacters = SpecialCharacters::AsWritten;
     showCharactersAs(settings.specialCharacters);
     if (cell.isInline())
         alignInOwnWidth(std::move(settings));

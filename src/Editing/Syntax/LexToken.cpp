@@ -548,6 +548,11 @@ bool IsOtherLanguage(sCellStyle const* style)
            GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
 }
 
+bool IsCodeInOtherLanguage(sCellStyle const* style)
+{
+    return IsOtherLanguage(style) && GetCellStyleBool(style, CellStyleCommand::Evaluatable);
+}
+
 LexicalInfo const* ClassInOtherLanguages(std::u16string_view text)
 {
     const LexedToken token = TokenScanner(LineStartLexInfo, text, nullptr, true).scan();

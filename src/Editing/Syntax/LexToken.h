@@ -44,6 +44,8 @@ inline LexicalInfo const* PreviousClassBehind(LexicalInfo const* previous, Lexic
 // Where inputs are texts, formulas stand among code in the language of some kernel, in which x_1 and %pi are
 // names and 2.5e-3 is a number.
 bool IsOtherLanguage(sCellStyle const* style);
+// Of an input, and not of the words between inputs.
+bool IsCodeInOtherLanguage(sCellStyle const* style);
 // The class of such a name or number; null for other texts.
 LexicalInfo const* ClassInOtherLanguages(std::u16string_view text);
 

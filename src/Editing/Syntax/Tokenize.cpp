@@ -538,7 +538,8 @@ bool SeamScanner::replaceAbbreviation(LexedToken const& token)
         return replaceAlias(characters);
     const bool isTyped = work.autoReplaces && placed + token.length == caret;
     const bool isInAlias = aliasStart >= 0 && placed - aliasStart <= AliasMaxLength();
-    if (!isTyped || isInString() || isInAlias || token.info == AliasDelimiterLexInfo)
+    if (!isTyped || isInString() || isInAlias || token.info == AliasDelimiterLexInfo ||
+        IsCodeInOtherLanguage(work.style))
         return false;
     BoxSlot replacement = ExpandAbbreviation(characters, CellStyleCommand::InputAutoReplacements, work.style);
     if (!replacement)

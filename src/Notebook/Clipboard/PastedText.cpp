@@ -3,7 +3,6 @@
 #include "Editing/Syntax/LexToken.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Options/CellStyle.h"
-#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <deque>
@@ -686,8 +685,8 @@ std::u16string ListOfValues(std::u16string text, char16_t usersMark)
 
 std::u16string ListOfValuesInText(std::u16string text, sCellStyle const* style)
 {
-    const bool isCode = GetCellStyleBool(style, CellStyleCommand::Evaluatable) && IsOtherLanguage(style);
-    return isCode ? listOfValues(std::move(text), UsersFractionMark(), OtherNotation) : text;
+    return IsCodeInOtherLanguage(style) ? listOfValues(std::move(text), UsersFractionMark(), OtherNotation)
+                                        : text;
 }
 
 std::vector<std::vector<std::u16string>> EntriesOfTable(std::u16string_view text, bool isCode)

@@ -206,10 +206,12 @@ bool VXParseRange(VXRec& text, TextSelection& selection, int start, int end)
 bool vxParseIncomingText(VXRec& text, TextSelection& selection)
 {
     const SpecialCharacters mode = text.settings().specialCharacters;
-    if (mode == SpecialCharacters::AsWritten || !selection.isCaret() || selection.start == 0)
+    if (!selection.isCaret() || selection.start == 0)
         return false;
     if (expandAlias(text, selection))
         return true;
+    if (mode == SpecialCharacters::AsWritten)
+        return false;
     if (mode == SpecialCharacters::ByName)
         return VXParseRange(text, selection, selection.start - 1, selection.start);
     return resolveEscapeBefore(text, selection) || makeItalic(text, selection, AlwaysItalic, true) ||
