@@ -153,7 +153,7 @@ void append(Part& whole, Part part)
     bool const isName = !word.empty() && !std::isdigit((unsigned char)word[0]);
     bool const isPowerBehindCalled = whole.isCalled && !part.arguments.empty();
     bool const isBehindCalled = whole.isCalled && (isInput || !isApart);
-    bool const isBehindFunction = isName && (isInput || part.text == "(");
+    bool const isBehindFunction = part.text == "(" ? isName || text.ends_with(']') : isName && isInput;
     bool const isCall =
         isPowerBehindCalled || (part.isBracketed && (isPowerOfCall || isBehindCalled || isBehindFunction));
     bool const begins = isWord(part.text[0]) || part.text[0] == '(';
@@ -177,6 +177,8 @@ constexpr char const* noMeaning = "error(\"Maxima is not told what this means: "
 constexpr char const* noPartner = "error(\"A bracket has no partner in the same place.\")";
 constexpr char const* noPart = "error(\"A place is still empty.\")";
 constexpr char const* noSign = "error(\"Maxima wants a * beside π and ∞.\")";
+constexpr char const* noInverse =
+    "error(\"The power -1 of a function is 1/sin(x) for some, asin(x) for others: write one of them.\")";
 constexpr char const* noEnd = "error(\"Maxima reads on in the next line: end each input with a semicolon.\")";
 
 std::string unknown(std::string const& part)
@@ -188,7 +190,7 @@ std::string unknown(std::string const& part)
 std::string errorIn(std::string const& text)
 {
     std::size_t start = text.npos;
-    for (char const* const error : {noMeaning, noPartner, noPart, noSign, noEnd})
+    for (char const* const error : {noMeaning, noPartner, noPart, noSign, noInverse, noEnd})
         start = std::min(start, text.find(error));
     return start == text.npos ? "" : text.substr(start, text.find("\")", start) + 2 - start);
 }
@@ -253,6 +255,15 @@ std::string listed(std::vector<std::string> const& parts)
     return '[' + list + ']';
 }
 
+// Single letters are variables for the rest: x²(x+1) is a product.
+std::set<std::string> definedFunctions;
+
+bool isFunction(std::string const& text)
+{
+    return std::ranges::all_of(text, isWord) && std::isalpha((unsigned char)text[0]) &&
+           (text.size() > 1 || definedFunctions.contains(text));
+}
+
 // A text, or what boxes stand for.
 Part takePart()
 {
@@ -312,12 +323,12 @@ Part takePart()
         return {'(' + operand(parts[0]) + '/' + operand(parts[1]) + ')'};
     if (isPower) {
         std::string const text = closed(base.text);
-        bool const isFunction =
-            text.size() > 1 && std::ranges::all_of(text, isWord) && std::isalpha((unsigned char)text[0]);
         bool const isBracket = base.isBracketed && text.back() == ')' && beforeBracket(text).empty();
         std::string const power = '^' + operand(parts[0]);
         return {.text = '(' + operand(text) + power + ')',
-                .function = isFunction ? "lambda([%u]," + text + "(%u)" + power + ")" : "",
+                .function = !isFunction(text)  ? ""
+                            : parts[0] == "-1" ? noInverse
+                                               : "lambda([%u]," + text + "(%u)" + power + ")",
                 .arguments = isBracket ? text + power : ""};
     }
     if (is("SubscriptBox", 2))
@@ -846,6 +857,8 @@ bool evaluateStatement(std::string const& statement, std::string& number)
 {
     static int newest = 0;
     bool isAborted = false;
+    if (statement.find(":=") != statement.npos)
+        definedFunctions.insert(wordBefore(statement, statement.find('(')));
     tell(statement);
     for (Answer answer = listen();; answer = listen(isAborted, !answer.isLast())) {
         isAborted |= answer.isAborted();

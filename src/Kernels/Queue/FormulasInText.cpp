@@ -80,7 +80,8 @@ Box const* withoutWrappers(cellRecord& formula)
 
 bool isInWord(char16_t c)
 {
-    return IsASCIILetter(c) || IsASCIIDigit(c) || c == u'_' || c == u'%' || c > u'\x7F';
+    const bool isLetterAbroad = c > u'\x7F' && !IsNameDelimiter(c, 0, 0);
+    return IsASCIILetter(c) || IsASCIIDigit(c) || c == u'_' || c == u'%' || isLetterAbroad;
 }
 
 // Whether that is an operand, and no bracket that the user sees, which could be one of a call.
