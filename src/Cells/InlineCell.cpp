@@ -439,10 +439,13 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     cellRecord* const inside = notebook.selection.theCell;
     if (!inside || !inside->isInline() || !inside->parentCell)
         return false;
-    constexpr NMenuCommand leaving[] = {MovePrevious,      MovePreviousWord, MovePreviousLine, MoveNext,
-                                        MoveNextWord,      MoveNextLine,     MovePreviousCell, MoveNextCell,
-                                        MoveLineBeginning, MoveLineEnd,      DeletePrevious,   DeleteNext,
-                                        MoveExpressionEnd};
+    constexpr NMenuCommand leaving[] = {MovePrevious,      MovePreviousWord,
+                                        MovePreviousLine,  MoveNext,
+                                        MoveNextWord,      MoveNextLine,
+                                        MovePreviousCell,  MoveNextCell,
+                                        MoveLineBeginning, MoveLineEnd,
+                                        DeletePrevious,    DeleteNext,
+                                        MoveExpressionEnd, Make2D};
     if (std::ranges::find(leaving, command) != std::end(leaving) && removeWhenEmpty(*inside))
         return true;
     const ContentSelection::Range around = rangeInParent(*inside);
@@ -455,6 +458,11 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     case MoveNextLine:
     case MoveExpressionEnd:
         moveOut(*inside, command);
+        return true;
+    case Make2D: // which has begun the formula
+        if (inside->parentCell->type != CellType::Text || !notebook.selection.content->range().isCaret())
+            return false;
+        moveOut(*inside, MoveNext);
         return true;
     case MovePreviousCell:
     case MoveNextCell:

@@ -29,11 +29,12 @@ int Make2D(Selection& selection, int count)
 {
     if (selection.nSegments() == 0)
         return 0;
+    bool isChanged = false;
     for (std::size_t from = 0;;) {
         Box const& root = *selection.root;
         const std::size_t mark = FlattenTree(&root).find(FragmentMark, from);
         if (mark == std::u16string::npos)
-            return count;
+            return isChanged ? count : 0;
         from = mark + FragmentMark.size();
         const FoundBox text = FindEnclosingBox(root, int(mark), int(from));
         BoxSlot boxes = text ? boxesSpelledIn(*text.box) : nullptr;
@@ -43,6 +44,7 @@ int Make2D(Selection& selection, int count)
         selection.setRange(text.left, text.right);
         selection.restructureAndCompute(eRetryNearest);
         CommitEdit(selection, std::move(boxes));
+        isChanged = true;
         from = std::size_t(selection.last());
     }
 }
