@@ -675,6 +675,25 @@ TEST(FileDialogTest, BeginsWhereTheLastOneWasWithoutTheToolkit)
     }
 }
 
+TEST(FileDialogTest, BeginsElsewhereWhileTheHomeFolderIsSilent)
+{
+    test::loadFonts();
+    const QString home = QDir::homePath(), workingFolder = QDir::currentPath();
+    ASSERT_NE(workingFolder, QStringLiteral("/var/tmp"));
+    whenModal([&](QWidget& modal) {
+        EXPECT_EQ(static_cast<QFileDialog&>(modal).directory().path(), QStringLiteral("/var/tmp"));
+        EXPECT_EQ(QDir::currentPath(), QStringLiteral("/var/tmp"));
+        EXPECT_NE(QDir::homePath(), home);
+        QTest::keyClick(&modal, Qt::Key_Escape);
+    });
+    {
+        const test::SilentDisk silent;
+        EXPECT_FALSE(MacNavDialog{.folder = home.toStdString()}.run());
+    }
+    EXPECT_EQ(QDir::homePath(), home);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QDir::currentPath() == workingFolder; }));
+}
+
 // A program that somebody has sent would look like a notebook.
 TEST(FileDialogTest, ShowsNamesInTheOrderOfTheirLetters)
 {

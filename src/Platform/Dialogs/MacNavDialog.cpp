@@ -278,11 +278,12 @@ void addOptions(QFileDialog& dialog, MacNavDialog& request)
 // The desktop's own dialogs take neither a filter of the program nor options.
 bool MacNavDialog::run()
 {
-    if (NoDialogMode || !MayUseHome())
+    if (NoDialogMode)
         return false;
+    const HomeOfDialogs home;
     std::string place = folder.empty() ? lastFolder : folder;
     if (!place.empty() && !IsInReach(place))
-        place = QDir::homePath().toStdString();
+        place = HomeOfDialogs::folder().toStdString();
     forgetFoldersOutOfReach();
     auto owner = std::make_unique<FileDialog>(*this, place);
     FileDialog& dialog = *owner;
@@ -320,8 +321,9 @@ AwaitedScope::~AwaitedScope()
 
 bool PickColorWithDialog(RGBColor& color, MacWindow* parent)
 {
-    if (NoDialogMode || !MayUseHome())
+    if (NoDialogMode)
         return false;
+    const HomeOfDialogs home;
     QColorDialog dialog(QColor::fromRgba64(color.red, color.green, color.blue));
     dialog.setOption(QColorDialog::DontUseNativeDialog);
     dialog.setWindowTitle(ToQString(NString(GetTextResourceString(TextResource::chooseColorPrompt))));

@@ -4,6 +4,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Files/Reach.h"
 #include "Foundation/NoLoopScope.h"
+#include "Foundation/System/ThreadWork.h"
 #include "Foundation/TextResourceNames.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
@@ -17,14 +18,64 @@
 #include <QDir>
 #include <QMessageBox>
 #include <QPointer>
+#include <QSettings>
+#include <QStandardPaths>
 #include <QWindow>
+
+namespace {
+
+bool isAwayFromHome = false;
+
+bool isHomeInReach()
+{
+    return IsInReach(QDir::homePath().toStdString());
+}
+
+void keepSettingsIn(QString const& folder)
+{
+    QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, folder);
+}
+
+}
+
+HomeOfDialogs::HomeOfDialogs() : isAway_(!isAwayFromHome && !isHomeInReach())
+{
+    if (!isAway_)
+        return;
+    isAwayFromHome = true;
+    home_ = qgetenv("HOME");
+    qputenv("HOME", "/");
+    keepSettingsIn(QStringLiteral("/dev/null"));
+    // It is the home folder from the start on.
+    std::error_code none;
+    workingFolder_ = std::filesystem::current_path(none);
+    std::filesystem::current_path(folder().toStdString(), none);
+}
+
+HomeOfDialogs::~HomeOfDialogs()
+{
+    if (!isAway_)
+        return;
+    isAwayFromHome = false;
+    qputenv("HOME", home_);
+    keepSettingsIn(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation));
+    // The system goes back there once the disk answers.
+    CallOnThread([folder = workingFolder_] {
+        std::error_code none;
+        std::filesystem::current_path(folder, none);
+    });
+}
+
+QString HomeOfDialogs::folder()
+{
+    return isAwayFromHome ? QStringLiteral("/var/tmp") : QDir::homePath(); // which a restart leaves alone
+}
 
 bool MayUseHome()
 {
-    const std::string home = QDir::homePath().toStdString();
-    if (IsInReach(home))
+    if (isHomeInReach())
         return true;
-    ReportError(TextResource::cannotOpenFile, home, std::strerror(ETIMEDOUT));
+    ReportError(TextResource::cannotOpenFile, QDir::homePath().toStdString(), std::strerror(ETIMEDOUT));
     return false;
 }
 

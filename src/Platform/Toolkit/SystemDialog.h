@@ -1,14 +1,36 @@
 // Runs the toolkit's own dialogs as the program's modal ones. For the platform's own sources only.
 #pragma once
 
+#include <filesystem>
+#include <QByteArray>
+#include <QString>
+
 class MacWindow;
 class QDialog;
 
 // Blocks the window until the dialog is closed; all without one, and while another dialog is open. Answers
 // whether it was accepted.
 bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll = false);
-// The toolkit and the print system keep there what their dialogs remember. While its disk is silent the user
-// is told.
+// The toolkit's dialogs begin in the home folder and keep there what they remember. While its disk is silent
+// they do neither.
+class HomeOfDialogs
+{
+public:
+    HomeOfDialogs();
+    ~HomeOfDialogs();
+    HomeOfDialogs(HomeOfDialogs const&) = delete;
+    HomeOfDialogs& operator=(HomeOfDialogs const&) = delete;
+
+    // Where a dialog can begin that has no better place.
+    static QString folder();
+
+private:
+    const bool isAway_;
+    QByteArray home_;
+    std::filesystem::path workingFolder_;
+};
+
+// The print system keeps its settings there. While its disk is silent the user is told.
 bool MayUseHome();
 // Whether one is open that blocks all windows.
 bool IsSystemDialogOpen();
