@@ -6,6 +6,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/Typeset/TypesetContent.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -22,6 +23,7 @@
 #include "Platform/EventLoop.h"
 #include "Platform/PendingTasks.h"
 #include "Synaptor/Handles.h"
+#include "Text/Editing/TextSearch.h"
 
 #include <algorithm>
 #include <chrono>
@@ -131,6 +133,14 @@ ExprRef textOfFormula(ExprObject const& data)
                             : runs.expression();
 }
 
+// Who types a program first and then chooses its kernel has got arrows for them, which no other language
+// knows.
+void takeBackArrows(VXRec& text)
+{
+    ReplaceText(text, {.pattern = u"\uF522"}, u"->");
+    ReplaceText(text, {.pattern = u"\uF51F"}, u":>");
+}
+
 std::unique_ptr<CellContent> formulaOfText(cellRecord& cell, CellContent const& text)
 {
     const DefaultFormat form = GetStyleDefaultFormatType(cell.style(), false);
@@ -181,8 +191,12 @@ std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form)
     CellContent const* const content = cell.isNative ? scope.native() : nullptr;
     if (!content || content->type() == form)
         return nullptr;
-    if (form == CellType::Text && content->type() == CellType::Typeset)
-        return contentOf(cell, form, textOfFormula(*expressionOf(*content)));
+    if (form == CellType::Text && content->type() == CellType::Typeset) {
+        std::unique_ptr<CellContent> text = contentOf(cell, form, textOfFormula(*expressionOf(*content)));
+        if (text && IsCodeInOtherLanguage(cell.style()))
+            takeBackArrows(*text->styledText());
+        return text;
+    }
     if (form == CellType::Typeset && content->type() == CellType::Text)
         return formulaOfText(cell, *content);
     return nullptr;

@@ -1,6 +1,7 @@
 #include "Boxes/NoKernels.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellStyles.h"
+#include "Cells/ConvertCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
@@ -177,6 +178,11 @@ TEST(TextCells, HoldWhatIsTypedWhereOtherProgramsReadThem)
                   "");
         EXPECT_EQ(ToUTF8(TextOfCell(*notebook->cells.first(), TextUse::Reading)), text) << cell;
     }
+    // What was typed before the kernel was chosen.
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[RowBox[{"f", " ", "\[Rule]", " ", "int"}]], "Input", )" + otherLanguage);
+    const std::unique_ptr<CellContent> text = ContentInForm(*notebook->cells.first(), CellType::Text);
+    EXPECT_EQ(ToUTF8(text->asText(TextUse::Reading)), "f -> int");
 }
 
 TEST(TextCells, KeepTheValueOfFormulasAmongCode)
