@@ -52,6 +52,8 @@ void RaiseTo(Selection& selection, std::u16string_view digits);
 bool LowerLastDigit(Selection& selection);
 int Radical(Selection& selection, int count);
 int Otherscript(Selection& selection, int count);
+// Whether the caret was behind the structure when the selected script was added to it.
+bool IsScriptFromBehind(Selection const& selection);
 // At the end of a script that was added before one that is filled, the caret goes on behind both. False
 // elsewhere.
 bool LeaveAddedScript(Selection& selection);

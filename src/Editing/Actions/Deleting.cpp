@@ -85,7 +85,8 @@ int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
     if (!IsUsable(selection) || isLastPlaceholder(selection))
         return 0;
     if (selection.isRange()) {
-        const int beside = endOfScriptBeside(selection);
+        const int end = endOfScriptBeside(selection),
+                  beside = end + int(end >= 0 && IsScriptFromBehind(selection));
         if (CommitEdit(selection, nullptr) && beside >= 0) {
             HideSelection(selection);
             selection.setCursor(beside);

@@ -77,7 +77,7 @@ bool entersOtherScript(Selection& selection, BoxTypeNumber type)
     const bool isSign = base.is(BoxFlag::Leaf) && (takesLimits(base) || takesScripts(base));
     const bool isIndexed = scripts.is(BoxTypeNumber::SuperscriptBox) && isName(base);
     if (!there || (isUpper ? scripts.upperScript() : scripts.lowerScript()) ||
-        !(isSign || (isIndexed && isName(*StripAdminBoxes(there)))))
+        !(isSign || (isIndexed && StripAdminBoxes(there)->is(BoxFlag::Leaf))))
         return false;
     HideSelection(selection);
     selection.setCursor(place - 1);
@@ -128,6 +128,21 @@ void enterStructure(Selection& selection, BoxTypeNumber type)
 
 }
 
+// The empty script that was added last to the structure before the caret.
+struct ScriptFromBehind
+{
+    Box const* root = nullptr; // only compared
+    int length = 0, place = 0;
+};
+static ScriptFromBehind LastScriptFromBehind;
+
+bool IsScriptFromBehind(Selection const& selection)
+{
+    return selection.root == LastScriptFromBehind.root &&
+           selection.root->nChars == LastScriptFromBehind.length &&
+           selection.left() == LastScriptFromBehind.place;
+}
+
 int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure)
 {
     if (!IsUsable(selection))
@@ -136,8 +151,11 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     LexicalInfo const* const lexInfo = LexicalInfoFor(structure.character);
     if (!lexInfo)
         ReportError(TextResource::QEinternalErrorUndefinedOperator, structure.character);
-    if (entersOtherScript(selection, structure.type))
-        return Otherscript(selection, count);
+    if (entersOtherScript(selection, structure.type)) {
+        const int done = Otherscript(selection, count);
+        LastScriptFromBehind = {selection.root, selection.root->nChars, selection.left()};
+        return done;
+    }
     const bool isSign = selectsSignBefore(selection, structure);
     BoxSlot box;
     if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {
