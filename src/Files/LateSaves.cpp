@@ -105,6 +105,12 @@ bool AwaitLateSave(Notebook const& notebook)
     return hasEnded;
 }
 
+void EndLateSave(Notebook const& notebook)
+{
+    AwaitLateSave(notebook);
+    lateSaves().erase(notebook.number);
+}
+
 std::optional<FileStamp> VersionOfLateSave(Notebook const& notebook)
 {
     Writing const* const late = lateSaveOf(notebook);

@@ -17,7 +17,9 @@ using WriteFile = std::function<FileWriting(std::atomic<bool> const& isGivenUp)>
 // Nothing when it has failed, which is told whenever it happens, when the user stops it, and when it goes on
 // by itself: only with the notebook whose own file it is.
 std::optional<FileStamp> SaveBesideUser(Notebook const* notebook, std::string const& path, WriteFile write);
-// Before the file is read or written again, and before the notebook goes. False when the user gives it up.
+// Before the file is read or written again. False when the user gives it up.
 bool AwaitLateSave(Notebook const& notebook);
+// Before the notebook goes.
+void EndLateSave(Notebook const& notebook);
 // What such a save has left in the file; nothing as long as it may still do so.
 std::optional<FileStamp> VersionOfLateSave(Notebook const& notebook);

@@ -117,7 +117,7 @@ void close(Notebook& notebook)
         documents, [&](FERef<DocumentWindow> const& window) { return window->notebook() == &notebook; });
     if (found == documents.end())
         return;
-    AwaitLateSave(notebook);
+    EndLateSave(notebook);
     KeepPalettePlace(notebook);
     ForgetKeptNotebook(notebook);
     const FERef<DocumentWindow> window = *found;
