@@ -1,6 +1,7 @@
 #include "Kernels/KernelErrors.h"
 
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/NString.h"
 #include "Foundation/System/Processes.h"
 #include "Foundation/TextResourceNames.h"
@@ -43,7 +44,7 @@ std::string programOf(Kernel const& kernel)
 // Of a program that the system did not start.
 std::string reasonFor(std::string const& program)
 {
-    return ": " + (access(program.c_str(), X_OK) == 0
+    return ": " + (AskDisk(program, [program] { return access(program.c_str(), X_OK) == 0; })
                        ? NString(GetTextResourceString(TextResource::fileIsNoProgram)).toUTF8()
                        : std::string(std::strerror(errno)));
 }

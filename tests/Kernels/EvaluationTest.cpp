@@ -42,11 +42,14 @@
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/PlainMainLoop.h"
+#include "Support/SilentDisk.h"
 #include "Synaptor/Peers/Descriptor.h"
 #include "Synaptor/Programs.h"
 
 #include <arpa/inet.h>
+#include <cerrno>
 #include <csignal>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -969,6 +972,22 @@ TEST(Evaluation, TellsTheAuthorOfAKernelWhatIsWrong)
         const std::string said = NString(GetLastError().text).toUTF8();
         EXPECT_NE(said.find(answer), said.npos) << said;
     }
+}
+
+TEST(Evaluation, WaitsForNoKernelWhoseDiskIsSilent)
+{
+    test::connectKernels();
+    configureKernel("Away", "\"Executable\" -> \"" + test::programPath("QuorKernel") + '"');
+    const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1"], "Input", Evaluator -> "Away"])");
+    {
+        const test::SilentDisk silent;
+        EXPECT_TRUE(test::evaluateAll(*notebook));
+        const std::string said = NString(GetLastError().text).toUTF8();
+        EXPECT_NE(said.find(std::strerror(ETIMEDOUT)), said.npos) << said;
+    }
+    EXPECT_EQ(stylesOf(*notebook), "Input");
+    EXPECT_TRUE(test::evaluateAll(*notebook));
+    EXPECT_EQ(answerBelow(*notebook->cells.first()), "Cell[BoxData[\"2\"]");
 }
 
 // Nothing is lost with a kernel that quits at the end.

@@ -1,5 +1,6 @@
 #include "Kernels/Launch/EvaluatorConfig.h"
 
+#include "Foundation/Files/Reach.h"
 #include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
@@ -218,10 +219,11 @@ std::string ProgramToStart(std::string_view name)
     auto const config = std::ranges::find(own, name, &EvaluatorConfig::name);
     if (config == own.end())
         return {};
-    std::error_code isMissing;
-    const auto written = std::filesystem::last_write_time(config->executable, isMissing);
-    const bool isHere = config->isLocal && !isMissing;
-    return config->command() + (isHere ? '\n' + std::to_string(written.time_since_epoch().count()) : "");
+    const auto program = config->isLocal ? StatusOfFile(config->executable) : std::nullopt;
+    if (!program)
+        return config->command();
+    return config->command() + '\n' + std::to_string(program->st_mtim.tv_sec) + '.' +
+           std::to_string(program->st_mtim.tv_nsec);
 }
 
 bool FindEvaluator(std::string_view name, LivePlace const& place, FoundEvaluator& found)

@@ -5,6 +5,7 @@
 #include "Expressions/ReadableCode.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
@@ -68,10 +69,12 @@ bool mayStart(FoundEvaluator const& found, LivePlace const& asker)
 
 bool openLink(Kernel& kernel, std::vector<std::string> const& words)
 {
-    int error = 0;
+    int error = SYErrorLaunch;
     ProgramErrors errors;
     SYWatchPrograms(ExprLinkEnvironment(), errors.descriptor());
-    kernel.links.main.link = OpenKernelLink(words, error);
+    // The system reads the program before it starts.
+    if (!kernel.config.isLocal || IsInReach(kernel.config.executable))
+        kernel.links.main.link = OpenKernelLink(words, error);
     SYWatchPrograms(ExprLinkEnvironment(), -1);
     if (!kernel.links.main)
         ReportOpenError(kernel.config, error);
