@@ -122,6 +122,10 @@ void PlotOptions::add(ExprObject const* option, char const* plot)
                                  std::string(name) + " has a list for each axis: {{0, 1, 2}, Automatic}.");
     else if (std::ranges::find(GraphicsOptionNames, name) != std::end(GraphicsOptionNames))
         options.emplace_back(option);
+    else if (option->isList() && std::string_view(plot).starts_with("List"))
+        Kernel::running().report(plot, "points",
+                                 "Points stand in one list. Of two columns x and y, "
+                                 "Table[{x[[i]], y[[i]]}, {i, Length[x]}] makes them.");
     else
         Kernel::running().report(plot, "option",
                                  (name.empty() ? "What follows" : std::string(name)) +

@@ -348,6 +348,23 @@ bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
                                   : isWanted(operand);
 }
 
+// 5.97 x 10^24 is meant without a letter.
+bool usesLetterAsSign(ExprObject const* product)
+{
+    const auto isNumber = [](ExprRef const& factor) {
+        const bool isPower = factor->isCallOf(Symbol::Power, 2) && factor->part(1)->isNumber();
+        const bool isDivisor = isPower && factor->part(2)->isMachineInteger() && factor->partInteger(2) == -1;
+        return factor->isNumber() || (isPower && !isDivisor);
+    };
+    const std::vector<ExprRef> factors =
+        product->isCallOf(Symbol::Times) ? ArgumentsOf(product) : std::vector<ExprRef>();
+    for (std::size_t i = 1; i + 1 < factors.size(); ++i)
+        if (factors[i]->isSymbol() && std::string_view(factors[i]->text()) == "x" &&
+            isNumber(factors[i - 1]) && isNumber(factors[i + 1]))
+            return true;
+    return false;
+}
+
 // Nobody types a number of radians that goes round more than once.
 std::optional<Remark> remarkOnAngle(ExprObject const* call)
 {
@@ -449,6 +466,8 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input)
     if (multipliesMatrices(input))
         return Remark{"matrix", "This was calculated entry by entry, not as a product or power of matrices." +
                                     std::string(WayToAlgebraSystem)};
+    if (usesLetterAsSign(input))
+        return Remark{"sign", "Here x is a letter. A product is written 5.97*10^24."};
     if (std::optional<Remark> remark = remarkOnAngle(input))
         return remark;
     for (int i = 1; i <= input->length(); ++i)
