@@ -92,7 +92,7 @@ TEST(ContentForms, CodeIsTheSameAfterItWasAFormula)
           u"(defun f (x) \"doc\n line\" (* x 2))", u"echo \"a\\\nb\" \\\n  c", u"x = '\"' + \"\n\"",
           u"\"a\n\" \"b\\\"\n\"", u"\"a\n\\\\\"", u"\"a\\<b\"", u"\"a\nb", u"a b\"c\nd",
           u"\\(x\\) \"\\(x\\)\"", u"my $x = \"$a->{b}\\n\"; # \"", u"a <> 'x''y'; b |> f != 1.5e-3",
-          u"(* c *) /* d\n e */", u"a\n\n\n  b", u"\n\n  a  ", u"a\tb \"c\td\"",
+          u"(* c *) /* d\n e */", u"a\n\n\n  b", u"\n\n  a  ", u"a;\n\n", u"a\tb \"c\td\"",
           u"\u201Ea\nb\u201C \u00A0\u2264"}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Input"])");
         cellRecord& cell = *notebook->cells.first();

@@ -72,7 +72,7 @@ BoxSlot boxesFor(Selection& selection, cellRecord& cell, bool isAlone)
         text = ListOfValues(std::move(text));
     const SpelledCode code = SpelledCodeIn(cell);
     return isAlone && isSpaced(selection)
-               ? CreateBoxFromWords(text, selection.cstyle, code)
+               ? CreateBoxFromWords(WithoutLastLineEnds(text), selection.cstyle, code)
                : CreateBoxFromCString(text, selection.cstyle, isSpaced(selection), code);
 }
 

@@ -375,9 +375,10 @@ BoxSlot boxesSpelledIn(std::u16string_view text, sCellStyle* style, bool isBoxTe
         return BasicBox::create(converted, DefaultLexInfo);
     if (reading.isImport) {
         converted = WithRawForms(withExponents(converted));
-        if (reading.collapsesBlanks)
+        if (reading.collapsesBlanks) {
             RemoveLineContinuations(converted);
-        converted.resize(converted.find_last_not_of(u'\n') + 1); // terminals end each text with one
+            converted.resize(WithoutLastLineEnds(converted).size());
+        }
     }
     return TokenizeAndCreate(converted, style, reading);
 }
@@ -394,6 +395,11 @@ BoxSlot createBox(std::u16string_view text, sCellStyle* style, SpelledCode code,
 BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool isImport, SpelledCode code)
 {
     return createBox(text, style, code, {.isImport = isImport, .collapsesBlanks = isImport});
+}
+
+std::u16string_view WithoutLastLineEnds(std::u16string_view text)
+{
+    return text.substr(0, text.find_last_not_of(u'\n') + 1);
 }
 
 BoxSlot CreateBoxFromLinearSyntax(std::u16string_view text, sCellStyle* style)

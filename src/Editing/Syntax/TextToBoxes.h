@@ -43,9 +43,11 @@ BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style = nullp
 BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style = nullptr);
 // All of the text is linear syntax, and somebody wants the boxes that it spells.
 BoxSlot CreateBoxFromLinearSyntax(std::u16string_view text, sCellStyle* style);
-// Imports a text that is all of a cell. Each blank stays, since it may turn out to be prose.
+// Imports a text that is all of a cell. Each blank and line end stays, since it may turn out to be prose.
 BoxSlot CreateBoxFromWords(std::u16string_view text, sCellStyle* style,
                            SpelledCode code = SpelledCode::StaysText);
+// Terminals end each text with one.
+std::u16string_view WithoutLastLineEnds(std::u16string_view text);
 
 // Characters with which people type exponents. Formulas have boxes for that.
 inline constexpr std::u16string_view RaisedDigits =

@@ -86,7 +86,7 @@ CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
     } else if (styled.type == CellType::Typeset) {
         if (GetCellStyleBool(styled.style(), CellStyleCommand::Evaluatable))
             text = ListOfValues(std::move(text));
-        BoxSlot boxes = CreateBoxFromWords(text, styled.style(), SpelledCodeIn(piece));
+        BoxSlot boxes = CreateBoxFromWords(WithoutLastLineEnds(text), styled.style(), SpelledCodeIn(piece));
         cell->type = CellType::Typeset;
         cell->content = std::make_unique<TypesetContent>(*cell, std::move(boxes));
     }
