@@ -614,15 +614,24 @@ TEST(Evaluation, AResultBelongsToTheKernelThatBroughtIt)
 }
 
 // Sliders moved in vain, and plots became $Failed, when the notebook or all of them got another kernel.
-TEST(Evaluation, WhatIsLiveStaysWithTheCalculator)
+TEST(Evaluation, WhatIsLiveStaysWithTheKernelThatBroughtIt)
 {
     test::connectKernels();
-    const auto notebook = test::makeNotebook(R"(Cell["Dynamic[2+3]", "Input"], Cell["4", "Text"])");
-    ASSERT_TRUE(test::evaluateAll(*notebook));
-    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Elsewhere"));
-    cellRecord& input = *notebook->cells.first();
-    EXPECT_STREQ(EvaluatorAt({notebook.get(), input}), "Elsewhere");
-    EXPECT_STREQ(EvaluatorAt({notebook.get(), input.node.next}), "Local");
+    configureKernel("Own", "\"Executable\" -> \"" + test::programPath("QuorKernel") + '"');
+    for (auto const& [chosen, brought] : {std::pair("Automatic", "Local"), std::pair("Own", "Own")}) {
+        const auto notebook = test::makeNotebook(R"(Cell["Dynamic[2+3]", "Input"], Cell["4", "Text"])");
+        const auto choose = [&](char const* kernel) {
+            notebook->setOwnStyle(
+                SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, kernel));
+        };
+        choose(chosen);
+        ASSERT_TRUE(test::evaluateAll(*notebook));
+        choose("Elsewhere");
+        cellRecord& input = *notebook->cells.first();
+        EXPECT_STREQ(EvaluatorAt({notebook.get(), input}), "Elsewhere");
+        EXPECT_STREQ(EvaluatorAt({notebook.get(), input.node.next}), brought);
+    }
+    QuitKernel(*FindKernel(InternCString("Own"), Launch::Never), true);
 }
 
 // What shows is what is evaluated, wherever a formula begins in the text.

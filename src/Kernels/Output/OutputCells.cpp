@@ -84,14 +84,14 @@ void takeOverSettings(cellRecord& cell, cellRecord const& input, KernelTask cons
     SetOwnCellStyle(cell, MergeCellStyleValues(kept, cell.ownStyle()));
 }
 
-// What is live in the cell asks the kernel that has brought it, which may be another than the notebook's. The
-// calculator, which everybody has, is named even where it is the same: the notebook may get another one.
+// What is live in the cell asks the kernel that has brought it, which is named even where it is the
+// notebook's: that may get another one.
 void takeOverKernel(cellRecord& cell, cellRecord& input)
 {
     constexpr CellStyleCommand option = CellStyleCommand::Evaluator;
     char const* const kernel = EvaluatorAt({input.notebook(), input});
     const bool isOther = kernel != EvaluatorAt({input.notebook(), cell});
-    const bool outlastsNotebook = IsForCalculator(input) && HoldsWhatIsLive(cell);
+    const bool outlastsNotebook = HoldsWhatIsLive(cell);
     if ((isOther || outlastsNotebook) && !CellStyleSetsOption(cell.ownStyle(), option))
         SetOwnCellStyle(cell, SetCellStyleString(cell.ownStyle(), option, kernel));
 }
