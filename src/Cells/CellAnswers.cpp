@@ -27,6 +27,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/NotebookVariables.h"
+#include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Synaptor/LinkText.h"
@@ -232,15 +233,35 @@ std::unique_ptr<EmbeddedCell> readInlineCell(SYLink* link)
 
 }
 
+sCellStyle* OptionsInCells::styleInForce(FullFormEvaluationData& data, ExprObject const* object) const
+{
+    sCellStyle* const here = OptionObjects::styleInForce(data, object);
+    EvaluationContext const* const context = data.context;
+    if (object || !context)
+        return here;
+    if (context->notebook())
+        RegisterDependency(data, &context->notebook()->optionTrigger);
+    sCellStyle* const inCell =
+        !context->resolvedStyle && context->cell() ? context->cell()->style() : nullptr;
+    return inCell ? inCell : here;
+}
+
 void ConnectBoxesToCells()
 {
     static Everlasting<CellAnswers> cellAnswers;
     SetCellServices(&*cellAnswers);
     SetEmbeddedCellReader(readInlineCell);
+    static Everlasting<OptionsInCells> optionsInCells;
+    SetOptionObjects(&*optionsInCells);
     ConnectTextsToCells();
 }
 
 std::set<std::string> const& TagsWithoutCell()
 {
     return tagsWithoutCell();
+}
+
+void ForgetTagsWithoutCell()
+{
+    tagsWithoutCell().clear();
 }

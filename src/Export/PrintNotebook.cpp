@@ -1,5 +1,6 @@
 #include "Export/PrintNotebook.h"
 
+#include "Cells/CellAnswers.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
@@ -9,6 +10,7 @@
 #include "Files/FileThread.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NData.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/View/WindowTitle.h"
@@ -76,6 +78,9 @@ bool drawDocument(NGraphics& graphics, PrintedPages& pages, Sheets const& sheets
         return false;
     if (const int page = pages.firstCutPage(sheets))
         ReportError(TextResource::pageCutOff, page);
+    // Who sees no window is told of all that the document lacks (Export/DocumentGaps.h).
+    if (!NoDialogMode && !TagsWithoutCell().empty())
+        ReportError(TextResource::numberWithoutCell, *TagsWithoutCell().begin());
     return true;
 }
 
@@ -97,8 +102,7 @@ std::string pdf(Notebook& notebook, PrintedPages& pages, Sheets const& sheets, N
 {
     PDFGraphics graphics(nullptr);
     graphics.setTitle(titleOf(notebook));
-    if (paper == pages.paper()) // else they would lie beside their words
-        graphics.setLinks(pages.links(sheets));
+    graphics.setLinks(pages.links(sheets, paper));
     return documentText(graphics, pages, sheets, paper);
 }
 
@@ -151,6 +155,7 @@ PrintSettings settingsOf(Notebook& notebook)
 std::string DrawPrintedPages(Notebook& notebook, PrintedPart part, FileFormat format, PageRange const& range)
 {
     const LiveRef<Notebook> original = notebook;
+    ForgetTagsWithoutCell();
     PrintedPages pages(notebook, part);
     if (!original || pages.pageCount() == 0)
         return {};
@@ -192,6 +197,7 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
     if (dialog == PrintDialogUse::Ask && (!job.askUser(notebook.window()) || !original))
         return false;
     const PrintSettings chosen = job.settings();
+    ForgetTagsWithoutCell();
     PrintedPages pages(notebook, part, job.sheet(), chosen.margins);
     if (pages.pageCount() == 0 || !original)
         return false;

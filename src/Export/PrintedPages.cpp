@@ -301,16 +301,19 @@ void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) co
     graphics.grestore();
 }
 
-std::vector<PDFLink> PrintedPages::links(std::vector<PrintedSheet> const& sheets) const
+std::vector<PDFLink> PrintedPages::links(std::vector<PrintedSheet> const& sheets, NPoint given) const
 {
-    const auto onSheet = [this](PrintedSheet const& sheet, Piece const& piece, NRect const& inCell) {
+    const Transform2D placed = placedOn(given, PaperFor(copy->style()));
+    const auto onSheet = [&](PrintedSheet const& sheet, Piece const& piece, NRect const& inCell) {
         const NRect area = areas.on(IsLeftPage(copy->style(), sheet.page));
         const auto across = [&](FixCoord x) {
-            return (area.left + scale * (x - sheet.column * textSize.x)) / FixCoordsPerPoint;
+            const double place = area.left + scale * (x - sheet.column * textSize.x);
+            return placed.a * place / FixCoordsPerPoint + placed.tx;
         };
         const auto down = [&](FixCoord y) {
-            return (area.top + scale * (piece.top + std::clamp(y, piece.from, piece.to) - piece.from)) /
-                   FixCoordsPerPoint;
+            const double place =
+                area.top + scale * (piece.top + std::clamp(y, piece.from, piece.to) - piece.from);
+            return placed.d * place / FixCoordsPerPoint + placed.ty;
         };
         return FloatRect{.left = across(inCell.left),
                          .right = across(inCell.right),

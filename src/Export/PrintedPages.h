@@ -53,8 +53,8 @@ public:
     // In the middle of the paper that there is, and smaller where that has less room.
     void draw(NGraphics& graphics, PrintedSheet const& sheet, NPoint given);
 
-    // Those that lead to the web, or to cells on the sheets.
-    std::vector<PDFLink> links(std::vector<PrintedSheet> const& sheets) const;
+    // Those that lead to the web, or to cells on the sheets. Drawn on such paper, they lie on their words.
+    std::vector<PDFLink> links(std::vector<PrintedSheet> const& sheets, NPoint given) const;
 
 private:
     // What of a cell is on one page, and where on it.

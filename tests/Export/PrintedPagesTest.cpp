@@ -7,11 +7,13 @@
 #include "Cells/Layout/CellPages.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Drawing/BackEnds/PDFGraphics.h"
 #include "Export/Looks.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileText.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/ShellState.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/CopyNotebook.h"
@@ -261,6 +263,22 @@ TEST(PrintedPages, AreNoOthersThanTheChosenOnes)
         EXPECT_NE(complaint.find("from 17 to " + std::to_string(16 + all)), std::string::npos) << complaint;
         EXPECT_FALSE(std::filesystem::exists(path));
     }
+}
+
+TEST(PrintedPages, AreToldOfNumbersThatReferToNothing)
+{
+    const auto isToldOf = [](std::string const& tag) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(
+            R"(Cell["a", "Section", CellTags -> "there"], Cell[TextData[CounterBox["Section", ")" + tag +
+            R"("]], "Text"])");
+        ClearErrorDialogState();
+        const bool before = std::exchange(NoDialogMode, false);
+        EXPECT_FALSE(DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::PDF, {}).empty());
+        NoDialogMode = before;
+        return GetLastError().text.find('"' + tag + '"') != std::string::npos;
+    };
+    EXPECT_TRUE(isToldOf("gone"));
+    EXPECT_FALSE(isToldOf("there"));
 }
 
 // That of the notebook's options is for prints, not for documents that hold all of it.
@@ -576,6 +594,14 @@ TEST(PrintedPages, HaveLinksForReadersOfTheDocument)
     const std::size_t lastPage = document.rfind("/Type /Page\n"),
                       number = document.rfind('\n', document.rfind(" 0 obj", lastPage)) + 1;
     EXPECT_EQ(count("/Dest[" + document.substr(number, document.find(' ', number) - number) + " 0 R/XYZ"), 6);
+    // Other paper has them where its words are.
+    const PrintedPages pages(*notebook, PrintedPart::All);
+    const NPoint paper = pages.paper();
+    const std::vector<PDFLink> links = pages.links(pages.sheets(), paper),
+                               smaller = pages.links(pages.sheets(), {paper.x / 2, paper.y / 2});
+    ASSERT_EQ(smaller.size(), links.size());
+    EXPECT_NEAR(smaller[0].area.left, links[0].area.left / 2, 0.1);
+    EXPECT_NEAR(smaller[0].area.top, links[0].area.top / 2, 0.1);
 }
 
 // A table of contents says the same in a window, and in a text made of it.

@@ -83,6 +83,13 @@ ItemMark markOfChoice(CommandCall const& call)
 std::vector<MenuListItem> sheets(MacWindow* window)
 {
     std::vector<MenuListItem> items = MenuOfNotebooks(Path, NMenuCommand::StyleDefinitions, window);
+    // A sheet takes nothing from itself.
+    Notebook const* const notebook = window ? window->notebook() : nullptr;
+    std::erase_if(items, [&](MenuListItem const& item) {
+        const std::string name = FileNameExprToPath(item.record.argument.get());
+        return notebook && !notebook->filePath.empty() && !name.empty() &&
+               FindStyleSheetFile(name) == notebook->filePath;
+    });
     // Lists know no mark for a part.
     for (MenuListItem& item : items)
         if (MarkOfCommand({item.record, window}) == ItemMark::Mixed)

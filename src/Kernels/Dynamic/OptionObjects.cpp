@@ -1,6 +1,7 @@
 #include "Kernels/Dynamic/OptionObjects.h"
 
 #include "Boxes/Box.h"
+#include "Cells/CellAnswers.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Expressions/MakeExpr.h"
@@ -53,15 +54,11 @@ bool touches(Box const* box, Selection const& selection)
     return false;
 }
 
-class ObjectsOfDocuments final : public OptionObjects
+class ObjectsOfDocuments final : public OptionsInCells
 {
     sCellStyle* styleInForce(FullFormEvaluationData& data, ExprObject const* reference) const override
     {
-        sCellStyle* const here = OptionObjects::styleInForce(data, nullptr);
-        if (!reference && data.context && data.context->notebook())
-            RegisterDependency(data, &data.context->notebook()->optionTrigger);
-        if (!reference && data.context && !data.context->resolvedStyle && data.context->cell())
-            return data.context->cell()->style() ? data.context->cell()->style() : here;
+        sCellStyle* const here = OptionsInCells::styleInForce(data, reference);
         if (!reference || !data.context)
             return here;
         const OptionObject object = objectInContext(reference, *data.context);
