@@ -175,6 +175,19 @@ TEST(ReadableControls, HaveTheNamesThatStandBesideThemInTables)
     EXPECT_EQ(names, (std::vector<std::u16string>{u"with soup", u"Name", u"open", u"Dice", u"Dice"}));
 }
 
+TEST(ReadableControls, HaveTheFormulaThatStandsBeforeThem)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[GridBox[{{RowBox[{"2", FractionBox["1", "6"], "+", FractionBox["2", "5"], "=", )"
+        R"(InputFieldBox[Dynamic[a$$], String]}]}, {RowBox[{SuperscriptBox["3", "4"], "=", )"
+        R"(InputFieldBox[Dynamic[b$$], String]}]}}]], "Output"])");
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    std::vector<std::u16string> names;
+    for (ReadableControl const& control : ControlsAtCaret(*notebook))
+        names.push_back(control.name);
+    EXPECT_EQ(names, (std::vector<std::u16string>{u"2 1/6+2/5=", u"3^4="}));
+}
+
 TEST(ReadableControls, HaveTheNameAboveThemWhereThatIsOne)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
@@ -187,6 +200,15 @@ TEST(ReadableControls, HaveTheNameAboveThemWhereThatIsOne)
     for (ReadableControl const& control : ControlsAtCaret(*notebook))
         names.push_back(control.name);
     EXPECT_EQ(names, (std::vector<std::u16string>{u"Town", u"level", u"bread", u"note"}));
+}
+
+TEST(ReadableControls, SetAnAnimatorAsTheyDoASlider)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell[BoxData[AnimatorBox[2, {0, 10, 1}, PausedTime -> 1]], "Output"])");
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    SetSliderAtCaret(*notebook, 0, 7);
+    EXPECT_EQ(ControlsAtCaret(*notebook).front().number, 7);
 }
 
 // Whatever was used before it in the same cell.

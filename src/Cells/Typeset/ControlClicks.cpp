@@ -13,6 +13,7 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/FieldEditing.h"
 #include "Cells/Typeset/SpokenControls.h"
+#include "Controls/AnimatorBox.h"
 #include "Controls/ControlBox.h"
 #include "Controls/ControlPress.h"
 #include "Controls/DynamicModuleBox.h"
@@ -670,9 +671,11 @@ void SetSelectedSlider(Notebook& notebook, double value)
 {
     cellRecord& cell = *notebook.selection.theCell;
     const CellScope scope(cell);
-    auto* const slider = dynamic_cast<SliderBox*>(selectedControl(notebook));
-    if (slider && slider->isEnabled())
+    ControlBox* const control = selectedControl(notebook);
+    if (auto* const slider = dynamic_cast<SliderBox*>(control); slider && slider->isEnabled())
         operate(cell, *slider, [&] { slider->setNumber(value); });
+    if (auto* const animator = dynamic_cast<AnimatorBox*>(control); animator && animator->isEnabled())
+        operate(cell, *animator, [&] { animator->showValue(value, ChangePhase::AllAtOnce); });
     if (notebook.display)
         notebook.display->selectionChanged();
 }

@@ -105,6 +105,33 @@ std::u16string textOf(ExprObject const* value)
     return value ? std::u16string(ExprToNoteString(value).view()) : std::u16string();
 }
 
+bool hasControls(Box const& box)
+{
+    return FindInTree(const_cast<Box*>(&box), [](Box& each) {
+        ControlBox const* const control = AsControl(&each);
+        return control && showsValue(*control);
+    });
+}
+
+// A fraction, a power, a root: their characters alone say something else.
+bool isStructure(Box const& box)
+{
+    switch (box.typeNumber()) {
+    case BoxTypeNumber::FractionBox:
+    case BoxTypeNumber::SubscriptBox:
+    case BoxTypeNumber::SuperscriptBox:
+    case BoxTypeNumber::SubsuperscriptBox:
+    case BoxTypeNumber::UnderscriptBox:
+    case BoxTypeNumber::OverscriptBox:
+    case BoxTypeNumber::UnderoverscriptBox:
+    case BoxTypeNumber::SqrtBox:
+    case BoxTypeNumber::RadicalBox:
+        return true;
+    default:
+        return false;
+    }
+}
+
 bool isChecked(ReadableControl const& control)
 {
     return control.role == Role::CheckBox || control.role == Role::RadioButton;
@@ -199,6 +226,8 @@ public:
                             !control->is(BoxTypeNumber::LocatorPaneBox);
         if (isUnit)
             return;
+        if (isStructure(box) && !hasControls(box))
+            return readStructure(box);
         const std::u16string token(box.childCount() == 0 && !control ? shownCharacters(box)
                                                                      : std::u16string_view());
         text += token;
@@ -222,6 +251,13 @@ public:
     std::span<ControlBox* const> found() const { return controls; }
 
 private:
+    // A number before a fraction stays one of its own.
+    void readStructure(Box const& box)
+    {
+        const bool isBehindNumber = !text.empty() && text.back() >= u'0' && text.back() <= u'9';
+        text += (isBehindNumber ? u" " : u"") + ReadableText(box);
+        endsWithResult = false;
+    }
     void tell(ControlBox& control)
     {
         nameLast();
