@@ -5,6 +5,7 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/NumberExpr.h"
+#include "Expressions/VariableNames.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
@@ -150,7 +151,7 @@ public:
     {
         Kernel::running().step();
         if (expression->isSymbol())
-            return this->symbol(expression->text());
+            return this->symbol(WrittenVariableName(expression->text()));
         if (expression->isString())
             return this->string(expression->text());
         if (expression->isNumber())

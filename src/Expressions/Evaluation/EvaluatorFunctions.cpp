@@ -7,6 +7,7 @@
 #include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/NumberExpr.h"
+#include "Expressions/VariableNames.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Synaptor/NumberText.h"
@@ -164,7 +165,7 @@ ExprRef boxesOf(ExprObject const* value)
         return MakeFunctionExpr("RowBox", MakeListExpr(std::span(row)));
     }
     if (!isMachineNumber(value))
-        return MakeStringExpr(ExprToString(value));
+        return MakeStringExpr(WrittenVariableName(ExprToString(value)));
     char buffer[LongestMachineNumber];
     std::string_view number = WriteNumber(value, buffer);
     // What the mark stands in is shown with as many digits as the reader wants to see.
