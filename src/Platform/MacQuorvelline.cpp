@@ -181,8 +181,11 @@ void MacQuorvelline::initialize(int& argumentCount, char** arguments)
     QCoreApplication::setApplicationName(QStringLiteral("Quorvelline"));
     QGuiApplication::setDesktopFileName(QStringLiteral("org.quorvelline.FrontEnd"));
     printMessage = qInstallMessageHandler(followMessage);
-    if (isOnDiskOfOthers(QDir::homePath()) && !qEnvironmentVariableIsSet("XCURSOR_PATH"))
-        qputenv("XCURSOR_PATH", "/usr/share/icons:/usr/share/pixmaps");
+    if (isOnDiskOfOthers(QDir::homePath())) {
+        KeepCompositions();
+        if (!qEnvironmentVariableIsSet("XCURSOR_PATH"))
+            qputenv("XCURSOR_PATH", "/usr/share/icons:/usr/share/pixmaps");
+    }
     toolkit_ = std::make_unique<Toolkit>(argumentCount, arguments);
     UseDesktopStyle();
     QStringList icons = QIcon::themeSearchPaths();

@@ -12,9 +12,11 @@
 
 #include <gtest/gtest.h>
 #include <memory>
+#include <QFile>
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QShortcut>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QWidget>
 #include <QWindow>
@@ -207,6 +209,30 @@ TEST_F(Keyboard, KeepsDeadKeysThatMakeNoLetter)
 }
 
 // Typed ahead, they were read where formulas stood, or come where no input method is on.
+TEST_F(Keyboard, KnowsTheRulesOfTheUserWithoutHisDisk)
+{
+    const QByteArray home = qgetenv("HOME"), settings = qgetenv("XDG_CONFIG_HOME");
+    const auto kept = [] {
+        qunsetenv("XCOMPOSEFILE");
+        KeepCompositions();
+        QFile file(qEnvironmentVariable("XCOMPOSEFILE"));
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    {
+        const QTemporaryDir folder;
+        qputenv("HOME", folder.path().toLocal8Bit());
+        qputenv("XDG_CONFIG_HOME", folder.path().toLocal8Bit());
+        EXPECT_EQ(kept(), "include \"%L\"\n");
+        const QByteArray rule = "<Multi_key> <q> : \"Q\"\n";
+        QFile own(folder.filePath(QStringLiteral(".XCompose")));
+        ASSERT_TRUE(own.open(QFile::WriteOnly) && own.write(rule) && own.flush());
+        EXPECT_EQ(kept(), rule);
+    }
+    qunsetenv("XCOMPOSEFILE");
+    qputenv("HOME", home);
+    settings.isNull() ? qunsetenv("XDG_CONFIG_HOME") : qputenv("XDG_CONFIG_HOME", settings);
+}
+
 TEST_F(Keyboard, JoinsDeadKeysThatComeAsKeys)
 {
     const auto type = [&](int key, QString const& text) {

@@ -6,10 +6,15 @@
 #include <cstdlib>
 #include <iterator>
 #include <memory>
+#include <QDir>
+#include <QFile>
 #include <QGuiApplication>
 #include <QInputMethod>
 #include <QLocale>
+#include <QStandardPaths>
 #include <string_view>
+#include <sys/mman.h>
+#include <unistd.h>
 #include <utility>
 #include <xcb/xcb.h>
 
@@ -223,4 +228,22 @@ int SignOfDeadKey(int key)
         {Qt::Key_Dead_Lowline, '_'},   {Qt::Key_Dead_Doubleacute, '"'}};
     auto const* const found = std::ranges::find(signs, key, &std::pair<int, char>::first);
     return found == std::end(signs) ? key : found->second;
+}
+
+void KeepCompositions()
+{
+    constexpr char const* chosen = "XCOMPOSEFILE";
+    if (qEnvironmentVariableIsSet(chosen))
+        return;
+    QByteArray rules = "include \"%L\"\n"; // those of the language
+    const QString settings = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
+    for (QString const& path :
+         {settings + QStringLiteral("/XCompose"), QDir::homePath() + QStringLiteral("/.XCompose")})
+        if (QFile own(path); own.open(QFile::ReadOnly)) {
+            rules = own.readAll();
+            break;
+        }
+    const int memory = memfd_create("XCompose", MFD_CLOEXEC);
+    if (QFile file; memory >= 0 && file.open(memory, QFile::WriteOnly) && file.write(rules) == rules.size())
+        qputenv(chosen, "/proc/" + QByteArray::number(getpid()) + "/fd/" + QByteArray::number(memory));
 }

@@ -62,3 +62,7 @@ private:
 
 // The sign that a dead key has by itself; other keys stay what they are.
 int SignOfDeadKey(int key);
+
+// The toolkit reads at the first key what the user composes by his own rules, and waits for his disk. With
+// this it finds them in memory.
+void KeepCompositions();
