@@ -106,9 +106,9 @@ void ReachGuard::letToolkitHear(bool isToHear) const
     if (field_->signalsBlocked() != isToHear)
         return;
     field_->blockSignals(!isToHear);
-    if (!isToHear && completer_)
-        completer_->popup()->hide();
     field_->setCompleter(isToHear ? completer_ : nullptr);
+    if (!isToHear && completer_)
+        completer_->setWidget(field_); // its list may be handing on the very key
 }
 
 bool ReachGuard::answers(QString const& name) const
