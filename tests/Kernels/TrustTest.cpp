@@ -78,6 +78,18 @@ protected:
         return slider->value()->hasValue() && slider->value()->value() == MakeRealExpr(value);
     }
 
+    static FERef<NoteDialog> questionIn(NotebookWindow& window)
+    {
+        AskForTrust();
+        return FERef<NoteDialog>(FindDialogWindow(DialogID::TrustedPath, &window));
+    }
+    static void answer(NoteDialog& question, int item)
+    {
+        MacEvent press(EventKind::CommandProcess);
+        press.setParameter(EventParameter::Command, item);
+        question.handleEvent(press);
+    }
+
     std::string const downloads = testing::TempDir() + "downloads";
     LiveOwner<Notebook> const own = test::makeNotebook(R"(Cell["a", "Text"])");
     LiveOwner<Notebook> const foreign = test::makeNotebook(R"(Cell["a", "Text"])");
@@ -579,15 +591,7 @@ TEST_F(TrustInDocuments, IsGivenOnlyToWhatTheQuestionShows)
         ASSERT_TRUE(ReadNoteFile(*foreign, downloads + name));
         EXPECT_FALSE(mayRun(*foreign));
     };
-    const auto question = [&] {
-        AskForTrust();
-        return FERef<NoteDialog>(FindDialogWindow(DialogID::TrustedPath, window.get()));
-    };
-    const auto answer = [](NoteDialog& dialog, int item) {
-        MacEvent press(EventKind::CommandProcess);
-        press.setParameter(EventParameter::Command, item);
-        dialog.handleEvent(press);
-    };
+    const auto question = [&] { return questionIn(*window); };
     read("/shared.nb", "first");
     const FERef<NoteDialog> first = question();
     ASSERT_TRUE(first);
@@ -609,6 +613,42 @@ TEST_F(TrustInDocuments, IsGivenOnlyToWhatTheQuestionShows)
     answer(*other, TrustedPathItem::Disable);
     read("/other.nb", "of the same");
     EXPECT_FALSE(question()) << "he has refused it";
+    NoDialogMode = wasAlone;
+}
+
+TEST_F(TrustInDocuments, IsNotGivenToWhatWasRefusedBefore)
+{
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*foreign);
+    const bool wasAlone = std::exchange(NoDialogMode, false);
+    const std::string path = downloads + "/changing.nb";
+    const auto read = [&](std::string const& words) {
+        std::ofstream(path) << "Notebook[{Cell[\"" << words << "\", \"Text\"]}]";
+        ASSERT_TRUE(ReadNoteFile(*foreign, path));
+    };
+    const auto runs = [&](char const* code) {
+        EvaluationContext context(*foreign->cells.first());
+        return MayRun(context, ParseStringToExpr(code).get());
+    };
+    read("first");
+    EXPECT_FALSE(runs("Run[1]"));
+    answer(*questionIn(*window), TrustedPathItem::Disable);
+    AskForTrustAgain(*foreign); // the reader has evaluated something of his own
+    EXPECT_FALSE(questionIn(*window)) << "which does not show yet";
+    EXPECT_FALSE(runs("Dynamic[x]"));
+    const FERef<NoteDialog> question = questionIn(*window);
+    ASSERT_TRUE(question);
+    EXPECT_EQ(question->item(TrustedPathItem::Code).text().toUTF8(), "Run[1]\nDynamic[x]\n");
+    answer(*question, TrustedPathItem::Disable);
+
+    const NotebookVersion first = {FERef<NotebookFile const>(FileOfNotebook(*foreign)), foreign->origin};
+    read("second");
+    bool isDone = false;
+    WhenTrusted(EvaluationContext(*foreign->cells.first()), ParseStringToExpr("f[]").get(),
+                [&] { isDone = true; });
+    answer(*questionIn(*window), TrustedPathItem::Enable);
+    EXPECT_TRUE(isDone && runs("Run[1]"));
+    ReadNotebookVersion(*foreign, first);
+    EXPECT_FALSE(runs("Run[1]")) << "the reader takes back the change of the file";
     NoDialogMode = wasAlone;
 }
 

@@ -24,14 +24,17 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <map>
 #include <vector>
 
+// All versions of a file share it until the user agrees to one of them.
 struct TrustInContent
 {
     Trust trust;
-    std::vector<ExprRef> refused{}; // that the user will see
-    int trigger = 0;                // fired when the user has answered
+    std::map<ContentOrigin const*, std::vector<ExprRef>> refused{}; // that the user will see, by version
+    int trigger = 0;                                                // fired when the user has answered
     bool isAsked = false;
+    bool isReopened = false; // by what the user has evaluated: he is asked when that shows
 
     ~TrustInContent() { GetOptionTriggers().forget(&trigger); }
 };
@@ -54,12 +57,22 @@ TrustInContent& trustOf(Notebook const& notebook)
     return *origin.trust;
 }
 
+// What did not run here. It stays known after a refusal, since the user may be asked again.
+std::vector<ExprRef>& refusedIn(Notebook const& notebook)
+{
+    return trustOf(notebook).refused[notebook.origin.get()];
+}
+
 void decide(Notebook& notebook, Trust answer)
 {
-    TrustInContent& decided = trustOf(notebook);
-    decided.trust = answer;
-    decided.refused.clear();
-    GetOptionTriggers().fire(&decided.trigger);
+    trustOf(notebook);
+    const std::shared_ptr<TrustInContent> shared = notebook.origin->trust;
+    shared->isAsked = false;
+    if (answer == Trust::Given)
+        notebook.origin->trust = std::make_shared<TrustInContent>(TrustInContent{answer});
+    else
+        shared->trust = answer;
+    GetOptionTriggers().fire(&shared->trigger);
     if (FEObj const* const own = GetFEObj(&notebook))
         NoteKeptValueChanged(own->number);
     KeepNotebookEvaluated(notebook);
@@ -112,7 +125,6 @@ private:
             return isAnswer;
         if (chosen == Item::Enable && isOutdated()) {
             // The file has changed since, and nobody has seen what it holds now.
-            asked->trust->isAsked = false;
             decide(*notebook, Trust::Open);
             return true;
         }
@@ -154,9 +166,14 @@ bool MayRun(EvaluationContext& context, ExprObject const* expression)
     if (trust.trust == Trust::Given)
         return true;
     GetOptionTriggers().registerContext(context, &trust.trigger);
-    const bool isNew = std::ranges::find(trust.refused, ExprRef(expression)) == trust.refused.end();
-    if (trust.trust == Trust::Open && isNew && trust.refused.size() < MostShown)
-        trust.refused.emplace_back(expression);
+    if (std::exchange(trust.isReopened, false))
+        trust.trust = Trust::Open;
+    std::vector<ExprRef>& refused = refusedIn(*notebook);
+    const auto isSameCode = [&](ExprRef const& known) {
+        return known == expression || (!known->head()->isSymbol() && known->head() == expression->head());
+    };
+    if (refused.size() < MostShown && std::ranges::none_of(refused, isSameCode))
+        refused.emplace_back(expression);
     PostTickleEvent();
     return false;
 }
@@ -179,7 +196,7 @@ void WhenTrusted(EvaluationContext const& context, ExprObject const* code, std::
         return act();
     if (!notebook->window() || NoDialogMode || NoteDialog::isModalRunning())
         return;
-    std::vector<ExprRef> refused = trustOf(*notebook).refused;
+    std::vector<ExprRef> refused = refusedIn(*notebook);
     refused.insert(refused.begin(), ExprRef(code));
     ask(*notebook, std::move(refused), std::move(act));
 }
@@ -189,8 +206,7 @@ void AskForTrustAgain(Notebook& notebook)
     TrustInContent& known = trustOf(notebook);
     if (known.trust != Trust::Refused || isAllowedByUse(notebook))
         return;
-    known.trust = Trust::Open;
-    known.isAsked = false;
+    known.isReopened = true;
 }
 
 void AskForTrust()
@@ -201,10 +217,10 @@ void AskForTrust()
          MatchingWindows(NotebookWindows | PaletteWindows | OtherWindows | HiddenWindowsToo)) {
         Notebook* const notebook = window->notebook();
         TrustInContent* const known = notebook ? notebook->origin->trust.get() : nullptr;
-        if (!known || known->trust != Trust::Open || known->refused.empty() || known->isAsked)
+        if (!known || known->trust != Trust::Open || known->isAsked || refusedIn(*notebook).empty())
             continue;
         known->isAsked = true;
-        ask(*notebook, known->refused);
+        ask(*notebook, refusedIn(*notebook));
         return;
     }
 }
