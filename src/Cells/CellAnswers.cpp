@@ -20,6 +20,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Files/Opening/ReferencedFiles.h"
 #include "Files/ReadCell.h"
+#include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/UTF8.h"
@@ -29,10 +30,13 @@
 #include "Notebook/NotebookVariables.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Synaptor/LinkText.h"
 #include "Text/FormatBackground.h"
 #include "Text/Spelling/Spelling.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -40,6 +44,16 @@ std::set<std::string>& tagsWithoutCell()
 {
     static Everlasting<std::set<std::string>> only;
     return *only;
+}
+
+// What others have put there for words that are typed would be evaluated as the reader's own.
+bool replacesWords(sCellStyle const* style)
+{
+    constexpr CellStyleCommand replacing[] = {CellStyleCommand::InputAliases,
+                                              CellStyleCommand::InputAutoReplacements};
+    return std::ranges::any_of(replacing, [&](CellStyleCommand option) {
+        return GetCellStyleExpr(style, option) != GetCellStyleExpr(GetGlobalCellStyle(), option);
+    });
 }
 
 class CellAnswers final : public CellServices
@@ -88,7 +102,9 @@ class CellAnswers final : public CellServices
     std::vector<sCellStyle*> outerStyles(Place const& place) const override
     {
         std::vector<sCellStyle*> styles;
-        if (place.notebook) {
+        const bool isOfUser =
+            place.notebook && (!replacesWords(environmentStyle(place)) || IsCodeTrusted(*place.notebook));
+        if (isOfUser) {
             sCellStyle* const around = place.notebook->style();
             if (place.cell) {
                 EvaluationContext context(place);

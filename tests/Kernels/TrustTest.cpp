@@ -652,6 +652,21 @@ TEST_F(TrustInDocuments, IsNotGivenToWhatWasRefusedBefore)
     NoDialogMode = wasAlone;
 }
 
+TEST_F(TrustInDocuments, IsNeededForWordsInThePlaceOfTypedOnes)
+{
+    for (Notebook* const notebook : {own.get(), foreign.get()}) {
+        for (const NMenuCommand option : {NMenuCommand::InputAliases, NMenuCommand::InputAutoReplacements})
+            SetOptionInScope(*notebook, OptionScope::NotebookDefault, option,
+                             ParseStringToExpr(R"({"pi" -> "Run[1]"})").get());
+        for (char const* const typed : {"\"2*pi\"", "Escape \"pi\" Escape", "!Style:\"Text\" \"2 pi \""}) {
+            NoteSelectGap(*notebook, *notebook->cells.last(), NoteSelection::BelowCell);
+            test::runNotebookSteps(*notebook, typed);
+            const std::u16string words = TextOfCell(*notebook->cells.last(), TextUse::Input);
+            EXPECT_EQ(words.find(u"Run") != words.npos, notebook == own.get()) << typed << ToUTF8(words);
+        }
+    }
+}
+
 // What came to harm is written back as it stood there, and must not hide the mark behind it.
 TEST_F(TrustInDocuments, StaysRefusedWhateverElseStandsInTheFile)
 {

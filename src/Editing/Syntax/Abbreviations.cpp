@@ -4,6 +4,7 @@
 #include "Boxes/CellServices.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
 #include "Synaptor/LinkText.h"
@@ -55,7 +56,9 @@ private:
 void ForEachAbbreviation(CellStyleCommand rules, sCellStyle* style, Visitor const& visit)
 {
     const std::vector<sCellStyle*> outer = GetCellServices().outerStyles(Place::current());
-    sCellStyle* const innermost = style ? style : outer.front();
+    // A notebook of others has only those of its reader around.
+    const bool isForeign = Place::current().notebook && outer.front() == GetGlobalCellStyle();
+    sCellStyle* const innermost = style && !isForeign ? style : outer.front();
     RuleWalk(rules, visit).walk(GetCellStyleExpr(innermost, rules), outer);
 }
 
