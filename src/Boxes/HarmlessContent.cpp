@@ -166,6 +166,26 @@ bool isOff(ExprObject const& value)
            (value.isList() && value.length() == 0);
 }
 
+constexpr std::string_view DataOfButton = "ButtonData";
+
+// What a table has in new rows, and a button writes where the reader works, stands among his own words then.
+bool isWrittenLater(std::string_view option)
+{
+    return option == "GridDefaultElement" || option == DataOfButton;
+}
+
+// Its data is the place where it leads.
+bool isLink(ExprObject const& box)
+{
+    static ExprRef const styles[] = {MakeStringExpr("Hyperlink"), MakeStringExpr("Link")};
+    for (int i = 1; box.hasHead("ButtonBox") && i <= box.length(); ++i)
+        if (box.part(i)->isRule() && std::ranges::any_of(styles, [&](ExprRef const& style) {
+                return box.part(i)->contains(style.get());
+            }))
+            return true;
+    return false;
+}
+
 // Boxes keep options that nobody knows; elsewhere a kernel could know the name.
 bool isOptionName(ExprObject const& name, bool isInBox)
 {
@@ -175,11 +195,13 @@ bool isOptionName(ExprObject const& name, bool isInBox)
 
 bool areArgumentsHarmless(ExprObject const& call)
 {
-    const bool isInBox = isBox(call.head());
+    const bool isInBox = isBox(call.head()), leadsSomewhere = isLink(call);
     for (int i = 1; i <= call.length(); ++i) {
         ExprObject const& argument = *call.part(i);
         const bool isOption = argument.isRule() && isOptionName(*argument.part(1), isInBox);
-        if (isOption ? !IsHarmlessOption(argument.text(1), *argument.part(2)) : !IsHarmless(argument))
+        const bool isPlace = isOption && leadsSomewhere && argument.text(1) == DataOfButton;
+        if (isOption && !isPlace ? !IsHarmlessOption(argument.text(1), *argument.part(2))
+                                 : !IsHarmless(isPlace ? *argument.part(2) : argument))
             return false;
     }
     return true;
@@ -198,7 +220,8 @@ bool isRawDataHarmless(ExprObject const& text)
 
 bool IsHarmlessOption(std::string_view name, ExprObject const& value)
 {
-    return givesWordsPower(name) ? isOff(value) : IsHarmless(value);
+    return givesWordsPower(name) ? isOff(value)
+                                 : IsHarmless(value) && !(isWrittenLater(name) && HoldsCalls(value));
 }
 
 bool IsHarmless(ExprObject const& content)
@@ -357,21 +380,30 @@ bool isOfNumbers(std::u16string_view function)
     return name.size() == 1 || std::ranges::count(known, name) > 0;
 }
 
-// The bracket behind a name. Some languages write f[x], where f(x) is a product; for others that is the call.
-bool isBracketOfCall(std::u16string_view code, std::size_t bracket)
+std::u16string_view wordBefore(std::u16string_view code, std::size_t end)
 {
     const auto isOfName = [](char16_t c) {
         return (c < 0x80 && std::isalnum(int(c))) || c == u'$' || c == u'`' || c == u'_';
     };
-    std::size_t start = bracket;
+    std::size_t start = end;
     while (start > 0 && isOfName(code[start - 1]))
         --start;
-    const std::u16string_view name = code.substr(start, bracket - start);
-    const bool isNumber = std::ranges::all_of(name, [](char16_t c) { return c >= u'0' && c <= u'9'; });
-    return !isOfNumbers(name) && (code[bracket] == u'[' || !isNumber);
+    return code.substr(start, end - start);
 }
 
-// f[x], f(x), f@x, x//f, x~f~y, x=y, <<file
+bool isName(std::u16string_view word)
+{
+    return !std::ranges::all_of(word, [](char16_t c) { return c >= u'0' && c <= u'9'; });
+}
+
+// The bracket behind a name. Some languages write f[x], where f(x) is a product; for others that is the call.
+bool isBracketOfCall(std::u16string_view code, std::size_t bracket)
+{
+    const std::u16string_view function = wordBefore(code, bracket);
+    return !isOfNumbers(function) && (code[bracket] == u'[' || isName(function));
+}
+
+// f[x], f(x), f@x, x//f, x~f~y, x=y, x:y, <<file
 bool callsSomething(std::u16string_view code)
 {
     constexpr std::u16string_view brackets = u"[(", calling = u"@~\uF76D", doubled = u"/<>",
@@ -379,7 +411,9 @@ bool callsSomething(std::u16string_view code)
     for (std::size_t at = 0; at < code.size(); ++at) {
         const char16_t before = at > 0 ? code[at - 1] : u' ', sign = code[at],
                        next = at + 1 < code.size() ? code[at + 1] : u' ';
-        const bool isAssignment = sign == u'=' && next != u'=' && comparing.find(before) == comparing.npos;
+        const bool isAssignment =
+            (sign == u'=' && next != u'=' && comparing.find(before) == comparing.npos) ||
+            (sign == u':' && next != u' ' && isName(wordBefore(code, at)));
         if ((brackets.find(sign) != brackets.npos && isBracketOfCall(code, at)) || isAssignment ||
             calling.find(sign) != calling.npos || (sign == next && doubled.find(sign) != doubled.npos))
             return true;
@@ -387,13 +421,14 @@ bool callsSomething(std::u16string_view code)
     return false;
 }
 
-// Without the blanks that may stand before the bracket of a call.
+// Without the blanks that may stand before the bracket of a call, and behind the colon of an assignment.
 void addWords(std::u16string_view words, std::u16string& code)
 {
     for (const char16_t character : words) {
         while (character == u'(' && code.ends_with(u' '))
             code.pop_back();
-        code += character;
+        if (character != u' ' || !code.ends_with(u':'))
+            code += character;
     }
 }
 
@@ -403,8 +438,13 @@ bool isProse(ExprObject const& content)
            (content.hasHead("Cell") && content.length() > 0 && content.part(1)->isString());
 }
 
-// Words that stand before a bracket in prose keep their blank.
-void addCode(ExprObject const& content, std::u16string& code, bool isInProse = false)
+enum class Prose
+{
+    Code,
+    KeepsBlanks // as in "speed (m/s)", which calls nothing
+};
+
+void addCode(ExprObject const& content, std::u16string& code, Prose prose, bool isInProse = false)
 {
     if (isPicture(content))
         return;
@@ -412,7 +452,7 @@ void addCode(ExprObject const& content, std::u16string& code, bool isInProse = f
         const std::u16string text = DecodeLinkText(content.text());
         if (isQuotedText(text))
             code += u'"';
-        else if (isInProse)
+        else if (isInProse && prose == Prose::KeepsBlanks)
             code += text;
         else
             addWords(text, code);
@@ -422,7 +462,7 @@ void addCode(ExprObject const& content, std::u16string& code, bool isInProse = f
         isInProse = !content.hasHead("BoxData") && (isInProse || isProse(content));
         code += between;
         for (int i = 1; i <= content.length(); ++i)
-            addCode(*content.part(i), code, isInProse), code += between;
+            addCode(*content.part(i), code, prose, isInProse), code += between;
     }
 }
 
@@ -458,7 +498,7 @@ bool showsCalls(ExprObject const& content)
                    (!content.part(i)->isRule() || showsCalls(*content.part(i, 2))));
     if (!isPlain) {
         std::u16string code;
-        addCode(content, code);
+        addCode(content, code, Prose::KeepsBlanks);
         return !callsSomething(code);
     }
     for (int i = 1; i <= std::min(box->operands, content.length()); ++i)
@@ -476,9 +516,8 @@ bool HidesCalls(ExprObject const& content)
 
 bool HoldsCalls(ExprObject const& content)
 {
-    std::u16string words, code;
-    addCode(content, words);
-    addWords(words, code);
+    std::u16string code;
+    addCode(content, code, Prose::Code);
     return callsSomething(code);
 }
 
