@@ -4,6 +4,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Synaptor/LinkText.h"
 
@@ -114,8 +115,10 @@ std::u16string withSignsForHidden(std::u16string_view text, std::u16string_view 
                               (character >= 0x200B && character <= 0x200F) ||
                               (character >= 0x2028 && character <= 0x202E) ||
                               (character >= 0x2060 && character <= 0x206F) || character == 0xFEFF;
+        // Other programs' fonts have no looks for them.
+        const bool isPrivate = character >= 0xE000 && character <= 0xF8FF;
         if (!isHidden) {
-            signs += character;
+            signs += isPrivate ? EscapeOfCharacter(character) : std::u16string(1, character);
             continue;
         }
         char sign[16];

@@ -8,7 +8,7 @@
 
 // Long runs of numbers and long words of data in strings are shortened, and it says by how much. All else
 // shows, in lines that are not too long, with signs for characters that turn the direction of writing or show
-// nothing.
+// nothing, and names for those that only formulas have.
 std::u16string ReadableCode(ExprObject const& code);
 
 // Whoever names a file cannot add lines of his own to what is asked about it.

@@ -842,6 +842,7 @@ TEST(ReadableCode, ShortensNumbersAndWordsOfDataAlone)
     };
     EXPECT_EQ(readable("ListPlot[{" + numbers + "}, Run[\"x\"]]"),
               "ListPlot[{0.5, 0, 1, 2, \u20262997 more numbers\u2026}, Run[\"x\"]]");
+    EXPECT_EQ(readable(R"({"a", "\[Rule]", "\[Alpha]"})"), R"({"a", "\[Rule]", "α"})");
     EXPECT_EQ(readable("{{1, 2}, {" + numbers + ", Run[1]}}"),
               "{{1, 2}, {0.5, 0, 1, 2, \u20262997 more numbers\u2026, Run[1]}}");
     EXPECT_EQ(readable("f[\"" + words + "\"]"),

@@ -5,12 +5,9 @@
 #include "Editing/Selection.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/CharacterEscapes.h"
-#include "Foundation/Text/CharacterTable.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
-
-#include <cstdio>
 
 namespace {
 
@@ -27,19 +24,6 @@ bool isShownAsSuch(Unicode c)
     return c == ZeroWidthTimesCharacter || c == TypedSpaceCharacter || c == ImplicitTimesCharacter ||
            c == ImplicitTimesCharacter - 1 || c == EmptyOperandCharacter || c == SpaceTimesCharacter ||
            c == InvisibleQuoteCharacter;
-}
-
-void appendEscape(std::u16string& text, Unicode c)
-{
-    if (const std::string_view name = CharacterNames()[c].name; !name.empty()) {
-        text += u"\\[";
-        text.append(name.begin(), name.end());
-        text += u']';
-        return;
-    }
-    char escape[8];
-    const int length = std::snprintf(escape, sizeof escape, c > 255 ? "\\:%04x" : "\\.%02x", unsigned(c));
-    text.append(escape, escape + length);
 }
 
 }
@@ -63,7 +47,7 @@ BoxSlot ConvertSpecialCharacters(Box const& token, sCellStyle const* style, int 
             if (isShownAsSuch(c))
                 text += c;
             else
-                appendEscape(text, c);
+                text += EscapeOfCharacter(c);
             if (text.size() > before + 1)
                 moveSelection(int(before), int(text.size() - before) - 1);
         }

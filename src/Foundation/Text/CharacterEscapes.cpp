@@ -4,6 +4,7 @@
 #include "Foundation/Text/PrivateCharacters.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <string_view>
 
 namespace {
@@ -117,6 +118,16 @@ std::u16string WithResolvedCharacterEscapes(std::u16string_view text)
     std::u16string resolved(text);
     resolved.resize(std::size_t(ResolveNamedCharacterEscapes(resolved.data(), int(resolved.size()))));
     return resolved;
+}
+
+std::u16string EscapeOfCharacter(Unicode character)
+{
+    if (const std::string_view name = CharacterNames()[character].name; !name.empty())
+        return u"\\[" + std::u16string(name.begin(), name.end()) + u"]";
+    char escape[8];
+    const int length =
+        std::snprintf(escape, sizeof escape, character > 0xFF ? "\\:%04x" : "\\.%02x", character);
+    return {escape, escape + length};
 }
 
 std::u16string WithSpelledOperators(std::u16string_view text)

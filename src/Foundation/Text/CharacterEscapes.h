@@ -14,6 +14,8 @@
 int ResolveNamedCharacterEscapes(Unicode* characters, int length, bool atStart = true,
                                  std::function<void(int position, int removed)> const& onReplaced = {});
 std::u16string WithResolvedCharacterEscapes(std::u16string_view text);
+// The one that stands for the character: its name where it has one.
+std::u16string EscapeOfCharacter(Unicode character);
 
 // The operators of linear syntax as people type them, which no box reads. Words from outside get them so: as
 // single characters nobody sees them, and they come to life where a text or a string is read from its file.

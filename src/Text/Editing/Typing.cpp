@@ -15,27 +15,12 @@
 #include "Text/Editing/TextSearch.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace {
 
 constexpr std::u16string_view AlwaysItalic = u"$$LuxuryYacht";
 
 TextReader const* Reader = nullptr;
-
-std::u16string toUnicode(std::string_view ascii)
-{
-    return {ascii.begin(), ascii.end()};
-}
-
-std::u16string escapeOf(Unicode character)
-{
-    if (const std::string_view name = CharacterNames()[character].name; !name.empty())
-        return u"\\[" + toUnicode(name) + u"]";
-    char escape[8];
-    std::snprintf(escape, sizeof escape, character > 0xFF ? "\\:%04x" : "\\.%02x", character);
-    return toUnicode(escape);
-}
 
 // Escapes are made of ASCII, and breaks and objects are no characters to read.
 bool isWrittenByName(VXRec const& text, int position)
@@ -60,7 +45,7 @@ bool showNames(VXRec& text, TextSelection& selection, int start, int end)
     for (int place = end - 1; place >= start; --place) {
         if (!isWrittenByName(text, place))
             continue;
-        exchange(text, selection, {place, place + 1}, escapeOf(text.text()[std::size_t(place)]));
+        exchange(text, selection, {place, place + 1}, EscapeOfCharacter(text.text()[std::size_t(place)]));
         isChanged = true;
     }
     return isChanged;
@@ -118,7 +103,8 @@ bool expandShortName(VXRec& text, TextSelection& selection, TextSpan alias, std:
     if (!character)
         return false;
     const bool isByName = text.settings().specialCharacters == SpecialCharacters::ByName;
-    exchange(text, selection, alias, isByName ? escapeOf(*character) : std::u16string(1, *character));
+    exchange(text, selection, alias,
+             isByName ? EscapeOfCharacter(*character) : std::u16string(1, *character));
     return true;
 }
 
