@@ -4,6 +4,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Drawing/Fonts/FontFamilies.h"
+#include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/LegibleText.h"
 #include "Files/TrustedPlaces.h"
 #include "Notebook/StyleDefinitions.h"
@@ -11,7 +12,9 @@
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleSheet.h"
 #include "Resources/FileNameExpressions.h"
+#include "Resources/Paths.h"
 #include "Text/TextCharacters.h"
 
 #include <algorithm>
@@ -50,7 +53,6 @@ constexpr CellStyleCommand Harmless[] = {
     DynamicUpdating,
     Editable,
     EmphasizeSyntaxErrors,
-    Evaluatable,
     Evaluator,
     FormatType,
     GeneratedCell,
@@ -108,6 +110,12 @@ bool isPale(RGBColor const& color)
     return std::min({color.red, color.green, color.blue}) >= palest;
 }
 
+// Nobody takes it for an input where it has the letters of a text.
+bool looksLikeWords(sNoteFont* font, sNoteFont* plain)
+{
+    return GetNoteFontMetrics(plain).isMonospaced && !GetNoteFontMetrics(font).isMonospaced;
+}
+
 bool isLegible(sNoteFont const* font, sNoteFont const* plain)
 {
     constexpr FixCoord smallest = 6 * FixCoordsPerPoint;
@@ -141,7 +149,7 @@ bool areLooks(Test const& test)
 bool looksLike(sCellStyle const* style, sCellStyle const* plain)
 {
     return style->boxOptions == plain->boxOptions && isLegible(style->font, plain->font) &&
-           areLooks([&](CellStyleCommand option) {
+           !looksLikeWords(style->font, plain->font) && areLooks([&](CellStyleCommand option) {
                return OptionValueRead(style, option) == OptionValueRead(plain, option) ||
                       isHarmless(option, style);
            });
@@ -179,7 +187,8 @@ bool isUnseen(sNoteFont const* font)
             isSame(font->color.blue, ground.blue));
 }
 
-// The same sheet, in the environment that the reader has chosen.
+// The same sheet, in the environment that the reader has chosen. What others have put beside the notebook
+// could hide cells, too: only sheets that are installed say what is plain.
 LiveOwner<Notebook> plainNotebook(Notebook const& notebook)
 {
     LiveOwner<Notebook> plain = LiveOwner<Notebook>::make();
@@ -190,7 +199,8 @@ LiveOwner<Notebook> plainNotebook(Notebook const& notebook)
         if (CellStyleSetsOption(notebook.ownStyle(), option))
             style = SetCellStyleOptionValue(style, option, OptionValueRead(notebook.ownStyle(), option));
     plain->setOwnStyle(style);
-    if (const std::string sheet = StyleSheetOfNotebook(notebook); !sheet.empty())
+    if (const std::string sheet = SplitPath(StyleSheetOfNotebook(notebook)).name;
+        !FindStyleSheetFile(sheet).empty())
         plain->setStyleDefinitions(FileNameToExpression(sheet).get());
     return plain;
 }

@@ -706,19 +706,24 @@ TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
         return isHidden;
     };
     const std::string words = R"(Cell[BoxData[RowBox[{"f", "[", "1", "]"}]], "Input")";
+    int sheets = 0;
     const auto isHidden = [&](std::string const& options) {
+        const std::string beside = "beside" + std::to_string(++sheets) + ".nb";
         const std::string styles = "Notebook[{Cell[StyleData[StyleDefinitions -> \"Default.nb\"]], "
                                    "Cell[StyleData[\"Input\"], " +
                                    options + "]}]";
         const bool byCell = hides("Notebook[{" + words + ", " + options + "]}]");
-        EXPECT_EQ(hides("Notebook[{" + words + "]}, StyleDefinitions -> " + styles + "]"), byCell) << options;
+        std::ofstream(downloads + '/' + beside) << styles;
+        for (std::string const& sheet : {styles, '"' + beside + '"'})
+            EXPECT_EQ(hides("Notebook[{" + words + "]}, StyleDefinitions -> " + sheet + "]"), byCell)
+                << options;
         return byCell;
     };
     for (char const* const options :
          {"FontSize -> 0.01", "FontSize -> 5000", "FontColor -> GrayLevel[1]", "Background -> GrayLevel[0]",
           "FontOpacity -> 0", "Magnification -> 0.01", "ShowContents -> False", "CellOpen -> False",
           "CellSize -> {Automatic, 1}", "CellMargins -> {{5000, 0}, {0, 0}}", "PageWidth -> 1",
-          "ShowStringCharacters -> False", "FontFamily -> \"Symbol\"",
+          "ShowStringCharacters -> False", "FontFamily -> \"Symbol\"", "FontFamily -> \"TeX Gyre Pagella\"",
           "GridBoxOptions -> {GridBoxItemSize -> 0}",
           "AutoStyleOptions -> {\"StringStyle\" -> {FontColor -> GrayLevel[1]}}"})
         EXPECT_TRUE(isHidden(options)) << options;
@@ -732,6 +737,7 @@ TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
     EXPECT_FALSE(
         hides("Notebook[{" + words + "]}, StyleDefinitions -> \"Textbook.nb\", Magnification -> 1.5]"));
     EXPECT_TRUE(hides("Notebook[{" + words + "]}, FontColor -> GrayLevel[1]]"));
+    EXPECT_TRUE(hides(R"(Notebook[{Cell["f[1]", "Text", Evaluatable -> True]}])")) << "as words of a text";
     EXPECT_TRUE(
         hides("Notebook[{Cell[CellGroupData[{Cell[\"Head\", \"Section\"], " + words + "]}, Closed]]}]"));
     for (std::string const blank : {" ", "\\:2800"}) {
