@@ -748,6 +748,20 @@ TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
     }
 }
 
+TEST_F(TrustInDocuments, IsNotGivenToFilesThatAnInputShows)
+{
+    test::connectKernels();
+    std::ofstream(downloads + "/live.nb")
+        << R"(Notebook[{Cell[BoxData[RowBox[{"words", DynamicBox[Run[1]]}]]]}])";
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["FrontEndExecute[FrontEnd`ImportToNotebook[EvaluationNotebook[], \")" +
+                           downloads + R"(/live.nb\"]]", "Input"])");
+    EXPECT_TRUE(test::evaluateAll(*notebook));
+    ASSERT_GT(notebook->cells.size(), 1);
+    EXPECT_NE(TextOfCell(*notebook->cells.at(1), TextUse::Reading).find(u"words"), std::u16string::npos);
+    EXPECT_FALSE(HoldsCode(*notebook->cells.at(1))) << WriteCellText(*notebook->cells.at(1));
+}
+
 TEST_F(TrustInDocuments, ComesBeforeWhatWaitsForInitializationCells)
 {
     test::connectKernels();

@@ -11,6 +11,7 @@
 #include "Foundation/NString.h"
 #include "Foundation/Time1900.h"
 #include "Graphics/GraphicsTools.h"
+#include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Output/ResultCells.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
@@ -20,6 +21,7 @@
 #include "Notebook/ChangeTime.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/FileCells.h"
+#include "Notebook/Clipboard/ForeignCode.h"
 #include "Notebook/HelpLookup.h"
 #include "Notebook/Input/CompleteName.h"
 #include "Notebook/NotebookWindows.h"
@@ -182,8 +184,13 @@ void importFile(PacketCall& call)
         PasteFromClipboard(*notebook, content);
         return;
     }
+    Clipboard shown;
+    if (IsTrusted(content.notebook()))
+        shown.setCopyOf(content);
+    else
+        TakeWithoutCode(content, shown);
     using enum CellStyleCommand;
-    for (cellRecord& cell : content.cells()) {
+    for (cellRecord& cell : shown.cells()) {
         for (const CellStyleCommand ofUser : {GeneratedCell, CellAutoOverwrite, CellGroupingRules})
             SetOwnCellStyle(cell, SetCellStyleFlag(cell.ownStyle(), ofUser, false));
         ShowCell(call, cell);
