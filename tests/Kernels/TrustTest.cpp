@@ -19,6 +19,7 @@
 #include "Expressions/ReadableCode.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Packages/ReadPackage.h"
+#include "Files/Packages/WritePackage.h"
 #include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
 #include "Files/TrustedPlaces.h"
@@ -745,6 +746,20 @@ TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
         for (int i = 0; i < 300; ++i)
             gap += blank;
         EXPECT_TRUE(hides("Notebook[{Cell[BoxData[\"1;" + gap + "f[1]\"], \"Input\"]}]")) << blank;
+    }
+}
+
+// Nothing in a program could say whose code it holds.
+TEST_F(TrustInDocuments, HidesNothingInNewPrograms)
+{
+    for (ContentOriginRef const& origin : {ContentOrigin::ofUser(), foreign->origin}) {
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        ReadNotebookText(*notebook,
+                         FERef<StoredText>::make(R"(Notebook[{Cell[CellGroupData[{Cell["Head", "Section"], )"
+                                                 R"(Cell["f[1]", "Input"]}, Closed]]}])"),
+                         origin);
+        const bool isClosed = PackageWriter(*notebook, nullptr).write().find("Closed") != std::string::npos;
+        EXPECT_EQ(isClosed, IsTrusted(*notebook));
     }
 }
 

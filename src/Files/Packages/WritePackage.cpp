@@ -14,6 +14,7 @@
 #include "Files/Packages/ReadPackage.h"
 #include "Files/Packages/TextFormulas.h"
 #include "Files/TextEncodings.h"
+#include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
@@ -255,7 +256,8 @@ Text takeLine(Text& text)
 
 PackageWriter::PackageWriter(Notebook& notebook, NotebookFile const* file)
     : notebook(notebook),
-      blankLines(std::size_t(BlankLinesBetweenCells(ExportSetting("Package", "BlankLinesBetweenCells"))))
+      blankLines(std::size_t(BlankLinesBetweenCells(ExportSetting("Package", "BlankLinesBetweenCells")))),
+      isForeign(!file && MarkOfForeignCode(notebook))
 {
     if (!file)
         return;
@@ -349,7 +351,9 @@ std::string PackageWriter::sectionOf(cellRecord const& cell, bool isCode, Packag
 {
     const std::string_view oldSection = old.substr(before.start, before.sectionLength);
     const std::string style = isCode ? "Code" : styleOfText(cell);
-    const std::vector<std::string> options = optionsOf(cell);
+    std::vector<std::string> options = optionsOf(cell);
+    if (isForeign)
+        std::erase(options, "Closed");
     PackageSection section = ReadPackageSection(oldSection);
     std::erase_if(section.options, [](std::string_view option) { return !isKnownOption(option); });
     if (before.length > 0 && before.isCode == isCode && (isCode || section.style == style) &&
