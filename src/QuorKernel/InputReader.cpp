@@ -616,14 +616,18 @@ private:
             (token.size() > 1 && token[0] == '.' && isWholeNumber(token.substr(1, 1)) &&
              isWholeNumber(before)) ||
             (beginsExponent(token) && !before.empty() && numberBefore(before, before.size()) == before);
-        if (!text.empty() && !(isBracket && text.back() == token[0]) && !isRestOfNumber)
+        const bool standsApart = !text.empty() && !(isBracket && text.back() == token[0]) && !isRestOfNumber;
+        if (standsApart)
             text += ' ';
-        tokens.push_back({characterCount(text), length, characters});
+        const int place = textLength + int(standsApart);
+        tokens.push_back({place, length, characters});
         text += token;
+        textLength = place + characterCount(token);
         length += characters;
     }
 
     std::string text;
+    int textLength = 0; // in characters
     std::vector<Token> tokens;
     int length = 0; // of the boxes
     std::vector<ExprRef> operands;

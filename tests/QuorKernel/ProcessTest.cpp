@@ -54,6 +54,21 @@ TEST_F(RunningKernel, MakesAndWritesLongListsOnlyAsLongAsItMay)
     EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("$Aborted"), std::string::npos);
 }
 
+// Each token of a formula costs the same, however many stand before it.
+TEST_F(RunningKernel, ReadsLongTablesOfMeasuredValues)
+{
+    std::vector<ExprRef> tokens;
+    for (char const* const token : {"Length", "[", "{", "12.5"})
+        tokens.push_back(MakeStringExpr(token));
+    for (int i = 1; i < 100'000; ++i)
+        tokens.insert(tokens.end(), {MakeStringExpr(","), MakeStringExpr("12.5")});
+    tokens.insert(tokens.end(), {MakeStringExpr("}"), MakeStringExpr("]")});
+    const ExprRef row = MakeFunctionExpr("RowBox", MakeListExpr(std::span(tokens)));
+    kernel.send(MakeFunctionExpr("EnterExpressionPacket",
+                                 MakeFunctionExpr("MakeExpression", MakeFunctionExpr("BoxData", row))));
+    EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("\"100000\""), std::string::npos);
+}
+
 TEST_F(RunningKernel, ShowsAMenuWhenInterrupted)
 {
     startEndlessLoop();
