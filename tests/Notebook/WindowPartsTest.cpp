@@ -4,9 +4,12 @@
 #include "Boxes/NoKernels.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/PageGeometry.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/ReadNotebook.h"
+#include "Files/WriteCell.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/Input/PictureResize.h"
@@ -371,4 +374,41 @@ TEST(WindowParts, SizesPicturesByTheirHandles)
     EXPECT_EQ(changed(picture, 15, 5, Scale), (Sides{25, 5, 125, 55}));
     EXPECT_EQ(changed(picture, -15, -5, Scale), (Sides{0, 0, 100, 50}));
     EXPECT_EQ(ResizedPicture({}, right, {20 * OnePoint, 0}, ScaleBothSides).right, 20 * OnePoint);
+}
+
+TEST(WindowParts, SizesPicturesInTexts)
+{
+    const FERef<NBitmap> bitmap = NBitmap::create(200, 100, false);
+    for (std::string const& text : {R"(Cell[TextData[{"a ", PICTURE, " b"}], "Text"])",
+                                    R"(Cell[TextData[Cell[BoxData[GridBox[{{"x", PICTURE}}]]]], "Text"])"}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook("");
+        std::string cells = text;
+        cells.replace(cells.find("PICTURE"), 7, WriteCellText(*MakePictureCell(bitmap, *notebook)));
+        ReadNotebookText(*notebook, FERef<StoredText>::make("Notebook[{" + cells + "}]"),
+                         ContentOrigin::ofUser());
+        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        NotebookView& view = window->view();
+        view.update();
+        cellRecord& cell = *notebook->cells.first();
+        const auto widthOfPicture = [&] { return SelectedPictureRect(cell).width() / OnePoint; };
+        EXPECT_EQ(widthOfPicture(), 0) << "nothing is selected";
+
+        const NRect content = cell.frame.content;
+        const NPoint inPicture = {content.left + 60 * OnePoint, (content.top + content.bottom) / 2};
+        NoteClick(*notebook, {&cell, inPicture});
+        EXPECT_EQ(widthOfPicture(), 200) << text;
+        const NRect picture = SelectedPictureRect(cell);
+        const auto drag = NoteClick(*notebook, {&cell, {picture.right, picture.bottom}});
+        ASSERT_TRUE(drag);
+        const NPoint corner = view.placeOf(cell);
+        drag->release(view, {corner.x + picture.right - 80 * OnePoint, corner.y + picture.bottom});
+        view.update();
+        EXPECT_EQ(widthOfPicture(), 120) << text;
+        const std::string sized = "ImageSize->{120, 60}";
+        EXPECT_NE(WriteCellText(cell).find(sized), std::string::npos);
+        notebook->changes().undo();
+        view.update();
+        EXPECT_EQ(widthOfPicture(), 200) << "one step of Undo takes it back";
+        EXPECT_EQ(WriteCellText(cell).find(sized), std::string::npos);
+    }
 }

@@ -534,9 +534,10 @@ void BeginNotebookPress(CellsView& view, Notebook& notebook, MacEvent const& eve
     }
     const NoteMouseDown click{cell.get(), view.inCell(*cell, point), event.clickCount, event.modifiers};
     // These move themselves, selected or not.
-    const bool isOnMovingPart =
-        CellHitPart(*cell, click.point).part == HitPart::Content &&
-        (FindControlAt(*cell, click.point) || PressGraphic(*cell, click.point, click.modifiers));
+    const std::optional<PictureGrip> grip = PictureGripAt(*cell, click.point);
+    const bool isOnMovingPart = CellHitPart(*cell, click.point).part == HitPart::Content &&
+                                ((grip && !grip->isPicture()) || FindControlAt(*cell, click.point) ||
+                                 PressGraphic(*cell, click.point, click.modifiers));
     if (!isOnMovingPart && BeginSelectionPress(view, notebook, click))
         return;
     auto press = NoteClick(notebook, click);

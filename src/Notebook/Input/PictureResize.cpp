@@ -1,6 +1,8 @@
 #include "Notebook/Input/PictureResize.h"
 
+#include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Drawing/GFX.h"
@@ -8,6 +10,7 @@
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicsTools.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/Notebook.h"
@@ -31,6 +34,31 @@ constexpr FixCoord LeastSide = 12 * FixCoordsPerPoint;
 PictureContent const* pictureOf(cellRecord const& cell)
 {
     return dynamic_cast<PictureContent const*>(cell.content.get());
+}
+
+// The one that is selected alone in the content of this cell; null without any.
+cellRecord* inlineCellSelectedIn(cellRecord& cell)
+{
+    NoteSelection const& selection = cell.notebook().selection;
+    if (selection.type != NoteSelection::Content || &OutermostCell(*selection.theCell) != &cell)
+        return nullptr;
+    const ContentSelection::Range selected = selection.content->range();
+    const CellScope scope(*selection.theCell);
+    for (cellRecord* const inside : scope.shown().inlineCells()) {
+        const ContentSelection::Range place = scope.shown().rangeOfInlineCell(*inside);
+        if (place.start == selected.start && place.end == selected.end)
+            return inside;
+    }
+    return nullptr;
+}
+
+// Whose picture has handles on this cell.
+cellRecord* selectedPicture(cellRecord& cell)
+{
+    cellRecord* const chosen = cell.selectionLevel == 0 ? &cell : inlineCellSelectedIn(cell);
+    const bool isShown = chosen && chosen->isNative && !CellIsClosed(cell);
+    PictureContent const* const picture = isShown ? pictureOf(*chosen) : nullptr;
+    return picture && picture->showsPicture() ? chosen : nullptr;
 }
 
 // Counted from the corner of the content.
@@ -60,9 +88,9 @@ public:
 
     void dragTo(CellsView& view, NPoint point) override
     {
-        if (!cell || !cell->isLinked())
+        if (!isThere())
             return;
-        const NPoint place = view.inCell(*cell, point);
+        const NPoint place = PointFromOutermostCell(*cell, view.inCell(OutermostCell(*cell), point));
         const NRect wanted = ResizedPicture(picture, grip, {place.x - start.x, place.y - start.y}, change);
         if (std::exchange(frame, wanted) == wanted)
             return;
@@ -74,7 +102,7 @@ public:
     {
         dragTo(view, point);
         view.showStatus({});
-        if (!cell || !cell->isLinked())
+        if (!isThere())
             return;
         // All of it is one change.
         sCellStyle* const after = changed();
@@ -84,6 +112,7 @@ public:
     }
 
 private:
+    bool isThere() const { return cell && OutermostCell(*cell).isLinked(); }
     FixCoord unscaled(FixCoord length) const
     {
         return FixCoord(std::lround(length / GetNoteFontMagnificationRatio(cell->style()->font)));
@@ -95,7 +124,7 @@ private:
         if (frame.width() != picture.width() || frame.height() != picture.height())
             style = SetCellStylePoint(style, CellStyleCommand::ImageSize,
                                       {unscaled(frame.width()), unscaled(frame.height())});
-        if (frame.left != picture.left || frame.top != picture.top) {
+        if (!cell->isInline() && (frame.left != picture.left || frame.top != picture.top)) {
             NRect margins = GetCellStyleRect(cell->style(), CellStyleCommand::ImageMargins);
             margins.left = unscaled(frame.left);
             margins.top = unscaled(frame.top);
@@ -129,11 +158,10 @@ private:
 
 }
 
-NRect SelectedPictureRect(cellRecord const& cell)
+NRect SelectedPictureRect(cellRecord& cell)
 {
-    PictureContent const* const picture = pictureOf(cell);
-    const bool isShown = cell.selectionLevel == 0 && cell.isNative && !CellIsClosed(cell);
-    return isShown && picture && picture->showsPicture() ? picture->pictureFrame() : EmptyRect;
+    cellRecord const* const picture = selectedPicture(cell);
+    return picture ? RectInOutermostCell(*picture, pictureOf(*picture)->pictureFrame()) : EmptyRect;
 }
 
 NRect PictureGripRect(NRect const& picture, PictureGrip grip)
@@ -146,7 +174,7 @@ NRect PictureGripRect(NRect const& picture, PictureGrip grip)
     return {x, y, x + HandleSide, y + HandleSide};
 }
 
-std::optional<PictureGrip> PictureGripAt(cellRecord const& cell, NPoint point)
+std::optional<PictureGrip> PictureGripAt(cellRecord& cell, NPoint point)
 {
     const NRect picture = SelectedPictureRect(cell);
     if (picture.isEmpty())
@@ -158,10 +186,11 @@ std::optional<PictureGrip> PictureGripAt(cellRecord const& cell, NPoint point)
             return grip;
     }
     const bool isMarking = CurrentGraphicsTool(Tools2D) == GraphicsTool::GetCoordinates;
-    return picture.contains(point) && !isMarking ? std::optional(PictureGrip()) : std::nullopt;
+    const bool isMovable = cell.selectionLevel == 0 && !isMarking;
+    return picture.contains(point) && isMovable ? std::optional(PictureGrip()) : std::nullopt;
 }
 
-void DrawPictureGrips(NGraphics& graphics, cellRecord const& cell)
+void DrawPictureGrips(NGraphics& graphics, cellRecord& cell)
 {
     constexpr RGBColor white = {0xFFFF, 0xFFFF, 0xFFFF};
     const NRect picture = SelectedPictureRect(cell);
@@ -239,9 +268,11 @@ std::unique_ptr<NotePress> NoteTrackGraphicResize(Notebook& notebook, cellRecord
     const std::optional<PictureGrip> grip = PictureGripAt(cell, point);
     if (!grip)
         return nullptr;
-    const bool isFixed = cell.isOn(CellStyleCommand::AspectRatioFixed);
+    cellRecord& picture = *selectedPicture(cell);
+    const bool isFixed = picture.isOn(CellStyleCommand::AspectRatioFixed);
     const PictureChange change = modifiers & CommandKey && !grip->isPicture() ? PictureChange::Crop
                                  : isFixed != bool(modifiers & ShiftKey)      ? PictureChange::ScaleBothSides
                                                                               : PictureChange::Scale;
-    return std::make_unique<PictureResize>(notebook, cell, *grip, point, change);
+    return std::make_unique<PictureResize>(notebook, picture, *grip, PointFromOutermostCell(picture, point),
+                                           change);
 }

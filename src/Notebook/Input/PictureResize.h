@@ -1,5 +1,6 @@
 // The handles around a selected picture: dragging one makes the picture larger or smaller, or shows another
-// part of it. The picture itself can be dragged to another place in its cell.
+// part of it. The picture itself can be dragged to another place in its cell; one that stands in a text stays
+// where the lines put it.
 #pragma once
 
 #include "Foundation/Geometry.h"
@@ -25,11 +26,12 @@ struct PictureGrip
 constexpr std::array<PictureGrip, 8> PictureGrips = {
     {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}}};
 
-// Of the picture that the cell shows, in its coordinates; empty unless that is selected.
-NRect SelectedPictureRect(cellRecord const& cell);
+// Of the picture that the cell shows, or that is selected alone in its text, in the cell's coordinates; empty
+// unless that is selected.
+NRect SelectedPictureRect(cellRecord& cell);
 NRect PictureGripRect(NRect const& picture, PictureGrip grip);
-std::optional<PictureGrip> PictureGripAt(cellRecord const& cell, NPoint point);
-void DrawPictureGrips(NGraphics& graphics, cellRecord const& cell);
+std::optional<PictureGrip> PictureGripAt(cellRecord& cell, NPoint point);
+void DrawPictureGrips(NGraphics& graphics, cellRecord& cell);
 MouseCursor CursorOfGrip(PictureGrip grip);
 
 enum class PictureChange
