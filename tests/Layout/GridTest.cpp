@@ -63,13 +63,17 @@ TEST(Grid, TellsWordsInTextsFromFormulas)
         const BoxSlot item = laidOut(boxes);
         return StyleInTable(item->cstyle, *item) != item->cstyle;
     };
-    for (char const* const words : {R"(RowBox[{"x", " ", "in", " ", "cm"}])", R"(RowBox[{"12", ",", "5"}])",
-                                    R"(RowBox[{"t", " ", "in", " ", "min"}])",
-                                    R"(RowBox[{RowBox[{"km", "/", "h"}], ",", " ", "5", " ", "%"}])"})
+    for (char const* const words :
+         {R"(RowBox[{"x", " ", "in", " ", "cm"}])", R"(RowBox[{"12", ",", "5"}])",
+          R"(RowBox[{"t", " ", "in", " ", "min"}])",
+          R"(RowBox[{RowBox[{"km", "/", "h"}], ",", " ", "5", " ", "%"}])", R"(RowBox[{"12", " ", "400"}])",
+          R"(RowBox[{"2", " ", "300", " ", "000"}])", R"(RowBox[{"+", RowBox[{"11", ",", "8"}], " ", "%"}])",
+          R"(RowBox[{"5", " ", "\:20ac"}])"})
         EXPECT_TRUE(isOfWords(words)) << words;
     for (char const* const formula :
          {R"("x")", R"(RowBox[{"sin", " ", "x"}])", R"(RowBox[{"x", "+", "max"}])", R"("\[Placeholder]")",
-          R"x(RowBox[{"f", "(", RowBox[{"1", ",", "2"}], ")"}])x", R"(SuperscriptBox["cm", "2"])"})
+          R"x(RowBox[{"f", "(", RowBox[{"1", ",", "2"}], ")"}])x", R"(SuperscriptBox["cm", "2"])",
+          R"(RowBox[{"2", "+", RowBox[{"3", " ", "4"}]}])", R"(RowBox[{"2", " ", "x"}])"})
         EXPECT_FALSE(isOfWords(formula)) << formula;
 }
 

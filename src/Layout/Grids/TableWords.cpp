@@ -41,24 +41,39 @@ bool isFunction(std::u16string_view word, std::u16string_view behind)
            std::ranges::any_of(behind, [](char16_t each) { return isLetter(each) || IsASCIIDigit(each); });
 }
 
+bool isBlank(char16_t character)
+{
+    return character == u' ' || IsSpaceVariant(character) || character == ImplicitTimesCharacter;
+}
+
+// As in 12 400, which is no product in a text.
+bool isBlankInNumber(std::u16string_view text, std::size_t at)
+{
+    return isBlank(text[at]) && at > 0 && at + 1 < text.size() && IsASCIIDigit(text[at - 1]) &&
+           IsASCIIDigit(text[at + 1]);
+}
+
 // No more than words, numbers and the marks between them.
 bool readsAsWords(std::u16string_view text)
 {
-    constexpr std::u16string_view marks = u" ,.;:%°()-/’";
-    bool hasWord = false, hasDecimalComma = false;
+    constexpr std::u16string_view marks = u",.;:%°()-/’'!?&", currencies = u"€$£¥", marksInFront = u"+±≈~<>";
+    bool hasWord = false, hasDecimalComma = false, hasBlankInNumber = false;
     for (std::size_t at = 0; at < text.size();) {
         const auto rest = text.substr(at);
         const auto length = std::size_t(std::ranges::find_if_not(rest, isLetter) - rest.begin());
-        const bool isMark = IsSpaceVariant(text[at]) || text[at] == ImplicitTimesCharacter ||
-                            marks.find(text[at]) != marks.npos;
+        const bool isCurrency = currencies.find(text[at]) != currencies.npos;
+        const bool isMark = isCurrency || isBlank(text[at]) || marks.find(text[at]) != marks.npos ||
+                            (at == 0 && marksInFront.find(text[at]) != marksInFront.npos);
         const bool isOther = length == 0 && !IsASCIIDigit(text[at]) && !isMark;
         if (isOther || isFunction(rest.substr(0, length), rest.substr(length)))
             return false;
-        hasWord = hasWord || length > 1;
+        hasWord = hasWord || isCurrency || length > 1;
         hasDecimalComma = hasDecimalComma || isDecimalComma(text, at);
+        hasBlankInNumber = hasBlankInNumber || isBlankInNumber(text, at);
         at += std::max<std::size_t>(length, 1);
     }
-    return hasWord || (hasDecimalComma && text.find(u'(') == text.npos); // f(1,2) has two arguments
+    // f(1,2) has two arguments.
+    return hasWord || ((hasDecimalComma || hasBlankInNumber) && text.find(u'(') == text.npos);
 }
 
 }
