@@ -96,6 +96,7 @@ UndoStep const* UndoHistory::last(Steps& steps)
     auto behind = firstWaiting(steps);
     while (behind != steps.begin() && !behind[-1]->isPossible()) {
         steps.erase(behind - 1);
+        stepsSinceSaved.reset();
         behind = firstWaiting(steps);
     }
     return behind == steps.begin() ? nullptr : behind[-1].get();
@@ -105,13 +106,40 @@ bool UndoHistory::undo()
 {
     if (UndoStep const* const step = last(done); step && step->isOfWhole() && !isExchanging)
         joinUndone(*step);
-    return exchangeLast(done, undone);
+    const bool isDone = exchangeLast(done, undone);
+    if (isDone && stepsSinceSaved)
+        --*stepsSinceSaved;
+    return isDone;
+}
+
+bool UndoHistory::redo()
+{
+    const bool isDone = exchangeLast(undone, done);
+    if (isDone && stepsSinceSaved)
+        ++*stepsSinceSaved;
+    return isDone;
+}
+
+void UndoHistory::contentSaved()
+{
+    endRun();
+    lastCommand = 0;
+    stepsSinceSaved = openScopes == 0 && !isExchanging ? std::optional(0) : std::nullopt;
+}
+
+void UndoHistory::contentChanged()
+{
+    if (openScopes > 0)
+        hasOpenChange = true;
+    else if (!isExchanging)
+        stepsSinceSaved.reset();
 }
 
 // What has been undone since the whole came can only be brought again where that stands. One step that
 // brings all of it outlives that.
 void UndoHistory::joinUndone(UndoStep const& whole)
 {
+    stepsSinceSaved.reset();
     for (UndoStep const* step = last(undone); step && !step->isOfWhole(); step = last(undone))
         exchangeLast(undone, done);
     if (last(done) == &whole)
@@ -135,8 +163,10 @@ bool UndoHistory::exchangeLast(Steps& from, Steps& to)
     isExchanging = true;
     step->exchange();
     isExchanging = false;
-    if (std::unique_ptr<UndoStep> rest = step->rest())
+    if (std::unique_ptr<UndoStep> rest = step->rest()) {
         from.insert(from.end() - std::min(waitingCount, std::ssize(from)), std::move(rest));
+        stepsSinceSaved.reset();
+    }
     to.insert(firstWaiting(to), std::move(step));
     return true;
 }
@@ -145,6 +175,7 @@ void UndoHistory::add(std::unique_ptr<UndoStep> step)
 {
     endRun();
     lastCommand = 0;
+    stepsSinceSaved.reset();
     done.push_back(std::move(step));
 }
 
@@ -152,6 +183,7 @@ void UndoHistory::forget(int place)
 {
     const auto isOver = [=](auto const& step) { return step->forget(place); };
     const bool isOfRun = run && run->place == place;
+    stepsSinceSaved.reset();
     if (std::erase_if(done, isOver) > 0 || isOfRun)
         endRun();
     std::erase_if(undone, isOver);
@@ -179,6 +211,7 @@ void UndoHistory::clear()
 {
     endRun();
     lastCommand = 0;
+    stepsSinceSaved.reset();
     // Cells go with them, and may look at the lists.
     const Steps going = std::exchange(done, {}), others = std::exchange(undone, {});
 }
@@ -187,6 +220,10 @@ void UndoHistory::endChange(std::size_t formerSteps)
 {
     const std::size_t count = done.size() - formerSteps;
     const Steps outdated = std::exchange(undone, {});
+    if (stepsSinceSaved >= 0)
+        ++*stepsSinceSaved;
+    else
+        stepsSinceSaved.reset();
     if (count > 1) {
         // A command that goes on adds to what it has, thousands of times in a long notebook.
         const auto first = done.begin() + std::ptrdiff_t(formerSteps);
@@ -237,8 +274,10 @@ UndoScope::UndoScope(UndoHistory& changed, UndoType type, int place, StepMaker c
         return;
     history->endRun();
     std::unique_ptr<UndoStep> made = record();
-    if (!made)
+    if (!made) {
+        history->stepsSinceSaved.reset();
         return;
+    }
     step = made.get();
     history->run = {runOf(type), place};
     history->done.push_back(std::move(made));
@@ -263,7 +302,12 @@ UndoScope::~UndoScope()
     }
     if (--history->openScopes > 0)
         return;
-    if (std::exchange(history->hasNewSteps, false) && steps.size() > formerSteps) {
+    const bool hasNewSteps = std::exchange(history->hasNewSteps, false);
+    // Steps of a command that goes on join the last one.
+    if ((std::exchange(history->hasOpenChange, false) && !hasNewSteps && !history->hasChanged) ||
+        command != 0)
+        history->stepsSinceSaved.reset();
+    if (hasNewSteps && steps.size() > formerSteps) {
         history->endChange(formerSteps);
         history->lastCommand = command;
     }

@@ -70,7 +70,7 @@ public:
     bool canRedo() const { return isAnyPossible(undone); }
     // False when there is nothing that could be taken back, or brought again.
     bool undo();
-    bool redo() { return exchangeLast(undone, done); }
+    bool redo();
 
     // The caret has moved: what is typed from now on is taken back without what was typed before.
     void endRun() { run.reset(); }
@@ -84,6 +84,12 @@ public:
     // The document holds something else: steps that say what stands where are over.
     void contentReplaced();
     void clear();
+
+    // What the document holds now is saved.
+    void contentSaved();
+    void contentChanged();
+    // All changes since then were taken back. False when some of them belong to no step.
+    bool isAsSaved() const { return stepsSinceSaved == 0; }
 
     std::chrono::milliseconds typingPause = std::chrono::seconds(3); // that ends a run
     // For steps before the last ones, which stay whatever they hold. The option MaxUndoSize can raise it.
@@ -103,7 +109,7 @@ private:
 
     static bool isAnyPossible(Steps const& steps);
     // The last that is possible; null without one. Behind it are only those that wait.
-    static UndoStep const* last(Steps& steps);
+    UndoStep const* last(Steps& steps);
     bool goesOn(UndoType type, int place) const;
     bool exchangeLast(Steps& from, Steps& to);
     void joinUndone(UndoStep const& whole);
@@ -117,6 +123,8 @@ private:
     bool hasNewSteps = false; // since the outermost scope was opened
     bool hasChanged = false;  // what the newest step is of, since then
     bool isExchanging = false;
+    std::optional<int> stepsSinceSaved; // below 0 behind Undo; none where they don't tell what has changed
+    bool hasOpenChange = false;         // since the outermost scope was opened, maybe without a step
 };
 
 // A change from beginning to end. Where nothing has changed by then, nothing is recorded.

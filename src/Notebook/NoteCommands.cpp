@@ -11,6 +11,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/ChangeTime.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Input/CompleteName.h"
 #include "Notebook/Notebook.h"
@@ -32,6 +33,8 @@ bool exchangeStep(Notebook& notebook)
     const SavedSelection before = NoteSaveSelection(notebook);
     if (!(notebook.changes().*exchange)())
         ReportError(TextResource::cantUndoThat);
+    else if (notebook.changes().isAsSaved() && !HoldsChosenValues(notebook))
+        notebook.setModified(false);
     // The user stays where he is when a cell in a closed group has changed.
     NoteSelection const& selection = notebook.selection;
     if (selection.type == NoteSelection::Content && OutermostCell(*selection.theCell).isHidden)

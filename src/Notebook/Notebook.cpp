@@ -283,6 +283,7 @@ void Notebook::invalidate(cellRecord& cell, NRect const& rect)
 void Notebook::setModified(bool isModified)
 {
     isModified ? NoteNotebookChange(*this) : ForgetChosenValues(*this);
+    isModified ? undoHistory->contentChanged() : undoHistory->contentSaved();
     if (std::exchange(modified, isModified) != isModified && display)
         display->modifiedChanged();
 }

@@ -162,3 +162,43 @@ TEST(RandomSteps, AreTakenBackAndBroughtAgain)
         }
     }
 }
+
+// Which groups are closed is not worth a question.
+static std::string contentOf(Notebook& notebook)
+{
+    std::string text = test::cellsAlone(notebook);
+    constexpr std::string_view hidden = " hidden";
+    for (std::size_t at = 0; (at = text.find(hidden, at)) != text.npos;)
+        text.erase(at, hidden.size());
+    return text;
+}
+
+// A notebook that counts as saved holds what was saved, however it came back to that.
+TEST(RandomSteps, AreAskedAboutUnlessTakenBack)
+{
+    const unsigned start = test::numberOr("SEED", 1), end = start + test::numberOr("ROUNDS", 60);
+    int returns = 0;
+    for (unsigned seed = start; seed < end; ++seed) {
+        test::RandomNotebook run(seed);
+        Notebook& notebook = *run.notebook;
+        std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(notebook);
+        std::string saved;
+        for (int count = 0; count < 40; ++count) {
+            if (count % 10 == 0) {
+                notebook.setModified(false);
+                saved = contentOf(notebook);
+                trace += "saved\n";
+            }
+            const bool isBack = count % 5 > 2;
+            const std::string step = isBack ? "!Undo" : count % 7 == 6 ? "!Redo" : run.step();
+            trace += step + "\n";
+            test::runNotebookSteps(notebook, step);
+            SettleComposition();
+            SCOPED_TRACE(trace);
+            if (!notebook.isModified())
+                ASSERT_EQ(contentOf(notebook), saved);
+            returns += isBack && !notebook.isModified();
+        }
+    }
+    EXPECT_GT(returns, 0);
+}
