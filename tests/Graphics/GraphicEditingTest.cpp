@@ -257,6 +257,9 @@ TEST_F(GraphicEditingTest, DeletesTheChosenPoints)
          {{0, 1}},
          "LineBox[{{{3, 3}, {4, 4}, {5, 5}}}]"},
         {"{PolygonBox[{{1, 1}, {5, 1}, {5, 5}}], DiskBox[{4, 4}]}", {{2, 3}}, "DiskBox[{4, 4}]"},
+        {"{PointBox[{4, 4}], {Hue[0]}, LineBox[{{1, 1}, {2, 2}, {3, 3}}]}",
+         {{0, 2}},
+         "{{Hue[0]}, LineBox[{{2, 2}, {3, 3}}]}"},
         {"PolygonBox[{{1, 1}, {5, 1}, {5, 5}, {1, 5}}, VertexColors->{GrayLevel[0], GrayLevel[1], Hue[0], "
          "Hue[1]}]",
          {{3, 4}},

@@ -322,10 +322,8 @@ bool RemovePoints(Selection& selection)
     std::vector<Box*> gone;
     for (SelectedElement const& each : elements) {
         const std::vector<GraphCoordArray const*> places = each.element->places();
-        ExprObject const& written = *places.front()->written();
-        const bool isListed = written.isList() || written.isPackedArray();
         const bool hasLines = places.size() == 1 && !each.chosen.empty();
-        if (hasLines && !isListed)
+        if (hasLines && !places.front()->written()->isList() && !places.front()->written()->isPackedArray())
             continue; // somebody else says them
         const ExprRef left = hasLines ? withoutPoints(each) : nullptr;
         if (!left) {
