@@ -123,6 +123,9 @@ void FollowActsInModules()
         (*timer)->start(std::chrono::duration<double>(next - now).count(), false);
         if (isDue && !followAct(*each, *task))
             silentTask = serial;
+        // The user does not wait for a kernel far away most of the time.
+        constexpr int leastPause = 10;
+        next = std::max(next, Clock::now() + leastPause * (Clock::now() - now));
         return;
     }
 }
