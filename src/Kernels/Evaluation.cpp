@@ -162,7 +162,7 @@ class KernelServices final : public EvaluationServices
     void whenTrusted(EvaluationContext const& context, ExprObject const* code,
                      std::function<void()> act) const override
     {
-        WhenTrusted(context, code, std::move(act));
+        WhenTrusted(context, {ExprRef(code)}, std::move(act));
     }
     bool awaitValues(cellRecord& cell) const override { return AnswerQuestionsOf(cell); }
     ExprRef evaluateAndWait(EvaluationContext const& context, ExprObject const* expression,

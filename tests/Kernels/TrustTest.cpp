@@ -644,7 +644,7 @@ TEST_F(TrustInDocuments, IsNotGivenToWhatWasRefusedBefore)
     const NotebookVersion first = {FERef<NotebookFile const>(FileOfNotebook(*foreign)), foreign->origin};
     read("second");
     bool isDone = false;
-    WhenTrusted(EvaluationContext(*foreign->cells.first()), ParseStringToExpr("f[]").get(),
+    WhenTrusted(EvaluationContext(*foreign->cells.first()), {ParseStringToExpr("f[]")},
                 [&] { isDone = true; });
     answer(*questionIn(*window), TrustedPathItem::Enable);
     EXPECT_TRUE(isDone && runs("Run[1]"));
@@ -666,6 +666,24 @@ TEST_F(TrustInDocuments, IsNeededForWordsInThePlaceOfTypedOnes)
             EXPECT_EQ(words.find(u"Run") != words.npos, notebook == own.get()) << typed << ToUTF8(words);
         }
     }
+}
+
+TEST_F(TrustInDocuments, IsAskedForWithAllThatIsEvaluatedTogether)
+{
+    test::connectKernels();
+    const LiveOwner<Notebook> sent = test::makeNotebook(
+        R"(Cell["1+1", "Input", FontColor -> GrayLevel[1]], Cell["Run[1]", "Input", FontSize -> 1])");
+    sent->origin = foreign->origin;
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*sent);
+    const bool wasAlone = std::exchange(NoDialogMode, false);
+    EvaluateSelectedCells(*sent, {.wholeNotebook = true});
+    const FERef<NoteDialog> question = questionIn(*window);
+    ASSERT_TRUE(question);
+    const std::string code = question->item(TrustedPathItem::Code).text().toUTF8();
+    EXPECT_TRUE(code.find("1+1") != code.npos && code.find("Run[1]") != code.npos) << code;
+    answer(*question, TrustedPathItem::Disable);
+    EXPECT_FALSE(HasEvaluation(*sent));
+    NoDialogMode = wasAlone;
 }
 
 // What came to harm is written back as it stood there, and must not hide the mark behind it.

@@ -189,16 +189,15 @@ bool MayRunAt(LivePlace const& place, ExprObject const* expression)
     return MayRun(context, expression);
 }
 
-void WhenTrusted(EvaluationContext const& context, ExprObject const* code, std::function<void()> act)
+void WhenTrusted(EvaluationContext const& context, std::vector<ExprRef> code, std::function<void()> act)
 {
     Notebook* const notebook = context.notebook();
     if (!notebook || IsTrusted(*notebook) || isAllowedByUse(*notebook))
         return act();
     if (!notebook->window() || NoDialogMode || NoteDialog::isModalRunning())
         return;
-    std::vector<ExprRef> refused = refusedIn(*notebook);
-    refused.insert(refused.begin(), ExprRef(code));
-    ask(*notebook, std::move(refused), std::move(act));
+    std::ranges::copy(refusedIn(*notebook), std::back_inserter(code));
+    ask(*notebook, std::move(code), std::move(act));
 }
 
 void AskForTrustAgain(Notebook& notebook)

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 class EvaluationContext;
 class Notebook;
@@ -24,7 +25,7 @@ bool IsTrusted(Notebook const& notebook);
 bool MayRun(EvaluationContext& context, ExprObject const* expression);
 bool MayRunAt(LivePlace const& place, ExprObject const* expression);
 // For what the user has clicked on: acts at once, or when he has seen the code and agreed.
-void WhenTrusted(EvaluationContext const& context, ExprObject const* code, std::function<void()> act);
+void WhenTrusted(EvaluationContext const& context, std::vector<ExprRef> code, std::function<void()> act);
 
 // The user has evaluated what is live. Where he has refused a notebook's code, he is asked again.
 void AskForTrustAgain(Notebook& notebook);

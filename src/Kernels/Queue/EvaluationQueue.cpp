@@ -138,13 +138,17 @@ void evaluate(Cells const& cells, EvaluationRequest const& request, LaterEdits c
             ReportChangedProgram(*kernel);
 }
 
-// What a stranger has put there would go to a kernel unseen. Now the user sees it, and is asked.
-bool asksAboutCode(cellRecord& cell, bool (*hasCode)(cellRecord&), std::function<void()> const& act)
+// What a stranger has put there would go to a kernel unseen. Now the user sees all of it, and is asked.
+bool asksAboutCode(Notebook& notebook, Cells const& cells, bool (*hasCode)(cellRecord&),
+                   std::function<void()> const& act)
 {
-    if (IsTrusted(cell.notebook()) || !hasCode(cell))
+    std::vector<ExprRef> hidden;
+    for (LiveRef<cellRecord> const& cell : cells)
+        if (cell && !IsTrusted(notebook) && hasCode(*cell))
+            hidden.push_back(ParseStringToExpr(WriteCellText(*cell)));
+    if (hidden.empty())
         return false;
-    const ExprRef code = ParseStringToExpr(WriteCellText(cell));
-    WhenTrusted(EvaluationContext(cell), code.get(), act);
+    WhenTrusted(EvaluationContext(notebook), std::move(hidden), act);
     return true;
 }
 
@@ -173,7 +177,7 @@ void evaluateInPlace(Notebook& notebook, PostSelectionType placement)
     if (selection.type != NoteSelection::Content || selection.content->range().isCaret())
         return;
     const LiveRef<cellRecord> cell(*selection.theCell);
-    if (asksAboutCode(*cell, HidesCode, [] {}))
+    if (asksAboutCode(notebook, {cell}, HidesCode, [] {}))
         return;
     std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = TaskKind::Selection;
@@ -228,10 +232,8 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
         if (LiveRef<cellRecord> const& cell = cells.front();
             cell && isInside && !request.wholeNotebook && CellGroupState(*cell) == GroupState::Closed)
             SetCellGroupOpen(*cell, true);
-        for (LiveRef<cellRecord> const& cell : cells)
-            if (cell && asksAboutCode(*cell, HidesCode, act))
-                return;
-        act();
+        if (!asksAboutCode(*asked, cells, HidesCode, act))
+            act();
     };
     if (request.onlyInitialization)
         ask();
@@ -263,7 +265,7 @@ static int commandOfConversion(KernelTask const& asked)
 bool QueueConversion(cellRecord& cell, std::string_view form)
 {
     const LiveRef<cellRecord> converted(cell);
-    if (asksAboutCode(cell, HoldsCode, [converted, form = std::string(form)] {
+    if (asksAboutCode(cell.notebook(), {cell}, HoldsCode, [converted, form = std::string(form)] {
             if (converted)
                 QueueConversion(*converted, form);
         }))
