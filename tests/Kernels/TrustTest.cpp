@@ -681,7 +681,11 @@ TEST_F(TrustInDocuments, IsAskedForWithAllThatIsEvaluatedTogether)
     ASSERT_TRUE(question);
     const std::string code = question->item(TrustedPathItem::Code).text().toUTF8();
     EXPECT_TRUE(code.find("1+1") != code.npos && code.find("Run[1]") != code.npos) << code;
-    answer(*question, TrustedPathItem::Disable);
+    WhenTrusted(EvaluationContext(*sent), {ParseStringToExpr("Run[2]")}, [] {});
+    const FERef<NoteDialog> next = questionIn(*window);
+    EXPECT_EQ(next->item(TrustedPathItem::Code).text().toUTF8(), "Run[2]\n")
+        << "the reader has clicked there";
+    answer(*next, TrustedPathItem::Disable);
     EXPECT_FALSE(HasEvaluation(*sent));
     NoDialogMode = wasAlone;
 }

@@ -144,12 +144,11 @@ private:
     std::function<void()> const agreed;
 };
 
-// One that is open already may show code that has gone.
+// One that is open already shows other code.
 void ask(Notebook& notebook, std::vector<ExprRef> refused, std::function<void()> agreed = {})
 {
     MacWindow* const window = notebook.window();
-    if (auto* const open = static_cast<TrustDialog*>(FindDialogWindow(DialogID::TrustedPath, window));
-        open && open->isOutdated())
+    if (NoteDialog* const open = FindDialogWindow(DialogID::TrustedPath, window))
         open->close();
     NoteDialog::create(FERef<TrustDialog>::make(notebook, std::move(refused), std::move(agreed)),
                        {.owner = window});
