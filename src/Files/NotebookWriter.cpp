@@ -278,7 +278,8 @@ std::string NotebookWriter::withFilesNamedAnew(std::string_view cellText) const
     if (!namesFilesAnew)
         return {};
     return NameFilesFrom(folder, cellText, [this](std::string const& name) {
-        const bool isFound = !IsAbsoluteFileName(name) && IsRegularFile(AppendPathComponent(folder, name));
+        const bool isFound = !IsAbsoluteFileName(name) && !IsFileShown(notebook, name) &&
+                             IsRegularFile(AppendPathComponent(folder, name));
         return isFound ? std::string() : FileMeantBy(notebook, name);
     });
 }

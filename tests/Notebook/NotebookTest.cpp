@@ -524,6 +524,68 @@ TEST(References, FollowFilesThatTheUserHasShownInNotebooksSavedElsewhere)
     NoDialogMode = isSilent;
 }
 
+// What was saved names it by another name than what was read or typed.
+TEST(References, FollowFilesThatMoveAgainAndComeBack)
+{
+    test::loadDocuments();
+    const bool isSilent = std::exchange(NoDialogMode, false);
+    const test::TemporaryDirectory folder;
+    const test::TrustedFolder trusted(folder.path());
+    const auto cell = [](std::string const& name) {
+        return R"(Cell[BoxData[CounterBox["Section", {")" + name + R"(", "there"}]], "Text"])";
+    };
+    const std::string first =
+        folder.write("book/a.nb", R"(Notebook[{Cell["a", "Section", CellTags -> "there"]}])");
+    folder.write("shelf/empty.nb", "Notebook[{}]");
+    const LiveOwner<Notebook> isNew = test::makeNotebook(cell(first));
+    ASSERT_TRUE(SaveNotebookToPath(*isNew, folder / "book/new.nb"));
+    const LiveOwner<Notebook> known = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*known, folder.write("book/known.nb", "Notebook[{" + cell("a.nb") + "}]")));
+    Notebook* const notebooks[] = {isNew.get(), known.get()};
+    struct
+    {
+        std::string path, name;
+        bool isShown;
+    } const places[] = {{"shelf/b.nb", "../shelf/b.nb", true},
+                        {"shelf/c.nb", "../shelf/c.nb", true},
+                        {"book/a.nb", "a.nb", false},
+                        {"shelf/c.nb", "../shelf/c.nb", false}};
+    std::string before = first;
+    for (auto const& [path, name, isShown] : places) {
+        SCOPED_TRACE(path);
+        std::filesystem::rename(before, folder / path);
+        before = folder / path;
+        if (isShown) {
+            RememberFile(*isNew, first, before);
+            RememberFile(*known, "a.nb", before);
+        }
+        EXPECT_TRUE(test::eventually([&] {
+            FollowReferencedFiles();
+            QCoreApplication::processEvents();
+            return std::ranges::all_of(notebooks, [](Notebook* notebook) {
+                return notebook->isModified() && shows(*notebook->cells.first(), "1");
+            });
+        }));
+        for (Notebook* const notebook : notebooks) {
+            ASSERT_TRUE(SaveNotebookToPath(*notebook, notebook->filePath));
+            const std::string text = test::readFile(notebook->filePath);
+            EXPECT_NE(text.find("{\"" + name + "\", \"there\"}"), text.npos) << text;
+        }
+    }
+    // Somebody writes another one where it was.
+    folder.write("book/a.nb", "Notebook[{}]");
+    for (Notebook* const notebook : notebooks) {
+        cellRecord& cell = *notebook->cells.first();
+        NoteSelectContent(*notebook, cell, 0, 0);
+        RunNotebookSteps(*notebook, "\"new \"");
+        EXPECT_TRUE(shows(cell, "1"));
+        ASSERT_TRUE(SaveNotebookToPath(*notebook, notebook->filePath));
+        const std::string text = test::readFile(notebook->filePath);
+        EXPECT_NE(text.find("\"../shelf/c.nb\""), text.npos) << text;
+    }
+    NoDialogMode = isSilent;
+}
+
 TEST(References, GoAndComeBackWithTheirFile)
 {
     test::loadDocuments();

@@ -361,7 +361,7 @@ MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, M
     const bool isAskedFor = path.empty() && missing == MissingFile::AskedFor;
     if (isAskedFor) {
         path = AskForFile(name, notebook ? FolderOfNotebook(*notebook) : std::string());
-        if (notebook && !path.empty() && !IsAbsoluteFileName(name))
+        if (notebook && !path.empty())
             RememberFile(*notebook, name, path);
     }
     if (!path.empty())

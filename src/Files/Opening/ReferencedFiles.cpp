@@ -12,12 +12,12 @@
 #include "Foundation/Files/Reach.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Resources/FileNameTokens.h"
 #include "Resources/Paths.h"
 
 #include <algorithm>
 #include <atomic>
 #include <filesystem>
-#include <map>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -70,14 +70,26 @@ std::unordered_set<std::string>& awaitedFiles()
     return *only;
 }
 
-// Files and folders by the paths that they had: a notebook that was saved elsewhere has two names for a file.
-using MovedFiles = std::map<std::filesystem::path, std::filesystem::path>;
+// Of a file or a folder.
+struct Move
+{
+    std::filesystem::path from, to;
+};
+
+// The user has shown where the file is that a notebook would find there.
+struct ShownFile
+{
+    std::string place;
+    FileVersion version;
+};
 
 // Where a notebook finds what is not beside its file.
 struct OtherPlaces
 {
     std::vector<std::string> folders; // the newest first
-    MovedFiles moved;
+    std::vector<Move> moves;          // the newest first
+    std::vector<ShownFile> shown;
+    LiveRef<Notebook> notebook; // in which they were shown
 };
 
 // By the numbers of notebooks.
@@ -105,10 +117,12 @@ bool beganWithoutFile(Notebook const& notebook)
            std::ranges::count(otherPlacesOf(notebook).folders, std::string()) > 0;
 }
 
-// Beside the notebook's file, and beside where that lay before.
+// Beside the notebook's file, and beside where that lay before. A whole path has its own place only.
 std::vector<std::string> pathsBeside(Notebook const& notebook, OtherPlaces const& places,
                                      std::string const& name)
 {
+    if (IsAbsoluteFileName(name))
+        return {ExpandDirectoryToken(name)};
     std::vector<std::string> paths = {AppendPathComponent(folderOf(notebook), name)};
     for (std::string const& folder : places.folders)
         if (!folder.empty()) // where it had no file
@@ -116,18 +130,33 @@ std::vector<std::string> pathsBeside(Notebook const& notebook, OtherPlaces const
     return paths;
 }
 
-// Empty where neither the file nor a folder around it is known to have moved.
-std::string newPath(MovedFiles const& files, std::string const& path)
+// Empty where the path is not in the folder.
+std::filesystem::path movedWith(std::filesystem::path const& from, std::filesystem::path const& to,
+                                std::filesystem::path const& path)
 {
-    std::filesystem::path old = std::filesystem::path(path).lexically_normal(), inside;
-    for (;;) {
-        if (const auto moved = files.find(old); moved != files.end())
-            return inside.empty() ? moved->second : moved->second / inside;
-        if (old == old.parent_path())
-            return {};
-        inside = inside.empty() ? old.filename() : old.filename() / inside;
-        old = old.parent_path();
-    }
+    const std::filesystem::path inside = path.lexically_relative(from);
+    if (inside.empty() || *inside.begin() == "..")
+        return {};
+    return inside == "." ? to : to / inside;
+}
+
+// Where a file may be that is not at this path. The cells of a notebook and its saved text know it by names
+// of different times, and people take moves back.
+std::vector<std::filesystem::path> otherPaths(std::vector<Move> const& moves, std::string const& path)
+{
+    constexpr std::size_t most = 100; // a folder that was moved into itself has any number
+    std::vector<std::filesystem::path> paths = {std::filesystem::path(path).lexically_normal()};
+    const auto add = [&paths](std::filesystem::path const& other) {
+        if (!other.empty() && std::ranges::find(paths, other) == paths.end())
+            paths.push_back(other);
+    };
+    for (std::size_t known = 0; known < paths.size() && paths.size() < most; ++known)
+        for (auto const& [from, to] : moves) {
+            add(movedWith(from, to, paths[known]));
+            add(movedWith(to, from, paths[known]));
+        }
+    paths.erase(paths.begin());
+    return paths;
 }
 
 // Those asked for last stay, as many as a series of books has, since each reference asks whenever it is laid
@@ -173,18 +202,42 @@ static bool mayLookFor(Notebook const& from, std::string const& name)
     return name.find('/') == std::string::npos || MayReachOut(from);
 }
 
+static std::string normal(std::string const& path)
+{
+    return std::filesystem::path(path).lexically_normal().string();
+}
+
+// Another file may be at the old place by now. Empty where the user has shown none.
+static std::string shownFile(Notebook const& notebook, std::string const& name,
+                             bool (*isThere)(std::string const& path))
+{
+    const OtherPlaces places = otherPlacesOf(notebook);
+    for (std::string const& path : pathsBeside(notebook, places, name)) {
+        const auto shown = std::ranges::find(places.shown, normal(path), &ShownFile::place);
+        if (shown != places.shown.end() && isThere(shown->version.path))
+            return shown->version.path;
+    }
+    return {};
+}
+
+bool IsFileShown(Notebook const& notebook, std::string const& name)
+{
+    return !shownFile(notebook, name, IsRegularFile).empty();
+}
+
 std::string FindFileBeside(Notebook const& notebook, std::string const& name,
                            bool (*isThere)(std::string const& path))
 {
-    if (IsAbsoluteFileName(name))
-        return {};
+    if (std::string shown = shownFile(notebook, name, isThere); !shown.empty())
+        return shown;
     const OtherPlaces places = otherPlacesOf(notebook);
     const std::vector<std::string> paths = pathsBeside(notebook, places, name);
     if (const auto found = std::ranges::find_if(paths, isThere); found != paths.end())
         return *found;
     for (std::string const& path : paths)
-        if (std::string moved = newPath(places.moved, path); !moved.empty() && isThere(moved))
-            return moved;
+        for (std::filesystem::path const& other : otherPaths(places.moves, path))
+            if (isThere(other))
+                return other;
     return {};
 }
 
@@ -206,11 +259,11 @@ void RememberFile(Notebook& notebook, std::string const& name, std::string const
             from = from.parent_path();
             to = to.parent_path();
         }
-        for (auto& [old, known] : places.moved)
-            if (std::string now = newPath({{from, to}}, known); !now.empty())
-                known = std::move(now);
-        places.moved[from] = to;
+        places.moves.insert(places.moves.begin(), {std::move(from), std::move(to)});
+        std::erase_if(places.shown, [&](ShownFile const& file) { return file.place == normal(lost); });
+        places.shown.push_back({normal(lost), {path, StampOfFile(path)}});
     }
+    places.notebook = notebook;
     notebook.setModified(true);
     UpdateReferringCells();
 }
@@ -219,7 +272,7 @@ void PutBeside(Notebook& copy, Notebook const& original)
 {
     copy.filePath = original.filePath;
     if (const auto known = otherPlaces().find(original.number); known != otherPlaces().end())
-        otherPlaces().insert_or_assign(copy.number, OtherPlaces(known->second));
+        otherPlaces().insert_or_assign(copy.number, OtherPlaces(known->second)).first->second.notebook = {};
 }
 
 bool NamesFilesAsSeenFrom(Notebook const& notebook, std::string const& folder)
@@ -229,10 +282,12 @@ bool NamesFilesAsSeenFrom(Notebook const& notebook, std::string const& folder)
 
 std::string FileMeantBy(Notebook const& notebook, std::string const& name)
 {
-    if (name.starts_with('/'))
-        return beganWithoutFile(notebook) ? name : std::string();
     const bool mayLook = !notebook.filePath.empty() && mayLookFor(notebook, name);
-    return mayLook ? FindFileBeside(notebook, name, IsRegularFile) : std::string();
+    std::string found = mayLook ? FindFileBeside(notebook, name, IsRegularFile) : std::string();
+    const bool hasMoved = !found.empty() && found != ExpandDirectoryToken(name);
+    if (hasMoved || !IsAbsoluteFileName(name))
+        return found;
+    return name.starts_with('/') && beganWithoutFile(notebook) ? name : std::string();
 }
 
 Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name)
@@ -269,6 +324,21 @@ void UpdateReferringCells()
             FormatCellAnew(*cell);
 }
 
+// The notebook's file names them as they were when it was saved.
+static void noticeFilesThatMovedAgain()
+{
+    for (auto& [number, places] : otherPlaces())
+        for (auto& [place, version] : places.shown) {
+            std::string now =
+                places.notebook ? FindFileBeside(*places.notebook, place, IsRegularFile) : std::string();
+            if (!now.empty() && now != version.path) {
+                version.path = std::move(now);
+                places.notebook->setModified(true);
+            }
+            version.stamp = StampOfFile(version.path);
+        }
+}
+
 void FollowReferencedFiles()
 {
     static std::atomic<bool> isLooking = false;
@@ -278,10 +348,15 @@ void FollowReferencedFiles()
         known.push_back({file.path, file.stamp});
     for (std::string const& path : awaitedFiles())
         known.push_back({path, {}});
+    for (auto const& [number, places] : otherPlaces())
+        for (ShownFile const& file : places.shown)
+            if (places.notebook)
+                known.push_back(file.version);
     FollowFiles(std::move(known), GoneFile::IsChanged, isLooking, [] {
         std::erase_if(unseenFiles(), [](UnseenFile const& file) {
             return IsInReach(file.path) && StampOfFile(file.path) == FileStamp();
         });
+        noticeFilesThatMovedAgain();
         UpdateReferringCells();
     });
 }

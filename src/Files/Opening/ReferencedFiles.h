@@ -20,6 +20,8 @@ void RememberFolder(Notebook const& notebook);
 // The user has shown the file that the notebook knows by this name. What lay beside it is found there, too,
 // and when the notebook is saved it has the new names.
 void RememberFile(Notebook& notebook, std::string const& name, std::string const& path);
+// Whether it is still where the user has shown it.
+bool IsFileShown(Notebook const& notebook, std::string const& name);
 // What the copy holds names the same files.
 void PutBeside(Notebook& copy, Notebook const& original);
 
