@@ -83,7 +83,7 @@ constexpr OtherSign otherSigns[] = {
     {"d", WayToAlgebraSystem},
     {"**", " A power is written x^2."},
     {"_", " Names have letters and digits: c1, cAcid."},
-    {":", " A name is given its value by =, as in a = 5."},
+    {":", " A quotient is written 16/4, and a name is given its value by =, as in a = 5."},
     {"\u221A", " A root is written Sqrt[2]."},
 };
 
@@ -330,13 +330,14 @@ void refusePercent(std::string_view source, std::size_t sign)
         return;
     const std::string number(numberBefore(source, sign));
     const std::string_view behind = withoutBlanksBefore(source.substr(sign + 1));
-    const bool isRemainder =
-        number.empty() || (!behind.empty() && (isInWord(behind.front()) || behind.starts_with('(')));
+    const bool isRemainder = !behind.empty() && (isInWord(behind.front()) || behind.starts_with('('));
+    const std::string percentage = number + "% is written " + number + "/100, and ";
     throw SyntaxFault{characterCount(source.substr(0, sign)),
-                      isRemainder ? "A remainder is written Mod[7, 2], and the product with the last result "
-                                    "has a sign: 7*%."
-                                  : number + "% is written " + number +
-                                        "/100, and the product with the last result " + number + "*%."};
+                      number.empty()
+                          ? "A remainder is written Mod[7, 2], and the product with the last result "
+                            "has a sign: 7*%."
+                      : isRemainder ? percentage + "a remainder Mod[7, 2]."
+                                    : percentage + "the product with the last result " + number + "*%."};
 }
 
 // 12 000 and 12'000 are meant as numbers, and 2 500 would be a product.
@@ -400,7 +401,28 @@ void examineSource(std::string_view source)
     }
 }
 
-std::vector<ExprRef> parse(std::string const& text, std::span<ExprRef const> operands)
+// Three words beside each other, whatever marks are between the others. Letters alone may be factors, and
+// calls, texts and comments are code.
+bool holdsSentence(std::string_view source)
+{
+    if (source.find_first_of("[\"") != source.npos || source.find("(*") != source.npos)
+        return false;
+    constexpr int fewestWords = 3;
+    int words = 0;
+    std::size_t length = 0;
+    for (std::size_t at = 0; at <= source.size() && words < fewestWords; ++at) {
+        const unsigned char next = at < source.size() ? source[at] : ' ';
+        if (std::isalpha(next) || next == '\'' || next >= 0x80) {
+            ++length;
+            continue;
+        }
+        words = next == ' ' ? words + (length > 1) : 0;
+        length = 0;
+    }
+    return words >= fewestWords;
+}
+
+std::vector<ExprRef> parseCalculation(std::string const& text, std::span<ExprRef const> operands)
 {
     examineSource(text);
     ParserOffsets offsets;
@@ -418,6 +440,18 @@ std::vector<ExprRef> parse(std::string const& text, std::span<ExprRef const> ope
         expressions.push_back(input.complete(read.get()));
     }
     return expressions;
+}
+
+// Whoever has typed a sentence asks for no operator in it.
+std::vector<ExprRef> parse(std::string const& text, std::span<ExprRef const> operands)
+{
+    try {
+        return parseCalculation(text, operands);
+    } catch (SyntaxFault& fault) {
+        if (holdsSentence(text))
+            fault.text = "These words are no calculation. For words choose the style Text.";
+        throw;
+    }
 }
 
 ExprRef divide(ExprRef dividend, ExprRef divisor)

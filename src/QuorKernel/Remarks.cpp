@@ -37,9 +37,9 @@ struct Spelling
     std::string_view typed, name;
 };
 constexpr Spelling constants[] = {{"e", "E"}, {"pi", "Pi"}};
-constexpr Spelling functions[] = {{"acos", "ArcCos"},   {"arccos", "ArcCos"}, {"arcsin", "ArcSin"},
-                                  {"arctan", "ArcTan"}, {"asin", "ArcSin"},   {"atan", "ArcTan"},
-                                  {"lg", "Log10"},      {"ln", "Log"},        {"sum", "Total"}};
+constexpr Spelling functions[] = {
+    {"acos", "ArcCos"}, {"arccos", "ArcCos"}, {"arcsin", "ArcSin"}, {"arctan", "ArcTan"}, {"asin", "ArcSin"},
+    {"atan", "ArcTan"}, {"average", "Mean"},  {"lg", "Log10"},      {"ln", "Log"},        {"sum", "Total"}};
 
 Spelling const* meantBy(std::string_view typed, std::span<Spelling const> spellings)
 {
@@ -49,6 +49,7 @@ Spelling const* meantBy(std::string_view typed, std::span<Spelling const> spelli
 
 // What the calculator does by other names.
 constexpr Spelling ways[] = {
+    {"Average", "The average of a list is Mean[{1, 2, 6}]."},
     {"MatrixForm", "Grid[x] shows the rows of a list as a table."},
     {"ParametricPlot", "ListLinePlot[Table[{Cos[t], Sin[t]}, {t, 0, 7, 0.1}], AspectRatio -> Automatic] "
                        "draws such a curve."},
@@ -252,6 +253,18 @@ bool isExact(ExprObject const* call)
     return EvaluateConstants(call)->isNumber();
 }
 
+// Plot[x, x^2, {x, 0, 10}], Mean[1, 2].
+std::optional<Remark> remarkOnMissingBraces(ExprObject const* call)
+{
+    if (call->length() < 2)
+        return std::nullopt;
+    if (call->hasHead("Plot") && call->length() > 2 && !call->part(2)->isList() && call->part(3)->isList())
+        return Remark{"list", "Several curves stand in braces: Plot[{x, x^2}, {x, 0, 10}]."};
+    if (call->hasHead("Mean") || call->hasHead("Total"))
+        return Remark{"list", "A list has braces: " + std::string(call->head()->text()) + "[{1, 2, 6}]."};
+    return std::nullopt;
+}
+
 std::optional<Remark> remarkOnCall(ExprObject const* call)
 {
     if (call->hasHead("Import") || call->hasHead("ReadList"))
@@ -280,6 +293,8 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
             return remark;
     if (call->head()->isList())
         return Remark{"part", "The parts of a list are taken with double brackets: x[[1]]."};
+    if (std::optional<Remark> remark = remarkOnMissingBraces(call))
+        return remark;
     if (call->hasHead("Sum") && call->length() == 1)
         return Remark{"range",
                       "A sum needs a range: Sum[n^2, {n, 1, 10}]. Total adds what is in a list: Total[x]."};

@@ -19,8 +19,8 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input);
 
 // How people go on where this kernel can't.
 constexpr char WayToAlgebraSystem[] =
-    " For that, add an algebra system by Evaluation | Kernels, and choose it by Evaluation | Notebook's "
-    "Kernel, or by Cell's Kernel for one cell.";
+    " For that, add an algebra system by Evaluation | Kernels, and choose it by Evaluation | Cell's Kernel, "
+    "or for all cells by Notebook's Kernel.";
 
 // A letter or name in it that has no value; null for none.
 ExprObject const* FindUnsetSymbol(ExprObject const* value);
