@@ -483,8 +483,11 @@ static std::optional<TextResource> hintFor(Notebook& notebook)
     if (!selection.content)
         return std::nullopt;
     cellRecord& cell = *selection.theCell;
-    if (cell.isInline())
-        return cell.type == CellType::Typeset ? std::optional(TextResource::leaveFormulaHint) : std::nullopt;
+    if (cell.isInline()) {
+        const bool isInText =
+            cell.type == CellType::Typeset && cell.parentCell && cell.parentCell->type == CellType::Text;
+        return isInText ? std::optional(TextResource::leaveFormulaHint) : std::nullopt;
+    }
     if (&cell != notebook.cells.last())
         return std::nullopt;
     if (cell.isOn(CellStyleCommand::Evaluatable))
