@@ -162,9 +162,10 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
         while (startOfOperand(text, start) < start)
             start = startOfOperand(text, start);
         selection.setRange(selection.end, start);
-        const bool isAmongFormulas =
-            text.text(selection.start, selection.end).find(ObjectCharacter) != std::u16string_view::npos;
-        return (isAmongFormulas || start < operand) && !putsAround ? Takes::LastOperand : Takes::All;
+        const std::u16string_view taken = text.text(selection.start, selection.end);
+        const bool isOne =
+            start == operand && taken.find(ObjectCharacter) == taken.npos && !BeginsWithPath(taken);
+        return isOne || putsAround ? Takes::All : Takes::LastOperand;
     }
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
     const std::u16string_view before = text.text(selection.start, selection.end);
@@ -324,15 +325,11 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
         return count;
     }
     std::u16string typed(text.text(selection.start, selection.end));
-    if ((isCode || selected.isCaret()) && typed.find(ObjectCharacter) != typed.npos) {
+    if (typed.find(ObjectCharacter) != typed.npos) {
         if (cellRecord* const joined = joinIntoFormula(cell, text, selection))
             continueLater(*joined, {}, command, takes);
         else
-            selection = selected;
-        return count;
-    }
-    if (!IsOnlyCharacters(text, selection)) {
-        selection = selected; // what is typed next would replace all of it
+            selection.setCaret(selected.end); // what is typed next would replace all of it
         return count;
     }
     CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection));

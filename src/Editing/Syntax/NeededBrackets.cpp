@@ -755,6 +755,11 @@ std::u16string_view LastOperandOf(std::u16string_view text)
     return {};
 }
 
+bool BeginsWithPath(std::u16string_view text)
+{
+    return numberLength(text) == 0 && text.substr(0, wordLength(text)).find(u'.') != text.npos;
+}
+
 std::u16string OutlineOf(Box const& formula, int end)
 {
     std::u16string outline;

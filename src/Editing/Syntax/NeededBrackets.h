@@ -64,6 +64,9 @@ void DropBracketsOfBase(BoxSlot& base, BoxTypeNumber scripts);
 // For text in whatever language, between these characters; 0 for an end.
 // The part at its end that an operator behind it would take: a number, a name, a call or a bracket.
 std::u16string_view LastOperandOf(std::u16string_view text);
+// Such as a.b, a part of an object in some languages and a product in others. Either way b has its own
+// exponent.
+bool BeginsWithPath(std::u16string_view text);
 // A formula for that, in which each structure is one letter. Only what begins before that place is in it.
 std::u16string OutlineOf(Box const& formula, int end);
 // What stands in it behind the last bracket that nothing closes.
