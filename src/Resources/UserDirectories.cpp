@@ -14,6 +14,7 @@
 #include <initializer_list>
 #include <pwd.h>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -30,6 +31,7 @@ constexpr std::string_view baseTree[] = {"FrontEnd",
 constexpr std::string_view userInitFile = "(** User Quorvelline initialization file **)\n\n";
 
 std::string unwritableSettings;
+std::string temporaryDirectory; // empty unless it is needed
 
 // The value of the first of these variables that is set.
 std::string environmentValue(std::initializer_list<char const*> names)
@@ -121,22 +123,48 @@ void setUserDirectories(StartupDirectories& directories, std::string const& pref
     directories.state = desktopDirectory("XDG_STATE_HOME", ".local/state");
 }
 
-bool makeUserDirectories(StartupDirectories const& directories)
+bool makeSettings(std::string const& directory)
 {
-    return EnsureUserBaseTree(directories.userBase) &&
-           MakeDirectories(AppendPathComponent(directories.settings, "FrontEnd")) &&
-           MakeDirectories(directories.caches);
+    return MakeDirectories(AppendPathComponent(directory, "FrontEnd"));
 }
 
-// Notebooks can be read all the same.
-bool useTemporaryDirectory(StartupDirectories& directories)
+constexpr struct
 {
-    std::string path = AppendPathComponent(directories.temporary, "quorvelline-XXXXXX");
+    std::string StartupDirectories::*directory;
+    bool (*make)(std::string const& directory);
+    bool isMissed; // by the next start, if it was temporary
+} MadeDirectories[] = {
+    {&StartupDirectories::userBase, EnsureUserBaseTree, true},
+    {&StartupDirectories::settings, makeSettings, true},
+    {&StartupDirectories::caches, MakeDirectories, false},
+};
+
+bool makeTemporaryDirectory()
+{
+    if (!temporaryDirectory.empty())
+        return true;
+    std::string path = AppendPathComponent(GetStartupDirectories().temporary, "quorvelline-XXXXXX");
     if (!mkdtemp(path.data()))
         return false;
-    unwritableSettings = directories.settings;
-    directories.userBase = directories.settings = directories.caches = directories.state = path;
-    return makeUserDirectories(directories);
+    temporaryDirectory = path;
+    return true;
+}
+
+// Notebooks can be read all the same where one of them can't be made. The state is never temporary: the next
+// start looks there for what this one leaves.
+bool makeUserDirectories(StartupDirectories& directories, bool mayBeTemporary)
+{
+    return std::ranges::all_of(MadeDirectories, [&](auto const& made) {
+        std::string& directory = directories.*made.directory;
+        if (made.make(directory))
+            return true;
+        if (!mayBeTemporary || !makeTemporaryDirectory())
+            return false;
+        if (made.isMissed)
+            unwritableSettings = directory;
+        directory = temporaryDirectory;
+        return made.make(directory);
+    });
 }
 
 }
@@ -184,8 +212,8 @@ std::string const& UnwritableSettings()
 void RemoveTemporaryDirectories()
 {
     std::error_code error;
-    if (!unwritableSettings.empty())
-        std::filesystem::remove_all(GetStartupDirectories().settings, error);
+    if (!temporaryDirectory.empty())
+        std::filesystem::remove_all(std::exchange(temporaryDirectory, {}), error);
 }
 
 bool InitStartupDirectories(DirectoryChoices const& choices)
@@ -202,9 +230,9 @@ bool InitStartupDirectories(DirectoryChoices const& choices)
     directories.desktop = userFolder("XDG_DESKTOP_DIR", "Desktop");
     directories.downloads = userFolder("XDG_DOWNLOAD_DIR", "Downloads");
     setUserDirectories(directories, choices.preferences);
+    unwritableSettings.clear();
 
-    if (makeUserDirectories(directories) ||
-        (choices.preferences.empty() && useTemporaryDirectory(directories)))
+    if (makeUserDirectories(directories, choices.preferences.empty()))
         return true;
     ReportStartupError(int(TextResource::cannotCreateDefaultsDirectory), directories.userBase);
     return false;

@@ -24,10 +24,10 @@ struct DirectoryChoices
     std::string preferences = {}; // one directory for all that is the user's
 };
 
-// Fills GetStartupDirectories() and makes the user's directories, in a temporary one where the user can write
-// nowhere else. False, with a start-up message, when that fails too or another directory was asked for.
+// Fills GetStartupDirectories() and makes the user's directories, each that can't be made in a temporary one.
+// False, with a start-up message, when that fails too or another directory was asked for.
 bool InitStartupDirectories(DirectoryChoices const& choices);
-// Where the user's settings belong and can't be written: nothing is kept then. Else empty.
+// Where settings or other things of the user belong and can't be written: they are not kept then. Else empty.
 std::string const& UnwritableSettings();
 // At the end: nobody would find again what stands in a temporary directory.
 void RemoveTemporaryDirectories();

@@ -76,6 +76,37 @@ TEST_F(UserDirectories, AreChosenByTheEnvironmentAndByTheCommandLine)
     EXPECT_EQ(directories.settings, std::filesystem::canonical(home.path()).string() + "/three");
 }
 
+// What is kept of changed notebooks is looked for by the next start.
+TEST_F(UserDirectories, StayWhereTheyBelongWhenOthersCannotBeMade)
+{
+    const struct
+    {
+        char const* file; // stands where a directory should be made
+        std::string StartupDirectories::*directory;
+        bool isMissed;
+    } cases[] = {{".cache", &StartupDirectories::caches, false},
+                 {".config", &StartupDirectories::settings, true},
+                 {".local/share", &StartupDirectories::userBase, true}};
+    for (auto const& blocked : cases) {
+        SCOPED_TRACE(blocked.file);
+        const test::TemporaryDirectory own;
+        setenv("HOME", own.path().c_str(), 1);
+        own.write(blocked.file, "");
+        ASSERT_TRUE(InitStartupDirectories({}));
+        EXPECT_EQ(directories.state, own / ".local/state/Quorvelline");
+        for (auto const& other : cases) {
+            const std::string& directory = directories.*other.directory;
+            EXPECT_EQ(directory.starts_with(own.path()), &other != &blocked) << directory;
+            EXPECT_TRUE(std::filesystem::is_directory(directory));
+        }
+        EXPECT_EQ(UnwritableSettings(),
+                  blocked.isMissed ? own / blocked.file + "/Quorvelline" : std::string());
+        const std::string temporary = directories.*blocked.directory;
+        RemoveTemporaryDirectories();
+        EXPECT_FALSE(std::filesystem::exists(temporary));
+    }
+}
+
 TEST_F(UserDirectories, ThatCannotBeMadeAreReported)
 {
     const std::string file = home.write("file", "");
