@@ -178,12 +178,18 @@ bool isWrittenLater(std::string_view option)
 bool isLink(ExprObject const& box)
 {
     static ExprRef const styles[] = {MakeStringExpr("Hyperlink"), MakeStringExpr("Link")};
-    for (int i = 1; box.hasHead("ButtonBox") && i <= box.length(); ++i)
-        if (box.part(i)->isRule() && std::ranges::any_of(styles, [&](ExprRef const& style) {
-                return box.part(i)->contains(style.get());
-            }))
-            return true;
-    return false;
+    bool isStyled = false;
+    for (int i = 1; box.hasHead("ButtonBox") && i <= box.length(); ++i) {
+        ExprObject const& option = *box.part(i);
+        char const* const name = option.isRule() ? option.text(1) : nullptr;
+        if (!name || name != std::string_view("BaseStyle"))
+            continue;
+        isStyled = true;
+        if (std::ranges::none_of(styles,
+                                 [&](ExprRef const& style) { return option.part(2)->contains(style.get()); }))
+            return false;
+    }
+    return isStyled;
 }
 
 // Boxes keep options that nobody knows; elsewhere a kernel could know the name.

@@ -67,6 +67,7 @@ TEST(HarmlessContent, IsWhatComesBackAsItIsWritten)
         "StyleBox[\"a\", FontColor -> {Run[1], 2}]",
         "InterpretationBox[RowBox[{\"2\", \"+\", \"2\"}], Run[1]]",
         "ButtonBox[\"sin\", ButtonData -> RowBox[{\"Run\", \"[\", \"1\", \"]\"}]]",
+        "ButtonBox[\"sin\", ButtonNote -> \"Link\", ButtonData -> {\"Link\", \"Run[1]\"}]",
         "GridBox[{{\"1\"}}, GridDefaultElement -> \"Run[1]\"]",
         "Cell[\"1\", \"Input\", GridBoxOptions -> {GridDefaultElement -> \"Run[1]\"}]",
         "TemplateBox[{\"2\"}, \"name\", InterpretationFunction -> (RowBox[{\"Run\", \"[\", \"]\"}] &)]",
