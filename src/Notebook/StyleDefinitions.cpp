@@ -507,17 +507,19 @@ void KeepStyleSheetFrom(Notebook& notebook, std::string const& folder)
 }
 
 // A sheet's cells take the place of the reference to it: definitions are read from groups, too. Each sheet
-// comes once, and none with code of others, which would become that of the notebook.
-static ExprRef withOwnSheets(ExprObject const* expression, std::string const& folder,
+// comes once, and none with code of others, which would become that of the notebook. What others name may be
+// any file of the user, whose words would leave with the notebook.
+static ExprRef withOwnSheets(ExprObject const* expression, Notebook const& naming, std::string const& folder,
                              std::set<std::string>& held)
 {
     if (!HasArguments(expression) || expression->isPackedArray())
         return ExprRef(expression);
     ExprObject const* const sheet = referenceIn(*expression);
     if (!sheet)
-        return ExprMapParts(expression,
-                            [&](ExprObject const* part) { return withOwnSheets(part, folder, held); });
-    const std::string path = FindStyleSheetFile(NamedStyleSheet(sheet), folder);
+        return ExprMapParts(
+            expression, [&](ExprObject const* part) { return withOwnSheets(part, naming, folder, held); });
+    const std::string name = NamedStyleSheet(sheet);
+    const std::string path = FindStyleSheetFile(MayReachOut(naming) ? name : SplitPath(name).name, folder);
     const LiveOwner<Notebook> file = LiveOwner<Notebook>::make();
     if (path.empty() || IsPartOfProgram(path) || !ReadNoteFile(*file, path) || MarkOfForeignCode(*file))
         return ExprRef(expression);
@@ -525,7 +527,7 @@ static ExprRef withOwnSheets(ExprObject const* expression, std::string const& fo
     if (!notebook || notebook->length() == 0)
         return ExprRef(expression);
     const ExprRef cells = held.insert(path).second
-                              ? withOwnSheets(notebook->part(1), SplitPath(path).directory, held)
+                              ? withOwnSheets(notebook->part(1), *file, SplitPath(path).directory, held)
                               : MakeListExpr();
     return MakeFunctionExpr("Cell", MakeFunctionExpr("CellGroupData", cells));
 }
@@ -535,7 +537,7 @@ void HoldStyleSheets(Notebook& notebook, std::string const& folder)
     const std::vector<ExprRef> cells = ownDefinitions(notebook);
     const ExprRef definitions = MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells)));
     std::set<std::string> held;
-    const ExprRef whole = withOwnSheets(definitions.get(), folder, held);
+    const ExprRef whole = withOwnSheets(definitions.get(), notebook, folder, held);
     if (whole != definitions)
         notebook.setStyleDefinitions(whole.get());
 }

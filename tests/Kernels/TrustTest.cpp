@@ -34,6 +34,7 @@
 #include "Notebook/Clipboard/ForeignCode.h"
 #include "Notebook/NotebookVariables.h"
 #include "Notebook/StyleCommands.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Notebook/View/CellCursors.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Notebook/View/WindowTitle.h"
@@ -935,6 +936,24 @@ TEST_F(TrustInDocuments, TakesTheLooksOfOthersSheetsWithoutTheirCode)
     EXPECT_FALSE(holdsCode(sheets[0]));
     EXPECT_FALSE(holdsCode(sheets[1]));
     EXPECT_TRUE(holdsCode(sheets[2]));
+}
+
+// The reader may send the copy back.
+TEST_F(TrustInDocuments, IsNeededForOtherFilesInPublishedCopies)
+{
+    const std::string home = std::getenv("HOME"), diary = home + "/diary.nb",
+                      beside = downloads + "/sheet.nb";
+    std::ofstream(diary)
+        << R"(Notebook[{Cell["a secret", "Text"], Cell[StyleData["Text"], FontSize -> 20]}])";
+    std::ofstream(beside) << "Notebook[{Cell[StyleData[StyleDefinitions -> \"" + diary + "\"]]}]";
+    for (Notebook* const notebook : {own.get(), foreign.get()})
+        for (std::string const& sheet : {diary, "../" + diary, std::string("sheet.nb")}) {
+            notebook->setStyleDefinitions(MakeStringExpr(sheet).get());
+            HoldStyleSheets(*notebook, downloads);
+            const bool isHeld =
+                ExprToString(notebook->getStyleDefinitions()).find("secret") != std::string::npos;
+            EXPECT_EQ(isHeld, notebook == own.get() && sheet == diary) << sheet;
+        }
 }
 
 // Whatever their authors say of them.
