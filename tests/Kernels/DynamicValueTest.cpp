@@ -1,14 +1,20 @@
 // Values that only a kernel knows, in boxes that show them.
+#include "Boxes/BoxDataBox.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Controls/ControlBox.h"
 #include "Export/DrawnCells.h"
 #include "Export/OfferedFlavors.h"
 #include "Export/PrintNotebook.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Geometry.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NoLoopScope.h"
+#include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KernelValues.h"
@@ -21,6 +27,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Support/Evaluating.h"
+#include "Support/FirstBox.h"
 
 #include <gtest/gtest.h>
 
@@ -61,6 +68,28 @@ TEST(DynamicValues, FollowWhatIsEvaluated)
     EXPECT_TRUE(showsInTheEnd(cell, "9")) << shownIn(cell);
     test::makeEvaluated(R"(Cell[BoxData["followed=5"], "Input"])");
     EXPECT_TRUE(showsInTheEnd(cell, "25")) << shownIn(cell);
+}
+
+// One control whose kernel nobody had held up those of all windows.
+TEST(DynamicValues, AreSetWhateverOtherControlsWaitFor)
+{
+    test::connectKernels();
+    const auto notebook = test::makeNotebook(R"(
+        Cell[BoxData[SliderBox[Dynamic[waiting], {0, 10}]], "Input", Evaluator -> "Nobody's"],
+        Cell[BoxData[SliderBox[Dynamic[passing], {0, 10}]], "Output"],
+        Cell[BoxData[DynamicBox[ToBoxes[{waiting, passing}, StandardForm]]], "Output"])");
+    cellRecord &held = *notebook->cells.first(), &shown = *notebook->cells.last();
+    RecordError({});
+    for (cellRecord* const cell : {&held, notebook->cells.at(1)}) {
+        LayoutCell(*cell);
+        const CellScope scope(*cell);
+        test::firstBox<ControlBox>(*scope.shown().boxTree(), BoxTypeNumber::SliderBox)
+            ->setValue(MakeIntegerExpr(7));
+    }
+    EXPECT_TRUE(showsInTheEnd(shown, "{waiting,7}")) << shownIn(shown);
+    EXPECT_EQ(GetLastError().number, MessageNumber(TextResource::evaluatorNotConfigured));
+    SetOwnCellStyle(held, SetCellStyleFlag(held.ownStyle(), CellStyleCommand::Evaluator, false));
+    EXPECT_TRUE(showsInTheEnd(shown, "{7,7}")) << shownIn(shown);
 }
 
 // Alone, where they are lists, and inside of what only the kernel works out.

@@ -31,6 +31,7 @@
 #include <algorithm>
 #include <chrono>
 #include <deque>
+#include <optional>
 #include <set>
 #include <string_view>
 #include <vector>
@@ -68,7 +69,8 @@ struct OpenQuestions
     std::vector<Answer> answered; // for the next layout
     std::deque<Question> acts;    // that no kernel has heard of yet
     std::vector<TaskRef> queuedActs;
-    std::set<int> explained; // kernels that can't be asked
+    std::set<int> explained;         // kernels that can't be asked
+    std::set<int> explainedControls; // whose kernel nobody knows
 };
 
 OpenQuestions& questions()
@@ -238,6 +240,17 @@ void explainSilence(KernelRef kernel)
     if (isSilent && questions().explained.insert(kernel->number).second)
         PrintTraffic("Dynamic values wait for " + std::string(kernel->name) +
                      ": it has not called FrontEnd`KernelStartupCompleted[]");
+}
+
+// The user learns once why a control does nothing.
+void explainMissing(FEObj const& object)
+{
+    const LivePlace place = placeOf(object);
+    char const* const own = evaluatorOf(object.box);
+    std::set<int>& explained = questions().explainedControls;
+    const int control = object.number;
+    if (explained.insert(control).second && IsConfigured(own ? own : EvaluatorAt(place), place))
+        explained.erase(control);
 }
 
 // The question tells the kernel of variables, which then count as known.
@@ -555,17 +568,44 @@ ExprRef InTurn(ExprRef act, KernelTask const& task)
     return MakeFunctionExpr("CompoundExpression", std::span(steps));
 }
 
-void SendActs(Launch launch)
+namespace {
+
+struct SentAct
+{
+    Question act;
+    KernelRef kernel; // null when its object has gone
+};
+
+// One waits for its own kernel, and none for that of another.
+std::optional<SentAct> takeAct(Launch launch)
 {
     std::deque<Question>& acts = questions().acts;
-    while (!acts.empty() && !NoLoopScope::isOpen()) {
-        const Question act = acts.front();
-        FEObj const* const object = FEObjFromNumber(act.object);
+    for (std::size_t index = 0; index < acts.size(); ++index) {
+        FEObj const* const object = FEObjFromNumber(acts[index].object);
         const KernelRef kernel = object ? kernelFor(*object, launch) : KernelRef();
-        if (object && !kernel)
-            break;
-        acts.pop_front();
-        if (!kernel)
+        if (object && !kernel) {
+            if (launch == Launch::IfNeeded)
+                explainMissing(*object);
+            continue;
+        }
+        SentAct taken{std::move(acts[index]), kernel};
+        acts.erase(acts.begin() + std::ptrdiff_t(index));
+        return taken;
+    }
+    return std::nullopt;
+}
+
+}
+
+void SendActs(Launch launch)
+{
+    while (!NoLoopScope::isOpen()) {
+        const std::optional<SentAct> sent = takeAct(launch);
+        if (!sent)
+            return;
+        auto const& [act, kernel] = *sent;
+        FEObj const* const object = FEObjFromNumber(act.object);
+        if (!object || !kernel)
             continue;
         if (linkForQuestions(*kernel) && !hasQueuedActs()) {
             const LivePlace place = placeOf(*object);
