@@ -4,12 +4,14 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
+#include "Kernels/Launch/EvaluatorConfig.h"
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Queue/InitializationCells.h"
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <string_view>
@@ -122,15 +124,35 @@ Kernel* FindKernel(char const* name, Launch launch, LivePlace const& asker)
     return launch == Launch::IfNeeded ? LaunchKernel(name, asker) : nullptr;
 }
 
-char const* EvaluatorAt(LivePlace const& place)
+namespace {
+
+char const* evaluatorOf(sCellStyle const* style)
 {
-    sCellStyle const* const style = place.cell       ? place.cell->style()
-                                    : place.notebook ? place.notebook->style()
-                                                     : GetGlobalCellStyle();
     static char const* const local = InternCString("Local");
     static char const* const none = InternCString("None");
     char const* const name = style ? EvaluatorOf(style) : local;
     return name ? name : none;
+}
+
+bool isKnown(char const* name, LivePlace const& place)
+{
+    FoundEvaluator found;
+    return std::string_view(name) == "None" || FindKernel(name, Launch::Never) ||
+           FindEvaluator(name, place, found);
+}
+
+}
+
+char const* EvaluatorAt(LivePlace const& place)
+{
+    char const* const ofNotebook =
+        evaluatorOf(place.notebook ? place.notebook->style() : GetGlobalCellStyle());
+    if (!place.cell)
+        return ofNotebook;
+    char const* const own = evaluatorOf(place.cell->style());
+    const bool isLeftAlone =
+        own != ofNotebook && place.cell->isOn(CellStyleCommand::GeneratedCell) && !isKnown(own, place);
+    return isLeftAlone ? ofNotebook : own;
 }
 
 Kernel* KernelForPlace(LivePlace const& place, Launch launch)

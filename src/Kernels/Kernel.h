@@ -101,7 +101,8 @@ enum class Launch
 };
 // By the name of its evaluator; null for the name "None", or when it can't be started.
 Kernel* FindKernel(char const* name, Launch launch, LivePlace const& asker = {});
-// As the option Evaluator of the cell or the notebook says, interned.
+// As the option Evaluator of the cell or the notebook says, interned. A result whose kernel nobody knows by
+// that name, as on another machine, belongs to the notebook's.
 char const* EvaluatorAt(LivePlace const& place);
 // The one of that name.
 Kernel* KernelForPlace(LivePlace const& place, Launch launch);

@@ -634,6 +634,16 @@ TEST(Evaluation, WhatIsLiveStaysWithTheKernelThatBroughtIt)
     QuitKernel(*FindKernel(InternCString("Own"), Launch::Never), true);
 }
 
+// The slider of a colleague, or of a kernel that is called otherwise by now, moved in vain for ever.
+TEST(Evaluation, ResultsOfAnUnknownKernelBelongToThatOfTheNotebook)
+{
+    const auto notebook = test::makeNotebook(
+        R"(Cell["1", "Input", Evaluator -> "Gone"], Cell["1", "Output", Evaluator -> "Gone"])");
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Chosen"));
+    EXPECT_STREQ(EvaluatorAt(*notebook->cells.first()), "Gone") << "as the user has said of this input";
+    EXPECT_STREQ(EvaluatorAt(*notebook->cells.last()), "Chosen");
+}
+
 // What shows is what is evaluated, wherever a formula begins in the text.
 TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
 {
