@@ -66,6 +66,9 @@ bool CheckKernelLink(KernelRef kernel)
     SYReady(link);
     const int error = SYError(link);
     const std::string name = NString(kernel->name).toUTF8();
+    const auto reportNoKernel = [&] {
+        return closeAndReport(kernel, TextResource::kernelNeverConnected, name, programOf(*kernel));
+    };
     switch (error) {
     case SYErrorNone:
         return true;
@@ -81,7 +84,11 @@ bool CheckKernelLink(KernelRef kernel)
     case SYErrorDead:
         return kernel->links.isConnected
                    ? closeAndReport(kernel, TextResource::kernelLinkDied, name, lastWordsOf(*kernel))
-                   : closeAndReport(kernel, TextResource::kernelNeverConnected, name, programOf(*kernel));
+                   : reportNoKernel();
+    case SYErrorDamaged:
+        if (!kernel->links.isConnected)
+            return reportNoKernel();
+        break;
     default:
         break;
     }

@@ -640,6 +640,13 @@ TEST_F(StrangePeer, OfAnotherVersionIsTurnedAway)
     expectEnd(SYErrorVersion);
 }
 
+// Scripts wrote words to the link, and the rest of a greeting was waited for.
+TEST_F(StrangePeer, WithoutAGreetingIsTurnedAwayAtTheFirstWord)
+{
+    say("4\n");
+    expectEnd(SYErrorDamaged);
+}
+
 TEST_F(StrangePeer, NewerOnesMaySpeakOurVersion)
 {
     say(hello(1, 9) + frame(FrameKind::Data, "+\x02"));

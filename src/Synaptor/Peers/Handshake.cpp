@@ -72,10 +72,12 @@ void Handshake::sendPending()
         fail(errno == ECONNREFUSED ? SYErrorName : SYErrorDead);
 }
 
-// Takes not a byte beyond the frame: what follows is for others to read.
-bool Handshake::receiveFrame(std::size_t length)
+// Takes not a byte beyond the frame: what follows is for others to read. What begins otherwise is refused at
+// once: the rest may never come from a script that writes words there.
+bool Handshake::receiveFrame(FrameKind kind, std::size_t length)
 {
     char buffer[FrameHeadSize + HelloSize];
+    const FrameHead head = MakeFrameHead(kind, length);
     while (received.size() < FrameHeadSize + length) {
         const std::size_t missing = FrameHeadSize + length - received.size();
         const ssize_t size = recv(socket.get(), buffer, missing, MSG_DONTWAIT);
@@ -86,6 +88,8 @@ bool Handshake::receiveFrame(std::size_t length)
             return fail(peerHello.empty() ? SYErrorDead : SYErrorRefused);
         }
         received.append(buffer, std::size_t(size));
+        if (!std::string_view(head.data(), head.size()).starts_with(received.substr(0, FrameHeadSize)))
+            return fail(SYErrorDamaged);
     }
     return true;
 }
@@ -93,8 +97,7 @@ bool Handshake::receiveFrame(std::size_t length)
 bool Handshake::checkHello()
 {
     std::uint16_t versions[2];
-    if (!HasFrameKind(received.data(), FrameKind::Hello) || FrameLength(received.data()) != HelloSize ||
-        received.compare(FrameHeadSize, Magic.size(), Magic) != 0)
+    if (received.compare(FrameHeadSize, Magic.size(), Magic) != 0)
         return fail(SYErrorDamaged);
     peerHello = received.substr(FrameHeadSize);
     received.clear();
@@ -118,8 +121,6 @@ void Handshake::sayProof()
 bool Handshake::checkProof()
 {
     LinkProof proof;
-    if (!HasFrameKind(received.data(), FrameKind::Proof) || FrameLength(received.data()) != proof.size())
-        return fail(SYErrorDamaged);
     std::copy_n(received.data() + FrameHeadSize, proof.size(), reinterpret_cast<char*>(proof.data()));
     const Role peer = role == Role::Listener ? Role::Connector : Role::Listener;
     for (LinkKey& key : keys)
@@ -134,13 +135,13 @@ bool Handshake::checkProof()
 void Handshake::hearPeer()
 {
     if (peerHello.empty()) {
-        if (!receiveFrame(HelloSize) || !checkHello())
+        if (!receiveFrame(FrameKind::Hello, HelloSize) || !checkHello())
             return;
         if (role == Role::Connector && !keys.empty())
             sayProof();
     }
     const bool isProofDue = !keys.empty() && !isPeerProven;
-    if (!isProofDue || !receiveFrame(std::tuple_size_v<LinkProof>) || !checkProof())
+    if (!isProofDue || !receiveFrame(FrameKind::Proof, std::tuple_size_v<LinkProof>) || !checkProof())
         return;
     if (role == Role::Listener)
         sayProof(); // with the key that the peer has

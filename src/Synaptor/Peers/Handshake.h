@@ -36,7 +36,7 @@ private:
     void sendPending();
     void hearPeer();
     // True once the frame expected next is in `received`.
-    bool receiveFrame(std::size_t length);
+    bool receiveFrame(FrameKind kind, std::size_t length);
     bool checkHello();
     bool checkProof();
     LinkProof proofOf(Role prover, LinkKey const& key) const;
