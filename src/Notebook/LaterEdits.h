@@ -15,6 +15,7 @@ public:
     LaterEdits() = default;
     // Of a command that begins now.
     explicit LaterEdits(Notebook& notebook);
+    explicit operator bool() const { return bool(command); } // false for those of nobody
 
 private:
     friend class CellListEdit;

@@ -292,6 +292,10 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
         next = endOfOutput(*input, task);
     }
     const SelectionAbove selection(notebook, next ? next->node.previous : notebook.cells.last());
+    // What a button prints is one step, unless all of it goes again.
+    const bool isPassing = cell.styleName == GeneratedCellStyle(place, OutputKind::PrintTemporary);
+    if (task && task->isUsersAct && !task->edits && !isPassing && task->place.notebook.get() == &notebook)
+        task->edits = LaterEdits(notebook);
     {
         CellListEdit edit(notebook, task ? task->edits : LaterEdits());
         edit.insert(std::move(handle), next);
