@@ -163,6 +163,7 @@ void CompleteTask(KernelRef kernel, TaskRef done)
 
     const bool isLast = isLastOfItsLevel(*done);
     const std::unique_ptr<KernelTask> task = TakeTask(*done);
+    KeepSettingsOfMissingOutput(*task);
     if (task->isEvaluation()) {
         if (task->place.cell)
             queueEpilog(*kernel, *task);

@@ -65,13 +65,17 @@ void markAsOutput(cellRecord& cell)
 // What the user has set at the cell that this one replaces.
 void takeOverSettings(cellRecord& cell, cellRecord const& input, KernelTask const& task)
 {
-    if (!task.replacedStyles || !input.isOn(CellStyleCommand::PreserveOldOutputGraphicsAttributes))
+    ReplacedStyles::OfOutput* const replaced =
+        task.replacedStyles ? task.replacedStyles->find(cell.styleName) : nullptr;
+    if (!replaced)
+        return;
+    if (cell.tags.empty())
+        cell.tags = std::exchange(replaced->tags, {});
+    if (!input.isOn(CellStyleCommand::PreserveOldOutputGraphicsAttributes))
         return;
     if (BoxDataBox* const boxes = cell.content ? cell.content->boxTree() : nullptr)
-        task.replacedStyles->graphics.giveTo(*boxes);
-    sCellStyle* kept = task.replacedStyles->find(cell.styleName);
-    if (!kept)
-        return;
+        replaced->graphics.giveTo(*boxes);
+    sCellStyle* kept = replaced->own;
     for (const CellStyleCommand ofContent :
          {CellStyleCommand::SingleLetterItalics, CellStyleCommand::MultiLetterItalics,
           CellStyleCommand::ScriptLevel, CellStyleCommand::FormatType, CellStyleCommand::Evaluator})
@@ -286,8 +290,6 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
             DeleteOldOutputCells(*task);
         if (task)
             takeOverSettings(cell, *input, *task);
-        if (task && task->replacedStyles && cell.tags.empty())
-            cell.tags = task->replacedStyles->takeTags(cell.styleName);
         takeOverKernel(cell, *input);
         next = endOfOutput(*input, task);
     }

@@ -290,11 +290,11 @@ void setPictureSize(PacketCall& call)
     std::unique_ptr<ReplacedStyles>& styles = call.task->replacedStyles;
     if (!styles)
         styles = std::make_unique<ReplacedStyles>();
-    sCellStyle* const known = styles->find(styleName);
-    styles->set(styleName, SetCellStylePoint(known ? known : CellStyleWithoutValues(GetBaseCellStyle()),
-                                             CellStyleCommand::ImageSize,
-                                             {FixCoord(std::lround(width * FixCoordsPerPoint)),
-                                              FixCoord(std::lround(height * FixCoordsPerPoint))}));
+    sCellStyle*& own = (*styles)[styleName].own;
+    own =
+        SetCellStylePoint(own ? own : CellStyleWithoutValues(GetBaseCellStyle()), CellStyleCommand::ImageSize,
+                          {FixCoord(std::lround(width * FixCoordsPerPoint)),
+                           FixCoord(std::lround(height * FixCoordsPerPoint))});
 }
 
 // Pictures as PostScript come in pieces.

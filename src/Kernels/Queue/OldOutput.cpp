@@ -9,6 +9,8 @@
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
+#include <algorithm>
+
 namespace {
 
 // The last cell of what the cell heads, if all of it can go; null when something else is in there.
@@ -19,6 +21,31 @@ cellRecord* lastToGo(cellRecord& cell)
         if (!IsOverwritableOutputCell(*member))
             return nullptr;
     return &last;
+}
+
+struct KeptSettings
+{
+    LiveRef<cellRecord> input;
+    std::unique_ptr<ReplacedStyles> settings;
+};
+
+std::vector<KeptSettings>& keptSettings()
+{
+    static std::vector<KeptSettings> all;
+    return all;
+}
+
+void takeKeptSettings(KernelTask& task, cellRecord const& input)
+{
+    auto const kept =
+        std::ranges::find(keptSettings(), &input, [](auto const& one) { return one.input.get(); });
+    if (kept == keptSettings().end())
+        return;
+    if (task.replacedStyles)
+        task.replacedStyles->addFrom(*kept->settings);
+    else
+        task.replacedStyles = std::move(kept->settings);
+    keptSettings().erase(kept);
 }
 
 }
@@ -68,10 +95,7 @@ void DeleteOldOutputCells(KernelTask& task)
         return;
     CellListEdit edit(input->notebook(), task.edits);
     cellRecord* next = input->node.next;
-    while (next) {
-        cellRecord* const last = lastToGo(*next);
-        if (!last)
-            return;
+    while (cellRecord* const last = next ? lastToGo(*next) : nullptr) {
         for (bool isOver = false; !isOver;) {
             cellRecord& going = *next;
             isOver = &going == last;
@@ -81,14 +105,29 @@ void DeleteOldOutputCells(KernelTask& task)
             edit.remove(going);
         }
     }
+    takeKeptSettings(task, *input);
 }
 
 void RememberOutputStyle(KernelTask& task, cellRecord& output)
 {
     if (!task.replacedStyles)
         task.replacedStyles = std::make_unique<ReplacedStyles>();
-    task.replacedStyles->remember(output.styleName, output.ownStyle());
-    task.replacedStyles->rememberTags(output.styleName, output.tags);
+    ReplacedStyles::OfOutput& known = (*task.replacedStyles)[output.styleName];
+    if (!known.own)
+        known.own = output.ownStyle();
+    known.tags.insert(known.tags.end(), output.tags.begin(), output.tags.end());
     if (BoxDataBox* const boxes = output.content ? output.content->boxTree() : nullptr)
-        task.replacedStyles->graphics.gather(*boxes);
+        known.graphics.gather(*boxes);
+}
+
+void KeepSettingsOfMissingOutput(KernelTask& task)
+{
+    cellRecord* const input = task.replacedStyles ? InputOfTask(task) : nullptr;
+    if (!input)
+        return;
+    for (cellRecord* cell = input->node.next; cell && IsGeneratedCell(*cell); cell = cell->node.next)
+        task.replacedStyles->forget(cell->styleName);
+    std::erase_if(keptSettings(), [](KeptSettings const& kept) { return !kept.input; });
+    if (!task.replacedStyles->isEmpty())
+        keptSettings().push_back({*input, std::move(task.replacedStyles)});
 }

@@ -17,3 +17,6 @@ void LeaveGoingOutput(cellRecord& going, cellRecord& above);
 // the cells comes again with the new ones.
 void DeleteOldOutputCells(KernelTask& task);
 void RememberOutputStyle(KernelTask& task, cellRecord& output);
+// Once the task is done: a typing mistake brings a message in the place of a plot, and the next evaluation of
+// the input the plot again.
+void KeepSettingsOfMissingOutput(KernelTask& task);

@@ -6,40 +6,36 @@
 
 #include <string>
 #include <unordered_map>
-#include <utility>
 #include <vector>
 
 class ReplacedStyles final : private StyleHolder
 {
 public:
-    // The first of each named style counts.
-    void remember(char const* styleName, sCellStyle* own) { styles.try_emplace(styleName, own); }
-    void set(char const* styleName, sCellStyle* own) { styles.insert_or_assign(styleName, own); }
+    struct OfOutput
+    {
+        sCellStyle* own = nullptr;     // of the first
+        std::vector<std::string> tags; // by which texts refer to the results; for the first that comes
+        SettingsByHand graphics;
+    };
+
+    OfOutput& operator[](char const* styleName) { return outputs[styleName]; }
     // Null when none of that style was replaced.
-    sCellStyle* find(char const* styleName) const
+    OfOutput* find(char const* styleName)
     {
-        auto const found = styles.find(styleName);
-        return found == styles.end() ? nullptr : found->second;
+        auto const found = outputs.find(styleName);
+        return found == outputs.end() ? nullptr : &found->second;
     }
-
-    // By which texts refer to the result.
-    void rememberTags(char const* styleName, std::vector<std::string> const& found)
-    {
-        tags[styleName].insert(tags[styleName].end(), found.begin(), found.end());
-    }
-    // For the first that takes a place of that style.
-    std::vector<std::string> takeTags(char const* styleName) { return std::exchange(tags[styleName], {}); }
-
-    SettingsByHand graphics;
+    void forget(char const* styleName) { outputs.erase(styleName); }
+    bool isEmpty() const { return outputs.empty(); }
+    // Of the styles that are not here yet.
+    void addFrom(ReplacedStyles& earlier) { outputs.merge(earlier.outputs); }
 
 private:
     void markStylesInUse() override
     {
-        for (auto const& [name, style] : styles)
-            MarkCellStyleInUse(style);
+        for (auto const& [name, output] : outputs)
+            MarkCellStyleInUse(output.own);
     }
 
-    // By interned names.
-    std::unordered_map<char const*, sCellStyle*> styles;
-    std::unordered_map<char const*, std::vector<std::string>> tags;
+    std::unordered_map<char const*, OfOutput> outputs; // by interned names of their styles
 };
