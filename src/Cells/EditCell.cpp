@@ -177,7 +177,7 @@ static std::optional<bool> changeContent(cellRecord& cell, UndoType type,
     const CellScope scope(cell);
     CellContent& content = scope.shown();
     UndoScope undo(cell.notebook().changes(), type, cell.number,
-                   [&] { return stepFor(cell, content.recordUndo()); });
+                   [&] { return stepFor(cell, RecordAtCaret(cell)); });
     if (!change(content, *cell.notebook().selection.content))
         return std::nullopt;
     // What changes nothing leaves a result as it is.

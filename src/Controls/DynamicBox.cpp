@@ -286,6 +286,7 @@ void DynamicBox::show(ExprRef const& boxes, FormatInfo& info)
         SettingsByHand settings;
         settings.gather(*child());
         settings.giveTo(*content);
+        InputFieldBox::passTypingOn(*child(), *content);
         info.replacedBoxes.push_back(std::move(slots[0]));
         setChild(0, std::move(content));
     }

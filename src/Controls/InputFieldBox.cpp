@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxStyles.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/SelectionInLayout.h"
@@ -22,6 +23,8 @@
 #include "Options/NoteFont.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -34,6 +37,12 @@ bool isShownEmpty(ExprRef const& boxes)
 bool hasFunctions(ExprObject const* value)
 {
     return value->isCallOf(Symbol::Dynamic) && value->length() > 1;
+}
+
+unsigned nextTyping()
+{
+    static unsigned last = 0;
+    return ++last;
 }
 
 }
@@ -133,9 +142,14 @@ bool InputFieldBox::takesEachChange() const
            !IsTemporaryDynamicValue(value()->written());
 }
 
+ExprRef InputFieldBox::standingBoxes() const
+{
+    return isEmpty() ? MakeStringExpr("") : ReadExprThroughLoopback(*child());
+}
+
 ExprRef InputFieldBox::typedBoxes() const
 {
-    const ExprRef typed = isEmpty() ? MakeStringExpr("") : ReadExprThroughLoopback(*child());
+    const ExprRef typed = standingBoxes();
     return typed == shown || (isEmpty() && isShownEmpty(shown)) ? nullptr : typed;
 }
 
@@ -149,16 +163,57 @@ ExprRef InputFieldBox::takeTyped()
     return typed;
 }
 
-void InputFieldBox::takePlaceOf(InputFieldBox const& replaced)
+InputFieldBox::Content InputFieldBox::content() const
 {
-    if (typing == replaced.typing) {
-        shown = nullptr;
-        return;
-    }
-    shown = replaced.shown;
-    if (FullFormPlusCache const* const boxes = replaced.value(SecondValue))
-        storeAnswer(SecondValue, boxes->value(), false);
+    return {standingBoxes(), typing};
+}
+
+bool InputFieldBox::isLeftBy(unsigned lastTyping) const
+{
+    FullFormPlusCache const& own = *value();
+    const bool isKnown = isPlainText() && given && own.hasValue() && !own.isStale();
+    return typing == lastTyping &&
+           (edited || !isKnown || hasFunctions(own.written()) || given == own.value());
+}
+
+BoxSlot InputFieldBox::putBack(Content const& former)
+{
+    BoxSlot replaced = std::move(slots[0]);
+    BoxSlot boxes = isShownEmpty(former.boxes) ? nullptr : BoxFromBoxExpr(former.boxes.get());
+    setChild(0, boxes ? std::move(boxes) : MakeEmptyOperand());
+    typing = former.typing;
     edited = typedBoxes() != nullptr;
+    invalidateFormat();
+    return replaced;
+}
+
+void InputFieldBox::passTypingOn(Box& shown, Box& next)
+{
+    const auto fieldsIn = [](Box& content) {
+        std::vector<InputFieldBox*> fields;
+        FindInTree(&content, [&](Box& box) {
+            if (box.is(BoxFlag::InputField))
+                fields.push_back(static_cast<InputFieldBox*>(&box));
+            return false;
+        });
+        return fields;
+    };
+    const auto variable = [](InputFieldBox const* field) { return ExprRef(field->value()->written()); };
+    std::vector<InputFieldBox*> former = fieldsIn(shown);
+    if (former.empty())
+        return;
+    const std::vector<InputFieldBox*> present = fieldsIn(next);
+    const bool areFewer = present.size() < former.size();
+    for (InputFieldBox* const field : present) {
+        const auto same = std::ranges::find(former, variable(field), variable);
+        if (areFewer) {
+            field->typing = nextTyping();
+        } else if (same != former.end()) {
+            field->typing = (*same)->typing;
+            field->given = (*same)->given;
+            former.erase(same);
+        }
+    }
 }
 
 void InputFieldBox::setTypedValue(ExprRef const& typed, ExprRef const& newValue)
@@ -168,6 +223,7 @@ void InputFieldBox::setTypedValue(ExprRef const& typed, ExprRef const& newValue)
     if (!hasFunctions(value()->written()))
         storeAnswer(SecondValue, (valueKind == TypedValueKind::String ? newValue : typed).get(), false);
     shown = typed;
+    given = newValue;
     setValue(newValue);
 }
 
@@ -199,8 +255,7 @@ bool InputFieldBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replace
         if (child()->isPlaceholder())
             setChild(0, MakeEmptyOperand());
         edited = true;
-        static unsigned typings = 0;
-        typing = ++typings;
+        typing = nextTyping();
         return true;
     }
     selected = {left, isEdge ? 0 : right - left};

@@ -34,9 +34,21 @@ public:
     void forgetTyped();
     // The same for what was taken and is no value.
     void refuseTyped(ExprRef const& typed);
-    // Undo has put this one in the place of the other. Where somebody has typed in between, what stands in it
-    // counts as typed, unless the value shows so anyhow; else it shows the value.
-    void takePlaceOf(InputFieldBox const& replaced);
+
+    // Undo. What stands in it, and which typing has left that; 0 for what nobody has typed.
+    struct Content
+    {
+        ExprRef boxes;
+        unsigned typing = 0;
+    };
+    Content content() const;
+    // Whether that typing is the last one, and nobody else has set the value since.
+    bool isLeftBy(unsigned lastTyping) const;
+    // It counts as typed, unless the value shows so anyhow. What it replaces may still be selected.
+    [[nodiscard]] BoxSlot putBack(Content const& former);
+    // For the fields in what a Dynamic shows next: they know what was typed in those for the same variables.
+    // Where there are fewer, the variables may stand for other things now.
+    static void passTypingOn(Box& shown, Box& next);
 
     void valueRefused() override;
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
@@ -58,6 +70,7 @@ private:
     bool isCleared(ExprObject const* boxes) const;
     ExprRef shownBoxes() const;
     void showValue(FormatInfo& info);
+    ExprRef standingBoxes() const;
 
     ExprRef writtenKind; // null when the expression has none
     bool isPlainText() const
@@ -70,4 +83,5 @@ private:
     ExprRef shown;
     bool edited = false;
     unsigned typing = 0; // the last one that has changed the content
+    ExprRef given;       // the last value that was typed
 };

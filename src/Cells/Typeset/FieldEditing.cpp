@@ -6,8 +6,10 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/CellWay.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Controls/AnimatorBox.h"
 #include "Controls/InputFieldBox.h"
@@ -28,6 +30,8 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -197,38 +201,106 @@ std::vector<PlacedField> fieldsIn(cellRecord& cell)
     return fields;
 }
 
-template <class Control>
-struct Restored
-{
-    Control* control;
-    Control* before; // null when there was none
-};
-
 // The same one is that for the same variable, since a Dynamic may show others now.
-template <class Control>
-std::vector<Restored<Control>> restoredControls(Box& restored, Box& replaced)
+ExprRef variableOf(ControlBox const& control)
 {
-    const auto variable = [](Control const* control) {
-        return control->hasValueOfItsOwn() ? ExprRef() : ExprRef(control->value()->written());
-    };
-    std::vector<Control*> before = controlsIn<Control>(replaced);
-    std::vector<Restored<Control>> controls;
-    for (Control* const control : controlsIn<Control>(restored)) {
-        const auto same = std::ranges::find(before, variable(control), variable);
-        controls.push_back({control, same == before.end() ? nullptr : *same});
-        if (same != before.end())
-            before.erase(same);
-    }
-    return controls;
+    return control.hasValueOfItsOwn() ? ExprRef() : ExprRef(control.value()->written());
 }
 
-template <class Control>
-void passOn(Box& restored, Box& replaced)
+// What was typed in a field is exchanged there, wherever that stands now, and nowhere else. What somebody
+// else has set since then stays: after a row has gone from a table its field has the value of the next one.
+class FieldStep final : public UndoStep
 {
-    for (auto const& [control, before] : restoredControls<Control>(restored, replaced))
-        if (before)
-            control->takePlaceOf(*before);
-}
+public:
+    FieldStep(cellRecord& cell, InputFieldBox const& field) : place(cell), variable(variableOf(field))
+    {
+        for (PlacedField const& other : fieldsOf(cell)) {
+            if (other.field == &field)
+                break;
+            number += variableOf(*other.field) == variable;
+        }
+        others = {field.content(), selectedIn(field, cell.notebook())};
+    }
+
+    void exchange() override
+    {
+        cellRecord& cell = *place.find();
+        Notebook& notebook = cell.notebook();
+        InputFieldBox* const field = find();
+        isOver = !field || (left && !field->isLeftBy(left->content.typing));
+        if (isOver)
+            return ShowStatusText(notebook, NString(GetTextResourceString(TextResource::cantUndoThat)));
+        const State now = {field->content(), left ? left->selected : selectedIn(*field, notebook)};
+        const bool wasEdited = field->isEdited();
+        if (edited)
+            edited->dispose();
+        {
+            const CellScope scope(cell);
+            const BoxSlot replaced = field->putBack(others.content);
+            CellChanged(cell);
+            LayoutCell(cell);
+            if (InputFieldBox const* const shown = find()) {
+                const int start = shown->child(0)->ncharOffsetInAncestor();
+                NoteSelectContent(notebook, cell, start + others.selected.start, start + others.selected.end);
+            }
+        }
+        left = std::exchange(others, now);
+        InputFieldBox* const shown = find();
+        if (shown && shown->isEdited() && !wasEdited)
+            takeValue(cell, shown->handle());
+        FollowFieldEdit(notebook);
+    }
+    void endChange() override
+    {
+        if (InputFieldBox const* const field = find())
+            left = {field->content(), selectedIn(*field, place.find()->notebook())};
+    }
+    bool hasChange() const override
+    {
+        InputFieldBox const* const field = find();
+        return field && field->content().boxes != others.content.boxes;
+    }
+    bool isPossible() const override { return !isOver && place.find(); }
+    std::size_t bytes() const override { return sizeof(*this); }
+
+private:
+    struct State
+    {
+        InputFieldBox::Content content;
+        ContentSelection::Range selected; // from the field's first character
+    };
+
+    static ContentSelection::Range selectedIn(InputFieldBox const& field, Notebook& notebook)
+    {
+        Selection const* const selection = SelectionInBoxes(notebook.selection);
+        if (!selection || selection->parentInputField() != &field)
+            return {};
+        const int start = field.child(0)->ncharOffsetInAncestor();
+        return {selection->left() - start, selection->last() - start};
+    }
+    static std::vector<PlacedField> fieldsOf(cellRecord& cell)
+    {
+        std::vector<PlacedField> fields = fieldsIn(cell);
+        std::erase_if(fields, [&](PlacedField const& field) { return field.cell != &cell; });
+        return fields;
+    }
+    InputFieldBox* find() const
+    {
+        cellRecord* const cell = place.find();
+        int before = number;
+        for (PlacedField const& other : cell ? fieldsOf(*cell) : std::vector<PlacedField>())
+            if (variableOf(*other.field) == variable && before-- == 0)
+                return other.field;
+        return nullptr;
+    }
+
+    CellWay const place;
+    ExprRef const variable;
+    int number = 0; // among the fields for the same one
+    State others;
+    std::optional<State> left; // in the field, as far as this step knows
+    bool isOver = false;
+};
 
 }
 
@@ -268,10 +340,25 @@ bool FollowFieldEdit(Notebook& notebook)
     return true;
 }
 
-void NoteRestoredFields(Box& restored, Box& replaced)
+std::unique_ptr<UndoStep> RecordAtCaret(cellRecord& cell)
 {
-    passOn<InputFieldBox>(restored, replaced);
-    passOn<AnimatorBox>(restored, replaced);
+    const ControlRef field = fieldAtCaret(cell.notebook());
+    return field ? std::make_unique<FieldStep>(cell, fieldOf(field)) : CellScope(cell).shown().recordUndo();
+}
+
+void NoteRestoredControls(Box& restored, Box& replaced)
+{
+    std::vector<AnimatorBox*> before = controlsIn<AnimatorBox>(replaced);
+    for (AnimatorBox* const control : controlsIn<AnimatorBox>(restored)) {
+        const auto same = std::ranges::find(before, variableOf(*control),
+                                            [](AnimatorBox const* other) { return variableOf(*other); });
+        if (same == before.end())
+            continue;
+        control->takePlaceOf(**same);
+        before.erase(same);
+    }
+    for (InputFieldBox* const field : controlsIn<InputFieldBox>(restored))
+        field->forgetTyped();
     // Nobody has told them of changes while they were away.
     FindInTree(&restored, [](Box& box) {
         if (ControlBox* const control = AsControl(&box))
@@ -280,17 +367,11 @@ void NoteRestoredFields(Box& restored, Box& replaced)
     });
 }
 
-void FollowRestoredFields(cellRecord& cell, Box& restored, Box& replaced)
+void FollowRestoredCaret(Notebook& notebook)
 {
     if (edited)
         edited->dispose();
-    const ControlRef atCaret = fieldAtCaret(cell.notebook());
-    for (auto const& [field, before] : restoredControls<InputFieldBox>(restored, replaced)) {
-        const bool goesOn = field->handle() == atCaret && before && before->isEdited();
-        if (field->isEdited() && !goesOn)
-            takeValue(cell, field->handle());
-    }
-    FollowFieldEdit(cell.notebook());
+    FollowFieldEdit(notebook);
 }
 
 bool FinishFieldAtCaret(Notebook& notebook)

@@ -4,8 +4,10 @@
 #pragma once
 
 #include "Controls/ControlBox.h"
+#include "Editing/Undo.h"
 #include "Options/CommandTypes.h"
 
+#include <memory>
 #include <string>
 
 class Box;
@@ -19,10 +21,13 @@ bool IsInField(Notebook& notebook);
 bool IsInTextField(Selection& selection);
 // After each change of the cell with the caret. False when that was in no field.
 bool FollowFieldEdit(Notebook& notebook);
-// Undo puts other boxes into a cell. Where it takes back what was typed in a field, that is noted before the
-// boxes are laid out, and followed once the caret is back: the value that was taken is taken back, too.
-void NoteRestoredFields(Box& restored, Box& replaced);
-void FollowRestoredFields(cellRecord& cell, Box& restored, Box& replaced);
+// Before a change at the caret: what takes that back. In a field it is the field alone, with its value. Null
+// when it can't be taken back.
+std::unique_ptr<UndoStep> RecordAtCaret(cellRecord& cell);
+// Undo has put other boxes into a cell, which are to be laid out next.
+void NoteRestoredControls(Box& restored, Box& replaced);
+// Once the caret is back.
+void FollowRestoredCaret(Notebook& notebook);
 // Return: the value is taken now, or after the walk in progress. False when the caret is in no field.
 bool FinishFieldAtCaret(Notebook& notebook);
 // Escape: the field shows its value again. The caret stays.

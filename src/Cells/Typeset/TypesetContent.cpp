@@ -691,7 +691,7 @@ void TypesetContent::exchangeBoxes(BoxSlot& others, SelectionSegments const& seg
     root().cell = nullptr; // which may go before the history does
     std::swap(boxes, others);
     root().cell = &cell;
-    NoteRestoredFields(*boxes, *others);
+    NoteRestoredControls(*boxes, *others);
     CellChanged(cell);
     LayoutCell(cell);
     const int first = std::max(segments.first(), 0); // before anything was selected there is no place
@@ -701,7 +701,7 @@ void TypesetContent::exchangeBoxes(BoxSlot& others, SelectionSegments const& seg
         selection->boxes.segments = segments;
         selection->boxes.restructureAndCompute(eRetryNearest);
     }
-    FollowRestoredFields(cell, *boxes, *others);
+    FollowRestoredCaret(cell.notebook());
 }
 
 void TypesetContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const

@@ -122,7 +122,7 @@ void showOpenText(Notebook& notebook, std::u16string_view text, int caret)
     cellRecord& cell = *notebook.selection.theCell;
     const CellScope scope(cell);
     CellContent& content = scope.shown();
-    std::unique_ptr<UndoStep> before = content.recordUndo();
+    std::unique_ptr<UndoStep> before = RecordAtCaret(cell);
     if (!before)
         return;
     ContentSelection& selection = *notebook.selection.content;

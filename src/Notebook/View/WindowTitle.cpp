@@ -7,6 +7,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/Text/WritingDirection.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/ChangeTime.h"
 #include "Notebook/HelpLookup.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
@@ -99,12 +100,13 @@ NString NoteWindowTitle(Notebook& notebook, TitleUse use)
     return text;
 }
 
-// A file cannot decide that what its reader has typed into it is lost. In the help nobody types; there are
-// only results of the examples.
+// A file cannot decide that what its reader has typed into it is lost. Undo leaves what a control has used
+// meanwhile. In the help nobody types; there are only results of the examples.
 static bool holdsTypedWords(Notebook& notebook)
 {
-    return !IsHelpBrowser(notebook) && !notebook.origin->file.empty() && notebook.changes().canUndo() &&
-           notebook.window() && !IsPaletteWindow(*notebook.window());
+    const bool isTyped = notebook.changes().canUndo() || HoldsChosenValues(notebook);
+    return !IsHelpBrowser(notebook) && !notebook.origin->file.empty() && isTyped && notebook.window() &&
+           !IsPaletteWindow(*notebook.window());
 }
 
 bool ShowsModifiedMark(Notebook& notebook)
