@@ -685,7 +685,7 @@ bool SetSelectedSliderToEnd(Notebook& notebook, bool isLast)
     if (!IsControlSelected(notebook))
         return false;
     ControlBox const& control = *selectedControl(notebook);
-    if (!control.is(BoxTypeNumber::SliderBox))
+    if (!control.is(BoxTypeNumber::SliderBox) && !control.is(BoxTypeNumber::AnimatorBox))
         return false;
     FloatIterator const& range = control.value(ControlBox::SecondValue)->iteratorValue();
     SetSelectedSlider(notebook, isLast ? range.maximum : range.minimum);
