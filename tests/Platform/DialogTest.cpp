@@ -40,6 +40,7 @@
 #include <QStyledItemDelegate>
 #include <QTest>
 #include <QTimer>
+#include <QToolTip>
 #include <set>
 
 namespace {
@@ -727,6 +728,7 @@ TEST(PrintDialogTest, LooksAtNoSilentDisk)
         EXPECT_EQ(name + QStringLiteral("y"), field->text());
         QTest::mouseClick(modal.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok), Qt::LeftButton);
         EXPECT_TRUE(modal.isVisible());
+        EXPECT_TRUE(QToolTip::isVisible()) << "why nothing is printed";
         QTest::keyClick(&modal, Qt::Key_Escape);
         EXPECT_FALSE(modal.isVisible());
     });

@@ -79,6 +79,7 @@ SilenceGuard::SilenceGuard(QDialog& dialog) : QObject(&dialog), dialog_(dialog)
 
 void SilenceGuard::tell(std::string const& why) const
 {
+    told_ = why;
     QToolTip::showText(dialog_.mapToGlobal(dialog_.rect().center()), QString::fromStdString(why), &dialog_);
 }
 
@@ -87,6 +88,10 @@ bool SilenceGuard::eventFilter(QObject* receiver, QEvent* event)
     const bool isPress = event->type() == QEvent::KeyPress || event->type() == QEvent::Shortcut ||
                          event->type() == QEvent::MouseButtonPress ||
                          event->type() == QEvent::MouseButtonDblClick;
+    if (isPress)
+        told_.clear();
+    else if (event->type() == QEvent::MouseButtonRelease && !told_.empty())
+        tell(told_); // it has just taken the tip away
     auto* const widget = isPress ? qobject_cast<QWidget*>(receiver) : nullptr;
     return isWithin(widget, dialog_) && !isToLeave(dialog_, *widget, *event) && !mayPress(*widget, *event);
 }

@@ -27,6 +27,7 @@ protected:
 
 private:
     QDialog& dialog_;
+    mutable std::string told_; // since the last press
 };
 
 // Against a silent disk.
