@@ -11,7 +11,6 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/SelectionProtection.h"
-#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
 
 #include <optional>
