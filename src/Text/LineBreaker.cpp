@@ -53,7 +53,18 @@ LineRec LineBreaker::lineFrom(int start)
     else
         endFull(line, full);
     MeasureLineHeight(text, line);
+    line.isAboveObject = !line.endsHard() && beginsWithHighObject(line.end(), line.ascent + line.descent);
     return line;
+}
+
+bool LineBreaker::beginsWithHighObject(int place, FixCoord lineHeight) const
+{
+    constexpr int leastLines = 3; // others stand in the midst of a sentence
+    FormatRec const& run = runAt(place);
+    if (!run.object)
+        return false;
+    const TextObjectMetrics object = MeasureObject({text, run});
+    return object.ascent + object.descent > leastLines * lineHeight;
 }
 
 void LineBreaker::placeIndent(LineRec& line) const

@@ -37,6 +37,7 @@ private:
     // The blanks behind the content hang over.
     void endAt(LineRec& line, int contentEnd, int end, FixCoord hyphen = 0) const;
 
+    bool beginsWithHighObject(int place, FixCoord lineHeight) const;
     bool isBreakAllowed(int position) const;
     FormatRec const& runAt(int position) const;
     int withoutBlanks(int start, int end) const;

@@ -17,6 +17,7 @@ struct LineRec
     bool endsInHyphen = false;    // which is drawn there and is no part of the text
     bool isLast = false;
     bool hasTab = false;
+    bool isAboveObject = false; // a table or a picture, much higher than the line, begins the next one
 
     FixCoord top = 0;
     FixCoord spacing = 0; // between paragraphs, above the first line

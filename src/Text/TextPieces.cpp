@@ -52,7 +52,8 @@ FixCoord stretchOf(VXRec const& text, LineRec const& line)
     if (!isJustified(text, line))
         return 0;
     const FixCoord total = FixCoord(text.settings().justification * freeWidth(text, line));
-    return total <= StretchOfGaps(text, line.start, line.contentEnd(), MostStretch) ? total : 0;
+    const double most = line.isAboveObject ? GoodStretch : MostStretch;
+    return total <= StretchOfGaps(text, line.start, line.contentEnd(), most) ? total : 0;
 }
 
 // Deals it out over the gaps.

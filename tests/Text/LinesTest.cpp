@@ -380,6 +380,24 @@ TEST(Lines, TakeAWordAlongToWhatFollowsIt)
     }
 }
 
+TEST(Lines, KeepTheirGapsAboveATable)
+{
+    sCellStyle* const style = SetCellStyleBool(textStyle(), CellStyleCommand::Hyphenation, false);
+    const std::u16string words = u"This table shows the prices: ";
+    const FixCoord needed = VXRec(words, {nullptr, style}).widthNeeded(), width = needed * 5 / 4;
+    for (bool const hasTable : {false, true}) {
+        VXRec text = page(words + (hasTable ? u"" : u"incomprehensibilities"), style, width);
+        TextSettings settings = text.settings();
+        settings.justification = 1;
+        text.setSettings(settings);
+        if (hasTable)
+            text.insert(text.length(), std::make_unique<Square>(width), {nullptr, style});
+        LineRec const& line = text.lines()[0];
+        ASSERT_EQ(line.end(), int(words.size()));
+        EXPECT_EQ(text.xOfPosition(line.contentEnd()), hasTable ? line.width : width);
+    }
+}
+
 TEST(Lines, StandEvenlyAroundSmallObjects)
 {
     constexpr FixCoord pt = FixCoordsPerPoint;
