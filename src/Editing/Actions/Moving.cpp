@@ -3,6 +3,7 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
+#include "Editing/Actions/Templates.h"
 #include "Editing/SelectionDrawing.h"
 #include "Editing/SelectionQueries.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -11,6 +12,20 @@
 #include <algorithm>
 
 namespace {
+
+// An empty place is selected while the caret is in it: behind it one is outside, unless its row goes on.
+bool isEmptyEndOfPart(Selection& selection)
+{
+    Box const* box = selection.selectedBox();
+    if (!box || !IsPlaceholderOfKind(*box, PlaceholderKind::Any))
+        return false;
+    while (box != selection.root && box->parent->is(BoxTypeNumber::RowBox)) {
+        if (box != box->parent->children().back().get())
+            return false;
+        box = box->parent;
+    }
+    return box != selection.root && selection.last() < selection.root->nChars;
+}
 
 // Motions by one position at a time.
 int moveByPositions(Selection& selection, int count, bool isForward)
@@ -31,9 +46,11 @@ int moveByPositions(Selection& selection, int count, bool isForward)
     const RetryAction retry = RetryActionForMotion(isForward, false);
     int done = 0;
     if (isRange) {
-        selection.setCursor(isForward ? selection.last() : selection.left());
+        const bool isAtEndOfPart = isForward && isEmptyEndOfPart(selection);
+        const int place = isForward ? selection.last() : selection.left();
+        selection.setCursor(place);
         selection.restructureAndCompute(retry);
-        ++done;
+        done += int(!isAtEndOfPart || selection.left() != place); // behind a table it is outside by itself
     }
     selection.limit = Selection::Limit::None;
     const auto hitsEnd = [&] {

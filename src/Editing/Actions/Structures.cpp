@@ -59,30 +59,46 @@ bool isName(Box const& box)
     return box.is(BoxFlag::Leaf) && box.getLexInfo()->type() == eOperand && !isPlaceholder(&box);
 }
 
-// Behind a sign with one script comes its other one, which is no script of an empty base, and behind the
-// upper index of a name the lower one: ∫₀¹, Tⁱⱼ.
-bool entersOtherScript(Selection& selection, BoxTypeNumber type)
+void goTo(Selection& selection, int place)
+{
+    HideSelection(selection);
+    selection.setCursor(place);
+    selection.restructureAndCompute(eRetryNearest);
+}
+
+enum class ScriptEntry
+{
+    None,
+    Same,
+    Other
+};
+
+// Behind a sign with one script comes its other one, which is no script of an empty base, or more of the
+// same, and behind the upper index of a name the lower one: ∫₀¹, ∑ᵢⱼ, Tⁱⱼ.
+ScriptEntry entersScriptBefore(Selection& selection, BoxTypeNumber type)
 {
     const int place = selection.left();
     const bool isUpper = type == BoxTypeNumber::SuperscriptBox || type == BoxTypeNumber::OverscriptBox;
     if (selection.isRange() || place == 0 || !BoxTypeOf(type).has(BoxFlag::Scripts))
-        return false;
+        return ScriptEntry::None;
     const FoundBox found = FindBoxAround(*selection.root, place - 1, place,
                                          [](Box const& box) { return box.is(BoxFlag::Scripts); });
     if (!found || found.right != place)
-        return false;
+        return ScriptEntry::None;
     auto const& scripts = static_cast<ScriptsBox const&>(*found.box);
-    Box const* const there = isUpper ? scripts.lowerScript() : scripts.upperScript();
+    Box const *const lower = scripts.lowerScript(), *const upper = scripts.upperScript();
+    Box const *const same = isUpper ? upper : lower, *const other = isUpper ? lower : upper;
     Box const& base = *StripAdminBoxes(scripts.base());
     const bool isSign = base.is(BoxFlag::Leaf) && (takesLimits(base) || takesScripts(base));
+    if (same && isSign) {
+        goTo(selection, found.left + same->ncharOffsetInAncestor(&scripts) + same->nChars);
+        return ScriptEntry::Same;
+    }
     const bool isIndexed = scripts.is(BoxTypeNumber::SuperscriptBox) && isName(base);
-    if (!there || (isUpper ? scripts.upperScript() : scripts.lowerScript()) ||
-        !(isSign || (isIndexed && StripAdminBoxes(there)->is(BoxFlag::Leaf))))
-        return false;
-    HideSelection(selection);
-    selection.setCursor(place - 1);
-    selection.restructureAndCompute(eRetryNearest);
-    return true;
+    if (same || !other || !(isSign || (isIndexed && StripAdminBoxes(other)->is(BoxFlag::Leaf))))
+        return ScriptEntry::None;
+    goTo(selection, place - 1);
+    return ScriptEntry::Other;
 }
 
 // Limits belong to the sign before the caret, as in a sum, which is no operand for the parser.
@@ -151,7 +167,12 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     LexicalInfo const* const lexInfo = LexicalInfoFor(structure.character);
     if (!lexInfo)
         ReportError(TextResource::QEinternalErrorUndefinedOperator, structure.character);
-    if (entersOtherScript(selection, structure.type)) {
+    const ScriptEntry entered = entersScriptBefore(selection, structure.type);
+    if (entered == ScriptEntry::Same) {
+        SettleSelection(selection, eRetryNearest);
+        return 1;
+    }
+    if (entered == ScriptEntry::Other) {
         const int done = Otherscript(selection, count);
         LastScriptFromBehind = {selection.root, selection.root->nChars, selection.left()};
         return done;
