@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
+#include "Foundation/Everlasting.h"
 #include "Kernels/KernelTask.h"
 #include "Kernels/Output/OutputCells.h"
 #include "Notebook/CellGroups.h"
@@ -31,8 +32,8 @@ struct KeptSettings
 
 std::vector<KeptSettings>& keptSettings()
 {
-    static std::vector<KeptSettings> all;
-    return all;
+    static Everlasting<std::vector<KeptSettings>> all;
+    return *all;
 }
 
 void takeKeptSettings(KernelTask& task, cellRecord const& input)
