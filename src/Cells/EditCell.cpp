@@ -252,7 +252,8 @@ void noteChange(cellRecord& cell, CellChange change, bool isInside = false)
     // Its text has changed, and what it says is read when somebody asks for it.
     if (cell.textForm && change == CellChange::Content)
         cell.content.reset();
-    if (!OutermostCell(cell).isDocked) // nothing of those is saved
+    // Nothing of docked ones is saved, nor of one in which nobody has typed yet.
+    if (cellRecord const& outermost = OutermostCell(cell); !outermost.isDocked && outermost.isLinked())
         cell.notebook().setModified(true);
     cell.notebook().tagIndex.invalidate(); // cells inside of it may have come or gone
     if (change == CellChange::Content)

@@ -13,6 +13,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Sound/Sound.h"
+#include "Text/Spelling/Languages.h"
 
 #include <algorithm>
 
@@ -146,6 +147,17 @@ std::string WithPublicCharacters(std::string_view text)
     return ToUTF8(WithPrivateCharactersAsDrawn(FromUTF8(text)));
 }
 
+// Cells alone don't say what their notebook does.
+static std::string withLanguage(std::string cells, Clipboard const& clipboard)
+{
+    const TextLanguage language = GetTextLanguage(clipboard.notebook().style());
+    if (clipboard.holdsPiece() || !language.isNamed || !IsKnownLanguage(language.name))
+        return cells;
+    const bool isOne = !cells.starts_with('{');
+    return (isOne ? "Notebook[{" : "Notebook[") + cells + (isOne ? "}" : "") +
+           ", DefaultNaturalLanguage->\"" + language.name + "\"]";
+}
+
 std::vector<Flavor> FlavorsOf(Clipboard const& clipboard)
 {
     if (clipboard.isEmpty())
@@ -186,7 +198,8 @@ std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavo
         (flavor == Flavor::Text && preferredFormat(clipboard) == ClipboardFormat::CellExpression)) {
         // Nobody there knows beside which notebook they stood.
         Clipboard moved;
-        return (TakeWithFilesSeenFrom({}, clipboard, moved) ? moved : clipboard).expression();
+        std::string text = (TakeWithFilesSeenFrom({}, clipboard, moved) ? moved : clipboard).expression();
+        return flavor == Flavor::Cells ? withLanguage(std::move(text), clipboard) : text;
     }
     Clipboard withoutHidden;
     Clipboard const& seen = CopyShownCells(clipboard, withoutHidden) ? withoutHidden : clipboard;

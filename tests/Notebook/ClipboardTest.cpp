@@ -169,19 +169,31 @@ TEST(Clipboard, TextsStayInTheLanguageOfTheirAuthor)
                        {"German", "", "German"},
                        {"German", "German", ""},
                        {"", "German", ""}};
-    for (auto const& [from, to, said] : cases) {
-        const LiveOwner<Notebook> source = article(from), target = article(to);
-        test::runNotebookSteps(*source, "!SelectAll");
-        Clipboard taken;
-        ASSERT_TRUE(CopySelection(*source, taken));
-        NoteSelectGapBehindCells(*target);
-        ASSERT_TRUE(PasteFromClipboard(*target, taken, {.keepsValue = KeepsValue::Formulas}));
-        const std::string option = said.empty() ? "" : ",\nDefaultNaturalLanguage->\"" + said + '"';
-        EXPECT_EQ(WriteCellText(*target->cells.at(2)), "Cell[\"a\", \"Text\"" + option + "]");
-        EXPECT_EQ(WriteCellText(*target->cells.at(3)), WriteCellText(*source->cells.at(1)));
-        target->changes().undo();
-        EXPECT_EQ(target->cells.size(), 2);
-    }
+    for (auto const& [from, to, said] : cases)
+        for (const bool isElsewhere : {false, true}) {
+            const LiveOwner<Notebook> source = article(from), target = article(to);
+            test::runNotebookSteps(*source, "!SelectAll !Copy");
+            if (isElsewhere) {
+                MacDragItem item;
+                item.addFlavor(Flavor::Cells, GetSystemScrap().data(Flavor::Cells));
+                copyElsewhere(std::move(item));
+            }
+            NoteSelectGapBehindCells(*target);
+            ASSERT_EQ(test::runNotebookSteps(*target, "!Paste"), "");
+            const std::string option = said.empty() ? "" : ",\nDefaultNaturalLanguage->\"" + said + '"';
+            EXPECT_EQ(WriteCellText(*target->cells.at(2)), "Cell[\"a\", \"Text\"" + option + "]");
+            EXPECT_EQ(WriteCellText(*target->cells.at(3)), WriteCellText(*source->cells.at(1)));
+            target->changes().undo();
+            EXPECT_EQ(target->cells.size(), 2);
+        }
+    test::runNotebookSteps(*article("German"), "!SelectAll !Copy");
+    MacDragItem words;
+    words.addFlavor(Flavor::Text, "Words of others.");
+    copyElsewhere(std::move(words));
+    const LiveOwner<Notebook> target = article("English");
+    NoteSelectGapBehindCells(*target);
+    ASSERT_EQ(test::runNotebookSteps(*target, "!Paste"), "");
+    EXPECT_EQ(WriteCellText(*target->cells.last()), R"(Cell["Words of others.", "Text"])");
 }
 
 // What is in the language of both is for the session of the notebook that it comes to.

@@ -160,6 +160,19 @@ TEST(NoteSelection, NotebooksForViewingAreChangedOnlyAfterAYes)
     NoDialogMode = false;
 }
 
+TEST(NoteSelection, NotebooksAreUnchangedUntilSomebodyTypesInTheStyleThatHeHasChosen)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"])");
+    notebook->setModified(false);
+    NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::BelowCell);
+    test::runNotebookSteps(*notebook, "!Style:\"Title\" !FontColor:RGBColor[1,0,0]");
+    EXPECT_FALSE(notebook->isModified());
+    test::runNotebookSteps(*notebook, "\"b\"");
+    EXPECT_TRUE(notebook->isModified());
+    EXPECT_EQ(WriteCellText(*notebook->cells.last()),
+              "Cell[\"b\", \"Title\",\nFontColor->RGBColor[1, 0, 0]]");
+}
+
 // Pages of the help can't be saved, and nobody is asked about them.
 TEST(CellGroups, ThatAreClosedAreAChangeWhereTheyCanBeSaved)
 {

@@ -618,6 +618,16 @@ TEST(FileDialogTest, GivesNamesTheSuffixOfTheirFormat)
     EXPECT_EQ(1, dialog.format);
     whenModal([](QWidget& modal) { QTest::keyClick(&modal, Qt::Key_Escape); });
     EXPECT_FALSE(dialog.run());
+    for (auto const& [typed, saved] : {std::pair("index.nb", "index.nbl"), {"Dr. N", "Dr. N.nbl"}}) {
+        MacNavDialog published{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "unused"};
+        published.formats = {{NString(u"Notebook"), {"*.nbl"}, "nbl"}};
+        whenModal([name = QString(typed)](QWidget& modal) {
+            modal.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setText(name);
+            static_cast<QDialog&>(modal).accept();
+        });
+        ASSERT_TRUE(published.run());
+        EXPECT_EQ(std::vector{std::string("/tmp/") + saved}, published.paths);
+    }
 }
 
 TEST(FileDialogTest, GoesOnceNobodyWaitsForItsAnswer)

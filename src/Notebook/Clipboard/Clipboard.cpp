@@ -12,6 +12,7 @@
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/CopyNotebook.h"
+#include "Options/GlobalStyles.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
@@ -50,6 +51,7 @@ void Clipboard::empty()
     room->isCopy = false;
     room->filePath.clear();
     room->copiedCounters.clear();
+    room->setOwnStyle(CellStyleWithoutValues(GetGlobalCellStyle())); // what comes next has its own language
 }
 
 bool Clipboard::isCutFrom(CaretPlace const& caret) const

@@ -187,12 +187,21 @@ protected:
         if (!guard_.answers(field ? field->text() : QString()))
             return;
         if (request_.purpose == MacNavDialog::Save && field && needsEnding(field->text()))
-            field->setText(field->text() + QLatin1Char('.') + defaultSuffix());
+            field->setText(withEnding(field->text()));
         QFileDialog::accept();
     }
 
 private:
     QLineEdit* nameField() const { return findChild<QLineEdit*>(QLatin1String("fileNameEdit")); }
+    // "index.nb" becomes "index.nbl".
+    QString withEnding(QString name) const
+    {
+        const qsizetype dot = name.lastIndexOf(QLatin1Char('.'));
+        const QString typed = dot < 0 ? QString() : name.sliced(dot + 1);
+        if (typed.size() > 1 && defaultSuffix().startsWith(typed, Qt::CaseInsensitive))
+            name.truncate(dot);
+        return name + QLatin1Char('.') + defaultSuffix();
+    }
     bool needsEnding(QString const& name) const
     {
         const auto endsAs = [&](MacNavDialog::Format const& format) {
