@@ -129,7 +129,7 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        other.clear();
+        other.beginIn(*notebook);
         tags.clear();
         editItem(Item::Target);
         if (const std::optional<PresentLink> link = presentLink(*notebook))
@@ -184,6 +184,7 @@ private:
         const std::string place = withScheme(&changed, other.name()), tag = tags.tag();
         if (other.isOther() ? place.empty() : tag.empty())
             return true;
+        other.isUsedIn(changed);
         if (const std::optional<PresentLink> link = presentLink(changed))
             return leadElsewhere(changed, *link, destination(place, tag));
         ExprRef label = SelectedContent(changed);

@@ -8,15 +8,27 @@
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
+static struct
+{
+    int from = 0; // the number of a notebook
+    std::string name;
+} lastUsed;
+
 MacControl& NotebookPicker::item(int number) const
 {
     return dialog.item(number);
 }
 
-void NotebookPicker::clear()
+void NotebookPicker::beginIn(Notebook const& from)
 {
     item(items.own).setValue(1);
-    item(items.field).setText({});
+    item(items.field).setText(lastUsed.from == from.number ? NString(FromUTF8(lastUsed.name)) : NString());
+}
+
+void NotebookPicker::isUsedIn(Notebook const& from) const
+{
+    if (isOther())
+        lastUsed = {from.number, name()};
 }
 
 void NotebookPicker::choose(NString const& name)

@@ -18,7 +18,9 @@ public:
     };
     NotebookPicker(NoteDialog& dialog, Items const& items) : dialog(dialog), items(items) {}
 
-    void clear();
+    // The other one that was used last stays at hand in the same notebook, as for the lines of an index.
+    void beginIn(Notebook const& from);
+    void isUsedIn(Notebook const& from) const;
     void choose(NString const& name);
     // Follows what the user has done with one of its items.
     void use(int item, Notebook const* from);

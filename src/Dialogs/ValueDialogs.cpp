@@ -69,7 +69,7 @@ private:
     {
         offered = nullptr;
         isCounterChosen = false;
-        other.clear();
+        other.beginIn(*notebook);
         tags.clear();
         offerCountersOf(*notebook);
         if (const ExprRef number = selectedNumber(*notebook))
@@ -157,6 +157,7 @@ private:
             return refuse(CreateCounterItem::Target, TextResource::unknownNotebookChosen);
         if ((!tag.empty() || other.isOther()) && !FindTaggedCell(*there, tag))
             return refuse(CreateCounterItem::Tag, TextResource::unknownTagChosen);
+        other.isUsedIn(changed);
         MacControl const& counter = item(CreateCounterItem::Counter);
         const ExprRef name = MakeStringExprFromUnicode(counter.item(counter.value()).value);
         cellRecord const* const shown = selectedNumber(changed) ? nullptr : FindTaggedCell(*there, tag);
