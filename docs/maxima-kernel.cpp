@@ -177,6 +177,7 @@ constexpr char const* noMeaning = "error(\"Maxima is not told what this means: "
 constexpr char const* noPartner = "error(\"A bracket has no partner in the same place.\")";
 constexpr char const* noPart = "error(\"A place is still empty.\")";
 constexpr char const* noSign = "error(\"Maxima wants a * beside π and ∞.\")";
+constexpr char const* noIntegral = "error(\"Maxima writes integrals as in integrate(x^2, x, 0, 1).\")";
 constexpr char const* noInverse =
     "error(\"The power -1 of a function is 1/sin(x) for some, asin(x) for others: write one of them.\")";
 constexpr char const* noEnd = "error(\"Maxima reads on in the next line: end each input with a semicolon.\")";
@@ -190,7 +191,7 @@ std::string unknown(std::string const& part)
 std::string errorIn(std::string const& text)
 {
     std::size_t start = text.npos;
-    for (char const* const error : {noMeaning, noPartner, noPart, noSign, noInverse, noEnd})
+    for (char const* const error : {noMeaning, noPartner, noPart, noSign, noIntegral, noInverse, noEnd})
         start = std::min(start, text.find(error));
     return start == text.npos ? "" : text.substr(start, text.find("\")", start) + 2 - start);
 }
@@ -215,9 +216,9 @@ std::string closed(std::string const& part)
 std::string translated(std::string const& token)
 {
     constexpr std::pair<std::string_view, char const*> names[] = {
-        {"π", "%pi"},    {"∞", "inf"},   {"×", "*"},    {"⋅", "*"},         {"·", "*"},
-        {"\u2062", "*"}, {"−", "-"},     {"÷", "/"},    {"≤", "<="},        {"≥", ">="},
-        {"≠", "#"},      {"∧", " and "}, {"∨", " or "}, {"\uF527", noPart}, {"\uF528", noPart}};
+        {"π", "%pi"},  {"∞", "inf"},       {"×", "*"},         {"⋅", "*"},       {"·", "*"}, {"\u2062", "*"},
+        {"−", "-"},    {"÷", "/"},         {"≤", "<="},        {"≥", ">="},      {"≠", "#"}, {"∧", " and "},
+        {"∨", " or "}, {"\uF527", noPart}, {"\uF528", noPart}, {"∫", noIntegral}};
     auto const* const name = std::ranges::find(names, token, [](auto const& pair) { return pair.first; });
     if (name != std::end(names))
         return name->second;
@@ -793,6 +794,13 @@ std::string explainPackages(std::string const& statement, std::string const& sai
     return {};
 }
 
+std::string explainBars(std::string const& said)
+{
+    return said.find("incorrect syntax: | is not") == said.npos
+               ? ""
+               : "Maxima writes the absolute value of x as abs(x).";
+}
+
 std::string explainPlots(std::string const& statement, std::string const&)
 {
     constexpr char const* functions[] = {"plot2d(", "plot3d(", "draw2d(", "draw3d("};
@@ -840,6 +848,8 @@ void explain(std::string const& statement, std::string const& said)
     std::string text = explainBrackets(statement);
     if (text.empty())
         text = explainPackages(statement, said);
+    if (text.empty())
+        text = explainBars(said);
     for (Explanation& each : explanations)
         if (text.empty() && (each.told.empty() || each.told == statement)) {
             text = each.textFor(statement, said);

@@ -305,6 +305,7 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
     answers.replace(answers.find("<%s>"), 4, "matrix(%s)");
     answers.insert(answers.find("spin*"),
                    R"(c*) printf 'incorrect syntax: d is not an infix operator\ncSpaced;\n  ^\n' ;;
+                      '|'*) printf 'incorrect syntax: | is not a prefix operator\n|\n^\n' ;;
                       e*) printf 'printed\n\005\nundefined\n -- an error.\n' ;;)");
     const StandIn maxima("maxima", answers);
     configureMaximaWithOptions();
@@ -313,7 +314,7 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
            Cell["a = 2", "Input"], Cell["a = 3", "Input"], Cell["Mean[{1, 2}]", "Input"],
            Cell["ListPlot[{1, 2}]", "Input"], Cell["(A^2)", "Input"], Cell["A*B", "Input"],
            Cell["{6, 5}", "Input"], Cell["{8, 8}", "Input"], Cell["plot2d(x, [x, 0, 1])", "Input"],
-           Cell["mean([5, 6])", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["c d", "Input"],
+           Cell["mean([5, 6])", "Input"], Cell["|x|", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["c d", "Input"],
            Cell["e", "Input"])nb");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     // Results take the place of what was told before.
@@ -326,9 +327,9 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
         const auto isTold = [&](std::string_view text) { return remarks.find(text) != remarks.npos; };
         for (const char* const told : {"a = ... is an equation", "Mean[...] is for", "ListPlot[...] is for",
                                        "entry by entry", "{...} for a set", "plots in the notebook",
-                                       "load(descriptive)", "as in solve(x^2 = 4, x).", "\nc d;"})
+                                       "load(descriptive)", "as in solve(x^2 = 4, x).", "abs(x)", "\nc d;"})
             EXPECT_TRUE(isTold(told)) << told << ' ' << time << ": " << remarks;
-        EXPECT_EQ(std::ranges::count(remarks, '\n'), 14) << time << ": " << remarks;
+        EXPECT_EQ(std::ranges::count(remarks, '\n'), 18) << time << ": " << remarks;
         EXPECT_TRUE(stylesOf(*notebook).ends_with("Input Message Output Input Print Message Output"))
             << stylesOf(*notebook);
     }
@@ -712,6 +713,8 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb("\[Pi]\:00b2*x^\[Infinity]*\[Pi] ")nb", "%pi^(2)*x^inf*%pi ;"},
         {R"nb(TextData[{"(a+", Cell[BoxData[SuperscriptBox["x", "\[Placeholder]"]]]}])nb",
          R"(error(\"A place is still empty.\");)"},
+        {R"nb(BoxData[RowBox[{SubsuperscriptBox["\:222b", "0", "1"], "x", TagBox["d", "Differential"], "x"}]])nb",
+         R"(error(\"Maxima writes integrals as in integrate(x^2, x, 0, 1).\");)"},
         {R"nb("a \[RightArrow] b")nb", R"(error(\"Maxima is not told what this means: \[RightArrow]\");)"},
     };
     std::string cells;
