@@ -16,6 +16,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/ChangeTime.h"
 #include "Notebook/Input/NextStop.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/StyleCommands.h"
@@ -434,6 +435,10 @@ TEST(NotebookWindow, NamesTheNotebookAndWhetherItIsModified)
     notebook->origin = ContentOrigin::ofFile(notebook->filePath);
     test::runNotebookSteps(*notebook, "Down \"typed\"");
     EXPECT_TRUE(ShowsModifiedMark(*notebook));
+    notebook->changes().clear();
+    EXPECT_FALSE(ShowsModifiedMark(*notebook));
+    NoteChosenValue(*notebook);
+    EXPECT_TRUE(ShowsModifiedMark(*notebook)) << "a control may have used what was typed";
     notebook->fileKind = Notebook::FileKind::Help;
     notebook->isCopy = true;
     EXPECT_FALSE(ShowsModifiedMark(*notebook)) << "results in the help are no work";
