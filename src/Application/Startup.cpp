@@ -24,7 +24,6 @@
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/Dynamic/KernelValues.h"
-#include "Kernels/Dynamic/ModuleValues.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Evaluation.h"
 #include "Kernels/KernelService.h"
@@ -204,7 +203,6 @@ constexpr IdleTask IdleTasks[] = {
     {ServiceProcessPipes},
     {[] { FlushErrorDialog(false); }}, // whatever has reported it has asked for this pass
     {AnswerQuestions},
-    {FollowActsInModules},
     {ProcessAutoUpdates},
     {RefreshMenus},
     {RefreshCachedStyleValues},

@@ -467,36 +467,6 @@ void DynamicModuleBox::setOption(NMenuCommand option, ExprObject const* newValue
     setMetaclass(BoxMetaclass::intern(std::move(changed)));
 }
 
-ExprRef DynamicModuleBox::questionDuringAct(int kernel)
-{
-    if (introducedTo != kernel)
-        return nullptr;
-    std::vector<ExprRef> steps;
-    for (Variable& variable : own)
-        if (variable.isUnsent && std::exchange(variable.timesTold, variable.timesSet) != variable.timesSet)
-            steps.push_back(settingFor(variable));
-    steps.push_back(MakeFunctionExpr("FE`DynamicModuleInitializers", MakeIntegerExpr(moduleNumber),
-                                     ExprRef(Symbol::None)));
-    return MakeFunctionExpr("CompoundExpression", std::span(steps));
-}
-
-bool DynamicModuleBox::takeValuesOfAct(ExprRef const& answer)
-{
-    const ExprRef settings = settingsIn(answer);
-    bool isChanged = false;
-    for (int i = 1; settings && settings->isList() && i <= settings->length(); ++i) {
-        ExprObject const* const setting = settings->part(i);
-        if (!setting->isCallOf(Symbol::Set, 2))
-            continue;
-        const auto variable = std::ranges::find(own, setting->part(1), &Variable::symbol);
-        if (variable == own.end() || variable->isUnsent || variable->value == setting->part(2))
-            continue;
-        storeVariable(*variable, setting->part(2));
-        isChanged = true;
-    }
-    return isChanged;
-}
-
 // Of other variables, which may have changed without the module.
 static bool keepsUses(ExprObject const* kept)
 {
@@ -513,23 +483,16 @@ ExprRef DynamicModuleBox::questionForSaving(int kernel) const
                             unsaved ? toKernelSymbols(unsaved) : ExprRef(Symbol::None));
 }
 
-// Out of Hold[{FE`x$$ = 5, …}], or {} for none. Null for any other answer, which tells nothing.
-ExprRef DynamicModuleBox::settingsIn(ExprRef const& answer) const
+// Hold[{FE`x$$ = 5, …}], or {} for none. Any other answer tells nothing.
+bool DynamicModuleBox::keepValues(ExprRef const& answer)
 {
     const bool isNone = answer && answer->isList() && answer->length() == 0;
     if (!answer || (!isNone && (answer->isAtom() || answer->length() != 1)))
-        return nullptr;
-    return fromKernelSymbols(renamed(
-        isNone ? MakeListExpr() : ExprRef(answer->part(1)), own,
-        [](Variable const& variable) { return plainSymbolFor(variable.symbol.get()); }, &Variable::symbol));
-}
-
-bool DynamicModuleBox::keepValues(ExprRef const& answer)
-{
-    const ExprRef values = settingsIn(answer);
-    if (!values)
         return false;
     hasNewValues = false;
+    const ExprRef values = fromKernelSymbols(renamed(
+        isNone ? MakeListExpr() : ExprRef(answer->part(1)), own,
+        [](Variable const& variable) { return plainSymbolFor(variable.symbol.get()); }, &Variable::symbol));
     if (values == keptValues() || (!IsGivenCode(values.get()) && !IsGivenCode(keptValues())))
         return false;
     setOption(DynamicModuleBoxOptionsDynamicModuleValues, values.get());

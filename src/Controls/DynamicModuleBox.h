@@ -31,7 +31,6 @@ public:
         bool isTracked = true;
         bool isUnsent = true; // the kernel has an older value
         int timesSet = 0;     // here, not by the kernel
-        int timesTold = 0;    // timesSet when an act that runs last heard of it
     };
     int number() const { return moduleNumber; }
     // Of the module that this is a copy of, or its own.
@@ -59,12 +58,6 @@ public:
     // tells the triggers of those that it has read.
     using ReadVariable = std::function<void(int* trigger)>;
     ExprRef valueIn(ExprRef answer, ReadVariable const& tellRead);
-
-    // For a kernel that carries out an act here: it hears what the user has set meanwhile, and tells what it
-    // has set. What the user has set counts in the end. Null for a kernel that does not know the module.
-    ExprRef questionDuringAct(int kernel);
-    // False when everything stays as it was.
-    bool takeValuesOfAct(ExprRef const& answer);
 
     // Functions and other values that only the kernel knows are saved with the document. Null when there is
     // nothing new to ask.
@@ -99,7 +92,6 @@ private:
     DynamicModuleBox* moduleInTree() const;
     ExprRef lastAction() const;
     ExprRef withNewestValues(ExprRef const& action) const;
-    ExprRef settingsIn(ExprRef const& answer) const;
 
     int const moduleNumber;
     int const original;
