@@ -143,5 +143,7 @@ TEST(DesktopTheme, ControlsAreDrawnAgainWithTheSamePalettes)
     EXPECT_FALSE(first.empty());
     drawAll();
     EXPECT_EQ(palettes, first);
+    static_cast<QProxyStyle*>(QApplication::style())
+        ->setBaseStyle(nullptr); // where the usual one has no name
     QApplication::setStyle(usual);
 }
