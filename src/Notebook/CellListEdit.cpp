@@ -9,6 +9,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Foundation/Everlasting.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/Notebook.h"
@@ -102,6 +103,14 @@ struct LaterEdits::Command : std::enable_shared_from_this<Command>
 
     LiveRef<Notebook> notebook;
     std::weak_ptr<CellsUndo> steps; // null when Undo has dropped them
+    int pasted = 0;                 // the number of the cell that it has gone on below
+
+    // Those of all notebooks, in the order in which they began.
+    static std::vector<std::weak_ptr<Command>>& goingCommands()
+    {
+        static Everlasting<std::vector<std::weak_ptr<Command>>> all;
+        return *all;
+    }
 };
 
 // All steps of one edit.
@@ -713,7 +722,19 @@ std::shared_ptr<CellsUndo> LaterEdits::Command::stepsIn(Notebook& changed)
 
 LaterEdits::LaterEdits(Notebook& notebook) : command(std::make_shared<Command>(notebook))
 {
+    std::erase_if(Command::goingCommands(), [](auto const& going) { return going.expired(); });
+    Command::goingCommands().push_back(command);
     command->stepsIn(notebook);
+}
+
+// Those that began later go on behind it, since they change what it leaves.
+void LaterEdits::goOnBelow(cellRecord const& pasted) const
+{
+    if (!command || std::exchange(command->pasted, pasted.number) == pasted.number)
+        return;
+    for (std::weak_ptr<Command> const& each : Command::goingCommands())
+        if (const auto going = each.lock(); going && going->notebook.get() == &pasted.notebook())
+            pasted.notebook().changes().add(going->begin());
 }
 
 CellListEdit::CellListEdit(Notebook& notebook, LaterEdits const& later)

@@ -6,6 +6,7 @@
 #include <memory>
 
 class CellsUndo;
+struct cellRecord;
 class Notebook;
 
 class LaterEdits
@@ -16,6 +17,10 @@ public:
     // Of a command that begins now.
     explicit LaterEdits(Notebook& notebook);
     explicit operator bool() const { return bool(command); } // false for those of nobody
+
+    // What comes from now on changes what stands below that cell, which the user has pasted since: Undo takes it
+    // back before the cell.
+    void goOnBelow(cellRecord const& pasted) const;
 
 private:
     friend class CellListEdit;

@@ -170,6 +170,10 @@ TEST(Evaluation, AnswersFollowAnInputThatIsCutAndPastedMeanwhile)
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     EXPECT_EQ(stylesOf(*notebook), "Input Output Input Output");
     EXPECT_EQ(answerBelow(*notebook->cells.at(2)), "Cell[BoxData[\"1\"]");
+    // Undo takes the answers back before the input that they stand below.
+    while (notebook->changes().undo()) {
+    }
+    EXPECT_EQ(stylesOf(*notebook), "Input Input");
 }
 
 TEST(Evaluation, AKernelThatDiesCostsItsTaskAlone)

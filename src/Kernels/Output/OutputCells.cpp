@@ -197,6 +197,14 @@ cellRecord* InputOfTask(KernelTask const& task)
     return notebook && !input && task.place.cell ? pastedAgain(*notebook, *task.place.cell) : input;
 }
 
+LaterEdits const& EditsOfTask(KernelTask const& task)
+{
+    cellRecord const* const input = InputOfTask(task);
+    if (input && input != task.place.listedCell())
+        task.edits.goOnBelow(*input);
+    return task.edits;
+}
+
 OutputPlace PlaceOfTask(KernelTask const* task)
 {
     Notebook* const notebook = task ? task->place.notebook.get() : nullptr;
@@ -299,7 +307,7 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
     if (task && task->isUsersAct && !task->edits && !isPassing && task->place.notebook.get() == &notebook)
         task->edits = LaterEdits(notebook);
     {
-        CellListEdit edit(notebook, task ? task->edits : LaterEdits());
+        CellListEdit edit(notebook, task ? EditsOfTask(*task) : LaterEdits());
         edit.insert(std::move(handle), next);
         if (hidesInput)
             hideInput(edit, *input, cell);

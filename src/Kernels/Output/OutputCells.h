@@ -8,6 +8,7 @@
 #include <vector>
 
 class Notebook;
+class LaterEdits;
 struct KernelTask;
 struct PacketOrigin;
 struct LivePlace;
@@ -24,6 +25,8 @@ struct OutputPlace
 std::vector<OutputPlace> PlacesForOutput(PacketOrigin const& origin, OutputKind kind);
 // What the task's results answer; null where it is gone.
 cellRecord* InputOfTask(KernelTask const& task);
+// Where the changes that these results make are recorded.
+LaterEdits const& EditsOfTask(KernelTask const& task);
 // Where the task's results go.
 OutputPlace PlaceOfTask(KernelTask const* task);
 

@@ -94,7 +94,7 @@ void DeleteOldOutputCells(KernelTask& task)
     cellRecord* const input = InputOfTask(task);
     if (!input)
         return;
-    CellListEdit edit(input->notebook(), task.edits);
+    CellListEdit edit(input->notebook(), EditsOfTask(task));
     cellRecord* next = input->node.next;
     while (cellRecord* const last = next ? lastToGo(*next) : nullptr) {
         for (bool isOver = false; !isOver;) {
