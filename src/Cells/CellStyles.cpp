@@ -142,14 +142,14 @@ char const* EvaluatorOf(sCellStyle const* style)
 {
     static char const* const automatic = InternCString("Automatic");
     static char const* const local = InternCString("Local");
+    static char const* const none = InternCString("None");
     char const* const name = GetCellStyleString(style, CellStyleCommand::Evaluator);
-    return name == automatic ? local : name;
+    return name == automatic ? local : name ? name : none;
 }
 
 bool IsForCalculator(cellRecord const& cell)
 {
-    char const* const name = EvaluatorOf(cell.style());
-    return name && std::string_view(name) == "Local";
+    return std::string_view(EvaluatorOf(cell.style())) == "Local";
 }
 
 void SetOwnCellStyle(cellRecord& cell, sCellStyle* style)

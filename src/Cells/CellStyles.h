@@ -4,7 +4,7 @@
 struct cellRecord;
 struct sCellStyle;
 
-// The kernel for what has the style: "Local", unless it names another one; null for none.
+// The kernel for what has the style, interned: "Local", unless it names another one or "None".
 char const* EvaluatorOf(sCellStyle const* style);
 // Whether the program's own calculator evaluates it, unless the user has put another kernel in its place: it
 // is there at once, so that it may be started for small things too.

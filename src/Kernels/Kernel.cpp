@@ -4,7 +4,6 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
-#include "Kernels/Launch/EvaluatorConfig.h"
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Queue/InitializationCells.h"
 #include "Notebook/AttachedWindows.h"
@@ -126,19 +125,9 @@ Kernel* FindKernel(char const* name, Launch launch, LivePlace const& asker)
 
 namespace {
 
-char const* evaluatorOf(sCellStyle const* style)
-{
-    static char const* const local = InternCString("Local");
-    static char const* const none = InternCString("None");
-    char const* const name = style ? EvaluatorOf(style) : local;
-    return name ? name : none;
-}
-
 bool isKnown(char const* name, LivePlace const& place)
 {
-    FoundEvaluator found;
-    return std::string_view(name) == "None" || FindKernel(name, Launch::Never) ||
-           FindEvaluator(name, place, found);
+    return FindKernel(name, Launch::Never) || IsConfigured(name, place);
 }
 
 }
@@ -146,10 +135,10 @@ bool isKnown(char const* name, LivePlace const& place)
 char const* EvaluatorAt(LivePlace const& place)
 {
     char const* const ofNotebook =
-        evaluatorOf(place.notebook ? place.notebook->style() : GetGlobalCellStyle());
+        EvaluatorOf(place.notebook ? place.notebook->style() : GetGlobalCellStyle());
     if (!place.cell)
         return ofNotebook;
-    char const* const own = evaluatorOf(place.cell->style());
+    char const* const own = EvaluatorOf(place.cell->style());
     const bool isLeftAlone =
         own != ofNotebook && place.cell->isOn(CellStyleCommand::GeneratedCell) && !isKnown(own, place);
     return isLeftAlone ? ofNotebook : own;

@@ -131,6 +131,11 @@ void ReportChangedProgram(Kernel& kernel)
     ReportError(TextResource::kernelProgramChanged, NString(kernel.name).toUTF8());
 }
 
+void ReportNotConfigured(char const* name)
+{
+    ReportError(TextResource::evaluatorNotConfigured, NString(name).toUTF8());
+}
+
 void ReportOpenError(EvaluatorConfig const& config, int error)
 {
     std::string explanation = explanationOf(error);

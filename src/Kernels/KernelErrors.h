@@ -12,5 +12,7 @@ bool SkipUnreadablePacket(KernelRef kernel, SYLink* link);
 void ReportSlowStart(Kernel const& kernel);
 // Once for each change, to who evaluates something.
 void ReportChangedProgram(Kernel& kernel);
+// That there is no kernel of that name, and where to choose another one.
+void ReportNotConfigured(char const* name);
 // A kernel that could not be opened; the code is the link library's.
 void ReportOpenError(EvaluatorConfig const& config, int error);

@@ -14,6 +14,7 @@
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/SlowKernel.h"
 #include "Kernels/Dynamic/Trust.h"
+#include "Kernels/KernelErrors.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -187,14 +188,13 @@ Answer read(Question const& question, ExprRef const& reply)
     return answer;
 }
 
-// Null for the kernel of the cell.
-char const* evaluatorOf(Box const* box)
+// A box may name another kernel than its cell.
+char const* evaluatorFor(FEObj const& object)
 {
-    if (auto const* const shown = dynamic_cast<DynamicBox const*>(box))
-        return shown->evaluator();
-    auto const* const button = dynamic_cast<ButtonBox const*>(box);
-    char const* const name = button ? button->method().evaluator : nullptr;
-    return name && std::string_view(name) != "Automatic" ? name : nullptr;
+    auto const* const shown = dynamic_cast<DynamicBox const*>(object.box);
+    auto const* const button = dynamic_cast<ButtonBox const*>(object.box);
+    char const* const own = shown ? shown->evaluator() : button ? button->method().evaluator : nullptr;
+    return own && std::string_view(own) != "Automatic" ? own : EvaluatorAt(placeOf(object));
 }
 
 KernelRef kernelNamed(char const* name, Launch launch, LivePlace const& place)
@@ -205,12 +205,9 @@ KernelRef kernelNamed(char const* name, Launch launch, LivePlace const& place)
                                                                       : nullptr;
 }
 
-// A box may name another kernel than its cell.
 KernelRef kernelFor(FEObj const& object, Launch launch)
 {
-    const LivePlace place = placeOf(object);
-    char const* const own = evaluatorOf(object.box);
-    return kernelNamed(own ? own : EvaluatorAt(place), launch, place);
+    return kernelNamed(evaluatorFor(object), launch, placeOf(object));
 }
 
 // A kernel that waits for our answer listens on the link on which it has asked. One that has no link for
@@ -245,12 +242,9 @@ void explainSilence(KernelRef kernel)
 // The user learns once why a control does nothing.
 void explainMissing(FEObj const& object)
 {
-    const LivePlace place = placeOf(object);
-    char const* const own = evaluatorOf(object.box);
-    std::set<int>& explained = questions().explainedControls;
-    const int control = object.number;
-    if (explained.insert(control).second && IsConfigured(own ? own : EvaluatorAt(place), place))
-        explained.erase(control);
+    char const* const name = evaluatorFor(object);
+    if (!IsConfigured(name, placeOf(object)) && questions().explainedControls.insert(object.number).second)
+        ReportNotConfigured(name);
 }
 
 // The question tells the kernel of variables, which then count as known.

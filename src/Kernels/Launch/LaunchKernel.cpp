@@ -137,27 +137,22 @@ void queueStartupRequests(Kernel& kernel)
     queueQuietly(kernel, TaskKind::Background, completed);
 }
 
-// False, after a message, when nobody has configured it.
-bool find(char const* name, LivePlace const& asker, FoundEvaluator& found)
-{
-    const bool isThere = FindEvaluator(name, asker, found);
-    if (!isThere)
-        ReportError(TextResource::evaluatorNotConfigured, NString(name).toUTF8());
-    return isThere;
-}
-
 }
 
 bool IsConfigured(char const* name, LivePlace const& asker)
 {
     FoundEvaluator found;
-    return std::string_view(name) == "None" || find(name, asker, found);
+    return std::string_view(name) == "None" || FindEvaluator(name, asker, found);
 }
 
 Kernel* LaunchKernel(char const* name, LivePlace const& asker)
 {
     FoundEvaluator found;
-    if (!find(name, asker, found) || !mayStart(found, asker))
+    if (!FindEvaluator(name, asker, found)) {
+        ReportNotConfigured(name);
+        return nullptr;
+    }
+    if (!mayStart(found, asker))
         return nullptr;
     failedStarts().erase(name);
     PrintTraffic("Opening " + found.config.command());

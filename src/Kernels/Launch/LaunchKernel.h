@@ -6,7 +6,7 @@
 // Starts the evaluator of that name and queues what a new kernel has to hear. Null, after a message, when it
 // can't be started. A command that a notebook has brought along is shown to the user first.
 Kernel* LaunchKernel(char const* name, LivePlace const& asker);
-// False, after the message that this would bring, when nobody has configured it.
+// There is always "None".
 bool IsConfigured(char const* name, LivePlace const& asker);
 // Whether values that are only shown may start it. Not when the user would have to allow it first, nor when
 // it ended as soon as it was started: then it waits until he evaluates something himself.

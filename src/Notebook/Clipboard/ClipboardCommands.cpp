@@ -123,7 +123,7 @@ void keepKernel(CellListEdit& edit, cellRecord& placed, cellRecord const& origin
 {
     char const* const kernel = EvaluatorOf(original.style());
     const bool isCode = original.notebook().isCopy && original.isOn(CellStyleCommand::Evaluatable);
-    if (!isCode || !kernel || kernel == EvaluatorOf(placed.style()))
+    if (!isCode || std::string_view(kernel) == "None" || kernel == EvaluatorOf(placed.style()))
         return;
     const bool isOther = IsOtherLanguage(original.style());
     const bool isReadHere = IsOtherLanguage(NotebookStyleForKernel(placed.notebook(), kernel)) == isOther;
