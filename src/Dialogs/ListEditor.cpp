@@ -10,6 +10,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Kernel.h"
+#include "Menus/MenuBar.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandNumbers.h"
@@ -285,6 +286,7 @@ public:
     }
     // Not when it was removed, or another one has the name.
     bool isRenamed(NString const& name) const { return !hasEntry(name) && hasEntry(newNameOf(name)); }
+    NString nameNow(NString const& name) const { return isRenamed(name) ? newNameOf(name) : name; }
     bool isKept = false;
 
 private:
@@ -455,6 +457,7 @@ void followRenamed(ListEditor const& dialog)
     for (auto const& kernel : Kernels())
         if (const NString name(kernel->name); dialog.isRenamed(name))
             RenameKernel(*kernel, dialog.newNameOf(name).getInternedCString());
+    RenameEvaluatorsInMenus([&](NString const& name) { return dialog.nameNow(name); });
     for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo)) {
         Notebook& notebook = *window->notebook();
         const auto follow = [&](sCellStyle* own, auto const& set) {

@@ -260,6 +260,13 @@ void AddMenuItems(NMenuCommand list, std::span<const MenuSpecification> items)
     InvalidateMenus(MenuRefresh::Windows);
 }
 
+void RenameEvaluatorsInMenus(std::function<NString(NString const&)> const& nameNow)
+{
+    for (auto& [list, items] : menuBar().added)
+        ChangeEvaluators(items, nameNow);
+    InvalidateMenus(MenuRefresh::Windows);
+}
+
 void RefreshMenus()
 {
     const MenuRefresh due = TakeMenuRefresh();

@@ -4,6 +4,7 @@
 
 #include "Platform/Menus/MacMenu.h"
 
+#include <functional>
 #include <span>
 
 class MacWindow;
@@ -24,6 +25,8 @@ std::span<const FERef<MacMenu>> MenuBarMenus();
 // Items that kernels add to a changing list, behind its own. A kernel that was started anew adds them again:
 // these take the place of the former ones.
 void AddMenuItems(NMenuCommand list, std::span<const MenuSpecification> items);
+// The user calls kernels otherwise, and their items go on to mean them.
+void RenameEvaluatorsInMenus(std::function<NString(NString const&)> const& nameNow);
 
 // An idle task: other documents have other styles, and keys for them.
 void RefreshMenus();

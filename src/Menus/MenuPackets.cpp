@@ -1,5 +1,6 @@
 #include "Menus/MenuPackets.h"
 
+#include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Menus/MenuBar.h"
 #include "Menus/MenuSpecification.h"
@@ -43,6 +44,14 @@ bool isForThisLanguage(ExprObject const& languages)
     return false;
 }
 
+// A kernel can't know what the user calls it: a name that nobody has is its own.
+NString evaluatorFor(Kernel const& adder, NString const& named)
+{
+    const bool isOwn = named != u"Automatic" && !IsConfigured(named.getInternedCString(), {}) &&
+                       IsConfigured(adder.name, {});
+    return isOwn ? NString(adder.name) : named;
+}
+
 // Perhaps for some languages alone; behind the name of a list, or for the menu of plug-ins.
 void addMenuCommands(PacketCall& call)
 {
@@ -52,9 +61,9 @@ void addMenuCommands(PacketCall& call)
     NMenuCommand list = NMenuCommand::None;
     if (call.argumentsLeft() == 2)
         list = CommandNumberFromName(call.text());
-    const ExprRef items = call.argument();
-    AddMenuItems(list == NMenuCommand::None ? NMenuCommand::MenuListPlugInCommands : list,
-                 ReadMenuItems(*items));
+    std::vector<MenuSpecification> items = ReadMenuItems(*call.argument());
+    ChangeEvaluators(items, [&](NString const& named) { return evaluatorFor(*call.kernel, named); });
+    AddMenuItems(list == NMenuCommand::None ? NMenuCommand::MenuListPlugInCommands : list, items);
 }
 
 constexpr PacketHandler Handlers[] = {

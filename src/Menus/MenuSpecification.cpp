@@ -127,3 +127,13 @@ std::optional<MenuSpecification> ReadMenuSpecification(ExprObject const* express
         return std::nullopt;
     return menu;
 }
+
+void ChangeEvaluators(std::span<MenuSpecification> items,
+                      std::function<NString(NString const&)> const& changed)
+{
+    for (MenuSpecification& item : items) {
+        if (NString& evaluator = item.record.evaluator; !evaluator.isEmpty())
+            evaluator = changed(evaluator);
+        ChangeEvaluators(item.items, changed);
+    }
+}

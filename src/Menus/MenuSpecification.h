@@ -9,7 +9,9 @@
 
 #include "Platform/Commands.h"
 
+#include <functional>
 #include <optional>
+#include <span>
 
 struct MenuSpecification
 {
@@ -33,3 +35,6 @@ struct MenuSpecification
 std::optional<MenuSpecification> ReadMenuSpecification(ExprObject const* expression);
 // The items of a list, for a menu that is there.
 std::vector<MenuSpecification> ReadMenuItems(ExprObject const& list);
+// Of all items that name an evaluator, also within menus.
+void ChangeEvaluators(std::span<MenuSpecification> items,
+                      std::function<NString(NString const&)> const& changed);
