@@ -330,6 +330,23 @@ TEST(HostileKernel, EachQuestionIsAnswered)
     NoDialogMode = isSilent;
 }
 
+// It got "" and went on, perhaps to delete what has that name.
+TEST(HostileKernel, AQuestionThatIsClosedWithItsNotebookEndsTheEvaluation)
+{
+    const auto notebook = test::makeNotebook(R"(Cell["one", "Input", Evaluator -> "Pretended"])");
+    PretendedKernel pretended(*notebook);
+    static int heard;
+    heard = 0;
+    SYSetMessageHandler(pretended.end.get(), [](SYLink*, int message, int) { heard = message; });
+    const bool isSilent = std::exchange(NoDialogMode, false);
+    pretended.send(MakeFunctionExpr("InputStringPacket", MakeStringExpr("Which one?")));
+    pretended.serve();
+    closeDialogs();
+    NoDialogMode = isSilent;
+    ASSERT_TRUE(test::eventually([&] { return SYReady(pretended.end.get()); }));
+    EXPECT_EQ(heard, SYMessageAbort) << "before the answer";
+}
+
 // A value that a slider sets may make the kernel ask, while the program waits for the kernel.
 TEST(HostileKernel, AQuestionCanBeAnsweredWhileTheProgramWaits)
 {

@@ -48,9 +48,14 @@ private:
     {
         questions.push_back(std::move(static_cast<InputDialog&>(other).questions.front()));
     }
-    // Its window may be closed without an answer. The kernel would wait for ever.
+    // With its notebook. The kernel would wait for ever, or go on with an answer that nobody has given.
     bool disposeOnClose() override
     {
+        const KernelRef kernel = questions.empty() ? KernelRef() : questions.front().origin.kernel;
+        if (kernel && kernel->isEvaluating()) {
+            kernel->interrupt.wantsAbort = true;
+            ServeInterrupts(kernel);
+        }
         while (!questions.empty())
             answer(true);
         return isOver;
