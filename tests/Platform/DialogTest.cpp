@@ -33,6 +33,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScrollBar>
@@ -602,6 +603,15 @@ TEST(ErrorsDialogTest, ShowsTheWaitingReportAndFollowsTheNextOnes)
     ReportError(kUntranslatedMessage, "Second");
     RefreshErrorsDialog();
     EXPECT_TRUE(shown().view().starts_with(u"Second"));
+    std::string words = "A kernel has stopped. Its last words:";
+    for (int line = 0; line < 30; ++line)
+        words += "\n" + std::to_string(line);
+    ReportError(kUntranslatedMessage, "%s", words);
+    RefreshErrorsDialog();
+    auto const* const area = qobject_cast<QPlainTextEdit*>(dialog->item(ErrorsItem::Message).controlWidget());
+    ASSERT_TRUE(area);
+    EXPECT_GT(area->verticalScrollBar()->maximum(), 0);
+    EXPECT_EQ(area->verticalScrollBar()->value(), 0) << "it is read from its beginning on";
     CloseDialogsOfOwner(nullptr);
     ClearErrorDialogState();
 }

@@ -52,8 +52,11 @@ public:
         const NString before = message.text(), now(record.text);
         if (now != before) {
             message.setText(now);
-            if (!before.isEmpty()) // the user looks for what has come
-                message.selectText(now.length(), now.length());
+            // The user looks for what has come since, from its beginning on.
+            const NString last(GetLastError().text);
+            const bool isBelow = !before.isEmpty() && now.view().ends_with(last);
+            for (const int place : {now.length(), isBelow ? now.length() - last.length() : 0})
+                message.selectText(place, place);
         }
         const NString age = ageOfReport(record);
         item(Item::Age).setText(age);
