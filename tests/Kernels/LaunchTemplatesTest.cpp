@@ -1,5 +1,6 @@
 // Commands that start kernels, with values that a shell would take for more than they are.
 #include "Kernels/Launch/LaunchTemplates.h"
+#include "Synaptor/Synaptor.h"
 
 #include <gtest/gtest.h>
 
@@ -20,8 +21,15 @@ TEST(LaunchTemplates, AValueStaysOneWord)
     for (auto const& [text, value, filled] : cases)
         EXPECT_EQ(FillShellCommand(text, {{"x", value}}), filled);
 
-    const std::vector<std::string> words = {"-linkmode", "launch", "-linkname", "\"/a b/c\""};
-    EXPECT_EQ(FillLinkArguments("-linkmode launch  -linkname '\"`x`\"'", {{"x", "/a b/c"}}), words);
+    for (std::string const program : {"/a b/c", "/it's", "/my \"own\" one"}) {
+        const std::vector<std::string> words =
+            FillLinkArguments("-linkmode launch  -linkname '\"`x`\"'", {{"x", program}});
+        ASSERT_EQ(words.size(), 4u);
+        char word[100];
+        char* started[10];
+        EXPECT_EQ(SYStringToArgv(words[3].c_str(), word, started, 10), 1);
+        EXPECT_EQ(word, program);
+    }
 }
 
 TEST(LaunchTemplates, AWordPassesTwoShells)

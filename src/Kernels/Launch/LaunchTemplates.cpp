@@ -130,6 +130,17 @@ std::string quotedForShell(std::string const& value, std::string_view before)
     return quote ? quoted : '\'' + quoted + '\'';
 }
 
+// The name of a link may be a program and its arguments, each in quotes; nothing there is escaped.
+std::string quotedForLink(std::string const& value, std::string_view before)
+{
+    const char quote = openQuote(before);
+    const std::string other(1, quote == '"' ? '\'' : '"');
+    std::string quoted;
+    for (const char c : value)
+        quoted += quote && c == quote ? quote + other + quote + other + quote : std::string(1, c);
+    return quoted;
+}
+
 }
 
 std::vector<std::string> FillLinkArguments(std::string_view text, LaunchValues const& values)
@@ -140,8 +151,7 @@ std::vector<std::string> FillLinkArguments(std::string_view text, LaunchValues c
     const int count = SYStringToArgv(source.c_str(), buffer.data(), words.data(), int(words.size()));
     std::vector<std::string> filled;
     for (int i = 0; i < count; ++i)
-        filled.push_back(fill(words[std::size_t(i)], values,
-                              [](std::string const& value, std::string_view) { return value; }));
+        filled.push_back(fill(words[std::size_t(i)], values, quotedForLink));
     return filled;
 }
 
