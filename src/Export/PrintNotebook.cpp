@@ -18,6 +18,7 @@
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/Printing/PrintJob.h"
 #include "Platform/UserInterrupt.h"
+#include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
@@ -147,7 +148,8 @@ PrintSettings settingsOf(Notebook& notebook)
             .paper = PaperFor(notebook.style()),
             .margins = GetCellStyleRect(notebook.style(), CellStyleCommand::PrintingOptionsPrintingMargins),
             .pages = range.first || range.last ? std::vector{range} : std::vector<PageRange>(),
-            .copies = GetCellStyleInteger(notebook.style(), CellStyleCommand::PrintingCopies)};
+            .copies = GetCellStyleInteger(notebook.style(), CellStyleCommand::PrintingCopies),
+            .folder = SplitPath(notebook.filePath).directory};
 }
 
 }

@@ -22,6 +22,7 @@
 #include "Support/DialogLook.h"
 #include "Support/SilentDisk.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -753,6 +754,29 @@ TEST(PrintDialogTest, LooksAtNoSilentDisk)
         EXPECT_FALSE(modal.isVisible());
     });
     EXPECT_FALSE(job.askUser(nullptr));
+}
+
+TEST(PrintDialogTest, ProposesAFileBesideThatOfTheDocument)
+{
+    test::loadFonts();
+    const auto proposedFor = [](std::string const& folder) {
+        std::string proposed;
+        whenModal([&](QWidget& modal) {
+            proposed = modal.findChild<QLineEdit*>(QStringLiteral("filename"))->text().toStdString();
+            QTest::keyClick(&modal, Qt::Key_Escape);
+        });
+        PrintJob({.title = "levels.nb", .folder = folder}).askUser(nullptr);
+        return std::filesystem::path(proposed);
+    };
+    const std::filesystem::path own = std::filesystem::path(testing::TempDir()) / "lecture";
+    std::filesystem::create_directory(own);
+    EXPECT_EQ(proposedFor(own), own / "levels.pdf");
+    std::filesystem::remove(own);
+    for (char const* const folder : {own.c_str(), ""}) {
+        const std::filesystem::path proposed = proposedFor(folder);
+        EXPECT_EQ(proposed.filename(), "levels.pdf");
+        EXPECT_TRUE(std::filesystem::is_directory(proposed.parent_path())) << proposed;
+    }
 }
 
 // The toolkit's page shows the printer's margins once it was cancelled.

@@ -37,12 +37,18 @@ namespace {
 
 constexpr int MostPages = 9999;
 
-// Without any printer there is a file for the pages.
-QString fileFor(std::string const& title)
+bool canHoldFile(QString const& folder)
 {
+    const QFileInfo file(folder);
+    return !folder.isEmpty() && IsInReach(folder.toStdString()) && file.isDir() && file.isWritable();
+}
+
+// Without any printer there is a file for the pages: in the first of these folders that can take it.
+QString fileFor(std::string const& title, std::string const& ownFolder)
+{
+    const QString own = QString::fromStdString(ownFolder);
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    const bool isThere = IsInReach(documents.toStdString()) && QFileInfo(documents).isDir();
-    const QString folder = isThere ? documents : QDir::homePath();
+    const QString folder = canHoldFile(own) ? own : canHoldFile(documents) ? documents : QDir::homePath();
     const QString name = QFileInfo(QString::fromStdString(title)).completeBaseName();
     return QDir(folder).filePath((name.isEmpty() ? QStringLiteral("Print") : name) + QStringLiteral(".pdf"));
 }
@@ -174,13 +180,15 @@ void acceptListsOfPages(QPrintDialog const& dialog, QPrinter& device)
         });
 }
 
-// The button beside the field for a file would open a dialog of the toolkit that looks at silent disks.
-void chooseFileInReach(QPrintDialog& dialog)
+// The toolkit proposes the user's home, and the button beside the field for a file would open a dialog of its
+// own that looks at silent disks.
+void chooseFileInReach(QPrintDialog& dialog, QString const& proposed)
 {
     auto* const field = dialog.findChild<QLineEdit*>(QStringLiteral("filename"));
     auto* const button = dialog.findChild<QAbstractButton*>(QStringLiteral("fileBrowser"));
     if (!field || !button)
         return;
+    field->setText(proposed);
     new ReachGuard(dialog, field,
                    [field] { return field->isEnabled() ? QFileInfo(field->text()).dir() : QDir::home(); });
     button->disconnect();
@@ -333,7 +341,7 @@ PrintJob::PrintJob(PrintSettings const& settings) : printer(std::make_unique<Pri
     QPrinter& device = printer->device;
     device.setDocName(QString::fromStdString(settings.title));
     if (const QStringList printers = QPrinterInfo::availablePrinterNames(); printers.isEmpty()) {
-        device.setOutputFileName(fileFor(settings.title));
+        device.setOutputFileName(fileFor(settings.title, {})); // nobody is asked before one is replaced
     } else if (printers.contains(lastChoice.printer)) {
         device.setPrinterName(lastChoice.printer);
         device.setDuplex(lastChoice.duplex);
@@ -375,7 +383,7 @@ bool PrintJob::askUser(MacWindow* owner)
     if (given.copies > 1 || !given.pages.empty())
         openOptions(dialog);
     acceptListsOfPages(dialog, device);
-    chooseFileInReach(dialog);
+    chooseFileInReach(dialog, fileFor(given.title, given.folder));
     new PrinterGuard(dialog, device);
     const PaperProposal proposal(given);
     if (!RunSystemDialog(dialog, owner))

@@ -26,6 +26,7 @@ struct PrintSettings
     int copies = 1;
     bool isCollated = true; // one copy behind the other, and not all of each page
     bool isReversed = false;
+    std::string folder = {}; // of the document's file, where the dialog proposes one for the pages
 };
 
 class PrintJob
