@@ -867,6 +867,8 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"4,5 0,2\n2,2 0,3\n", u"{{4.5, 0.2}, {2.2, 0.3}}"},
         {u"10 000,5\n7\n20 000,25\n", u"{10000.5, 7, 20000.25}"},
         {u"x in cm\n4,5\n3,25\n2,5", u"{4.5, 3.25, 2.5}"},
+        {u"Type;dB\n12\" woofer;95,5\n\"8\"\" woofer\";91\n",
+         u"{{\"Type\", \"dB\"}, {\"12\\\" woofer\", 95.5}, {\"8\\\" woofer\", 91}}"},
         // Rows alone, and columns with empty cells.
         {u"1.5\t2\n", u"{1.5, 2}"},
         {u"g in m/s\t9,81\t9,7\t9,9\n", u"{9.81, 9.7, 9.9}"},
@@ -921,6 +923,7 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"2  x\n3  y\n4  z", {}},
         {u"a  b\nc  d\ne  f", {}},
         {u"a = b\n1 2\n3 4\n5 6", {}},
+        {u"print \"a\", 1\nprint \"b\", 2", {}},
         {u"f(1)  # one\nf(2)  # two\nf(3)  # three", {}},
         {u"# twice\n2 x\n3", {}},
         {u"2 Pi\n3 Pi\n4 Pi", {}},

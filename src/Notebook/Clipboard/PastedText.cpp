@@ -243,20 +243,36 @@ std::u16string_view withoutQuotes(std::u16string_view entry)
 std::u16string quoted(std::u16string_view name)
 {
     std::u16string text = u"\"";
-    for (const char16_t c : name)
-        if (c != u'"')
-            text.append(c == u'\\' ? 2 : 1, c);
+    for (; !name.empty(); name.remove_prefix(1)) {
+        if (name.starts_with(u"\"\"")) // as files have one
+            name.remove_prefix(1);
+        if (name.front() == u'"' || name.front() == u'\\')
+            text += u'\\';
+        text += name.front();
+    }
     return text + u'"';
+}
+
+// Inches, and quotes within those of a file. Code has strings instead.
+bool areQuotesOfWords(std::u16string_view entry)
+{
+    for (std::size_t i = entry.find(u'"'); i != entry.npos; i = entry.find(u'"', i + 1)) {
+        const bool isDoubled = entry.substr(i).starts_with(u"\"\"");
+        if (!isDoubled && (i == 0 || !IsASCIIDigit(entry[i - 1])))
+            return false;
+        i += isDoubled;
+    }
+    return true;
 }
 
 // Names, dates and gaps among the numbers of a spreadsheet. Code whose lines are aligned has other signs, or
 // brackets around what is divided.
 bool isWords(std::u16string_view entry)
 {
-    return std::ranges::count(entry, u'(') == std::ranges::count(entry, u')') &&
+    return std::ranges::count(entry, u'(') == std::ranges::count(entry, u')') && areQuotesOfWords(entry) &&
            std::ranges::all_of(entry, [](char16_t c) {
                return IsASCIIDigit(c) || ((c | 0x20) >= u'a' && (c | 0x20) <= u'z') || c >= 0x80 ||
-                      std::u16string_view(u" -/.,:%'()#&$_?").find(c) != std::u16string_view::npos;
+                      std::u16string_view(u" -/.,:%'\"()#&$_?").find(c) != std::u16string_view::npos;
            });
 }
 
@@ -700,7 +716,8 @@ std::vector<std::vector<std::u16string>> EntriesOfTable(std::u16string_view text
         auto& row = rows.emplace_back();
         for (std::u16string_view const entry : divided(line, u'\t')) {
             std::u16string number = isCode ? reader.read(entry) : std::u16string(entry);
-            row.push_back(number.empty() && !entry.empty() ? quoted(entry) : std::move(number));
+            row.push_back(number.empty() && !entry.empty() ? quoted(withoutQuotes(entry))
+                                                           : std::move(number));
         }
     }
     while (!rows.empty() && rows.back() == std::vector<std::u16string>{u""})
