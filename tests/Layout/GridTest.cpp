@@ -68,12 +68,15 @@ TEST(Grid, TellsWordsInTextsFromFormulas)
           R"(RowBox[{"t", " ", "in", " ", "min"}])",
           R"(RowBox[{RowBox[{"km", "/", "h"}], ",", " ", "5", " ", "%"}])", R"(RowBox[{"12", " ", "400"}])",
           R"(RowBox[{"2", " ", "300", " ", "000"}])", R"(RowBox[{"+", RowBox[{"11", ",", "8"}], " ", "%"}])",
-          R"(RowBox[{"5", " ", "\:20ac"}])"})
+          R"(RowBox[{"5", " ", "\:20ac"}])", R"(RowBox[{"P", "-", RowBox[{"17", "/", "a"}]}])",
+          R"(RowBox[{"M6", " ", "x", " ", "20"}])"})
         EXPECT_TRUE(isOfWords(words)) << words;
     for (char const* const formula :
          {R"("x")", R"(RowBox[{"sin", " ", "x"}])", R"(RowBox[{"x", "+", "max"}])", R"("\[Placeholder]")",
           R"x(RowBox[{"f", "(", RowBox[{"1", ",", "2"}], ")"}])x", R"(SuperscriptBox["cm", "2"])",
-          R"(RowBox[{"2", "+", RowBox[{"3", " ", "4"}]}])", R"(RowBox[{"2", " ", "x"}])"})
+          R"(RowBox[{"2", "+", RowBox[{"3", " ", "4"}]}])", R"(RowBox[{"2", " ", "x"}])",
+          R"(RowBox[{"N", "-", "1"}])", R"(RowBox[{"x", "-", "17"}])", R"(RowBox[{"T", "-", "273.15"}])",
+          R"(RowBox[{"6", " ", "x", " ", "y"}])"})
         EXPECT_FALSE(isOfWords(formula)) << formula;
 }
 

@@ -53,6 +53,23 @@ bool isBlankInNumber(std::u16string_view text, std::size_t at)
            IsASCIIDigit(text[at + 1]);
 }
 
+// As in P-17/a, which is no difference; N-1 and T-273.15 are.
+bool isHyphenInCode(std::u16string_view text, std::size_t at)
+{
+    if (text[at] != u'-' || at == 0 || !IsASCIIUpperCase(text[at - 1]))
+        return false;
+    const auto behind = text.substr(at + 1);
+    const auto digits = std::size_t(std::ranges::find_if_not(behind, IsASCIIDigit) - behind.begin());
+    return digits > 1 && !behind.substr(digits).starts_with(u'.');
+}
+
+// As in M6 x 20.
+bool isTimesInSize(std::u16string_view text, std::size_t at)
+{
+    return text[at] == u'x' && at > 1 && at + 2 < text.size() && isBlank(text[at - 1]) &&
+           IsASCIIDigit(text[at - 2]) && isBlank(text[at + 1]) && IsASCIIDigit(text[at + 2]);
+}
+
 // No more than words, numbers and the marks between them.
 bool readsAsWords(std::u16string_view text)
 {
@@ -67,7 +84,7 @@ bool readsAsWords(std::u16string_view text)
         const bool isOther = length == 0 && !IsASCIIDigit(text[at]) && !isMark;
         if (isOther || isFunction(rest.substr(0, length), rest.substr(length)))
             return false;
-        hasWord = hasWord || isCurrency || length > 1;
+        hasWord = hasWord || isCurrency || length > 1 || isHyphenInCode(text, at) || isTimesInSize(text, at);
         hasDecimalComma = hasDecimalComma || isDecimalComma(text, at);
         hasBlankInNumber = hasBlankInNumber || isBlankInNumber(text, at);
         at += std::max<std::size_t>(length, 1);
