@@ -9,7 +9,12 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/SelectionInLayout.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluation/EvaluatorFunctions.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/NData.h"
+#include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -20,6 +25,8 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <set>
+#include <string>
 
 namespace {
 
@@ -49,6 +56,17 @@ ExprRef withoutPoint(ExprRef value)
 bool isReference(ExprObject const& argument)
 {
     return argument.isSymbolOrString() || (argument.isList() && argument.length() <= 3);
+}
+
+// Once, however many numbers ask for it.
+void reportUnknownFunction(ExprObject const& function)
+{
+    if (FindEvaluatorFunction(&function)) // which has no answer for that number
+        return;
+    static std::set<std::string> reported;
+    const std::string name(ExprToInputText(&function)->text());
+    if (reported.insert(name).second)
+        RecordErrorQuietly(TextResource::unknownNumberFunction, name);
 }
 
 // Written again before the rules.
@@ -133,8 +151,10 @@ ExprRef ValueBox::value(FormatInfo const& info)
         const ExprRef call = MakeFunctionExpr(ExprRef(option(Option::DisplayFunction).written()), value);
         const ExprRef shown = EvaluateFullFormForOption(context, call.get(), settings);
         const BoxSlot content = BoxFromBoxExpr(shown.get(), info.targetContext);
-        if (content && !content->is(BoxTypeNumber::ErrorBox)) // else nobody knows the function
+        if (content && !content->is(BoxTypeNumber::ErrorBox))
             value = shown;
+        else if (isCounted && value->isMachineInteger() && !settings.kernelAllowed)
+            reportUnknownFunction(*option(Option::DisplayFunction).written());
     }
     return is(BoxTypeNumber::OptionValueBox) ? value : withoutPoint(std::move(value));
 }

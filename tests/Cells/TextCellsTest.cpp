@@ -5,6 +5,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CommandNumbers.h"
 #include "Support/NotebookScript.h"
@@ -229,6 +230,7 @@ TEST(TextCells, CountWithinThemselves)
             LayoutCell(cell);
         EXPECT_EQ(ToUTF8(TextOfCell(*notebook->cells.last())), text);
     }
+    EXPECT_NE(GetLastError().text.find("Unknown"), std::string::npos) << GetLastError().text;
 }
 
 // Whatever is done to a text with all that can be in it, it can be laid out, and what is written of it reads
