@@ -32,6 +32,7 @@
 #include "Options/Styles/StyleSheet.h"
 #include "Options/Values/OptionStyles.h"
 #include "Synaptor/Handles.h"
+#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <functional>
@@ -82,14 +83,20 @@ bool changeContent(Notebook& notebook, StyleChange const& change, char const* na
                     });
 }
 
+sCellStyle* styleThatSets(std::span<const NMenuCommand> options)
+{
+    sCellStyle* style = CellStyleWithoutValues(GetBaseCellStyle());
+    for (const NMenuCommand option : options)
+        style = SetCellStyleFlag(style, option, true);
+    return style;
+}
+
 // What is selected looks in that as its surroundings do again.
 bool removeFromContent(Notebook& notebook, std::span<const NMenuCommand> options)
 {
     NoteSelection const& selection = notebook.selection;
     cellRecord& cell = *selection.theCell;
-    sCellStyle* removed = CellStyleWithoutValues(GetBaseCellStyle());
-    for (const NMenuCommand option : options)
-        removed = SetCellStyleFlag(removed, option, true);
+    sCellStyle const* const removed = styleThatSets(options);
     // At a caret nothing changes yet.
     if (selection.content->range().isCaret()) {
         const CellScope scope(cell);
@@ -109,6 +116,28 @@ bool changeTypingStyle(Notebook& notebook, StyleChange const& change)
     const CellScope scope(*notebook.selection.theCell);
     return scope.shown().applyStyle(*notebook.selection.content,
                                     change(CellStyleWithoutValues(GetBaseCellStyle())), nullptr);
+}
+
+// Words that look different in that by themselves do so no more. Formulas keep what makes them readable.
+void removeFromWords(cellRecord& cell, sCellStyle const* removed)
+{
+    int length = 0;
+    {
+        const CellScope scope(cell);
+        VXRec const* const text = scope.shown().styledText();
+        const auto sets = [&](FormatRec const& run) {
+            return run.style && CellStyleWithoutOptions(run.style, removed) != run.style;
+        };
+        if (!text || cell.isOn(CellStyleCommand::Evaluatable) ||
+            std::ranges::none_of(text->runs().all(), sets))
+            return;
+        length = text->length();
+    }
+    NoteSelectContent(cell.notebook(), cell, 0, length); // which Undo brings back
+    EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
+        content.removeStyle(selection, removed);
+        return true;
+    });
 }
 
 // No sheet below says the rest about a style of the user's own, as one did about the former style.
@@ -283,6 +312,22 @@ static bool changeInScope(Notebook& notebook, OptionScope scope, StyleChange con
     }
 }
 
+// Of whole cells all words follow.
+static bool changeFonts(Notebook& notebook, std::span<const NMenuCommand> options, StyleChange const& change)
+{
+    const UndoScope whole(notebook.changes());
+    if (!changeInScope(notebook, OptionScope::Selection, change))
+        return false;
+    if (!SelectionIsCellRange(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return true;
+    sCellStyle const* const removed = styleThatSets(options);
+    const SavedSelection before = NoteSaveSelection(notebook);
+    for (cellRecord* const cell : SelectedCells(notebook))
+        removeFromWords(*cell, removed);
+    NoteRestoreSelection(notebook, before);
+    return true;
+}
+
 std::vector<cellRecord*> SelectedOutermostCells(Notebook const& notebook)
 {
     std::vector<cellRecord*> cells = SelectedCells(notebook);
@@ -307,19 +352,26 @@ bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option
         return changeContent(notebook, change, nullptr);
     const bool isForTyping =
         scope == OptionScope::Selection && notebook.selection.content && IsFontOption(option);
-    return (isForTyping && changeTypingStyle(notebook, change)) || changeInScope(notebook, scope, change);
+    if (isForTyping && changeTypingStyle(notebook, change))
+        return true;
+    return scope == OptionScope::Selection && IsFontOption(option)
+               ? changeFonts(notebook, {&option, 1}, change)
+               : changeInScope(notebook, scope, change);
 }
 
 bool RemoveOptionsInScope(Notebook& notebook, OptionScope scope, std::span<const NMenuCommand> options)
 {
-    const bool isForTyping = notebook.selection.content && std::ranges::all_of(options, IsFontOption);
+    const bool areFonts = std::ranges::all_of(options, IsFontOption);
+    const bool isForTyping = notebook.selection.content && areFonts;
     if (scope == OptionScope::Selection && (isPartSelected(notebook) || isForTyping))
         return removeFromContent(notebook, options);
-    return changeInScope(notebook, scope, [&](sCellStyle* style) {
+    const StyleChange change = [&](sCellStyle* style) {
         for (const NMenuCommand option : options)
             style = withOption(style, notebook, option, nullptr);
         return style;
-    });
+    };
+    return scope == OptionScope::Selection && areFonts ? changeFonts(notebook, options, change)
+                                                       : changeInScope(notebook, scope, change);
 }
 
 bool ReplaceOptionsInScope(Notebook& notebook, OptionScope scope, ExprObject const* rules)
