@@ -151,9 +151,11 @@ std::string WithPublicCharacters(std::string_view text)
 static std::string withLanguage(std::string cells, Clipboard const& clipboard)
 {
     const TextLanguage language = GetTextLanguage(clipboard.notebook().style());
-    if (clipboard.holdsPiece() || !language.isNamed || !IsKnownLanguage(language.name))
+    const bool isFormula =
+        clipboard.holdsPiece() && !cells.starts_with('"') && !cells.starts_with("TextData[");
+    if (isFormula || !language.isNamed || !IsKnownLanguage(language.name))
         return cells;
-    const bool isOne = !cells.starts_with('{');
+    const bool isOne = !clipboard.holdsPiece() && !cells.starts_with('{');
     return (isOne ? "Notebook[{" : "Notebook[") + cells + (isOne ? "}" : "") +
            ", DefaultNaturalLanguage->\"" + language.name + "\"]";
 }

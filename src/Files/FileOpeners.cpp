@@ -5,6 +5,7 @@
 #include "Cells/Pictures/PictureSounds.h"
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
@@ -23,6 +24,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 #include "PostScript/EPSHeader.h"
 #include "Resources/Paths.h"
 #include "Synaptor/Handles.h"
@@ -53,7 +55,11 @@ bool addCell(Notebook& notebook, CellHandle cell)
 
 bool openRichText(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
-    const std::vector<ExprRef> cells = ReadRTFCells(file.bytes);
+    std::string language;
+    const std::vector<ExprRef> cells = ReadRTFCells(file.bytes, &language);
+    if (!language.empty())
+        notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), CellStyleCommand::DefaultNaturalLanguage,
+                                               MakeStringExpr(language).get()));
     for (ExprRef const& cell : cells) {
         const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
         cell->putToLink(link.get());

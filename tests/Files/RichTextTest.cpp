@@ -223,6 +223,28 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
         << read;
 }
 
+TEST(RichText, KeepsTheLanguage)
+{
+    const std::string written = WriteRTF(
+        test::makeNotebook(
+            R"(Cell["a", "Text"], Cell[TextData[{"b", StyleBox["c", DefaultNaturalLanguage->"Greek"]}],
+                              "Text", DefaultNaturalLanguage->"German"])")
+            ->cells);
+    EXPECT_EQ(written.find("\\lang"), written.rfind("\\lang1031"));
+    EXPECT_NE(written.find("\\lang1032 c}"), written.npos) << written;
+    constexpr std::pair<char const*, char const*> cases[] = {
+        {R"({\rtf1\lang1033 a {\lang1031 Viele W\'f6rter}})", "German"},
+        {R"({\rtf1{\stylesheet{\s1\lang1032 Normal;}}\s1 a})", "Greek"},
+        {R"({\rtf1\lang3079 aus Wien})", "German"},
+        {R"({\rtf1\lang1050 a})", ""},
+        {R"({\rtf1 a})", ""}};
+    for (auto const& [text, expected] : cases) {
+        std::string language;
+        EXPECT_TRUE(ReadRTF(text, &language));
+        EXPECT_EQ(language, expected) << text;
+    }
+}
+
 TEST(RichText, KeepsLinksToTheWeb)
 {
     const std::string cell =

@@ -186,6 +186,23 @@ TEST(Clipboard, TextsStayInTheLanguageOfTheirAuthor)
             target->changes().undo();
             EXPECT_EQ(target->cells.size(), 2);
         }
+    // Words are in the language of their cell, wherever they go.
+    for (const bool isElsewhere : {false, true}) {
+        const LiveOwner<Notebook> source = test::makeNotebook(
+            R"(Cell["Das sind W\[ODiaeresis]rter. Ja!", "Text", DefaultNaturalLanguage->"German"])");
+        NoteSelectContent(*source, *source->cells.first(), 0, 16);
+        test::runNotebookSteps(*source, "!Copy");
+        if (isElsewhere) {
+            MacDragItem item;
+            item.addFlavor(Flavor::Cells, GetSystemScrap().data(Flavor::Cells));
+            copyElsewhere(std::move(item));
+        }
+        const LiveOwner<Notebook> target = article("English");
+        NoteSelectGapBehindCells(*target);
+        ASSERT_EQ(test::runNotebookSteps(*target, "!Paste"), "");
+        EXPECT_EQ(WriteCellText(*target->cells.last()),
+                  "Cell[\"Das sind W\\[ODiaeresis]rter.\", \"Text\",\nDefaultNaturalLanguage->\"German\"]");
+    }
     test::runNotebookSteps(*article("German"), "!SelectAll !Copy");
     MacDragItem words;
     words.addFlavor(Flavor::Text, "Words of others.");

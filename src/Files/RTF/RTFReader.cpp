@@ -12,6 +12,7 @@
 #include "Images/ImageFiles.h"
 #include "Layout/Grids/GridSpans.h"
 #include "Resources/FileFormats.h"
+#include "Text/Spelling/Languages.h"
 
 #include <algorithm>
 #include <array>
@@ -52,6 +53,7 @@ struct Group
     Destination destination = Destination::Text;
     CharacterFormat format;
     int substitutes = 1; // characters behind \u for readers that don't know it
+    int language = 0;    // as rich text numbers them
     bool isOptional = false, isNote = false, isField = false;
     std::u16string_view closing = {}; // what stands behind a part of a formula
 };
@@ -279,7 +281,8 @@ class RTFReader
 public:
     explicit RTFReader(std::string_view text) : rest(text) {}
 
-    bool read();
+    // The language is that of most characters, empty for one that nobody knows.
+    bool read(std::string* language);
     // False where no lines are the rows of a table.
     bool readTabbed(std::u16string_view text);
     // One expression for all, or one for each cell.
@@ -347,6 +350,7 @@ private:
     PictureFacts picture;
     std::string objectClass, instruction; // of the last object, and of the last field
     std::size_t written = 0, writtenBeforeField = 0;
+    std::map<int, std::size_t> writtenInLanguages;
     std::vector<Run> runs, notes;       // notes wait for the end of their paragraph
     std::vector<std::string> addresses; // of links
     int lastNote = 0;
@@ -366,6 +370,7 @@ void RTFReader::append(Run run)
                                (marks & rtf::OtherItalic ? rtf::Italic : 0));
     marks &= std::uint16_t(~(rtf::OtherBold | rtf::OtherItalic));
     written += run.text.size() + bool(run.picture);
+    writtenInLanguages[group.language] += run.text.size();
     add(group.isNote ? notes : runs, std::move(run));
 }
 
@@ -744,6 +749,9 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
             shape.push_back({std::clamp(value, -farthest, farthest), std::exchange(cover, std::uint8_t(0))});
         break;
     }
+    case Act::Language:
+        group.language = value;
+        break;
     case Act::Style:
         if (const auto style = styles.find(value); style != styles.end())
             for (StyledWord const& each : style->second)
@@ -1028,7 +1036,7 @@ void RTFReader::makeTables()
     }
 }
 
-bool RTFReader::read()
+bool RTFReader::read(std::string* language)
 {
     if (!rest.starts_with("{\\rtf"))
         return false;
@@ -1049,6 +1057,10 @@ bool RTFReader::read()
     flush();
     placeNotes();
     findUsualFormat();
+    const auto most =
+        std::ranges::max_element(writtenInLanguages, {}, [](auto const& entry) { return entry.second; });
+    if (language && most != writtenInLanguages.end())
+        *language = LanguageInRichText(most->first);
     return complete();
 }
 
@@ -1202,16 +1214,16 @@ void RTFReader::addCells(std::vector<Run> const& part, std::vector<ExprRef>& cel
 
 }
 
-ExprRef ReadRTF(std::string_view text)
+ExprRef ReadRTF(std::string_view text, std::string* language)
 {
     RTFReader reader(text);
-    return reader.read() ? reader.text() : nullptr;
+    return reader.read(language) ? reader.text() : nullptr;
 }
 
-std::vector<ExprRef> ReadRTFCells(std::string_view text)
+std::vector<ExprRef> ReadRTFCells(std::string_view text, std::string* language)
 {
     RTFReader reader(text);
-    return reader.read() ? reader.cells() : std::vector<ExprRef>();
+    return reader.read(language) ? reader.cells() : std::vector<ExprRef>();
 }
 
 ExprRef ReadTabbedText(std::u16string_view text)

@@ -153,6 +153,7 @@ constexpr auto Words = [] {
         Word{"dn", Shift, -1},
         Word{"nosupersub", Shift, 0},
         Word{"plain", Plain},
+        Word{"lang", Act::Language},
         Word{"s", Style},
         Word{"cs", Style},
         Word{"sbasedon", BasedOn},

@@ -42,6 +42,7 @@ enum class Act : std::uint8_t
     Row,       // its cells follow, each with what is said of it before its right edge
     Covered,   // by the cell at the left or above
     CellEdge,
+    Language,
     Style, // all words of that style
     BasedOn,
     Unicode,

@@ -35,6 +35,7 @@
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/UserInterrupt.h"
 #include "Text/Editing/HotText.h"
+#include "Text/Spelling/Languages.h"
 #include "Text/TextSettings.h"
 #include "Text/VXRec.h"
 
@@ -223,6 +224,14 @@ bool holdsComma(Box const& box)
     return isComma(box) || std::ranges::any_of(box.children(), [](BoxSlot const& child) {
                return child && holdsComma(*child);
            });
+}
+
+// By which word processors check the spelling, where the author has said it.
+std::string languageWords(sCellStyle const* style)
+{
+    const TextLanguage language = GetTextLanguage(style);
+    const int number = language.isNamed ? NumberInRichText(language.name) : 0;
+    return number ? word("lang", number) : "";
 }
 
 // Some users want formulas to look as they do here.
@@ -491,7 +500,8 @@ void RTFWriter::writeCell(cellRecord& cell)
         body +=
             word("s", numberIn(styles, {cell.styleName, paragraphOf(usual) + fontWords(usual->font)}) + 1);
     body += paragraphOf(cell.style()) + tabWords(cell);
-    writeGroup(cell.style()->font, fontWords(cell.style()->font, usual->font), [&] { writeLabelled(cell); });
+    writeGroup(cell.style()->font, fontWords(cell.style()->font, usual->font) + languageWords(cell.style()),
+               [&] { writeLabelled(cell); });
 }
 
 void RTFWriter::writeLabelled(cellRecord& cell)
@@ -769,6 +779,8 @@ void RTFWriter::writeRuns(cellRecord& cell, VXRec const& text)
         std::string words =
             run.styleName ? word("cs", styleNumber(cell.notebook(), run.styleName, named)) : "";
         words += fontWords(font, named);
+        if (run.style && languageWords(run.style) != languageWords(cell.style()))
+            words += languageWords(run.style);
         const std::string link = linkWords(cell, text, run.start);
         body += link;
         writeGroup(font, words, [&] {

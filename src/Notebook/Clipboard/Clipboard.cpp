@@ -13,9 +13,11 @@
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/CopyNotebook.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -25,6 +27,24 @@ bool isNotebookText(std::string_view text)
     const std::size_t start = text.find_first_not_of(" \t\r\n{");
     const std::string_view head = text.substr(std::min(start, text.size()));
     return head.starts_with("Cell[") || head.starts_with("Notebook[");
+}
+
+// What stands there in the place of cells, and its language.
+std::optional<std::pair<std::string_view, ExprRef>> wordsWithLanguage(std::string_view text)
+{
+    const ScannedCall call = text.starts_with("Notebook[") ? ScanCall(text, 0) : ScannedCall();
+    if (call.arguments.size() != 2)
+        return std::nullopt;
+    const auto argument = [&](int i) {
+        return text.substr(call.arguments[i].start, call.arguments[i].length);
+    };
+    const ExprRef rule = ParseStringToExpr(argument(1));
+    const bool isOfWords = argument(0).starts_with('"') || argument(0).starts_with("TextData[");
+    const bool isLanguage = rule && rule->length() == 2 && rule->part(1)->isSymbolOrString() &&
+                            std::string_view(rule->part(1)->text()) == "DefaultNaturalLanguage" &&
+                            rule->part(2)->isString();
+    return isOfWords && isLanguage ? std::optional(std::pair(argument(0), ExprRef(rule->part(2))))
+                                   : std::nullopt;
 }
 
 PutFileOptions cellsAlone()
@@ -98,11 +118,28 @@ void Clipboard::setPiece(CellHandle piece, Notebook const* source)
     isPiece = true;
 }
 
+void Clipboard::setLanguage(ExprRef language)
+{
+    room->setOwnStyle(
+        SetCellStyleExpr(room->ownStyle(), CellStyleCommand::DefaultNaturalLanguage, language.get()));
+}
+
 bool Clipboard::setExpression(std::string text)
 {
     empty();
+    if (const auto words = wordsWithLanguage(text)) {
+        if (!setPieceFromText(words->first))
+            return false;
+        setLanguage(words->second);
+        return true;
+    }
     if (isNotebookText(text))
         return ReadNotebookText(*room, FERef<StoredText>::make(std::move(text)), room->origin) && !isEmpty();
+    return setPieceFromText(text);
+}
+
+bool Clipboard::setPieceFromText(std::string_view text)
+{
     SYLink* parsed = nullptr;
     ParseTextToLink(text, ParseMode::All, nullptr, &parsed);
     const SYLinkHandle link(parsed);

@@ -33,7 +33,10 @@ public:
     // trusted as that.
     void setCell(CellHandle cell);
     void setPiece(CellHandle piece, Notebook const* source = nullptr);
+    // In which the piece is written, wherever it stood.
+    void setLanguage(ExprRef language);
     // Cell[…], a list of them or Notebook[…]; the content of one, such as BoxData[…] or a string, is a piece.
+    // Notebook["words", DefaultNaturalLanguage->"German"] is one, too.
     // False, and nothing is in it, for any other text.
     bool setExpression(std::string text);
     bool setExpression(ExprObject const* expression);
@@ -45,6 +48,7 @@ public:
 private:
     void empty();
     void takeLookOf(Notebook const& source);
+    bool setPieceFromText(std::string_view text);
 
     LiveOwner<Notebook> const room = LiveOwner<Notebook>::make();
     // Lines stay as wide as they were.

@@ -110,8 +110,11 @@ bool isOfUser(PieceUse const& use)
 void keepLanguage(CellListEdit& edit, cellRecord& placed, cellRecord const& original)
 {
     const TextLanguage language = GetTextLanguage(original.style());
-    const bool isText = GetCellSpellingLanguage(original.style()) == language.name;
-    if (isText && language.isNamed && language.name != GetTextLanguage(placed.style()).name)
+    const auto isText = [](cellRecord const& cell) {
+        return GetCellSpellingLanguage(cell.style()) == GetTextLanguage(cell.style()).name;
+    };
+    if (isText(original) && isText(placed) && language.isNamed &&
+        language.name != GetTextLanguage(placed.style()).name)
         edit.setStyle(placed, placed.styleName,
                       SetCellStyleExpr(placed.ownStyle(), CellStyleCommand::DefaultNaturalLanguage,
                                        MakeStringExpr(language.name).get()));
@@ -315,6 +318,8 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard)
     if (!piece)
         return false;
     clipboard.setPiece(std::move(piece), &notebook);
+    clipboard.setLanguage(
+        ExprRef(GetCellStyleExpr(selection.theCell->style(), CellStyleCommand::DefaultNaturalLanguage)));
     return true;
 }
 

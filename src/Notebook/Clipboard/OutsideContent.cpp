@@ -102,11 +102,11 @@ public:
         if (!takesStyles && !isAlone)
             return;
         if (!target->selection.content)
-            if (const std::vector<ExprRef> cells = ReadRTFCells(rich);
+            if (const std::vector<ExprRef> cells = ReadRTFCells(rich, &language);
                 std::ranges::any_of(cells, isHeadingOrTable))
                 styledText = MakeListExpr(cells);
         if (!styledText)
-            styledText = ReadRTF(rich);
+            styledText = ReadRTF(rich, &language);
     }
     bool hasStyledText() const { return bool(styledText); }
     void read(std::string text)
@@ -198,8 +198,11 @@ private:
             text = WithResolvedCharacterEscapes(text);
         if (!styledText && !isPlain)
             styledText = tablesAmongWords(text);
-        if (styledText && !goesIntoString && !showsText && clipboard.setExpression(styledText.get()))
+        if (styledText && !goesIntoString && !showsText && clipboard.setExpression(styledText.get())) {
+            if (!language.empty())
+                clipboard.setLanguage(MakeStringExpr(language));
             return;
+        }
         if (goesIntoString && UnicodeTextNeedsEscapes(text) &&
             confirms(TextResource::pasteIntoStringText, window))
             text = EscapeUnicodeText(text);
@@ -209,6 +212,7 @@ private:
     Clipboard& clipboard;
     LiveRef<Notebook> const target;
     ExprRef styledText;
+    std::string language; // of that
     MacWindow* const window;
     bool const goesIntoString, isPlain, takesStyles, showsText;
 };

@@ -16,42 +16,42 @@ namespace {
 
 constexpr char SystemWords[] = "/usr/share/hunspell/", SystemHyphens[] = "/usr/share/hyphen/hyph_";
 
-// How the system's dictionaries are called; the first that exists counts.
 struct LanguageRow
 {
     std::string_view name;
-    std::array<std::string_view, 2> codes;
+    int numberInRichText;
+    std::array<std::string_view, 2> codes; // of the system's dictionaries; the first that exists counts
 };
 
 constexpr LanguageRow Languages[] = {
-    {"English", {"en_US"}},
-    {"German", {"de_DE"}},
-    {"French", {"fr_FR", "fr"}},
-    {"Spanish", {"es_ES"}},
-    {"Italian", {"it_IT"}},
-    {"BritishEnglish", {"en_GB"}},
-    {"Swedish", {"sv_SE"}},
-    {"Danish", {"da_DK"}},
-    {"Norwegian", {"nb_NO"}},
-    {"Dutch", {"nl_NL", "nl"}},
-    {"Portuguese", {"pt_PT"}},
-    {"Brazilian", {"pt_BR"}},
-    {"CanadianFrench", {"fr_CA", "fr"}},
-    {"GermanSwiss", {"de_CH"}},
-    {"Nynorsk", {"nn_NO"}},
-    {"Finnish", {}},
-    {"Catalan", {"ca_ES", "ca"}},
-    {"Russian", {"ru_RU"}},
-    {"Ukrainian", {"uk_UA"}},
-    {"Bulgarian", {"bg_BG"}},
-    {"Serbian", {"sr_RS"}},
-    {"Czech", {"cs_CZ"}},
-    {"Polish", {"pl_PL"}},
-    {"Rumanian", {"ro_RO"}},
-    {"Greek", {"el_GR"}},
-    {"Turkish", {"tr_TR"}},
-    {"Icelandic", {"is_IS"}},
-    {"Hungarian", {"hu_HU"}},
+    {"English", 1033, {"en_US"}},
+    {"German", 1031, {"de_DE"}},
+    {"French", 1036, {"fr_FR", "fr"}},
+    {"Spanish", 1034, {"es_ES"}},
+    {"Italian", 1040, {"it_IT"}},
+    {"BritishEnglish", 2057, {"en_GB"}},
+    {"Swedish", 1053, {"sv_SE"}},
+    {"Danish", 1030, {"da_DK"}},
+    {"Norwegian", 1044, {"nb_NO"}},
+    {"Dutch", 1043, {"nl_NL", "nl"}},
+    {"Portuguese", 2070, {"pt_PT"}},
+    {"Brazilian", 1046, {"pt_BR"}},
+    {"CanadianFrench", 3084, {"fr_CA", "fr"}},
+    {"GermanSwiss", 2055, {"de_CH"}},
+    {"Nynorsk", 2068, {"nn_NO"}},
+    {"Finnish", 1035, {}},
+    {"Catalan", 1027, {"ca_ES", "ca"}},
+    {"Russian", 1049, {"ru_RU"}},
+    {"Ukrainian", 1058, {"uk_UA"}},
+    {"Bulgarian", 1026, {"bg_BG"}},
+    {"Serbian", 10266, {"sr_RS"}},
+    {"Czech", 1029, {"cs_CZ"}},
+    {"Polish", 1045, {"pl_PL"}},
+    {"Rumanian", 1048, {"ro_RO"}},
+    {"Greek", 1032, {"el_GR"}},
+    {"Turkish", 1055, {"tr_TR"}},
+    {"Icelandic", 1039, {"is_IS"}},
+    {"Hungarian", 1038, {"hu_HU"}},
 };
 
 std::vector<std::string> systemCodes(std::string_view language)
@@ -121,6 +121,22 @@ std::vector<std::string_view> KnownLanguages()
 bool IsKnownLanguage(std::string_view name)
 {
     return std::ranges::find(Languages, name, &LanguageRow::name) != std::end(Languages);
+}
+
+int NumberInRichText(std::string_view language)
+{
+    const auto row = std::ranges::find(Languages, language, &LanguageRow::name);
+    return row == std::end(Languages) ? 0 : row->numberInRichText;
+}
+
+std::string_view LanguageInRichText(int number)
+{
+    constexpr int language = 1023, usualCountry = 1024; // bits of such numbers
+    for (const int wanted : {number, (number & language) | usualCountry})
+        if (auto const row = std::ranges::find(Languages, wanted, &LanguageRow::numberInRichText);
+            row != std::end(Languages))
+            return row->name;
+    return {};
 }
 
 std::vector<std::string> FindDictionaryFiles(std::string_view language)

@@ -23,6 +23,9 @@ std::string LanguageOfNewTexts();
 // In the order of their names.
 std::vector<std::string_view> KnownLanguages();
 bool IsKnownLanguage(std::string_view name);
+// 0 for a language that nobody knows, and empty for such a number.
+int NumberInRichText(std::string_view language);
+std::string_view LanguageInRichText(int number);
 
 // The files of a language below the directories of SpellingDictionariesPath, in the order of their names.
 std::vector<std::string> FindDictionaryFiles(std::string_view language);
