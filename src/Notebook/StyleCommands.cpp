@@ -121,6 +121,10 @@ bool changeTypingStyle(Notebook& notebook, StyleChange const& change)
 // Words that look different in that by themselves do so no more. Formulas keep what makes them readable.
 void removeFromWords(cellRecord& cell, sCellStyle const* removed)
 {
+    // Of thousands of cells that nobody has read yet most hold plain words.
+    if (const std::string_view unread = cell.unreadText();
+        !unread.empty() && unread.find("TextData") == unread.npos)
+        return;
     int length = 0;
     {
         const CellScope scope(cell);

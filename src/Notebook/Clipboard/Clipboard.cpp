@@ -32,19 +32,19 @@ bool isNotebookText(std::string_view text)
 // What stands there in the place of cells, and its language.
 std::optional<std::pair<std::string_view, ExprRef>> wordsWithLanguage(std::string_view text)
 {
-    const ScannedCall call = text.starts_with("Notebook[") ? ScanCall(text, 0) : ScannedCall();
+    if (!text.starts_with("Notebook[\"") && !text.starts_with("Notebook[TextData["))
+        return std::nullopt;
+    const ScannedCall call = ScanCall(text, 0);
     if (call.arguments.size() != 2)
         return std::nullopt;
-    const auto argument = [&](int i) {
-        return text.substr(call.arguments[i].start, call.arguments[i].length);
-    };
-    const ExprRef rule = ParseStringToExpr(argument(1));
-    const bool isOfWords = argument(0).starts_with('"') || argument(0).starts_with("TextData[");
+    const auto [words, option] = std::pair(call.arguments[0], call.arguments[1]);
+    const ExprRef rule = ParseStringToExpr(text.substr(option.start, option.length));
     const bool isLanguage = rule && rule->length() == 2 && rule->part(1)->isSymbolOrString() &&
                             std::string_view(rule->part(1)->text()) == "DefaultNaturalLanguage" &&
                             rule->part(2)->isString();
-    return isOfWords && isLanguage ? std::optional(std::pair(argument(0), ExprRef(rule->part(2))))
-                                   : std::nullopt;
+    return isLanguage
+               ? std::optional(std::pair(text.substr(words.start, words.length), ExprRef(rule->part(2))))
+               : std::nullopt;
 }
 
 PutFileOptions cellsAlone()
