@@ -8,6 +8,7 @@ namespace {
 constexpr std::string_view Forms[] = {
     "Abs[x]",
     "Animator[x, {min, max}]",
+    "BarChart[list]",
     "Block[{x, y}, expression]",
     "Button[label, action]",
     "Checkbox[x]",
@@ -31,6 +32,7 @@ constexpr std::string_view Forms[] = {
     "Mod[m, n]",
     "N[expression]",
     "Pause[seconds]",
+    "PieChart[list]",
     "Plot[expression, {x, min, max}]",
     "Plot3D[expression, {x, min, max}, {y, min, max}]",
     "PopupMenu[x, {value -> label}]",

@@ -11,6 +11,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
+#include <numeric>
 #include <optional>
 #include <ranges>
 #include <span>
@@ -230,8 +232,6 @@ void reportText(char const* plot, ExprObject const* data)
 template <bool isJoined>
 ExprRef drawList(ExprObject const* call)
 {
-    if (!call->part(1)->isList())
-        return nullptr;
     const ExprRef data = Evaluate(MakeFunctionExpr("N", call->part(1)).get());
     std::vector<ExprRef> series = ArgumentsOf(data.get());
     if (series.empty() || !std::ranges::all_of(series, isSeries, &ExprRef::get))
@@ -258,13 +258,101 @@ ExprRef drawList(ExprObject const* call)
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
 
-template <bool isJoined>
-ExprRef plotList(ExprObject const* call, Data&)
+// The rows of a chart, whose values stand below each other: one value is a row, too. Empty where there is
+// something else among them.
+std::vector<std::vector<ExprRef>> readRows(char const* chart, ExprObject const* call)
+{
+    const ExprRef data = Evaluate(MakeFunctionExpr("N", call->part(1)).get());
+    std::vector<std::vector<ExprRef>> rows;
+    for (ExprRef const& row : ArgumentsOf(data.get())) {
+        rows.push_back(row->isList() ? ArgumentsOf(row.get()) : std::vector{row});
+        if (std::ranges::all_of(
+                rows.back(), [](ExprRef const& value) { return IsGap(value) || value->fitsMachineNumber(); }))
+            continue;
+        reportText(chart, row->isList() ? data.get() : MakeListExpr(data).get());
+        return {};
+    }
+    return rows;
+}
+
+// A row has its bars side by side, each in the colour of its column.
+ExprRef drawBars(ExprObject const* call)
+{
+    constexpr double widthOfRow = 0.8;
+    const std::vector<std::vector<ExprRef>> rows = readRows("BarChart", call);
+    std::size_t columns = 0;
+    for (std::vector<ExprRef> const& row : rows)
+        columns = std::max(columns, row.size());
+    if (columns == 0)
+        return nullptr;
+    PlotOptions options("BarChart", call, 2);
+    const double width = widthOfRow / double(columns);
+    std::vector<double> heights = {0};
+    std::vector<ExprRef> contents;
+    for (std::size_t column = 0; column < columns; ++column) {
+        std::vector<ExprRef> drawn = options.styleOf(column, columns);
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            if (column >= rows[i].size() || IsGap(rows[i][column]))
+                continue;
+            heights.push_back(rows[i][column]->realValue());
+            const double left = double(i + 1) - widthOfRow / 2 + width * double(column);
+            std::vector<ExprRef> bar =
+                columns == 1 ? options.givenStyleOf(i, rows.size()) : std::vector<ExprRef>();
+            bar.push_back(MakeFunctionExpr("Rectangle", MakeListExpr({left, 0.0}),
+                                           MakeListExpr({left + width, heights.back()})));
+            drawn.push_back(asOne(bar));
+        }
+        contents.push_back(MakeListExpr(std::span(drawn)));
+    }
+    options.labelPlaces(rows.size());
+    options.showAxes({0, double(rows.size())}, ExtentOf(heights));
+    return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
+}
+
+ExprRef onCircle(double radius, double angle)
+{
+    return MakeListExpr({radius * std::cos(angle), radius * std::sin(angle)});
+}
+
+// Clockwise from the top.
+ExprRef drawSectors(ExprObject const* call)
+{
+    constexpr double top = std::numbers::pi / 2, placeOfLabels = 1.1;
+    std::vector<double> values;
+    for (std::vector<ExprRef> const& row : readRows("PieChart", call))
+        for (ExprRef const& value : row)
+            values.push_back(IsGap(value) ? 0 : value->realValue());
+    const double sum = std::accumulate(values.begin(), values.end(), 0.0);
+    if (values.empty() || std::ranges::min(values) < 0 || !(sum > 0))
+        return nullptr;
+    PlotOptions options("PieChart", call, 2);
+    const ExprRef white = MakeFunctionExpr("GrayLevel", MakeIntegerExpr(1));
+    std::vector<ExprRef> contents = {MakeFunctionExpr("EdgeForm", white)}, labels;
+    double reached = 0;
+    for (std::size_t i = 0; i < values.size(); ++i) {
+        const double begin = top - 2 * std::numbers::pi * reached / sum;
+        reached += values[i];
+        const double end = top - 2 * std::numbers::pi * reached / sum, middle = (begin + end) / 2;
+        std::vector<ExprRef> drawn = options.styleOf(i, values.size());
+        drawn.push_back(
+            MakeFunctionExpr("Disk", MakeListExpr({0, 0}), MakeIntegerExpr(1), MakeListExpr({end, begin})));
+        contents.push_back(MakeListExpr(std::span(drawn)));
+        if (ExprObject const* const label = options.labelOf(i))
+            labels.push_back(MakeFunctionExpr("Text", ExprRef(label), onCircle(placeOfLabels, middle),
+                                              onCircle(-1, middle)));
+    }
+    std::ranges::move(labels, std::back_inserter(contents));
+    return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), "{}");
+}
+
+// What can't be drawn stays as it is.
+template <ExprRef (*draw)(ExprObject const*)>
+ExprRef plotData(ExprObject const* call, Data&)
 {
     if (call->length() < 1)
         return nullptr;
     ExprRef evaluated = ExprReplacePart(call, 1, Evaluate(call->part(1)));
-    const ExprRef drawn = drawList<isJoined>(evaluated.get());
+    const ExprRef drawn = evaluated->part(1)->isList() ? draw(evaluated.get()) : nullptr;
     return drawn ? drawn : evaluated;
 }
 
@@ -335,8 +423,10 @@ ExprRef show(ExprObject const* call, Data& data)
 constexpr FunctionRow rows[] = {
     {"Plot", plot, true},
     {"Plot3D", plotSurface, true},
-    {"ListPlot", plotList<false>, true},
-    {"ListLinePlot", plotList<true>, true},
+    {"ListPlot", plotData<drawList<false>>, true},
+    {"ListLinePlot", plotData<drawList<true>>, true},
+    {"BarChart", plotData<drawBars>, true},
+    {"PieChart", plotData<drawSectors>, true},
     {"Show", show},
 };
 

@@ -82,7 +82,7 @@ std::string_view NameOfOption(ExprObject const* option)
 
 std::vector<std::string_view> PlotOptionNames()
 {
-    std::vector<std::string_view> names = {"PlotStyle", "Joined", "PlotPoints"};
+    std::vector<std::string_view> names = {"PlotStyle", "Joined", "PlotPoints", "ChartLabels", "ChartStyle"};
     names.insert(names.end(), std::begin(GraphicsOptionNames), std::end(GraphicsOptionNames));
     return names;
 }
@@ -110,12 +110,14 @@ void PlotOptions::add(ExprObject const* option, char const* plot)
         return;
     }
     const std::string_view name = NameOfOption(option);
-    if (name == "PlotStyle")
+    if (name == "PlotStyle" || name == "ChartStyle")
         style = knownStyle(option->part(2), plot);
     else if (name == "Joined")
         joined = option->part(2);
     else if (name == "PlotPoints")
         pointCount = option->part(2);
+    else if (name == "ChartLabels")
+        labels = option->part(2);
     else if ((name == "Ticks" || name == "FrameTicks") && option->part(2)->isList() &&
              std::ranges::any_of(ArgumentsOf(option->part(2)), &ExprObject::isNumber, &ExprRef::get))
         Kernel::running().report(plot, "option",
@@ -180,6 +182,25 @@ std::vector<ExprRef> PlotOptions::styleOf(std::size_t curve, std::size_t curveCo
     std::vector<ExprRef> directives = {makeColor(curve)};
     std::ranges::move(givenStyleOf(curve, curveCount), std::back_inserter(directives));
     return directives;
+}
+
+ExprObject const* PlotOptions::labelOf(std::size_t value) const
+{
+    return labels && labels->isList() && value < std::size_t(labels->length()) ? labels->part(int(value) + 1)
+                                                                               : nullptr;
+}
+
+void PlotOptions::labelPlaces(std::size_t count)
+{
+    std::vector<ExprRef> ticks;
+    for (std::size_t i = 0; i < count; ++i)
+        if (ExprObject const* const label = labelOf(i))
+            ticks.push_back(MakeListExpr(MakeIntegerExpr(int(i) + 1), ExprRef(label), MakeIntegerExpr(0)));
+    const ExprRef places = MakeListExpr(std::span(ticks));
+    set("Ticks", MakeListExpr(places, Symbol::Automatic));
+    if (given("Frame"))
+        set("FrameTicks", MakeListExpr(MakeListExpr(Symbol::Automatic, Symbol::Automatic),
+                                       MakeListExpr(places, Symbol::None)));
 }
 
 void PlotOptions::showHeights(Extent const& heights)

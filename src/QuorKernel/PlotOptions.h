@@ -36,6 +36,11 @@ public:
     // The same behind a colour of its own.
     std::vector<ExprRef> styleOf(std::size_t curve, std::size_t curveCount) const;
 
+    // What ChartLabels says of a value, or null.
+    ExprObject const* labelOf(std::size_t value) const;
+    // The labels instead of numbers, at 1, 2 and so on.
+    void labelPlaces(std::size_t count);
+
     // With the axis, where it is near; unless the call says another range.
     void showHeights(Extent const& heights);
     // They cross at 0, or else where the data begin. A frame takes their place.
@@ -54,5 +59,5 @@ private:
     static std::vector<ExprRef> directivesOf(ExprObject const* style);
 
     std::vector<ExprRef> options;
-    ExprRef style, joined, pointCount; // null where the call does not say
+    ExprRef style, joined, pointCount, labels; // null where the call does not say
 };
