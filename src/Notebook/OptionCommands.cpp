@@ -1,6 +1,7 @@
 #include "Notebook/OptionCommands.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/StyleCommands.h"
@@ -92,6 +93,15 @@ ExprRef withKeywordTurned(ExprObject const* present, char const* word)
     return MakeListExpr(std::span<ExprRef>(words));
 }
 
+// What is there again after the second use of a command; null where it says the same as the first.
+ExprRef plainValueOf(NMenuCommand option)
+{
+    if (option == NMenuCommand::FontWeight || option == NMenuCommand::FontSlant)
+        return MakeStringExpr("Plain");
+    // False would forbid a break.
+    return option == NMenuCommand::PageBreakAbove ? MakeSymbolExpr("Automatic") : nullptr;
+}
+
 // What the command stands for: an option that holds already is turned back, a Boolean without a value is
 // turned over. Null takes the option away.
 ExprRef valueFor(Notebook& notebook, MenuCommandRecord const& record)
@@ -109,10 +119,9 @@ ExprRef valueFor(Notebook& notebook, MenuCommandRecord const& record)
         stepped != std::end(SteppedSizes) && (word == "Larger" || word == "Smaller"))
         return MakeRealExpr(
             steppedSize(stepped->sizes, present ? present->realValue() : stepped->plain, word == "Larger"));
-    const bool isFace =
-        record.command == NMenuCommand::FontWeight || record.command == NMenuCommand::FontSlant;
-    if (isFace && present && record.argument == present)
-        return MakeStringExpr("Plain");
+    if (present && record.argument == present)
+        if (ExprRef plain = plainValueOf(record.command))
+            return plain;
     return record.argument;
 }
 
@@ -144,9 +153,20 @@ MenuCommandRecord asOption(MenuCommandRecord record)
     return record;
 }
 
+// A page break between two cells is that of the lower one, not of one that may never be typed.
+cellRecord* cellBelowPageBreak(Notebook const& notebook, MenuCommandRecord const& record)
+{
+    const bool isBreak = record.command == NMenuCommand::PageBreakAbove && record.argument;
+    return isBreak && notebook.selection.isGap() ? PlaceForNewCell(notebook) : nullptr;
+}
+
 bool setOption(Notebook& notebook, MenuCommandRecord const& command)
 {
     const MenuCommandRecord record = asOption(command);
+    if (cellRecord* const below = cellBelowPageBreak(notebook, record)) {
+        NoteSelectBracket(notebook, *below);
+        return SetOptionInScope(notebook, record.scope, record.command, record.argument.get());
+    }
     if (record.command == NMenuCommand::DefaultNaturalLanguage && record.argument &&
         record.scope == OptionScope::NotebookDefault) {
         SetOwnDocumentStyle(notebook, SetCellStyleExpr(OwnDocumentStyle(notebook),

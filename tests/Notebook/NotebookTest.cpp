@@ -247,6 +247,23 @@ TEST(NotebookCommands, MarkWhatHoldsForTheSelection)
     EXPECT_EQ(mark(NMenuCommand::FontWeight, "Bold"), ItemMark::On);
 }
 
+TEST(NotebookCommands, BreakThePageAboveTheCellBelowTheCaretOrAroundIt)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"], Cell["b", "Text"])");
+    const MenuCommandRecord pageBreak{.command = NMenuCommand::PageBreakAbove,
+                                      .scope = OptionScope::SelectionCell,
+                                      .argument = MakeSymbolExpr("True")};
+    const auto lowerCellHas = [&](char const* option) {
+        return WriteCellText(*notebook->cells.last()).find(option) != std::string::npos;
+    };
+    NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::BelowCell);
+    EXPECT_TRUE(DoNoteCommand(*notebook, pageBreak));
+    EXPECT_TRUE(lowerCellHas("PageBreakAbove->True"));
+    NoteSelectContent(*notebook, *notebook->cells.last(), 1, 1);
+    EXPECT_TRUE(DoNoteCommand(*notebook, pageBreak));
+    EXPECT_TRUE(lowerCellHas("PageBreakAbove->Automatic")); // False would hold it upon the page
+}
+
 TEST(CellTags, FindCells)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
