@@ -40,17 +40,15 @@ std::string textOf(CellStyleCommand option)
     return text ? text : "";
 }
 
-// Below words a table belongs to them and is no input, unless another style was chosen for what comes.
-void continueWords(Notebook& notebook)
+// A table between cells is there to be read and is no input, as a matrix may be; unless another style was
+// chosen for what comes.
+void makeReadable(Notebook& notebook)
 {
     NoteSelectGapBehindCells(notebook);
-    if (!notebook.selection.isGap())
+    if (!notebook.selection.isGap() && notebook.selection.type != NoteSelection::EmptyNotebook)
         return;
-    cellRecord const* const next = PlaceForNewCell(notebook);
-    cellRecord const* const above = next ? next->node.previous : notebook.cells.last();
     cellRecord& made = NoteMakeProspectiveCell(notebook);
-    if (above && above->type == CellType::Text && !above->isOn(Evaluatable) && !above->isOn(GeneratedCell) &&
-        std::string_view(made.styleName) == DefaultNewCellStyleName(notebook))
+    if (made.isOn(Evaluatable) && std::string_view(made.styleName) == DefaultNewCellStyleName(notebook))
         SetCellStyleName(made, InternCString("Text"));
 }
 
@@ -101,7 +99,7 @@ private:
         columns = int(*columnsWanted);
         keepSettings();
         if (isOn(Item::Table))
-            continueWords(target);
+            makeReadable(target);
         return InsertExpression(target, MakeFunctionExpr("BoxData", table()).get());
     }
 
