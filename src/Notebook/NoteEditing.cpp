@@ -3,6 +3,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
+#include "Cells/InlineHost.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Styled/TextLinks.h"
 #include "Cells/Typeset/BoxSelection.h"
@@ -33,9 +34,12 @@
 #include "Platform/Cursors.h"
 #include "Platform/EventUtilities.h"
 #include "Resources/ResourceExpressions.h"
+#include "Text/Spelling/Letters.h"
 #include "Text/VXRec.h"
 
 #include <algorithm>
+#include <limits>
+#include <string>
 #include <utility>
 
 namespace {
@@ -610,6 +614,26 @@ void leaveFinishedFormula(Notebook& notebook)
         LeaveInlineCell(notebook, NMenuCommand::MoveNext);
 }
 
+// "x^2 and": a letter behind a blank belongs to the words that a key has made the formula of. Behind an
+// operator it is the next operand.
+bool leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
+{
+    cellRecord const* const cell = notebook.selection.theCell;
+    Selection const* const boxes = SelectionInBoxes(notebook.selection);
+    const bool isOfWords = boxes && cell->isInline() && cell->inlineHost->words && cell->parentCell &&
+                           !cell->parentCell->isOn(CellStyleCommand::Evaluatable);
+    if (!isOfWords || !IsLetter(typed.front()) || !boxes->isCursor() || boxes->last() != boxes->root->nChars)
+        return false;
+    std::u16string before = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
+    if (!before.ends_with(u' '))
+        return false;
+    before.pop_back();
+    if (LastOperandOf(before).empty())
+        return false;
+    NoteEditingCommand(notebook, NMenuCommand::DeletePrevious, 1);
+    return LeaveInlineCell(notebook, NMenuCommand::MoveNext);
+}
+
 int carryOut(Notebook& notebook, NMenuCommand command, int count)
 {
     const bool isEscape = command == NMenuCommand::ShortNameDelimiter;
@@ -676,6 +700,9 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
         TakeBackAlias(notebook, text);
     if (text == u"'" && IsCodeInOtherLanguage(OutermostCell(*notebook.selection.theCell).style()))
         leaveFinishedFormula(notebook);
+    std::u16string word;
+    if (leaveFormulaForWord(notebook, text))
+        text = word = u' ' + std::u16string(text);
     SelectTextOfElement(notebook); // its words are replaced, and it stays a text
     if (RaisedDigits.find(text.front()) != RaisedDigits.npos)
         takeInOpenBracket(notebook);
