@@ -1,8 +1,10 @@
 #include "Menus/FontMenu.h"
 
 #include "Drawing/Fonts/FontMetrics.h"
+#include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Text/UTF8.h"
+#include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -36,15 +38,20 @@ FontChoice fontOf(sNoteFont const* font)
             .isItalic = GetNoteFontSlant(font) > plain};
 }
 
-ExprRef optionsOf(FontChoice const& font)
+// Where nothing is selected it is for what is typed next.
+void useFont(Notebook& notebook, FontChoice const& before, FontChoice const& chosen, bool isForSeveral)
 {
-    const auto rule = [](char const* name, ExprRef value) {
-        return MakeRuleExpr(MakeSymbolExpr(name), std::move(value));
+    const UndoScope whole(notebook.changes());
+    const auto use = [&](bool isChanged, NMenuCommand option, ExprRef const& value) {
+        if (isChanged || isForSeveral)
+            SetOptionInScope(notebook, OptionScope::Selection, option, value.get());
     };
-    return MakeListExpr(rule("FontFamily", MakeStringExpr(font.family.c_str())),
-                        rule("FontSize", MakeIntegerExpr(int(std::lround(font.size)))),
-                        rule("FontWeight", MakeStringExpr(font.isBold ? "Bold" : "Plain")),
-                        rule("FontSlant", MakeStringExpr(font.isItalic ? "Italic" : "Plain")));
+    use(chosen.family != before.family, NMenuCommand::FontFamily, MakeStringExpr(chosen.family.c_str()));
+    use(chosen.size != before.size, NMenuCommand::FontSize, MakeIntegerExpr(int(std::lround(chosen.size))));
+    use(chosen.isBold != before.isBold, NMenuCommand::FontWeight,
+        MakeStringExpr(chosen.isBold ? "Bold" : "Plain"));
+    use(chosen.isItalic != before.isItalic, NMenuCommand::FontSlant,
+        MakeStringExpr(chosen.isItalic ? "Italic" : "Plain"));
 }
 
 bool chooseFont(CommandCall& call)
@@ -52,9 +59,12 @@ bool chooseFont(CommandCall& call)
     if (!call.notebook())
         return false;
     const std::vector<sCellStyle*> styles = StylesInScope(*call.notebook(), OptionScope::Selection);
-    FontChoice font = styles.empty() ? FontChoice() : fontOf(styles.front()->font);
-    return PickFontWithDialog(font, call.window.get()) && call.notebook() &&
-           SetSelectionStyle(*call.notebook(), optionsOf(font).get());
+    const FontChoice before = styles.empty() ? FontChoice() : fontOf(styles.front()->font);
+    FontChoice font = before;
+    if (!PickFontWithDialog(font, call.window.get()) || !call.notebook())
+        return false;
+    useFont(*call.notebook(), before, font, styles.size() > 1);
+    return true;
 }
 
 }
