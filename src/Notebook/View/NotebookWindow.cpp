@@ -10,6 +10,7 @@
 #include "Foundation/System/Threads.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/DockedCells.h"
@@ -475,7 +476,8 @@ static std::optional<TextResource> hintFor(Notebook& notebook)
     NoteSelection const& selection = notebook.selection;
     if (!notebook.isOn(CellStyleCommand::Editable))
         return std::nullopt;
-    if (selection.type == NoteSelection::EmptyNotebook) {
+    const bool isBehindLast = selection.isGap() && !PlaceForNewCell(notebook);
+    if (isBehindLast || selection.type == NoteSelection::EmptyNotebook) {
         const bool isInput =
             !selection.prospectiveCell || selection.prospectiveCell->isOn(CellStyleCommand::Evaluatable);
         return isInput ? std::optional(TextResource::beginHint) : std::nullopt;
