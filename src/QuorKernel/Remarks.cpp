@@ -25,9 +25,9 @@ constexpr std::string_view formulas[] = {
     "N",       "Not",          "Or",     "Part",      "Plus",   "Power", "Round", "SameQ", "Sin",
     "Sqrt",    "Tan",          "Times",  "Unequal",   "UnsameQ"};
 // What people write with a small letter and round brackets.
-constexpr std::string_view calledFunctions[] = {"Abs",       "ArcCos", "ArcSin",   "ArcTan", "Cos",  "Exp",
-                                                "Integrate", "Log",    "Log10",    "Mean",   "Plot", "Sin",
-                                                "Solve",     "Sqrt",   "Simplify", "Tan"};
+constexpr std::string_view calledFunctions[] = {
+    "Abs",   "ArcCos", "ArcSin", "ArcTan", "Cos",   "Det",  "Exp",      "Integrate", "Inverse",  "Log",
+    "Log10", "Mean",   "Plot",   "Sin",    "Solve", "Sqrt", "Simplify", "Tan",       "Transpose"};
 
 constexpr std::string_view logicalWords[] = {"and", "or", "not"};
 
