@@ -93,6 +93,14 @@ bool takeSign(std::string& text, Part& part)
     return true;
 }
 
+// Signs that stay until all between them is known.
+constexpr std::string_view Integral = "∫", Differential = "ⅆ";
+
+bool endsWithSign(std::string_view text)
+{
+    return text.ends_with(Integral) || text.ends_with(Differential);
+}
+
 // Stands for the sign between two words without a blank. They can be one number: formulas that were typed
 // for another kernel have 2.5e-3 as 2.5, e, - and 3.
 constexpr char joined = '\5';
@@ -148,7 +156,7 @@ void append(Part& whole, Part part)
         text.replace(whole.functionStart, text.npos, whole.function);
     std::string const word = wordBefore(text, text.size());
     bool const isOperand =
-        !text.empty() &&
+        !text.empty() && !endsWithSign(text) &&
         (isWord(text.back()) || std::string_view(")]!").find(text.back()) != std::string_view::npos);
     bool const isName = !word.empty() && !std::isdigit((unsigned char)word[0]);
     bool const isPowerBehindCalled = whole.isCalled && !part.arguments.empty();
@@ -176,7 +184,6 @@ void append(Part& whole, Part part)
 constexpr char const* noMeaning = "error(\"Maxima is not told what this means: ";
 constexpr char const* noPartner = "error(\"A bracket has no partner in the same place.\")";
 constexpr char const* noPart = "error(\"A place is still empty.\")";
-constexpr char const* noSign = "error(\"Maxima wants a * beside π and ∞.\")";
 constexpr char const* noIntegral = "error(\"Maxima writes integrals as in integrate(x^2, x, 0, 1).\")";
 constexpr char const* noInverse =
     "error(\"The power -1 of a function is 1/sin(x) for some, asin(x) for others: write one of them.\")";
@@ -191,7 +198,7 @@ std::string unknown(std::string const& part)
 std::string errorIn(std::string const& text)
 {
     std::size_t start = text.npos;
-    for (char const* const error : {noMeaning, noPartner, noPart, noSign, noIntegral, noInverse, noEnd})
+    for (char const* const error : {noMeaning, noPartner, noPart, noIntegral, noInverse, noEnd})
         start = std::min(start, text.find(error));
     return start == text.npos ? "" : text.substr(start, text.find("\")", start) + 2 - start);
 }
@@ -212,13 +219,21 @@ std::string closed(std::string const& part)
     return isClosed && depth == 0 ? part : noPartner;
 }
 
-// What maxima calls otherwise.
-std::string translated(std::string const& token)
+// What maxima calls otherwise. Formulas take xπ for a name.
+std::string translated(std::string token)
 {
+    constexpr std::pair<std::string_view, char const*> constants[] = {
+        {"π", "%pi"}, {"∞", "inf"}, {"ⅇ", "%e"}, {"ⅈ", "%i"}, {"ⅉ", "%i"}};
     constexpr std::pair<std::string_view, char const*> names[] = {
-        {"π", "%pi"},  {"∞", "inf"},       {"×", "*"},         {"⋅", "*"},       {"·", "*"}, {"\u2062", "*"},
-        {"−", "-"},    {"÷", "/"},         {"≤", "<="},        {"≥", ">="},      {"≠", "#"}, {"∧", " and "},
-        {"∨", " or "}, {"\uF527", noPart}, {"\uF528", noPart}, {"∫", noIntegral}};
+        {"×", "*"},    {"⋅", "*"},         {"·", "*"},        {"\u2062", "*"}, {"−", "-"},
+        {"÷", "/"},    {"≤", "<="},        {"≥", ">="},       {"≠", "#"},      {"∧", " and "},
+        {"∨", " or "}, {"\uF527", noPart}, {"\uF528", noPart}};
+    for (auto const& [sign, word] : constants)
+        for (std::size_t place; token[0] != '"' && (place = token.find(sign)) != token.npos;) {
+            bool const isLast = place + sign.size() == token.size();
+            token.replace(place, sign.size(),
+                          (place > 0 ? "*" : "") + std::string(word) + (isLast ? "" : "*"));
+        }
     auto const* const name = std::ranges::find(names, token, [](auto const& pair) { return pair.first; });
     if (name != std::end(names))
         return name->second;
@@ -228,6 +243,132 @@ std::string translated(std::string const& token)
         return token;
     return token.substr(0, end) + (token[end - 1] == '.' ? "0" : "") +
            (power == token.npos ? "" : 'e' + token.substr(power + 2));
+}
+
+// With a letter for each character in quotes.
+std::string withoutTexts(std::string text)
+{
+    bool isInText = false;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        bool const isEscaped = text[i] == '\\' && i + 1 < text.size();
+        if (text[i] == '"')
+            isInText = !isInText;
+        else if (isInText)
+            text[i] = '_';
+        if (isEscaped)
+            text[++i] = '_';
+    }
+    return text;
+}
+
+bool endsWithOperand(std::string_view text)
+{
+    std::size_t const end = text.find_last_not_of(' ') + 1;
+    std::string const word = wordBefore(std::string(text), end);
+    return end > 0 && !endsWithSign(text.substr(0, end)) &&
+           (word.empty() ? std::string_view(")]!\"").find(text[end - 1]) != text.npos : !isOperator(word));
+}
+
+bool beginsOperand(std::string_view text)
+{
+    return !text.empty() && (isWord(text[0]) || text[0] == '(');
+}
+
+// With limits an integral has them behind its sign, between two characters that nothing else has.
+constexpr char limit = '\6';
+
+// Where the factors end that begin there, which is in so many brackets.
+std::size_t endOfTerm(std::string_view text, std::size_t start, int depth)
+{
+    std::size_t end = start;
+    for (; end < text.size(); ++end) {
+        char const c = text[end];
+        depth += int(c == '(' || c == '[') - int(c == ')' || c == ']');
+        bool const isBetween = std::string_view(",;$").find(c) != text.npos ||
+                               (std::string_view("+-=<>#").find(c) != text.npos &&
+                                endsWithOperand(text.substr(start, end - start)));
+        if (depth < 0 || (depth == 0 && isBetween))
+            break;
+    }
+    return end;
+}
+
+// Of ∫ x²ⅆx, and of ∫ ⅆx/x, where the rest of the term is integrated. What is not all there stays as it is:
+// the rest may stand beside this formula.
+std::string withIntegrals(std::string text)
+{
+    for (std::size_t sign = text.size(); sign > 0;) {
+        std::string const shape = withoutTexts(text);
+        sign = shape.rfind(Integral, sign - 1);
+        if (sign == shape.npos)
+            break;
+        std::size_t start = sign + Integral.size();
+        std::string limits;
+        if (shape[start] == limit) {
+            std::size_t const end = shape.find(limit, start + 1);
+            limits = ',' + text.substr(start + 1, end - start - 1);
+            start = end + 1;
+        }
+        std::size_t const differential = shape.find(Differential, start);
+        std::size_t const name = shape.find_first_not_of(' ', differential + Differential.size());
+        if (differential == shape.npos || name == shape.npos) {
+            if (!limits.empty())
+                return noIntegral;
+            continue;
+        }
+        std::size_t const next = std::min(shape.find(Differential, name), shape.size());
+        std::size_t const behind = std::size_t(
+            std::find_if_not(shape.begin() + long(name), shape.begin() + long(next), isWord) - shape.begin());
+        std::string body = text.substr(start, differential - start);
+        int const depth = int(std::ranges::count_if(body, [](char c) { return c == '(' || c == '['; }) -
+                              std::ranges::count_if(body, [](char c) { return c == ')' || c == ']'; }));
+        std::size_t end = behind;
+        if (std::size_t const last = body.find_last_not_of(" *"); depth == 0 && last != body.npos) {
+            body.erase(last + 1);
+        } else {
+            end = endOfTerm(shape, behind, depth);
+            std::size_t const rest = std::min(shape.find_first_not_of(" *", behind), end);
+            body += (beginsOperand(shape.substr(rest)) ? "1*" : "1") + text.substr(rest, end - rest);
+        }
+        text.replace(sign, end - sign,
+                     (endsWithOperand(text.substr(0, sign)) ? "*integrate(" : "integrate(") + body + ',' +
+                         text.substr(name, behind - name) + limits + ')' +
+                         (beginsOperand(shape.substr(end)) ? "*" : ""));
+    }
+    return text;
+}
+
+// Of |x|, unless the user has made an operator of that sign.
+std::string withAbsoluteValues(std::string const& text)
+{
+    static bool isOwnOperator = false;
+    isOwnOperator |= text.find("\"|\"") != text.npos;
+    if (isOwnOperator)
+        return text;
+    std::string const shape = withoutTexts(text);
+    std::string written;
+    std::vector<std::size_t> open; // bars and brackets
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        char const c = shape[i];
+        bool const isInBars = !open.empty() && written[open.back()] == '|';
+        if (c == '|' && isInBars && endsWithOperand(written)) {
+            bool const isFactor = endsWithOperand(written.substr(0, open.back()));
+            written.replace(open.back(), 1, isFactor ? "*abs(" : "abs(");
+            written += beginsOperand(shape.substr(i + 1)) ? ")*" : ")";
+            open.pop_back();
+            continue;
+        }
+        if (c == '(' || c == '[' || c == '|') {
+            open.push_back(written.size());
+        } else if (c == ')' || c == ']') {
+            while (!open.empty() && written[open.back()] == '|')
+                open.pop_back();
+            if (!open.empty())
+                open.pop_back();
+        }
+        written += text[i];
+    }
+    return written;
 }
 
 // A side of a structure: numbers, names and what has brackets need none.
@@ -307,9 +448,8 @@ Part takePart()
     Part const base = isPower ? takePart() : Part();
     std::vector<std::string> parts = takeParts(count - int(isPower));
     auto const is = [&](char const* box, std::size_t least) { return head == box && parts.size() >= least; };
-    // The sign of derivatives and integrals is no variable, which would cancel out in dy/dx.
     if (is("TagBox", 2) && parts[1] == "Differential")
-        return {unknown(parts[0])};
+        return {std::string(Differential)};
     if (head == "List")
         return {listed(parts)};
     if (is("BoxData", 1) || is("FormBox", 1) || is("StyleBox", 1) || is("TagBox", 1) ||
@@ -340,6 +480,8 @@ Part takePart()
             return {.text = unknown(parts[0]),
                     .series = (isSum ? "sum(…," : "product(…,") + parts[1].replace(sign, 1, ",") + "," +
                               parts[2] + ")"};
+    if ((is("UnderoverscriptBox", 3) || is("SubsuperscriptBox", 3)) && parts[0] == Integral)
+        return {parts[0] + limit + parts[1] + ',' + parts[2] + limit};
     if (is("SubsuperscriptBox", 3))
         return {"(" + parts[0] + "[" + parts[1] + "]^" + operand(parts[2]) + ")"};
     if (is("GridBox", 1))
@@ -358,7 +500,7 @@ std::string takeInput()
     int count = 0;
     if (SYTestHead(program, "MakeExpression", &count) || SYTestHead(program, "TextPacket", &count))
         return takeInput();
-    return withNumbers(takePart().text);
+    return withIntegrals(withNumbers(takePart().text));
 }
 
 // The function for messages is called from within the library alone.
@@ -566,7 +708,7 @@ bool endsWithFactor(std::string const& text)
 struct Code
 {
     std::string text, error = {}; // in the place of all of it
-    bool isSign = false;          // behind one that is a word for maxima: πx would be another
+    bool isSign = false;          // behind one that is a word for maxima: of πx it would make another
     bool isRaised = false;        // behind the first digit of x²⁰
     bool takesSign = false;       // ?; is a name of Lisp, and ends nothing
     bool beginsLine = false;
@@ -597,16 +739,16 @@ struct Code
             text += meaning;
         else
             error = ::unknown(std::string(character));
-        bool const joins = end > 0 && end < text.size() && isWord(text[end - 1]) && isWord(text[end]);
+        bool const joins = end > 0 && isWord(text[end - 1]) && beginsOperand(text.substr(end));
         if (joins && (isSign || wasSign))
-            error = noSign;
+            text.insert(end, "*");
     }
 
     static bool isLetter(char32_t code)
     {
         constexpr std::pair<char32_t, char32_t> letters[] = {
-            {0, 0x7F},        {0xAA, 0xAA},     {0xB5, 0xB5},     {0xBA, 0xBA},       {0xC0, 0x1FFF},
-            {0x2080, 0x209C}, {0x2100, 0x214F}, {0x2C00, 0xE7FF}, {0xF900, 0x10'FFFF}};
+            {0, 0x7F},        {0xAA, 0xAA},     {0xB5, 0xB5},     {0xBA, 0xBA},     {0xC0, 0x1FFF},
+            {0x2080, 0x209C}, {0x2100, 0x214F}, {0x222B, 0x222B}, {0x2C00, 0xE7FF}, {0xF900, 0x10'FFFF}};
         return std::ranges::any_of(
             letters, [=](auto const& range) { return range.first <= code && code <= range.second; });
     }
@@ -624,11 +766,18 @@ std::string quoted(std::string const& text)
 // its own. What has lines in a text, or might not end where it ends here, is handed over as a text.
 std::string statementOf(Code const& code)
 {
-    if (std::string const error = errorIn(code.text + code.error); !error.empty())
+    bool const isLisp = code.text.starts_with(':') || code.takesSign;
+    std::string const text = isLisp ? code.text : withAbsoluteValues(withIntegrals(code.text));
+    std::string const signs = isLisp ? "" : withoutTexts(text);
+    // By itself ⅆ is no variable, which would cancel out in ⅆy/ⅆx.
+    std::string const left = signs.find(Integral) != signs.npos       ? noIntegral
+                             : signs.find(Differential) != signs.npos ? unknown(std::string(Differential))
+                                                                      : "";
+    if (std::string const error = errorIn(text + code.error + left); !error.empty())
         return error + ';';
-    if (!code.takesSign && code.text.find('\n') == code.text.npos)
-        return code.text;
-    return "eval_string(" + quoted(code.text) + ")" + code.text.back();
+    if (!code.takesSign && text.find('\n') == text.npos)
+        return text;
+    return "eval_string(" + quoted(text) + ")" + text.back();
 }
 
 // The statements of an input, each with the ";" or "$" at its end, and without comments. Maxima would wait

@@ -218,6 +218,7 @@ TEST(NeededBrackets, OfText)
     EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"2*diff(x)", 2, 3)), "b-c");
     EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"f(\"2*x\")", 5, 6)), "b-c");
     EXPECT_EQ(ToUTF8(KeptTogether(u"a^3+", u"x", 0, 0)), "a^3+");
+    EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"\u2148/3-1", 1, 3)), "*(b-c)");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"diff(sin(x)+a")), "a");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"3*f(x+1)")), "f(x+1)");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5e-3")), "2.5e-3");
@@ -229,6 +230,9 @@ TEST(NeededBrackets, OfText)
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a2x")), "a2x");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"2(a+b)")), "(a+b)");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"2*0x1F")), "0x1F");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"2a\u221E")), "\u221E");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"2|a-1|")), "|a-1|");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"a|b")), "b");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+")), "");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"2*'diff(y,x)")), "'diff(y,x)");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a-(n+1)!")), "(n+1)!");

@@ -318,7 +318,7 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
            Cell["a = 2", "Input"], Cell["a = 3", "Input"], Cell["Mean[{1, 2}]", "Input"],
            Cell["ListPlot[{1, 2}]", "Input"], Cell["(A^2)", "Input"], Cell["A*B", "Input"],
            Cell["{6, 5}", "Input"], Cell["{8, 8}", "Input"], Cell["plot2d(x, [x, 0, 1])", "Input"],
-           Cell["mean([5, 6])", "Input"], Cell["|x|", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["c d", "Input"],
+           Cell["mean([5, 6])", "Input"], Cell["|x", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["c d", "Input"],
            Cell["e", "Input"])nb");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     // Results take the place of what was told before.
@@ -710,15 +710,19 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb("/* a; b */ 3*\[Pi]")nb", "3*%pi;"},
         {R"nb("x\:00b2\:2070+\:03b1\:00a0*2")nb", R"(x^(20)+\[Alpha] *2;)"},
         {R"nb(BoxData[FractionBox[RowBox[{TagBox["d", "Differential"], "x"}], "t"]])nb",
-         R"(error(\"Maxima is not told what this means: d\");)"},
-        {R"nb("cos(2*\[Pi]x)")nb", R"(error(\"Maxima wants a * beside \[Pi] and \[Infinity].\");)"},
-        {R"nb(BoxData[RowBox[{FractionBox["1", "x\[Pi]"], "+", "1"}]])nb",
-         R"(error(\"Maxima wants a * beside \[Pi] and \[Infinity].\");)"},
+         R"(error(\"Maxima is not told what this means: \[DoubleStruckItalicD]\");)"},
+        {R"nb("cos(2\[Pi]x)")nb", "cos(2*%pi*x);"},
+        {R"nb("\[DoubleStruckItalicE]^(\[DoubleStruckItalicI]\[Pi])")nb", "%e^(%i*%pi);"},
+        {R"nb(BoxData[RowBox[{FractionBox["1", "x\[Pi]"], "+", "1"}]])nb", "(1/(x*%pi))+1;"},
         {R"nb("\[Pi]\:00b2*x^\[Infinity]*\[Pi] ")nb", "%pi^(2)*x^inf*%pi ;"},
         {R"nb(TextData[{"(a+", Cell[BoxData[SuperscriptBox["x", "\[Placeholder]"]]]}])nb",
          R"(error(\"A place is still empty.\");)"},
         {R"nb(BoxData[RowBox[{SubsuperscriptBox["\:222b", "0", "1"], "x", TagBox["d", "Differential"], "x"}]])nb",
-         R"(error(\"Maxima writes integrals as in integrate(x^2, x, 0, 1).\");)"},
+         "integrate(x,x,0,1);"},
+        {R"nb("2\:222b\:222bx*y\[DoubleStruckItalicD]x \[DoubleStruckItalicD]y-\:222b\[DoubleStruckItalicD]x/x+1")nb",
+         "2*integrate(integrate(x*y,x),y)-integrate(1/x,x)+1;"},
+        {R"nb("\:222bx dx")nb", R"(error(\"Maxima writes integrals as in integrate(x^2, x, 0, 1).\");)"},
+        {R"nb("2|x-|y||^2*g(|z|)")nb", "2*abs(x-abs(y))^2*g(abs(z));"},
         {R"nb("a \[RightArrow] b")nb", R"(error(\"Maxima is not told what this means: \[RightArrow]\");)"},
     };
     std::string cells;

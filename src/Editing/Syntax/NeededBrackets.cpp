@@ -525,6 +525,12 @@ bool isWordCharacter(char16_t c)
            (c > u'\x7F' && !LexicalInfoFor(c));
 }
 
+// Such as ∞, which is a name by itself whatever stands beside it.
+bool isWholeName(char16_t c)
+{
+    return LexicalInfoFor(c) == SymbolLexInfo;
+}
+
 // Behind the bracket that closes this one; npos when none does.
 std::size_t behindBracket(std::u16string_view text, std::size_t place)
 {
@@ -551,15 +557,17 @@ std::size_t numberLength(std::u16string_view text)
 // Of the number or name that it begins with: 2x is a number and a name.
 std::size_t wordLength(std::u16string_view text)
 {
+    if (!text.empty() && isWholeName(text[0]))
+        return 1;
     const std::size_t number = numberLength(text);
     return number > 0 ? number : std::size_t(std::ranges::find_if_not(text, isWordCharacter) - text.begin());
 }
 
-// A number, a name, a string, a call, or something in brackets.
+// A number, a name, a string, a call, or something in brackets or bars.
 bool isOneOperand(std::u16string_view text)
 {
-    if (text.starts_with(u'"'))
-        return text.find(u'"', 1) == text.size() - 1;
+    if (text.starts_with(u'"') || text.starts_with(u'|'))
+        return text != u"||" && text.find(text[0], 1) == text.size() - 1;
     std::size_t place = wordLength(text);
     if (numberLength(text) > 0)
         return place == text.size(); // which nobody calls
@@ -638,7 +646,7 @@ Binding loosestIn(std::u16string_view text)
     bool isBehindOperand = false;
     while (!text.empty()) {
         std::size_t length = wordLength(text);
-        bool isWord = length > 0;
+        bool isWord = length > 0 && !isWholeName(text[0]);
         if (OpeningBrackets.find(text[0]) != text.npos) {
             length = behindBracket(text, 0);
         } else if (text[0] == u'"') {
@@ -698,7 +706,7 @@ struct Reach
         const std::u16string_view leftWords = withoutBlanks(left), rightWords = withoutBlanks(right);
         if (!leftWords.empty() && !leftWords.ends_with(u"*/")) {
             const char16_t last = leftWords.back();
-            isBehindOperand = isWordCharacter(last) || isAmong(last, ClosingBrackets);
+            isBehindOperand = isWordCharacter(last) || isWholeName(last) || isAmong(last, ClosingBrackets);
             const bool takesOne = last == u'-' || last == u'/';
             before = bindingOf(lastSign(leftWords)) + int(takesOne);
             isBehindWord = isWordCharacter(last) && left.ends_with(u' ');
@@ -746,7 +754,7 @@ std::u16string_view LastOperandOf(std::u16string_view text)
         return text.substr(text.size() - 1); // limits belong to the ∑ of 2∑ alone
     std::size_t behindNumber = 0;
     for (std::size_t start = 0; start < text.size(); ++start) {
-        const bool isInWord = start > 0 && isWordCharacter(text[start - 1]);
+        const bool isInWord = start > 0 && isWordCharacter(text[start - 1]) && !isWholeName(text[start]);
         if (!isInWord)
             behindNumber = start + numberLength(text.substr(start));
         if ((!isInWord || start == behindNumber) && isOperandWithSigns(text.substr(start)))
