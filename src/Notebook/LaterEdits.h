@@ -18,8 +18,8 @@ public:
     explicit LaterEdits(Notebook& notebook);
     explicit operator bool() const { return bool(command); } // false for those of nobody
 
-    // What comes from now on changes what stands below that cell, which the user has pasted since: Undo takes it
-    // back before the cell.
+    // What comes from now on changes what stands below that cell, which the user has pasted since: Undo takes
+    // it back before the cell.
     void goOnBelow(cellRecord const& pasted) const;
 
 private:
