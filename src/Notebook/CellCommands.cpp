@@ -197,7 +197,7 @@ static void clearLabel(Notebook& notebook)
     NoteSelectBracket(notebook, *successor);
 }
 
-bool ClearSelectedCells(Notebook& notebook)
+bool ClearSelectedCells(Notebook& notebook, ClearedCells cleared)
 {
     if (!SelectionIsCellRange(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Delete))
         return false;
@@ -210,6 +210,8 @@ bool ClearSelectedCells(Notebook& notebook)
         const std::vector<cellRecord*> cells = SelectedCells(notebook);
         NoteDeselect(notebook);
         CellListEdit edit(notebook);
+        if (cleared == ClearedCells::Deleted)
+            PassTagsToCopies(notebook, cells, edit);
         for (cellRecord* const cell : cells)
             edit.remove(*cell);
     }

@@ -27,8 +27,14 @@ void NoteSelectGapBehindCells(Notebook& notebook);
 
 // Only the label of a cell, or the line above it: the cell stays where it is cleared.
 bool IsLabelSelected(NoteSelection const& selection);
-// Their places are empty afterwards; the caret stands there.
-bool ClearSelectedCells(Notebook& notebook);
+// Their places are empty afterwards; the caret stands there. Those that are only moved keep what refers to
+// them.
+enum class ClearedCells
+{
+    Deleted,
+    Moved
+};
+bool ClearSelectedCells(Notebook& notebook, ClearedCells cleared);
 bool DuplicateSelectedCells(Notebook& notebook);
 // Results that the user has put somewhere without the input that they answer are his own: it would take what
 // is evaluated above them for its old ones.

@@ -9,6 +9,8 @@
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Expressions/WriteExpr.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellTags.h"
@@ -893,10 +895,11 @@ void CellListEdit::markErrors(cellRecord& cell, bool hasErrors)
         steps->carryOut<ErrorMarkStep>(cell, hasErrors);
 }
 
-void CellListEdit::setContent(cellRecord& cell, std::string written)
+void CellListEdit::setContent(cellRecord& cell, ExprObject const* written)
 {
-    const std::size_t length = written.size();
-    const StoredRange text = {FERef<StoredText>::make(std::move(written)), 0, length};
+    std::string stored = WriteToText({}, [&](sNoteStream* stream) { FullFormToNoteStream(written, stream); });
+    const std::size_t length = stored.size();
+    const StoredRange text = {FERef<StoredText>::make(std::move(stored)), 0, length};
     steps->carryOut<ContentStep>(cell, CellForm{cell.type, nullptr, text});
 }
 

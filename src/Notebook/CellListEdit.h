@@ -53,7 +53,7 @@ public:
     void setLabel(cellRecord& cell, std::u16string label);
     void markErrors(cellRecord& cell, bool hasErrors);
     // As it would stand in a file.
-    void setContent(cellRecord& cell, std::string written);
+    void setContent(cellRecord& cell, ExprObject const* written);
     // Its named style, and the options that it sets itself.
     void setStyle(cellRecord& cell, char const* name, sCellStyle* own);
 

@@ -222,7 +222,7 @@ bool commandOnCells(Notebook& notebook, NMenuCommand command)
         return moveToNextCell(notebook, leadsForward(command));
     case NMenuCommand::DeletePrevious:
     case NMenuCommand::DeleteNext:
-        return ClearSelectedCells(notebook);
+        return ClearSelectedCells(notebook, ClearedCells::Deleted);
     case NMenuCommand::SelectPreviousLine:
     case NMenuCommand::SelectNextLine:
     case NMenuCommand::SelectPreviousCell:

@@ -155,8 +155,6 @@ void ReferredNumbers::follow(Notebook& notebook, CellListEdit& edit) const
                 written = RowChange(change->second.first, change->second.second).in(written.get());
             }
         if (written)
-            edit.setContent(cell, WriteToText({}, [&](sNoteStream* stream) {
-                                FullFormToNoteStream(written.get(), stream);
-                            }));
+            edit.setContent(cell, written.get());
     }
 }

@@ -130,7 +130,7 @@ TEST(NoteSelection, ComesBackOnlyWhereItsCellIs)
     EXPECT_EQ(notebook->selection.content->range().start, 1);
 
     NoteSelectGap(*notebook, *notebook->cells.at(1), NoteSelection::OnCell);
-    ASSERT_TRUE(ClearSelectedCells(*notebook));
+    ASSERT_TRUE(ClearSelectedCells(*notebook, ClearedCells::Deleted));
     NoteRestoreSelection(*notebook, saved);
     EXPECT_TRUE(notebook->selection.isGap());
 }
@@ -140,10 +140,10 @@ TEST(NoteSelection, ProtectedCellsStay)
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["a", "Text", Deletable -> False], Cell["b", "Text"])");
     NoteSelectAllCells(*notebook);
-    EXPECT_FALSE(ClearSelectedCells(*notebook));
+    EXPECT_FALSE(ClearSelectedCells(*notebook, ClearedCells::Deleted));
     {
         const ProtectionOverride override;
-        EXPECT_TRUE(ClearSelectedCells(*notebook));
+        EXPECT_TRUE(ClearSelectedCells(*notebook, ClearedCells::Deleted));
     }
     EXPECT_EQ(notebook->selection.type, NoteSelection::EmptyNotebook);
 }
@@ -284,7 +284,7 @@ TEST(CellTags, FindCells)
     EXPECT_TRUE(SelectCellsWithTag(*notebook, "new"));
     EXPECT_EQ(selected(*notebook), "1");
     EXPECT_FALSE(cells.at(1)->isHidden);
-    ASSERT_TRUE(ClearSelectedCells(*notebook));
+    ASSERT_TRUE(ClearSelectedCells(*notebook, ClearedCells::Deleted));
     EXPECT_EQ(FindTaggedCell(*notebook, "new"), nullptr);
 }
 
@@ -407,7 +407,7 @@ TEST(CellCounters, ShowWhatTheyAreWhereverTheyStandAfterACellHasGone)
         cellRecord& cell = *notebook->cells.last();
         EXPECT_TRUE(shows(cell, "2"));
         NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCell);
-        ASSERT_TRUE(ClearSelectedCells(*notebook));
+        ASSERT_TRUE(ClearSelectedCells(*notebook, ClearedCells::Deleted));
         EXPECT_TRUE(shows(cell, "1"));
     }
 }

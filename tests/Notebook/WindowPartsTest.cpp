@@ -324,7 +324,7 @@ TEST(WindowParts, FindsTheSmallPartsOfCells)
 
     NoteClick(*notebook, {&labelled, label});
     EXPECT_EQ(notebook->selection.cellPart, NoteSelection::OnCellLabel);
-    ClearSelectedCells(*notebook);
+    ClearSelectedCells(*notebook, ClearedCells::Deleted);
     EXPECT_EQ(notebook->cells.size(), 3);
     EXPECT_TRUE(notebook->cells.first()->label.empty()) << "what was highlighted goes, and nothing else";
     const FixCoord before = sized.measures.height;

@@ -335,7 +335,7 @@ bool ClearSelection(Notebook& notebook)
 {
     NoteSelection const& selection = notebook.selection;
     if (selection.type != NoteSelection::Content)
-        return ClearSelectedCells(notebook);
+        return ClearSelectedCells(notebook, ClearedCells::Moved);
     if (selection.content->range().isCaret() || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return false;
     return EditCell(*selection.theCell, UndoType::Single, [](CellContent& content, ContentSelection& place) {
@@ -476,7 +476,8 @@ bool DoClipboardCommand(Notebook& notebook, MenuCommandRecord const& record)
     bool isCopied = false;
     switch (record.command) {
     case NMenuCommand::Clear:
-        return ClearSelection(notebook);
+        return SelectionIsCellRange(notebook) ? ClearSelectedCells(notebook, ClearedCells::Deleted)
+                                              : ClearSelection(notebook);
     case NMenuCommand::SelectionSaveSpecial:
         return SaveSelectionSpecial(notebook, record);
     case NMenuCommand::CopySpecial:

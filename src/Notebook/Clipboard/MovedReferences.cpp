@@ -7,6 +7,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/CellListEdit.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/CopyNotebook.h"
 
@@ -35,6 +36,11 @@ bool isFromElsewhere(Clipboard const& copied, Notebook const& notebook)
     return !file.empty() && file != notebook.filePath;
 }
 
+std::string tagOfCopy(std::string const& tag, int number)
+{
+    return tag + "-" + std::to_string(number);
+}
+
 std::string freeTag(Notebook& notebook, Clipboard const& copied, std::string const& tag)
 {
     const auto isFree = [&](std::string const& name) {
@@ -42,13 +48,13 @@ std::string freeTag(Notebook& notebook, Clipboard const& copied, std::string con
     };
     std::string free = isFromElsewhere(copied, notebook) ? tagOfGuest(copied.notebook(), tag) : tag;
     for (int number = 2; !isFree(free); ++number)
-        free = tag + "-" + std::to_string(number);
+        free = tagOfCopy(tag, number);
     return free;
 }
 
-ExprRef contentOf(cellRecord& cell)
+ExprRef contentOf(std::string_view cellText)
 {
-    return ExprRef(ParseStringToExpr(WriteCellText(cell))->part(1));
+    return ExprRef(ParseStringToExpr(cellText)->part(1));
 }
 
 // The one that has the tag here is none that the source has by it. What two versions of one notebook call the
@@ -61,12 +67,22 @@ bool isAnotherCell(Notebook& notebook, Notebook const& copied, std::string const
     int same = 0, others = 0;
     for (std::string const& shared : CollectCellTags(notebook))
         if (cellRecord* const there = FindTaggedCell(*source, shared)) {
-            const bool isSame = contentOf(*FindTaggedCell(notebook, shared)) == contentOf(*there);
+            const bool isSame = contentOf(WriteCellText(*FindTaggedCell(notebook, shared))) ==
+                                contentOf(WriteCellText(*there));
             if (isSame && shared == tag)
                 return false;
             ++(isSame ? same : others);
         }
     return same <= others;
+}
+
+bool giveNewTags(cellRecord& cell, NewTags const& newTags)
+{
+    bool isChanged = false;
+    for (auto const& [tag, newTag] : newTags)
+        if (CellRemoveTags(cell, std::array{tag}))
+            isChanged = CellAddTags(cell, std::array{newTag}) || isChanged;
+    return isChanged;
 }
 
 void copyWithNewTags(Clipboard const& copied, NewTags const& newTags, Clipboard& renamed)
@@ -76,9 +92,7 @@ void copyWithNewTags(Clipboard const& copied, NewTags const& newTags, Clipboard&
         if (!cell.textForm)
             if (std::string text = ReferToNewTags(WriteCellText(cell), newTags); !text.empty())
                 SetTextOfCopy(cell, std::move(text));
-        for (auto const& [tag, newTag] : newTags)
-            if (CellRemoveTags(cell, std::array{tag}))
-                CellAddTags(cell, std::array{newTag});
+        giveNewTags(cell, newTags);
     }
 }
 
@@ -154,4 +168,45 @@ bool TakeWithTagsOfGuests(Notebook& notebook, Clipboard const& copied, Clipboard
     if (!newTags.empty())
         copyWithNewTags(copied, newTags, renamed);
     return !newTags.empty();
+}
+
+void PassTagsToCopies(Notebook& notebook, std::vector<cellRecord*> const& deleted, CellListEdit& edit)
+{
+    const std::unordered_set<cellRecord const*> leaving(deleted.begin(), deleted.end());
+    const auto findOther = [&](std::string const& tag) -> cellRecord* {
+        for (LiveRef<cellRecord> const& cell : notebook.tagIndex.cellsWith(notebook, tag))
+            if (!leaving.contains(&OutermostCell(*cell)))
+                return cell.get();
+        return nullptr;
+    };
+    // Copies that were made at once have the same number, also where they refer to each other.
+    const auto asInCopy = [&](cellRecord& cell, int number) {
+        NewTags copies;
+        for (cellRecord const* const one : deleted)
+            for (std::string const& tag : one->tags)
+                copies[tag] = tagOfCopy(tag, number);
+        const std::string text = WriteCellText(cell), renamed = ReferToNewTags(text, copies);
+        return contentOf(renamed.empty() ? text : renamed);
+    };
+    constexpr int mostCopies = 9;
+    NewTags passed;
+    for (cellRecord* const cell : deleted)
+        for (std::string const& tag : cell->tags)
+            for (int number = 2; number <= mostCopies && !findOther(tag); ++number)
+                if (cellRecord* const copy = findOther(tagOfCopy(tag, number));
+                    copy && asInCopy(*cell, number) == contentOf(WriteCellText(*copy))) {
+                    passed[tagOfCopy(tag, number)] = tag;
+                    break;
+                }
+    if (passed.empty())
+        return;
+    for (cellRecord& cell : notebook.cells) {
+        if (leaving.contains(&cell) || cell.textForm)
+            continue;
+        if (const std::string text = ReferToNewTags(WriteCellText(cell), passed); !text.empty())
+            edit.setContent(cell, contentOf(text).get());
+        std::vector<std::string> before = cell.tags;
+        if (giveNewTags(cell, passed))
+            edit.tagsChanged(cell, std::move(before));
+    }
 }

@@ -4,6 +4,11 @@
 
 #include "Notebook/Clipboard/Clipboard.h"
 
+#include <string>
+#include <vector>
+
+class CellListEdit;
+
 // Copies of the same, which name the files as seen from the folder of a notebook, empty for one without a
 // file. False where that changes nothing.
 bool TakeWithFilesSeenFrom(std::string const& folder, Clipboard const& copied, Clipboard& moved);
@@ -17,3 +22,7 @@ bool TakeWithOwnTags(Notebook& notebook, std::vector<cellRecord*> const& replace
 // tags here. They show that there is nothing yet, or find it where it came before. False where that changes
 // nothing.
 bool TakeWithTagsOfGuests(Notebook& notebook, Clipboard const& copied, Clipboard& renamed);
+
+// Who copies cells to another place and deletes them where they were has moved them: what refers to those
+// that are about to go means their copies from then on, as long as these say the same.
+void PassTagsToCopies(Notebook& notebook, std::vector<cellRecord*> const& deleted, CellListEdit& edit);
