@@ -2,6 +2,7 @@
 
 #include "Boxes/Box.h"
 #include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
@@ -15,6 +16,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/Streams/NoteStream.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
@@ -118,30 +120,30 @@ bool changeTypingStyle(Notebook& notebook, StyleChange const& change)
                                     change(CellStyleWithoutValues(GetBaseCellStyle())), nullptr);
 }
 
-// Words that look different in that by themselves do so no more. Formulas keep what makes them readable.
-void removeFromWords(cellRecord& cell, sCellStyle const* removed)
+// Whether words in it say something about these by themselves. Formulas keep what makes them readable.
+bool hasOtherWords(cellRecord& cell, sCellStyle const* options)
 {
     // Of thousands of cells that nobody has read yet most hold plain words.
     if (const std::string_view unread = cell.unreadText();
         !unread.empty() && unread.find("TextData") == unread.npos)
-        return;
-    int length = 0;
-    {
-        const CellScope scope(cell);
-        VXRec const* const text = scope.shown().styledText();
-        const auto sets = [&](FormatRec const& run) {
-            return run.style && CellStyleWithoutOptions(run.style, removed) != run.style;
-        };
-        if (!text || cell.isOn(CellStyleCommand::Evaluatable) ||
-            std::ranges::none_of(text->runs().all(), sets))
-            return;
-        length = text->length();
-    }
-    NoteSelectContent(cell.notebook(), cell, 0, length); // which Undo brings back
-    EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
-        content.removeStyle(selection, removed);
-        return true;
-    });
+        return false;
+    const CellScope scope(cell);
+    VXRec const* const text = scope.shown().styledText();
+    return text && !cell.isOn(CellStyleCommand::Evaluatable) &&
+           std::ranges::any_of(text->runs().all(), [&](FormatRec const& run) {
+               return run.style && CellStyleWithoutOptions(run.style, options) != run.style;
+           });
+}
+
+void removeFromWords(CellListEdit& edit, cellRecord& cell, sCellStyle const* options)
+{
+    const CellHandle changed = DuplicateUnchanged(cell, cell.notebook());
+    RemoveStylesFromCell(*changed, options);
+    edit.setContent(cell, WriteToText({}, [&](sNoteStream* stream) {
+                        const CellScope scope(*changed);
+                        sNoteStreamOrSYLink target{stream, nullptr};
+                        scope.shown().write(target, {});
+                    }));
 }
 
 // No sheet below says the rest about a style of the user's own, as one did about the former style.
@@ -325,10 +327,10 @@ static bool changeFonts(Notebook& notebook, std::span<const NMenuCommand> option
     if (!SelectionIsCellRange(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return true;
     sCellStyle const* const removed = styleThatSets(options);
-    const SavedSelection before = NoteSaveSelection(notebook);
+    CellListEdit edit(notebook);
     for (cellRecord* const cell : SelectedCells(notebook))
-        removeFromWords(*cell, removed);
-    NoteRestoreSelection(notebook, before);
+        if (hasOtherWords(*cell, removed))
+            removeFromWords(edit, *cell, removed);
     return true;
 }
 
