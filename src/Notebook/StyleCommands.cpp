@@ -16,7 +16,6 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/Streams/NoteStream.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
@@ -139,11 +138,7 @@ void removeFromWords(CellListEdit& edit, cellRecord& cell, sCellStyle const* opt
 {
     const CellHandle changed = DuplicateUnchanged(cell, cell.notebook());
     RemoveStylesFromCell(*changed, options);
-    edit.setContent(cell, WriteToText({}, [&](sNoteStream* stream) {
-                        const CellScope scope(*changed);
-                        sNoteStreamOrSYLink target{stream, nullptr};
-                        scope.shown().write(target, {});
-                    }));
+    edit.setContent(cell, ParseStringToExpr(WriteCellText(*changed))->part(1));
 }
 
 // No sheet below says the rest about a style of the user's own, as one did about the former style.
