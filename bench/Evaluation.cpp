@@ -36,6 +36,15 @@ double secondsToPrint(int count)
     return bench::bestOf(1, [&] { test::evaluateAll(*notebook); });
 }
 
+double secondsToReadRows(int count)
+{
+    const std::string rows = std::to_string(count);
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[BoxData[\"d=Table[{i,1},{i," + rows + "}];Total[Table[d[[i,2]],{i," + rows +
+                           "}]]\"], \"Input\"]");
+    return bench::bestOf(1, [&] { test::evaluateAll(*notebook); });
+}
+
 double secondsToTakeBack(int count)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(inputs(count));
@@ -53,5 +62,6 @@ int main()
     bench::limit("2+2 evaluated and shown", secondsToEvaluate(1) * 1e3, 10, "ms");
     bench::limit("a cell of 1,000 queued ones", secondsToEvaluate(1000), 1, "ms");
     bench::limit("32,000 outputs of a cell", secondsToPrint(32'000), 2, "s");
+    bench::limit("20,000 rows of a table, read one by one", secondsToReadRows(20'000), 1, "s");
     bench::limit("16,000 cells taken out of the queue", secondsToTakeBack(16'000) * 1e3, 100, "ms");
 }

@@ -9,7 +9,9 @@
 #include "Expressions/Objects/ExprClasses.h"
 #include "Expressions/RewriteExpr.h"
 
+#include <array>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -49,6 +51,33 @@ FrontEndValueHandler const* valueHandler(ExprObject const* head)
     return head->isSymbol() ? GetFrontEndServices().valueHandler(head) : nullptr;
 }
 
+// The last large values that were measured, until the outermost evaluation ends: a loop reads the same table
+// in each round.
+class MeasuredValues
+{
+public:
+    static constexpr double smallest = 1000, largest = 1 << 22;
+
+    // 0 for any other.
+    static double sizeOf(ExprObject const* value)
+    {
+        for (auto const& [known, size] : values)
+            if (known == value)
+                return size;
+        return 0;
+    }
+    static void keep(ExprObject const* value, double size)
+    {
+        if (size >= smallest && size <= largest && sizeOf(value) == 0)
+            values[next++ % values.size()] = {value, size};
+    }
+    static void forget() { values = {}; }
+
+private:
+    static inline std::array<std::pair<ExprRef, double>, 4> values;
+    static inline std::size_t next = 0;
+};
+
 // One level of evaluation. Functions may start evaluations of their own, so the levels of all are counted
 // together. Once there were too many, or a value grew too large, everything fails until the first one ends: a
 // function that applies itself twice would go on forever.
@@ -56,7 +85,13 @@ class EvaluationLevel
 {
 public:
     EvaluationLevel() { hasFailed = ++depth > MaxExpressionDepth || hasFailed; }
-    ~EvaluationLevel() { hasFailed = --depth > 0 && hasFailed; }
+    ~EvaluationLevel()
+    {
+        if (--depth > 0)
+            return;
+        hasFailed = false;
+        MeasuredValues::forget();
+    }
     EvaluationLevel(EvaluationLevel const&) = delete;
     EvaluationLevel& operator=(EvaluationLevel const&) = delete;
 
@@ -78,16 +113,9 @@ public:
 
     [[gnu::noinline]] double sizeOf(ExprObject const* value)
     {
-        if (value->isPackedArray())
-            return double(AsPacked(value)->size()) / sizeof(double);
-        if (value->isAtom())
-            return value->isSymbolOrString() ? 1 + double(AsText(value)->view().size()) / sizeof(double) : 1;
-        if (auto const* const known = sizes.findNode(value))
-            return known->value;
-        double size = 1;
-        for (ExprObject const* part : AsFunction(value)->parts())
-            size += sizeOf(part);
-        sizes.put(value, size, false);
+        const double size = measured(value);
+        if (value->kind() == ExprKind::Function)
+            MeasuredValues::keep(value, size);
         return size;
     }
 
@@ -107,6 +135,24 @@ public:
     }
 
 private:
+    double measured(ExprObject const* value)
+    {
+        if (value->isPackedArray())
+            return double(AsPacked(value)->size()) / sizeof(double);
+        if (value->isAtom())
+            return value->isSymbolOrString() ? 1 + double(AsText(value)->view().size()) / sizeof(double) : 1;
+        if (auto const* const known = sizes.findNode(value))
+            return known->value;
+        double size = MeasuredValues::sizeOf(value);
+        if (size > 0)
+            return size;
+        size = 1;
+        for (ExprObject const* part : AsFunction(value)->parts())
+            size += measured(part);
+        sizes.put(value, size, false);
+        return size;
+    }
+
     NMap<ExprObject const*, double, ExprCallbacks> sizes;
 };
 

@@ -3,7 +3,6 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
-#include "Expressions/WriteExpr.h"
 #include "Files/NamedFiles.h"
 #include "Files/WriteCell.h"
 #include "Notebook/CellListEdit.h"
