@@ -1,5 +1,6 @@
 #include "Kernels/Dynamic/Trust.h"
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
@@ -13,6 +14,7 @@
 #include "Cells/Styled/CellTextForm.h"
 #include "Controls/ControlBox.h"
 #include "Export/OfferedFlavors.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -154,6 +156,27 @@ TEST_F(TrustInDocuments, MovesControlsWhereAllThatShowsTheVariableFollows)
         LayoutCell(*sent->cells.first());
         EXPECT_EQ(slideTo(*sent, 7), follows) << shown;
     }
+}
+
+TEST_F(TrustInDocuments, IsNotNeededToSeeWhatTablesOfControlsWereSavedWith)
+{
+    test::connectKernels();
+    const LiveOwner<Notebook> sent = test::makeNotebook(
+        "Cell[BoxData[DynamicModuleBox[{x$$ = {{\"Ann\", 7}, {True}}}, RowBox[{"
+        "InputFieldBox[Dynamic[x$$[[1, 1]]], String], InputFieldBox[Dynamic[x$$[[1, 2]]], Number], "
+        "InputFieldBox[Dynamic[x$$[[2, 7]]], String], CheckboxBox[Dynamic[x$$[[2, 1]]]]}]]], \"Output\"]");
+    sent->origin = ContentOrigin::ofFile(downloads + "/sent.nb");
+    LayoutCell(*sent->cells.first());
+    const CellScope scope(*sent->cells.first());
+    std::string shown;
+    FindInTree(scope.shown().boxTree(), [&](Box& box) {
+        if (box.is(BoxFlag::InputField))
+            shown += ToUTF8(box.child(0)->characters()) + ";";
+        return false;
+    });
+    EXPECT_EQ(shown, "Ann;7;\uF3AE;"); // one that is not there is empty
+    auto* const checkbox = test::firstBox<ControlBox>(*scope.shown().boxTree(), BoxTypeNumber::CheckboxBox);
+    EXPECT_EQ(ExprRef(checkbox->value()->value()), ExprRef(Symbol::True));
 }
 
 TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)

@@ -209,6 +209,26 @@ bool acceptsTarget(ExprObject const* call, Data& data)
            (GetFrontEndServices().isModuleTarget(data, call->part(1)) || settableValue(call->part(1)));
 }
 
+// x[[2, 1]] of a list that a variable holds.
+ExprRef evaluateElement(ExprObject const* call, Data& data)
+{
+    if (call->length() < 2 || !call->part(1)->isSymbol())
+        return nullptr;
+    ExprRef element = VariableValue(call->part(1), data);
+    for (int i = 2; element && i <= call->length(); ++i) {
+        const int place = call->part(i)->isMachineInteger() ? call->partInteger(i) : 0;
+        const bool isThere = element->isList() && place >= 1 && place <= element->length();
+        element = isThere ? ExprRef(element->part(place)) : nullptr;
+    }
+    return element;
+}
+
+// A kernel that may be asked knows what its own code has done with the list.
+bool acceptsElement(ExprObject const* call, Data& data)
+{
+    return !data.kernel && evaluateElement(call, data);
+}
+
 using PrivateVariables = NMap<ExprObject const*, ExprObject const*, ExprCallbacks, ExprCallbacks>;
 
 PrivateVariables& privateVariables()
@@ -255,6 +275,7 @@ public:
         put(Symbol::Power, {evaluatePower, HeldArguments::None, acceptsNumbers});
         put(Symbol::Identity, {evaluateIdentity});
         put(MakeSymbolExpr("ToBoxes"), {evaluateToBoxes, HeldArguments::None, acceptsSimpleContent});
+        put(Symbol::Part, {evaluateElement, HeldArguments::First, acceptsElement});
         put(Symbol::Set, {evaluateSet, HeldArguments::First, acceptsTarget});
         put(MakeSymbolExpr("FEPrivate`Set"),
             {evaluatePrivateSet, HeldArguments::First, acceptsPrivateVariable});

@@ -472,8 +472,12 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
     EvaluationContext& context = *data.context;
     if (!DynamicUpdatingOn(styleAt(context)))
         return Symbol::Aborted;
-    if (!mayRun(data, expression))
-        return expression;
+    if (!mayRun(data, expression)) {
+        FullFormEvaluationData alone = data;
+        alone.kernel = false;
+        return IsAnsweredInFrontEnd(expression, alone) ? EvaluateInFrontEnd(expression, alone)
+                                                       : ExprRef(expression);
+    }
     FEObj const* const object = GetFEObj(context.place());
     constexpr int synchronous = 1;
     const bool isChoice = object && object->notebook() && (data.isAct || data.trusted);
