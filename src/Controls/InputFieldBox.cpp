@@ -34,11 +34,6 @@ bool isShownEmpty(ExprRef const& boxes)
            (boxes->isString() && !*boxes->text());
 }
 
-bool hasFunctions(ExprObject const* value)
-{
-    return value->isCallOf(Symbol::Dynamic) && value->length() > 1;
-}
-
 unsigned nextTyping()
 {
     static unsigned last = 0;
@@ -173,7 +168,7 @@ bool InputFieldBox::isLeftBy(unsigned lastTyping) const
     FullFormPlusCache const& own = *value();
     const bool isKnown = isPlainText() && given && own.hasValue() && !own.isStale();
     return typing == lastTyping &&
-           (edited || !isKnown || hasFunctions(own.written()) || given == own.value());
+           (edited || !isKnown || HasUpdateFunctions(own.written()) || given == own.value());
 }
 
 BoxSlot InputFieldBox::putBack(Content const& former)
@@ -220,7 +215,7 @@ void InputFieldBox::setTypedValue(ExprRef const& typed, ExprRef const& newValue)
 {
     // The value looks like that until somebody says otherwise. A function of the Dynamic may make something
     // else of it.
-    if (!hasFunctions(value()->written()))
+    if (!HasUpdateFunctions(value()->written()))
         storeAnswer(SecondValue, (valueKind == TypedValueKind::String ? newValue : typed).get(), false);
     shown = typed;
     given = newValue;

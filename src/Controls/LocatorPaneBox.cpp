@@ -325,11 +325,15 @@ bool LocatorPaneBox::doKeyAction(KeyAction key)
     const int point = std::min(keyPoint, count);
     if (key == KeyAction::Press) {
         keyPoint = point % count + 1;
+        keySteps = {};
+        redraw();
         return true;
     }
     const PointRange range = rangeOf(point);
     const FloatPoint present = PointIn(value()->value(), point, range);
-    setValue(valueWith(point, range.expression(NextPoint(range, present, key, exclusions()))));
+    const FloatPoint next = keySteps.step(
+        *this, key, present, [&](FloatPoint from) { return NextPoint(range, from, key, exclusions()); });
+    setValue(valueWith(point, range.expression(next)));
     return true;
 }
 
@@ -338,6 +342,19 @@ bool LocatorPaneBox::doKeyAction(KeyAction key)
 Box* LocatorPaneBox::signOf(int point) const
 {
     return signs.empty() ? nullptr : signs[std::min(std::size_t(point), signs.size()) - 1].get();
+}
+
+NRect LocatorPaneBox::boundsOfKeyPoint() const
+{
+    const int point = std::min(keyPoint, pointCount());
+    if (point == 0 || pointCount() == 1)
+        return EmptyRect;
+    constexpr FixCoord around = 2 * FixCoordsPerPoint;
+    Box const* const sign = signOf(point);
+    const FixCoord halfWidth = (sign ? sign->width / 2 : 0) + around;
+    const FixCoord halfHeight = (sign ? (sign->ascent + sign->descent) / 2 : 0) + around;
+    const NPoint place = placeOf(point);
+    return {place.x - halfWidth, place.y - halfHeight, place.x + halfWidth, place.y + halfHeight};
 }
 
 void LocatorPaneBox::makeSigns()

@@ -5,6 +5,7 @@
 #include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxStyles.h"
 #include "Controls/ChildedControlBox.h"
+#include "Controls/KeySteps.h"
 #include "Controls/PointRanges.h"
 
 class BoxArguments;
@@ -27,6 +28,8 @@ public:
     NPoint placeOf(int point) const;
     // The nearest one; with `isExact` only one whose sign is there. 0 for none.
     int pointNear(NPoint place, bool isExact) const;
+    // Of several the one that the keys move is marked; empty for a single one.
+    NRect boundsOfKeyPoint() const;
     ExprRef valueWith(int point, ExprRef const& pair) const;
     ExprRef valueWithout(int point) const;
     bool createsPoints(unsigned modifiers) const;
@@ -58,6 +61,7 @@ private:
 
     ExprRef lastArgument; // kept for whoever wrote it
     int keyPoint = 1;     // that the keys move
+    KeySteps<FloatPoint> keySteps;
 
     std::vector<BoxSlot> signs; // one for each point; the last serves the others; null for none
     ExprRef shownAppearance;

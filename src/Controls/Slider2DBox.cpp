@@ -120,6 +120,7 @@ bool Slider2DBox::doKeyAction(KeyAction key)
     if (key == KeyAction::Press)
         return false;
     const PointRange own = range();
-    setValue(own.expression(NextPoint(own, point(), key, exclusions())));
+    setValue(own.expression(keySteps.step(
+        *this, key, point(), [&](FloatPoint from) { return NextPoint(own, from, key, exclusions()); })));
     return true;
 }

@@ -3,6 +3,7 @@
 
 #include "Boxes/BoxOptionPlaces.h"
 #include "Controls/ControlBox.h"
+#include "Controls/KeySteps.h"
 #include "Controls/PointRanges.h"
 
 class BoxArguments;
@@ -37,4 +38,7 @@ protected:
     NRect frameMargins() const override { return EmptyRect; }
     ImageSize resolveSize(FormatExtent const& available) const override;
     ControlInfo::Size sizeClass() const override;
+
+private:
+    KeySteps<FloatPoint> keySteps;
 };

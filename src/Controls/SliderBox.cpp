@@ -192,7 +192,10 @@ bool SliderBox::doKeyAction(KeyAction key)
         return false;
     const bool isForward = key == KeyAction::Right || key == KeyAction::Up;
     const double present = FloatIteratorNumericValue(range(), value()->value());
-    setValue(FloatIteratorValueExpr(range(), NextControlValue(range(), present, isForward, exclusions())));
+    const double next = keySteps.step(*this, key, present, [&](double from) {
+        return NextControlValue(range(), from, isForward, exclusions());
+    });
+    setValue(FloatIteratorValueExpr(range(), next));
     return true;
 }
 

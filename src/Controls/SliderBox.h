@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Controls/ControlBox.h"
+#include "Controls/KeySteps.h"
 
 #include "Boxes/BoxOptionPlaces.h"
 class BoxArguments;
@@ -40,4 +41,6 @@ private:
     SliderInfo infoFor(NRect const& bounds) const;
     SliderKind kind() const;
     double fraction() const;
+
+    KeySteps<double> keySteps;
 };

@@ -27,6 +27,7 @@
 #include "Cells/Typeset/GraphicsClicks.h"
 #include "Cells/Typeset/PointedBoxes.h"
 #include "Cells/Typeset/Restyling.h"
+#include "Controls/LocatorPaneBox.h"
 #include "Drawing/NGraphics.h"
 #include "Editing/Actions/Templates.h"
 #include "Editing/Actions/Units.h"
@@ -362,10 +363,20 @@ void TypesetContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
 
 void TypesetContent::drawSelection(NGraphics& graphics, Selection const& selection) const
 {
-    if (selection.activeHighlight && SelectionIsShown(selection) && SelectedControl(selection)) {
+    ControlBox const* const control =
+        selection.activeHighlight && SelectionIsShown(selection) ? SelectedControl(selection) : nullptr;
+    if (control) {
+        const NRect bounds = selection.screenBounds();
         graphics.gsave();
         graphics.concatTransform(selection.baseTransform);
-        PaintKeysFrame(graphics, selection.screenBounds());
+        PaintKeysFrame(graphics, bounds);
+        if (auto const* const pane = dynamic_cast<LocatorPaneBox const*>(control)) {
+            const NRect own = pane->boundingRect(0, 0);
+            NRect point = pane->boundsOfKeyPoint();
+            OffsetNRect(point, bounds.left - own.left, bounds.top - own.top);
+            if (!point.isEmpty())
+                PaintKeysFrame(graphics, point);
+        }
         graphics.grestore();
         return;
     }

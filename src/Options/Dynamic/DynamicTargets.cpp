@@ -62,9 +62,14 @@ struct LastDrag
 
 }
 
+bool HasUpdateFunctions(ExprObject const* expression)
+{
+    return expression->isCallOf(Symbol::Dynamic) && expression->length() > 1;
+}
+
 bool IsTemporaryDynamicValue(ExprObject const* expression)
 {
-    if (!expression->isCallOf(Symbol::Dynamic) || expression->length() < 2)
+    if (!HasUpdateFunctions(expression))
         return false;
     ExprObject const* const functions = expression->part(2);
     if (!functions->isListOf(2) && !functions->isListOf(3))

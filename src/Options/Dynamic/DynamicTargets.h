@@ -6,6 +6,9 @@
 // Whether the target stays as it is while the control is dragged, until its end function.
 bool IsTemporaryDynamicValue(ExprObject const* expression);
 
+// Whether the target may come to another value than the control has given it.
+bool HasUpdateFunctions(ExprObject const* expression);
+
 // None does nothing. Automatic gives the value to the target; any other function f is evaluated as
 // f[value, target].
 void ApplyDynamicUpdateFunction(EvaluationContext& context, ExprObject const* function,
