@@ -133,8 +133,7 @@ void AnimatorBox::setOption(Option::Place which, ExprObject const* newValue)
     changed->setOptionFromExpr(type().firstOption + int(which), newValue);
     setMetaclass(BoxMetaclass::intern(std::move(changed)));
     nextFrame = 0;
-    invalidateFormat();
-    GetCellServices().contentEdited(Place::current());
+    valueChanged(hasValueOfItsOwn());
 }
 
 void AnimatorBox::takePlaceOf(AnimatorBox const& replaced)

@@ -163,6 +163,8 @@ protected:
     // Another one may give another value.
     void noteKernel(EvaluationContext const& context);
     void storeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled);
+    // Of its own, or of a variable: that is saved with the document, but is no change of it.
+    void valueChanged(bool isOwn);
     // For the layout itself, which shows the new value anyhow.
     bool assign(EvaluationContext& context, ExprObject const* newValue, ChangePhase phase);
 
@@ -190,7 +192,6 @@ protected:
 private:
     void initializeUnsetValue(EvaluationContext& context);
     void moveBaseline(FixCoord down);
-    void valueChanged(bool isOwn);
 
     std::array<OptionValueRef, ValueCount> values;
     std::array<bool, ValueCount> given{};
