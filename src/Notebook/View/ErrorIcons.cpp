@@ -13,10 +13,16 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/NoLoopScope.h"
+#include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Platform/Commands.h"
+#include "Platform/MacWindow.h"
+#include "Resources/TextResources.h"
 
 namespace {
 
@@ -100,8 +106,16 @@ void ReportCellErrors(cellRecord& cell)
                                                    });
     }
     const ErrorList errors = boxErrors(cell);
-    if (!errors.empty() && !InsertMessageCell(ErrorListToMessageCellExpr(errors), false))
-        report(errors);
+    if (errors.empty())
+        return;
+    if (!InsertMessageCell(ErrorListToMessageCellExpr(errors), false))
+        return report(errors);
+    // Since the last time it may stand behind this window.
+    NoLoopScope::afterwards([] {
+        const NString title(GetTextResourceString(TextResource::messagesWindowTitle));
+        if (MacWindow* const messages = FindMatchingWindowByTitle(NotebookWindows, title.view()))
+            messages->bringForward();
+    });
 }
 
 void ReportBoxErrors(Notebook& notebook)
