@@ -34,6 +34,8 @@ public:
     void forgetTyped();
     // The same for what was taken and is no value.
     void refuseTyped(ExprRef const& typed);
+    // It was taken, but is to be taken again when the user has corrected it.
+    void awaitCorrection() { edited = true; }
 
     // Undo. What stands in it, and which typing has left that; 0 for what nobody has typed.
     struct Content

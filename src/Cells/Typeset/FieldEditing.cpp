@@ -57,7 +57,7 @@ void tellWhetherTaken(Notebook& notebook, TypedValueKind kind, bool isTaken)
 }
 
 // Making a value of boxes may take a kernel, which may do anything.
-void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field)
+void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field, FieldCaret caret)
 {
     NoLoopScope::afterwards([=] {
         if (!cell || !field)
@@ -69,7 +69,7 @@ void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field)
             const ExprRef refused = fieldOf(field).isEdited() ? fieldOf(field).refusedCode(context) : nullptr;
             if (refused)
                 return GetEvaluationServices().whenTrusted(context, refused.get(),
-                                                           [=] { takeValue(cell, field); });
+                                                           [=] { takeValue(cell, field, caret); });
             typed = fieldOf(field).takeTyped();
         }
         if (!typed)
@@ -82,10 +82,17 @@ void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field)
             tellWhetherTaken(cell->notebook(), kind, value != nullptr);
         if (!cell || !field)
             return;
-        // A formula can be corrected. A number that is none would be taken for the value.
-        const bool staysToCorrect = kind != TypedValueKind::Number || !isFinished;
-        if (!value && staysToCorrect && !fieldOf(field).isEmpty())
+        // It can be corrected. Once the caret is elsewhere, a number that is none would be taken for the
+        // value.
+        const bool isNumber = kind == TypedValueKind::Number && isFinished;
+        const bool hasCaret = caret == FieldCaret::Stays && fieldAtCaret(cell->notebook()) == field;
+        if (!value && (!isNumber || hasCaret) && !fieldOf(field).isEmpty()) {
+            if (isNumber) {
+                fieldOf(field).awaitCorrection();
+                FollowFieldEdit(cell->notebook());
+            }
             return;
+        }
         {
             const CellScope scope(*cell);
             value ? fieldOf(field).setTypedValue(typed, value) : fieldOf(field).refuseTyped(typed);
@@ -142,12 +149,12 @@ public:
     bool isFor(ControlRef const& other) const { return field == other; }
     cellRecord* place() const { return field ? cell.get() : nullptr; }
 
-    void finish()
+    void finish(FieldCaret caret = FieldCaret::Leaves)
     {
         const LiveRef<cellRecord> place = cell.get();
         const ControlRef edited = field;
         dispose();
-        takeValue(place, edited);
+        takeValue(place, edited, caret);
     }
 
 private:
@@ -219,7 +226,7 @@ public:
                 break;
             number += variableOf(*other.field) == variable;
         }
-        others = {field.content(), selectedIn(field, cell.notebook())};
+        others = {field.content(), selectedIn(field, cell.notebook()), field.isEdited()};
     }
 
     void exchange() override
@@ -230,8 +237,8 @@ public:
         isOver = !field || (left && !field->isLeftBy(left->content.typing));
         if (isOver)
             return ShowStatusText(notebook, NString(GetTextResourceString(TextResource::cantUndoThat)));
-        const State now = {field->content(), left ? left->selected : selectedIn(*field, notebook)};
         const bool wasEdited = field->isEdited();
+        const State now = {field->content(), left ? left->selected : selectedIn(*field, notebook), wasEdited};
         if (edited)
             edited->dispose();
         {
@@ -246,8 +253,9 @@ public:
         }
         left = std::exchange(others, now);
         InputFieldBox* const shown = find();
-        if (shown && shown->isEdited() && !wasEdited)
-            takeValue(cell, shown->handle());
+        const bool waitsForMore = shown && left->isOpen && (wasEdited || shown->isEmpty());
+        if (shown && shown->isEdited() && !waitsForMore)
+            takeValue(cell, shown->handle(), FieldCaret::Stays);
         FollowFieldEdit(notebook);
     }
     void endChange() override
@@ -268,6 +276,7 @@ private:
     {
         InputFieldBox::Content content;
         ContentSelection::Range selected; // from the field's first character
+        bool isOpen = false;              // it was no value yet: somebody has made room for one
     };
 
     static ContentSelection::Range selectedIn(InputFieldBox const& field, Notebook& notebook)
@@ -331,7 +340,7 @@ bool FollowFieldEdit(Notebook& notebook)
         return false;
     cellRecord& cell = *notebook.selection.theCell;
     if (fieldOf(field).isEdited() && fieldOf(field).takesEachChange())
-        takeValue(cell, field);
+        takeValue(cell, field, FieldCaret::Stays);
     else if (fieldOf(field).isEdited() && !(edited && edited->isFor(field))) {
         if (edited)
             edited->finish(); // its field may have gone
@@ -374,16 +383,16 @@ void FollowRestoredCaret(Notebook& notebook)
     FollowFieldEdit(notebook);
 }
 
-bool FinishFieldAtCaret(Notebook& notebook)
+bool FinishFieldAtCaret(Notebook& notebook, FieldCaret caret)
 {
     const ControlRef field = fieldAtCaret(notebook);
     if (!field)
         return false;
     notebook.changes().endRun();
     if (edited)
-        edited->finish();
+        edited->finish(caret);
     else if (fieldOf(field).isEdited())
-        takeValue(*notebook.selection.theCell, field);
+        takeValue(*notebook.selection.theCell, field, caret);
     return true;
 }
 

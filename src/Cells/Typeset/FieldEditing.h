@@ -28,8 +28,14 @@ std::unique_ptr<UndoStep> RecordAtCaret(cellRecord& cell);
 void NoteRestoredControls(Box& restored, Box& replaced);
 // Once the caret is back.
 void FollowRestoredCaret(Notebook& notebook);
-// Return: the value is taken now, or after the walk in progress. False when the caret is in no field.
-bool FinishFieldAtCaret(Notebook& notebook);
+// Return, or what leads to another place: the value is taken now, or after the walk in progress. What is no
+// number stays to be corrected as long as the caret does. False when that is in no field.
+enum class FieldCaret
+{
+    Stays,
+    Leaves
+};
+bool FinishFieldAtCaret(Notebook& notebook, FieldCaret caret);
 // Escape: the field shows its value again. The caret stays.
 void GiveUpFieldAtCaret(Notebook& notebook);
 

@@ -103,7 +103,7 @@ bool selectStopIn(cellRecord& outermost, bool isForward)
 
 bool SelectNextStop(Notebook& notebook, bool isForward)
 {
-    FinishFieldAtCaret(notebook);
+    FinishFieldAtCaret(notebook, FieldCaret::Leaves);
     NoteSelection const& selection = notebook.selection;
     cellRecord* cell = selection.theCell ? &OutermostCell(*selection.theCell)
                        : isForward       ? notebook.cells.first()
