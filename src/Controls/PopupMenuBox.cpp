@@ -9,6 +9,7 @@
 #include "Drawing/Fonts/LineHeights.h"
 #include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -22,6 +23,12 @@ namespace {
 bool isSeparator(MultiValuedControlBox::Entry const& entry)
 {
     return entry.value->isSymbol() && std::string_view(entry.value->text()) == "Delimiter";
+}
+
+bool beginsWith(std::u16string_view name, std::u16string_view typed)
+{
+    return name.size() >= typed.size() &&
+           std::ranges::equal(name.substr(0, typed.size()), typed, {}, Latin1ToLower, Latin1ToLower);
 }
 
 constexpr FixCoord ItemMargin = 4 * FixCoordsPerPoint, ItemIndent = 12 * FixCoordsPerPoint;
@@ -119,6 +126,22 @@ bool PopupMenuBox::doKeyAction(KeyAction key)
     if (next >= 0 && next <= last)
         setValue(entries()[std::size_t(next)].value);
     return true;
+}
+
+bool PopupMenuBox::chooseByText(std::u16string_view text)
+{
+    const int count = int(entries().size());
+    for (int step = 1; step <= count; ++step) {
+        const int index = (currentIndex() + step) % count;
+        Box const* const box = boxOfEntry(index);
+        if (!box || isSeparator(entries()[std::size_t(index)]) ||
+            !beginsWith(GetCellServices().spokenText(*box), text))
+            continue;
+        if (index != currentIndex())
+            setValue(entries()[std::size_t(index)].value);
+        return true;
+    }
+    return false;
 }
 
 // FieldSize counts widths of the letter M, and lines.

@@ -14,6 +14,8 @@ public:
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;
+    // The next one whose words begin with the text. False when there is none.
+    bool chooseByText(std::u16string_view text);
     bool isLabelled() const override { return true; }
     bool opensBelow() const { return frameKind() == ButtonKind::ActionMenu; }
     NRect const& frame() const { return frameRect; }

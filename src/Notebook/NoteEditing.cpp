@@ -512,8 +512,8 @@ bool isForControl(Notebook& notebook, NMenuCommand command)
     };
     switch (command) {
     case NMenuCommand::Linebreak:
-        return FinishFieldAtCaret(notebook) || OperateSelectedControl(notebook, KeyAction::Press) ||
-               followLink(notebook);
+        return FinishFieldAtCaret(notebook, FieldCaret::Stays) ||
+               OperateSelectedControl(notebook, KeyAction::Press) || followLink(notebook);
     case NMenuCommand::Tab:
         if (!leadOn(!FEShiftKeyDown()))
             return false;
@@ -690,7 +690,7 @@ bool NotePrepareTyping(Notebook& notebook)
 
 void NoteTypeText(Notebook& notebook, std::u16string_view text)
 {
-    if ((text == u" " && OperateSelectedControl(notebook, KeyAction::Press)) || IsControlSelected(notebook))
+    if (TypeAtSelectedControl(notebook, text))
         return;
     const UndoScope whole(notebook.changes()); // with the cell that is made for the text
     const bool beginsAlias = std::exchange(AliasToCome::only(), {}).isAt(notebook) && !text.starts_with(u' ');

@@ -18,6 +18,7 @@
 #include "Controls/ControlPress.h"
 #include "Controls/DynamicModuleBox.h"
 #include "Controls/MultiValuedControlBox.h"
+#include "Controls/PopupMenuBox.h"
 #include "Controls/SliderBox.h"
 #include "Controls/ValueBox.h"
 #include "Editing/Actions/Templates.h"
@@ -665,6 +666,23 @@ bool OperateSelectedControl(Notebook& notebook, KeyAction key)
         notebook.display->selectionChanged(); // screen readers tell the new value
     // One that means nothing to the control is no text in its place either.
     return isDone || (key == KeyAction::Press && control->is(BoxFlag::Leaf));
+}
+
+bool TypeAtSelectedControl(Notebook& notebook, std::u16string_view text)
+{
+    if (text == u" " && OperateSelectedControl(notebook, KeyAction::Press))
+        return true;
+    if (!IsControlSelected(notebook))
+        return false;
+    cellRecord& cell = *notebook.selection.theCell;
+    const CellScope scope(cell);
+    auto* const menu = dynamic_cast<PopupMenuBox*>(selectedControl(notebook));
+    const bool isForActions = menu && menu->opensBelow();
+    if (menu && !isForActions && menu->isEnabled() && !text.empty())
+        operate(cell, *menu, [&] { menu->chooseByText(text); });
+    if (notebook.display)
+        notebook.display->selectionChanged();
+    return true;
 }
 
 void SetSelectedSlider(Notebook& notebook, double value)

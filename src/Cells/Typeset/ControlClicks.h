@@ -53,6 +53,9 @@ bool LeaveControl(Notebook& notebook);
 bool IsControlSelected(Notebook& notebook);
 // A key for the control that alone is selected. False when there is none, or when it has no use for the key.
 bool OperateSelectedControl(Notebook& notebook, KeyAction key);
+// Text that is typed while one is selected, which chooses in menus and is no text anywhere else. False when
+// none is.
+bool TypeAtSelectedControl(Notebook& notebook, std::u16string_view text);
 // To the nearest value that it can have.
 void SetSelectedSlider(Notebook& notebook, double value);
 // False where no slider is selected.

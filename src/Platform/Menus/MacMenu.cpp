@@ -130,6 +130,37 @@ private:
     const QPointer<QWindow> window_;
 };
 
+// What the program draws has no letters of its own: those that are typed lead to the next item that begins
+// so.
+class TypedLetters final : public QObject
+{
+public:
+    explicit TypedLetters(QMenu& menu) : menu_(menu) { menu.installEventFilter(this); }
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        QString const typed = static_cast<QKeyEvent const*>(event)->text();
+        const QList<QAction*> items = menu_.actions();
+        if (typed.isEmpty() || !typed[0].isPrint() || typed[0].isSpace())
+            return false;
+        for (int step = 1; step <= items.size(); ++step) {
+            QAction* const item = items[(items.indexOf(menu_.activeAction()) + step) % items.size()];
+            const bool isPainted = qobject_cast<QWidgetAction*>(item) && item->isVisible();
+            if (!isPainted || !item->text().startsWith(typed, Qt::CaseInsensitive))
+                continue;
+            menu_.setActiveAction(item);
+            return true;
+        }
+        return false;
+    }
+
+private:
+    QMenu& menu_;
+};
+
 // Shift-Return evaluates, but in a text it begins a new line, which no item says.
 bool meansMoreInDocuments(MacEvent const& key, NMenuCommand command)
 {
@@ -397,6 +428,9 @@ int MacMenu::popUpAtPoint(NPoint const& point, MacWindow* window, int markedItem
     QAction* const first = !marked ? nullptr : marked->painted ? marked->painted : marked->action;
     // From there the keys go on.
     toolkit_->menu.setActiveAction(first);
+    std::optional<TypedLetters> letters;
+    if (toolkit_->hasLetters)
+        letters.emplace(toolkit_->menu);
     // Who types on means what the choice has made, also with the keys that the desktop gave to the menu last.
     std::optional<PollScope> rest;
     const auto closing =
