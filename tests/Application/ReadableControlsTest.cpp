@@ -166,13 +166,15 @@ TEST(ReadableControls, HaveTheNamesThatStandBesideThemInTables)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[BoxData[GridBox[{{"\"Lunch\"", "\"\""}, {CheckboxBox[False], "\"with soup\""}, )"
         R"({"\"Name\"", InputFieldBox["Ann", String]}, {OpenerBox[Dynamic[open$$]], "\"\""}, )"
+        R"({OpenerBox[Dynamic[open$$[[2, 1]]]], "\"\""}, )"
         R"({"\"Dice\"", RowBox[{SliderBox[Dynamic[d$$]], InputFieldBox[Dynamic[d$$], Number]}]}, )"
         R"({"\"a hint\"", "\"\""}}]], "Output"])");
     NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
     std::vector<std::u16string> names;
     for (ReadableControl const& control : ControlsAtCaret(*notebook))
         names.push_back(control.name);
-    EXPECT_EQ(names, (std::vector<std::u16string>{u"with soup", u"Name", u"open", u"Dice", u"Dice"}));
+    EXPECT_EQ(names,
+              (std::vector<std::u16string>{u"with soup", u"Name", u"open", u"open 2 1", u"Dice", u"Dice"}));
 }
 
 TEST(ReadableControls, HaveTheFormulaThatStandsBeforeThem)

@@ -201,14 +201,22 @@ std::u16string tabsOf(TabViewBox const& view)
     return names;
 }
 
-// As the user has written it: those of modules have signs behind their names.
+// As the user has written it: those of modules have signs behind their names. Of a list it is "marks 2 1".
 std::u16string variableOf(ControlBox const& control)
 {
     ExprObject const* const written = control.value()->written();
-    const bool isVariable =
-        written->isCallOf(Symbol::Dynamic) && written->length() > 0 && written->part(1)->isSymbol();
-    const std::u16string name = isVariable ? textOf(written->part(1)) : std::u16string();
-    return name.substr(0, name.find(u'$', 1));
+    if (!written->isCallOf(Symbol::Dynamic) || written->length() == 0)
+        return {};
+    ExprObject const* const target = written->part(1);
+    const bool isElement = target->isCallOf(Symbol::Part) && target->length() > 1;
+    ExprObject const* const variable = isElement ? target->part(1) : target;
+    if (!variable->isSymbol())
+        return {};
+    std::u16string name = textOf(variable);
+    name.erase(std::min(name.find(u'$', 1), name.size()));
+    for (int i = 2; isElement && i <= target->length(); ++i)
+        name += u' ' + textOf(target->part(i));
+    return name;
 }
 
 // The labels of controls stand before them, or behind what is checked. Who has none goes by its variable.
@@ -373,7 +381,7 @@ void speak(BoxSlot& slot, std::u16string (*textOf)(ControlBox const& control))
 template <class Act>
 void actOnControl(Notebook& notebook, int number, Act act)
 {
-    FinishFieldAtCaret(notebook); // may bring other boxes
+    FinishFieldAtCaret(notebook, FieldCaret::Leaves); // may bring other boxes
     if (!SelectionInBoxes(notebook.selection))
         return;
     cellRecord& cell = *notebook.selection.theCell;
