@@ -33,9 +33,25 @@ bool isBracket(Box const& box)
     return info && (info->opens() || info->type() == eCloseQE);
 }
 
-Box* nextSibling(Box const& box)
+// Which the user has typed, or which stands for a sign between operands.
+bool isBlank(Box& box)
 {
-    return box.parent ? box.parent->child(box.parent->childIndex(&box) + 1) : nullptr;
+    LexicalInfo const* const info = box.childCount() == 0 ? LexInfoOf(box) : nullptr;
+    const bool isTyped = info && (info->type() == eWhitespace || info == InvisibleWhitespaceLexInfo);
+    return BoxIsInsertedToken(&box) || (isTyped && !box.findAncestorOfType(BoxTypeNumber::TextBox));
+}
+
+// What one points at in a blank: of two operands side by side the second one.
+Box* tokenBeside(Box const& blank)
+{
+    if (!blank.parent)
+        return nullptr;
+    const int index = blank.parent->childIndex(&blank);
+    Box* const next = blank.parent->child(index + 1);
+    Box* const token = next ? BoxFirstLeaf(next) : nullptr;
+    Box* const previous = index > 0 ? blank.parent->child(index - 1) : nullptr;
+    const bool isOperand = token && (isBracket(*token) || token->getLexInfo()->type() == eOperand);
+    return isOperand || !previous ? token : BoxLastLeaf(previous);
 }
 
 // With its fraction, precision and power of ten.
@@ -92,10 +108,8 @@ bool ExpandToStructure(Selection& selection)
 {
     if (selection.isCursor() && selection.box) {
         selection.normalizeCursor(CursorRight, false);
-        // Between two operands side by side it is the second that one points at.
-        if (Box* const next = BoxIsInsertedToken(selection.box) ? nextSibling(*selection.box) : nullptr;
-            next && isSelectable(*next)) {
-            Box* const leaf = BoxFirstLeaf(next);
+        if (Box* const leaf = isBlank(*selection.box) ? tokenBeside(*selection.box) : nullptr;
+            leaf && isSelectable(*leaf)) {
             const int start = leaf->ncharOffsetInAncestor(selection.root);
             if (!leaf->is(BoxTypeNumber::BasicBox)) {
                 selection.selectBox(leaf, true);
@@ -106,14 +120,13 @@ bool ExpandToStructure(Selection& selection)
             selection.motionSide = Selection::BeforeBox;
             return SelectWordAt(selection);
         }
-        if (isSelectable(*selection.box) && !BoxIsInsertedToken(selection.box) && SelectWordAt(selection))
+        if (isSelectable(*selection.box) && !isBlank(*selection.box) && SelectWordAt(selection))
             return true;
     }
     const int length = selection.last() - selection.left();
     for (Box* box = selection.enclosingBox(); box && !box->is(BoxFlag::InputField); box = box->parent) {
         const bool isSame = box->nChars <= length;
-        if (isSame || !isSelectable(*box) || BoxIsInsertedToken(box) || isBracket(*box) ||
-            isNeverSelectedWhole(*box))
+        if (isSame || !isSelectable(*box) || isBlank(*box) || isBracket(*box) || isNeverSelectedWhole(*box))
             continue;
         selection.selectBox(box, true);
         return true;

@@ -363,7 +363,9 @@ public:
             return range;
         Unit const& end = *std::prev(last);
         const int left = first->isNumber() ? first->start : std::max(range.start, first->start);
-        const int right = end.isNumber() ? end.end() : std::min(range.end(), end.end());
+        // The 2 of a+b² belongs to b alone.
+        const bool isPower = &*first != &end && !StripWrapperBoxes(end.box)->is(BoxFlag::Leaf);
+        const int right = end.isNumber() || isPower ? end.end() : std::min(range.end(), end.end());
         return {left, right - left};
     }
 
