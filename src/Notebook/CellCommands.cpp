@@ -1,5 +1,8 @@
 #include "Notebook/CellCommands.h"
 
+#include "Boxes/Box.h"
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
@@ -262,6 +265,14 @@ bool DuplicateSelectedCells(Notebook& notebook)
     return true;
 }
 
+// Which Tab and each new structure select for what is typed next.
+static bool isEmptyPlace(cellRecord& piece)
+{
+    const CellScope scope(piece);
+    Box const* const boxes = scope.shown().boxTree();
+    return boxes && StripWrapperBoxes(boxes)->isPlaceholder();
+}
+
 bool CopyContentToNewCell(Notebook& notebook)
 {
     NoteSelection const& selection = notebook.selection;
@@ -269,7 +280,7 @@ bool CopyContentToNewCell(Notebook& notebook)
         return false;
     cellRecord& original = OutermostCell(*selection.theCell);
     const CellHandle piece = CopySelectedContent(*selection.theCell, *selection.content, notebook);
-    if (!piece)
+    if (!piece || isEmptyPlace(*piece))
         return false;
     cellRecord& made = InsertCellAtSelection(notebook, MakeCellOfPiece(*piece, original));
     NoteSelectGap(notebook, made, NoteSelection::OnCell);
