@@ -73,7 +73,7 @@ private:
         else if (cell.content)
             below = laidOver(below, cell.content->formatName());
         if (cell.isInline())
-            below = laidOver(below, "InlineCell");
+            below = amongCode(laidOver(below, "InlineCell"), around);
         if (isEditedInline())
             below = laidOver(below, "InlineCellEditing");
         return below;
@@ -83,6 +83,12 @@ private:
     {
         constexpr auto rules = CellStyleCommand::CellGroupingRules;
         return SetCellStyleOptionValue(style, rules, OptionValueRead(native, rules));
+    }
+    // Formulas are as large there as in an input of formulas.
+    sCellStyle* amongCode(sCellStyle* style, sCellStyle const* around) const
+    {
+        const bool isCode = !cell.inlineHost->box && GetCellStyleBool(around, CellStyleCommand::Evaluatable);
+        return isCode ? SetCellStyleInt(style, CellStyleCommand::ScriptLevel, 0) : style;
     }
     bool isEditedInline() const
     {
