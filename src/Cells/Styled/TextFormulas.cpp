@@ -25,6 +25,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Resources/CharacterSyntax.h"
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextEdits.h"
 
@@ -157,6 +158,11 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     const bool putsAround = command == NMenuCommand::NewColumn || command == NMenuCommand::NewRow;
     if (cell.isOn(CellStyleCommand::Evaluatable)) {
         const int operand = startOfOperand(text, selection.end);
+        // Of a sum or an integral the sign itself takes limits alone.
+        const std::u16string_view before = text.text(operand, selection.end);
+        LexicalInfo const* const sign = before.size() == 1 ? LexicalInfoFor(before[0]) : nullptr;
+        if (command == NMenuCommand::Fraction && sign && sign->marked)
+            return Takes::All;
         int start = operand;
         // The 2 of 2x goes with it: languages that write f(x) need a sign there, which formulas do without.
         while (startOfOperand(text, start) < start)
