@@ -165,10 +165,11 @@ bool LineBreaker::takeTab(int& at, FormatRec const& run, FixCoord limit)
 
 bool LineBreaker::takeObject(int& at, FormatRec const& run, FixCoord limit)
 {
-    const FixCoord width = MeasureObject({text, run}).width, beyond = places.back() + width - limit;
-    if (beyond > 0 && at > lineStart && beyond > shrinkBetween(lineStart, at))
+    const TextObjectMetrics object = MeasureObject({text, run});
+    const FixCoord beyond = places.back() + object.width - limit;
+    if (at > lineStart && (object.hasLines() || (beyond > 0 && beyond > shrinkBetween(lineStart, at))))
         return false;
-    put(width);
+    put(object.width);
     ++at;
     return true;
 }

@@ -32,9 +32,11 @@ TextObjectMetrics MeasureObject(TextObjectPlace const& place)
     const Nesting nesting;
     if (nesting.isTooDeep())
         return {};
-    const TextObjectMetrics metrics = place.run.object->metrics(place);
-    return {std::clamp(metrics.width, 0, largest), std::clamp(metrics.ascent, -largest, largest),
-            std::clamp(metrics.descent, -largest, largest)};
+    TextObjectMetrics metrics = place.run.object->metrics(place);
+    metrics.width = std::clamp(metrics.width, 0, largest);
+    metrics.ascent = std::clamp(metrics.ascent, -largest, largest);
+    metrics.descent = std::clamp(metrics.descent, -largest, largest);
+    return metrics;
 }
 
 void DrawObject(NGraphics& graphics, TextObjectPlace const& place, NPoint baseline, bool fillsBackground,

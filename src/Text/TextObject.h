@@ -35,6 +35,10 @@ struct TextObjectPlace
 struct TextObjectMetrics
 {
     FixCoord width = 0, ascent = 0, descent = 0;
+    // Of its lines above the last one, behind which the text goes on.
+    FixCoord widthAbove = 0, heightAbove = 0;
+
+    bool hasLines() const { return heightAbove > 0; }
 };
 
 class TextObject

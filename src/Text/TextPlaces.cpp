@@ -70,6 +70,15 @@ NRect VXRec::caretRect(int position) const
 int VXRec::cellAt(NPoint point) const
 {
     const int character = hitTest(point).character;
+    const int first = lines()[std::size_t(lineAt(character))].start;
+    const TextObjectMetrics above =
+        objectAt(first) ? MeasureObject({*this, formats.at(first)}) : TextObjectMetrics{};
+    if (above.hasLines()) {
+        const NRect rect = objectRect(first);
+        if (NRect{rect.left, rect.top, rect.left + above.widthAbove, rect.top + above.heightAbove}.contains(
+                point))
+            return first;
+    }
     TextObject const* const object = objectAt(character);
     return object && object->cell() && objectRect(character).contains(point) ? character : -1;
 }

@@ -9,6 +9,7 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CommandNumbers.h"
 #include "Support/NotebookScript.h"
+#include "Text/VXRec.h"
 
 #include <random>
 
@@ -282,4 +283,21 @@ TEST(TextCells, StayWholeUnderRandomEditing)
             EXPECT_EQ(textOf(*again->cells.first()), written) << "seed " << seed;
         }
     }
+}
+
+TEST(TextCells, GoOnBehindTheLastLineOfAFormula)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"nb(Cell[TextData[{"So ", Cell[BoxData[RowBox[{"first", "+", "second", "+", "third", "+", "fourth"}]]], ", and"}],
+                  "Text", PageWidth -> 130])nb");
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    const CellScope scope(cell);
+    VXRec const& text = *scope.shown().styledText();
+    const NRect formula = text.objectRect(3);
+    ASSERT_GT(text.lines().size(), 1u);
+    LineRec const& line = text.lines()[1];
+    EXPECT_EQ(line.start, 3) << "nothing stands in front of its lines";
+    EXPECT_LT(2 * line.descent, line.ascent);
+    EXPECT_EQ(text.cellAt({formula.left + FixCoordsPerPoint, formula.top + 4 * FixCoordsPerPoint}), 3);
 }

@@ -1,5 +1,6 @@
 #include "Cells/Styled/TextObjects.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatInfo.h"
@@ -20,6 +21,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/NString.h"
+#include "Layout/Lines/LineWrapBox.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Text/FormatRuns.h"
@@ -61,7 +63,15 @@ public:
     TextObjectMetrics metrics(TextObjectPlace const&) const override
     {
         const EmbeddedCell::Extent extent = content->extent();
-        return {extent.width, extent.ascent, extent.descent};
+        const std::span<LineBreak const> lines = brokenLines();
+        if (lines.empty())
+            return {extent.width, extent.ascent, extent.descent};
+        const FixCoord down = toLastLine(lines);
+        return {.width = std::min(lines.back().right, extent.width),
+                .ascent = extent.ascent + down,
+                .descent = extent.descent - down,
+                .widthAbove = extent.width,
+                .heightAbove = extent.ascent + down + lines.back().top};
     }
     void draw(NGraphics& graphics, TextObjectPlace const& place, NPoint baseline, bool fillsBackground,
               FixCoord above, FixCoord below) const override
@@ -71,7 +81,7 @@ public:
                 graphics, place.text.owner,
                 {baseline.x, baseline.y - above, baseline.x + content->extent().width, baseline.y + below},
                 place.run.style->font->background);
-        content->draw(graphics, baseline, LargeNRect);
+        content->draw(graphics, {baseline.x, baseline.y - toLastLine(brokenLines())}, LargeNRect);
     }
 
     EmbeddedCell* cell() const override { return content.get(); }
@@ -106,8 +116,24 @@ public:
     }
 
 private:
+    // Of a formula that has several.
+    std::span<LineBreak const> brokenLines() const
+    {
+        cellRecord const& inside = content->cell();
+        Box const* const boxes = inside.content && !inside.textForm ? inside.content->boxTree() : nullptr;
+        const std::span<LineBreak const> lines = boxes ? LinesIn(*boxes) : std::span<LineBreak const>();
+        return lines.size() > 1 ? lines : std::span<LineBreak const>();
+    }
+    static FixCoord toLastLine(std::span<LineBreak const> lines)
+    {
+        FixCoord down = 0;
+        for (LineBreak const& line : lines)
+            down += line.advance;
+        return down;
+    }
+
     std::unique_ptr<EmbeddedCell> content;
-    EmbeddedCell::Extent known = {}; // to the lines of the text; others may have laid out the cell since
+    TextObjectMetrics known; // to the lines of the text; others may have laid out the cell since
 };
 
 bool CellInText::restyle(TextObjectPlace const& place)
@@ -115,9 +141,8 @@ bool CellInText::restyle(TextObjectPlace const& place)
     cellRecord const* const around = place.text.owner.cell;
     if (!around)
         return false;
-    const EmbeddedCell::Extent now =
-        content->format({place.text.owner, place.run.style, ComputeCellFormatWidth(*around)}, false);
-    const EmbeddedCell::Extent before = std::exchange(known, now);
+    content->format({place.text.owner, place.run.style, ComputeCellFormatWidth(*around)}, false);
+    const TextObjectMetrics now = metrics(place), before = std::exchange(known, now);
     return now.width != before.width || now.ascent != before.ascent || now.descent != before.descent;
 }
 

@@ -324,14 +324,19 @@ LineWrapBox const* linesIn(Box const& box)
 
 }
 
+std::span<LineBreak const> LinesIn(Box const& box)
+{
+    LineWrapBox const* const wrapper = linesIn(box);
+    return wrapper ? wrapper->lines() : std::span<LineBreak const>();
+}
+
 std::vector<FixCoord> GetLineBreakPositions(Box const& box, FixCoord top)
 {
     std::vector<FixCoord> positions = {top};
-    LineWrapBox const* const wrapper = linesIn(box);
-    if (!wrapper || wrapper->lines().empty())
+    const std::span<LineBreak const> lines = LinesIn(box);
+    if (lines.empty())
         return positions;
-    const std::span<LineBreak const> lines = wrapper->lines();
-    const bool usesWholePoints = wrapper->cstyle->font->hasIntegerLineHeights;
+    const bool usesWholePoints = linesIn(box)->cstyle->font->hasIntegerLineHeights;
     FixCoord baseline = top - lines.front().top;
     for (std::size_t i = 1; i < lines.size(); ++i) {
         const FixCoord above = baseline + lines[i - 1].bottom;

@@ -91,6 +91,8 @@ void LineWrapIfNeeded(BoxSlot& slot, FormatInfo* info);
 // What the box holds stands in its place when it is a line-wrap box.
 void UnwrapLines(BoxSlot& slot);
 
+// None for content that is not broken.
+std::span<LineBreak const> LinesIn(Box const& box);
 // Where the content may be cut between lines, from the top of the first one on.
 std::vector<FixCoord> GetLineBreakPositions(Box const& box, FixCoord top);
 void DiscardLineBreaks(Box& box);
