@@ -31,6 +31,7 @@
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
@@ -705,7 +706,11 @@ TEST(FileDialogTest, BeginsElsewhereWhileTheHomeFolderIsSilent)
     whenModal([&](QWidget& modal) {
         EXPECT_EQ(static_cast<QFileDialog&>(modal).directory().path(), QStringLiteral("/var/tmp"));
         EXPECT_EQ(QDir::currentPath(), QStringLiteral("/var/tmp"));
-        EXPECT_NE(QDir::homePath(), home);
+        EXPECT_EQ(QDir::homePath(), home) << "programs that start meanwhile need it";
+        // Whoever told more would have looked there.
+        EXPECT_EQ(
+            static_cast<QFileDialog&>(modal).iconProvider()->type(QFileInfo(QStringLiteral("titration.txt"))),
+            QStringLiteral("txt"));
         QTest::keyClick(&modal, Qt::Key_Escape);
     });
     {

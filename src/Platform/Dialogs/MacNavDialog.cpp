@@ -1,5 +1,6 @@
 #include "Platform/Dialogs/MacNavDialog.h"
 
+#include "Foundation/Everlasting.h"
 #include "Foundation/Files/Reach.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/WritingDirection.h"
@@ -17,6 +18,7 @@
 #include <QColorDialog>
 #include <QDir>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QFileInfo>
 #include <QFileSystemModel>
 #include <QFontDialog>
@@ -97,6 +99,22 @@ private:
     }
 };
 
+// To tell more of a file, the toolkit would open it on the main thread, and look into the home folder for
+// what it knows of such files: either may be silent.
+class KindsByName final : public QFileIconProvider
+{
+public:
+    using QFileIconProvider::icon;
+    QIcon icon(QFileInfo const& info) const override { return info.isDir() ? folder_ : file_; }
+    QString type(QFileInfo const& info) const override
+    {
+        return info.isDir() ? QFileIconProvider::type(info) : info.suffix();
+    }
+
+private:
+    const QIcon folder_ = icon(Folder), file_ = icon(File);
+};
+
 QString filterOf(MacNavDialog::Format const& format)
 {
     QStringList patterns;
@@ -166,6 +184,8 @@ public:
     FileDialog(MacNavDialog const& request, std::string const& folder)
         : QFileDialog(nullptr, {}, QString::fromStdString(folder)), request_(request)
     {
+        static Everlasting<KindsByName> kinds; // A dialog may stay behind, see end().
+        setIconProvider(&*kinds);
         connect(this, &QFileDialog::directoryEntered, this,
                 [this](QString const& entered) { entered_.insert(entered.toStdString()); });
     }
@@ -294,7 +314,10 @@ bool MacNavDialog::run()
     if (!place.empty() && !IsInReach(place))
         place = HomeOfDialogs::folder().toStdString();
     forgetFoldersOutOfReach();
-    auto owner = std::make_unique<FileDialog>(*this, place);
+    auto owner = [&] {
+        const HomeOfNewDialog homeOfNew;
+        return std::make_unique<FileDialog>(*this, place);
+    }();
     FileDialog& dialog = *owner;
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     if (!title.isEmpty())

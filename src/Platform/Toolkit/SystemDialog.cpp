@@ -43,8 +43,6 @@ HomeOfDialogs::HomeOfDialogs() : isAway_(!isAwayFromHome && !isHomeInReach())
     if (!isAway_)
         return;
     isAwayFromHome = true;
-    home_ = qgetenv("HOME");
-    qputenv("HOME", "/");
     keepSettingsIn(QStringLiteral("/dev/null"));
     // It is the home folder from the start on.
     std::error_code none;
@@ -57,7 +55,6 @@ HomeOfDialogs::~HomeOfDialogs()
     if (!isAway_)
         return;
     isAwayFromHome = false;
-    qputenv("HOME", home_);
     keepSettingsIn(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation));
     // The system goes back there once the disk answers.
     CallOnThread([folder = workingFolder_] {
@@ -69,6 +66,18 @@ HomeOfDialogs::~HomeOfDialogs()
 QString HomeOfDialogs::folder()
 {
     return isAwayFromHome ? QStringLiteral("/var/tmp") : QDir::homePath(); // which a restart leaves alone
+}
+
+HomeOfNewDialog::HomeOfNewDialog() : home_(isAwayFromHome ? qgetenv("HOME") : QByteArray())
+{
+    if (!home_.isNull())
+        qputenv("HOME", "/");
+}
+
+HomeOfNewDialog::~HomeOfNewDialog()
+{
+    if (!home_.isNull())
+        qputenv("HOME", home_);
 }
 
 bool MayUseHome()

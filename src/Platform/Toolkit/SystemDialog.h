@@ -26,8 +26,20 @@ public:
 
 private:
     const bool isAway_;
-    QByteArray home_;
     std::filesystem::path workingFolder_;
+};
+
+// While a dialog for files is made, the toolkit looks at the home folder: at another one, if that is silent.
+class HomeOfNewDialog
+{
+public:
+    HomeOfNewDialog();
+    ~HomeOfNewDialog();
+    HomeOfNewDialog(HomeOfNewDialog const&) = delete;
+    HomeOfNewDialog& operator=(HomeOfNewDialog const&) = delete;
+
+private:
+    const QByteArray home_; // null where it stays
 };
 
 // The print system keeps its settings there. While its disk is silent the user is told.
