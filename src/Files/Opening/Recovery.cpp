@@ -33,6 +33,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <map>
@@ -304,9 +305,8 @@ void removeLeft(int notebook)
 void reportWhatHinders(int error)
 {
     static bool isKnown = false;
-    const bool isFull = error == ENOSPC || error == EDQUOT;
     if (error && !isKnown)
-        ReportError(isFull ? TextResource::diskFull : TextResource::cannotCreateFile, folderOfAll());
+        ReportError(TextResource::changesNotKept, folderOfAll(), std::strerror(error));
     isKnown = error != 0;
 }
 
