@@ -64,6 +64,14 @@ bool isMountPoint(std::string const& path)
            facts.stx_attributes & STATX_ATTR_MOUNT_ROOT;
 }
 
+// The user may own a file of a group that he does not belong to, and give it to no new one.
+bool takesGroupAway(std::string const& path, int descriptor)
+{
+    struct stat old, made;
+    return stat(path.c_str(), &old) == 0 && (old.st_mode & S_IRWXG) && fstat(descriptor, &made) == 0 &&
+           made.st_gid != old.st_gid;
+}
+
 // One that was given up may still be writing over the file: its text must not come behind a later one. Files
 // on some networks have no locks.
 void waitForOthers(int descriptor, std::atomic<bool> const& isGivenUp)
@@ -160,6 +168,8 @@ FileWriting ReplaceFileText(std::string const& path, std::string_view text,
     FILE* const file = replacement.file();
     if (!file)
         return {.error = errno};
+    if (takesGroupAway(path, fileno(file)))
+        return OverwriteFileText(path, text, isGivenUp);
     if (!isWritten(file, text))
         return {.error = errno, .isMade = true};
     const FileStamp stamp = stampOf(fileno(file));

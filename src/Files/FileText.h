@@ -43,8 +43,8 @@ struct FileWriting
     bool isMade = false;
     FileStamp stamp = {};
 };
-// The file holds the old text or the new one, whatever happens, unless the system lets nobody replace it:
-// then it is written over. Nothing is replaced once the user gave up.
+// The file holds the old text or the new one, whatever happens, unless the system lets nobody replace it, or
+// only by one without its group: then it is written over. Nothing is replaced once the user gave up.
 FileWriting ReplaceFileText(std::string const& path, std::string_view text,
                             std::atomic<bool> const& isGivenUp);
 // Writes over the old text, for files that cannot be replaced. A full disk harms nothing.

@@ -634,4 +634,23 @@ TEST_F(Saving, KeepsLinksAndPermissions)
     EXPECT_TRUE(std::filesystem::is_symlink(folder / "link.nb"));
     EXPECT_NE(test::readFile(path).find("new"), std::string::npos);
     EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0600));
+    if (geteuid() != 0)
+        return;
+
+    // The owner belongs to none of the groups that may read it.
+    constexpr uid_t owner = 65534;
+    constexpr gid_t group = 54321;
+    ASSERT_EQ(chown(folder.path().c_str(), owner, gid_t(-1)), 0);
+    ASSERT_EQ(chown(path.c_str(), owner, group), 0);
+    std::filesystem::permissions(path, std::filesystem::perms(0640));
+    ASSERT_EQ(seteuid(owner), 0);
+    const LiveOwner<Notebook> shared = openFile(path);
+    test::runNotebookSteps(*shared, "Right \"more\"");
+    EXPECT_TRUE(SaveNotebookToPath(*shared, path));
+    ASSERT_EQ(seteuid(0), 0);
+    struct stat status;
+    ASSERT_EQ(stat(path.c_str(), &status), 0);
+    EXPECT_EQ(status.st_gid, group);
+    EXPECT_EQ(status.st_mode & 07777, 0640U);
+    EXPECT_NE(test::readFile(path).find("more"), std::string::npos);
 }
