@@ -151,12 +151,19 @@ bool isFunctionHarmless(ExprObject const& function)
     return IsHarmless(*ExprRebuildRecursive(function.part(2), names, values));
 }
 
-// Some options have the words evaluated that they belong to, or put others in their place.
+// Some options have the words evaluated that they belong to, or put others in their place. What stands around
+// a notebook in its file is the notebook for who has lost the comments between them.
 bool givesWordsPower(std::string_view option)
 {
-    constexpr std::string_view powerful[] = {
-        "InitializationCell",    "InitializationGroup",    "InterpretationFunction", "InputAliases",
-        "InputAutoReplacements", "ImportAutoReplacements", "ExportAutoReplacements"};
+    constexpr std::string_view powerful[] = {"InitializationCell",
+                                             "InitializationGroup",
+                                             "InterpretationFunction",
+                                             "InputAliases",
+                                             "InputAutoReplacements",
+                                             "ImportAutoReplacements",
+                                             "ExportAutoReplacements",
+                                             "FileLeader",
+                                             "FileTrailer"};
     return std::ranges::count(powerful, option) > 0;
 }
 

@@ -574,8 +574,12 @@ TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
     withVariable->variables().setOption(NMenuCommand::NotebookVariables,
                                         ParseStringToExpr("{x = Run[1]}").get());
     EXPECT_TRUE(HoldsCode(*withVariable));
+    const LiveOwner<Notebook> withLeader = test::makeNotebook(text);
+    SetOptionInScope(*withLeader, OptionScope::NotebookDefault, NMenuCommand::FileLeader,
+                     MakeStringExpr("Notebook[{Cell[\"a\", FontColor -> Run[1]]}]").get());
+    EXPECT_TRUE(HoldsCode(*withLeader));
 
-    // Programs have no place for a mark.
+    // Programs of other makers have no mark.
     const auto isProgramTrusted = [](std::string const& formula, std::string const& start = "\\!\\(\\*",
                                      std::string const& end = "\\)") {
         const LiveOwner<Notebook> program = test::makeNotebook("");
@@ -795,18 +799,33 @@ TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
     }
 }
 
-// Nothing in a program could say whose code it holds.
-TEST_F(TrustInDocuments, HidesNothingInNewPrograms)
+TEST_F(TrustInDocuments, StaysRefusedInPrograms)
 {
+    const auto isTrustedAfterSaving = [&](Notebook& saved, NotebookFile const* file) {
+        const LiveOwner<Notebook> program = test::makeNotebook("");
+        program->origin = ContentOrigin::ofFile("/documents/a.q");
+        FileFacts facts;
+        ReadPackageFile(*program, PackageWriter(saved, file).write(), facts);
+        EXPECT_EQ(program->cells.size(), saved.cells.size()) << "the mark is no cell";
+        return IsTrusted(*program);
+    };
     for (ContentOriginRef const& origin : {ContentOrigin::ofUser(), foreign->origin}) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         ReadNotebookText(*notebook,
                          FERef<StoredText>::make(R"(Notebook[{Cell[CellGroupData[{Cell["Head", "Section"], )"
                                                  R"(Cell["f[1]", "Input"]}, Closed]]}])"),
                          origin);
-        const bool isClosed = PackageWriter(*notebook, nullptr).write().find("Closed") != std::string::npos;
-        EXPECT_EQ(isClosed, IsTrusted(*notebook));
+        EXPECT_EQ(isTrustedAfterSaving(*notebook, nullptr), IsTrusted(*notebook));
     }
+    for (std::string const header : {"", "(* ::Package:: *)\n\n"})
+        for (char const* const section : {"Section", "Section::Closed"}) {
+            const std::string path = downloads + "/sent.q";
+            std::ofstream(path) << header << "(* ::" << section << ":: *)\n(*Head*)\n\n\nf[1]\n";
+            const LiveOwner<Notebook> sent = LiveOwner<Notebook>::make();
+            ASSERT_TRUE(ReadNoteFile(*sent, path));
+            EXPECT_EQ(isTrustedAfterSaving(*sent, FileOfNotebook(*sent)), section == std::string("Section"))
+                << "it can be read: " << header << section;
+        }
 }
 
 TEST_F(TrustInDocuments, IsNotGivenToFilesThatAnInputShows)

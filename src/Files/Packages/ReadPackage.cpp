@@ -9,6 +9,7 @@
 #include "Files/Packages/TextFormulas.h"
 #include "Files/ReadNotebook.h"
 #include "Files/TextEncodings.h"
+#include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
@@ -245,15 +246,19 @@ private:
     LiveOwner<Notebook> room; // with the usual styles
 };
 
-// Nothing in a program says whose formulas it holds. Where they do more than show, the reader is asked.
+// Programs of other makers do not say whose formulas they hold. Where these do more than show, the reader is
+// asked.
 ContentOriginRef originOf(Notebook const& notebook, std::string_view text)
 {
     // The sign of a box, the character that stands for it, and the ways to spell that.
     constexpr std::string_view signs[] = {"\\*", "\uF7C8", "f7c8", "F7C8", "F7c8", "f7C8"};
     const auto isInText = [&](std::string_view sign) { return text.find(sign) != text.npos; };
-    const bool isAsked = notebook.origin->kind == ContentOrigin::File &&
-                         std::ranges::any_of(signs, isInText) &&
-                         !IsHarmless(*MakeStringExprFromUnicode(FromUTF8(text)));
+    const auto holdsLiveFormulas = [&] {
+        return std::ranges::any_of(signs, isInText) &&
+               !IsHarmless(*MakeStringExprFromUnicode(FromUTF8(text)));
+    };
+    const bool isAsked =
+        notebook.origin->kind == ContentOrigin::File && (IsMarkedAsForeign(text) || holdsLiveFormulas());
     return isAsked ? ContentOrigin::ofOthers(notebook.origin->file) : notebook.origin;
 }
 

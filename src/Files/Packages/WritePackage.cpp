@@ -121,9 +121,24 @@ std::string windowPiece(ExprObject const* value)
     return isAnySet ? piece + "::" : std::string();
 }
 
+constexpr std::string_view HeaderStart = "(* ::Package::";
+
+// With or without the mark of code that is not trusted, as notebooks have it among their options.
+std::string withMark(std::string text, bool isForeign)
+{
+    constexpr std::string_view mark = "NotebookSecurityOptions->{\"TrustByDefault\"->False}::";
+    if (const std::size_t known = text.find(mark); known != text.npos)
+        text.erase(known, mark.size());
+    if (!isForeign)
+        return text;
+    if (PackageHeader(text).empty())
+        text.insert(0, std::string(HeaderStart) + " *)\n\n");
+    return text.insert(HeaderStart.size(), mark);
+}
+
 std::string newHeader(Notebook& notebook)
 {
-    std::string header = "(* ::Package::";
+    std::string header(HeaderStart);
     if (isTrue(ExportSetting("Package", "AllowWindowAttributes")))
         for (const CellStyleCommand option : {CellStyleCommand::WindowSize, CellStyleCommand::WindowMargins})
             header += windowPiece(GetCellStyleExpr(notebook.style(), option));
@@ -257,7 +272,7 @@ Text takeLine(Text& text)
 PackageWriter::PackageWriter(Notebook& notebook, NotebookFile const* file)
     : notebook(notebook),
       blankLines(std::size_t(BlankLinesBetweenCells(ExportSetting("Package", "BlankLinesBetweenCells")))),
-      isForeign(!file && MarkOfForeignCode(notebook))
+      isForeign(MarkOfForeignCode(notebook))
 {
     if (!file)
         return;
@@ -272,7 +287,7 @@ std::string PackageWriter::write()
 {
     const std::string_view before = old.substr(0, known.empty() ? old.size() : known.front().part.start);
     text.reserve(old.size() + old.size() / 8);
-    text = before;
+    text = old.empty() ? std::string() : withMark(std::string(before), isForeign);
     for (cellRecord& cell : notebook.cells) {
         const CellHandle meant = cell.isNative ? CellHandle() : meantBy(cell, notebook);
         cellRecord& written = meant ? *meant : cell;
@@ -329,7 +344,7 @@ void PackageWriter::writeSpace(std::size_t place, bool isApart)
     std::string_view space;
     if (newFacts.package.empty()) {
         if (known.empty() && text.find_first_not_of(" \t\n") == text.npos)
-            text = newHeader(notebook) + "\n\n";
+            text = withMark(newHeader(notebook), isForeign) + "\n\n";
         while (place != 0 && !text.empty() && !text.ends_with("\n\n"))
             text += '\n';
         return;
@@ -351,9 +366,7 @@ std::string PackageWriter::sectionOf(cellRecord const& cell, bool isCode, Packag
 {
     const std::string_view oldSection = old.substr(before.start, before.sectionLength);
     const std::string style = isCode ? "Code" : styleOfText(cell);
-    std::vector<std::string> options = optionsOf(cell);
-    if (isForeign)
-        std::erase(options, "Closed");
+    const std::vector<std::string> options = optionsOf(cell);
     PackageSection section = ReadPackageSection(oldSection);
     std::erase_if(section.options, [](std::string_view option) { return !isKnownOption(option); });
     if (before.length > 0 && before.isCode == isCode && (isCode || section.style == style) &&
