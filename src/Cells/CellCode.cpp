@@ -187,6 +187,25 @@ bool HoldsCode(Notebook& notebook)
            !std::ranges::all_of(notebook.cells, [&](cellRecord& cell) { return search.isHarmless(cell); });
 }
 
+std::vector<cellRecord*> UnreadCellsWithCode(Notebook& notebook)
+{
+    // More than anybody reads, or waits for.
+    constexpr std::size_t mostFound = 1000, mostText = 1 << 19;
+    CodeSearch search(notebook);
+    std::vector<cellRecord*> found;
+    std::size_t examined = 0;
+    for (cellRecord& cell : notebook.cells) {
+        if (cell.content)
+            continue;
+        examined += cell.stored.text().size();
+        if (examined > mostText || found.size() == mostFound)
+            break;
+        if (!search.isHarmless(cell))
+            found.push_back(&cell);
+    }
+    return found;
+}
+
 sCellStyle* StyleWithoutCode(sCellStyle* style)
 {
     NoteCommandDataArray rules, harmless;

@@ -1,6 +1,8 @@
 // Code in cells that come from others, as Boxes/HarmlessContent.h tells it.
 #pragma once
 
+#include <vector>
+
 class Notebook;
 struct cellRecord;
 struct sCellStyle;
@@ -12,6 +14,8 @@ bool HoldsCode(cellRecord& cell);
 bool ContentHoldsCode(cellRecord& cell);
 // In its cells, options or styles.
 bool HoldsCode(Notebook& notebook);
+// Of those that nobody has looked at yet, as many as a reader wants to hear of.
+std::vector<cellRecord*> UnreadCellsWithCode(Notebook& notebook);
 // What a style sets without code, over one without values.
 sCellStyle* StyleWithoutCode(sCellStyle* style);
 

@@ -26,6 +26,7 @@
 #include "Files/RTF/RTFReader.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Kernels/Output/MessagesWindow.h"
@@ -616,7 +617,8 @@ TEST_F(TrustInDocuments, IsGivenOnlyToWhatTheQuestionShows)
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*foreign);
     const bool wasAlone = std::exchange(NoDialogMode, false);
     const auto read = [&](std::string const& name, std::string const& words) {
-        std::ofstream(downloads + name) << "Notebook[{Cell[\"" << words << "\", \"Text\"]}]";
+        std::ofstream(downloads + name) << "Notebook[{Cell[\"" << words << "\", \"Text\"], "
+                                        << "Cell[\"below\", \"Text\", FontColor -> Run[2]]}]";
         ASSERT_TRUE(ReadNoteFile(*foreign, downloads + name));
         EXPECT_FALSE(mayRun(*foreign));
     };
@@ -624,6 +626,8 @@ TEST_F(TrustInDocuments, IsGivenOnlyToWhatTheQuestionShows)
     read("/shared.nb", "first");
     const FERef<NoteDialog> first = question();
     ASSERT_TRUE(first);
+    const std::string code = first->item(TrustedPathItem::Code).text().toUTF8();
+    EXPECT_NE(code.find("Run[2]"), code.npos) << "which nobody has scrolled to";
     read("/shared.nb", "second");
     answer(*first, TrustedPathItem::Enable);
     EXPECT_FALSE(mayRun(*foreign));
@@ -703,7 +707,10 @@ TEST_F(TrustInDocuments, IsAskedForWithAllThatIsEvaluatedTogether)
         R"(Cell["1+1", "Input", FontColor -> GrayLevel[1]], Cell["Run[1]", "Input", FontSize -> 1])");
     sent->origin = foreign->origin;
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*sent);
-    const bool wasAlone = std::exchange(NoDialogMode, false);
+    const bool wasAlone = std::exchange(NoDialogMode, true);
+    EvaluateSelectedCells(*sent, {.wholeNotebook = true});
+    EXPECT_NE(GetLastError().text.find("was not run"), std::string::npos) << "a script takes it for done";
+    NoDialogMode = false;
     EvaluateSelectedCells(*sent, {.wholeNotebook = true});
     const FERef<NoteDialog> question = questionIn(*window);
     ASSERT_TRUE(question);

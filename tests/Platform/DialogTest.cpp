@@ -254,6 +254,30 @@ TEST(DialogTest, StaysOnTheScreenWithItsButtons)
     ApplyGlobalOptionChanges(before);
 }
 
+TEST(DialogTest, LeavesLettersOfMenusToThese)
+{
+    class Question final : public NoteDialog
+    {
+    public:
+        Question() : NoteDialog(DialogID::TrustedPath) {}
+
+    private:
+        bool initFunction(bool, bool) override
+        {
+            item(TrustedPathItem::Enable).setWithoutAltLetter();
+            return true;
+        }
+    };
+    test::loadFonts();
+    const auto question = FERef<Question>::make();
+    ASSERT_TRUE(NoteDialog::create(question, {}));
+    for (const int item : {TrustedPathItem::Disable, TrustedPathItem::Enable}) {
+        auto const* const button = qobject_cast<QAbstractButton*>(question->item(item).controlWidget());
+        EXPECT_EQ(button->shortcut().isEmpty(), item == TrustedPathItem::Enable);
+    }
+    question->close();
+}
+
 // Every dialog can be used by keyboard and screen reader alone.
 TEST(DialogTest, EveryItemHasALabelAndALetterOfItsOwn)
 {

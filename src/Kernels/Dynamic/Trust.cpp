@@ -1,8 +1,12 @@
 #include "Kernels/Dynamic/Trust.h"
 
+#include "Cells/CellCode.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Expressions/ReadableCode.h"
 #include "Files/TrustedPlaces.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -21,6 +25,7 @@
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventLoop.h"
+#include "Platform/WriterFirst.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -88,6 +93,13 @@ bool isAllowedByUse(Notebook& notebook)
     return true;
 }
 
+std::u16string nameOf(Notebook& notebook)
+{
+    std::string const& file = notebook.origin->file;
+    return ReadableName(file.empty() ? NoteWindowTitle(notebook, TitleUse::Name).view()
+                                     : std::u16string_view(FromUTF8(file)));
+}
+
 class TrustDialog final : public NoteDialog
 {
 public:
@@ -100,15 +112,23 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        std::u16string text;
+        std::vector<std::u16string> code;
+        const auto show = [&](ExprObject const& expression) {
+            std::u16string shown = ReadableCode(expression);
+            if (std::ranges::find(code, shown) == code.end())
+                code.push_back(std::move(shown));
+        };
         for (ExprRef const& expression : refused)
-            text += ReadableCode(*expression) + u'\n';
-        std::string const& file = notebook->origin->file;
+            show(*expression);
+        for (cellRecord* const cell : UnreadCellsWithCode(*notebook))
+            show(*ParseStringToExpr(WriteCellText(*cell)));
+        std::u16string text;
+        for (std::u16string const& shown : code)
+            text += shown + u'\n';
         item(Item::Question).setText(FormatAlertText(TextResource::trustDynamicContentText, {}));
-        item(Item::File)
-            .setText(ReadableName(file.empty() ? NoteWindowTitle(*notebook, TitleUse::Name).view()
-                                               : std::u16string_view(FromUTF8(file))));
+        item(Item::File).setText(nameOf(*notebook));
         item(Item::Code).setText(text);
+        item(Item::Enable).setWithoutAltLetter();
         return true;
     }
     bool itemsFunction(int chosen, bool) override
@@ -193,7 +213,14 @@ void WhenTrusted(EvaluationContext const& context, std::vector<ExprRef> code, st
     Notebook* const notebook = context.notebook();
     if (!notebook || IsTrusted(*notebook) || isAllowedByUse(*notebook))
         return act();
-    if (!notebook->window() || NoDialogMode || NoteDialog::isModalRunning())
+    if (NoDialogMode)
+        return ReportConsoleError(
+            NString(
+                u"Code in \"" + nameOf(*notebook) +
+                u"\" was not run, since nobody has agreed to it. Open the notebook, agree to its code, and "
+                u"save it in a trusted place."),
+            0);
+    if (!notebook->window() || NoteDialog::isModalRunning())
         return;
     std::ranges::copy(refusedIn(*notebook), std::back_inserter(code));
     ask(*notebook, std::move(code), std::move(act));
@@ -218,6 +245,7 @@ void AskForTrust()
         if (!known || known->trust != Trust::Open || known->isAsked || refusedIn(*notebook).empty())
             continue;
         known->isAsked = true;
+        const WriterFirst writerFirst;
         ask(*notebook, refusedIn(*notebook));
         return;
     }

@@ -75,7 +75,8 @@ NoteDialogButton ask(Notebook& notebook)
     return MacAlert{.message = text,
                     .defaultButton =
                         IsTrusted(notebook) ? NoteDialogButton::YesByDefault : NoteDialogButton::No,
-                    .cancelButton = NoteDialogButton::Cancel,
+                    // Who can't be asked has said that he wants the evaluation.
+                    .cancelButton = NoDialogMode ? NoteDialogButton::None : NoteDialogButton::Cancel,
                     .otherButton = IsTrusted(notebook) ? NoteDialogButton::No : NoteDialogButton::Yes,
                     .parent = notebook.window()}
         .run();

@@ -3,6 +3,7 @@
 #include "Platform/Controls/ControlBody.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/AltLetters.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 
@@ -110,6 +111,12 @@ void MacControl::setText(std::u16string_view text)
 {
     if (this->text() != text)
         body().setText(text);
+}
+
+void MacControl::setWithoutAltLetter()
+{
+    if (QWidget* const widget = controlWidget())
+        widget->setProperty(WithoutAltLetter, true);
 }
 
 void MacControl::selectText(int start, int end)

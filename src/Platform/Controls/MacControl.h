@@ -72,6 +72,8 @@ public:
     // Chooses the item that stands for the value; answers whether there is one.
     bool chooseValue(std::u16string_view value);
 
+    // A question can come up where Alt and the same letter were to open a menu.
+    void setWithoutAltLetter();
     // Shows for a moment that a button was used by a key.
     void flash();
     // A button that is held is used again and again, after so many seconds each.

@@ -253,7 +253,8 @@ void AssignAltLetters(MacWindow& window)
 {
     QSet<QChar> taken;
     for (QWidget* const widget : window.contentView()->widget()->findChildren<QWidget*>()) {
-        if (!widget->isVisibleTo(window.contentView()->widget()))
+        if (!widget->isVisibleTo(window.contentView()->widget()) ||
+            widget->property(WithoutAltLetter).toBool())
             continue;
         if (auto* const button = qobject_cast<QAbstractButton*>(widget))
             button->setText(WithAltLetter(button->text(), taken));

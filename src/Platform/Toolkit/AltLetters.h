@@ -4,6 +4,9 @@
 #include <QSet>
 #include <QString>
 
+// The property of a button that has none.
+constexpr char WithoutAltLetter[] = "withoutAltLetter";
+
 // The text with a letter that no other has taken yet, the wanted one if it is there, or without one. A
 // doubled & is the sign itself.
 QString WithAltLetter(QString text, QSet<QChar>& taken, QChar wanted = {});
