@@ -10,6 +10,7 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
+#include "Drawing/DrawingLimit.h"
 #include "Drawing/LegibleText.h"
 #include "Drawing/NGraphics.h"
 #include "Editing/Selection.h"
@@ -480,6 +481,7 @@ bool GraphEditRootBox::drawPicture(int x, int y, int position, DrawData& data)
 void GraphEditRootBox::drawGraphic(int x, int y, int position, DrawData& data)
 {
     const auto start = std::chrono::steady_clock::now();
+    const DrawingLimit limit;
     NGraphics& graphics = data.graphics;
     graphics.gsave();
     // Where an inset gives it a size, its ground goes no further than the graphic itself.

@@ -1,11 +1,15 @@
 // What only pixels can do, and the stack of ports.
 #include "Drawing/BackEnds/RectangleGraphics.h"
+#include "Drawing/DrawingLimit.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Drawing/NGPath.h"
 #include "Drawing/Port.h"
 #include "Drawing/Rules.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 #include "Options/TypedColor.h"
@@ -73,6 +77,25 @@ TEST_F(Surface, togglesBackToWhatWasThere)
     EXPECT_NE(pixels(), before);
     toggle();
     EXPECT_EQ(pixels(), before);
+}
+
+TEST_F(Surface, takesNoMoreOfWhatTakesTooLong)
+{
+    const std::vector<std::uint32_t> before = pixels();
+    const auto draw = [&] {
+        graphics->setForeground(red);
+        graphics->paintOval(points(5, 5, 50, 40));
+    };
+    const bool wasAlone = std::exchange(NoDialogMode, false);
+    {
+        const DrawingLimit limit(std::chrono::seconds(-1));
+        draw();
+    }
+    EXPECT_EQ(pixels(), before);
+    EXPECT_EQ(GetLastError().number, int(TextResource::pictureLeftOut));
+    NoDialogMode = wasAlone;
+    draw();
+    EXPECT_NE(pixels(), before);
 }
 
 // Smooth edges too: each step from the ground to the letter stays a step of the same kind.

@@ -1,6 +1,7 @@
 #include "Drawing/BackEnds/QuartzGraphics.h"
 
 #include "Drawing/BackEnds/SurfacePainter.h"
+#include "Drawing/DrawingLimit.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
@@ -63,7 +64,7 @@ void QuartzGraphics::flush()
 
 SurfacePainter* QuartzGraphics::readyPainter()
 {
-    if (getState()->isClippedAway())
+    if (getState()->isClippedAway() || DrawingLimit::isReached())
         return nullptr;
     painter->update(*getState(), takeStateChanges());
     return painter.get();

@@ -1,6 +1,7 @@
 #include "Drawing/BackEnds/SurfacePainter.h"
 
 #include "Drawing/BitmapPixels.h"
+#include "Drawing/DrawingLimit.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/PaintText.h"
 #include "Drawing/NGPath.h"
@@ -329,7 +330,8 @@ void SurfacePainter::strokePieces(QPainter& painter, std::span<QPointF const> li
     if (isClosed || pen.capStyle() == Qt::SquareCap)
         piecePen.setCapStyle(Qt::FlatCap);
     painter.setPen(piecePen);
-    for (qsizetype start = 0; start + 2 < whole.size(); start += PointsInPiece - 2)
+    for (qsizetype start = 0; start + 2 < whole.size() && !DrawingLimit::isReached();
+         start += PointsInPiece - 2)
         painter.drawPolyline(whole.data() + start, int(std::min(PointsInPiece, whole.size() - start)));
 }
 
