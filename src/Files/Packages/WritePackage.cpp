@@ -272,7 +272,7 @@ Text takeLine(Text& text)
 PackageWriter::PackageWriter(Notebook& notebook, NotebookFile const* file)
     : notebook(notebook),
       blankLines(std::size_t(BlankLinesBetweenCells(ExportSetting("Package", "BlankLinesBetweenCells")))),
-      isForeign(MarkOfForeignCode(notebook))
+      isForeign(std::ranges::any_of(notebook.cells, isClosed) && MarkOfForeignCode(notebook))
 {
     if (!file)
         return;

@@ -37,7 +37,7 @@ private:
 
     Notebook& notebook;
     std::size_t const blankLines;
-    bool const isForeign; // it holds code that the user does not trust
+    bool const isForeign; // closed sections hide code that the user does not trust
     FileFacts newFacts{.encoding = "ASCII"};
     std::vector<PackageCell> known; // of the old file
     std::string_view old;           // the file as it was
