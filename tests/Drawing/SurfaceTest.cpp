@@ -98,6 +98,41 @@ TEST_F(Surface, takesNoMoreOfWhatTakesTooLong)
     EXPECT_NE(pixels(), before);
 }
 
+// The author of a document could have given it more dashes than anybody can wait for.
+TEST_F(Surface, takesNoMoreOfOneLineEither)
+{
+    std::vector<NPoint> zigzag;
+    for (int i = 0; i < 1500; ++i)
+        zigzag.push_back({i * pt / 25, i % 2 * 60 * pt});
+    graphics->setLineWidth(50 * pt);
+    const bool wasAlone = std::exchange(NoDialogMode, false);
+    const auto start = std::chrono::steady_clock::now();
+    for (const FixCoord dash : {1, 20'000 * pt}) {
+        const DrawingLimit limit(std::chrono::seconds(1));
+        const FixCoord dashes[] = {dash};
+        graphics->setDashing(dashes);
+        graphics->polyLine(zigzag);
+        graphics->flush();
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+    NoDialogMode = wasAlone;
+}
+
+TEST_F(Surface, dashesLinesOfManyPoints)
+{
+    std::vector<NPoint> line;
+    for (int i = 0; i <= 1000; ++i)
+        line.push_back({i * pt / 20, 10 * pt});
+    const FixCoord dashes[] = {7 * pt, 3 * pt};
+    graphics->setLineWidth(4 * pt);
+    graphics->setLineCap(LineCap::Butt);
+    graphics->setDashing(dashes);
+    graphics->polyLine(line);
+    graphics->flush();
+    for (int x = 0; x < 50; ++x)
+        EXPECT_EQ(pixel(x, 10), x % 10 < 7 ? 0 : 0xFFFFFFu) << x;
+}
+
 // Smooth edges too: each step from the ground to the letter stays a step of the same kind.
 TEST_F(Surface, tintsTheGroundAndLeavesLettersReadable)
 {

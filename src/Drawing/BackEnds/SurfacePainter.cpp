@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <QImage>
 #include <QPainterPath>
 #include <QVarLengthArray>
@@ -192,12 +193,79 @@ void dropHiddenPoints(double pixel, Points& line)
         dropPointsInColumns(pixel / 2, line);
 }
 
+// How many dashes and gaps the painter gets at once. Thousands of wide ones take it minutes.
+constexpr double DashesTogether = 1000;
+
+// Each dash as a line of its own.
+template <class Stroke>
+void forEachDash(std::span<QPointF const> line, QPen const& pen, Stroke const& stroke)
+{
+    const QList<qreal> pattern = pen.dashPattern();
+    const auto isDash = [](qsizetype part) { return part % 2 == 0; };
+    qsizetype part = 0;
+    double rest = pattern[0] * pen.widthF();
+    Points dash;
+    dash.append(line[0]);
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        const QPointF way = line[i] - line[i - 1];
+        const double length = std::hypot(way.x(), way.y());
+        double done = 0;
+        while (length - done > rest && !DrawingLimit::isReached()) {
+            done += rest;
+            const QPointF place = line[i - 1] + way * (done / length);
+            if (isDash(part)) {
+                dash.append(place);
+                stroke(dash);
+            }
+            dash.resize(1);
+            dash[0] = place;
+            part = (part + 1) % pattern.size();
+            rest = pattern[part] * pen.widthF();
+        }
+        rest -= length - done;
+        if (isDash(part))
+            dash.append(line[i]);
+    }
+    if (dash.size() > 1)
+        stroke(dash);
+}
+
+double lengthOf(std::span<QPointF const> line)
+{
+    double length = 0;
+    for (std::size_t i = 1; i < line.size(); ++i)
+        length += std::hypot(line[i].x() - line[i - 1].x(), line[i].y() - line[i - 1].y());
+    return length;
+}
+
 // The end of a line, so much further on.
 QPointF lengthened(QPointF const& before, QPointF const& end, double length)
 {
     const QPointF way = end - before;
     const double distance = std::hypot(way.x(), way.y());
     return distance > 0 ? end + way * (length / distance) : end;
+}
+
+// Pieces share a segment, so that every corner is inside one of them.
+void strokeSolid(QPainter& painter, QPen pen, Points line, bool isClosed)
+{
+    if (isClosed) {
+        line.append(line[0]);
+        line.append(line[1]);
+    } else if (line.size() <= PointsInPiece) {
+        painter.setPen(pen);
+        painter.drawPolyline(line.data(), int(line.size()));
+        return;
+    } else if (pen.capStyle() == Qt::SquareCap) {
+        line.first() = lengthened(line[1], line[0], pen.widthF() / 2);
+        line.last() = lengthened(line[line.size() - 2], line.last(), pen.widthF() / 2);
+    }
+    if (isClosed || pen.capStyle() == Qt::SquareCap)
+        pen.setCapStyle(Qt::FlatCap);
+    painter.setPen(pen);
+    for (qsizetype start = 0; start + 2 < line.size() && !DrawingLimit::isReached();
+         start += PointsInPiece - 2)
+        painter.drawPolyline(line.data() + start, int(std::min(PointsInPiece, line.size() - start)));
 }
 
 }
@@ -307,32 +375,32 @@ QRect SurfacePainter::shownPixels() const
     return all & painter.worldTransform().mapRect(painter.clipBoundingRect()).toAlignedRect();
 }
 
-// The time for a wide line grows with the square of its points.
-bool SurfacePainter::goesInPieces(qsizetype points) const
+// The time for a wide line grows with the square of its points, and a dashed one is as many lines as dashes.
+bool SurfacePainter::goesInPieces(qsizetype points, double length) const
 {
-    return points > 2 * PointsInPiece && alignment != PixelAlignment::Exact && surface->image() &&
-           pen.widthF() * surface->scale() > 1 && pen.style() == Qt::SolidLine;
+    if (alignment == PixelAlignment::Exact || !surface->image())
+        return false;
+    if (!isDashed())
+        return points > 2 * PointsInPiece && pen.widthF() * surface->scale() > 1;
+    const QList<qreal> pattern = pen.dashPattern();
+    const double patternLength = std::accumulate(pattern.begin(), pattern.end(), 0.0) * pen.widthF();
+    return points > 2 * PointsInPiece || length * double(pattern.size()) > DashesTogether * patternLength;
 }
 
-// Pieces share a segment, so that every corner is inside one of them.
 void SurfacePainter::strokePieces(QPainter& painter, std::span<QPointF const> line, bool isClosed) const
 {
-    Points whole(line.begin(), line.end());
     QPen piecePen = pen;
     piecePen.setColor(color.rgb());
-    if (isClosed) {
-        whole.append(line[0]);
-        whole.append(line[1]);
-    } else if (pen.capStyle() == Qt::SquareCap) {
-        whole.first() = lengthened(line[1], line[0], pen.widthF() / 2);
-        whole.last() = lengthened(line[line.size() - 2], line.back(), pen.widthF() / 2);
+    if (!isDashed()) {
+        strokeSolid(painter, piecePen, {line.begin(), line.end()}, isClosed);
+        return;
     }
-    if (isClosed || pen.capStyle() == Qt::SquareCap)
-        piecePen.setCapStyle(Qt::FlatCap);
-    painter.setPen(piecePen);
-    for (qsizetype start = 0; start + 2 < whole.size() && !DrawingLimit::isReached();
-         start += PointsInPiece - 2)
-        painter.drawPolyline(whole.data() + start, int(std::min(PointsInPiece, whole.size() - start)));
+    piecePen.setStyle(Qt::SolidLine);
+    Points whole(line.begin(), line.end());
+    if (isClosed)
+        whole.append(line[0]);
+    forEachDash({whole.data(), std::size_t(whole.size())}, pen,
+                [&](Points const& dash) { strokeSolid(painter, piecePen, dash, false); });
 }
 
 // Translucent pieces would show where they overlap, so they are opaque on a layer that is laid over as a
@@ -387,7 +455,7 @@ void SurfacePainter::strokeLine(std::span<QPointF const> line, bool isClosed)
 {
     if (line.size() == 2 && line[0] == line[1]) {
         strokePoint(line[0]);
-    } else if (goesInPieces(qsizetype(line.size()))) {
+    } else if (goesInPieces(qsizetype(line.size()), isDashed() ? lengthOf(line) : 0)) {
         if (color.alpha() < 255) {
             strokeOnLayer(line, isClosed);
             return;
@@ -456,7 +524,7 @@ void SurfacePainter::drawPath(NGConcretePath const& path, bool stroke, bool fill
         strokePoint(outline.elementAt(0));
         return;
     }
-    if (!goesInPieces(outline.elementCount())) {
+    if (!goesInPieces(outline.elementCount(), isDashed() ? outline.length() : 0)) {
         painter().strokePath(outline, pen);
         return;
     }

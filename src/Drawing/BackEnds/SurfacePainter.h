@@ -50,7 +50,8 @@ private:
     // A line in device coordinates.
     void strokeLine(std::span<QPointF const> line, bool isClosed);
     void strokePoint(QPointF const& point);
-    bool goesInPieces(qsizetype points) const;
+    bool isDashed() const { return pen.style() != Qt::SolidLine; }
+    bool goesInPieces(qsizetype points, double length) const;
     void strokePieces(QPainter& painter, std::span<QPointF const> line, bool isClosed) const;
     void strokeOnLayer(std::span<QPointF const> line, bool isClosed);
     void fillOutline(QPainterPath const& outline, QColor const& fillColor);
