@@ -274,6 +274,7 @@ void GraphEditRootBox::measureParts(ImageRangeProbe& probe) const
 
 void GraphEditRootBox::placeParts(FormatInfo& info)
 {
+    const DrawingLimit limit;
     pushTransform(info.drawingWorld(), {});
     GraphEditBox::place(info);
     info.drawingWorld().popFrame();

@@ -7,6 +7,7 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
+#include "Drawing/DrawingLimit.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicsMessages.h"
@@ -123,26 +124,35 @@ void ArrowBox::markStylesInUse() const
             MarkBoxStylesInUse(*head.graphic);
 }
 
-// Half a head sticks out at the sides of its tip; one in the middle may be anywhere.
+// Half a head sticks out at the sides of its tip; one in the middle may be anywhere. Only the largest that
+// can be at a point counts there.
 void ArrowBox::findImageRange(ImageRangeProbe& probe) const
 {
     PointsBox::findImageRange(probe);
+    GraphCoordArray const& points = coordinates();
+    if (heads.empty() || points.listCount() != 1)
+        return;
+    LengthValue atStart, between, atEnd;
     for (Head const& head : heads) {
-        const double part = head.graphic ? 1 : ArrowheadHalfWidth;
-        const LengthValue around = {.points = std::abs(head.look.length.points) * part,
-                                    .scaled = std::abs(head.look.length.scaled) * part};
-        GraphCoordArray const& points = coordinates();
-        if (points.listCount() != 1)
-            continue;
-        int index = 0;
-        const int last = points.pointCount(0) - 1;
-        points.forEachPointOf(0, [&](GraphCoordinate const& point) {
-            const bool isStart = index == 0, isEnd = index == last;
-            ++index;
-            if ((isStart || head.look.position != 0) && (isEnd || head.look.position != 1))
-                probe.addPoint(point, around);
-        });
+        const double position = head.look.position, part = head.graphic ? 1 : ArrowheadHalfWidth;
+        LengthValue& largest = position == 0 ? atStart : position == 1 ? atEnd : between;
+        largest.points = std::max(largest.points, std::abs(head.look.length.points) * part);
+        largest.scaled = std::max(largest.scaled, std::abs(head.look.length.scaled) * part);
     }
+    const auto add = [&probe](GraphCoordinate const& point, LengthValue const& largest) {
+        probe.addPoint(point, {.points = largest.points});
+        probe.addPoint(point, {.scaled = largest.scaled});
+    };
+    int index = 0;
+    const int last = points.pointCount(0) - 1;
+    points.forEachPointOf(0, [&](GraphCoordinate const& point) {
+        add(point, between);
+        if (index == 0)
+            add(point, atStart);
+        if (index == last)
+            add(point, atEnd);
+        ++index;
+    });
 }
 
 CellStyleCommand ArrowBox::lengthAround() const
@@ -201,9 +211,12 @@ void ArrowBox::forEachPart(DrawingWorld const& world,
             line(onScreen.corners());
         else if (lineEnd > insetStart)
             line(onScreen.between(insetStart, lineEnd).corners());
-        for (Head const& head : heads)
+        for (Head const& head : heads) {
+            if (DrawingLimit::isReached())
+                break;
             showHead(head,
                      arrow.headAt(head.look.position * arrow.length(), drawnLength(head.look.length, world)));
+        }
     });
 }
 
