@@ -495,11 +495,9 @@ int placeOfChoices(std::string_view head)
 {
     return head == "PopupMenu" || head == "Toggler" ? 2 : head == "PaneSelector" ? 1 : 0;
 }
-// A value alone is its own label.
 ExprRef makeChoiceBox(ExprObject const* choice, ExprFunction const& toBoxes)
 {
-    return choice->isRule() ? ExprReplacePart(choice, 2, toBoxes(choice->part(2)))
-                            : MakeRuleExpr(choice, toBoxes(choice));
+    return MakeRuleExpr(choice->isRule() ? choice->part(1) : choice, toBoxes(LabelOfChoice(choice).get()));
 }
 
 ExprRef readChoiceBox(ExprObject const* choice, ExprFunction const& fromBoxes)
@@ -507,7 +505,8 @@ ExprRef readChoiceBox(ExprObject const* choice, ExprFunction const& fromBoxes)
     if (!choice->isRule())
         return choice;
     const ExprRef label = fromBoxes(choice->part(2));
-    return label == ExprRef(choice->part(1)) ? label : ExprReplacePart(choice, 2, label);
+    return label == LabelOfChoice(choice->part(1)) ? ExprRef(choice->part(1))
+                                                   : ExprReplacePart(choice, 2, label);
 }
 
 ExprRef withChoices(ExprRef control, int place, ExprFunction const& convert,
@@ -651,6 +650,20 @@ bool IsPrimitive(std::string_view head)
     return std::ranges::find(primitives2D, head, &Primitive::head) != std::end(primitives2D) ||
            std::ranges::find(primitives3D, head, &Primitive::head) != std::end(primitives3D) ||
            std::ranges::find(wrappers, head) != std::end(wrappers);
+}
+
+ExprRef LabelOfChoice(ExprObject const* choice)
+{
+    ExprObject const* const value = choice->isRule() ? choice->part(2) : choice;
+    constexpr std::string_view colors[] = {"RGBColor", "GrayLevel", "Hue", "CMYKColor"};
+    const bool isColor = std::ranges::find(colors, headName(value)) != std::end(colors) &&
+                         std::ranges::all_of(ArgumentsOf(value), &ExprObject::isNumber, &ExprRef::get);
+    if (!isColor)
+        return value;
+    const ExprRef patch =
+        MakeListExpr(ParseStringToExpr("EdgeForm[GrayLevel[0.5]]"), value, ParseStringToExpr("Rectangle[]"));
+    return MakeFunctionExpr("Graphics", patch, ParseStringToExpr("ImageSize -> {24, 12}"),
+                            ParseStringToExpr("AspectRatio -> Full"));
 }
 
 std::vector<std::string_view> DisplayedHeadNames()

@@ -13,6 +13,8 @@ bool IsDisplayedHead(std::string_view head);
 // Of what stands in graphics.
 bool IsPrimitive(std::string_view head);
 std::vector<std::string_view> DisplayedHeadNames();
+// What stands for value -> label, or for a value alone, which is its own label. A colour shows itself.
+ExprRef LabelOfChoice(ExprObject const* choice);
 // The box of an expression with such a head, `toBoxes` making those of its contents; null for any other.
 ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBoxes);
 // The boxes of what stands in a graphic.

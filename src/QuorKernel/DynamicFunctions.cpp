@@ -3,6 +3,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/Temporarily.h"
@@ -254,13 +255,13 @@ ExprRef makeModule(ExprObject const* call, Data&)
     return module == call ? nullptr : module;
 }
 
-// {value -> label, …}; a value alone is its own label.
+// {value -> label, …}
 std::vector<std::pair<ExprRef, ExprRef>> choicesIn(ExprObject const* list)
 {
     std::vector<std::pair<ExprRef, ExprRef>> choices;
     for (ExprRef const& choice : ArgumentsOf(list))
         choices.emplace_back(choice->isRule() ? ExprRef(choice->part(1)) : choice,
-                             choice->isRule() ? ExprRef(choice->part(2)) : choice);
+                             LabelOfChoice(choice.get()));
     return choices;
 }
 
@@ -357,7 +358,8 @@ ExprRef makeSetters(ExprObject const* call, Data&)
     return MakeFunctionExpr("Row", MakeListExpr(std::span(row)));
 }
 
-// OpenerView[{title, content}, x]: the content shows while x is True. Without x it is closed at first.
+// OpenerView[{title, content}, x]: the content shows while x is True. Without x it is closed at first. The
+// opener stays the same one, as the keyboard may be at it, and closed the view is as high as its title.
 ExprRef makeOpenerView(ExprObject const* call, Data&)
 {
     if (call->length() < 1 || call->length() > 2 || !call->part(1)->isListOf(2))
@@ -367,12 +369,17 @@ ExprRef makeOpenerView(ExprObject const* call, Data&)
     const ExprRef state = given && given->isCallOf(Symbol::Dynamic)
                               ? ExprRef(given)
                               : MakeFunctionExpr(Symbol::Dynamic, variable);
+    const ExprRef nothing = ParseStringToExpr("Style[\"\", FontSize -> 1]");
+    const ExprRef asHighAsContent = ParseStringToExpr("RowMinHeight -> 0");
+    const ExprRef content =
+        MakeFunctionExpr("Column", MakeListExpr(nothing, call->part(1, 2)), asHighAsContent);
     const ExprRef pane =
-        MakeFunctionExpr("PaneSelector", MakeListExpr(MakeRuleExpr(Symbol::True, call->part(1, 2))), state,
-                         MakeStringExpr(""), MakeRuleExpr(MakeSymbolExpr("ImageSize"), Symbol::Automatic));
+        MakeFunctionExpr("PaneSelector", MakeListExpr(MakeRuleExpr(Symbol::True, content)), state, nothing,
+                         MakeRuleExpr(MakeSymbolExpr("ImageSize"), Symbol::Automatic));
     const ExprRef title = MakeFunctionExpr(
         "Row", MakeListExpr(MakeFunctionExpr("Opener", state), MakeStringExpr(" "), call->part(1, 1)));
-    const ExprRef view = MakeFunctionExpr("Column", MakeListExpr(title, pane));
+    const ExprRef view = MakeFunctionExpr("Column", MakeListExpr(title, pane), asHighAsContent,
+                                          ParseStringToExpr("RowSpacings -> 0"));
     if (given && given->isCallOf(Symbol::Dynamic))
         return view;
     const ExprRef start =
