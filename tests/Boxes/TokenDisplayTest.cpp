@@ -6,6 +6,8 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/BoxText.h"
 #include "Support/FirstBox.h"
 
@@ -36,6 +38,11 @@ TEST(TokenDisplay, HasMinusSignsInFormulas)
     EXPECT_EQ(shown("a->b--", formula), u"a->b--");
     EXPECT_EQ(shown("\"a-b\"", formula), u"\uF3B5a-b\uF3B5");
     EXPECT_EQ(shown("(*a-b*)c", formula), u"(*a-b*)c");
+    // The words of tables have hyphens, and their numbers signs.
+    sCellStyle* const words =
+        SetCellStyleBool(SetCellStyleBool(formula, CellStyleCommand::AutoSpacing, false),
+                         CellStyleCommand::SingleLetterItalics, false);
+    EXPECT_EQ(shown(R"(GridBox[{{RowBox[{"P", "-", "17"}], RowBox[{"-", "12"}]}}])", words), u"P-17\u221212");
     // Code in a monospaced font stays as typed, and so does what is written.
     EXPECT_EQ(shown("a-b", DefaultSheetStyle("Code", "InputForm")), u"a-b");
     EXPECT_EQ(test::expressionText(*ReadFormula("a-b", formula)), R"(RowBox[{"a", "-", "b"}])");

@@ -6,6 +6,7 @@
 #include "Expressions/ExprObject.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Formulas/ScriptsBox.h"
+#include "Layout/Grids/TableWords.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
@@ -33,7 +34,8 @@ sNoteFont* fontOf(sCellStyle const* style)
     return font->rotationAngle == 0 ? font : GetUnrotatedNoteFont(font);
 }
 
-// In strings, comments and fields for texts, whose style formats no numbers.
+// In strings, comments, fields for texts, whose style formats no numbers, and the words of tables, where a
+// sign in front still belongs to a number.
 bool standsInWords(Box const& token)
 {
     Box const* box = token.parent;
@@ -44,7 +46,11 @@ bool standsInWords(Box const& token)
         if (kind == RowKind::Text || kind == RowKind::Comment || kind == RowKind::OpenComment)
             return true;
     }
-    return box && box->is(BoxFlag::InputField) && token.cstyle &&
+    if (!box || !token.cstyle)
+        return false;
+    if (box->is(BoxTypeNumber::GridBox))
+        return token.getLexInfo() != PrefixPlusMinusLexInfo && IsStyleOfWords(token.cstyle);
+    return box->is(BoxFlag::InputField) &&
            !GetCellStyleBool(token.cstyle, CellStyleCommand::AutoNumberFormatting);
 }
 

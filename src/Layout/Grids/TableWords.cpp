@@ -105,3 +105,9 @@ sCellStyle* StyleInTable(sCellStyle* style, Box const& item)
         return style;
     return SetCellStyleBool(SetCellStyleBool(style, AutoSpacing, false), SingleLetterItalics, false);
 }
+
+bool IsStyleOfWords(sCellStyle const* style)
+{
+    using enum CellStyleCommand;
+    return !GetCellStyleBool(style, AutoSpacing) && !GetCellStyleBool(style, SingleLetterItalics);
+}

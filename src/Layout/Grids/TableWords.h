@@ -6,3 +6,5 @@ struct sCellStyle;
 
 // The same, or for words one with the blanks that were typed, and upright letters.
 sCellStyle* StyleInTable(sCellStyle* style, Box const& item);
+// Whether it is such a style.
+bool IsStyleOfWords(sCellStyle const* style);
