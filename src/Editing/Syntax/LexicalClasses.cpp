@@ -79,19 +79,27 @@ bool keepsLevel(LexicalInfo const* info)
            info == CommentOpenLexInfo;
 }
 
+bool isComment(Box const& box)
+{
+    Box const& content = *StripWrapperBoxes(&box);
+    return content.is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(content).isComment();
+}
+
 }
 
 int RowIndentIncrement(int level, Box const* row)
 {
     if (row->is(BoxTypeNumber::TextBox))
         return level;
+    bool isBelowRemark = false; // or an empty line: it begins as far left as that
     for (BoxSlot const& child : row->children()) {
         LexicalInfo const* const info = LexInfoOf(*child);
         const bool isBareBracket = info->type() == eInfixOpen && &child == &row->children().front();
         if (info->type() < eOperand)
             return keepsLevel(info) || isBareBracket ? level : level + 1;
+        isBelowRemark = isBelowRemark || info == NewlineLexInfo || isComment(*child);
     }
-    return level + 1;
+    return isBelowRemark ? level : level + 1;
 }
 
 int TrailingIndent(Box const* box, int level)
