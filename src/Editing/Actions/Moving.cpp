@@ -4,6 +4,7 @@
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/Actions/Templates.h"
+#include "Editing/Actions/Units.h"
 #include "Editing/SelectionDrawing.h"
 #include "Editing/SelectionQueries.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -63,7 +64,8 @@ int moveByPositions(Selection& selection, int count, bool isForward)
         selection.restructureAndCompute(retry);
         if (hitsEnd() || selection.left() == before)
             break;
-        ++done;
+        Box const* const passed = BoxAfterPosition(*selection.root, std::min(selection.left(), before));
+        done += int(!passed || !IsJoiner(*passed));
     }
     SelectionShow(selection);
     return done;

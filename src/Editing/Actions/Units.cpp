@@ -66,7 +66,7 @@ public:
                 isBehindStructure = true;
                 continue;
             }
-            if (isInserted(*found.box) && !isBehindStructure)
+            if ((isInserted(*found.box) || IsJoiner(*found.box)) && !isBehindStructure)
                 continue;
             const bool isSpace = unit == MotionUnit::Word && BoxIsLexicalOperand(found.box);
             if (!isSpace)
@@ -117,6 +117,12 @@ FoundBox shrink(Selection& selection, SelectionEnds ends, bool isForward, Motion
     return passed;
 }
 
+}
+
+bool IsJoiner(Box const& box)
+{
+    constexpr Unicode wordJoiner = 0x2060;
+    return box.characters() == std::u16string_view(&wordJoiner, 1);
 }
 
 bool IsWordMotionUnit(Box const& box)

@@ -19,6 +19,9 @@ enum class UnitUse
     Delete
 };
 
+// It keeps what stands beside it together, as a bracket and its matrix, and nobody sees it: whatever passes
+// it goes on.
+bool IsJoiner(Box const& box);
 // Whether the box is one unit.
 bool IsWordMotionUnit(Box const& box);
 bool IsExpressionMotionUnit(Box const& box);
