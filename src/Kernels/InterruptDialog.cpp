@@ -1,8 +1,10 @@
 #include "Foundation/ShellState.h"
+#include "Foundation/Text/UTF8.h"
 #include "Kernels/InterruptProtocol.h"
 #include "Kernels/Kernel.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/Dialogs/DialogTable.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventLoop.h"
 
@@ -30,6 +32,7 @@ public:
     {}
 
 private:
+    void updateTitle() override { PutKernelIntoTitle(*this, kernel); }
     // Its window may be closed without an answer. The kernel would wait for ever.
     bool disposeOnClose() override
     {
@@ -48,7 +51,6 @@ private:
     }
     bool initFunction(bool, bool) override
     {
-        PutKernelIntoTitle(*this, *kernel);
         showItems();
         return true;
     }
@@ -126,11 +128,12 @@ NoteDialog* QuestionOf(Kernel const& kernel, DialogID dialog)
     return found == open.end() ? nullptr : *found;
 }
 
-void PutKernelIntoTitle(NoteDialog& dialog, Kernel const& kernel)
+void PutKernelIntoTitle(NoteDialog& dialog, KernelRef const& kernel)
 {
-    dialog.updateTitle();
-    NString title(kernel.name);
-    dialog.setTitle(title.append(u" ").append(dialog.getTitle()));
+    if (!kernel)
+        return;
+    NString title(kernel->name);
+    dialog.setTitle(title.append(u" ").append(FromUTF8(FindDialogRow(dialog.dialogID())->title)));
 }
 
 void CloseInterruptDialog(Kernel& kernel)

@@ -55,4 +55,4 @@ MacWindow* WindowThatAsks(Kernel& kernel);
 // Null while it asks nothing of that kind.
 NoteDialog* QuestionOf(Kernel const& kernel, DialogID dialog);
 // Several kernels may ask at a time.
-void PutKernelIntoTitle(NoteDialog& dialog, Kernel const& kernel);
+void PutKernelIntoTitle(NoteDialog& dialog, KernelRef const& kernel);

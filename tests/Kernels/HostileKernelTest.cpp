@@ -318,6 +318,8 @@ TEST(HostileKernel, EachQuestionIsAnswered)
     pretended.serve();
     NoteDialog* const dialog = QuestionOf(*pretended.kernel, DialogID::KernelInput);
     ASSERT_TRUE(dialog);
+    UpdateDialogTitles(dialog->owner()); // as when the notebook is saved
+    EXPECT_EQ(dialog->getTitle().toUTF8(), "Pretended Input Requested") << "short enough to be read";
     for (char const* const question : {"first", "second", "third"}) {
         EXPECT_TRUE(dialog->isVisible());
         EXPECT_EQ(dialog->item(KernelInputItem::Question).text().toUTF8(), question);

@@ -145,6 +145,26 @@ TEST(DialogTest, ItemsAnswerToKeysAndClicks)
     EXPECT_EQ(nullptr, FindDialogWindow(DialogID::CellTags));
 }
 
+TEST(DialogTest, WhatIsTypedReachesTheFieldAfterAClickOnAText)
+{
+    test::loadFonts();
+    const auto dialog = FERef<NoteDialog>::make(DialogID::KernelInput);
+    NoteDialog::create(dialog, {});
+    ASSERT_TRUE(runUntil([&] { return dialog->isActive(); }, std::chrono::milliseconds(500)));
+    MacControl& question = dialog->item(KernelInputItem::Question);
+    question.setText(u"How many?");
+    dialog->setFocus(&dialog->item(KernelInputItem::Answer));
+    dialog->setFocus(&question);
+    QWidget* const text = question.controlWidget();
+    question.selectText(0, 3);
+    QTest::keyClick(text, Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(text, dialog->toolkitWidget()->focusWidget()) << "it can be copied from";
+    QTest::keyClicks(text, QStringLiteral("7"));
+    EXPECT_EQ(u"7", dialog->item(KernelInputItem::Answer).text().view());
+    EXPECT_EQ(controlOf(*dialog, KernelInputItem::Answer), dialog->toolkitWidget()->focusWidget());
+    dialog->close();
+}
+
 // Whoever sends a document can have him click twice where a question comes up.
 TEST(DialogTest, TakesNoClickBeforeAnybodyHasSeenIt)
 {

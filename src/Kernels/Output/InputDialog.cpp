@@ -44,6 +44,11 @@ public:
     }
 
 private:
+    void updateTitle() override
+    {
+        if (!questions.empty())
+            PutKernelIntoTitle(*this, questions.front().origin.kernel);
+    }
     void copyFunction(NoteDialog& other) override
     {
         questions.push_back(std::move(static_cast<InputDialog&>(other).questions.front()));
@@ -69,7 +74,7 @@ private:
     void showQuestion()
     {
         Question const& question = questions.front();
-        PutKernelIntoTitle(*this, *question.origin.kernel);
+        updateTitle();
         item(Item::Question).setText(question.text);
         setFocus(&item(Item::Answer));
         TaskRef const& task = question.origin.task;

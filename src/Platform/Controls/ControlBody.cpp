@@ -5,6 +5,7 @@
 #include "Platform/Toolkit/WrittenText.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
@@ -15,6 +16,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPlainTextEdit>
+#include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
@@ -134,6 +136,40 @@ private:
     WrittenText written_;
 };
 
+// A click on a text to read, to copy from it or by chance, keeps nobody from typing on in the field.
+class TypedPastText final : public QObject
+{
+public:
+    explicit TypedPastText(QWidget* text) : QObject(text)
+    {
+        text->installEventFilter(this);
+        connect(qApp, &QApplication::focusChanged, this, [this, text](QWidget* before, QWidget* now) {
+            if (now == text && before && before->testAttribute(Qt::WA_InputMethodEnabled) &&
+                before->window() == text->window())
+                field_ = before;
+        });
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() != QEvent::KeyPress || !field_ || !isTyped(*static_cast<QKeyEvent*>(event)))
+            return false;
+        field_->setFocus();
+        QCoreApplication::sendEvent(field_, event);
+        return true;
+    }
+
+private:
+    static bool isTyped(QKeyEvent const& key)
+    {
+        const bool isText = !key.text().isEmpty() && key.text().at(0).isPrint() &&
+                            !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+        return isText || key.key() == Qt::Key_Backspace || key.matches(QKeySequence::Paste);
+    }
+
+    QPointer<QWidget> field_;
+};
+
 // As high as its text, up to a limit; then it scrolls.
 class TextWidget final : public QPlainTextEdit
 {
@@ -167,6 +203,7 @@ public:
             area_->setFrameShape(QFrame::NoFrame);
             area_->viewport()->setAutoFillBackground(false);
             area_->document()->setDocumentMargin(0);
+            new TypedPastText(area_);
         }
         QObject::connect(area_, &QPlainTextEdit::textChanged, &context_, [this] { tell(); });
     }
@@ -202,6 +239,7 @@ public:
         label_->setTextFormat(Qt::PlainText);
         label_->setWordWrap(true);
         label_->setTextInteractionFlags(Qt::TextSelectableByMouse);
+        new TypedPastText(label_);
     }
 
     QWidget* widget() const override { return label_; }

@@ -66,7 +66,7 @@ public:
     MacWindow* owner() const { return owner_.get(); }
     int instanceKey() const { return instanceKey_; }
     // Its own title and that of the owner.
-    void updateTitle();
+    virtual void updateTitle();
 
     // A control that does nothing for a number that the dialog lacks.
     MacControl& item(int number) const;
