@@ -284,8 +284,11 @@ public:
                 name = after;
         return name;
     }
-    // Not when it was removed, or another one has the name.
-    bool isRenamed(NString const& name) const { return !hasEntry(name) && hasEntry(newNameOf(name)); }
+    // Not when it was removed, or is always there. Another one may have the name now.
+    bool isRenamed(NString const& name) const
+    {
+        return !isIn(builtIn, name) && newNameOf(name) != name && hasEntry(newNameOf(name));
+    }
     NString nameNow(NString const& name) const { return isRenamed(name) ? newNameOf(name) : name; }
     bool isKept = false;
 
@@ -336,15 +339,11 @@ private:
     std::vector<Row> rows() const
     {
         std::vector<Row> all;
-        const auto isSame = [](ExprRef const& a, ExprRef const& b) { return nameOf(*a) == nameOf(*b); };
-        const auto isIn = [&](std::vector<ExprRef> const& list, ExprRef const& entry) {
-            return std::ranges::any_of(list, [&](ExprRef const& other) { return isSame(other, entry); });
-        };
         for (ExprRef const& entry : builtIn)
-            if (!isIn(entries, entry))
+            if (!isIn(entries, nameOf(*entry)))
                 all.push_back({entry, -1, true});
         for (std::size_t i = 0; i < entries.size(); ++i)
-            all.push_back({entries[i], int(i), isIn(builtIn, entries[i])});
+            all.push_back({entries[i], int(i), isIn(builtIn, nameOf(*entries[i]))});
         return all;
     }
     std::optional<Row> chosen() const
@@ -353,10 +352,11 @@ private:
         return row > 0 ? std::optional(rows()[std::size_t(row) - 1]) : std::nullopt;
     }
 
-    bool hasEntry(NString const& name) const
+    static bool isIn(Entries const& list, NString const& name)
     {
-        return std::ranges::any_of(rows(), [&](Row const& row) { return nameOf(*row.entry) == name; });
+        return std::ranges::any_of(list, [&](ExprRef const& entry) { return nameOf(*entry) == name; });
     }
+    bool hasEntry(NString const& name) const { return isIn(entries, name) || isIn(builtIn, name); }
 
     void show(int row)
     {
@@ -454,9 +454,7 @@ sCellStyle* withPresentName(sCellStyle* own, ListEditor const& dialog)
 // way.
 void followRenamed(ListEditor const& dialog)
 {
-    for (auto const& kernel : Kernels())
-        if (const NString name(kernel->name); dialog.isRenamed(name))
-            RenameKernel(*kernel, dialog.newNameOf(name).getInternedCString());
+    RenameKernels([&](char const* name) { return dialog.nameNow(NString(name)).getInternedCString(); });
     RenameEvaluatorsInMenus([&](NString const& name) { return dialog.nameNow(name); });
     for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo)) {
         Notebook& notebook = *window->notebook();

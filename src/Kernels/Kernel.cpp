@@ -95,11 +95,11 @@ Kernel& AddKernel(char const* name)
     return *kernels().emplace_back(std::make_unique<Kernel>(name));
 }
 
-void RenameKernel(Kernel& kernel, char const* name)
+void RenameKernels(std::function<char const*(char const*)> const& nameNow)
 {
-    RenameInitialization(kernel.name, name);
-    kernel.name = name;
-    kernel.config.name = name;
+    RenameInitialization(nameNow);
+    for (auto const& kernel : kernels())
+        kernel->config.name = kernel->name = nameNow(kernel->name);
 }
 
 void RemoveKernel(Kernel& kernel)

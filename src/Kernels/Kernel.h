@@ -111,7 +111,8 @@ Kernel* KernelForPlace(LivePlace const& place, Launch launch);
 Kernel& GlobalLoopbackKernel();
 
 Kernel& AddKernel(char const* name);
-// The user calls its evaluator otherwise; it keeps what it knows. The name is interned.
-void RenameKernel(Kernel& kernel, char const* name);
+// The user calls their evaluators otherwise, all at once, as two may swap names; they keep what they know.
+// Names are interned.
+void RenameKernels(std::function<char const*(char const*)> const& nameNow);
 // Closes its links and ends all of its tasks.
 void RemoveKernel(Kernel& kernel);

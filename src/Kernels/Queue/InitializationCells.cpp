@@ -134,10 +134,10 @@ void ForgetInitialization(char const* evaluator)
     std::erase_if(initialized(), [&](auto const& entry) { return entry.first.second == evaluator; });
 }
 
-void RenameInitialization(char const* before, char const* after)
+void RenameInitialization(std::function<char const*(char const*)> const& nameNow)
 {
     Initialized renamed;
     for (auto const& [entry, isEvaluated] : initialized())
-        renamed.emplace(std::pair(entry.first, entry.second == before ? after : entry.second), isEvaluated);
+        renamed.emplace(std::pair(entry.first, nameNow(entry.second)), isEvaluated);
     initialized() = std::move(renamed);
 }

@@ -19,4 +19,4 @@ void EvaluateInitializationCells(
     Notebook& notebook, std::function<void()> const& next = [] {});
 // The kernel has gone: the next one of its name knows nothing.
 void ForgetInitialization(char const* evaluator);
-void RenameInitialization(char const* before, char const* after);
+void RenameInitialization(std::function<char const*(char const*)> const& nameNow);
