@@ -163,8 +163,7 @@ BoxSlot LocatorPaneBox::read(BoxArguments& arguments)
 // With the content in its place between the others.
 std::vector<ExprRef> LocatorPaneBox::writtenArguments() const
 {
-    std::vector<ExprRef> written = {ExprRef(value()->written()),
-                                    ReadExprThroughLoopback(*StripAdminBoxes(child()))};
+    std::vector<ExprRef> written = {ExprRef(value()->written()), ReadExprThroughLoopback(*child())};
     if (isGiven(SecondValue))
         written.emplace_back(value(SecondValue)->written());
     if (lastArgument)

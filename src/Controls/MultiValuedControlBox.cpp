@@ -94,7 +94,7 @@ namespace {
 
 ExprRef expressionOf(Box const* box)
 {
-    return box ? ReadExprThroughLoopback(*StripAdminBoxes(box)) : ExprRef(MakeStringExpr(""));
+    return box ? ReadExprThroughLoopback(*box) : ExprRef(MakeStringExpr(""));
 }
 
 }

@@ -90,7 +90,7 @@ BoxSlot TabViewBox::read(BoxArguments& arguments)
 ExprRef TabViewBox::paneExpression(int index) const
 {
     const ExprRef rule = entryExpression(index);
-    const ExprRef label = ReadExprThroughLoopback(*StripAdminBoxes(labels[std::size_t(index)].get()));
+    const ExprRef label = ReadExprThroughLoopback(*labels[std::size_t(index)]);
     return MakeListExpr(ExprRef(rule->part(1)),
                         MakeFunctionExpr(rule->head(), label, ExprRef(rule->part(2))));
 }

@@ -15,7 +15,11 @@ TEST(Controls, AreWrittenAsTheyWereRead)
         R"(ColorSetterBox[Dynamic[c], "Palette"])",
         R"(LocatorPaneBox[{0.5, 0.5}, "a"])",
         R"(LocatorPaneBox[Dynamic[p], "a", {{0, 0}, {2, 2}}])",
+        R"(LocatorPaneBox[{0.5, 0.5}, StyleBox["a", FontSize -> 30]])",
         R"(InputFieldBox[Dynamic[x], Number])",
+        R"(PopupMenuBox[1, {1 -> StyleBox["a", FontSize -> 30]}])",
+        R"(PaneSelectorBox[{True -> "a"}, False, StyleBox["b", FontSize -> 1]])",
+        R"(TabViewBox[{{1, StyleBox["a", FontSize -> 30] -> "b"}}, 1])",
     };
     for (std::string const control : controls) {
         const BoxSlot box = BoxFromBoxExpr(ParseStringToExpr(control).get());
