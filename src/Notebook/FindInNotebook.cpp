@@ -94,12 +94,20 @@ std::unique_ptr<ContentSelection> matchIn(cellRecord& cell, ContentQuery const& 
     return content.findNext(*selection, query) ? std::move(selection) : nullptr;
 }
 
+// What was opened for the last match is closed again: solutions that nobody is to see would be printed.
+void showMatch(cellRecord& cell)
+{
+    static Everlasting<std::vector<OpenedCell>> opened;
+    CloseAgain(*opened);
+    *opened = ShowContentOfCell(cell);
+}
+
 bool findInContent(Notebook& notebook, cellRecord& cell, ContentQuery const& query)
 {
     std::unique_ptr<ContentSelection> selection = matchIn(cell, query);
     if (!selection)
         return false;
-    ShowContentOfCell(cell);
+    showMatch(cell);
     NoteSelectContent(notebook, cell, std::move(selection));
     return true;
 }

@@ -17,8 +17,8 @@ ContentQuery CurrentQuery();
 // From now on the user looks for what is selected. False, and nothing changes, when nothing is.
 bool LookForSelection(Notebook& notebook);
 
-// Goes on at the other end when nothing was found on the way. A match in a closed group opens it. False, with
-// the selection as it was, when there is none.
+// Goes on at the other end when nothing was found on the way. A match in a closed group opens it until the
+// next match is elsewhere. False, with the selection as it was, when there is none.
 bool FindInNotebook(Notebook& notebook, ContentQuery const& query);
 // Whether it stands anywhere in the cell; nothing is selected.
 bool IsInCell(cellRecord& cell, ContentQuery const& query);
