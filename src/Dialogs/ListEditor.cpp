@@ -380,12 +380,13 @@ private:
         item(PropertiesItem::Remove).setEnabled(row && !row->isBuiltIn);
     }
 
-    ExprRef edited(ExprRef const& entry) const
+    ExprRef edited(ExprRef const& entry)
     {
         std::vector<ExprRef> others;
         for (Row const& row : rows())
             if (!(row.entry == entry))
                 others.push_back(row.entry);
+        setFocus(&item(PropertiesItem::Entries)); // so that Return is OK, and not this button once more
         return kind.edit(entry, others, title);
     }
     void add()
