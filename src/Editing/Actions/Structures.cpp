@@ -187,7 +187,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
         if (!content)
             content = MakePlaceholderToken();
         if (!isSign)
-            KeepTogether(content, NeighboursOfBase(structure.type));
+            KeepTogetherAsBase(content, structure.type);
         box = CreateBoxAround(structure.type, std::move(content), MakePlaceholderToken());
     }
     CommitEdit(selection, std::move(box), -1, 0);

@@ -454,6 +454,20 @@ Neighbours NeighboursOfBase(BoxTypeNumber scripts)
     return {.behind = {BoxTypePrecedence(scripts), false}, .isPart = true};
 }
 
+// T with μν below and λ behind them, above: one more index below stands behind that.
+static bool hasIndicesInTurn(Box const& base)
+{
+    Box const* const upper = StripWrapperBoxes(&base);
+    return upper->is(BoxTypeNumber::SuperscriptBox) &&
+           StripWrapperBoxes(upper->child(0))->is(BoxTypeNumber::SubscriptBox);
+}
+
+void KeepTogetherAsBase(BoxSlot& content, BoxTypeNumber scripts)
+{
+    if (scripts != BoxTypeNumber::SubscriptBox || !content || !hasIndicesInTurn(*content))
+        KeepTogether(content, NeighboursOfBase(scripts));
+}
+
 void KeepTogether(BoxSlot& content, Neighbours const& around)
 {
     keep(content, around, false);
@@ -507,7 +521,7 @@ void DropBracketsOfBase(BoxSlot& base, BoxTypeNumber scripts)
     if (!isStructure && std::min(inside.before, inside.behind) < CallPrecedence)
         return;
     BoxSlot again = parts[1]->clone();
-    KeepTogether(again, NeighboursOfBase(scripts));
+    KeepTogetherAsBase(again, scripts);
     if (again->nChars == parts[1]->nChars)
         return;
     BoxSlot content = std::move(parts[1]);

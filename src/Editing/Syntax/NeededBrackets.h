@@ -46,6 +46,8 @@ Neighbours NeighboursOfBase(BoxTypeNumber scripts);
 // Puts brackets around a formula that would fall apart there. What is none by itself, as "+ 1" and "a, b",
 // stays as it is, and so does a single token.
 void KeepTogether(BoxSlot& content, Neighbours const& around);
+// The same for what becomes the base of such scripts.
+void KeepTogetherAsBase(BoxSlot& content, BoxTypeNumber scripts);
 // The same, and no token joins the words beside it.
 void KeepApart(BoxSlot& content, Neighbours const& around);
 // Whether the operators beside it leave it whole where it stands: b + c is no part of a - b + c.

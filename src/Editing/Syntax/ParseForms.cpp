@@ -246,7 +246,7 @@ BoxSlot BuildBoxFromPattern(LexicalInfo const* info, std::span<BoxSlot> boxes, i
     if (info->type() == eInfix)
         right = joined(right);
     if (!left.empty() && info->pattern->is(BoxFlag::SubSuperscript))
-        KeepTogether(left.front(), NeighboursOfBase(info->pattern->typeNumber()));
+        KeepTogetherAsBase(left.front(), info->pattern->typeNumber());
     std::ranges::move(right, std::back_inserter(left));
     PatternSlots slots(left);
     BoxSlot built = info->pattern->clone();

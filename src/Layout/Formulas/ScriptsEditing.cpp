@@ -60,7 +60,7 @@ bool ScriptsBox::replaceInBase(int left, int right, BoxSlot& replacement, Charac
         if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
             return true;
         const int length = replacement->nChars;
-        KeepTogether(replacement, NeighboursOfBase(typeNumber()));
+        KeepTogetherAsBase(replacement, typeNumber());
         if (replacement->nChars == length)
             return false;
         slot = std::move(replacement);
