@@ -43,6 +43,7 @@ struct Part
     std::size_t functionStart = 0;
     bool isCalled = false;      // by a bracket behind it: li[2](x)
     bool isApart = false;       // by a blank from what comes next
+    bool isApplied = false;     // ends with a function that is no variable, as sin is
     std::string arguments = {}; // what it is behind a function: f(x)² is the square of f(x)
     std::string series = {}; // of ∑ and ∏ with limits, what takes all behind them: sum(…,n,1,5) has it for …
 };
@@ -136,6 +137,16 @@ std::string withNumbers(std::string_view text)
     return written;
 }
 
+// Where the argument of sin x y ends, only brackets tell.
+constexpr char const* noBrackets = "error(\"Maxima wants brackets behind a function, as in sin(x)^2.\")";
+
+bool isElementary(std::string_view name)
+{
+    constexpr std::string_view functions[] = {"sin",  "cos",  "tan",  "cot",  "sec",  "csc", "asin", "acos",
+                                              "atan", "sinh", "cosh", "tanh", "sqrt", "exp", "log",  "ln"};
+    return std::ranges::find(functions, name) != std::end(functions);
+}
+
 // Maxima wants the sign that formulas leave out: 2 x, but f(x).
 void append(Part& whole, Part part)
 {
@@ -168,8 +179,11 @@ void append(Part& whole, Part part)
     bool const goesOn = text.ends_with('_') || part.text[0] == '_'; // formulas may take x_1 for x_ and 1
     if (isOperator(word) || isOperator(part.text))
         text += ' ';
+    else if (isOperand && begins && !isCall && !goesOn && whole.isApplied)
+        text += noBrackets;
     else if (isOperand && begins && !isCall && !goesOn)
         text += isApart ? '*' : joined;
+    whole.isApplied = part.isApplied;
     whole.isBracketed |= text.empty() && part.isBracketed;
     whole.function = part.function;
     whole.functionStart = text.size() + part.functionStart;
@@ -198,7 +212,7 @@ std::string unknown(std::string const& part)
 std::string errorIn(std::string const& text)
 {
     std::size_t start = text.npos;
-    for (char const* const error : {noMeaning, noPartner, noPart, noIntegral, noInverse, noEnd})
+    for (char const* const error : {noMeaning, noPartner, noPart, noIntegral, noInverse, noBrackets, noEnd})
         start = std::min(start, text.find(error));
     return start == text.npos ? "" : text.substr(start, text.find("\")", start) + 2 - start);
 }
@@ -338,12 +352,59 @@ std::string withIntegrals(std::string text)
     return text;
 }
 
+// The inputs with texts, which make operators of signs and words: infix("|"), postfix("deg").
+std::string quotingInputs;
+
+bool isOwnOperator(std::string const& sign)
+{
+    return quotingInputs.find('"' + sign + '"') != std::string::npos;
+}
+
+// Where the number ends that begins there: 2e3 is one, and 2e is none.
+std::size_t endOfNumber(std::string const& text, std::size_t start)
+{
+    auto const behindDigits = [&](std::size_t place) {
+        return std::min(text.find_first_not_of("0123456789", place), text.size());
+    };
+    std::size_t end = behindDigits(start);
+    if (text[end] == '.' && isDigit(text[end + 1]))
+        end = behindDigits(end + 1);
+    if (end == text.size() || std::string_view("eEbBdDfFsS").find(text[end]) == std::string_view::npos)
+        return end;
+    std::size_t const digits = end + (text[end + 1] == '+' || text[end + 1] == '-' ? 2 : 1);
+    return isDigit(text[digits]) ? behindDigits(digits) : end;
+}
+
+// Of 2x and 2(x+1), which are errors for maxima.
+std::string withFactors(std::string const& text)
+{
+    static bool hasOtherDigits = false; // ibase: 16 makes a number of 2F
+    hasOtherDigits |= text.find("ibase") != text.npos;
+    if (hasOtherDigits)
+        return text;
+    std::string const shape = withoutTexts(text);
+    auto const endOfWord = [&](std::size_t start) {
+        return std::size_t(std::find_if_not(shape.begin() + long(start), shape.end(), isWord) -
+                           shape.begin());
+    };
+    std::string written;
+    for (std::size_t start = 0, end; start < text.size(); start = end) {
+        bool const isNumber = isDigit(shape[start]);
+        end = isNumber ? endOfNumber(shape, start) : std::max(endOfWord(start), start + 1);
+        written += text.substr(start, end - start);
+        std::string const next = shape.substr(end, endOfWord(end) - end);
+        bool const isName =
+            !next.empty() && next != "%" && next[0] != '_' && !isOperator(next) && !isOwnOperator(next);
+        if (isNumber && (isName || shape[end] == '('))
+            written += '*';
+    }
+    return written;
+}
+
 // Of |x|, unless the user has made an operator of that sign.
 std::string withAbsoluteValues(std::string const& text)
 {
-    static bool isOwnOperator = false;
-    isOwnOperator |= text.find("\"|\"") != text.npos;
-    if (isOwnOperator)
+    if (isOwnOperator("|"))
         return text;
     std::string const shape = withoutTexts(text);
     std::string written;
@@ -412,7 +473,8 @@ Part takePart()
     if (SYGetType(program) != SYTypeFunction) {
         std::string text;
         SYGetUTF8String(program, &text);
-        return {translated(text), text.starts_with('(')};
+        return {
+            .text = translated(text), .isBracketed = text.starts_with('('), .isApplied = isElementary(text)};
     }
     char const* name = "";
     int count = 0;
@@ -470,6 +532,7 @@ Part takePart()
                 .function = !isFunction(text)  ? ""
                             : parts[0] == "-1" ? noInverse
                                                : "lambda([%u]," + text + "(%u)" + power + ")",
+                .isApplied = isElementary(text),
                 .arguments = isBracket ? text + power : ""};
     }
     if (is("SubscriptBox", 2))
@@ -767,7 +830,9 @@ std::string quoted(std::string const& text)
 std::string statementOf(Code const& code)
 {
     bool const isLisp = code.text.starts_with(':') || code.takesSign;
-    std::string const text = isLisp ? code.text : withAbsoluteValues(withIntegrals(code.text));
+    if (code.text.find('"') != code.text.npos)
+        quotingInputs += code.text;
+    std::string const text = isLisp ? code.text : withAbsoluteValues(withIntegrals(withFactors(code.text)));
     std::string const signs = isLisp ? "" : withoutTexts(text);
     // By itself ⅆ is no variable, which would cancel out in ⅆy/ⅆx.
     std::string const left = signs.find(Integral) != signs.npos       ? noIntegral
@@ -911,6 +976,33 @@ std::string explainEquation(std::string const& statement, std::string const&)
     return name + " = ... is an equation for maxima. " + name + ": ... gives " + name + " a value.";
 }
 
+// Products are written like that elsewhere.
+std::string explainCalls(std::string const& statement, std::string const& said)
+{
+    std::string const shape = withoutTexts(statement);
+    for (std::size_t place = 0; (place = shape.find('(', place)) != shape.npos; ++place) {
+        std::string const name = wordBefore(shape, place);
+        if (name.size() != 1 || definedFunctions.contains(name) || said.find(name + '(') == said.npos)
+            continue;
+        for (std::size_t other = 0; (other = shape.find(name, other)) != shape.npos; ++other)
+            if (wordBefore(shape, other).empty() && !isWord(shape[other + 1]) && shape[other + 1] != '(')
+                return "Maxima takes " + name + "(...) for a function of that name. The product is " + name +
+                       "*(...).";
+    }
+    return {};
+}
+
+std::string explainFactors(std::string const& statement, std::string const& said)
+{
+    std::string const shape = withoutTexts(statement);
+    for (std::size_t place = 0; (place = shape.find(")(", place)) != shape.npos; ++place) {
+        std::string_view const before = beforeBracket(std::string_view(shape).substr(0, place + 1));
+        if ((before.empty() || !isWord(before.back())) && said.find(")(") != said.npos)
+            return "Maxima takes (...)(...) for a function and its argument. The product is (...)*(...).";
+    }
+    return {};
+}
+
 std::string explainSets(std::string const& statement, std::string const& said)
 {
     std::size_t const start = statement.find('{'), end = statement.rfind('}');
@@ -943,11 +1035,14 @@ std::string explainPackages(std::string const& statement, std::string const& sai
     return {};
 }
 
-std::string explainBars(std::string const& said)
+std::string explainSyntax(std::string const& said)
 {
-    return said.find("incorrect syntax: | is not") == said.npos
+    if (said.find("incorrect syntax: | is not") != said.npos)
+        return "Maxima writes the absolute value of x as abs(x).";
+    std::string const word = wordBefore(said, std::min(said.find(" is not an infix operator"), said.size()));
+    return word.empty() || isDigit(word[0])
                ? ""
-               : "Maxima writes the absolute value of x as abs(x).";
+               : "Maxima wants a * in products, as in a*x, and a semicolon behind each input.";
 }
 
 std::string explainPlots(std::string const& statement, std::string const&)
@@ -993,12 +1088,13 @@ void explain(std::string const& statement, std::string const& said)
         std::string (*textFor)(std::string const&, std::string const&);
         std::string told = {};
     };
-    static Explanation explanations[] = {{explainEquation}, {explainSets}, {explainMatrices}, {explainPlots}};
+    static Explanation explanations[] = {{explainEquation}, {explainSets},  {explainMatrices},
+                                         {explainPlots},    {explainCalls}, {explainFactors}};
     std::string text = explainBrackets(statement);
     if (text.empty())
         text = explainPackages(statement, said);
     if (text.empty())
-        text = explainBars(said);
+        text = explainSyntax(said);
     for (Explanation& each : explanations)
         if (text.empty() && (each.told.empty() || each.told == statement)) {
             text = each.textFor(statement, said);

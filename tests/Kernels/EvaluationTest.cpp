@@ -318,8 +318,8 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
            Cell["a = 2", "Input"], Cell["a = 3", "Input"], Cell["Mean[{1, 2}]", "Input"],
            Cell["ListPlot[{1, 2}]", "Input"], Cell["(A^2)", "Input"], Cell["A*B", "Input"],
            Cell["{6, 5}", "Input"], Cell["{8, 8}", "Input"], Cell["plot2d(x, [x, 0, 1])", "Input"],
-           Cell["mean([5, 6])", "Input"], Cell["|x", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["c d", "Input"],
-           Cell["e", "Input"])nb");
+           Cell["mean([5, 6])", "Input"], Cell["|x", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["x(x+1)", "Input"],
+           Cell["y(0)", "Input"], Cell["(1+x)(1-x)", "Input"], Cell["c d", "Input"], Cell["e", "Input"])nb");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     // Results take the place of what was told before.
     for (const char* const time : {"first", "again"}) {
@@ -329,12 +329,13 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
             if (cell.styleName == InternCString("Print") || cell.styleName == InternCString("Message"))
                 remarks += NString(TextOfCell(cell)).toUTF8() + '\n';
         const auto isTold = [&](std::string_view text) { return remarks.find(text) != remarks.npos; };
-        for (const char* const told : {"a = ... is an equation", "Mean[...] is for", "ListPlot[...] is for",
-                                       "entry by entry", "{...} for a set", "plots in the notebook",
-                                       "load(descriptive)", "as in solve(x^2 = 4, x).", "abs(x)", "\nc d;"})
+        for (const char* const told :
+             {"a = ... is an equation", "Mean[...] is for", "ListPlot[...] is for", "entry by entry",
+              "{...} for a set", "plots in the notebook", "load(descriptive)", "as in solve(x^2 = 4, x).",
+              "abs(x)", "\nc d;", "product is x*(...)", "is (...)*(...)", "a * in products"})
             EXPECT_TRUE(isTold(told)) << told << ' ' << time << ": " << remarks;
-        EXPECT_EQ(std::ranges::count(remarks, '\n'), 18) << time << ": " << remarks;
-        EXPECT_TRUE(stylesOf(*notebook).ends_with("Input Message Output Input Print Message Output"))
+        EXPECT_EQ(std::ranges::count(remarks, '\n'), 21) << time << ": " << remarks;
+        EXPECT_TRUE(stylesOf(*notebook).ends_with("Input Print Message Output Input Print Message Output"))
             << stylesOf(*notebook);
     }
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
@@ -655,6 +656,8 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
     test::connectKernels();
     const StandIn maxima("maxima", Echo);
     configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") + '"');
+    constexpr char const* wantsBrackets =
+        R"(error(\"Maxima wants brackets behind a function, as in sin(x)^2.\");)";
     struct
     {
         std::string input, sent;
@@ -723,6 +726,13 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
          "2*integrate(integrate(x*y,x),y)-integrate(1/x,x)+1;"},
         {R"nb("\:222bx dx")nb", R"(error(\"Maxima writes integrals as in integrate(x^2, x, 0, 1).\");)"},
         {R"nb("2|x-|y||^2*g(|z|)")nb", "2*abs(x-abs(y))^2*g(abs(z));"},
+        {R"nb("2x+3.5(x+1)-2e-3y2+2%pi-4e")nb", "2*x+3.5*(x+1)-2e-3*y2+2*%pi-4*e;"},
+        {R"nb("postfix(\"deg\")")nb", R"(postfix(\"deg\");)"},
+        {R"nb("if 2>1then 30deg else 2 . x2(\"2x\")")nb", R"(if 2>1then 30deg else 2 . x2(\"2x\");)"},
+        {R"nb(BoxData[RowBox[{SuperscriptBox["x", "2"], "+", RowBox[{"sin", " ", "x"}]}]])nb", wantsBrackets},
+        {R"nb(BoxData[RowBox[{SuperscriptBox["sin", "2"], " ", "x"}]])nb", wantsBrackets},
+        {R"nb(BoxData[RowBox[{SuperscriptBox["k1", "2"], " ", RowBox[{"sin", "(", "x", ")"}], "x"}]])nb",
+         "(k1^2)*sin(x)*x;"},
         {R"nb("a \[RightArrow] b")nb", R"(error(\"Maxima is not told what this means: \[RightArrow]\");)"},
     };
     std::string cells;
