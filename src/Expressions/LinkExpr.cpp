@@ -5,6 +5,7 @@
 #include "Synaptor/Link.h"
 
 #include <algorithm>
+#include <new>
 
 namespace {
 
@@ -45,7 +46,12 @@ bool putSparseArray(SYLink* link, ExprObject const* array)
 
 ExprRef ReadExprFromLink(SYLink* link, SubExpressionConstructor* constructor)
 {
-    return ExprReader(link, constructor).read();
+    try {
+        return ExprReader(link, constructor).read();
+    } catch (std::bad_alloc const&) {
+        SYSetError(link, SYErrorTooLarge);
+        return nullptr;
+    }
 }
 
 bool ExprObject::putToLink(SYLink* link) const

@@ -51,6 +51,21 @@ struct Reports : MessageServices
     mutable std::vector<int> numbers;
 };
 
+TEST(LinkTools, WhatTheMemoryCannotHoldIsAnErrorOfTheLink)
+{
+    struct Endless final : SubExpressionConstructor
+    {
+        char const* headName() const override { return "f"; }
+        ExprRef construct(SYLink*, int) override { throw std::bad_alloc(); }
+    } endless;
+    const SYLinkHandle link = linkWith({"g[1, {f[2]}, 3]", "4"});
+    EXPECT_FALSE(ReadExprFromLink(link.get(), &endless));
+    EXPECT_EQ(SYError(link.get()), SYErrorTooLarge);
+    SYClearError(link.get());
+    SYNewPacket(link.get());
+    EXPECT_EQ(nextOn(link.get()), "4");
+}
+
 TEST(LinkTools, AFailedReadBeginsNoPacket)
 {
     const SYLinkHandle link = linkWith({});

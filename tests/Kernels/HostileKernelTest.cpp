@@ -26,6 +26,7 @@
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Output/PrintedText.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Packets/ServedPackets.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandTable.h"
@@ -616,6 +617,18 @@ TEST(HostileKernel, OutputHasAnEnd)
     EXPECT_LT(size, 25'000U);
     EXPECT_EQ(textOf(*notebook->cells.last()), "one");
     MostOutput = most;
+}
+
+TEST(HostileKernel, WhatTheMemoryCannotHoldIsRefused)
+{
+    int free = 0;
+    while (!AnswerToUnserved(PacketCommand(free)))
+        ++free;
+    static PacketHandler large[1];
+    large[0] = {PacketCommand(free), [](PacketCall&) { throw std::bad_alloc(); }, 0, true};
+    AddPacketHandlers(large);
+    PretendedKernel pretended;
+    EXPECT_EQ(pretended.ask(std::string("FrontEnd`") + PacketName(PacketCommand(free)) + "[]"), "$Failed");
 }
 
 // It takes the place that the user has given the old one, not its shape.

@@ -100,6 +100,7 @@ struct Kept
     double changed = 0; // when the notebook was, as it is kept
     Clock::time_point time = {};
     bool isWaiting = false; // for its turn
+    bool lacksMemory = false;
 };
 
 // The folder of this program.
@@ -247,11 +248,15 @@ void keepInPieces(LiveRef<Notebook> const& notebook)
             return true;
         // A picture that has come since then is awaited beside everything else.
         const bool isReady = isWorthKeeping(*notebook) && !FindUnwrittenPicture(*notebook);
-        if (isReady && storesCells(*notebook) && !storeCells(*notebook, examined))
-            return false;
-        kept->second.isWaiting = false;
-        if (isReady)
-            keep(*notebook);
+        try {
+            if (isReady && storesCells(*notebook) && !storeCells(*notebook, examined))
+                return false;
+            kept->second.isWaiting = false;
+            if (isReady)
+                keep(*notebook);
+        } catch (std::bad_alloc const&) {
+            kept->second = {NotebookChangeTime(*notebook), Clock::now(), false, true};
+        }
         return true;
     };
     own().kept[notebook->number].isWaiting = true;
@@ -259,9 +264,14 @@ void keepInPieces(LiveRef<Notebook> const& notebook)
     PostTickleEvent();
 }
 
+int errorOf(Notebook const& notebook, Kept const& kept)
+{
+    return kept.lacksMemory ? ENOMEM : own().files->errorOf(notebook.number);
+}
+
 bool isKept(Notebook const& notebook, Kept const& kept)
 {
-    return kept.changed == NotebookChangeTime(notebook) && own().files->errorOf(notebook.number) == 0;
+    return kept.changed == NotebookChangeTime(notebook) && errorOf(notebook, kept) == 0;
 }
 
 void keepChanges(Notebook& notebook)
@@ -319,9 +329,9 @@ void keepWhatIsDue()
         else if (!makeOwnFolder())
             error = errno;
         else {
-            error = std::max(error, own().files->errorOf(notebook->number));
             const Kept& kept =
                 own().kept.try_emplace(notebook->number, Kept{.time = Clock::now()}).first->second;
+            error = std::max(error, errorOf(*notebook, kept));
             if (isKept(*notebook, kept) && own().files->finish(0))
                 removeLeft(notebook->number);
             if (isDue(*notebook, kept))

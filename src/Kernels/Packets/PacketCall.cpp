@@ -28,6 +28,7 @@
 
 #include <algorithm>
 #include <array>
+#include <new>
 
 namespace {
 
@@ -62,6 +63,9 @@ void run(PacketHandler const& handler, PacketCall& call)
             ReportError(TextResource::packetFailed, PacketName(call.packet), error.text);
         fail();
     } catch (NothingThere) {
+        fail();
+    } catch (std::bad_alloc const&) { // by now most of what it took is free again
+        ReportError(TextResource::outOfMemory);
         fail();
     }
 }
