@@ -324,6 +324,9 @@ void keepWhatIsDue()
 {
     int error = 0;
     for (LiveRef<Notebook> const& notebook : openNotebooks()) {
+        const bool isEmptied = notebook->isModified() && notebook->cells.isEmpty(); // Undo may fill it again
+        if (isEmptied)
+            continue;
         if (!isWorthKeeping(*notebook))
             ForgetKeptNotebook(*notebook);
         else if (!makeOwnFolder())
