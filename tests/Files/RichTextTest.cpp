@@ -277,6 +277,17 @@ TEST(RichText, HasRowsOfTables)
                                         "Center, Center"))
         << "items that were merged";
 
+    // Word processors show the inner one in its item, however wide that is; here its words stay in their
+    // place.
+    const std::string inner = R"(GridBox[{{"1", "\:f3ba"}, {"2", "3"}}])";
+    const std::string withInner =
+        "Cell[TextData[{" + table("{" + item(R"("1\t\n2\t3\t")") + ", \"\\[LeftSpanMarker]\"}, {" +
+                                      item("\"e\"") + ", " + item("\"f\"") + "}",
+                                  "Center, Center");
+    for (std::string const& part : {inner, R"(Cell[TextData[{Cell[BoxData[)" + inner + R"(]]}], "Text"])"})
+        EXPECT_EQ(textOf("Cell[BoxData[GridBox[{{" + part + R"(, "\:f3ba"}, {"e", "f"}}]], "Text"])"),
+                  withInner);
+
     // Long texts break in their columns; only what finds no room then becomes smaller.
     const auto sizeBeside = [](std::string const& items) {
         const std::string grid = "Cell[BoxData[GridBox[{{\"1\"" + items + "}}]], \"Text\"]";

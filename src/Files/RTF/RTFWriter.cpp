@@ -284,6 +284,7 @@ private:
     void writeChildren(cellRecord& cell, Box const& box);
     void writeBoxPicture(cellRecord& cell, Box const& box);
     void writeTable(cellRecord& cell, GridBox const& table);
+    void writeTableCell(cellRecord& cell, GridBox const& table, int index);
     void writeItem(cellRecord& cell, Box const& item);
     std::string rowWords(GridBox const& table, int row, std::span<FixCoord const> edges);
     void writeText(std::u16string_view text);
@@ -321,6 +322,19 @@ private:
     FixCoord room = UsualLine;          // for a picture
     double scale = 1;                   // of what stands in a table that would be too wide
     Written inLine = Written::Nothing;
+    // Where in tables within tables the words go.
+    struct TableItem
+    {
+        int level = 0; // 0 outside
+        char const* alignment = "";
+
+        std::string paragraph() const
+        {
+            return "\\pard\\intbl" + (level > 1 ? word("itap", level) : "") + alignment;
+        }
+    };
+    TableItem item;
+    bool hasInnerTable = false; // the row that is written
     std::string body;
     // Which threads compress while the rest is written.
     struct PictureInBody
@@ -664,15 +678,16 @@ std::string RTFWriter::rowWords(GridBox const& table, int row, std::span<FixCoor
     GridLook const& look = table.look();
     for (int column = 0; column < table.columnCount(); ++column) {
         GridBlock const* const block = table.spans().at(table.indexOf({row, column}));
-        if (block && block->columnCount() > 1)
-            words += column == block->firstColumn ? "\\clmgf" : "\\clmrg";
+        const int first = column;
+        if (block) // one wide cell: where there are more, some show no table that is in the first
+            column = block->lastColumn;
         if (block && block->rowCount() > 1)
             words += row == block->firstRow ? "\\clvmgf" : "\\clvmrg";
-        addLine("\\clbrdrt", look.rowLineStyle(row, column));
-        addLine("\\clbrdrl", look.columnLineStyle(row, column));
-        addLine("\\clbrdrb", look.rowLineStyle(row + 1, column));
+        addLine("\\clbrdrt", look.rowLineStyle(row, first));
+        addLine("\\clbrdrl", look.columnLineStyle(row, first));
+        addLine("\\clbrdrb", look.rowLineStyle(row + 1, first));
         addLine("\\clbrdrr", look.columnLineStyle(row, column + 1));
-        if (TypedColor const* const ground = look.background(row, column))
+        if (TypedColor const* const ground = look.background(row, first))
             words += word("clcbpat", colorNumber(TypedColorToRGBColor(*ground)));
         const FixCoord edge = edges[std::size_t(column) + 1] - edges.front();
         words += word("cellx", toTwips(left + FixCoord(scale * edge)));
@@ -686,6 +701,8 @@ void RTFWriter::writeItem(cellRecord& cell, Box const& item)
     const auto isWords = [](BoxSlot const& part) { return cellWithWords(*part); };
     if (cellRecord* const words = cellWithWords(item))
         writeContent(*words);
+    else if (Box const* const shown = StripWrapperBoxes(&item); shown->is(BoxTypeNumber::GridBox))
+        writeTable(cell, static_cast<GridBox const&>(*shown));
     else if (item.is(BoxTypeNumber::RowBox) && std::ranges::any_of(item.children(), isWords))
         for (BoxSlot const& part : item.children())
             writeItem(cell, *part);
@@ -693,30 +710,61 @@ void RTFWriter::writeItem(cellRecord& cell, Box const& item)
         writeBoxes(cell, item);
 }
 
-// Rows, which spreadsheets take apart and pages divide. What stays too wide becomes smaller.
+void RTFWriter::writeTableCell(cellRecord& cell, GridBox const& table, int index)
+{
+    const auto [row, column] = table.placeOf(index);
+    char const* const alignment = table.look().item(row, column).columnAlignment;
+    const std::string_view side = alignment ? alignment : "";
+    item.alignment = side == "Left" ? "\\ql" : side == "Right" ? "\\qr" : "\\qc";
+    body += item.paragraph();
+    inLine = Written::Nothing;
+    Box const& content = *table.child(index);
+    sNoteFont const* const font = content.cstyle->font;
+    const int halfPoints = int(std::lround(scale * 2 * FixCoordToPoints(GetNoteFontSize(font))));
+    const std::string size = scale < 1 ? word("fs", std::max(halfPoints, 2)) : "";
+    if (!table.spans().isCovered(index))
+        writeGroup(font, fontWords(font) + size, [&] { writeItem(cell, content); });
+}
+
+// Rows, which spreadsheets take apart and pages divide. What stays too wide becomes smaller, with the tables
+// in it.
 void RTFWriter::writeTable(cellRecord& cell, GridBox const& table)
 {
     if (inLine == Written::Words)
         body += "\\par ";
     std::vector<FixCoord> edges = edgesOf(table);
     narrowTexts(table, edges, room);
-    scale = std::min(1.0, double(room) / (edges.back() - edges.front()));
-    for (int item = 0; item < table.childCount(); ++item) {
-        const auto [row, column] = table.placeOf(item);
-        if (column == 0)
+    const TableItem around = item;
+    const FixCoord leftAround = left;
+    const bool isInner = around.level > 0;
+    if (isInner)
+        left = 0;
+    else
+        scale = std::min(1.0, double(room) / (edges.back() - edges.front()));
+    for (int i = 0; i < table.childCount(); ++i) {
+        const auto [row, column] = table.placeOf(i);
+        if (column == 0 && !isInner)
             body += "\n{" + rowWords(table, row, edges);
-        char const* const alignment = table.look().item(row, column).columnAlignment;
-        const std::string_view side = alignment ? alignment : "";
-        body += std::string("\\pard\\intbl") + (side == "Left" ? "\\ql" : side == "Right" ? "\\qr" : "\\qc");
-        Box const& content = *table.child(item);
-        sNoteFont const* const font = content.cstyle->font;
-        const int halfPoints = int(std::lround(scale * 2 * FixCoordToPoints(GetNoteFontSize(font))));
-        const std::string size = scale < 1 ? word("fs", std::max(halfPoints, 2)) : "";
-        if (!table.spans().isCovered(item))
-            writeGroup(font, fontWords(font) + size, [&] { writeItem(cell, content); });
-        body += column + 1 == table.columnCount() ? "\\cell\\row}" : "\\cell";
+        GridBlock const* const block = table.spans().at(i);
+        if (!block || column == block->firstColumn) {
+            item.level = around.level + 1;
+            writeTableCell(cell, table, i);
+            body += isInner ? "\\nestcell" : "\\cell";
+        }
+        if (column + 1 < table.columnCount())
+            continue;
+        if (isInner)
+            body += "{\\*\\nesttableprops" + rowWords(table, row, edges) + "\\nestrow}{\\nonesttables\\par}";
+        else // those of a table in the row were the last
+            body += (std::exchange(hasInnerTable, false) ? rowWords(table, row, edges) : "") + "\\row}";
     }
-    scale = 1;
+    item = around;
+    left = leftAround;
+    hasInnerTable = isInner;
+    if (isInner)
+        body += item.paragraph();
+    else
+        scale = 1;
     inLine = Written::Table;
 }
 
