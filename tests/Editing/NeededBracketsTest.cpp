@@ -1,5 +1,6 @@
 // Content keeps its value where it is put, with no more brackets than that takes.
 #include "Editing/Syntax/NeededBrackets.h"
+#include "Editing/Syntax/LexToken.h"
 #include "EditingScript.h"
 #include "Foundation/Text/UTF8.h"
 #include "Support/Boxes.h"
@@ -224,6 +225,7 @@ TEST(NeededBrackets, OfText)
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5e-3")), "2.5e-3");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5b-3")), "2.5b-3");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"2b-3")), "3");
+    EXPECT_EQ(ExponentLength(u"2.5", u"e-3x"), 3U);
     EXPECT_EQ(ToUTF8(LastOperandOf(u"2\u2211")), "\u2211");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"\u222Bx")), "x");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a-2x1")), "x1");

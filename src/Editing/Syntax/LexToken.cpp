@@ -639,8 +639,8 @@ std::size_t ExponentLength(std::u16string_view number, std::u16string_view rest)
         return 0;
     const std::size_t start = rest.find_first_of(u"+-", 1) == 1 ? 2 : 1;
     const std::size_t end = std::min(rest.find_first_not_of(u"0123456789", start), rest.size());
-    return end > start && (end == rest.size() || !(isSymbolCharacter(rest[end]) || rest[end] == '_')) ? end
-                                                                                                      : 0;
+    const bool goesOn = end < rest.size() && rest[end] == '_';
+    return end > start && !goesOn ? end : 0;
 }
 
 int TrailingSymbolStart(std::u16string_view text)
