@@ -992,6 +992,16 @@ std::string explainCalls(std::string const& statement, std::string const& said)
     return {};
 }
 
+std::string explainNames(std::string const& statement, std::string const& said)
+{
+    std::string const shape = withoutTexts(statement);
+    for (char const* const start : {"e^", "ln("})
+        for (std::size_t place = 0; (place = shape.find(start, place)) != shape.npos; ++place)
+            if (wordBefore(shape, place).empty() && said.find(start, said.rfind("(%o")) != said.npos)
+                return "Maxima writes the number e as %e, i as %i, and the natural logarithm as log(x).";
+    return {};
+}
+
 std::string explainFactors(std::string const& statement, std::string const& said)
 {
     std::string const shape = withoutTexts(statement);
@@ -1089,7 +1099,8 @@ void explain(std::string const& statement, std::string const& said)
         std::string told = {};
     };
     static Explanation explanations[] = {{explainEquation}, {explainSets},  {explainMatrices},
-                                         {explainPlots},    {explainCalls}, {explainFactors}};
+                                         {explainPlots},    {explainCalls}, {explainFactors},
+                                         {explainNames}};
     std::string text = explainBrackets(statement);
     if (text.empty())
         text = explainPackages(statement, said);
