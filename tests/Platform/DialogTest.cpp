@@ -19,6 +19,7 @@
 #include "Platform/EventUtilities.h"
 #include "Platform/Printing/PrintJob.h"
 #include "Platform/UserInterrupt.h"
+#include "Resources/TemporaryDirectory.h"
 #include "Support/DialogLook.h"
 #include "Support/SilentDisk.h"
 
@@ -740,6 +741,33 @@ TEST(FileDialogTest, BeginsWhereTheLastOneWasWithoutTheToolkit)
         EXPECT_FALSE(MacNavDialog{.folder = folder}.run());
         EXPECT_EQ(QDir::currentPath(), QFileDialog().directory().path());
     }
+}
+
+TEST(FileDialogTest, SavesUnderTheNameThatWasTyped)
+{
+    test::loadFonts();
+    const test::TemporaryDirectory folder;
+    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = folder.path(), .name = "unused"};
+    const auto typeName = [](QWidget& modal) {
+        modal.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))
+            ->setText(QStringLiteral("my \"last\" plan"));
+    };
+    whenModal([&](QWidget& modal) {
+        typeName(modal);
+        static_cast<QDialog&>(modal).accept();
+    });
+    ASSERT_TRUE(dialog.run());
+    const std::string named = folder / "my \"last\" plan";
+    EXPECT_EQ(dialog.paths, std::vector{named});
+    folder.write("my \"last\" plan", "older");
+    whenModal([&](QWidget& modal) {
+        typeName(modal);
+        whenModal([](QWidget& question) { static_cast<QDialog&>(question).reject(); }, &modal);
+        static_cast<QDialog&>(modal).accept();
+        EXPECT_TRUE(modal.isVisible());
+        static_cast<QDialog&>(modal).reject();
+    });
+    EXPECT_FALSE(dialog.run());
 }
 
 TEST(FileDialogTest, BeginsElsewhereWhileTheHomeFolderIsSilent)

@@ -25,6 +25,7 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QSettings>
 #include <QSortFilterProxyModel>
@@ -190,15 +191,21 @@ public:
                 [this](QString const& entered) { entered_.insert(entered.toStdString()); });
     }
 
-    // The toolkit's thread looks at all that is listed, and the dialog's end waits for it.
+    // The toolkit's thread looks at all that is listed, and the dialog's end waits for it. It also writes
+    // into the home folder how the dialog was left.
     bool canEnd() const
     {
         std::set<std::string> folders = entered_;
         folders.insert(directory().absolutePath().toStdString());
         if (QLineEdit const* const field = nameField())
             folders.insert(SplitPath(directory().absoluteFilePath(field->text()).toStdString()).directory);
-        return EndsSoon([folders] { std::ranges::for_each(folders, lookAround); });
+        return EndsSoon([folders, home = HomeOfDialogs::folder().toStdString()] {
+            std::ranges::for_each(folders, lookAround);
+            AwaitWriting(home);
+        });
     }
+
+    QStringList chosenFiles() const { return asWritten_.isEmpty() ? selectedFiles() : asWritten_; }
 
 protected:
     void accept() override
@@ -208,10 +215,26 @@ protected:
             return;
         if (request_.purpose == MacNavDialog::Save && field && needsEnding(field->text()))
             field->setText(withEnding(field->text()));
-        QFileDialog::accept();
+        // The toolkit would take a name with quotation marks for a list of files.
+        if (request_.purpose == MacNavDialog::Save && field && field->text().contains(QLatin1Char('"')))
+            acceptAsWritten(QFileInfo(directory(), field->text()));
+        else
+            QFileDialog::accept();
     }
 
 private:
+    void acceptAsWritten(QFileInfo const& file)
+    {
+        if (file.isDir())
+            return setDirectory(file.absoluteFilePath());
+        const QString question = QFileDialog::tr("%1 already exists.\nDo you want to replace it?");
+        if (file.exists() &&
+            QMessageBox::warning(this, windowTitle(), question.arg(file.fileName()),
+                                 QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
+            return;
+        asWritten_ = {file.absoluteFilePath()};
+        QDialog::accept();
+    }
     QLineEdit* nameField() const { return findChild<QLineEdit*>(QLatin1String("fileNameEdit")); }
     // "index.nb" becomes "index.nbl".
     QString withEnding(QString name) const
@@ -235,6 +258,7 @@ private:
     MacNavDialog const& request_;
     ReachGuard& guard_ = *new ReachGuard(*this, nameField(), [this] { return directory(); });
     std::set<std::string> entered_;
+    QStringList asWritten_;
 };
 
 // Where the last dialog was left. The toolkit would look at its own copy, silent by then or not.
@@ -336,7 +360,7 @@ bool MacNavDialog::run()
     addOptions(dialog, *this);
     paths.clear();
     if (runWhileAwaited(dialog, parent))
-        for (QString const& path : dialog.selectedFiles())
+        for (QString const& path : dialog.chosenFiles())
             paths.push_back(path.toStdString());
     end(std::move(owner));
     return !paths.empty();

@@ -13,6 +13,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <fcntl.h>
 #include <QApplication>
 #include <QDialog>
 #include <QDir>
@@ -21,14 +22,17 @@
 #include <QSettings>
 #include <QStandardPaths>
 #include <QWindow>
+#include <unistd.h>
 
 namespace {
 
 bool isAwayFromHome = false;
 
+// A disk of this computer, too, may keep whoever writes waiting.
 bool isHomeInReach()
 {
-    return IsInReach(QDir::homePath().toStdString());
+    const std::string home = QDir::homePath().toStdString();
+    return IsInReach(home) && EndsSoon([home] { AwaitWriting(home); });
 }
 
 void keepSettingsIn(QString const& folder)
@@ -36,6 +40,13 @@ void keepSettingsIn(QString const& folder)
     QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, folder);
 }
 
+}
+
+void AwaitWriting(std::string const& folder)
+{
+    const int file = open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600);
+    if (file >= 0)
+        close(file);
 }
 
 HomeOfDialogs::HomeOfDialogs() : isAway_(!isAwayFromHome && !isHomeInReach())

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <QByteArray>
 #include <QString>
+#include <string>
 
 class MacWindow;
 class QDialog;
@@ -11,6 +12,9 @@ class QDialog;
 // Blocks the window until the dialog is closed; all without one, and while another dialog is open. Answers
 // whether it was accepted.
 bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll = false);
+// Returns when the disk of that folder takes files, or refuses them. For a thread: nobody knows when.
+void AwaitWriting(std::string const& folder);
+
 // The toolkit's dialogs begin in the home folder and keep there what they remember. While its disk is silent
 // they do neither.
 class HomeOfDialogs
