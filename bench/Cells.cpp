@@ -74,7 +74,7 @@ int main()
     });
     measure("10,000 cells: all are cleared and come back", 5 * frame, [&] {
         NoteSelectAllCells(notebook);
-        ClearSelectedCells(notebook);
+        ClearSelectedCells(notebook, ClearedCells::Deleted);
         notebook.changes().undo();
     });
 }
