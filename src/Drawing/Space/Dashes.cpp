@@ -47,7 +47,7 @@ bool clipToArea(FloatPoint const& start, FloatPoint const& end, FloatRect const&
 }
 
 void CutIntoDashes(std::span<Scene::Position const> points, std::span<SceneLength const> dashing,
-                   SceneView const& view, FloatRect const& area,
+                   SceneView const& view, FloatRect const& area, double& dashesLeft,
                    std::function<void(LinePart const&)> const& emit)
 {
     // Lengths that nobody could see would take forever.
@@ -82,12 +82,15 @@ void CutIntoDashes(std::span<Scene::Position const> points, std::span<SceneLengt
         const double length = std::hypot(end.x - start.x, end.y - start.y);
         double first, last;
         if (length > 0 && std::isfinite(length) && clipToArea(start, end, area, first, last)) {
+            dashesLeft -= (last - first) * length / period * double(lengths.size() / 2);
+            if (dashesLeft < 0)
+                emit({from, to});
             // Equal steps on the picture are none in space.
             const auto placeAt = [&](double share) {
                 return from + (to - from) * (share * a.w / (b.w + share * (a.w - b.w)));
             };
             double position = std::floor((passed + first * length) / period) * period;
-            for (std::size_t dash = 0; position < passed + last * length;
+            for (std::size_t dash = 0; dashesLeft >= 0 && position < passed + last * length;
                  dash = (dash + 2) % lengths.size()) {
                 const double begins = (position - passed) / length,
                              ends = (position + lengths[dash] - passed) / length;

@@ -14,7 +14,11 @@ struct LinePart
     bool startsCut = false, endsCut = false;
 };
 
-// What shows of the line in this part of the picture, dash by dash and bend by bend.
+// In one picture nobody can tell more of them apart, and their author could have filled the memory.
+constexpr double MostDashes = 200'000;
+
+// What shows of the line in this part of the picture, dash by dash and bend by bend. From where there are no
+// dashes left for it, it is whole.
 void CutIntoDashes(std::span<Scene::Position const> points, std::span<SceneLength const> dashing,
-                   SceneView const& view, FloatRect const& area,
+                   SceneView const& view, FloatRect const& area, double& dashesLeft,
                    std::function<void(LinePart const&)> const& emit);

@@ -99,6 +99,7 @@ private:
     std::vector<SortedPiece> pieces;
 
     // The line that is being drawn, as far as its pieces follow one another.
+    double dashesLeft = MostDashes;
     std::vector<NPoint> linePoints;
     std::uint32_t lineOwner = 0;
     bool hasRoundEnd = false; // at a point of the line, not where a surface cuts it
@@ -274,7 +275,7 @@ void SortedDrawing::addLine(std::span<Scene::Position const> points, std::uint32
     Transform2D::mapRect(seen, state.transform().inverse(), state.getClipBounds());
     const FloatRect area = {FixCoordToPoints(seen.left), FixCoordToPoints(seen.right),
                             FixCoordToPoints(seen.bottom), FixCoordToPoints(seen.top)};
-    CutIntoDashes(points, style.dashing, view, area,
+    CutIntoDashes(points, style.dashing, view, area, dashesLeft,
                   [&](LinePart const& part) { add(part.start, part.end); });
 }
 

@@ -1,5 +1,6 @@
 #include "Drawing/Space/PaintScene.h"
 
+#include "Drawing/Space/Dashes.h"
 #include "Images/NBitmap.h"
 #include "SampleViews.h"
 
@@ -265,4 +266,20 @@ TEST(PaintScene, ShowsTheLaterOfSurfacesInOnePlane)
         EXPECT_GT(alone, 50);
         EXPECT_NEAR(redPixels(true), alone, 3);
     }
+}
+
+// Its author could have filled the memory with them.
+TEST(PaintScene, DrawsLinesWholeThatHaveTooManyDashes)
+{
+    constexpr int bends = 3000;
+    std::vector<Scene::Position> zigzag;
+    for (int i = 0; i <= bends; ++i)
+        zigzag.push_back({0, i % 2 ? -0.9F : 0.9F, -0.9F + 1.8F * float(i) / bends});
+    const SceneLength dashing[] = {{0.1}};
+    double dashesLeft = MostDashes;
+    int parts = 0;
+    CutIntoDashes(zigzag, dashing, LookAlong({1, 0, 0}, size), {0, size, size, 0}, dashesLeft,
+                  [&parts](LinePart const&) { ++parts; });
+    EXPECT_GT(parts, bends);
+    EXPECT_LT(parts, 1.2 * MostDashes);
 }

@@ -354,6 +354,7 @@ void ScenePainter::Frame::makeStyles()
 void ScenePainter::Frame::makeDashes()
 {
     std::vector<DeviceItem> items;
+    double dashesLeft = MostDashes;
     const FloatRect area = {FixCoordToPoints(wish.area.left), FixCoordToPoints(wish.area.right),
                             FixCoordToPoints(wish.area.bottom), FixCoordToPoints(wish.area.top)};
     const auto firstStroke = std::uint32_t(scene.lineStyles.size() + scene.surfaces.size());
@@ -362,7 +363,7 @@ void ScenePainter::Frame::makeDashes()
         const double margin = view.toPoints(style.thickness);
         const FloatRect seen = {area.left - margin, area.right + margin, area.bottom + margin,
                                 area.top - margin};
-        CutIntoDashes(points, style.dashing, view, seen, [&](LinePart const& part) {
+        CutIntoDashes(points, style.dashing, view, seen, dashesLeft, [&](LinePart const& part) {
             const auto toPosition = [](GTVector const& place) {
                 return Scene::Position{float(place.x), float(place.y), float(place.z)};
             };
