@@ -37,6 +37,7 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <optional>
 #include <string>
 
 namespace {
@@ -482,8 +483,10 @@ bool GraphEditRootBox::drawPicture(int x, int y, int position, DrawData& data)
 void GraphEditRootBox::drawGraphic(int x, int y, int position, DrawData& data)
 {
     const auto start = std::chrono::steady_clock::now();
-    const DrawingLimit limit;
     NGraphics& graphics = data.graphics;
+    std::optional<DrawingLimit> limit;
+    if (graphics.hasPixels())
+        limit.emplace();
     graphics.gsave();
     // Where an inset gives it a size, its ground goes no further than the graphic itself.
     if (given.x > 0 && given.y > 0) {
