@@ -1,5 +1,6 @@
 #include "Drawing/Space/Painter/ScenePainter.h"
 
+#include "Drawing/DrawingLimit.h"
 #include "Drawing/Space/Dashes.h"
 #include "Drawing/Space/Painter/CoarseScene.h"
 #include "Drawing/Space/Painter/DriverFailure.h"
@@ -242,6 +243,7 @@ private:
     double toPixels(SceneLength const& length) const { return view.toPoints(length) * wish.density; }
     void draw(Shape shape, Pass pass, std::uint32_t path, std::uint32_t present, DriverBuffer const& items,
               GLsizei count);
+    void drawSquares(GLsizei count);
     void drawTriangles(Pass pass, DeviceScene::Range const& range);
     void drawLayers();
     void drawMarks(Pass pass);
@@ -460,6 +462,26 @@ void ScenePainter::Frame::drawLayers()
     glDisable(GL_POLYGON_OFFSET_FILL);
 }
 
+// A driver takes minutes for wide lines that cover one another a hundred thousand times, and answers nobody
+// meanwhile. Each pause costs a little, so there are few while it is quick.
+void ScenePainter::Frame::drawSquares(GLsizei count)
+{
+    constexpr GLsizei fewest = 10'000, most = 8 * fewest;
+    constexpr std::chrono::milliseconds quick(50);
+    painter.reserveSquares(count);
+    painter.squares.bind(GL_ELEMENT_ARRAY_BUFFER);
+    GLsizei together = fewest;
+    for (GLsizei done = 0; done < count && !DrawingLimit::isReached();) {
+        const auto start = std::chrono::steady_clock::now();
+        glDrawElements(GL_TRIANGLES, 6 * std::min(together, count - done), GL_UNSIGNED_INT,
+                       reinterpret_cast<void const*>(std::intptr_t(done) * 6 * 4));
+        done += together;
+        if (done < count)
+            glFinish();
+        together = std::chrono::steady_clock::now() - start < quick ? most : fewest;
+    }
+}
+
 void ScenePainter::Frame::draw(Shape shape, Pass pass, std::uint32_t path, std::uint32_t present,
                                DriverBuffer const& items, GLsizei count)
 {
@@ -471,9 +493,7 @@ void ScenePainter::Frame::draw(Shape shape, Pass pass, std::uint32_t path, std::
     if (shape == Shape::ThinLines || shape == Shape::Pixels)
         return glDrawArrays(shape == Shape::Pixels ? GL_POINTS : GL_LINES, 0,
                             shape == Shape::Pixels ? count : 2 * count);
-    painter.reserveSquares(count);
-    painter.squares.bind(GL_ELEMENT_ARRAY_BUFFER);
-    glDrawElements(GL_TRIANGLES, 6 * count, GL_UNSIGNED_INT, nullptr);
+    drawSquares(count);
 }
 
 // Edges, lines and dots.
