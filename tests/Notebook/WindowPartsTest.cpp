@@ -20,6 +20,7 @@
 #include "Notebook/View/MacRulerView.h"
 #include "Notebook/View/RulerUnits.h"
 #include "Notebook/View/Tooltip.h"
+#include "Notebook/View/WindowParts.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Controls/MacControl.h"
@@ -41,6 +42,16 @@ void setOption(Notebook& notebook, NMenuCommand option, char const* value)
         notebook.display->update();
 }
 
+}
+
+TEST(WindowParts, HaveRoomForHintsBesideTheScrollBar)
+{
+    constexpr FixCoord longestHint = 490 * OnePoint, leastBar = 100 * OnePoint;
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    const NRect usual = {0, 0, 760 * OnePoint, 800 * OnePoint};
+    const WindowParts parts = ComputeWindowParts(usual, notebook->style(), {.scrollsSideways = true});
+    EXPECT_GE(parts.status.width(), longestHint);
+    EXPECT_GE(parts.horizontalBar.width(), leastBar);
 }
 
 TEST(WindowParts, PutsTooltipsWhereTheyFit)

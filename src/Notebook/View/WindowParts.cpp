@@ -13,8 +13,8 @@ constexpr FixCoord points(int count)
     return count * FixCoordsPerPoint;
 }
 
-constexpr FixCoord BarWidth = points(15), BottomHeight = points(24), StatusWidth = points(220),
-                   StatusInset = points(8), MagnificationWidth = points(76);
+constexpr FixCoord BarWidth = points(15), BottomHeight = points(24), StatusInset = points(8),
+                   MagnificationWidth = points(76);
 
 NRect takeTop(NRect& from, FixCoord height)
 {
@@ -55,9 +55,10 @@ WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, Win
         NRect bottom = window;
         bottom.top = parts.cells.bottom = std::max(
             window.bottom - (hasStatus || hasPopUp ? GrowWithLetters(BottomHeight) : BarWidth), window.top);
-        if (hasStatus)
-            parts.status = takeLeft(
-                bottom, hasSidewaysBar ? StatusWidth : bottom.width() - (hasPopUp ? magnificationWidth : 0));
+        if (hasStatus) {
+            const FixCoord room = std::max(bottom.width() - (hasPopUp ? magnificationWidth : 0), 0);
+            parts.status = takeLeft(bottom, hasSidewaysBar ? room / 4 * 3 : room); // its hints are sentences
+        }
         parts.status.left = std::min(parts.status.left + StatusInset, parts.status.right);
         if (hasPopUp)
             parts.magnification = takeLeft(bottom, magnificationWidth);
