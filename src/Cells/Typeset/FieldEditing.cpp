@@ -424,11 +424,11 @@ FieldDraft DraftInField(Notebook const& notebook)
                  : FieldDraft();
 }
 
-void TypeDraft(FieldDraft const& draft)
+bool TypeDraft(FieldDraft const& draft)
 {
     const std::vector<PlacedField> fields = fieldsIn(*draft.cell);
     if (draft.field >= std::ssize(fields))
-        return; // a Dynamic shows it later, or no more
+        return false;
     auto const& [cell, field] = fields[draft.field];
     Box const& content = *field->child(0);
     const int start = content.ncharOffsetInAncestor();
@@ -437,6 +437,7 @@ void TypeDraft(FieldDraft const& draft)
         BoxSlot boxes = BoxFromBoxExpr(ParseStringToExpr(draft.boxes).get());
         return boxes && shown.insertBoxes(place, std::move(boxes));
     });
+    return true;
 }
 
 FieldGuard::FieldGuard(Notebook& notebook) : notebook(notebook), field(fieldAtCaret(notebook))

@@ -47,8 +47,9 @@ struct FieldDraft
     std::string boxes = {};     // as the text of an expression
 };
 FieldDraft DraftInField(Notebook const& notebook);
-// As if the user had typed it there again. The caret is behind it.
-void TypeDraft(FieldDraft const& draft);
+// As if the user had typed it there again. The caret is behind it. False while the cell does not show the
+// field: a Dynamic may do so later.
+bool TypeDraft(FieldDraft const& draft);
 
 // Around a command for the caret: none leads out of a field.
 class FieldGuard

@@ -103,6 +103,16 @@ struct Kept
     bool lacksMemory = false;
 };
 
+// What was being typed in a field that a Dynamic shows once it has its value.
+struct AwaitedDraft
+{
+    LiveRef<Notebook> notebook;
+    LiveRef<cellRecord> cell;
+    int field = 0;
+    std::string boxes;
+    double changed = 0; // when the notebook was: whoever has gone on there since then is left alone
+};
+
 // The folder of this program.
 struct OwnFolder
 {
@@ -344,6 +354,20 @@ void keepWhatIsDue()
     reportWhatHinders(error);
 }
 
+std::vector<AwaitedDraft>& awaitedDrafts()
+{
+    static Everlasting<std::vector<AwaitedDraft>> all;
+    return *all;
+}
+
+void typeAwaitedDrafts()
+{
+    std::erase_if(awaitedDrafts(), [](AwaitedDraft const& draft) {
+        return !draft.notebook || !draft.cell || draft.changed != NotebookChangeTime(*draft.notebook) ||
+               TypeDraft({&*draft.cell, draft.field, draft.boxes});
+    });
+}
+
 struct LeftFolder
 {
     std::unique_ptr<FolderLock> lock;
@@ -438,7 +462,9 @@ bool openKept(ReadKeptNotebook kept, fs::path const& path)
     showInPlace(std::move(made));
     if (cellRecord* const cell =
             notebook && !facts.draft.empty() ? notebook->cells.at(facts.draftCell) : nullptr)
-        TypeDraft({cell, facts.draftField, facts.draft});
+        if (!TypeDraft({cell, facts.draftField, facts.draft}))
+            awaitedDrafts().push_back(
+                {notebook, *cell, facts.draftField, facts.draft, NotebookChangeTime(*notebook)});
     if (notebook && KeepNotebook(*notebook))
         removeLeft(notebook->number);
     return true;
@@ -451,6 +477,7 @@ void StartKeepingNotebooks()
     constexpr double secondsBetween = 2;
     static Everlasting<std::optional<NCallbackTimer>> timer;
     (*timer).emplace(secondsBetween, true, [](NCallbackTimer&) {
+        typeAwaitedDrafts();
         keepWhatIsDue();
         if (!IsModalLoopRunning() && IsOfferDue())
             AddPendingTask({.nextStep = [] { return OfferKeptNotebooks(AskToRecover), true; }});
