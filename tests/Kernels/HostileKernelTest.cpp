@@ -624,11 +624,18 @@ TEST(HostileKernel, WhatTheMemoryCannotHoldIsRefused)
     int free = 0;
     while (!AnswerToUnserved(PacketCommand(free)))
         ++free;
+    static bool isMemoryFull;
+    isMemoryFull = true;
+    const auto run = [](PacketCall&) {
+        if (isMemoryFull)
+            throw std::bad_alloc();
+    };
     static PacketHandler large[1];
-    large[0] = {PacketCommand(free), [](PacketCall&) { throw std::bad_alloc(); }, 0, true};
+    large[0] = {PacketCommand(free), run, 0, true};
     AddPacketHandlers(large);
     PretendedKernel pretended;
     EXPECT_EQ(pretended.ask(std::string("FrontEnd`") + PacketName(PacketCommand(free)) + "[]"), "$Failed");
+    isMemoryFull = false; // the other tests find the packet without an answer, as it was
 }
 
 // It takes the place that the user has given the old one, not its shape.
