@@ -164,6 +164,7 @@ bool RepairLineEnds(std::string& text)
 FileWriting ReplaceFileText(std::string const& path, std::string_view text,
                             std::atomic<bool> const& isGivenUp)
 {
+    const FileStamp before = StampOfFile(path);
     FileReplacement replacement(path.c_str());
     FILE* const file = replacement.file();
     if (!file)
@@ -173,10 +174,17 @@ FileWriting ReplaceFileText(std::string const& path, std::string_view text,
     if (!isWritten(file, text))
         return {.error = errno, .isMade = true};
     const FileStamp stamp = stampOf(fileno(file));
-    if (replacement.commit(&isGivenUp)) {
+    bool isOvertaken = false;
+    const auto mayReplace = [&] {
+        isOvertaken = StampOfFile(path) != before;
+        return !isGivenUp && !isOvertaken;
+    };
+    if (replacement.commit(mayReplace)) {
         replacement.settle();
         return {.isMade = true, .stamp = stamp};
     }
+    if (isOvertaken)
+        return {.error = ECANCELED, .isMade = true, .isOvertaken = true};
     constexpr int refusals[] = {EPERM, EACCES, EBUSY, EXDEV};
     const int error = errno;
     return std::ranges::find(refusals, error) == std::end(refusals)

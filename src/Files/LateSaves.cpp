@@ -47,7 +47,9 @@ Writing const* lateSaveOf(Notebook const& notebook)
 
 void reportFailure(std::string const& path, FileWriting const& writing)
 {
-    if (writing.error == ENOSPC || writing.error == EDQUOT)
+    if (writing.isOvertaken)
+        ReportError(TextResource::fileChangedWhileSaved, path);
+    else if (writing.error == ENOSPC || writing.error == EDQUOT)
         ReportError(TextResource::diskFull, path);
     else if (writing.isMade)
         ReportError(TextResource::saveFailed, std::strerror(writing.error));

@@ -115,6 +115,8 @@ Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path, Fil
         ReportError(TextResource::fileNotWritable, path);
         return Goal::Nowhere;
     }
+    if (isChanged)
+        notebook->setModified(true); // no file holds it any more, whatever the user answers
     const bool isSafe = notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave);
     const bool isRisky = !isAgreed && target->exists && isSafe && !target->takesNewFiles;
     if (isChanged && !(target->exists ? AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)

@@ -555,6 +555,34 @@ TEST_F(Saving, ReplacesNothingOnceItWasGivenUp)
     munmap(shared, sizeof(std::atomic<bool>));
 }
 
+// Two people save at the same time, on a slow disk.
+TEST_F(Saving, ReplacesNothingThatAnotherProgramWritesMeanwhile)
+{
+    const std::atomic<bool> isGivenUp = false;
+    int kept = 0, lost = 0; // from where it has looked at the file
+    for (int call = 1;; ++call) {
+        const std::string file = folder.write("file", "old");
+        bool isMeanwhile = false;
+        const test::Killing killing = test::actAtSystemCall(
+            call, [&] { ReplaceFileText(file, "text", isGivenUp); },
+            [&](pid_t child) {
+                isMeanwhile = test::readFile(file) == "old";
+                if (isMeanwhile)
+                    folder.write("file", "of another");
+                ptrace(PTRACE_DETACH, child, nullptr, nullptr);
+            });
+        if (killing == test::Killing::Refused)
+            GTEST_SKIP() << "processes cannot be watched here";
+        if (killing == test::Killing::Ended)
+            break;
+        const bool isKept = test::readFile(file) == "of another";
+        kept += isKept;
+        lost += isMeanwhile && !isKept && kept > 0;
+    }
+    EXPECT_GT(kept, 10);
+    EXPECT_LE(lost, 1) << "only the call that replaces it comes too late";
+}
+
 TEST_F(Saving, WritesThePackageOfInitializationCellsButOverNoOther)
 {
     const LiveOwner<Notebook> notebook = openFile(folder.write("b.nb", R"(Notebook[{
@@ -589,8 +617,10 @@ TEST_F(Saving, AsksBeforeItReplacesWhatOthersWrote)
 
     // Nobody can answer, so it stays.
     folder.write("a%d.nb", "other");
+    EXPECT_FALSE(notebook->isModified());
     EXPECT_FALSE(SaveNotebookToPath(*notebook, path));
     EXPECT_EQ(test::readFile(path), "other");
+    EXPECT_TRUE(notebook->isModified()) << "no file holds it, and it can be closed without a question";
     std::filesystem::remove(path);
     EXPECT_FALSE(SaveNotebookToPath(*notebook, path));
     EXPECT_TRUE(SaveNotebookToPath(*notebook, folder / "new.nb"));

@@ -231,23 +231,23 @@ FileReplacement::~FileReplacement()
         removeFile(temporaryPath);
 }
 
-bool FileReplacement::commit(std::atomic<bool> const* isGivenUp)
+bool FileReplacement::commit(std::function<bool()> const& mayReplace)
 {
     if (!openFile)
         return false;
     const bool isWritten =
         isOnDisk(openFile) && (!temporaryPath.empty() || giveName(fileno(openFile), path, temporaryPath));
     const bool isClosed = std::fclose(std::exchange(openFile, nullptr)) == 0;
-    if (isWritten && isClosed && takePlace(isGivenUp))
+    if (isWritten && isClosed && takePlace(mayReplace))
         return true;
     removeFile(temporaryPath);
     return false;
 }
 
-bool FileReplacement::takePlace(std::atomic<bool> const* isGivenUp) const
+bool FileReplacement::takePlace(std::function<bool()> const& mayReplace) const
 {
     const ReplacedFile old(path);
-    if (isGivenUp && *isGivenUp) {
+    if (mayReplace && !mayReplace()) {
         errno = ECANCELED;
         return false;
     }

@@ -1,8 +1,8 @@
 // Files. What is opened here is closed in programs that are started meanwhile. All of it may run on a thread.
 #pragma once
 
-#include <atomic>
 #include <cstdio>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -24,14 +24,14 @@ public:
 
     FILE* file() const { return openFile; } // null when none can be made in that folder
     // On the disk before it takes the old file's place, so that a power failure leaves one of the two. The
-    // disk may take longer than the user waits: what he has given up by then replaces nothing.
-    bool commit(std::atomic<bool> const* isGivenUp = nullptr);
+    // disk may take long: whether it still may replace the old one is asked at the last moment.
+    bool commit(std::function<bool()> const& mayReplace = {});
     // Afterwards, where a power failure must not bring the old one back: many seconds pass until a disk knows
     // by itself which file has the name.
     void settle() const;
 
 private:
-    bool takePlace(std::atomic<bool> const* isGivenUp) const;
+    bool takePlace(std::function<bool()> const& mayReplace) const;
 
     std::string path, temporaryPath;
     FILE* openFile = nullptr;
