@@ -43,7 +43,7 @@ public:
         const std::u16string_view opening =
             first->is(BoxTypeNumber::BasicBox) ? first->characters() : std::u16string_view();
         const bool isEscape =
-            !isString && (opening.starts_with(AliasDelimiterCharacter) || opening.starts_with(u"\\["));
+            !isString && (opening.starts_with(AliasDelimiterCharacter) || opening == u"\\[");
         if (isString || isEscape || row.isComment())
             style = TextBoxStyle(style, !isEscape);
         if (isString) {

@@ -80,7 +80,7 @@ public:
         if (first->is(BoxTypeNumber::BasicBox)) {
             if (first->characters().starts_with(AliasDelimiterCharacter))
                 return {.construct = AliasEscape};
-            if (first->characters().starts_with(u"\\["))
+            if (first->characters() == u"\\[")
                 return {.construct = LongName};
         }
         if (outer && isScopingCall(outer->construct))

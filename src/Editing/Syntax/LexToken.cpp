@@ -129,6 +129,14 @@ EscapedCharacter decodeDigits(std::u16string_view text, std::size_t start, std::
     return code < 0x10000 ? EscapedCharacter{Unicode(code), int(start + count)} : EscapedCharacter();
 }
 
+// The same where a character only has to be classed. A name that nobody knows here is one of another version,
+// and counts as a letter, as every character without a class does.
+EscapedCharacter decodeForClass(std::u16string_view text)
+{
+    const std::size_t unknown = UnknownCharacterNameLength(text);
+    return unknown > 0 ? EscapedCharacter{u'a', int(unknown)} : DecodeCharacterEscape(text);
+}
+
 // Looking on without end would make a long row of stars slow.
 constexpr std::size_t mostStarsAtCommentEnd = 400;
 
@@ -312,7 +320,7 @@ LexicalInfo const* TokenScanner::scanEscape()
         ++at;
         return LineContinuationLexInfo;
     }
-    if (const EscapedCharacter escaped = DecodeCharacterEscape(escape); escaped.length > 0) {
+    if (const EscapedCharacter escaped = decodeForClass(escape); escaped.length > 0) {
         at += std::size_t(escaped.length) - 1;
         if (next == '[' || startsSymbol(escaped.character))
             return scanFrom(escaped.character);
@@ -399,7 +407,7 @@ bool TokenScanner::skipSymbolCharacter()
         ++at;
         return true;
     }
-    const EscapedCharacter escaped = DecodeCharacterEscape(text.substr(at));
+    const EscapedCharacter escaped = decodeForClass(text.substr(at));
     if (escaped.length == 0 || !isSymbolCharacter(escaped.character))
         return false;
     at += std::size_t(escaped.length);
@@ -410,9 +418,10 @@ bool TokenScanner::startsSymbolHere() const
 {
     if (at >= text.size())
         return false;
-    return text[at] == '\\' ? startsSymbol(DecodeCharacterEscape(text.substr(at)).character) &&
-                                  DecodeCharacterEscape(text.substr(at)).length > 0
-                            : startsSymbol(text[at]);
+    if (text[at] != '\\')
+        return startsSymbol(text[at]);
+    const EscapedCharacter escaped = decodeForClass(text.substr(at));
+    return escaped.length > 0 && startsSymbol(escaped.character);
 }
 
 // A symbol, or the pattern that it begins.
@@ -612,6 +621,14 @@ NamedCharacter LookupNamedCharacter(std::u16string_view text)
             name += char(c);
     }
     return {};
+}
+
+std::size_t UnknownCharacterNameLength(std::u16string_view text)
+{
+    if (!text.starts_with(u"\\["))
+        return 0;
+    const NamedCharacter named = LookupNamedCharacter(text.substr(2));
+    return named.character == 0 && named.length > 1 ? std::size_t(named.length) + 2 : 0;
 }
 
 EscapedCharacter DecodeCharacterEscape(std::u16string_view text)

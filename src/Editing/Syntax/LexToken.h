@@ -67,6 +67,8 @@ struct NamedCharacter
 };
 // `text` begins behind "\[".
 NamedCharacter LookupNamedCharacter(std::u16string_view text);
+// Of a whole name that begins the text, with its "\[", and that no character here has; 0 without one.
+std::size_t UnknownCharacterNameLength(std::u16string_view text);
 
 // A character by its name or code: \[Alpha], \:03b1, \.41, \101. The length is 0 when the text, which begins
 // with a backslash, is none of these.

@@ -120,6 +120,22 @@ int TokenWindow::lengthUpToSign(int length) const
     return length;
 }
 
+int TokenWindow::lengthUpToUnknownName(int length) const
+{
+    const auto isSeam = [this](std::size_t place) {
+        return std::ranges::any_of(parts, [place](Part const& part) { return part.end == place; });
+    };
+    const std::size_t end = at + std::size_t(length);
+    for (std::size_t sign = at; (sign = text.find(u"\\[", sign)) < end; ++sign) {
+        const std::size_t name = UnknownCharacterNameLength(std::u16string_view(text).substr(sign));
+        if (name > 0 && sign > at && isSeam(sign))
+            return int(sign - at);
+        if (name > 0 && isSeam(sign + name))
+            return int(sign + name - at);
+    }
+    return length;
+}
+
 int TokenWindow::lengthInOneStyle(int length)
 {
     const std::size_t end = at + std::size_t(length);

@@ -30,6 +30,9 @@ public:
     // Where a box in the next characters ends with the mark of a number and a sign follows, that is no sign
     // of the precision: 1.5` - 2. Answers how many characters there are up to it.
     int lengthUpToSign(int length) const;
+    // A character that nobody knows here may be an operator, so its name joins only letters that it stood
+    // with in one box. Answers how many characters there are up to where they part.
+    int lengthUpToUnknownName(int length) const;
     // How many of the next characters are styled alike.
     int lengthInOneStyle(int length);
     // The box of the next token, which is styled as its characters were.

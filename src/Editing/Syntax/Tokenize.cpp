@@ -371,6 +371,8 @@ LexedToken SeamScanner::scan()
         LexedToken token = LexTokenInText(previous, window.rest(), work.style, isQuoted, hasMore);
         if (token.info == MarkedNumberLexInfo)
             token.length = window.lengthUpToSign(token.length);
+        else if (token.info == SymbolLexInfo)
+            token.length = window.lengthUpToUnknownName(token.length);
         // What ends with the window may go on behind it, unless it stood there before.
         const bool mayGoOn = token.info == undefinedLexInfo ||
                              (std::size_t(token.length) == length && !window.holdsNext(token));
