@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 namespace {
 
@@ -20,6 +21,31 @@ int lastPlace(VXRec const& text, LineRec const& line)
     return place;
 }
 
+LineRec const& lineAtHeight(std::span<LineRec const> lines, FixCoord y)
+{
+    const auto line = std::ranges::upper_bound(lines, y, {}, &LineRec::bottom);
+    return line == lines.end() ? lines.back() : *line;
+}
+
+// A formula of several lines begins its line of the text, which goes on behind the last of them. Those above
+// are the formula's alone.
+std::optional<NRect> linesAbove(VXRec const& text, LineRec const& line)
+{
+    if (!text.objectAt(line.start))
+        return {};
+    const TextObjectMetrics metrics = MeasureObject({text, text.runs().at(line.start)});
+    if (!metrics.hasLines())
+        return {};
+    const FixCoord left = text.xOfPosition(line.start), top = line.baseline() - metrics.ascent;
+    return NRect{left, top, left + metrics.widthAbove, top + metrics.heightAbove};
+}
+// As a place behind the formula sees it.
+std::optional<NRect> linesAbove(VXRec const& text, int position)
+{
+    LineRec const& line = text.lines()[std::size_t(text.lineAt(position))];
+    return position > line.start ? linesAbove(text, line) : std::nullopt;
+}
+
 }
 
 int VXRec::lastPlaceInLine(int line) const
@@ -30,26 +56,29 @@ int VXRec::lastPlaceInLine(int line) const
 TextHit VXRec::hitTest(NPoint point) const
 {
     const std::span<LineRec const> all = lines();
-    auto line = std::ranges::upper_bound(all, point.y, {}, &LineRec::bottom);
-    if (line == all.end())
-        --line;
+    LineRec const& line = lineAtHeight(all, point.y);
     const FixCoord x = point.y < 0 ? 0 : point.y >= all.back().bottom() ? UnboundedWidth : point.x;
 
-    const std::vector<FixCoord> places = PlacesInLine(*this, *line);
+    std::vector<FixCoord> places = PlacesInLine(*this, line);
+    int last = lastPlace(*this, line);
+    if (const std::optional<NRect> above = linesAbove(*this, line); above && point.y < above->bottom) {
+        places = {above->left, above->right};
+        last = std::min(last, line.start + 1);
+    }
     TextHit hit;
-    hit.position = line->start;
+    hit.position = line.start;
     FixCoord least = UnboundedWidth;
-    for (int position = line->start; position <= lastPlace(*this, *line); ++position) {
-        const FixCoord distance = std::abs(places[std::size_t(position - line->start)] - x);
+    for (int position = line.start; position <= last; ++position) {
+        const FixCoord distance = std::abs(places[std::size_t(position - line.start)] - x);
         if (distance >= least || isWithinCharacter(position))
             continue;
         least = distance;
         hit.position = position;
     }
     const auto next = std::upper_bound(places.begin(), places.end(), point.x);
-    const int character = line->start + int(next - places.begin()) - 1;
-    if (point.y >= 0 && point.y < line->bottom() && character >= line->start &&
-        character < line->contentEnd())
+    const int character = line.start + int(next - places.begin()) - 1;
+    const int end = std::min(line.contentEnd(), line.start + int(places.size()) - 1);
+    if (point.y >= 0 && point.y < line.bottom() && character >= line.start && character < end)
         hit.character = character;
     return hit;
 }
@@ -64,21 +93,17 @@ NRect VXRec::caretRect(int position) const
 {
     LineRec const& line = lines()[std::size_t(lineAt(position))];
     const FixCoord x = xOfPosition(position);
-    return {x, line.bottom() - line.ascent - line.descent, x + FixCoordsPerPoint, line.bottom()};
+    const std::optional<NRect> above = linesAbove(*this, position);
+    const FixCoord top = above ? above->bottom : line.bottom() - line.ascent - line.descent;
+    return {x, top, x + FixCoordsPerPoint, line.bottom()};
 }
 
 int VXRec::cellAt(NPoint point) const
 {
+    LineRec const& line = lineAtHeight(lines(), point.y);
+    if (const std::optional<NRect> above = linesAbove(*this, line); above && above->contains(point))
+        return line.start;
     const int character = hitTest(point).character;
-    const int first = lines()[std::size_t(lineAt(character))].start;
-    const TextObjectMetrics above =
-        objectAt(first) ? MeasureObject({*this, formats.at(first)}) : TextObjectMetrics{};
-    if (above.hasLines()) {
-        const NRect rect = objectRect(first);
-        if (NRect{rect.left, rect.top, rect.left + above.widthAbove, rect.top + above.heightAbove}.contains(
-                point))
-            return first;
-    }
     TextObject const* const object = objectAt(character);
     return object && object->cell() && objectRect(character).contains(point) ? character : -1;
 }
@@ -105,13 +130,20 @@ std::array<NRect, 3> VXRec::highlightRects(int start, int end) const
     const auto bottom = [&](std::size_t line) {
         return all[line].bottom() + (line + 1 < all.size() ? all[line + 1].extra / 2 : 0);
     };
+    const std::optional<NRect> aboveStart = linesAbove(*this, start), aboveEnd = linesAbove(*this, end);
     const FixCoord left = xOfPosition(start), right = xOfPosition(end);
-    if (first == last)
-        return {NRect{left, top(first), right, bottom(first)}};
+    const FixCoord startTop = aboveStart ? aboveStart->bottom : top(first);
+    if (first == last) {
+        if (aboveStart || !aboveEnd)
+            return {NRect{left, startTop, right, bottom(last)}};
+        return {NRect{left, startTop, aboveEnd->right, aboveEnd->bottom},
+                NRect{left, aboveEnd->bottom, right, bottom(last)}};
+    }
     const FixCoord edge = textSettings.width < UnboundedWidth ? textSettings.width : widthNeeded();
-    std::array<NRect, 3> rects = {NRect{left, top(first), std::max(edge, left), bottom(first)}};
-    if (last > first + 1)
-        rects[1] = {0, bottom(first), edge, bottom(last - 1)};
-    rects[2] = {0, bottom(last - 1), right, bottom(last)};
+    const FixCoord endTop = aboveEnd ? aboveEnd->bottom : bottom(last - 1);
+    std::array<NRect, 3> rects = {NRect{left, startTop, std::max(edge, left), bottom(first)}};
+    if (endTop > bottom(first))
+        rects[1] = {0, bottom(first), edge, endTop};
+    rects[2] = {0, endTop, right, bottom(last)};
     return rects;
 }

@@ -101,10 +101,10 @@ public:
 
     // Places.
     TextHit hitTest(NPoint point) const;
-    // As wide as a pixel, as high as its line.
+    // As wide as a pixel, as high as its line; behind a formula of several lines, as its last one.
     NRect caretRect(int position) const;
     FixCoord xOfPosition(int position) const;
-    // Of a range: its first line, those between, and its last; empty ones are EmptyRect.
+    // Of a range: its first line, those between, and its last, also of a formula; empty ones are EmptyRect.
     std::array<NRect, 3> highlightRects(int start, int end) const;
     // The position of the cell in the text that the point lies on; -1 for none.
     int cellAt(NPoint point) const;

@@ -11,6 +11,7 @@
 #include "Support/NotebookScript.h"
 #include "Text/VXRec.h"
 
+#include <algorithm>
 #include <random>
 
 namespace {
@@ -300,4 +301,30 @@ TEST(TextCells, GoOnBehindTheLastLineOfAFormula)
     EXPECT_EQ(line.start, 3) << "nothing stands in front of its lines";
     EXPECT_LT(2 * line.descent, line.ascent);
     EXPECT_EQ(text.cellAt({formula.left + FixCoordsPerPoint, formula.top + 4 * FixCoordsPerPoint}), 3);
+}
+
+TEST(TextCells, HighlightAndReachAllLinesOfAFormulaAtTheirEnd)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"nb(Cell[TextData[{"So ", Cell[BoxData[RowBox[{"first", "+", "second", "+", "third", "+", "fo"}]]]}],
+                  "Text", PageWidth -> 130])nb");
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    const CellScope scope(cell);
+    VXRec const& text = *scope.shown().styledText();
+    const NRect formula = text.objectRect(3);
+    const NPoint endOfFirstLine = {formula.right + 4 * FixCoordsPerPoint,
+                                   formula.top + 4 * FixCoordsPerPoint};
+    EXPECT_EQ(text.cellAt(endOfFirstLine), 3);
+    EXPECT_EQ(text.hitTest(endOfFirstLine).character, 3);
+    const auto isHighlighted = [&](int start, int end, NPoint point) {
+        return std::ranges::any_of(text.highlightRects(start, end), [&](NRect const& rect) {
+            return !rect.isEmpty() && rect.contains(point);
+        });
+    };
+    EXPECT_TRUE(isHighlighted(3, 4, endOfFirstLine));
+    EXPECT_TRUE(isHighlighted(0, 4, endOfFirstLine));
+    EXPECT_FALSE(isHighlighted(0, 3, endOfFirstLine));
+    EXPECT_GT(text.caretRect(4).top, endOfFirstLine.y) << "it stands behind the last line";
+    EXPECT_LT(text.caretRect(3).top, endOfFirstLine.y);
 }
