@@ -20,7 +20,7 @@ ClosingClasses& closingClasses()
         {CommentOpenLexInfo, CommentCloseLexInfo},  {OpenBraceLexInfo, CloseBraceLexInfo},
         {PartOpenLexInfo, PartCloseLexInfo},        {RawOpenLexInfo, RawCloseLexInfo},
         {BoxOpenLexInfo, BoxCloseLexInfo},          {AliasDelimiterLexInfo, AliasDelimiterLexInfo},
-        {MatchfixBarLexInfo, MatchfixBarLexInfo},
+        {MatchfixBarLexInfo, MatchfixBarLexInfo},   {MatchfixNormLexInfo, MatchfixNormLexInfo},
     };
     return table;
 }

@@ -220,26 +220,43 @@ TEST(NeededBrackets, OfText)
     EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"f(\"2*x\")", 5, 6)), "b-c");
     EXPECT_EQ(ToUTF8(KeptTogether(u"a^3+", u"x", 0, 0)), "a^3+");
     EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"\u2148/3-1", 1, 3)), "*(b-c)");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"diff(sin(x)+a")), "a");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"3*f(x+1)")), "f(x+1)");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5e-3")), "2.5e-3");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5b-3")), "2.5b-3");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"2b-3")), "3");
     EXPECT_EQ(ExponentLength(u"2.5", u"e-3x"), 3U);
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"2\u2211")), "\u2211");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"\u222Bx")), "x");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"a-2x1")), "x1");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"a2x")), "a2x");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"2(a+b)")), "(a+b)");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"2*0x1F")), "0x1F");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"2a\u221E")), "\u221E");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"2|a-1|")), "|a-1|");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"a|b")), "b");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"a+")), "");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"2*'diff(y,x)")), "'diff(y,x)");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"a-(n+1)!")), "(n+1)!");
-    EXPECT_EQ(ToUTF8(LastOperandOf(u"a!=b")), "b");
     EXPECT_EQ(ToUTF8(InsideOpenBracket(u"(diff(sin(x)+a")), "sin(x)+a");
+}
+
+// What a power or fraction takes that is typed behind it.
+TEST(NeededBrackets, LastOperandsOfText)
+{
+    constexpr std::u16string_view cases[][2] = {
+        {u"diff(sin(x)+", u"a"},
+        {u"3*", u"f(x+1)"},
+        {u"a+", u"2.5e-3"},
+        {u"a+", u"2.5b-3"},
+        {u"2b-", u"3"},
+        {u"2", u"\u2211"},
+        {u"\u222B", u"x"},
+        {u"a-2", u"x1"},
+        {u"", u"a2x"},
+        {u"2", u"(a+b)"},
+        {u"2*", u"0x1F"},
+        {u"2a", u"\u221E"},
+        {u"2", u"|a-1|"},
+        {u"a|", u"b"},
+        {u"a+", u""},
+        {u"2*", u"'diff(y,x)"},
+        {u"a-", u"(n+1)!"},
+        {u"a!=", u"b"},
+        {u"2", u"||3||"},
+        {u"|x|", u"|y|"},
+        {u"1+", u"||a|-|b||"},
+        {u"a||", u"b"},
+        {u"2", u"\u230Ax\u230B"},
+        {u"x", u"\u2202"},
+    };
+    for (auto const& [before, operand] : cases) {
+        const std::u16string text = std::u16string(before) + std::u16string(operand);
+        EXPECT_EQ(ToUTF8(LastOperandOf(text)), ToUTF8(operand)) << ToUTF8(text);
+    }
 }
 
 }

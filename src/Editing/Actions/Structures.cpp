@@ -28,16 +28,10 @@ bool isPlaceholder(Box const* box)
     return box && IsPlaceholderOfKind(*box, PlaceholderKind::Any);
 }
 
-// Signs that can only stand before their operand, as nabla and the quantifiers do, have scripts of their own,
-// and so has the end of a letter's name that there is not. Between operands bars have them, arrows and what
-// no key types: ‖x‖₂, M ⊗ₖ N. A sum goes on with an operand that is still empty.
+// A sum goes on with an operand that is still empty.
 bool takesScripts(Box const& sign)
 {
-    LexicalInfo const* const info = sign.getLexInfo();
-    const std::u16string_view text = sign.characters();
-    const bool isRelation = !text.empty() && (text[0] == u'|' || text[0] > u'\x7F' || text == u"->");
-    return info->marked || info == AliasDelimiterLexInfo || (info->type() == eInfix && isRelation) ||
-           (info->type() == ePrefix && !info->next && info->scanMode == LexicalScan::Token);
+    return HasOwnScripts(*sign.getLexInfo(), sign.characters());
 }
 
 // Nobody parses the text of a string: a script there belongs to the word before the caret.

@@ -206,10 +206,12 @@ Offered offeredBy(std::vector<Unit> const& all)
     offered.isBalanced = true;
     offered.isSigned = first->type() == ePrefix && first->next && first->next->type() == eInfix;
     int depth = 0, loosest = SymbolLexInfo->precedence;
-    bool isBehindOperand = false, isInBars = false;
+    bool isBehindOperand = false;
+    std::vector<LexicalInfo const*> bars; // that are open
     for (Unit const& unit : units) {
         LexicalInfo const* const info = unit.info();
-        const bool isBar = info->type() == eMatchfix, closesBars = isBar && isInBars;
+        const bool isBar = info->type() == eMatchfix,
+                   closesBars = isBar && isBehindOperand && !bars.empty() && bars.back() == info;
         depth -= int(info->type() == eCloseQE || closesBars);
         offered.isBalanced &= depth >= 0;
         if (depth == 0) {
@@ -221,7 +223,10 @@ Offered offeredBy(std::vector<Unit> const& all)
         }
         depth += int(info->opens() || (isBar && !closesBars));
         isBehindOperand = unit.isOperand() || closesBars;
-        isInBars ^= isBar;
+        if (closesBars)
+            bars.pop_back();
+        else if (isBar)
+            bars.push_back(info);
     }
     offered.isBalanced &= depth == 0;
     const auto atEdge = [loosest](Unit const& unit) {
@@ -533,7 +538,7 @@ void DropBracketsOfBase(BoxSlot& base, BoxTypeNumber scripts)
 
 namespace {
 
-constexpr std::u16string_view OpeningBrackets = u"([{", ClosingBrackets = u")]}";
+constexpr std::u16string_view OpeningBrackets = u"([{\u230A\u2308", ClosingBrackets = u")]}\u230B\u2309";
 
 bool isWordCharacter(char16_t c)
 {
@@ -579,15 +584,18 @@ std::size_t wordLength(std::u16string_view text)
     return number > 0 ? number : std::size_t(std::ranges::find_if_not(text, isWordCharacter) - text.begin());
 }
 
-// A number, a name, a string, a call, or something in brackets or bars.
+// A number, a name, a string, a call, or something in brackets.
 bool isOneOperand(std::u16string_view text)
 {
-    if (text.starts_with(u'"') || text.starts_with(u'|'))
-        return text != u"||" && text.find(text[0], 1) == text.size() - 1;
+    constexpr std::u16string_view calls = u"([{";
+    if (text.starts_with(u'"'))
+        return text.find(u'"', 1) == text.size() - 1;
     std::size_t place = wordLength(text);
     if (numberLength(text) > 0)
         return place == text.size(); // which nobody calls
-    while (place < text.size() && OpeningBrackets.find(text[place]) != text.npos)
+    if (place == 0 && !text.empty() && OpeningBrackets.find(text[0]) != text.npos)
+        place = behindBracket(text, 0);
+    while (place < text.size() && calls.find(text[place]) != text.npos)
         place = behindBracket(text, place);
     return place == text.size();
 }
@@ -684,6 +692,66 @@ Binding loosestIn(std::u16string_view text)
     return loosest;
 }
 
+constexpr std::u16string_view Bars = u"|\u2016";
+
+bool expectsOperandBehind(std::u16string_view text)
+{
+    text = withoutBlanks(text);
+    if (text.empty() || OpeningBrackets.find(text.back()) != text.npos ||
+        bindingOf(lastSign(text)) != NoOperator)
+        return true;
+    LexicalInfo const* const info = text.back() > u'\x7F' ? LexicalInfoFor(text.back()) : nullptr;
+    return info && info->expectsOperandAfter();
+}
+
+// Whether the next bars on this level stand right behind an operand, and before none.
+bool barsEndOperand(std::u16string_view text)
+{
+    int depth = 0;
+    for (std::size_t place = 0; place < text.size() && depth >= 0; ++place) {
+        const char16_t c = text[place];
+        depth += int(OpeningBrackets.find(c) != text.npos) - int(ClosingBrackets.find(c) != text.npos);
+        if (depth != 0 || Bars.find(c) == text.npos)
+            continue;
+        const std::u16string_view behind =
+            text.substr(std::min(text.find_first_not_of(c, place), text.size()));
+        return place > 0 && text[place - 1] != u' ' && !expectsOperandBehind(text.substr(0, place)) &&
+               (behind.empty() ||
+                !(isWordCharacter(behind[0]) || OpeningBrackets.find(behind[0]) != text.npos));
+    }
+    return false;
+}
+
+// Bars open where an operand is expected, and close behind one. As long as they are, these say which is
+// which:
+// ||x|| becomes ⌊⌊x⌋⌋. Others are operators.
+std::u16string withBarsAsBrackets(std::u16string_view code)
+{
+    std::u16string text(code);
+    std::u16string open; // brackets and bars
+    for (std::size_t place = 0; place < text.size(); ++place) {
+        const char16_t c = text[place];
+        if (OpeningBrackets.find(c) != text.npos)
+            open += c;
+        else if (ClosingBrackets.find(c) != text.npos && !open.empty())
+            open.pop_back();
+        if (Bars.find(c) == text.npos || IsInString(code, int(place)))
+            continue;
+        const std::size_t end = std::min(text.find_first_not_of(c, place), text.size());
+        const bool isBehindOperand = !expectsOperandBehind({text.data(), place});
+        if (isBehindOperand && open.ends_with(c)) {
+            open.pop_back();
+            text[place] = u'\u230B';
+        } else if (!isBehindOperand || barsEndOperand(code.substr(end))) {
+            open += c;
+            text[place] = u'\u230A';
+        } else {
+            place = end - 1;
+        }
+    }
+    return text;
+}
+
 bool isSigned(std::u16string_view text)
 {
     return text.starts_with(u'-') || text.starts_with(u'+');
@@ -763,20 +831,29 @@ private:
 
 }
 
-std::u16string_view LastOperandOf(std::u16string_view text)
+std::u16string_view LastOperandOf(std::u16string_view code)
 {
-    LexicalInfo const* const last = text.empty() ? nullptr : LexicalInfoFor(text.back());
-    if (last && last->marked)
-        return text.substr(text.size() - 1); // limits belong to the ∑ of 2∑ alone
+    LexicalInfo const* const last = code.empty() ? nullptr : LexicalInfoFor(code.back());
+    if (last && HasOwnScripts(*last, code.substr(code.size() - 1)))
+        return code.substr(code.size() - 1); // limits belong to the ∑ of 2∑ alone
+    const std::u16string text = withBarsAsBrackets(code);
     std::size_t behindNumber = 0;
     for (std::size_t start = 0; start < text.size(); ++start) {
         const bool isInWord = start > 0 && isWordCharacter(text[start - 1]) && !isWholeName(text[start]);
         if (!isInWord)
-            behindNumber = start + numberLength(text.substr(start));
-        if ((!isInWord || start == behindNumber) && isOperandWithSigns(text.substr(start)))
-            return text.substr(start);
+            behindNumber = start + numberLength(std::u16string_view(text).substr(start));
+        if ((!isInWord || start == behindNumber) &&
+            isOperandWithSigns(std::u16string_view(text).substr(start)))
+            return code.substr(start);
     }
     return {};
+}
+
+bool HasOwnScripts(LexicalInfo const& info, std::u16string_view sign)
+{
+    const bool isRelation = !sign.empty() && (sign[0] == u'|' || sign[0] > u'\x7F' || sign == u"->");
+    return info.marked || &info == AliasDelimiterLexInfo || (info.type() == eInfix && isRelation) ||
+           (info.type() == ePrefix && !info.next && info.scanMode == LexicalScan::Token);
 }
 
 bool BeginsWithPath(std::u16string_view text)
@@ -834,11 +911,11 @@ static bool isInSingleQuotes(std::u16string_view text, int start, int end)
            behind.substr(0, behind.find_first_of(u"\n\r")).find(u'\'') != behind.npos;
 }
 
-std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end,
+std::u16string KeptTogether(std::u16string_view text, std::u16string_view code, int start, int end,
                             bool isOtherLanguage)
 {
-    const std::u16string_view formula = withoutBlanks(text);
-    const std::u16string_view replaced = around.substr(std::size_t(start), std::size_t(end - start));
+    const std::u16string around = withBarsAsBrackets(code), formula = withBarsAsBrackets(withoutBlanks(text));
+    const std::u16string_view replaced(around.data() + start, std::size_t(end - start));
     std::u16string kept(text);
     if (formula.empty() || !isFormula(formula) || cutsWord(around, start, end) || IsInString(around, start) ||
         (isOtherLanguage && isInSingleQuotes(around, start, end)))
@@ -869,23 +946,25 @@ std::u16string KeptTogether(std::u16string_view text, std::u16string_view around
 
 bool IsArithmetic(std::u16string_view text)
 {
-    const std::u16string_view formula = withoutBlanks(text);
+    const std::u16string formula = withBarsAsBrackets(withoutBlanks(text));
     return isFormula(formula) && loosestIn(formula) >= Sum;
 }
 
-bool IsPart(std::u16string_view text, int start, int end)
+bool IsPart(std::u16string_view code, int start, int end)
 {
+    const std::u16string text = withBarsAsBrackets(code);
     const Reach reach(text, start, end);
-    const std::u16string_view part = withoutBlanks(text.substr(std::size_t(start), std::size_t(end - start)));
+    const std::u16string_view part = withoutBlanks({text.data() + start, std::size_t(end - start)});
     if (isSigned(part) && (reach.isBehindOperand || reach.behind > Product))
         return false;
     return isOneOperand(part) || reach.leavesWhole(loosestIn(part));
 }
 
-bool HasOneValue(std::u16string_view text, int start, int end)
+bool HasOneValue(std::u16string_view code, int start, int end)
 {
+    const std::u16string text = withBarsAsBrackets(code);
     constexpr std::u16string_view blanks = u" \n\r", ends = u";$";
-    const std::size_t before = text.substr(0, std::size_t(start)).find_last_not_of(blanks),
+    const std::size_t before = std::u16string_view(text.data(), std::size_t(start)).find_last_not_of(blanks),
                       behind = text.find_first_not_of(blanks, std::size_t(end));
     const bool isStatement = (before == text.npos || ends.find(text[before]) != ends.npos) &&
                              (behind == text.npos || ends.find(text[behind]) != ends.npos);
@@ -967,7 +1046,7 @@ int connectionOf(Piece const& left, Piece const& right)
 
 CharacterRange PartAround(std::u16string_view text, CharacterRange const& range)
 {
-    const std::vector<Piece> pieces = piecesOf(text);
+    const std::vector<Piece> pieces = piecesOf(withBarsAsBrackets(text));
     const auto count = int(pieces.size());
     const bool isCaret = range.length == 0;
     int first = 0;

@@ -196,6 +196,7 @@ private:
     void takeOffBase(BoxSlot scripts);
     int startOfBase(BoxTypeNumber scripts);
     void delimit(BoxSlot&& box, LexicalInfo const* info);
+    bool closesAndOpens(Box const& box) const;
     bool isOpen(LexicalInfo const* delimiter) const;
     LexicalInfo const* formOfBar(LexicalInfo const* bar) const;
     bool endsNextOperand(LexicalInfo const* delimiter) const;
@@ -345,6 +346,12 @@ void Parser::take(BoxSlot&& box)
     }
     if (lacksStartOfBase(*box)) {
         takeOffBase(std::move(box));
+        return;
+    }
+    if (closesAndOpens(*box)) {
+        const BoxSlot bar = WrapLike(BasicBox::create(u'|', MatchfixBarLexInfo), *box);
+        line.pushRight(bar->clone());
+        line.pushRight(bar->clone());
         return;
     }
     if (topInfo == RawFormLexInfo)
@@ -726,6 +733,18 @@ void Parser::delimit(BoxSlot&& box, LexicalInfo const* info)
     const int opening = operators.back().index;
     push(std::move(box), info);
     foldRow(opening, stackSize());
+}
+
+// The "||" of |x||y| is none.
+bool Parser::closesAndOpens(Box const& box) const
+{
+    if (box.characters() != u"||" || !StandSideBySide(topInfo->type(), eOperand))
+        return false;
+    const auto innermost =
+        std::ranges::find_if(operators.rbegin(), operators.rend(), [](Operator const& each) {
+            return each.info->type() == eMatchfix || each.info->opens();
+        });
+    return innermost != operators.rend() && innermost->info == MatchfixBarLexInfo;
 }
 
 // Whether such a delimiter waits for its partner, with no bracket in between.
