@@ -62,7 +62,7 @@ bool isOperator(std::string const& word)
 
 std::string wordBefore(std::string const& text, std::size_t place)
 {
-    auto const end = text.begin() + long(place);
+    auto const end = text.begin() + long(std::min(place, text.size()));
     return {std::find_if_not(std::reverse_iterator(end), text.rend(), isWord).base(), end};
 }
 
@@ -201,6 +201,10 @@ constexpr char const* noPart = "error(\"A place is still empty.\")";
 constexpr char const* noIntegral = "error(\"Maxima writes integrals as in integrate(x^2, x, 0, 1).\")";
 constexpr char const* noInverse =
     "error(\"The power -1 of a function is 1/sin(x) for some, asin(x) for others: write one of them.\")";
+constexpr char const* noDerivative =
+    "error(\"Maxima writes derivatives as in diff(f(x), x), and second ones as in diff(f(x), x, 2).\")";
+constexpr char const* noLimit = "error(\"Maxima writes limits as in limit(sin(x)/x, x, 0).\")";
+constexpr char const* noLine = "error(\"Without a line this is no fraction. Binomials are binomial(5, 2).\")";
 constexpr char const* noEnd = "error(\"Maxima reads on in the next line: end each input with a semicolon.\")";
 
 std::string unknown(std::string const& part)
@@ -212,7 +216,8 @@ std::string unknown(std::string const& part)
 std::string errorIn(std::string const& text)
 {
     std::size_t start = text.npos;
-    for (char const* const error : {noMeaning, noPartner, noPart, noIntegral, noInverse, noBrackets, noEnd})
+    for (char const* const error : {noMeaning, noPartner, noPart, noIntegral, noInverse, noDerivative,
+                                    noLimit, noLine, noBrackets, noEnd})
         start = std::min(start, text.find(error));
     return start == text.npos ? "" : text.substr(start, text.find("\")", start) + 2 - start);
 }
@@ -239,9 +244,10 @@ std::string translated(std::string token)
     constexpr std::pair<std::string_view, char const*> constants[] = {
         {"π", "%pi"}, {"∞", "inf"}, {"ⅇ", "%e"}, {"ⅈ", "%i"}, {"ⅉ", "%i"}};
     constexpr std::pair<std::string_view, char const*> names[] = {
-        {"×", "*"},    {"⋅", "*"},         {"·", "*"},        {"\u2062", "*"}, {"−", "-"},
-        {"÷", "/"},    {"≤", "<="},        {"≥", ">="},       {"≠", "#"},      {"∧", " and "},
-        {"∨", " or "}, {"\uF527", noPart}, {"\uF528", noPart}};
+        {"×", "*"},         {"⋅", "*"},     {"·", "*"},          {"\u2062", "*"},
+        {"−", "-"},         {"÷", "/"},     {"≤", "<="},         {"≥", ">="},
+        {"≠", "#"},         {"∧", " and "}, {"∨", " or "},       {"\uF527", noPart},
+        {"\uF528", noPart}, {"‖", "||"},    {"′", noDerivative}, {"″", noDerivative}};
     for (auto const& [sign, word] : constants)
         for (std::size_t place; token[0] != '"' && (place = token.find(sign)) != token.npos;) {
             bool const isLast = place + sign.size() == token.size();
@@ -352,6 +358,9 @@ std::string withIntegrals(std::string text)
     return text;
 }
 
+// Single letters are variables for the rest: x²(x+1) is a product.
+std::set<std::string> definedFunctions;
+
 // The inputs with texts, which make operators of signs and words: infix("|"), postfix("deg").
 std::string quotingInputs;
 
@@ -375,6 +384,17 @@ std::size_t endOfNumber(std::string const& text, std::size_t start)
     return isDigit(text[digits]) ? behindDigits(digits) : end;
 }
 
+// Of sin^2(x) and f^-1(x), which would be products with x. Nothing behind any other power.
+std::string powerOfFunction(std::string const& text, std::size_t exponent)
+{
+    bool const isNegative = exponent > 0 && text[exponent - 1] == '-';
+    std::size_t const sign = exponent - std::size_t(isNegative);
+    std::string const name = sign > 0 && text[sign - 1] == '^' ? wordBefore(text, sign - 1) : "";
+    if (name.empty() || (!isElementary(name) && !definedFunctions.contains(name)))
+        return "";
+    return isNegative ? noInverse : noBrackets;
+}
+
 // Of 2x and 2(x+1), which are errors for maxima.
 std::string withFactors(std::string const& text)
 {
@@ -395,13 +415,15 @@ std::string withFactors(std::string const& text)
         std::string const next = shape.substr(end, endOfWord(end) - end);
         bool const isName =
             !next.empty() && next != "%" && next[0] != '_' && !isOperator(next) && !isOwnOperator(next);
+        if (isNumber && shape[end] == '(')
+            written += powerOfFunction(shape, start);
         if (isNumber && (isName || shape[end] == '('))
             written += '*';
     }
     return written;
 }
 
-// Of |x|, unless the user has made an operator of that sign.
+// Of |x| and ||x||, unless the user has made an operator of that sign.
 std::string withAbsoluteValues(std::string const& text)
 {
     if (isOwnOperator("|"))
@@ -414,7 +436,7 @@ std::string withAbsoluteValues(std::string const& text)
         bool const isInBars = !open.empty() && written[open.back()] == '|';
         if (c == '|' && isInBars && endsWithOperand(written)) {
             bool const isFactor = endsWithOperand(written.substr(0, open.back()));
-            written.replace(open.back(), 1, isFactor ? "*abs(" : "abs(");
+            written.replace(open.back(), 1, isFactor ? "*in_bars(" : "in_bars(");
             written += beginsOperand(shape.substr(i + 1)) ? ")*" : ")";
             open.pop_back();
             continue;
@@ -457,9 +479,6 @@ std::string listed(std::vector<std::string> const& parts)
         list += (list.empty() ? "" : ",") + part;
     return '[' + list + ']';
 }
-
-// Single letters are variables for the rest: x²(x+1) is a product.
-std::set<std::string> definedFunctions;
 
 bool isFunction(std::string const& text)
 {
@@ -522,19 +541,29 @@ Part takePart()
         return {"sqrt(" + parts[0] + ")"};
     if (is("RadicalBox", 2))
         return {'(' + operand(parts[0]) + "^(1/" + operand(parts[1]) + "))"};
+    if (head == "Rule" && parts.size() == 2)
+        return {parts[0] + "->" + parts[1]};
+    if (head == "FractionBox" && std::ranges::find(parts, "FractionLine->0") != parts.end())
+        return {noLine};
     if (is("FractionBox", 2))
         return {'(' + operand(parts[0]) + '/' + operand(parts[1]) + ')'};
     if (isPower) {
         std::string const text = closed(base.text);
         bool const isBracket = base.isBracketed && text.back() == ')' && beforeBracket(text).empty();
+        std::string const name = wordBefore(text, text.size());
+        bool const isDerivative = !name.empty() && name == text && !isDigit(name[0]) &&
+                                  parts[0] == '(' + wordBefore(parts[0], parts[0].size() - 1) + ')';
         std::string const power = '^' + operand(parts[0]);
         return {.text = '(' + operand(text) + power + ')',
-                .function = !isFunction(text)  ? ""
-                            : parts[0] == "-1" ? noInverse
-                                               : "lambda([%u]," + text + "(%u)" + power + ")",
+                .function = isDerivative        ? noDerivative
+                            : !isFunction(text) ? ""
+                            : parts[0] == "-1"  ? noInverse
+                                                : "lambda([%u]," + text + "(%u)" + power + ")",
                 .isApplied = isElementary(text),
                 .arguments = isBracket ? text + power : ""};
     }
+    if ((is("UnderscriptBox", 2) || is("SubscriptBox", 2)) && parts[0] == "lim")
+        return {noLimit};
     if (is("SubscriptBox", 2))
         return {parts[0] + "[" + parts[1] + "]"};
     bool const isSum = !parts.empty() && parts[0] == "∑", isProduct = !parts.empty() && parts[0] == "∏";
@@ -613,6 +642,18 @@ void tell(std::string const& line)
         _exit(1);
 }
 
+// Bars are the length of a vector, where abs is that of each entry. It shows as abs all the same.
+constexpr char const* lengthInBars =
+    " (defun $in_bars (x) (let ((parts (and (consp x) (cdr x)))) (cond"
+    " ((or (and ($matrixp x) (cdr parts) (cddar parts)) (and ($listp x) (some '$listp parts)))"
+    " (merror \"A matrix in bars can be determinant(A), mat_norm(A, frobenius), or abs(A) of each entry:"
+    " write one of them.\"))"
+    " (($matrixp x) ($in_bars (if (cdr parts) (cons '(mlist) (mapcar 'cadr parts)) (car parts))))"
+    " (($listp x) (mfuncall '$sqrt (addn (mapcar (lambda (part)"
+    " (power (if (among '$%i part) (mfuncall '$cabs part) part) 2)) parts) nil)))"
+    " (t (mfuncall '$abs x)))))"
+    " (setf (get '$in_bars 'reversealias) '$abs)";
+
 void startMaxima()
 {
     int in[2], out[2];
@@ -639,7 +680,8 @@ void startMaxima()
          " (gethash '$linel *variable-initial-values*) 100000)"
          " (dolist (setting '($display2d $inchar $outchar)) (putprop setting '(lambda (name value)"
          " (unless (eq value (gethash name *variable-initial-values*))"
-         " (merror \"Results stand in one line here, behind their numbers.\"))) 'assign))"
+         " (merror \"Results stand in one line here, behind their numbers.\"))) 'assign))" +
+         std::string(lengthInBars) +
          " (let ((tell (symbol-function '$errormsg))) (setf (symbol-function '$errormsg)"
          " (lambda (&rest all) (format t \"~&~a\" (code-char 5)) (apply tell all))))"
          " (values))\n(display2d: false, linel: 100000, kill(labels))$");
@@ -1013,6 +1055,13 @@ std::string explainFactors(std::string const& statement, std::string const& said
     return {};
 }
 
+std::string explainUnequal(std::string const& statement, std::string const&)
+{
+    return withoutTexts(statement).find("!=") == statement.npos
+               ? ""
+               : "Maxima takes a!=b for an equation with the factorial of a. Unequal is #, as in a # b.";
+}
+
 std::string explainSets(std::string const& statement, std::string const& said)
 {
     std::size_t const start = statement.find('{'), end = statement.rfind('}');
@@ -1049,6 +1098,9 @@ std::string explainSyntax(std::string const& said)
 {
     if (said.find("incorrect syntax: | is not") != said.npos)
         return "Maxima writes the absolute value of x as abs(x).";
+    if (said.find("' is not an infix") != said.npos)
+        return "A ' makes no derivative for maxima. It writes diff(f(x), x), and for the second one "
+               "diff(f(x), x, 2).";
     std::string const word = wordBefore(said, std::min(said.find(" is not an infix operator"), said.size()));
     return word.empty() || isDigit(word[0])
                ? ""
@@ -1084,7 +1136,8 @@ std::string explainMatrices(std::string const& statement, std::string const& sai
         else if (sign == '^' && next == '^')
             ++place;
         else if (depth == 0 && (sign == '^' || (sign == '*' && !isDigit(next))) && !isBehindNumber(place))
-            return "Maxima calculates ^ and * of matrices entry by entry. A^^2 is a power, A . B a product.";
+            return "Maxima calculates ^ and * of matrices entry by entry. A^^2 is a power, A^^-1 the "
+                   "inverse, A . B a product, transpose(A) the transpose.";
     }
     return {};
 }
@@ -1098,9 +1151,9 @@ void explain(std::string const& statement, std::string const& said)
         std::string (*textFor)(std::string const&, std::string const&);
         std::string told = {};
     };
-    static Explanation explanations[] = {{explainEquation}, {explainSets},  {explainMatrices},
-                                         {explainPlots},    {explainCalls}, {explainFactors},
-                                         {explainNames}};
+    static Explanation explanations[] = {{explainEquation}, {explainSets},   {explainMatrices},
+                                         {explainPlots},    {explainCalls},  {explainFactors},
+                                         {explainNames},    {explainUnequal}};
     std::string text = explainBrackets(statement);
     if (text.empty())
         text = explainPackages(statement, said);
@@ -1123,8 +1176,9 @@ bool evaluateStatement(std::string const& statement, std::string& number)
 {
     static int newest = 0;
     bool isAborted = false;
-    if (statement.find(":=") != statement.npos)
-        definedFunctions.insert(wordBefore(statement, statement.find('(')));
+    std::size_t const bracket = statement.find('('), definition = statement.find(":=");
+    if (bracket < definition && definition != statement.npos)
+        definedFunctions.insert(wordBefore(statement, bracket));
     tell(statement);
     for (Answer answer = listen();; answer = listen(isAborted, !answer.isLast())) {
         isAborted |= answer.isAborted();

@@ -656,6 +656,8 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
     test::connectKernels();
     const StandIn maxima("maxima", Echo);
     configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") + '"');
+    constexpr char const* whichInverse =
+        R"(error(\"The power -1 of a function is 1/sin(x) for some, asin(x) for others: write one of them.\");)";
     constexpr char const* wantsBrackets =
         R"(error(\"Maxima wants brackets behind a function, as in sin(x)^2.\");)";
     struct
@@ -679,8 +681,7 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(BoxData[{RowBox[{"a", ":", "5"}], "\n", "b"}])nb", "a:5;"},
         {R"nb(BoxData[RowBox[{SuperscriptBox["sin", "2"], RowBox[{"(", "x", ")"}]}]])nb",
          "lambda([%u],sin(%u)^2)(x);"},
-        {R"nb(BoxData[RowBox[{SuperscriptBox["sin", RowBox[{"-", "1"}]], "(", "x", ")"}]])nb",
-         R"(error(\"The power -1 of a function is 1/sin(x) for some, asin(x) for others: write one of them.\");)"},
+        {R"nb(BoxData[RowBox[{SuperscriptBox["sin", RowBox[{"-", "1"}]], "(", "x", ")"}]])nb", whichInverse},
         {R"nb("f(x):=x")nb", "f(x):=x;"},
         {R"nb(BoxData[RowBox[{SuperscriptBox["f", "2"], "(", "x", ")"}]])nb", "lambda([%u],f(%u)^2)(x);"},
         {R"nb(BoxData[RowBox[{SubscriptBox["f", "1"], "(", "x", ")"}]])nb", "f[1](x);"},
@@ -725,7 +726,16 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb("2\:222b\:222bx*y\[DoubleStruckItalicD]x \[DoubleStruckItalicD]y-\:222b\[DoubleStruckItalicD]x/x+1")nb",
          "2*integrate(integrate(x*y,x),y)-integrate(1/x,x)+1;"},
         {R"nb("\:222bx dx")nb", R"(error(\"Maxima writes integrals as in integrate(x^2, x, 0, 1).\");)"},
-        {R"nb("2|x-|y||^2*g(|z|)")nb", "2*abs(x-abs(y))^2*g(abs(z));"},
+        {R"nb("2|x-|y||^2*g(|z|)")nb", "2*in_bars(x-in_bars(y))^2*g(in_bars(z));"},
+        {R"nb("2\:2016v\:2016")nb", "2*in_bars(in_bars(v));"},
+        {R"nb("a:=5")nb", "a:=5;"},
+        {R"nb("x^2(x+1)")nb", "x^2*(x+1);"},
+        {R"nb("sin^2(x)")nb", wantsBrackets},
+        {R"nb("f^-1(x)")nb", whichInverse},
+        {R"nb(BoxData[RowBox[{SuperscriptBox["y", RowBox[{"(", "2", ")"}]], "(", "x", ")"}]])nb",
+         R"(error(\"Maxima writes derivatives as in diff(f(x), x), and second ones as in diff(f(x), x, 2).\");)"},
+        {R"nb(BoxData[FractionBox["5", "2", FractionLine -> 0]])nb",
+         R"(error(\"Without a line this is no fraction. Binomials are binomial(5, 2).\");)"},
         {R"nb("2x+3.5(x+1)-2e-3y2+2%pi-4e")nb", "2*x+3.5*(x+1)-2e-3*y2+2*%pi-4*e;"},
         {R"nb("postfix(\"deg\")")nb", R"(postfix(\"deg\");)"},
         {R"nb("if 2>1then 30deg else 2 . x2(\"2x\")")nb", R"(if 2>1then 30deg else 2 . x2(\"2x\");)"},
@@ -747,6 +757,25 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         const std::string answer = answerBelow(*inputs[i]);
         EXPECT_NE(answer.find('<' + cases[i].sent + '>'), answer.npos) << cases[i].input << ": " << answer;
     }
+    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+        QuitKernel(*kernel, true);
+}
+
+TEST(Evaluation, BarsAreTheLengthOfAVectorInMaxima)
+{
+    if (!std::filesystem::exists("/usr/bin/maxima"))
+        GTEST_SKIP() << "no maxima here";
+    test::connectKernels();
+    configureMaximaWithOptions();
+    const auto notebook = test::makeNotebook(
+        R"nb(Cell["v:[-3,4]; 1/||v||; |matrix([3*%i],[4])|; |-x|; |matrix([1,2],[3,4])|", "Input",
+                  Evaluator -> "Maxima"])nb");
+    ASSERT_TRUE(test::evaluateAll(*notebook));
+    std::string answers;
+    for (cellRecord& cell : notebook->cells)
+        answers += NString(TextOfCell(cell)).toUTF8() + '\n';
+    EXPECT_NE(answers.find("\n1/5\n5\nabs(x)\nA matrix in bars can be determinant(A)"), answers.npos)
+        << answers;
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
