@@ -2,8 +2,10 @@
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
+#include "Editing/Actions/Templates.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Selection.h"
+#include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/Update.h"
 #include "Expressions/LexicalInfo.h"
@@ -118,16 +120,15 @@ void insertCases(Selection& selection)
 
 void makeGrid(Selection& selection, GridAxis axis)
 {
-    Box const* content = selection.isCursor() ? operandAtCaret(selection) : selection.computeSelectedBox();
-    if (content && content->is(BoxTypeNumber::BoxDataBox))
-        content = BoxShownContent(selection.root);
-    if (content && IsPlaceholder(*content))
-        content = nullptr;
-    BoxSlot items[] = {content ? CopyForOtherPlace(*content) : GridDefaultElementBox(selection.root->cstyle),
-                       GridDefaultElementBox(selection.root->cstyle)};
+    Box const* const operand = selection.isCursor() ? operandAtCaret(selection) : nullptr;
+    if (operand)
+        selection.selectBox(operand, false);
+    PrepareForInsertion(selection);
+    BoxSlot content = SelectionToBoxCopy(selection);
+    if (!content || IsPlaceholder(*content))
+        content = GridDefaultElementBox(selection.root->cstyle);
+    BoxSlot items[] = {std::move(content), GridDefaultElementBox(selection.root->cstyle)};
     const bool isPlaceholder = IsPlaceholder(*items[1]);
-    if (content)
-        selection.selectBox(content, false);
     BoxSlot grid = MakeGridBox(items, axis == GridAxis::Rows ? 1 : 2);
     const int end = grid->nChars - 1;
     replaceAndSelect(selection, std::move(grid),

@@ -88,7 +88,8 @@ ScriptEntry entersScriptBefore(Selection& selection, BoxTypeNumber type)
         goTo(selection, found.left + same->ncharOffsetInAncestor(&scripts) + same->nChars);
         return ScriptEntry::Same;
     }
-    const bool isIndexed = scripts.is(BoxTypeNumber::SuperscriptBox) && isName(base);
+    const bool isIndexed =
+        type == BoxTypeNumber::SubscriptBox && scripts.is(BoxTypeNumber::SuperscriptBox) && isName(base);
     if (same || !other || !(isSign || (isIndexed && StripAdminBoxes(other)->is(BoxFlag::Leaf))))
         return ScriptEntry::None;
     goTo(selection, place - 1);

@@ -4,6 +4,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
 #include "Editing/Actions/ActionSteps.h"
+#include "Editing/Actions/Templates.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LexicalInfo.h"
@@ -151,6 +152,7 @@ int InsertAround(Selection& selection, std::u16string_view before, std::u16strin
 {
     if (!IsUsable(selection))
         return 0;
+    PrepareForInsertion(selection);
     BoxSlot content = SelectionToBoxCopy(selection);
     const int length = content ? content->nChars : 0;
     std::vector<BoxSlot> parts;
