@@ -112,6 +112,18 @@ TEST(MenuTest, HidesNoneInANarrowWindow)
     EXPECT_EQ(nullptr, QApplication::activePopupWidget());
 }
 
+TEST(MenuTest, ShortensTheNamesOfFilesInTheMiddle)
+{
+    const auto menu = FERef<MacMenu>::make(u"File");
+    menu->appendItem(u"short & plain.nb");
+    menu->appendItem(u"Begin " + std::u16string(240, u'x') + u" end.nb");
+    const QList<QAction*> items = menu->toolkitMenu()->actions();
+    EXPECT_EQ(items[0]->text(), "short && plain.nb");
+    const QString shown = items[1]->text();
+    EXPECT_TRUE(shown.startsWith("Begin ") && shown.endsWith(" end.nb")) << shown.toStdString();
+    EXPECT_LT(shown.size(), 100);
+}
+
 TEST(MenuTest, PopsUpAndAnswersTheItem)
 {
     const auto window = openWindow();

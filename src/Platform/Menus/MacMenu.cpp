@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <QFontMetrics>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMenu>
@@ -34,9 +35,13 @@ QString withoutMnemonics(QString text)
     return text.replace(QLatin1Char('&'), QLatin1String("&&"));
 }
 
+// A file's name may be wider than the screen; its beginning and its end tell most.
 QString toMenuText(std::u16string_view text)
 {
-    return withoutMnemonics(ToQString(text));
+    constexpr int mostCharacters = 60;
+    const QFontMetrics font(QGuiApplication::font());
+    return withoutMnemonics(
+        font.elidedText(ToQString(text), Qt::ElideMiddle, mostCharacters * font.averageCharWidth()));
 }
 
 // Colours that the content brings along stay readable on it.
