@@ -1,8 +1,10 @@
 #include "Platform/Commands.h"
 
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/EventTracker.h"
 #include "Platform/MacWindow.h"
@@ -12,6 +14,7 @@
 
 #include <algorithm>
 #include <array>
+#include <new>
 
 namespace {
 
@@ -163,7 +166,12 @@ bool RunCommandHandler(CommandCall& call)
         return false;
     // The row may move when others are added meanwhile.
     const auto run = handler->run;
-    const bool isDone = run(call);
+    bool isDone = false;
+    try {
+        isDone = run(call);
+    } catch (std::bad_alloc const&) { // by now most of what it took is free again
+        ReportError(TextResource::outOfMemory);
+    }
     InvalidateMenus(MenuRefresh::Enabling);
     return isDone;
 }

@@ -1,5 +1,7 @@
 // The road of a command: who may run it, who sees it first, and what happens when its window closes
 // meanwhile.
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Waiting.h"
 
@@ -10,6 +12,7 @@
 #include "Platform/MacWindow.h"
 
 #include <gtest/gtest.h>
+#include <new>
 
 namespace {
 
@@ -24,7 +27,13 @@ bool noteCommand(CommandCall& call)
     return true;
 }
 
+bool takeAllMemory(CommandCall&)
+{
+    throw std::bad_alloc();
+}
+
 constexpr CommandHandler Handlers[] = {
+    {NMenuCommand::Clear, takeAllMemory},
     {NMenuCommand::Copy, noteCommand},
     {{NMenuCommand::MovePrevious, NMenuCommand::MoveNext}, noteCommand},
 };
@@ -135,4 +144,12 @@ TEST_F(CommandsTest, TrackersEndThemselves)
     EXPECT_TRUE(EventTrackerList::shared().trackKeyDown(window.get(), key, {}, TrackerPhase::After));
     EXPECT_FALSE(late);
     EXPECT_FALSE(EventTrackerList::shared().trackKeyDown(window.get(), key, {}, TrackerPhase::After));
+}
+
+// The program, and all that is open, goes on.
+TEST_F(CommandsTest, FailAloneWhereMemoryEnds)
+{
+    ResetMessageCounts();
+    EXPECT_FALSE(DoMenuCommand(window.get(), {.command = NMenuCommand::Clear}));
+    EXPECT_EQ(GetLastError().number, int(TextResource::outOfMemory));
 }
