@@ -213,13 +213,11 @@ void WhenTrusted(EvaluationContext const& context, std::vector<ExprRef> code, st
     Notebook* const notebook = context.notebook();
     if (!notebook || IsTrusted(*notebook) || isAllowedByUse(*notebook))
         return act();
-    if (NoDialogMode)
-        return ReportConsoleError(
-            NString(
-                u"Code in \"" + nameOf(*notebook) +
-                u"\" was not run, since nobody has agreed to it. Open the notebook, agree to its code, and "
-                u"save it in a trusted place."),
-            0);
+    if (NoDialogMode) {
+        const std::string name = ToUTF8(nameOf(*notebook));
+        const MessageArgument file[] = {name};
+        return ReportConsoleError(FormatAlertText(TextResource::codeNotAgreedTo, file), 0);
+    }
     if (!notebook->window() || NoteDialog::isModalRunning())
         return;
     std::ranges::copy(refusedIn(*notebook), std::back_inserter(code));
