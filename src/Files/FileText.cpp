@@ -22,6 +22,8 @@ namespace {
 // For the padding of stored texts, which then need not move.
 constexpr std::size_t RoomBehindText = 64;
 
+const FileWriting Overtaken = {.error = ECANCELED, .isMade = true, .isOvertaken = true};
+
 struct CloseFile
 {
     void operator()(FILE* file) const { std::fclose(file); }
@@ -162,21 +164,20 @@ bool RepairLineEnds(std::string& text)
 }
 
 FileWriting ReplaceFileText(std::string const& path, std::string_view text,
-                            std::atomic<bool> const& isGivenUp)
+                            std::atomic<bool> const& isGivenUp, std::optional<FileStamp> const& examined)
 {
-    const FileStamp before = StampOfFile(path);
     FileReplacement replacement(path.c_str());
     FILE* const file = replacement.file();
     if (!file)
         return {.error = errno};
     if (takesGroupAway(path, fileno(file)))
-        return OverwriteFileText(path, text, isGivenUp);
+        return OverwriteFileText(path, text, isGivenUp, examined);
     if (!isWritten(file, text))
         return {.error = errno, .isMade = true};
     const FileStamp stamp = stampOf(fileno(file));
     bool isOvertaken = false;
     const auto mayReplace = [&] {
-        isOvertaken = StampOfFile(path) != before;
+        isOvertaken = examined && StampOfFile(path) != *examined;
         return !isGivenUp && !isOvertaken;
     };
     if (replacement.commit(mayReplace)) {
@@ -184,16 +185,16 @@ FileWriting ReplaceFileText(std::string const& path, std::string_view text,
         return {.isMade = true, .stamp = stamp};
     }
     if (isOvertaken)
-        return {.error = ECANCELED, .isMade = true, .isOvertaken = true};
+        return Overtaken;
     constexpr int refusals[] = {EPERM, EACCES, EBUSY, EXDEV};
     const int error = errno;
     return std::ranges::find(refusals, error) == std::end(refusals)
                ? FileWriting{.error = error, .isMade = true}
-               : OverwriteFileText(path, text, isGivenUp);
+               : OverwriteFileText(path, text, isGivenUp, examined);
 }
 
 FileWriting OverwriteFileText(std::string const& path, std::string_view text,
-                              std::atomic<bool> const& isGivenUp)
+                              std::atomic<bool> const& isGivenUp, std::optional<FileStamp> const& examined)
 {
     const FileHandle file(FEOpenFile(path.c_str(), "r+b"));
     if (!file)
@@ -202,6 +203,8 @@ FileWriting OverwriteFileText(std::string const& path, std::string_view text,
     waitForOthers(descriptor, isGivenUp);
     if (isGivenUp)
         return {.error = ECANCELED, .isMade = true};
+    if (examined && stampOf(descriptor) != *examined)
+        return Overtaken;
     if (const int error = reserveRoom(descriptor, stampOf(descriptor).size, text.size()))
         return {.error = error, .isMade = true};
     if (!isWritten(file.get(), text) || ftruncate(descriptor, std::int64_t(text.size())) != 0 ||

@@ -4,6 +4,7 @@
 #include "Files/NotebookFile.h"
 
 #include <atomic>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -45,12 +46,15 @@ struct FileWriting
     bool isOvertaken = false; // by another program, which has written there meanwhile: its file stays
 };
 // The file holds the old text or the new one, whatever happens, unless the system lets nobody replace it, or
-// only by one without its group: then it is written over. Nothing is replaced once the user gave up.
+// only by one without its group: then it is written over. Nothing is replaced once the user gave up, nor what
+// is no more the version that was examined: nothing for no matter which.
 FileWriting ReplaceFileText(std::string const& path, std::string_view text,
-                            std::atomic<bool> const& isGivenUp);
+                            std::atomic<bool> const& isGivenUp,
+                            std::optional<FileStamp> const& examined = std::nullopt);
 // Writes over the old text, for files that cannot be replaced. A full disk harms nothing.
 FileWriting OverwriteFileText(std::string const& path, std::string_view text,
-                              std::atomic<bool> const& isGivenUp);
+                              std::atomic<bool> const& isGivenUp,
+                              std::optional<FileStamp> const& examined = std::nullopt);
 
 // What stands at a path before something is saved there.
 struct SaveTarget

@@ -40,11 +40,10 @@
 
 namespace {
 
-enum class Goal
+struct Goal
 {
-    NewFile, // that takes the old one's place
-    OldFile,
-    Nowhere
+    bool takesNewFile = false; // instead of the old one, which is written over otherwise
+    FileStamp stamp = {};      // of what stood there when the user agreed
 };
 
 enum class FileOfOthers
@@ -60,83 +59,68 @@ bool agrees(Notebook& notebook, TextResource question, std::string const& path)
     return AskWarning(warning, FormatAlertText(question, arguments), {}) == NoteDialogButton::YesByDefault;
 }
 
-// Other programs may touch a file and leave its text as it is.
-bool holdsText(std::string const& path, NotebookFile const& known)
-{
-    const auto read = CallOnFileThread(TextResource::readingFileProgress, [path] {
-        FileText file = ReadFileText(path);
-        TakeTextUnits(file.text);
-        LineEnds::normalize(file.text);
-        return file;
-    });
-    return read && !read->error && known.comparison()(read->text);
-}
-
 // What speaks against saving there is reported, or the user decides. What he agrees to holds for the file
 // that he was asked about: while he thinks others may write there, and a network may come back.
-Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path, FileOfOthers ofOthers,
-                 std::optional<FileStamp> const& agreedAbout = std::nullopt)
+std::optional<Goal> choosePlace(LiveRef<Notebook> const& notebook, std::string const& path,
+                                FileOfOthers ofOthers,
+                                std::optional<FileStamp> const& agreedAbout = std::nullopt)
 {
     Notebook const* const other = FindNotebookOfFile(path);
     if (other && other != notebook.get()) {
         ReportError(TextResource::saveTargetIsOpen);
-        return Goal::Nowhere;
+        return std::nullopt;
     }
     if (!AwaitLateSave(*notebook))
-        return Goal::Nowhere;
-    const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
-    const auto target = CallOnFileThread(
-        TextResource::writingFileProgress,
-        [path, stamp = known ? known->facts.stamp : FileStamp()] { return ExamineSaveTarget(path, stamp); },
-        path);
-    if (!target || !notebook)
-        return Goal::Nowhere;
-    if (target->error) {
-        ReportError(TextResource::saveFailed, std::strerror(target->error));
-        return Goal::Nowhere;
+        return std::nullopt;
+    const auto examine = [path, known = KnownVersion(*notebook), isOwn = path == notebook->filePath] {
+        const SaveTarget target = ExamineSaveTarget(path, known.stamp);
+        const bool isCompared = !target.error && (isOwn || target.isOwnFile);
+        return std::pair(target, isCompared ? known.changeIn(path) : FileChange::None);
+    };
+    const auto examined = CallOnFileThread(TextResource::writingFileProgress, examine, path);
+    if (!examined || !notebook)
+        return std::nullopt;
+    auto const& [target, change] = *examined;
+    if (target.error) {
+        ReportError(TextResource::saveFailed, std::strerror(target.error));
+        return std::nullopt;
     }
-    const bool isOwnFile = target->isOwnFile || path == notebook->filePath;
-    if (!target->isFolderReadable && target->exists) {
+    if (!target.isFolderReadable && target.exists) {
         ReportError(TextResource::directoryNotReadable, std::filesystem::path(path).parent_path().string());
-        return Goal::Nowhere;
+        return std::nullopt;
     }
-    const bool isAgreed = agreedAbout == target->stamp;
-    const bool isKnown =
-        known && (target->stamp == known->facts.stamp || target->stamp == VersionOfLateSave(*notebook));
-    const bool isChanged =
-        !isAgreed && isOwnFile && known && (!target->exists || (!isKnown && !holdsText(path, *known)));
-    if (!notebook)
-        return Goal::Nowhere;
+    const bool isAgreed = agreedAbout == target.stamp;
+    const bool isChanged = !isAgreed && change != FileChange::None;
     if (isChanged && ofOthers == FileOfOthers::Stays) {
         FollowFileOfNotebook(notebook);
-        return Goal::Nowhere;
+        return std::nullopt;
     }
-    if (target->exists && !target->isWritable) {
+    if (target.exists && !target.isWritable) {
         ReportError(TextResource::fileNotWritable, path);
-        return Goal::Nowhere;
+        return std::nullopt;
     }
     if (isChanged)
         notebook->setModified(true); // no file holds it any more, whatever the user answers
     const bool isSafe = notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave);
-    const bool isRisky = !isAgreed && target->exists && isSafe && !target->takesNewFiles;
-    if (isChanged && !(target->exists ? AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)
-                                      : agrees(*notebook, TextResource::fileMissingText, path)))
-        return Goal::Nowhere;
+    const bool isRisky = !isAgreed && target.exists && isSafe && !target.takesNewFiles;
+    if (isChanged && !(target.exists ? AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)
+                                     : agrees(*notebook, TextResource::fileMissingText, path)))
+        return std::nullopt;
     if (notebook && isRisky && !agrees(*notebook, TextResource::folderNotWritableText, path))
-        return Goal::Nowhere;
+        return std::nullopt;
     if (!notebook)
-        return Goal::Nowhere;
+        return std::nullopt;
     if (isChanged || isRisky)
-        return choosePlace(notebook, path, ofOthers, target->stamp);
-    if (!target->exists || (isSafe && target->takesNewFiles && target->isReplaceable))
-        return Goal::NewFile;
-    KeepNotebook(*notebook); // for the next start, if the program ends meanwhile
-    return Goal::OldFile;
+        return choosePlace(notebook, path, ofOthers, target.stamp);
+    const bool takesNewFile = !target.exists || (isSafe && target.takesNewFiles && target.isReplaceable);
+    if (!takesNewFile)
+        KeepNotebook(*notebook); // for the next start, if the program ends meanwhile
+    return Goal{takesNewFile, target.stamp};
 }
 
 // The file as it is then; null when it could not be written yet. The notebook is the one that it belongs to.
 FERef<NotebookFile> writeFile(Notebook const* notebook, std::string const& path, ReferringText text,
-                              NotebookFile const* known, FileFacts facts, Goal place)
+                              NotebookFile const* known, FileFacts facts, Goal const& goal)
 {
     const LineEnds lineEnds = known ? known->facts.lineEnds : LineEnds();
     const auto characters = std::make_shared<std::string>();
@@ -148,8 +132,7 @@ FERef<NotebookFile> writeFile(Notebook const* notebook, std::string const& path,
         const std::string converted =
             units == TextUnits::Bytes ? std::string() : WithTextUnits(*characters, units);
         std::string const& bytes = units == TextUnits::Bytes ? *characters : converted;
-        return place == Goal::OldFile ? OverwriteFileText(path, bytes, isGivenUp)
-                                      : ReplaceFileText(path, bytes, isGivenUp);
+        return (goal.takesNewFile ? ReplaceFileText : OverwriteFileText)(path, bytes, isGivenUp, goal.stamp);
     };
     const std::optional<FileStamp> stamp = SaveBesideUser(notebook, path, std::move(write));
     if (!stamp)
@@ -188,7 +171,7 @@ void belongTo(Notebook& notebook, std::string const& path)
 }
 
 // From here to the end no loop runs, so the notebook stays as it is written.
-bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile const* known, Goal place,
+bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile const* known, Goal const& goal,
                    bool takesOver)
 {
     PutFileOptions options;
@@ -200,7 +183,7 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
         KeepStyleSheetFrom(notebook, folder);
     NotebookWriter writer(notebook, options, folder);
     const FERef<NotebookFile> file =
-        writeFile(ownerOf(notebook, path, takesOver), path, writer.writeReferring(), known, {}, place);
+        writeFile(ownerOf(notebook, path, takesOver), path, writer.writeReferring(), known, {}, goal);
     if (!file || !takesOver)
         return bool(file);
     for (NotebookWriter::CellPlace const& written : writer.places()) {
@@ -214,14 +197,14 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
     return true;
 }
 
-bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const* known, Goal place,
+bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const* known, Goal const& goal,
                 bool takesOver)
 {
     const FileFacts ofNewFile{.distances = {.behind = 1}}; // its last line has an end
     FileFacts facts = known ? known->facts : ofNewFile;
     std::string text = TextOfNotebook(notebook, facts);
     const FERef<NotebookFile> file =
-        writeFile(ownerOf(notebook, path, takesOver), path, {std::move(text), {}}, known, facts, place);
+        writeFile(ownerOf(notebook, path, takesOver), path, {std::move(text), {}}, known, facts, goal);
     if (!file || !takesOver)
         return bool(file);
     notebook.stored = {file};
@@ -229,14 +212,14 @@ bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const*
     return true;
 }
 
-bool writePackage(Notebook& notebook, std::string const& path, NotebookFile const* known, Goal place,
+bool writePackage(Notebook& notebook, std::string const& path, NotebookFile const* known, Goal const& goal,
                   bool takesOver, StandardForms forms)
 {
     PackageWriter writer(notebook, known);
     writer.useCodes(std::move(forms.codes));
     std::string text = writer.write();
     const FERef<NotebookFile> file = writeFile(ownerOf(notebook, path, takesOver), path,
-                                               {std::move(text), {}}, known, writer.facts(), place);
+                                               {std::move(text), {}}, known, writer.facts(), goal);
     if (!file || !takesOver)
         return bool(file);
     for (cellRecord* const cell : writer.changed())
@@ -272,13 +255,13 @@ bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takes
     if (isText && !IsAllText(*notebook) &&
         !AgreesToLoss(*notebook, TextResource::textFileKeepsWordsText, path))
         return false;
-    const Goal place = notebook ? choosePlace(notebook, path, ofOthers) : Goal::Nowhere;
-    if (place == Goal::Nowhere || !notebook)
+    const std::optional<Goal> goal = notebook ? choosePlace(notebook, path, ofOthers) : std::nullopt;
+    if (!goal || !notebook)
         return false;
     const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
     if (isPackage)
-        return writePackage(*notebook, path, known.get(), place, takesOver, std::move(forms));
-    if (!(isText ? writeTexts : writeNotebook)(*notebook, path, known.get(), place, takesOver))
+        return writePackage(*notebook, path, known.get(), *goal, takesOver, std::move(forms));
+    if (!(isText ? writeTexts : writeNotebook)(*notebook, path, known.get(), *goal, takesOver))
         return false;
     if (notebook && !isText && takesOver)
         WriteGeneratedPackage(*notebook);
@@ -365,6 +348,6 @@ bool SaveForOthers(std::string const& path, std::string text)
         ReportError(TextResource::fileNotWritable, path);
     else if (target)
         return bool(writeFile(nullptr, path, {std::move(text), {}}, nullptr, {},
-                              target->isReplaceable ? Goal::NewFile : Goal::OldFile));
+                              {target->isReplaceable, target->stamp}));
     return false;
 }

@@ -245,6 +245,25 @@ TEST_F(Opening, ShowsWhatOthersWriteIntoAnOpenFile)
     AbandonAllNotebooks();
 }
 
+// Yesterday's copy is put back over what was saved today.
+TEST_F(Opening, KeepsWhatIsNewerThanTheFile)
+{
+    const auto write = [&](std::string const& text, int hoursAgo) {
+        const std::string path = folder.write("a.nb", "Notebook[{Cell[\"" + text + "\", \"Text\"]}]");
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() -
+                                                   std::chrono::hours(hoursAgo));
+        return path;
+    };
+    Notebook& notebook = *OpenNotebookFile(write("today", 1))->notebook();
+    write("yesterday", 24);
+    EXPECT_EQ(lookAt(notebook), u"today");
+    EXPECT_TRUE(notebook.isModified());
+    write("today", 0);
+    EXPECT_EQ(lookAt(notebook), u"today");
+    EXPECT_FALSE(notebook.isModified());
+    AbandonAllNotebooks();
+}
+
 // A form in a shared folder: one saves it while others fill it in.
 TEST_F(Opening, KeepsWhatWasChosenWhenOthersWriteIntoTheFile)
 {

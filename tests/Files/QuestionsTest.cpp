@@ -121,6 +121,35 @@ TEST_F(Questions, ChangesAreKeptGivenUpOrSaved)
     EXPECT_TRUE(AskIfSaveChanges(*notebook)); // nothing to ask
 }
 
+// The window is the only place that holds it then, though nothing was changed there.
+TEST_F(Questions, WhatTheFileHoldsNoMoreIsNotClosedWithoutAWord)
+{
+    ASSERT_TRUE(SaveNotebook(*notebook));
+    const std::string text = test::readFile(path);
+    const auto age = [this](int hours) {
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() -
+                                                   std::chrono::hours(hours));
+    };
+    const std::function<void()> changes[] = {
+        [&] { std::filesystem::remove(path); },
+        [&] { folder.write("a.nb", saved), age(20); },
+        [&] { folder.write("a.nb", saved), age(0); },
+        [&] { folder.write("a.nb", text.substr(0, text.size() / 2)); },
+    };
+    for (std::function<void()> const& change : changes) {
+        change();
+        answerWith(NoteDialogButton::Cancel);
+        EXPECT_FALSE(AskIfSaveChanges(*notebook)) << &change - changes;
+        EXPECT_TRUE(notebook->isModified());
+        folder.write("a.nb", text);
+        notebook->setModified(false);
+        EXPECT_TRUE(AskIfSaveChanges(*notebook)) << "it holds the same again";
+    }
+    std::filesystem::remove(path);
+    const test::SilentDisk silent;
+    EXPECT_TRUE(AskIfSaveChanges(*notebook)) << "nobody knows";
+}
+
 // Whoever takes quitting back finds everything as it was.
 TEST_F(Questions, BeforeTheProgramEndsLeaveAllOpen)
 {

@@ -559,12 +559,13 @@ TEST_F(Saving, ReplacesNothingOnceItWasGivenUp)
 TEST_F(Saving, ReplacesNothingThatAnotherProgramWritesMeanwhile)
 {
     const std::atomic<bool> isGivenUp = false;
-    int kept = 0, lost = 0; // from where it has looked at the file
+    int lost = 0;
     for (int call = 1;; ++call) {
         const std::string file = folder.write("file", "old");
+        const FileStamp examined = StampOfFile(file);
         bool isMeanwhile = false;
         const test::Killing killing = test::actAtSystemCall(
-            call, [&] { ReplaceFileText(file, "text", isGivenUp); },
+            call, [&] { ReplaceFileText(file, "text", isGivenUp, examined); },
             [&](pid_t child) {
                 isMeanwhile = test::readFile(file) == "old";
                 if (isMeanwhile)
@@ -575,12 +576,15 @@ TEST_F(Saving, ReplacesNothingThatAnotherProgramWritesMeanwhile)
             GTEST_SKIP() << "processes cannot be watched here";
         if (killing == test::Killing::Ended)
             break;
-        const bool isKept = test::readFile(file) == "of another";
-        kept += isKept;
-        lost += isMeanwhile && !isKept && kept > 0;
+        lost += isMeanwhile && test::readFile(file) != "of another";
     }
-    EXPECT_GT(kept, 10);
     EXPECT_LE(lost, 1) << "only the call that replaces it comes too late";
+
+    const std::string file = folder.write("file", "old");
+    const FileStamp examined = StampOfFile(file);
+    folder.write("file", "of another");
+    EXPECT_TRUE(OverwriteFileText(file, "text", isGivenUp, examined).isOvertaken);
+    EXPECT_EQ(test::readFile(file), "of another");
 }
 
 TEST_F(Saving, WritesThePackageOfInitializationCellsButOverNoOther)

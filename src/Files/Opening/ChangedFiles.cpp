@@ -11,6 +11,7 @@
 #include "Files/ReadNotebook.h"
 #include "Files/TextFiles.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/ChangeTime.h"
@@ -132,32 +133,6 @@ private:
     FixCoord height = 0; // of that cell's top in the view
 };
 
-enum class FileChange
-{
-    None,
-    NewVersion,
-    Damage, // or a copy on its way
-    Absence
-};
-
-// What was touched and holds the same text has not changed.
-FileChange changeOf(std::string const& path, FileStamp const& known, FileStamp const& late,
-                    std::function<bool(std::string_view)> const& isKnown, bool isNotebook)
-{
-    const FileStamp stamp = StampOfFile(path);
-    if (stamp == known || stamp == FileStamp())
-        return stamp == known ? FileChange::None : FileChange::Absence;
-    if (stamp == late)
-        return FileChange::None;
-    FileText file = ReadFileText(path);
-    TakeTextUnits(file.text);
-    LineEnds::normalize(file.text);
-    if (file.error || isKnown(file.text))
-        return FileChange::None;
-    const bool isWhole = isNotebook ? HoldsWholeNotebook(file.text) : !file.text.empty();
-    return isWhole ? FileChange::NewVersion : FileChange::Damage;
-}
-
 struct FileMark
 {
     double time = 0;     // when the notebook was marked
@@ -262,10 +237,11 @@ void readAgain(LiveRef<Notebook> const& notebook)
 {
     auto step = std::make_unique<VersionStep>(*notebook);
     readInPlace(notebook, [&] {
-        const bool isRead = RevertNotebook(notebook, false);
-        if (isRead && notebook)
-            notebook->changes().add(std::move(step));
-        return isRead;
+        if (!RevertNotebook(notebook, false) || !notebook)
+            return false;
+        notebook->changes().add(std::move(step));
+        ShowStatusText(*notebook, NString(GetTextResourceString(TextResource::fileReadAgain)));
+        return true;
     });
 }
 
@@ -294,6 +270,43 @@ void showChange(Notebook& notebook, FileChange change)
                                  : NString(GetTextResourceString(TextResource::fileChangedUnderneath)));
 }
 
+bool isFollowed(Notebook const& notebook)
+{
+    return FileOfNotebook(notebook) && !notebook.filePath.empty() && !notebook.needsNewName &&
+           !IsHelpBrowser(notebook) && VersionOfLateSave(notebook);
+}
+
+}
+
+KnownVersion::KnownVersion(Notebook const& notebook) : isNotebook(!isText(notebook))
+{
+    NotebookFile const* const file = FileOfNotebook(notebook);
+    if (!file)
+        return;
+    stamp = file->facts.stamp;
+    late = VersionOfLateSave(notebook).value_or(FileStamp());
+    holdsIt = file->comparison();
+}
+
+// What was touched and holds the same text has not changed.
+FileChange KnownVersion::changeIn(std::string const& path) const
+{
+    const FileStamp now = StampOfFile(path);
+    if (!holdsIt || now == stamp)
+        return FileChange::None;
+    if (now == FileStamp())
+        return FileChange::Absence;
+    if (now == late)
+        return FileChange::None;
+    FileText file = ReadFileText(path);
+    TakeTextUnits(file.text);
+    LineEnds::normalize(file.text);
+    if (!file.error && holdsIt(file.text))
+        return FileChange::None;
+    const bool isWhole = !file.error && (isNotebook ? HoldsWholeNotebook(file.text) : !file.text.empty());
+    return !isWhole                        ? FileChange::Damage
+           : now.modified < stamp.modified ? FileChange::OldVersion
+                                           : FileChange::NewVersion;
 }
 
 void MarkAsModifiedByFile(Notebook& notebook)
@@ -303,22 +316,17 @@ void MarkAsModifiedByFile(Notebook& notebook)
 
 void FollowFileOfNotebook(LiveRef<Notebook> notebook)
 {
-    NotebookFile const* const known = notebook ? FileOfNotebook(*notebook) : nullptr;
-    if (!known || notebook->filePath.empty() || notebook->needsNewName || IsHelpBrowser(*notebook))
-        return;
-    const std::optional<FileStamp> late = VersionOfLateSave(*notebook);
-    if (!late)
+    if (!notebook || !isFollowed(*notebook))
         return;
     static Everlasting<std::unordered_map<int, std::atomic<bool>>> looks;
     std::atomic<bool>& isLooking = (*looks)[notebook->number]; // a folder that never answers is asked once
     if (isLooking.exchange(true))
         return;
-    const auto look = [path = notebook->filePath, stamp = known->facts.stamp, late = *late,
-                       isKnown = known->comparison(), number = notebook->number,
-                       isNotebook = !isText(*notebook), &isLooking] {
-        const FileChange change = changeOf(path, stamp, late, isKnown, isNotebook);
+    const auto look = [path = notebook->filePath, known = KnownVersion(*notebook), number = notebook->number,
+                       &isLooking] {
+        const FileChange change = known.changeIn(path);
         isLooking = false;
-        CallOnMainThread([=] {
+        CallOnMainThread([=, stamp = known.stamp] {
             Notebook* const open = NotebookFromNumber(number);
             NotebookFile const* const file = open ? FileOfNotebook(*open) : nullptr;
             if (file && file->facts.stamp == stamp && open->filePath == path)
@@ -326,4 +334,12 @@ void FollowFileOfNotebook(LiveRef<Notebook> notebook)
         });
     };
     StartThread(look);
+}
+
+bool IsInItsFile(Notebook const& notebook)
+{
+    const auto look = [path = notebook.filePath, known = KnownVersion(notebook)] {
+        return known.changeIn(path);
+    };
+    return !isFollowed(notebook) || AskDisk(notebook.filePath, look) == FileChange::None;
 }

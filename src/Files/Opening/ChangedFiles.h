@@ -2,15 +2,51 @@
 // colleague's comes into a shared folder.
 #pragma once
 
+#include "Files/NotebookFile.h"
 #include "Foundation/LiveRef.h"
 
+#include <functional>
+#include <string>
+#include <string_view>
+
 class Notebook;
+
+enum class FileChange
+{
+    None,
+    NewVersion,
+    OldVersion, // put back from a copy: nobody has gone on from what the notebook holds
+    Damage,     // or a copy on its way
+    Absence
+};
+
+// What a notebook was read from or saved as last. Whether that is still in its file is decided here alone,
+// for who follows the file, saves or closes. On any thread.
+class KnownVersion
+{
+public:
+    explicit KnownVersion(Notebook const& notebook);
+
+    FileChange changeIn(std::string const& path) const;
+
+    FileStamp stamp = {};
+
+private:
+    FileStamp late = {};                           // of a save that was given up
+    std::function<bool(std::string_view)> holdsIt; // none without a file
+    bool isNotebook;
+};
 
 // Its file is to be saved as it is, though the user has changed nothing. Another version of the file ends
 // that.
 void MarkAsModifiedByFile(Notebook& notebook);
 
 // Without changes of its own it is read again, in the same place, and Undo brings back what stood there; with
-// changes its window tells of it. Where the file has gone or lacks its end, the notebook stays as it is, and
-// counts as modified until the file is whole. Nobody waits for the file's folder.
+// changes it stays, and its window tells of it either way. Where the file has gone, lacks its end or is
+// older, the notebook stays as it is, too, and counts as modified until the file is whole. Nobody waits for
+// the file's folder.
 void FollowFileOfNotebook(LiveRef<Notebook> notebook);
+
+// Whether what it was read from or saved as last is still there. A silent disk keeps nobody waiting: it
+// counts as unchanged.
+bool IsInItsFile(Notebook const& notebook);

@@ -5,6 +5,7 @@
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/FileTypes.h"
+#include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileDialogs.h"
 #include "Files/Opening/RecentFiles.h"
@@ -271,21 +272,31 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
     return true;
 }
 
+// What becomes of a file that others have changed is the user's decision.
+static bool savesItself(Notebook& notebook)
+{
+    return isSet(notebook, CellStyleCommand::ClosingAutoSave) &&
+           isSet(notebook, CellStyleCommand::Saveable) && !notebook.filePath.empty() &&
+           (NoDialogMode || IsInItsFile(notebook));
+}
+
 bool AsksAboutChanges(Notebook& notebook)
 {
-    const bool savesItself = isSet(notebook, CellStyleCommand::ClosingAutoSave) &&
-                             isSet(notebook, CellStyleCommand::Saveable) && !notebook.filePath.empty();
-    return !NoDialogMode && !savesItself && ShowsModifiedMark(notebook);
+    if (NoDialogMode)
+        return false;
+    if (!notebook.isModified() && !IsInItsFile(notebook))
+        notebook.setModified(true);
+    return ShowsModifiedMark(notebook) && !savesItself(notebook);
 }
 
 bool AskIfSaveChanges(LiveRef<Notebook> notebook, bool isQuitting)
 {
+    const bool isAsked = notebook && AsksAboutChanges(*notebook);
     if (!notebook || !notebook->isModified())
         return true;
-    if (isSet(*notebook, CellStyleCommand::Saveable) && isSet(*notebook, CellStyleCommand::ClosingAutoSave) &&
-        !notebook->filePath.empty())
+    if (savesItself(*notebook))
         return SaveNotebook(notebook);
-    if (!AsksAboutChanges(*notebook))
+    if (!isAsked)
         return true;
     switch (askAboutChanges(*notebook, isQuitting)) {
     case NoteDialogButton::Save:

@@ -19,7 +19,7 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks = true);
 // For whoever closes the notebook's window: whether it may go. Changes are saved or given up before, as the
 // user says or the notebook's options.
 bool AskIfSaveChanges(LiveRef<Notebook> notebook, bool isQuitting = false);
-// Whether that would ask.
+// Whether that would ask. What its file does not hold any more counts as changed from then on.
 bool AsksAboutChanges(Notebook& notebook);
 
 // The one that shows the file; null for none.
