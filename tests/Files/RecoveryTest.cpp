@@ -2,11 +2,13 @@
 #include "Files/Opening/Recovery.h"
 #include "Cells/CellOperations.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Typeset/FieldEditing.h"
 #include "Files/FileThread.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/KeptFiles.h"
 #include "Files/SaveNotebook.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/NotebookWindows.h"
@@ -182,6 +184,53 @@ TEST_F(Recovery, KeepsWhatIsBeingTypedInAField)
             << test::readFile(folder / "a.nb");
         AbandonAllNotebooks();
     }
+}
+
+// Another session's form may show other fields.
+TEST_F(Recovery, TypesIntoNoOtherField)
+{
+    const auto form = [](std::string const& fields) {
+        return "Notebook[{Cell[BoxData[DynamicModuleBox[{boat$$ = \"\", home$$ = \"\"}, RowBox[{" + fields +
+               "}]]], \"Output\"]}]";
+    };
+    const std::string boat = "InputFieldBox[Dynamic[boat$$], String]",
+                      home = "InputFieldBox[Dynamic[home$$], String]";
+    Notebook& notebook = openFile(form(home + ", " + boat));
+    test::runNotebookSteps(notebook, "Down Home Tab Tab \"Argo\"");
+    const FieldDraft draft = DraftInField(notebook);
+    EXPECT_EQ(draft.boxes, "\"Argo\"");
+    const std::pair<std::string, bool> others[] = {
+        {home, false}, {home + ", " + home, false}, {boat + ", " + home, true}, {boat + ", " + boat, false}};
+    for (auto const& [fields, isThere] : others) {
+        AbandonAllNotebooks();
+        Notebook& other = openFile(form(fields));
+        test::runNotebookSteps(other, "Down");
+        EXPECT_EQ(TypeDraft({other.cells.first(), draft.field, draft.boxes}), isThere) << fields;
+    }
+}
+
+TEST_F(Recovery, OpensWhatADamagedDiskHasLeft)
+{
+    type(openFile(R"(Notebook[{Cell["one", "Text"], Cell["two", "Text"], Cell["three", "Text"]}])"),
+         u"kept ");
+    die();
+    const auto cut = [](std::string_view behind) {
+        for (fs::path const& kept : keptFiles())
+            if (kept.parent_path().filename() == "dead")
+                fs::resize_file(kept, test::readFile(kept).find(behind) + behind.size());
+    };
+    cut("three");
+    Notebook* const again = recovered();
+    ASSERT_TRUE(again);
+    EXPECT_EQ(GetLastError().number, int(TextResource::notebookCutOff));
+    EXPECT_GE(again->cells.size(), 2);
+    EXPECT_EQ(TextOfCell(*again->cells.first()), u"kept one");
+    EXPECT_TRUE(again->needsNewName) << "the file may hold the rest";
+    die();
+    cut("a.nb");
+    EXPECT_FALSE(OfferKeptNotebooks(sayYes));
+    EXPECT_EQ(GetLastError().number, int(TextResource::keptNotebookDamaged));
+    fs::remove_all(fs::path(GetStartupDirectories().state) / "Recovery" / "dead");
 }
 
 TEST_F(Recovery, OffersWhatAProgramLeavesThatTakesAWhileToEnd)

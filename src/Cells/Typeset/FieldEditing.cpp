@@ -29,6 +29,7 @@
 #include "Resources/TextResources.h"
 
 #include <algorithm>
+#include <cctype>
 #include <iterator>
 #include <optional>
 #include <utility>
@@ -408,28 +409,51 @@ void GiveUpFieldAtCaret(Notebook& notebook)
     CellChanged(*notebook.selection.theCell, CellChange::Layout);
 }
 
+// As files and other sessions know it: kernels number what is local.
+static std::string nameOfVariable(InputFieldBox const& field)
+{
+    const ExprRef variable = variableOf(field);
+    std::string name;
+    for (const char letter : variable ? std::string(ExprToInputText(variable.get())->text()) : "")
+        if (!name.ends_with('$') || !std::isdigit(std::uint8_t(letter)))
+            name += letter;
+    return name;
+}
+
+static std::vector<PlacedField> fieldsFor(std::string const& variable, cellRecord& cell)
+{
+    std::vector<PlacedField> fields = fieldsIn(cell);
+    std::erase_if(fields,
+                  [&](PlacedField const& placed) { return nameOfVariable(*placed.field) != variable; });
+    return fields;
+}
+
 FieldDraft DraftInField(Notebook const& notebook)
 {
     cellRecord* const place = edited ? edited->place() : nullptr;
     if (!place || &place->notebook() != &notebook)
         return {};
+    const auto isEdited = [](PlacedField const& placed) { return edited->isFor(placed.field->handle()); };
     cellRecord& cell = OutermostCell(*place);
-    const std::vector<PlacedField> fields = fieldsIn(cell);
-    const auto found = std::ranges::find_if(
-        fields, [](PlacedField const& placed) { return edited->isFor(placed.field->handle()); });
+    const std::vector<PlacedField> all = fieldsIn(cell);
+    const auto found = std::ranges::find_if(all, isEdited);
     const CellScope scope(*place);
-    const ExprRef typed = found == fields.end() ? nullptr : found->field->typedBoxes();
-    return typed ? FieldDraft{&cell, int(found - fields.begin()),
-                              std::string(ExprToInputText(typed.get())->text())}
-                 : FieldDraft();
+    const ExprRef typed = found == all.end() ? nullptr : found->field->typedBoxes();
+    if (!typed)
+        return {};
+    const std::string variable = nameOfVariable(*found->field);
+    const std::vector<PlacedField> alike = fieldsFor(variable, cell);
+    const auto number = std::ranges::find_if(alike, isEdited) - alike.begin();
+    return {
+        &cell, {variable, int(number), int(alike.size())}, std::string(ExprToInputText(typed.get())->text())};
 }
 
 bool TypeDraft(FieldDraft const& draft)
 {
-    const std::vector<PlacedField> fields = fieldsIn(*draft.cell);
-    if (draft.field >= std::ssize(fields))
+    const std::vector<PlacedField> fields = fieldsFor(draft.field.variable, *draft.cell);
+    if (draft.field.alike != std::ssize(fields) || draft.field.number >= draft.field.alike)
         return false;
-    auto const& [cell, field] = fields[draft.field];
+    auto const& [cell, field] = fields[std::size_t(draft.field.number)];
     Box const& content = *field->child(0);
     const int start = content.ncharOffsetInAncestor();
     NoteSelectContent(cell->notebook(), *cell, start, start + content.nChars);

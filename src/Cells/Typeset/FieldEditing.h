@@ -42,9 +42,17 @@ void GiveUpFieldAtCaret(Notebook& notebook);
 // What was typed in a field and is not its value yet, so that it outlives the program.
 struct FieldDraft
 {
+    // Of those in the cell, and in cells that stand in it, for the same variable. Where there are more or
+    // fewer of them, nobody can tell which one it was.
+    struct Field
+    {
+        std::string variable = {}; // empty for those with a value of their own
+        int number = 0, alike = 0;
+    };
+
     cellRecord* cell = nullptr; // of the notebook; null when there is none
-    int field = 0;              // in the cell, with those of cells that stand in it
-    std::string boxes = {};     // as the text of an expression
+    Field field = {};
+    std::string boxes = {}; // as the text of an expression
 };
 FieldDraft DraftInField(Notebook const& notebook);
 // As if the user had typed it there again. The caret is behind it. False while the cell does not show the

@@ -3,6 +3,7 @@
 #include "Files/FileText.h"
 #include "Foundation/System/Threads.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <chrono>
@@ -19,7 +20,7 @@ namespace fs = std::filesystem;
 using Clock = std::chrono::steady_clock;
 
 // With another one nobody understands the file.
-constexpr std::string_view Version = "kept notebook 3";
+constexpr std::string_view Version = "kept notebook 4";
 constexpr std::string_view TextEnding = ".text";
 
 // Numbers and names, each ended by a zero.
@@ -49,7 +50,7 @@ public:
     std::string_view takeBytes(std::size_t length)
     {
         hasFailed |= length > rest.size();
-        const std::string_view bytes = rest.substr(0, hasFailed ? 0 : length);
+        const std::string_view bytes = rest.substr(0, length);
         rest.remove_prefix(bytes.size());
         return bytes;
     }
@@ -77,7 +78,8 @@ void forEachFact(Facts& facts, Visit visit)
     visit(facts.isForeign), visit(facts.needsNewName);
     visit(facts.stamp.device), visit(facts.stamp.file), visit(facts.stamp.size), visit(facts.stamp.modified);
     visit(facts.digest), visit(facts.units), visit(facts.lineEnd);
-    visit(facts.draft), visit(facts.draftCell), visit(facts.draftField);
+    visit(facts.draft), visit(facts.draftVariable);
+    visit(facts.draftCell), visit(facts.draftField), visit(facts.draftAlike);
 }
 
 // Where a text stands.
@@ -325,6 +327,8 @@ std::optional<ReadKeptNotebook> ReadKeptFile(fs::path const& path)
         return std::nullopt;
     ReadKeptNotebook kept;
     forEachFact(kept.facts, [&](auto& fact) { fields.read(fact); });
+    if (fields.hasFailed)
+        return std::nullopt;
     std::map<int, std::string> texts;
     while (!fields.isAtEnd() && !fields.hasFailed) {
         int number = 0;
@@ -333,6 +337,8 @@ std::optional<ReadKeptNotebook> ReadKeptFile(fs::path const& path)
         if (number != 0)
             fields.read(start);
         fields.read(length);
+        if (fields.hasFailed)
+            break;
         if (number == 0) {
             kept.text += fields.takeBytes(length);
             continue;
@@ -343,9 +349,11 @@ std::optional<ReadKeptNotebook> ReadKeptFile(fs::path const& path)
                 ReadFileText(
                     (path.parent_path() / (std::to_string(number) + std::string(TextEnding))).string())
                     .text;
-        fields.hasFailed |= start > text->second.size() || length > text->second.size() - start;
-        if (!fields.hasFailed)
-            kept.text.append(text->second, start, length);
+        const std::string_view piece =
+            std::string_view(text->second).substr(std::min(start, text->second.size()), length);
+        kept.text += piece;
+        kept.isWhole &= piece.size() == length;
     }
-    return fields.hasFailed ? std::nullopt : std::optional(std::move(kept));
+    kept.isWhole &= !fields.hasFailed;
+    return kept;
 }

@@ -25,8 +25,8 @@ struct KeptNotebook
     TextUnits units = TextUnits::Bytes;
     LineEnd lineEnd = LineEnd::LF;
     // What is being typed in a field of a cell, which the text lacks.
-    std::string draft = {};
-    int draftCell = 0, draftField = 0;
+    std::string draft = {}, draftVariable = {};
+    int draftCell = 0, draftField = 0, draftAlike = 0;
 };
 
 class KeptFiles
@@ -56,6 +56,7 @@ struct ReadKeptNotebook
 {
     KeptNotebook facts;
     std::string text;
+    bool isWhole = true; // else what the disk has left of it
 };
-// Nothing for a file that came to harm, or that another version of the program has written.
+// Nothing where not even the name is left, or when another version of the program has written it.
 std::optional<ReadKeptNotebook> ReadKeptFile(std::filesystem::path const& path);

@@ -108,7 +108,7 @@ struct AwaitedDraft
 {
     LiveRef<Notebook> notebook;
     LiveRef<cellRecord> cell;
-    int field = 0;
+    FieldDraft::Field field;
     std::string boxes;
     double changed = 0; // when the notebook was: whoever has gone on there since then is left alone
 };
@@ -214,7 +214,9 @@ void keep(Notebook& notebook)
     if (cell != writer.places().end()) {
         facts.draft = draft.boxes;
         facts.draftCell = int(cell - writer.places().begin());
-        facts.draftField = draft.field;
+        facts.draftVariable = draft.field.variable;
+        facts.draftField = draft.field.number;
+        facts.draftAlike = draft.field.alike;
     }
     own().files->write(notebook.number, std::move(facts), file ? file->shared() : SharedText(),
                        std::move(text));
@@ -428,13 +430,17 @@ void showInPlace(LiveOwner<Notebook> made)
     window->moveTo({place.left, place.top});
 }
 
+std::string nameOf(KeptNotebook const& facts)
+{
+    const std::string file = fs::path(facts.filePath).filename().string();
+    return file.empty() ? facts.name : file;
+}
+
 std::string namesOf(std::span<ReadKeptNotebook const> notebooks)
 {
     std::string names;
-    for (auto const& [facts, text] : notebooks) {
-        const std::string file = fs::path(facts.filePath).filename().string();
-        names += (names.empty() ? "" : ", ") + (file.empty() ? facts.name : file);
-    }
+    for (ReadKeptNotebook const& kept : notebooks)
+        names += (names.empty() ? "" : ", ") + nameOf(kept.facts);
     return names;
 }
 
@@ -455,16 +461,18 @@ bool openKept(ReadKeptNotebook kept, fs::path const& path)
     notebook->filePath = facts.filePath;
     notebook->name = facts.name;
     notebook->fileKind = Notebook::FileKind(facts.kind);
-    notebook->needsNewName = facts.needsNewName;
+    notebook->needsNewName = facts.needsNewName || !kept.isWhole; // the file may hold the rest
     RememberFile(*notebook);
     notebook->setModified(true);
     own().left[notebook->number] = path;
-    showInPlace(std::move(made));
+    kept.isWhole ? showInPlace(std::move(made)) : void(ShowDocument(std::move(made)));
+    if (!kept.isWhole)
+        ReportError(TextResource::notebookCutOff, nameOf(facts));
     if (cellRecord* const cell =
             notebook && !facts.draft.empty() ? notebook->cells.at(facts.draftCell) : nullptr)
-        if (!TypeDraft({cell, facts.draftField, facts.draft}))
-            awaitedDrafts().push_back(
-                {notebook, *cell, facts.draftField, facts.draft, NotebookChangeTime(*notebook)});
+        if (const FieldDraft::Field field{facts.draftVariable, facts.draftField, facts.draftAlike};
+            !TypeDraft({cell, field, facts.draft}))
+            awaitedDrafts().push_back({notebook, *cell, field, facts.draft, NotebookChangeTime(*notebook)});
     if (notebook && KeepNotebook(*notebook))
         removeLeft(notebook->number);
     return true;
@@ -543,7 +551,8 @@ bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> 
             if (std::optional<ReadKeptNotebook> kept = ReadKeptFile(path)) {
                 notebooks.push_back(std::move(*kept));
                 paths.push_back(path);
-            }
+            } else
+                ReportError(TextResource::keptNotebookDamaged, path.string());
     const RecoveryAnswer answer = notebooks.empty() ? RecoveryAnswer::Later : ask(namesOf(notebooks));
     if (answer == RecoveryAnswer::Later)
         return false;
