@@ -147,20 +147,62 @@ std::unique_ptr<CellContent> formulaOfText(cellRecord& cell, CellContent const& 
     return std::make_unique<TypesetContent>(cell, MakeBoxDataBox(text.asBoxes(), form.name));
 }
 
-// Of the cell's own content: where something is selected inside of an inline cell, that cell.
-std::optional<ContentSelection::Range> selectedIn(cellRecord& cell)
+// In a text a formula is one character. Once the text is a formula itself, all of that formula's count.
+std::vector<cellRecord*> formulasIn(CellContent const& content)
+{
+    std::vector<cellRecord*> cells = content.inlineCells();
+    std::erase_if(cells, [&](cellRecord const* inside) {
+        return content.type() != CellType::Text || inside->type != CellType::Typeset;
+    });
+    return cells;
+}
+
+int placeAmongAll(CellContent const& content, int place)
+{
+    int all = place;
+    for (cellRecord* const formula : formulasIn(content))
+        if (content.rangeOfInlineCell(*formula).end <= place)
+            all += CellScope(*formula).shown().length() - 1;
+    return all;
+}
+
+int placeFromAll(CellContent const& content, int all)
+{
+    int place = all;
+    for (cellRecord* const formula : formulasIn(content)) {
+        const int start = content.rangeOfInlineCell(*formula).start;
+        if (place > start)
+            place = std::max(place - CellScope(*formula).shown().length() + 1, start + 1);
+    }
+    return std::clamp(place, 0, content.length());
+}
+
+// Counted from the end of the cell, among all characters: there it is the same place in each form.
+std::optional<ContentSelection::Range> selectedBefore(cellRecord& cell)
 {
     NoteSelection const& selection = cell.notebook().selection;
     if (!selection.content)
         return std::nullopt;
-    if (selection.theCell == &cell)
-        return selection.content->range();
-    cellRecord const* inside = selection.theCell;
-    while (inside->isInline() && inside->parentCell && inside->parentCell != &cell)
-        inside = inside->parentCell;
-    if (!inside->isInline() || inside->parentCell != &cell)
-        return std::nullopt;
-    return CellScope(cell).shown().rangeOfInlineCell(*inside);
+    CellContent const* content = &CellScope(*selection.theCell).shown();
+    const ContentSelection::Range own = selection.content->range();
+    ContentSelection::Range all = {placeAmongAll(*content, own.start), placeAmongAll(*content, own.end)};
+    for (cellRecord const* inside = selection.theCell; inside != &cell; inside = inside->parentCell) {
+        if (!inside->isInline() || !inside->parentCell)
+            return std::nullopt;
+        content = &CellScope(*inside->parentCell).shown();
+        const int start = placeAmongAll(*content, content->rangeOfInlineCell(*inside).start);
+        all = {start + all.start, start + all.end};
+    }
+    const int length = placeAmongAll(*content, content->length());
+    return ContentSelection::Range{length - all.start, length - all.end};
+}
+
+void selectBefore(cellRecord& cell, ContentSelection::Range behind)
+{
+    CellContent const& content = CellScope(cell).shown();
+    const int length = placeAmongAll(content, content.length());
+    NoteSelectContent(cell.notebook(), cell, placeFromAll(content, length - behind.start),
+                      placeFromAll(content, length - behind.end));
 }
 
 }
@@ -229,7 +271,7 @@ std::optional<CellForm> FormForKernel(cellRecord& cell)
 
 CellForm ExchangeForm(cellRecord& cell, CellForm form)
 {
-    const std::optional<ContentSelection::Range> selected = selectedIn(cell);
+    const std::optional<ContentSelection::Range> selected = selectedBefore(cell);
     if (selected)
         NoteDeselect(cell.notebook());
     LetGoOfStoredText(cell);
@@ -238,11 +280,8 @@ CellForm ExchangeForm(cellRecord& cell, CellForm form)
     std::swap(cell.storedContent, form.written);
     SettleFormLater(cell);
     CellChanged(cell, CellChange::Options);
-    if (selected) {
-        const int length = CellScope(cell).shown().length();
-        NoteSelectContent(cell.notebook(), cell, std::min(selected->start, length),
-                          std::min(selected->end, length));
-    }
+    if (selected)
+        selectBefore(cell, *selected);
     return form;
 }
 
