@@ -403,11 +403,11 @@ int moveInContent(Notebook& notebook, NMenuCommand command, int count)
 }
 
 // For a power or another structure, which takes what stands before the caret.
-void takeInOpenBracket(Notebook& notebook)
+void takeInOperand(Notebook& notebook, NMenuCommand command)
 {
     const ContentSelection::Range place = notebook.selection.content->range();
     if (place.isCaret())
-        TakeOpenBracketIntoFormula(*notebook.selection.theCell, place.end);
+        TakeOperandIntoFormula(*notebook.selection.theCell, place.end, command);
 }
 
 int editContent(Notebook& notebook, NMenuCommand command, int count)
@@ -417,7 +417,7 @@ int editContent(Notebook& notebook, NMenuCommand command, int count)
     if (LeadTextToNextItem(notebook, command))
         return count - 1;
     if (IsFormulaCommand(command))
-        takeInOpenBracket(notebook);
+        takeInOperand(notebook, command);
     int left = count;
     // The cell in the text that it makes goes with what is typed there.
     const LiveRef<cellRecord> cell = *notebook.selection.theCell;
@@ -705,7 +705,7 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
         text = word = u' ' + std::u16string(text);
     SelectTextOfElement(notebook); // its words are replaced, and it stays a text
     if (RaisedDigits.find(text.front()) != RaisedDigits.npos)
-        takeInOpenBracket(notebook);
+        takeInOperand(notebook, NMenuCommand::Superscript);
     cellRecord& cell = *notebook.selection.theCell;
     EditCell(cell, UndoType::Typing, [&](CellContent& content, ContentSelection& place) {
         if (beginsAlias)

@@ -1,167 +1,29 @@
 // Formulas are built up by keys and templates, in wide and in narrow lines. Their value is that of the same
 // steps done on plain numbers.
-#include "Boxes/BoxTree.h"
+#include "FormulaValues.h"
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "EditingScript.h"
 #include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-#include <functional>
-#include <numeric>
 #include <random>
-#include <span>
+
+using namespace test;
 
 namespace {
-
-// What is no arithmetic comes to something else for each name: a norm, an index, a call.
-double some(std::string_view name, double value, double other = 0)
-{
-    const double mark = std::accumulate(name.begin(), name.end(), 0.0) / 1000;
-    return (1 + mark) * value + 0.7 * other + 3 * mark;
-}
-
-double valueOf(Box const& box);
-
-double valueOfRow(Box const& row)
-{
-    const int count = row.childCount();
-    const auto sign = [&](int i) { return ToUTF8(StripAdminBoxes(row.child(i))->characters()); };
-    const auto isOneOf = [&](int i, std::string_view signs) {
-        return !sign(i).empty() && signs.find(sign(i)) != signs.npos;
-    };
-    if (count == 3 && sign(0) == "(")
-        return valueOf(*row.child(1));
-    if (count == 3 && isOneOf(0, "|| ⌊"))
-        return some(sign(0), valueOf(*row.child(1)));
-    if (count == 4 && sign(0) == "f")
-        return some("f", valueOf(*row.child(2)));
-    if (count == 2 && isOneOf(1, "! '"))
-        return some(sign(1), valueOf(*row.child(0)));
-    if (count == 2 && row.child(0)->getLexInfo()->marked)
-        return some("sum", valueOf(*row.child(1)));
-    const int first = sign(0) == "-";
-    double value = valueOf(*row.child(first)) * (first ? -1 : 1);
-    for (int i = first + 1; i + 1 < count; i += 2) {
-        const double next = valueOf(*row.child(i + 1));
-        value = sign(i) == "+"   ? value + next
-                : sign(i) == "-" ? value - next
-                : sign(i) == "/" ? value / next
-                : sign(i) == "<" ? some("<", value, next)
-                                 : value * next;
-    }
-    return value;
-}
-
-double valueOf(Box const& around)
-{
-    Box const& box = *StripAdminBoxes(&around);
-    const auto part = [&](int i) { return valueOf(*box.child(i)); };
-    switch (box.typeNumber()) {
-    case BoxTypeNumber::RowBox:
-        return valueOfRow(box);
-    case BoxTypeNumber::FractionBox:
-        return part(0) / part(1);
-    case BoxTypeNumber::SuperscriptBox:
-        return std::pow(part(0), part(1));
-    case BoxTypeNumber::SubsuperscriptBox:
-        return some("SubscriptBox", std::pow(part(0), part(2)), part(1)); // typed one behind the other
-    case BoxTypeNumber::SqrtBox:
-        return std::sqrt(part(0));
-    default:
-        break;
-    }
-    if (box.childCount() == 0)
-        return std::strtod(ToUTF8(box.characters()).c_str(), nullptr);
-    double value = part(0);
-    for (int i = 1; i < box.childCount(); ++i)
-        value = some(box.type().name, value, part(i));
-    return value;
-}
-
-// The formula that is meant: operands, each with the sign before it.
-struct Operand
-{
-    char sign;
-    bool isSummed; // by a large sign that takes the whole product
-    double value;
-    int sum, start, end; // where they begin and end in the boxes
-};
-
-// Without the sign that connects it with what stands before.
-double valueOf(std::span<Operand const> formula)
-{
-    for (std::string_view const signs : {"<", "+-", "*/ "}) {
-        if (signs == "*/ " && formula[0].isSummed) {
-            std::vector<Operand> product(formula.begin(), formula.end());
-            product[0].isSummed = false;
-            return some("sum", valueOf(product));
-        }
-        for (std::size_t i = formula.size(); i-- > 1;) {
-            if (signs.find(formula[i].sign) == signs.npos)
-                continue;
-            const double left = valueOf(formula.first(i)), right = valueOf(formula.subspan(i));
-            switch (formula[i].sign) {
-            case '<':
-                return some("<", left, right);
-            case '+':
-                return left + right;
-            case '-':
-                return left - right;
-            case '/':
-                return left / right;
-            default:
-                return left * right;
-            }
-        }
-    }
-    return formula[0].value;
-}
-
-// Typed behind a sign; "#" is a digit.
-constexpr struct
-{
-    char const* keys;
-    double (*value)(double digit);
-} TypedOperands[] = {
-    {R"("#")", [](double digit) { return digit; }},
-    {R"("|#|")", [](double digit) { return some("|", digit); }},
-    {R"("||#||")", [](double digit) { return some("||", digit); }},
-    {R"("|-#|")", [](double digit) { return some("|", -digit); }},
-    {R"("⌊#⌋")", [](double digit) { return some("⌊", digit); }},
-    {R"("f[#]")", [](double digit) { return some("f", digit); }},
-    {R"("f[#-1]")", [](double digit) { return some("f", digit - 1); }},
-    {R"("#!")", [](double digit) { return some("!", digit); }},
-    {"\"(#+1)\"", [](double digit) { return digit + 1; }},
-};
-
-// Around what is selected, or the last operand where nothing is.
-struct Structure
-{
-    char const* keys;
-    double (*value)(double value, double digit);
-    bool needsSelection = false;
-};
-
-constexpr Structure Structures[] = {
-    {R"(Command-/ "#")", [](double value, double digit) { return value / digit; }},
-    {R"(Command-^ "2")", [](double value, double) { return value * value; }},
-    {R"(Command-_ "#")", [](double value, double digit) { return some("SubscriptBox", value, digit); }},
-    {R"(Command-& "#")", [](double value, double digit) { return some("OverscriptBox", value, digit); }},
-    {R"(Command-$ "#")", [](double value, double digit) { return some("UnderscriptBox", value, digit); }},
-    {R"(Command-' "#")", [](double value, double digit) { return some("GridBox", value, digit); }},
-    {R"(Command-|)", [](double value, double) { return std::sqrt(value); }, true},
-    {R"(!CellParenthesize)", [](double value, double) { return value; }, true},
-};
 
 constexpr char const* SelectingKeys[] = {"Shift-Left", "Shift-Command-Left", "Shift-Home",
                                          "!ExpandSelection"};
 
+constexpr int Nowhere = 1 << 20; // ends the sign of a single operand
+
 class Building
 {
 public:
-    Building(unsigned seed, double width) : random(seed), editor(nullptr, nullptr, PointsToFixCoord(width))
+    Building(unsigned seed, double width, char const* form, bool hasNames)
+        : random(seed), hasNames(hasNames),
+          editor(nullptr, DefaultSheetStyle("Input", form), PointsToFixCoord(width))
     {
         typeOperand('+');
     }
@@ -188,7 +50,7 @@ private:
 
     void play(std::string keys, int digit = 0)
     {
-        std::ranges::replace(keys, '#', char('0' + digit));
+        std::ranges::replace(keys, '#', char((hasNames ? FirstName : '0') + digit));
         FormulaPlayer(editor).play(keys);
         played += keys + ' ';
     }
@@ -209,30 +71,42 @@ private:
         if (left() != formula[last].end)
             return;
         if (!structure.needsSelection && below(2) == 0) {
-            // A fraction goes on with the quotient before it: a/b/c.
+            // A fraction goes on with the quotient before it, and with its sign: -a/b/c.
             std::size_t first = last;
-            while (&structure == Structures && formula[first].sign == '/')
+            while (&structure == Structures && first > 0 &&
+                   (formula[first].sign == '/' || formula[first - 1].end >= Nowhere))
                 --first;
             put(structure, first, last, false);
             return;
         }
         char const* const key = SelectingKeys[below(std::size(SelectingKeys))];
         const int start = formula[below(last + 1)].start;
-        for (int before = -1; left() > start && left() != before;) {
-            before = left();
-            play(key);
-        }
+        if (below(5) == 0)
+            play("@:" + std::to_string(start) + ".5*2"); // a double click
+        else
+            for (int before = -1; left() > start && left() != before;) {
+                before = left();
+                play(key);
+            }
         putAroundSelected(structure);
     }
 
     void typeOperand(char sign)
     {
         auto const& operand = TypedOperands[below(std::size(TypedOperands))];
-        const int digit = 2 + int(below(8)), sum = left();
-        const bool isSummed = std::string_view("+-").find(sign) != std::string_view::npos && below(4) == 0;
+        const int digit = 2 + int(below(8));
+        int sum = left();
+        bool isSummed = std::string_view("+-").find(sign) != std::string_view::npos && below(4) == 0;
         if (isSummed)
             play(R"(Escape "sum" Escape Command-_ "k" Right)");
-        const int start = left();
+        int start = left();
+        if ((sign == '*' || sign == '<' || formula.empty()) && below(4) == 0) {
+            play(R"("-")");
+            formula.push_back({sign, isSummed, -1, sum, start, Nowhere});
+            sign = '*';
+            isSummed = false;
+            sum = start = left();
+        }
         play(operand.keys, digit);
         formula.push_back({sign, isSummed, operand.value(digit), sum, start, left()});
     }
@@ -269,6 +143,7 @@ private:
     }
 
     std::mt19937 random;
+    const bool hasNames;
     FormulaEditor editor;
     std::vector<Operand> formula;
     std::string played;
@@ -276,10 +151,11 @@ private:
 
 TEST(FormulaValues, AreThoseOfTheStepsThatBuiltThem)
 {
-    const char* const seeds = std::getenv("SEEDS");
-    for (unsigned seed = 0; seed < (seeds ? unsigned(std::atoi(seeds)) : 400); ++seed)
+    for (unsigned seed = 0; seed < 100; ++seed)
         for (const double width : {40.0, 100000.0})
-            EXPECT_EQ(Building(seed, width).firstFault(), "") << "seed " << seed << ", width " << width;
+            for (char const* const form : {"StandardForm", "TraditionalForm"})
+                EXPECT_EQ(Building(seed, width, form, seed % 2).firstFault(), "")
+                    << "seed " << seed << ", width " << width << form;
 }
 
 }

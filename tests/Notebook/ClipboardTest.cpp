@@ -85,7 +85,7 @@ TEST(Clipboard, PastedReferencesNameTheSameFiles)
                                                          {folder / "new.nb", "one/basics.nb"},
                                                          {"", folder / "one/basics.nb"}};
     for (auto const& [target, name] : cases)
-        for (auto const [isPiece, isElsewhere] :
+        for (auto const& [isPiece, isElsewhere] :
              {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
             NoteSelectBracket(*own, cell);
             if (isPiece)

@@ -195,8 +195,9 @@ TEST(RandomSteps, AreAskedAboutUnlessTakenBack)
             test::runNotebookSteps(notebook, step);
             SettleComposition();
             SCOPED_TRACE(trace);
-            if (!notebook.isModified())
+            if (!notebook.isModified()) {
                 ASSERT_EQ(contentOf(notebook), saved);
+            }
             returns += isBack && !notebook.isModified();
         }
     }

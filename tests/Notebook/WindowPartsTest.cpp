@@ -390,8 +390,8 @@ TEST(WindowParts, SizesPicturesByTheirHandles)
 TEST(WindowParts, SizesPicturesInTexts)
 {
     const FERef<NBitmap> bitmap = NBitmap::create(200, 100, false);
-    for (std::string const& text : {R"(Cell[TextData[{"a ", PICTURE, " b"}], "Text"])",
-                                    R"(Cell[TextData[Cell[BoxData[GridBox[{{"x", PICTURE}}]]]], "Text"])"}) {
+    for (std::string const text : {R"(Cell[TextData[{"a ", PICTURE, " b"}], "Text"])",
+                                   R"(Cell[TextData[Cell[BoxData[GridBox[{{"x", PICTURE}}]]]], "Text"])"}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook("");
         std::string cells = text;
         cells.replace(cells.find("PICTURE"), 7, WriteCellText(*MakePictureCell(bitmap, *notebook)));

@@ -136,7 +136,7 @@ struct ShownCode
 };
 
 // Where the operand begins that ends there, or behind `more` of the formula there.
-int startOfOperand(VXRec const& text, int end, std::u16string_view more = {})
+int startOfOperand(VXRec const& text, int end, NMenuCommand command, std::u16string_view more = {})
 {
     const std::u16string_view before = text.text(0, end);
     const std::size_t lineEnd = before.find_last_of(u"\n\r");
@@ -148,7 +148,8 @@ int startOfOperand(VXRec const& text, int end, std::u16string_view more = {})
     }
     line += more;
     places.resize(line.size() + 1, end);
-    return places[line.size() - LastOperandOf(line).size()];
+    const bool isFraction = command == NMenuCommand::Fraction;
+    return places[line.size() - (isFraction ? LastQuotientOf(line) : LastOperandOf(line)).size()];
 }
 
 // Of code in whatever language only what the command is meant for; of other text all up to the last blank.
@@ -157,7 +158,7 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
 {
     const bool putsAround = command == NMenuCommand::NewColumn || command == NMenuCommand::NewRow;
     if (cell.isOn(CellStyleCommand::Evaluatable)) {
-        const int operand = startOfOperand(text, selection.end);
+        const int operand = startOfOperand(text, selection.end, command);
         // Of a sum or an integral the sign itself takes limits alone.
         const std::u16string_view before = text.text(operand, selection.end);
         LexicalInfo const* const sign = before.size() == 1 ? LexicalInfoFor(before[0]) : nullptr;
@@ -165,8 +166,8 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
             return Takes::All;
         int start = operand;
         // The 2 of 2x goes with it: languages that write f(x) need a sign there, which formulas do without.
-        while (startOfOperand(text, start) < start)
-            start = startOfOperand(text, start);
+        while (startOfOperand(text, start, command) < start)
+            start = startOfOperand(text, start, command);
         selection.setRange(selection.end, start);
         const std::u16string_view taken = text.text(selection.start, selection.end);
         const bool isOne =
@@ -187,7 +188,8 @@ void takeInFunction(cellRecord const& cell, VXRec const& text, TextSelection& se
     const bool isScript = command == NMenuCommand::Superscript || command == NMenuCommand::Subscript;
     if (isScript && IsOtherLanguage(cell.style()) &&
         (selected.starts_with(u'(') || selected.starts_with(u'[')))
-        selection.setRange(selection.end, std::min(startOfOperand(text, selection.end), selection.start));
+        selection.setRange(selection.end,
+                           std::min(startOfOperand(text, selection.end, command), selection.start));
 }
 
 // Of a part of a text with formulas in it; null where something else stands among them.
@@ -378,13 +380,16 @@ void TakeBackFormula(cellRecord& formula)
     });
 }
 
-void TakeOpenBracketIntoFormula(cellRecord& formula, int caret)
+void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command)
 {
     const CodeAround around(formula);
     const std::u16string before = around.text ? outlineOf(formula, caret) : std::u16string();
-    if (before.empty() || !LastOperandOf(before).empty())
+    const bool isDivisor = command == NMenuCommand::Fraction && around.text &&
+                           around.text->text(0, around.place).ends_with(u'/') &&
+                           LastQuotientOf(before).size() == before.size();
+    if (before.empty() || !(isDivisor || LastOperandOf(before).empty()))
         return;
-    const int start = startOfOperand(*around.text, around.place, before);
+    const int start = startOfOperand(*around.text, around.place, command, before);
     if (start == around.place)
         return;
     const int behind = CellScope(formula).shown().length() - caret;

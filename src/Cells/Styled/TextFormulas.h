@@ -29,9 +29,9 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
 // After a deletion in a formula that a key has made of words: they are words again when nothing else is left.
 void TakeBackFormula(cellRecord& formula);
 
-// Behind a bracket that closes one of the text in front of the formula: what stands between them becomes one
-// formula with it, of which the next command can take all.
-void TakeOpenBracketIntoFormula(cellRecord& formula, int caret);
+// Behind a bracket that closes one of the text in front of the formula, or a divisor of that text which is
+// divided once more: what stands before becomes one formula with it, of which the command can take all.
+void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command);
 
 // What the user sees is one formula, wherever a text of code has formulas of their own in it. So these ask
 // about all of its line: what stands beside a part of such a formula, and whether a part of the text is one

@@ -595,16 +595,19 @@ bool isOneOperand(std::u16string_view text)
         return place == text.size(); // which nobody calls
     if (place == 0 && !text.empty() && OpeningBrackets.find(text[0]) != text.npos)
         place = behindBracket(text, 0);
+    // Derivatives are called, too.
+    if (place > 0)
+        place = std::min(text.find_first_not_of(u'\'', place), text.size());
     while (place < text.size() && calls.find(text[place]) != text.npos)
         place = behindBracket(text, place);
     return place == text.size();
 }
 
-// With the quotes that keep it from being evaluated, and its factorials: 'diff(y,x), n!
+// With the quotes that keep it from being evaluated, its factorials and primes: 'diff(y,x), n!, y'
 bool isOperandWithSigns(std::u16string_view text)
 {
     text.remove_prefix(std::min(text.find_first_not_of(u'\''), text.size()));
-    while (text.ends_with(u'!'))
+    while (text.ends_with(u'!') || text.ends_with(u'\''))
         text.remove_suffix(1);
     return !text.empty() && isOneOperand(text);
 }
@@ -847,6 +850,18 @@ std::u16string_view LastOperandOf(std::u16string_view code)
             return code.substr(start);
     }
     return {};
+}
+
+std::u16string_view LastQuotientOf(std::u16string_view text)
+{
+    std::size_t start = text.size() - LastOperandOf(text).size();
+    while (start > 1 && start < text.size() && text[start - 1] == u'/') {
+        const std::size_t length = LastOperandOf(text.substr(0, start - 1)).size();
+        if (length == 0)
+            break;
+        start -= length + 1;
+    }
+    return text.substr(start);
 }
 
 bool HasOwnScripts(LexicalInfo const& info, std::u16string_view sign)

@@ -72,6 +72,8 @@ bool HasOwnScripts(LexicalInfo const& info, std::u16string_view sign);
 // For text in whatever language, between these characters; 0 for an end.
 // The part at its end that an operator behind it would take: a number, a name, a call or a bracket.
 std::u16string_view LastOperandOf(std::u16string_view text);
+// The same for a fraction, which goes on with the quotient before it: a/b/c.
+std::u16string_view LastQuotientOf(std::u16string_view text);
 // Such as a.b, a part of an object in some languages and a product in others. Either way b has its own
 // exponent.
 bool BeginsWithPath(std::u16string_view text);

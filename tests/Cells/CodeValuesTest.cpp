@@ -1,0 +1,110 @@
+// Inputs in other languages are texts with formulas in them. Whatever keys build them up, what shows is worth
+// what is meant.
+#include "Boxes/BoxMakers.h"
+#include "Boxes/Inspection/DefaultSheet.h"
+#include "Cells/CellScope.h"
+#include "Editing/FormulaValues.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Editing/TreeText.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Support/NotebookScript.h"
+#include "Text/TextObject.h"
+#include "Text/VXRec.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+// All of it as one formula.
+BoxSlot shownIn(cellRecord& cell)
+{
+    CellContent& content = CellScope(cell).shown();
+    VXRec* const text = content.styledText();
+    std::vector<BoxSlot> parts;
+    for (int i = 0, end = 0; i < text->length(); i = end) {
+        end = i + 1;
+        if (TextObject* const object = text->objectAt(i)) {
+            parts.push_back(CellScope(object->cell()->cell()).shown().asBoxes());
+            continue;
+        }
+        while (end < text->length() && !text->objectAt(end))
+            ++end;
+        parts.push_back(CreateBoxFromCString(text->text(i, end), cell.style(), true));
+    }
+    BoxSlot row = CreateBox(BoxTypeNumber::RowBox, parts);
+    ReadRowsAgain(row, cell.style());
+    return row;
+}
+
+std::string firstFault(unsigned seed, bool isOtherLanguage)
+{
+    std::mt19937 random(seed);
+    const auto below = [&](std::size_t count) { return random() % count; };
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Input"])");
+    if (isOtherLanguage)
+        notebook->setOwnStyle(SetCellStyleString(
+            SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::TraditionalFunctionNotation, true),
+            CellStyleCommand::CommonDefaultFormatTypesInput, "TextForm"));
+    std::string played = "@1 ";
+    test::runNotebookSteps(*notebook, played);
+    const auto play = [&](std::string keys, int digit = 0) {
+        std::ranges::replace(keys, '#', char((seed % 2 ? '0' : test::FirstName) + digit));
+        played += keys + ' ';
+        test::runNotebookSteps(*notebook, keys);
+    };
+    std::vector<test::Operand> formula;
+    for (int i = 0; i < 6; ++i) {
+        const int digit = 2 + int(below(8));
+        test::Structure const& structure = test::Structures[below(std::size(test::Structures))];
+        if (formula.empty() || below(2) == 0) {
+            const char sign = formula.empty() ? '+' : "+-*/"[below(4)];
+            auto const& operand = test::TypedOperands[below(std::size(test::TypedOperands))];
+            if (std::string_view(operand.keys).find('\'') != std::string_view::npos)
+                continue; // it begins a string
+            if (!formula.empty())
+                play(std::string{'"', sign, '"'});
+            play(operand.keys, digit);
+            const bool isText = std::string_view(operand.keys).find("Command") == std::string_view::npos;
+            const int characters = isText ? int(FromUTF8(operand.keys).size()) - 2 : 0;
+            formula.push_back({sign, false, operand.value(digit), 0, 0, characters});
+        } else if (std::string_view(structure.keys) != "!CellParenthesize") {
+            std::size_t first = formula.size() - 1;
+            while (&structure == test::Structures && formula[first].sign == '/')
+                --first;
+            if (below(2) == 0 && formula.back().end > 0) {
+                int characters = formula[first = formula.size() - 1].end;
+                while (first > 0 && formula[first - 1].end > 0 && below(2) == 0)
+                    characters += 1 + formula[--first].end;
+                play("Shift-Left*" + std::to_string(characters));
+            } else if (structure.needsSelection || below(3) == 0) {
+                play("Shift-Home");
+                first = 0;
+            }
+            play(structure.keys, digit);
+            play("Right");
+            formula[first].value = structure.value(test::valueOf(std::span(formula).subspan(first)), digit);
+            formula.resize(first + 1);
+            formula[first].end = 0;
+        }
+        const double expected = test::valueOf(formula);
+        const BoxSlot shown = shownIn(*notebook->cells.at(0));
+        const double value = test::valueOf(*shown);
+        if (!std::isfinite(expected) || std::abs(expected) > 1e9 || std::abs(expected) < 1e-3)
+            break;
+        if (!(std::abs(value - expected) <= 1e-6 * std::abs(expected)))
+            return played + "\ngives " + test::treeText(*shown) + " = " + std::to_string(value) + ", not " +
+                   std::to_string(expected);
+    }
+    return {};
+}
+
+TEST(CodeValues, AreThoseOfTheStepsThatBuiltThem)
+{
+    for (unsigned seed = 0; seed < 100; ++seed)
+        for (const bool isOtherLanguage : {false, true})
+            EXPECT_EQ(firstFault(seed, isOtherLanguage), "") << "seed " << seed << isOtherLanguage;
+}
+
+}
