@@ -18,6 +18,7 @@
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -196,7 +197,8 @@ private:
     void takeOffBase(BoxSlot scripts);
     int startOfBase(BoxTypeNumber scripts);
     void delimit(BoxSlot&& box, LexicalInfo const* info);
-    bool closesAndOpens(Box const& box) const;
+    bool isTwoBars(Box const& box) const;
+    bool closeOneByOne() const;
     bool isOpen(LexicalInfo const* delimiter) const;
     LexicalInfo const* formOfBar(LexicalInfo const* bar) const;
     bool endsNextOperand(LexicalInfo const* delimiter) const;
@@ -348,10 +350,10 @@ void Parser::take(BoxSlot&& box)
         takeOffBase(std::move(box));
         return;
     }
-    if (closesAndOpens(*box)) {
-        const BoxSlot bar = WrapLike(BasicBox::create(u'|', MatchfixBarLexInfo), *box);
+    if (isTwoBars(*box)) {
+        BoxSlot bar = WrapLike(BasicBox::create(u'|', MatchfixBarLexInfo), *box);
         line.pushRight(bar->clone());
-        line.pushRight(bar->clone());
+        act(std::move(bar), MatchfixBarLexInfo);
         return;
     }
     if (topInfo == RawFormLexInfo)
@@ -735,16 +737,49 @@ void Parser::delimit(BoxSlot&& box, LexicalInfo const* info)
     foldRow(opening, stackSize());
 }
 
-// The "||" of |x||y| is none.
-bool Parser::closesAndOpens(Box const& box) const
+// As in |x||y| and ||x|-|y||.
+bool Parser::isTwoBars(Box const& box) const
 {
-    if (box.characters() != u"||" || !StandSideBySide(topInfo->type(), eOperand))
+    if (box.characters() != u"||")
         return false;
+    if (!StandSideBySide(topInfo->type(), eOperand))
+        return closeOneByOne();
     const auto innermost =
         std::ranges::find_if(operators.rbegin(), operators.rend(), [](Operator const& each) {
             return each.info->type() == eMatchfix || each.info->opens();
         });
-    return innermost != operators.rend() && innermost->info == MatchfixBarLexInfo;
+    const bool isInBars = innermost != operators.rend() && innermost->info == MatchfixBarLexInfo;
+    return isInBars || (endsNextOperand(MatchfixBarLexInfo) && closeOneByOne());
+}
+
+// Whether two bars that open here are closed on this level, and not both by the first sign that closes any.
+bool Parser::closeOneByOne() const
+{
+    int level = 0, open = 2, openWithin = 0;
+    LexicalInfo const* last = MatchfixBarLexInfo;
+    for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
+        LexicalInfo const* const info = LexInfoOf(*box);
+        level += int(info->opens()) - int(info->type() == eCloseQE);
+        if (level < 0)
+            return false;
+        if (level > 0 || info->type() == eWhitespace)
+            continue;
+        if (!isBar(info)) {
+            last = LexicalFormBehind(last, info);
+            continue;
+        }
+        const int bars = box->nChars;
+        if (!StandSideBySide(last->type(), eOperand)) {
+            openWithin += bars;
+            continue;
+        }
+        const int closed = bars - std::min(bars, openWithin);
+        if (closed == open)
+            return open == 1;
+        open -= closed;
+        openWithin -= bars - closed;
+    }
+    return false;
 }
 
 // Whether such a delimiter waits for its partner, with no bracket in between.
@@ -774,11 +809,15 @@ bool Parser::endsNextOperand(LexicalInfo const* delimiter) const
         return (info->type() <= eOpenQE && !isSign) || info->type() == eOperand;
     };
     int level = 0;
-    bool isBehindSpace = true;
+    bool isBehindSpace = false, isOtherOpen = false;
+    LexicalInfo const* last = delimiter;
     for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
         LexicalInfo const* const info = LexInfoOf(*box);
         level += int(info->opens()) - int(info->type() == eCloseQE);
         if (level == 0 && (info == delimiter || info == delimiter->next)) {
+            const bool opens = last->expectsOperandAfter();
+            if (std::exchange(isOtherOpen, opens) || opens)
+                continue;
             Box const* const next = line.rightBox(i + 1);
             return !isBehindSpace && !(next && beginsOperand(LexInfoOf(*next)));
         }
@@ -786,6 +825,8 @@ bool Parser::endsNextOperand(LexicalInfo const* delimiter) const
         if (level < 0 || (level == 0 && isWeaker))
             return false;
         isBehindSpace = info->type() == eWhitespace;
+        if (!isBehindSpace)
+            last = LexicalFormBehind(last, info);
     }
     return false;
 }
