@@ -45,6 +45,7 @@ struct Part
     bool isApart = false;       // by a blank from what comes next
     bool isApplied = false;     // ends with a function that is no variable, as sin is
     std::string arguments = {}; // what it is behind a function: f(x)² is the square of f(x)
+    std::size_t lastFactor = 0; // where that begins in a name such as πx, and all that an exponent raises
     std::string series = {}; // of ∑ and ∏ with limits, what takes all behind them: sum(…,n,1,5) has it for …
 };
 
@@ -492,8 +493,11 @@ Part takePart()
     if (SYGetType(program) != SYTypeFunction) {
         std::string text;
         SYGetUTF8String(program, &text);
-        return {
-            .text = translated(text), .isBracketed = text.starts_with('('), .isApplied = isElementary(text)};
+        std::string const meaning = translated(text);
+        return {.text = meaning,
+                .isBracketed = text.starts_with('('),
+                .isApplied = isElementary(text),
+                .lastFactor = meaning == text ? 0 : meaning.rfind('*') + 1};
     }
     char const* name = "";
     int count = 0;
@@ -548,17 +552,18 @@ Part takePart()
     if (is("FractionBox", 2))
         return {'(' + operand(parts[0]) + '/' + operand(parts[1]) + ')'};
     if (isPower) {
-        std::string const text = closed(base.text);
+        std::string const factors = base.text.substr(0, base.lastFactor);
+        std::string const text = closed(base.text.substr(base.lastFactor));
         bool const isBracket = base.isBracketed && text.back() == ')' && beforeBracket(text).empty();
         std::string const name = wordBefore(text, text.size());
         bool const isDerivative = !name.empty() && name == text && !isDigit(name[0]) &&
                                   parts[0] == '(' + wordBefore(parts[0], parts[0].size() - 1) + ')';
         std::string const power = '^' + operand(parts[0]);
-        return {.text = '(' + operand(text) + power + ')',
+        return {.text = '(' + factors + operand(text) + power + ')',
                 .function = isDerivative        ? noDerivative
                             : !isFunction(text) ? ""
                             : parts[0] == "-1"  ? noInverse
-                                                : "lambda([%u]," + text + "(%u)" + power + ")",
+                                                : factors + "lambda([%u]," + text + "(%u)" + power + ")",
                 .isApplied = isElementary(text),
                 .arguments = isBracket ? text + power : ""};
     }

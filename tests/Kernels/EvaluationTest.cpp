@@ -729,6 +729,7 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb("2|x-|y||^2*g(|z|)")nb", "2*in_bars(x-in_bars(y))^2*g(in_bars(z));"},
         {R"nb("2\:2016v\:2016")nb", "2*in_bars(in_bars(v));"},
         {R"nb("a:=5")nb", "a:=5;"},
+        {R"nb(BoxData[RowBox[{"2", SuperscriptBox["\[Pi]x", "2"]}]])nb", "2*(%pi*x^2);"},
         {R"nb("x^2(x+1)")nb", "x^2*(x+1);"},
         {R"nb("sin^2(x)")nb", wantsBrackets},
         {R"nb("f^-1(x)")nb", whichInverse},
