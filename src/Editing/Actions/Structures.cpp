@@ -2,6 +2,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Writing/BoxText.h"
@@ -39,6 +40,19 @@ bool isWordOfString(Selection& selection, FoundBox const& before)
 {
     return selection.isInsideTextBox() && before && before.box->is(BoxFlag::Leaf) &&
            before.box->characters() != u"\"" && BoxHasSignificantToken(before.box);
+}
+
+// Where the last letter of a displayed name begins if that is a variable of its own, as the x of γx: a dot
+// stands above that alone. The place behind the name otherwise.
+int startOfLastVariable(FoundBox const& name)
+{
+    const std::u16string_view letters = name.box->characters();
+    const bool isName = name.box->is(BoxTypeNumber::BasicBox) && name.box->getLexInfo() == SymbolLexInfo;
+    if (!isName || letters.size() < 2 || IsCodeStyle(name.box->cstyle))
+        return name.right;
+    const Unicode last = letters.back(), before = letters[letters.size() - 2];
+    const bool areLetters = !IsASCIIDigit(last) && !IsASCIIDigit(before);
+    return areLetters && IsASCIILetter(last) != IsASCIILetter(before) ? name.right - 1 : name.right;
 }
 
 bool takesLimits(Box const& sign)
@@ -96,7 +110,8 @@ ScriptEntry entersScriptBefore(Selection& selection, BoxTypeNumber type)
     return ScriptEntry::Other;
 }
 
-// Limits belong to the sign before the caret, as in a sum, which is no operand for the parser.
+// Limits belong to the sign before the caret, as in a sum, which is no operand for the parser, and accents to
+// a letter.
 bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
 {
     const int place = selection.left();
@@ -106,10 +121,14 @@ bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
     const bool isLimits = BoxTypeOf(structure.type).has(BoxFlag::UnderOverscript);
     const bool isForSign = sign && sign.right == place && BoxHasSignificantToken(sign.box) &&
                            (isLimits ? takesLimits(*sign.box) : takesScripts(*sign.box));
-    if (!isForSign && !isWordOfString(selection, sign))
+    const bool isWhole = isForSign || isWordOfString(selection, sign);
+    const int start = isWhole                                   ? sign.left
+                      : isLimits && sign && sign.right == place ? startOfLastVariable(sign)
+                                                                : place;
+    if (start == place)
         return false;
     HideSelection(selection);
-    selection.setRange(sign.left, sign.right);
+    selection.setRange(start, sign.right);
     selection.restructureAndCompute(eRetryNearest);
     return true;
 }
