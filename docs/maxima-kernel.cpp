@@ -362,6 +362,12 @@ std::string withIntegrals(std::string text)
 // Single letters are variables for the rest: x²(x+1) is a product.
 std::set<std::string> definedFunctions;
 
+// Of these the power -1 in front of a bracket is the inverse function, also where none has been defined.
+bool isUsualFunction(std::string_view name)
+{
+    return name.size() == 1 && std::string_view("fghFGH").find(name) != std::string_view::npos;
+}
+
 // The inputs with texts, which make operators of signs and words: infix("|"), postfix("deg").
 std::string quotingInputs;
 
@@ -391,6 +397,8 @@ std::string powerOfFunction(std::string const& text, std::size_t exponent)
     bool const isNegative = exponent > 0 && text[exponent - 1] == '-';
     std::size_t const sign = exponent - std::size_t(isNegative);
     std::string const name = sign > 0 && text[sign - 1] == '^' ? wordBefore(text, sign - 1) : "";
+    if (isNegative && isUsualFunction(name))
+        return noInverse;
     if (name.empty() || (!isElementary(name) && !definedFunctions.contains(name)))
         return "";
     return isNegative ? noInverse : noBrackets;
@@ -558,11 +566,12 @@ Part takePart()
         std::string const name = wordBefore(text, text.size());
         bool const isDerivative = !name.empty() && name == text && !isDigit(name[0]) &&
                                   parts[0] == '(' + wordBefore(parts[0], parts[0].size() - 1) + ')';
+        bool const isInverse = parts[0] == "-1" && (isFunction(text) || isUsualFunction(text));
         std::string const power = '^' + operand(parts[0]);
         return {.text = '(' + factors + operand(text) + power + ')',
                 .function = isDerivative        ? noDerivative
+                            : isInverse         ? noInverse
                             : !isFunction(text) ? ""
-                            : parts[0] == "-1"  ? noInverse
                                                 : factors + "lambda([%u]," + text + "(%u)" + power + ")",
                 .isApplied = isElementary(text),
                 .arguments = isBracket ? text + power : ""};
