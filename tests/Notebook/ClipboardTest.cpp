@@ -453,11 +453,14 @@ TEST(Clipboard, ValuesAmongCodeKeepAllTheirDigitsAndTheirOrder)
 {
     const std::string number = R"("0.3333333333333333`*^-21")";
     const std::string list = R"(RowBox[{"{", RowBox[{"6", ",", "5.2`"}], "}"}])";
+    const std::string alternatives =
+        R"(RowBox[{"u", "=", RowBox[{"{", GridBox[{{"0", "a"}, {"5.2`", "b"}}]}]}])";
     struct
     {
         std::string result, steps, own, other;
     } const cases[] = {
         {list, R"("3*" !Paste)", R"("3*{6,5.2}")", R"("3*[6,5.2]")"},
+        {alternatives, "!Paste", R"(RowBox[{"{",)", R"(RowBox[{"{",)"},
         {number, R"("3*" !Paste)", R"("3*0.3333333333333333*^-21")", R"("3*0.3333333333333333e-21")"},
         {number, R"("3" Shift-Home Command-/ !Paste)", R"("0.3333333333333333`*^-21")",
          R"("0.3333333333333333e-21")"},

@@ -31,25 +31,39 @@ std::u16string inCode(std::u16string_view number, bool isOtherLanguage)
     return text;
 }
 
-// Others have sets or blocks in braces, in which values lose their order.
-bool isBraceOfList(Box const& box)
+bool isBrace(Box const& box, std::u16string_view brace)
 {
-    return box.is(BoxFlag::Leaf) && (box.characters() == u"{" || box.characters() == u"}");
+    return box.is(BoxFlag::Leaf) && box.characters() == brace;
+}
+
+// Others have sets or blocks in braces, in which values lose their order. A brace without another stands
+// before cases.
+bool isListInBraces(Box const& row)
+{
+    const auto holds = [&](std::u16string_view brace) {
+        return std::ranges::any_of(row.children(),
+                                   [&](BoxSlot const& child) { return child && isBrace(*child, brace); });
+    };
+    return holds(u"{") && holds(u"}");
 }
 
 void rewrite(BoxSlot& slot, sCellStyle* style)
 {
-    const bool isOtherLanguage = IsOtherLanguage(style), isBrace = isOtherLanguage && isBraceOfList(*slot);
-    if (isBrace || isMarkedNumber(*slot)) {
-        Box* const parent = slot->parent;
-        const std::u16string written =
-            isBrace ? slot->characters() == u"{" ? u"[" : u"]" : inCode(slot->characters(), isOtherLanguage);
-        slot = CreateBoxFromCString(written, style);
-        slot->parent = parent;
-        return;
-    }
+    const bool isOtherLanguage = IsOtherLanguage(style);
+    const auto replace = [style](BoxSlot& old, std::u16string_view written) {
+        Box* const parent = old->parent;
+        old = CreateBoxFromCString(written, style);
+        old->parent = parent;
+    };
+    if (isMarkedNumber(*slot))
+        return replace(slot, inCode(slot->characters(), isOtherLanguage));
+    const bool isList = isOtherLanguage && isListInBraces(*slot);
     for (BoxSlot& child : slot->children())
-        if (child)
+        if (child && isList && isBrace(*child, u"{"))
+            replace(child, u"[");
+        else if (child && isList && isBrace(*child, u"}"))
+            replace(child, u"]");
+        else if (child)
             rewrite(child, style);
 }
 
@@ -58,7 +72,7 @@ void rewrite(BoxSlot& slot, sCellStyle* style)
 BoxSlot WithValuesOfCode(Box const& root, sCellStyle* style)
 {
     const auto isWrittenOtherwise = [isOtherLanguage = IsOtherLanguage(style)](Box const& box) {
-        return isMarkedNumber(box) || (isOtherLanguage && isBraceOfList(box));
+        return isMarkedNumber(box) || (isOtherLanguage && isListInBraces(box));
     };
     if (!FindOuterBox(root, 0, root.nChars, isWrittenOtherwise))
         return nullptr;
