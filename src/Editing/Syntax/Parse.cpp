@@ -748,8 +748,10 @@ bool Parser::isTwoBars(Box const& box) const
         std::ranges::find_if(operators.rbegin(), operators.rend(), [](Operator const& each) {
             return each.info->type() == eMatchfix || each.info->opens();
         });
-    const bool isInBars = innermost != operators.rend() && innermost->info == MatchfixBarLexInfo;
-    return isInBars || (endsNextOperand(MatchfixBarLexInfo) && closeOneByOne());
+    LexicalInfo const* const around = innermost != operators.rend() ? innermost->info : nullptr;
+    const bool opens =
+        around != MatchfixNormLexInfo && endsNextOperand(MatchfixBarLexInfo) && closeOneByOne();
+    return around == MatchfixBarLexInfo || opens;
 }
 
 // Whether two bars that open here are closed on this level, and not both by the first sign that closes any.
@@ -774,7 +776,7 @@ bool Parser::closeOneByOne() const
             continue;
         }
         const int closed = bars - std::min(bars, openWithin);
-        if (closed == open)
+        if (closed >= open)
             return open == 1;
         open -= closed;
         openWithin -= bars - closed;
