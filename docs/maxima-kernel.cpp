@@ -1134,7 +1134,8 @@ std::string explainPlots(std::string const& statement, std::string const&)
 
 std::string explainMatrices(std::string const& statement, std::string const& said)
 {
-    if (said.find(") matrix(", said.rfind("(%o")) == said.npos)
+    std::size_t const result = said.rfind("(%o");
+    if (said.find(") matrix(", result) == said.npos && said.find(") [", result) == said.npos)
         return {};
     const auto isBehindNumber = [&](std::size_t place) {
         std::string const word = wordBefore(statement, statement.find_last_not_of(' ', place - 1) + 1);
@@ -1150,8 +1151,8 @@ std::string explainMatrices(std::string const& statement, std::string const& sai
         else if (sign == '^' && next == '^')
             ++place;
         else if (depth == 0 && (sign == '^' || (sign == '*' && !isDigit(next))) && !isBehindNumber(place))
-            return "Maxima calculates ^ and * of matrices entry by entry. A^^2 is a power, A^^-1 the "
-                   "inverse, A . B a product, transpose(A) the transpose.";
+            return "Maxima calculates ^ and * of lists and matrices entry by entry. A . B is their product, "
+                   "A^^2 a power, A^^-1 the inverse, transpose(A) the transpose.";
     }
     return {};
 }

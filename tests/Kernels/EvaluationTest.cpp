@@ -763,21 +763,23 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         QuitKernel(*kernel, true);
 }
 
-TEST(Evaluation, BarsAreTheLengthOfAVectorInMaxima)
+TEST(Evaluation, VectorsHaveTheirLengthAndProductsInMaxima)
 {
     if (!std::filesystem::exists("/usr/bin/maxima"))
         GTEST_SKIP() << "no maxima here";
     test::connectKernels();
     configureMaximaWithOptions();
     const auto notebook = test::makeNotebook(
-        R"nb(Cell["v:[-3,4]; 1/||v||; |matrix([3*%i],[4])|; |-x|; |matrix([1,2],[3,4])|", "Input",
+        R"nb(Cell["v:[-3,4]; v\:22c5v; v . v; 1/||v||; |matrix([3*%i],[4])|; |-x|; |matrix([1,2],[3,4])|", "Input",
                   Evaluator -> "Maxima"])nb");
     ASSERT_TRUE(test::evaluateAll(*notebook));
     std::string answers;
     for (cellRecord& cell : notebook->cells)
         answers += NString(TextOfCell(cell)).toUTF8() + '\n';
-    EXPECT_NE(answers.find("\n1/5\n5\nabs(x)\nA matrix in bars can be determinant(A)"), answers.npos)
+    EXPECT_NE(answers.find("\n[9,16]\n25\n1/5\n5\nabs(x)\nA matrix in bars can be determinant(A)"),
+              answers.npos)
         << answers;
+    EXPECT_NE(answers.find("entry by entry. A . B is their product"), answers.npos) << answers;
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
