@@ -273,11 +273,7 @@ bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takes
 bool AgreesToLoss(Notebook& notebook, TextResource question, std::string const& name)
 {
     const MessageArgument arguments[] = {name};
-    const MacAlert alert{.message = FormatAlertText(question, arguments),
-                         .defaultButton = NoteDialogButton::No,
-                         .otherButton = NoteDialogButton::Yes,
-                         .parent = notebook.window()};
-    return alert.run() == NoteDialogButton::Yes;
+    return AgreesToLoss(notebook.window(), FormatAlertText(question, arguments));
 }
 
 bool AgreesToPresentResults(Notebook& notebook)

@@ -185,7 +185,7 @@ bool agreesToStopEvaluation(Notebook& notebook)
     NString question(GetTextResourceString(TextResource::closeWhileRunningBefore));
     question.append(NoteWindowTitle(notebook, TitleUse::Name))
         .append(NString(GetTextResourceString(TextResource::closeWhileRunningAfter)));
-    return AskWarning({.parent = notebook.window()}, question.view(), {}) == NoteDialogButton::YesByDefault;
+    return AgreesToLoss(notebook.window(), question);
 }
 
 bool agreesToClose(LiveRef<Notebook> const& notebook)
@@ -218,7 +218,7 @@ bool agreesToStopEvaluations()
         return notebook && GetEvaluationServices().hasRunningEvaluation(*notebook);
     };
     return NoDialogMode || std::ranges::none_of(openNotebooks(), isRunning) ||
-           zAlert(TextResource::quitWhileEvaluatingText, TextResource::noMessage);
+           AgreesToLoss(nullptr, FormatAlertText(TextResource::quitWhileEvaluatingText, {}));
 }
 
 enum class Review

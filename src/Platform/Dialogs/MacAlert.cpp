@@ -153,6 +153,15 @@ NoteDialogButton AskWarning(Warning const& warning, std::u16string_view message,
     return answer;
 }
 
+bool AgreesToLoss(MacWindow* parent, NString const& question)
+{
+    const MacAlert alert{.message = question,
+                         .defaultButton = NoteDialogButton::No,
+                         .otherButton = NoteDialogButton::Yes,
+                         .parent = parent};
+    return alert.run() == NoteDialogButton::Yes;
+}
+
 NString FormatAlertText(TextResource text, MessageArguments arguments)
 {
     return text == TextResource::noMessage

@@ -71,6 +71,8 @@ struct Warning
 // YesByDefault, also when the warning is turned off; DontShowAgain turns it off; or No.
 NoteDialogButton AskWarning(Warning const& warning, std::u16string_view message,
                             std::u16string_view explanation);
+// Yes loses something that nobody can bring back, so Return, which may have been meant for the text, says No.
+bool AgreesToLoss(MacWindow* parent, NString const& question);
 
 // The numbered text with its arguments, as people read it.
 NString FormatAlertText(TextResource text, MessageArguments arguments);
