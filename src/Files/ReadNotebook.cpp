@@ -381,9 +381,10 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
     const bool isRepaired = RepairLineEnds(file.bytes);
     FileFacts facts{.lineEnds = LineEnds::normalize(file.bytes), .stamp = file.stamp, .units = units};
     if (isPacked(file.bytes)) {
-        ReportError(TextResource::cannotOpenFile, std::filesystem::path(file.path).filename().string(),
-                    GetTextResourceString(IsNameOfImage(file.path) ? TextResource::unreadableContent
-                                                                   : TextResource::noTextInFile));
+        const bool isOfOthers = FileTypeFromName(file.path) == FileFormat::Text && !IsNameOfImage(file.path);
+        ReportError(
+            TextResource::cannotOpenFile, std::filesystem::path(file.path).filename().string(),
+            GetTextResourceString(isOfOthers ? TextResource::noTextInFile : TextResource::unreadableContent));
         return false;
     }
     const std::optional<Notebook::FileKind> kind = chooseKind(file.path, file.bytes);

@@ -144,7 +144,7 @@ TEST_F(Opening, RefusesWhatCannotBeRead)
     EXPECT_FALSE(ReadNoteFile(*notebook, folder.path()));
     EXPECT_FALSE(ReadNoteFile(*notebook, folder.write("no.nb", "no notebook")));
     EXPECT_EQ(GetLastError().number, int(TextResource::syntaxErrorInFile));
-    for (char const* const name : {"letter.docx", "photo.tga"}) {
+    for (char const* const name : {"letter.docx", "photo.tga", "chapter.nb", "functions.q"}) {
         ResetMessageCounts();
         EXPECT_FALSE(ReadNoteFile(*notebook, folder.write(name, std::string("PK\3\4\0\0\0\0text", 12))));
         EXPECT_EQ(GetLastError().number, int(TextResource::cannotOpenFile));
