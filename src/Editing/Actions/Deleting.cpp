@@ -78,6 +78,21 @@ bool selectUnit(Selection& selection, MotionUnit unit, bool isForward)
     return !isLocked;
 }
 
+// An invisible joiner goes with the token that it is behind, and stays behind a structure.
+FoundBox unitBefore(Selection& selection)
+{
+    const auto find = [&selection](int place) {
+        return FindUnit(*selection.root, place, false, MotionUnit::Character);
+    };
+    FoundBox const last = find(selection.left());
+    FoundBox const before = last && IsJoiner(*last.box) ? find(last.left) : FoundBox();
+    if (!before)
+        return last;
+    if (!IsExpressionMotionUnit(*before.box))
+        selection.setCursor(last.left);
+    return before;
+}
+
 }
 
 int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
@@ -95,7 +110,7 @@ int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
         return 1;
     }
     selection.normalizeCursor(CursorRight, false);
-    const FoundBox before = FindUnit(*selection.root, selection.left(), false, MotionUnit::Character);
+    const FoundBox before = unitBefore(selection);
     if (!allowCursor || !before)
         return 0;
     const Selection caret = selection;
