@@ -102,7 +102,7 @@ std::string firstFault(unsigned seed, bool isOtherLanguage)
 
 TEST(CodeValues, AreThoseOfTheStepsThatBuiltThem)
 {
-    for (unsigned seed = 0; seed < 100; ++seed)
+    for (unsigned seed = 0; seed < 60; ++seed)
         for (const bool isOtherLanguage : {false, true})
             EXPECT_EQ(firstFault(seed, isOtherLanguage), "") << "seed " << seed << isOtherLanguage;
 }

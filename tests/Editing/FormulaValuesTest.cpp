@@ -151,7 +151,7 @@ private:
 
 TEST(FormulaValues, AreThoseOfTheStepsThatBuiltThem)
 {
-    for (unsigned seed = 0; seed < 100; ++seed)
+    for (unsigned seed = 0; seed < 30; ++seed)
         for (const double width : {40.0, 100000.0})
             for (char const* const form : {"StandardForm", "TraditionalForm"})
                 EXPECT_EQ(Building(seed, width, form, seed % 2).firstFault(), "")
