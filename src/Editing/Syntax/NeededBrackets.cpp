@@ -732,13 +732,17 @@ std::u16string withBarsAsBrackets(std::u16string_view code)
 {
     std::u16string text(code);
     std::u16string open; // brackets and bars
+    bool isInString = false;
     for (std::size_t place = 0; place < text.size(); ++place) {
         const char16_t c = text[place];
+        isInString = c != u'\n' && c != u'\r' && isInString != (c == u'"');
+        if (isInString)
+            continue;
         if (OpeningBrackets.find(c) != text.npos)
             open += c;
         else if (ClosingBrackets.find(c) != text.npos && !open.empty())
             open.pop_back();
-        if (Bars.find(c) == text.npos || IsInString(code, int(place)))
+        if (Bars.find(c) == text.npos)
             continue;
         const std::size_t end = std::min(text.find_first_not_of(c, place), text.size());
         const bool isBehindOperand = !expectsOperandBehind({text.data(), place});
