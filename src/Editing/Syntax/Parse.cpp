@@ -197,6 +197,8 @@ private:
     void takeOffBase(BoxSlot scripts);
     int startOfBase(BoxTypeNumber scripts);
     void delimit(BoxSlot&& box, LexicalInfo const* info);
+    LexicalInfo const* innermostBar() const;
+    bool isBarBeforeNorm(Box const& box) const;
     bool isTwoBars(Box const& box) const;
     bool closeOneByOne() const;
     bool isOpen(LexicalInfo const* delimiter) const;
@@ -348,6 +350,12 @@ void Parser::take(BoxSlot&& box)
     }
     if (lacksStartOfBase(*box)) {
         takeOffBase(std::move(box));
+        return;
+    }
+    if (isBarBeforeNorm(*box)) {
+        BoxSlot bar = line.popRight();
+        line.pushRight(std::move(box));
+        act(std::move(bar), MatchfixBarLexInfo);
         return;
     }
     if (isTwoBars(*box)) {
@@ -737,6 +745,32 @@ void Parser::delimit(BoxSlot&& box, LexicalInfo const* info)
     foldRow(opening, stackSize());
 }
 
+// The one that is open, with no bracket in between; null for none.
+LexicalInfo const* Parser::innermostBar() const
+{
+    const auto found = std::ranges::find_if(operators.rbegin(), operators.rend(), [](Operator const& each) {
+        return each.info->type() == eMatchfix || each.info->opens();
+    });
+    return found != operators.rend() && found->info->type() == eMatchfix ? found->info : nullptr;
+}
+
+// Of three bars the last two are a norm where their partners are: |||x||-||y|||.
+bool Parser::isBarBeforeNorm(Box const& box) const
+{
+    if (box.characters() != u"||" || !line.rightBox() || line.rightBox()->characters() != u"|")
+        return false;
+    if (StandSideBySide(topInfo->type(), eOperand))
+        return innermostBar() == MatchfixBarLexInfo;
+    int level = 0;
+    for (int i = 1; Box const* const next = line.rightBox(i); ++i) {
+        LexicalInfo const* const info = LexInfoOf(*next);
+        level += int(info->opens()) - int(info->type() == eCloseQE);
+        if (level < 0 || (level == 0 && isBar(info)))
+            return level == 0 && next->characters() == u"||";
+    }
+    return false;
+}
+
 // As in |x||y| and ||x|-|y||.
 bool Parser::isTwoBars(Box const& box) const
 {
@@ -744,11 +778,7 @@ bool Parser::isTwoBars(Box const& box) const
         return false;
     if (!StandSideBySide(topInfo->type(), eOperand))
         return closeOneByOne();
-    const auto innermost =
-        std::ranges::find_if(operators.rbegin(), operators.rend(), [](Operator const& each) {
-            return each.info->type() == eMatchfix || each.info->opens();
-        });
-    LexicalInfo const* const around = innermost != operators.rend() ? innermost->info : nullptr;
+    LexicalInfo const* const around = innermostBar();
     const bool opens =
         around != MatchfixNormLexInfo && endsNextOperand(MatchfixBarLexInfo) && closeOneByOne();
     return around == MatchfixBarLexInfo || opens;
