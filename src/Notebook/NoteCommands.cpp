@@ -31,9 +31,11 @@ template <bool (UndoHistory::*exchange)()>
 bool exchangeStep(Notebook& notebook)
 {
     const SavedSelection before = NoteSaveSelection(notebook);
-    if (!(notebook.changes().*exchange)())
-        ReportError(TextResource::cantUndoThat);
-    else if (notebook.changes().isAsSaved() && !HoldsChosenValues(notebook))
+    if (!(notebook.changes().*exchange)()) {
+        // Its key is pressed with nothing to do again, too.
+        if (exchange != &UndoHistory::redo)
+            ReportError(TextResource::cantUndoThat);
+    } else if (notebook.changes().isAsSaved() && !HoldsChosenValues(notebook))
         notebook.setModified(false);
     // The user stays where he is when a cell in a closed group has changed.
     NoteSelection const& selection = notebook.selection;

@@ -203,6 +203,15 @@ TEST(NotebookWindow, PutsMessagesAwayWithEscape)
     ClearErrorDialogState();
 }
 
+TEST(NotebookWindow, SaysNothingWhereNothingIsToBeDoneAgain)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(1));
+    MarkStartupComplete();
+    test::runNotebookSteps(*notebook, "Down \"a\" !Redo");
+    EXPECT_FALSE(IsErrorDialogActive());
+    ClearErrorDialogState();
+}
+
 TEST(NotebookWindow, ScrollsSidewaysOnlyToWhatIsWider)
 {
     const std::string wide = R"(Cell[BoxData[GridBox[{{")" + std::string(1000, 'x') + R"("}}]], "Input"])";
