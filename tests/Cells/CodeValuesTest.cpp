@@ -77,6 +77,7 @@ std::string firstFault(unsigned seed, bool isOtherLanguage)
                 int characters = formula[first = formula.size() - 1].end;
                 while (first > 0 && formula[first - 1].end > 0 && below(2) == 0)
                     characters += 1 + formula[--first].end;
+                characters += int(first > 0 && below(3) == 0); // with its sign
                 play("Shift-Left*" + std::to_string(characters));
             } else if (structure.needsSelection || below(3) == 0) {
                 play("Shift-Home");

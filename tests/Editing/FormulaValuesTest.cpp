@@ -114,12 +114,14 @@ private:
     // When whole operands are.
     void putAroundSelected(Structure const& structure)
     {
-        const auto first = std::ranges::find_if(
-            formula, [this](Operand const& each) { return each.sum == left() || each.start == left(); });
+        const auto first = std::ranges::find_if(formula, [this](Operand const& each) {
+            return each.start == left() || each.sum == left() ||
+                   (each.sum == left() + 1 && &each != formula.data()); // with its sign
+        });
         const auto last = std::ranges::find(formula, right(), &Operand::end);
         if (first != formula.end() && last != formula.end() && first <= last)
             put(structure, std::size_t(first - formula.begin()), std::size_t(last - formula.begin()),
-                first->sum == left());
+                first->sum == left() || first->start != left());
     }
 
     // What is selected goes into it whole, and is one operand from then on.

@@ -320,6 +320,10 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
         return count;
     const bool isCode = cell.isOn(CellStyleCommand::Evaluatable);
     const TextSelection selected = selection;
+    if (isCode && !selection.isCaret() && command != NMenuCommand::Make2D) {
+        const CharacterRange operand = OperandIn(text.text(), selection.start, selection.end);
+        selection.setRange(operand.end(), operand.start);
+    }
     if (isCode)
         takeInFunction(cell, text, selection, command);
     // By themselves a formula and a root begin empty; the others take what stands before them.

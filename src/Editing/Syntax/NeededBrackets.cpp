@@ -699,9 +699,10 @@ constexpr std::u16string_view Bars = u"|\u2016";
 
 bool expectsOperandBehind(std::u16string_view text)
 {
+    constexpr std::u16string_view ends = u"\n\r$";
     text = withoutBlanks(text);
-    if (text.empty() || OpeningBrackets.find(text.back()) != text.npos ||
-        bindingOf(lastSign(text)) != NoOperator)
+    if (text.empty() || ends.find(text.back()) != text.npos ||
+        OpeningBrackets.find(text.back()) != text.npos || bindingOf(lastSign(text)) != NoOperator)
         return true;
     LexicalInfo const* const info = text.back() > u'\x7F' ? LexicalInfoFor(text.back()) : nullptr;
     return info && info->expectsOperandAfter();
@@ -866,6 +867,23 @@ std::u16string_view LastQuotientOf(std::u16string_view text)
         start -= length + 1;
     }
     return text.substr(start);
+}
+
+CharacterRange OperandIn(std::u16string_view code, int start, int end)
+{
+    const std::u16string brackets = withBarsAsBrackets(code);
+    const auto connects = [text = std::u16string_view(brackets)](int place, bool isFirst) {
+        const std::u16string_view sign = text.substr(std::size_t(place), 1);
+        return sign == u" " ||
+               (bindingOf(sign) != NoOperator &&
+                (!isFirst || !isSigned(sign) || !expectsOperandBehind(text.substr(0, std::size_t(place)))));
+    };
+    int first = start, last = end;
+    while (first < last && connects(first, true))
+        ++first;
+    while (first < last && connects(last - 1, false))
+        --last;
+    return first < last ? CharacterRange{first, last - first} : CharacterRange{start, end - start};
 }
 
 bool HasOwnScripts(LexicalInfo const& info, std::u16string_view sign)

@@ -74,6 +74,9 @@ bool HasOwnScripts(LexicalInfo const& info, std::u16string_view sign);
 std::u16string_view LastOperandOf(std::u16string_view text);
 // The same for a fraction, which goes on with the quotient before it: a/b/c.
 std::u16string_view LastQuotientOf(std::u16string_view text);
+// What a structure takes of a selected part, as in formulas: no operator that connects it with what stands
+// beside it.
+CharacterRange OperandIn(std::u16string_view text, int start, int end);
 // Such as a.b, a part of an object in some languages and a product in others. Either way b has its own
 // exponent.
 bool BeginsWithPath(std::u16string_view text);
