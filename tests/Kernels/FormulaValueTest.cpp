@@ -172,12 +172,13 @@ private:
     }
     void play(std::string const& steps) { play(*typeset, steps); }
 
-    // In the place of an operand, or behind or before an operator. In a text a fraction begins a formula.
+    // In the place of an operand, or behind or before an operator. In a text a fraction begins a formula, and
+    // takes all of a quotient.
     std::string pasteAmongOthers(cellRecord& cell)
     {
         const std::string before = random() % 3 ? operand() + sign() : "";
         const std::string behind = random() % 3 ? sign() + operand() : "";
-        const bool hasFraction = &cell == text.get() && random() % 2;
+        const bool hasFraction = &cell == text.get() && !before.ends_with('/') && random() % 2;
         const std::string place = hasFraction ? "x\" Command-/ \"1\" Right \"" : "x";
         play(cell, selectAll() + " \"" + before + place + behind + "\"" +
                        (behind.empty() ? "" : " Left*" + std::to_string(behind.size())) +
