@@ -220,6 +220,7 @@ TEST(NeededBrackets, OfText)
     EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"f(\"2*x\")", 5, 6)), "b-c");
     EXPECT_EQ(ToUTF8(KeptTogether(u"a^3+", u"x", 0, 0)), "a^3+");
     EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"\u2148/3-1", 1, 3)), "*(b-c)");
+    EXPECT_EQ(ToUTF8(KeptTogether(u"b^2 (a+c)", u"2/x", 2, 3)), "(b^2 (a+c))");
     EXPECT_EQ(ExponentLength(u"2.5", u"e-3x"), 3U);
     EXPECT_EQ(ToUTF8(InsideOpenBracket(u"(diff(sin(x)+a")), "sin(x)+a");
 }

@@ -670,7 +670,7 @@ std::u16string_view lastSign(std::u16string_view text)
 Binding loosestIn(std::u16string_view text)
 {
     Binding loosest = Call;
-    bool isBehindOperand = false;
+    bool isBehindOperand = false, isApart = false;
     while (!text.empty()) {
         std::size_t length = wordLength(text);
         bool isWord = length > 0 && !isWholeName(text[0]);
@@ -686,10 +686,12 @@ Binding loosestIn(std::u16string_view text)
         const Binding binding = ofWord != NoOperator ? ofWord
                                 : !isOperand         ? bindingOf(sign)
                                 : isWord             ? Relation
+                                : isApart            ? Product // b^2 (a+b)
                                                      : NoOperator;
         if ((isBehindOperand || ofWord == Not) && binding != NoOperator)
             loosest = std::min(loosest, binding);
         isBehindOperand = isOperand || (isBehindOperand && binding == NoOperator);
+        isApart = text[0] == u' ';
         text.remove_prefix(std::min(isOperand ? length : sign.size(), text.size()));
     }
     return loosest;
