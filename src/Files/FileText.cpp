@@ -11,6 +11,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <memory>
+#include <new>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <thread>
@@ -109,11 +110,15 @@ FileText ReadFileText(std::string const& path)
         read.error = EFBIG;
         return read;
     }
-    read.text.reserve(std::size_t(read.stamp.size) + RoomBehindText);
-    // A block that stays in the processor's cache costs less than a text full of zeros to read into.
-    std::vector<char> block(std::size_t(1) << 18);
-    while (const std::size_t length = std::fread(block.data(), 1, block.size(), file.get()))
-        read.text.append(block.data(), length);
+    try {
+        read.text.reserve(std::size_t(read.stamp.size) + RoomBehindText);
+        // A block that stays in the processor's cache costs less than a text full of zeros to read into.
+        std::vector<char> block(std::size_t(1) << 18);
+        while (const std::size_t length = std::fread(block.data(), 1, block.size(), file.get()))
+            read.text.append(block.data(), length);
+    } catch (std::bad_alloc const&) { // on a thread, too, it would end the program
+        return {.error = ENOMEM, .stamp = read.stamp};
+    }
     if (std::ferror(file.get()))
         read.error = errno;
     return read;

@@ -27,6 +27,7 @@
 #include <filesystem>
 #include <future>
 #include <gtest/gtest.h>
+#include <new>
 #include <optional>
 #include <sys/file.h>
 #include <sys/syscall.h>
@@ -34,7 +35,7 @@
 #include <unistd.h>
 
 static bool areLocksMissing = false;
-static std::atomic<bool> isDiskSilent = false;
+static std::atomic<bool> isDiskSilent = false, isMemoryFull = false;
 
 // As on some network drives.
 extern "C" int flock(int file, int operation) noexcept
@@ -45,9 +46,11 @@ extern "C" int flock(int file, int operation) noexcept
     return -1;
 }
 
-// As on a network drive that has gone.
+// As on a network drive that has gone. Memory ends here for whatever is being written.
 extern "C" int fdatasync(int file)
 {
+    if (isMemoryFull)
+        throw std::bad_alloc();
     test::eventually([] { return !isDiskSilent; });
     return int(syscall(SYS_fdatasync, file));
 }
@@ -323,6 +326,17 @@ TEST_F(Recovery, KeepsWhatIsLeftWhenTheDiskIsFull)
     KeepChangedNotebooks();
     EXPECT_TRUE(keptFiles().empty());
     EXPECT_FALSE(OfferKeptNotebooks(sayYes));
+}
+
+TEST_F(Recovery, GoesOnWhereMemoryEndsMeanwhile)
+{
+    type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"kept ");
+    isMemoryFull = true;
+    KeepChangedNotebooks();
+    isMemoryFull = false;
+    EXPECT_TRUE(keptFiles().empty());
+    KeepChangedNotebooks();
+    EXPECT_EQ(keptFiles().size(), 1u);
 }
 
 TEST_F(Recovery, OpensWithoutTheDiskWhoseFileItWas)

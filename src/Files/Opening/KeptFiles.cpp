@@ -11,6 +11,7 @@
 #include <functional>
 #include <map>
 #include <mutex>
+#include <new>
 #include <set>
 
 namespace {
@@ -216,9 +217,13 @@ private:
     {
         std::unique_lock lock(access);
         while (!waiting.empty()) {
-            const std::function<void()> job = std::move(waiting.extract(waiting.begin()).mapped());
+            const auto job = waiting.extract(waiting.begin());
             lock.unlock();
-            job();
+            try {
+                job.mapped()();
+            } catch (std::bad_alloc const&) {
+                setError(job.key(), ENOMEM);
+            }
             lock.lock();
             begun = Clock::now();
         }
@@ -254,9 +259,11 @@ private:
             constexpr std::size_t leastPart = 4;
             return entry.second < entry.first->size() / leastPart;
         });
-        std::string together;
+        std::string several;
         for (auto const& [whole, length] : lengths)
-            together += *whole;
+            if (lengths.size() > 1)
+                several += *whole;
+        const std::string_view together = lengths.size() == 1 ? *lengths.begin()->first : several;
         if (together.size() < smallestFile ||
             ReplaceFileText(pathOf(lastFile + 1, TextEnding), together, false).error)
             return;

@@ -202,9 +202,8 @@ KeptNotebook factsOf(Notebook& notebook)
 }
 
 // Only references to stored texts are gathered here, and what has no stored text yet.
-void keep(Notebook& notebook)
+void writeCopy(Notebook& notebook)
 {
-    own().kept[notebook.number] = {NotebookChangeTime(notebook), Clock::now()};
     NotebookFile const* const file = FileOfNotebook(notebook);
     NotebookWriter writer(notebook, {.writesFileCache = false});
     ReferringText text = writer.writeReferring();
@@ -220,6 +219,18 @@ void keep(Notebook& notebook)
     }
     own().files->write(notebook.number, std::move(facts), file ? file->shared() : SharedText(),
                        std::move(text));
+}
+
+// Without memory for it now there may be some later.
+void keep(Notebook& notebook)
+{
+    Kept& kept = own().kept[notebook.number];
+    kept = {NotebookChangeTime(notebook), Clock::now()};
+    try {
+        writeCopy(notebook);
+    } catch (std::bad_alloc const&) {
+        kept.lacksMemory = true;
+    }
 }
 
 // Each changed cell is written once, until it changes again; so saving is quick as well. Programs tell by
@@ -517,7 +528,7 @@ bool KeepNotebook(Notebook& notebook)
     if (!makeOwnFolder())
         return false;
     keep(notebook);
-    return own().files->finish(longestWait) && own().files->errorOf(notebook.number) == 0;
+    return own().files->finish(longestWait) && errorOf(notebook, own().kept[notebook.number]) == 0;
 }
 
 void ForgetKeptNotebook(Notebook const& notebook)
