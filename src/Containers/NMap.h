@@ -413,9 +413,11 @@ private:
     Node* takePlace()
     {
         if (freePlace) {
-            const Place place(blockOf(freePlace), freePlace);
-            if (front.node && place.isBefore(front))
-                front = place;
+            // Looking for the block costs more than all the rest where the map is beyond the caches.
+            const bool mayStandInFront = front.node && front.node != firstBlock->begin();
+            if (mayStandInFront)
+                if (const Place place(blockOf(freePlace), freePlace); place.isBefore(front))
+                    front = place;
             return std::exchange(freePlace, static_cast<Node*>(freePlace->older));
         }
         if (!fillingBlock || fillingBlock->end() == fillingBlock->begin() + fillingBlock->capacity)
