@@ -214,7 +214,7 @@ FileWriting OverwriteFileText(std::string const& path, std::string_view text,
         return {.error = error, .isMade = true};
     if (!isWritten(file.get(), text) || ftruncate(descriptor, std::int64_t(text.size())) != 0 ||
         !isOnDisk(descriptor))
-        return {.error = errno, .isMade = true};
+        return {.error = errno, .isMade = true, .stamp = stampOf(descriptor)};
     return {.isMade = true, .stamp = stampOf(descriptor)};
 }
 

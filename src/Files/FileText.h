@@ -42,7 +42,7 @@ struct FileWriting
 {
     int error = 0; // of the system; 0 when the file holds the text
     bool isMade = false;
-    FileStamp stamp = {};
+    FileStamp stamp = {};     // of what it has left there; nothing when the old text stays
     bool isOvertaken = false; // by another program, which has written there meanwhile: its file stays
 };
 // The file holds the old text or the new one, whatever happens, unless the system lets nobody replace it, or

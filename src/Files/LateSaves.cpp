@@ -61,7 +61,7 @@ void reportFailure(std::string const& path, FileWriting const& writing)
 
 }
 
-std::optional<FileStamp> SaveBesideUser(Notebook const* notebook, std::string const& path, WriteFile write)
+std::optional<FileStamp> SaveBesideUser(Notebook* notebook, std::string const& path, WriteFile write)
 {
     constexpr std::chrono::seconds patience(1);
     const auto start = std::chrono::steady_clock::now();
@@ -88,6 +88,10 @@ std::optional<FileStamp> SaveBesideUser(Notebook const* notebook, std::string co
     }
     const FileWriting written = answer.get();
     if (written.error) {
+        if (notebook && written.stamp != FileStamp()) {
+            lateSaves()[notebook->number] = {path, signals, answer};
+            notebook->setModified(true); // also when the user takes back what he has changed
+        }
         reportFailure(path, written);
         return std::nullopt;
     }

@@ -16,7 +16,7 @@ using WriteFile = std::function<FileWriting(std::atomic<bool> const& isGivenUp)>
 
 // Nothing when it has failed, which is told whenever it happens, when the user stops it, and when it goes on
 // by itself: only with the notebook whose own file it is.
-std::optional<FileStamp> SaveBesideUser(Notebook const* notebook, std::string const& path, WriteFile write);
+std::optional<FileStamp> SaveBesideUser(Notebook* notebook, std::string const& path, WriteFile write);
 // Before the file is read or written again. False when the user gives it up.
 bool AwaitLateSave(Notebook const& notebook);
 // Before the notebook goes.

@@ -119,7 +119,7 @@ std::optional<Goal> choosePlace(LiveRef<Notebook> const& notebook, std::string c
 }
 
 // The file as it is then; null when it could not be written yet. The notebook is the one that it belongs to.
-FERef<NotebookFile> writeFile(Notebook const* notebook, std::string const& path, ReferringText text,
+FERef<NotebookFile> writeFile(Notebook* notebook, std::string const& path, ReferringText text,
                               NotebookFile const* known, FileFacts facts, Goal const& goal)
 {
     const LineEnds lineEnds = known ? known->facts.lineEnds : LineEnds();
@@ -144,7 +144,7 @@ FERef<NotebookFile> writeFile(Notebook const* notebook, std::string const& path,
 }
 
 // Null for a copy, and for one that is about to get this file.
-Notebook const* ownerOf(Notebook const& notebook, std::string const& path, bool takesOver)
+Notebook* ownerOf(Notebook& notebook, std::string const& path, bool takesOver)
 {
     return takesOver && path == notebook.filePath ? &notebook : nullptr;
 }

@@ -464,6 +464,24 @@ TEST_F(Saving, LeavesFileAndNotebookAsTheyWereWhenTheDiskIsFull)
     }
 }
 
+// A network can go while a file is written over that nobody may replace.
+TEST_F(Saving, TakesWhatItLeftItselfForNobodyElsesVersion)
+{
+    const LiveOwner<Notebook> notebook = saved();
+    std::filesystem::create_hard_link(path, folder / "other.nb");
+    test::runNotebookSteps(*notebook, "Right \"more\"");
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
+    const std::string old = test::readFile(path);
+    test::runNotebookSteps(*notebook, "Backspace");
+    {
+        const test::FullDisk limit(old.size() / 2);
+        EXPECT_FALSE(SaveNotebookToPath(*notebook, path));
+    }
+    EXPECT_NE(test::readFile(path), old);
+    EXPECT_TRUE(notebook->isModified());
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, path)) << "the user is asked about another program";
+}
+
 TEST_F(Saving, LeavesTheOldFileOrTheNewOneWhenItIsKilled)
 {
     const std::string old(20'000, 'o'), text(30'000, 'n');
