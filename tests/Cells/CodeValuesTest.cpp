@@ -61,8 +61,8 @@ std::string firstFault(unsigned seed, bool isOtherLanguage)
         if (formula.empty() || below(2) == 0) {
             const char sign = formula.empty() ? '+' : "+-*/"[below(4)];
             auto const& operand = test::TypedOperands[below(std::size(test::TypedOperands))];
-            if (std::string_view(operand.keys).find('\'') != std::string_view::npos)
-                continue; // it begins a string
+            if (operand.isOpen || std::string_view(operand.keys).find('\'') != std::string_view::npos)
+                continue; // no code has integrals, and a quote begins a string
             if (!formula.empty())
                 play(std::string{'"', sign, '"'});
             play(operand.keys, digit);
@@ -71,21 +71,25 @@ std::string firstFault(unsigned seed, bool isOtherLanguage)
             formula.push_back({sign, false, operand.value(digit), 0, 0, characters});
         } else if (std::string_view(structure.keys) != "!CellParenthesize") {
             std::size_t first = formula.size() - 1;
+            bool takesSign = false;
             while (&structure == test::Structures && formula[first].sign == '/')
                 --first;
             if (below(2) == 0 && formula.back().end > 0) {
                 int characters = formula[first = formula.size() - 1].end;
                 while (first > 0 && formula[first - 1].end > 0 && below(2) == 0)
                     characters += 1 + formula[--first].end;
-                characters += int(first > 0 && below(3) == 0); // with its sign
-                play("Shift-Left*" + std::to_string(characters));
+                takesSign = first > 0 && below(3) == 0;
+                play("Shift-Left*" + std::to_string(characters + int(takesSign)));
             } else if (structure.needsSelection || below(3) == 0) {
                 play("Shift-Home");
                 first = 0;
             }
             play(structure.keys, digit);
             play("Right");
-            formula[first].value = structure.value(test::valueOf(std::span(formula).subspan(first)), digit);
+            std::vector<test::Operand> taken(formula.begin() + std::ptrdiff_t(first), formula.end());
+            if (takesSign)
+                test::takeSign(formula[first], taken);
+            formula[first].value = structure.value(test::valueOf(taken), digit);
             formula.resize(first + 1);
             formula[first].end = 0;
         }

@@ -6,6 +6,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/UTF8.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numeric>
 #include <span>
@@ -40,6 +41,8 @@ inline double valueOfRow(Box const& row)
         return some("f", valueOf(*row.child(2)));
     if (count == 2 && isOneOf(1, "! '"))
         return some(sign(1), valueOf(*row.child(0)));
+    if (count == 2 && sign(0) == "ⅆ")
+        return 1; // of an integral, which takes products as other sums do
     if (count == 2 && row.child(0)->getLexInfo()->marked)
         return some("sum", valueOf(*row.child(1)));
     const int first = sign(0) == "-";
@@ -91,6 +94,7 @@ struct Operand
     bool isSummed; // by a large sign that takes the whole product
     double value;
     int sum, start, end; // where they begin and end in the boxes
+    bool isOpen = false; // its end is an operand for whatever follows: the x of ⅆx
 };
 
 // Without the sign that connects it with what stands before.
@@ -123,11 +127,24 @@ inline double valueOf(std::span<Operand const> formula)
     return formula[0].value;
 }
 
+// With its sign, the minus of a - b + c, which is that of b alone, the sum is added to what stands before.
+inline void takeSign(Operand& whole, std::vector<Operand>& taken)
+{
+    const bool isSum = std::ranges::any_of(taken.begin() + 1, taken.end(), [](Operand const& each) {
+        return std::string_view("+-<").find(each.sign) != std::string_view::npos;
+    });
+    if (whole.sign != '-' || !isSum)
+        return;
+    whole.sign = '+';
+    taken.insert(taken.begin(), {'+', false, 0, 0, 0, 0});
+}
+
 // Typed behind a sign; "#" is a digit.
 inline constexpr struct
 {
     char const* keys;
     double (*value)(double digit);
+    bool isOpen = false;
 } TypedOperands[] = {
     {R"("#")", [](double digit) { return digit; }},
     {R"("|#|")", [](double digit) { return some("|", digit); }},
@@ -140,6 +157,8 @@ inline constexpr struct
     {R"("{#,#+1}")", [](double digit) { return some("{", some(",", digit, digit + 1)); }},
     {R"("f[#,#]")", [](double digit) { return some("f", some(",", digit, digit)); }},
     {R"(Command-| "#+1" Right)", [](double digit) { return std::sqrt(digit + 1); }},
+    {R"(Command-| "#+1" Command-% "3" Right)", [](double digit) { return some("RadicalBox", digit + 1, 3); }},
+    {R"(Escape "diff" Escape "#")", [](double) { return 1.0; }, true},
     {R"("#" Command-_ "#" Right)", [](double digit) { return some("SubscriptBox", digit, digit); }},
     {R"("#'")", [](double digit) { return some("'", digit); }},
     {R"("#!")", [](double digit) { return some("!", digit); }},

@@ -70,7 +70,7 @@ private:
             play("Left");
         if (left() != formula[last].end)
             return;
-        if (!structure.needsSelection && below(2) == 0) {
+        if (!structure.needsSelection && !formula[last].isOpen && below(2) == 0) {
             // A fraction goes on with the quotient before it, and with its sign: -a/b/c.
             std::size_t first = last;
             while (&structure == Structures && first > 0 &&
@@ -98,7 +98,7 @@ private:
         int sum = left();
         bool isSummed = std::string_view("+-").find(sign) != std::string_view::npos && below(4) == 0;
         if (isSummed)
-            play(R"(Escape "sum" Escape Command-_ "k" Right)");
+            play(below(2) == 0 ? R"(Escape "int" Escape)" : R"(Escape "sum" Escape Command-_ "k" Right)");
         int start = left();
         if ((sign == '*' || sign == '<' || formula.empty()) && below(4) == 0) {
             play(R"("-")");
@@ -108,7 +108,7 @@ private:
             sum = start = left();
         }
         play(operand.keys, digit);
-        formula.push_back({sign, isSummed, operand.value(digit), sum, start, left()});
+        formula.push_back({sign, isSummed, operand.value(digit), sum, start, left(), operand.isOpen});
     }
 
     // When whole operands are.
@@ -121,11 +121,12 @@ private:
         const auto last = std::ranges::find(formula, right(), &Operand::end);
         if (first != formula.end() && last != formula.end() && first <= last)
             put(structure, std::size_t(first - formula.begin()), std::size_t(last - formula.begin()),
-                first->sum == left() || first->start != left());
+                first->start != left(), first->sum > left());
     }
 
     // What is selected goes into it whole, and is one operand from then on.
-    void put(Structure const& structure, std::size_t first, std::size_t last, bool takesSum)
+    void put(Structure const& structure, std::size_t first, std::size_t last, bool takesSum,
+             bool takesSign = false)
     {
         const int digit = 2 + int(below(8)), length = editor.root().nChars, place = formula[last].end;
         play(structure.keys, digit);
@@ -135,8 +136,11 @@ private:
         Operand& whole = formula[first];
         taken[0].isSummed &= takesSum;
         whole.isSummed &= !takesSum;
+        if (takesSign)
+            test::takeSign(whole, taken);
         whole.value = structure.value(valueOf(taken), digit);
         whole.end = place;
+        whole.isOpen = false;
         formula.erase(formula.begin() + std::ptrdiff_t(first) + 1,
                       formula.begin() + std::ptrdiff_t(last) + 1);
         for (Operand& each : formula)

@@ -192,6 +192,17 @@ void takeInFunction(cellRecord const& cell, VXRec const& text, TextSelection& se
                            std::min(startOfOperand(text, selection.end, command), selection.start));
 }
 
+// That connects it with what stands before. Among words the minus of "at -b" is that of b, and "a-b" and
+// "a - b" are differences.
+bool beginsWithSign(VXRec const& text, TextSelection const& selection)
+{
+    const std::u16string_view all = text.text(), signs = u"+-";
+    const std::size_t sign = all.find_first_not_of(u' ', std::size_t(selection.start));
+    const std::size_t end = std::size_t(selection.end);
+    return sign < end && signs.find(all[sign]) != signs.npos &&
+           (sign > 0 && all[sign - 1] == u' ') == (sign + 1 < end && all[sign + 1] == u' ');
+}
+
 // Of a part of a text with formulas in it; null where something else stands among them.
 BoxSlot boxesOf(cellRecord& cell, VXRec const& text, int start, int end)
 {
@@ -320,9 +331,12 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
         return count;
     const bool isCode = cell.isOn(CellStyleCommand::Evaluatable);
     const TextSelection selected = selection;
-    if (isCode && !selection.isCaret() && command != NMenuCommand::Make2D) {
-        const CharacterRange operand = OperandIn(text.text(), selection.start, selection.end);
-        selection.setRange(operand.end(), operand.start);
+    bool needsPlus = false;
+    if (command != NMenuCommand::Make2D &&
+        (isCode ? !selection.isCaret() : beginsWithSign(text, selection))) {
+        const SelectedOperand operand = OperandIn(text.text(), selection.start, selection.end);
+        selection.setRange(operand.range.end(), operand.range.start);
+        needsPlus = operand.needsPlus;
     }
     if (isCode)
         takeInFunction(cell, text, selection, command);
@@ -336,10 +350,18 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
         continueLater(*only, {}, command, isCode ? takes : Takes::All);
         return count;
     }
+    const auto goOnIn = [&, start = selection.start](cellRecord& formula, std::u16string words) {
+        if (needsPlus) {
+            selection.setCaret(start);
+            InsertText(text, selection, u"+");
+            selection.setCaret(selection.end + 1);
+        }
+        continueLater(formula, std::move(words), command, takes);
+    };
     std::u16string typed(text.text(selection.start, selection.end));
     if (typed.find(ObjectCharacter) != typed.npos) {
         if (cellRecord* const joined = joinIntoFormula(cell, text, selection))
-            continueLater(*joined, {}, command, takes);
+            goOnIn(*joined, {});
         else
             selection.setCaret(selected.end); // what is typed next would replace all of it
         return count;
@@ -354,7 +376,7 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     formula->setOwnStyle(ReadCellStyleFromExprs({&style, 1}, formula->ownStyle(), {cell}));
     const LiveRef<cellRecord> made = *formula;
     if (InsertObject(text, selection, MakeCellInText(std::move(formula))))
-        continueLater(*made, std::move(typed), command, takes);
+        goOnIn(*made, std::move(typed));
     return count;
 }
 

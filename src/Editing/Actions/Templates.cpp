@@ -13,6 +13,7 @@
 #include "Editing/SelectionDrawing.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/NeededBrackets.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Grids/GridBox.h"
@@ -99,12 +100,20 @@ void selectOperand(Selection& selection)
         SettleSelection(selection, eRetryNearest);
     };
     const int left = selection.left(), right = selection.right();
-    const CharacterRange operand = OperandIn(*selection.root, {left, right - left});
+    const auto [operand, needsPlus] = OperandIn(*selection.root, {left, right - left});
     if (operand != CharacterRange{left, right - left})
         select(operand.start, operand.end());
     while (cutsBrackets())
         if (ExpandSelection(selection, 1) == 0)
             return select(operand.start, operand.end());
+    if (!needsPlus || selection.left() != operand.start)
+        return;
+    const int length = selection.right() - selection.left(),
+              behind = selection.root->nChars - selection.right();
+    select(operand.start, operand.start);
+    CommitEdit(selection, TokenizeAndCreate(u"+"));
+    const int end = selection.root->nChars - behind;
+    select(end - length, end);
 }
 
 // The parser knows what belongs to it. It stays selected with the structure that it has been put into.

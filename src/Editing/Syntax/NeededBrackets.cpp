@@ -174,6 +174,7 @@ struct Offered
     bool isSigned = false; // it begins with a sign that could also connect two operands
     // How tightly it binds to what stands before and behind it: a power at its end is raised alone.
     int before = SymbolLexInfo->precedence, behind = SymbolLexInfo->precedence;
+    int loosest = SymbolLexInfo->precedence; // of its operators
 };
 
 int precedenceOf(Unit const& unit)
@@ -205,7 +206,8 @@ Offered offeredBy(std::vector<Unit> const& all)
     offered.isOne = units.size() == 1;
     offered.isBalanced = true;
     offered.isSigned = first->type() == ePrefix && first->next && first->next->type() == eInfix;
-    int depth = 0, loosest = SymbolLexInfo->precedence;
+    int depth = 0;
+    int& loosest = offered.loosest;
     bool isBehindOperand = false;
     std::vector<LexicalInfo const*> bars; // that are open
     for (Unit const& unit : units) {
@@ -354,27 +356,36 @@ public:
         }
     }
 
-    CharacterRange operandIn(CharacterRange const& range)
+    SelectedOperand operandIn(CharacterRange const& range)
     {
         of(range.start, range.end());
         std::vector<Unit> const& units = levels.back().units;
         auto first = std::ranges::upper_bound(units, range.start, {}, &Unit::end);
         auto last = std::ranges::lower_bound(first, units.end(), range.end(), {}, &Unit::start);
-        while (first != last && first->connects())
-            ++first;
+        auto sign = last;
+        for (; first != last && first->connects(); ++first)
+            sign = first->isSpace() ? sign : first;
         while (first != last && std::prev(last)->connects())
             --last;
         if (first == last)
-            return range;
+            return {range};
         Unit const& end = *std::prev(last);
         const int left = first->isNumber() ? first->start : std::max(range.start, first->start);
         // The 2 of a+b² belongs to b alone.
         const bool isPower = &*first != &end && !StripWrapperBoxes(end.box)->is(BoxFlag::Leaf);
         const int right = end.isNumber() || isPower ? end.end() : std::min(range.end(), end.end());
-        return {left, right - left};
+        const bool takesSign = sign < first && changesSignOfSum(*sign, offeredBy({first, last}));
+        const int start = takesSign ? sign->start : left;
+        return {{start, right - start}, takesSign};
     }
 
 private:
+    static bool changesSignOfSum(Unit const& sign, Offered const& behind)
+    {
+        const int sum = PlusMinusLexInfo->precedence;
+        return sign.info()->precedence == sum && !isAssociative(sign) && behind.loosest <= sum;
+    }
+
     static void lookAtReplaced(std::vector<Unit> const& units, int left, int right, Neighbours& around)
     {
         auto first = std::ranges::lower_bound(units, left, {}, &Unit::start);
@@ -504,7 +515,7 @@ bool HasOneValue(Box const& content, bool isInput)
     return true;
 }
 
-CharacterRange OperandIn(Box const& root, CharacterRange const& range)
+SelectedOperand OperandIn(Box const& root, CharacterRange const& range)
 {
     return NeighbourSearch(root).operandIn(range);
 }
@@ -871,23 +882,6 @@ std::u16string_view LastQuotientOf(std::u16string_view text)
     return text.substr(start);
 }
 
-CharacterRange OperandIn(std::u16string_view code, int start, int end)
-{
-    const std::u16string brackets = withBarsAsBrackets(code);
-    const auto connects = [text = std::u16string_view(brackets)](int place, bool isFirst) {
-        const std::u16string_view sign = text.substr(std::size_t(place), 1);
-        return sign == u" " ||
-               (bindingOf(sign) != NoOperator &&
-                (!isFirst || !isSigned(sign) || !expectsOperandBehind(text.substr(0, std::size_t(place)))));
-    };
-    int first = start, last = end;
-    while (first < last && connects(first, true))
-        ++first;
-    while (first < last && connects(last - 1, false))
-        --last;
-    return first < last ? CharacterRange{first, last - first} : CharacterRange{start, end - start};
-}
-
 bool HasOwnScripts(LexicalInfo const& info, std::u16string_view sign)
 {
     const bool isRelation = !sign.empty() && (sign[0] == u'|' || sign[0] > u'\x7F' || sign == u"->");
@@ -1073,6 +1067,20 @@ std::vector<Piece> piecesOf(std::u16string_view text)
     return pieces;
 }
 
+// On the same level as its first operand.
+bool holdsSum(std::u16string_view text)
+{
+    int depth = 0;
+    bool isBehindOperand = false;
+    for (Piece const& piece : piecesOf(text)) {
+        depth += int(piece.kind == Piece::Opening) - int(piece.kind == Piece::Closing);
+        if (depth == 0 && isBehindOperand && piece.binding <= Sum)
+            return true;
+        isBehindOperand = piece.kind != Piece::Operator;
+    }
+    return false;
+}
+
 // How tightly a piece is connected with the next one. Words side by side have an operator among them.
 int connectionOf(Piece const& left, Piece const& right)
 {
@@ -1081,6 +1089,29 @@ int connectionOf(Piece const& left, Piece const& right)
     return right.kind == Piece::Opening && left.end == right.start ? int(Call) : int(Relation);
 }
 
+}
+
+SelectedOperand OperandIn(std::u16string_view code, int start, int end)
+{
+    const std::u16string brackets = withBarsAsBrackets(code);
+    const std::u16string_view text = brackets;
+    const auto connects = [text](int place, bool isFirst) {
+        const std::u16string_view sign = text.substr(std::size_t(place), 1);
+        return sign == u" " ||
+               (bindingOf(sign) != NoOperator &&
+                (!isFirst || !isSigned(sign) || !expectsOperandBehind(text.substr(0, std::size_t(place)))));
+    };
+    int first = start, last = end, minus = end;
+    for (; first < last && connects(first, true); ++first)
+        minus = text[std::size_t(first)] == u'-' ? first : minus;
+    while (first < last && connects(last - 1, false))
+        --last;
+    if (first == last)
+        return {{start, end - start}};
+    const bool takesSign =
+        minus < first && holdsSum(text.substr(std::size_t(first), std::size_t(last - first)));
+    const int begin = takesSign ? minus : first;
+    return {{begin, last - begin}, takesSign};
 }
 
 CharacterRange PartAround(std::u16string_view text, CharacterRange const& range)

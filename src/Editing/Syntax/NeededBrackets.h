@@ -2,6 +2,7 @@
 // clipboard or an evaluation, asks here which brackets that takes.
 #pragma once
 
+#include "Boxes/Box.h"
 #include "Boxes/BoxSlot.h"
 #include "Boxes/BoxTypes.h"
 
@@ -10,7 +11,6 @@
 #include <string_view>
 #include <vector>
 
-struct CharacterRange;
 class Selection;
 struct LexicalInfo;
 
@@ -58,7 +58,13 @@ bool IsPart(Box const& content, Neighbours const& around);
 bool HasOneValue(Box const& content, bool isInput);
 // What a structure takes of a selected range: numbers as a whole, and no operator, comma or line break at its
 // ends, which connect it with what stands beside it. The range itself where it holds nothing else.
-CharacterRange OperandIn(Box const& root, CharacterRange const& range);
+struct SelectedOperand
+{
+    CharacterRange range;
+    // The minus of a - b + c is that of b alone, so it goes with the sum, and a plus connects that with a.
+    bool needsPlus = false;
+};
+SelectedOperand OperandIn(Box const& root, CharacterRange const& range);
 // Whether each bracket in it has its partner there, too.
 bool HasWholeBrackets(Box const& content);
 // Takes away the brackets that a call or structure has got as the base of such scripts, which it has no more.
@@ -74,9 +80,8 @@ bool HasOwnScripts(LexicalInfo const& info, std::u16string_view sign);
 std::u16string_view LastOperandOf(std::u16string_view text);
 // The same for a fraction, which goes on with the quotient before it: a/b/c.
 std::u16string_view LastQuotientOf(std::u16string_view text);
-// What a structure takes of a selected part, as in formulas: no operator that connects it with what stands
-// beside it.
-CharacterRange OperandIn(std::u16string_view text, int start, int end);
+// What a structure takes of a selected part, as in formulas.
+SelectedOperand OperandIn(std::u16string_view text, int start, int end);
 // Such as a.b, a part of an object in some languages and a product in others. Either way b has its own
 // exponent.
 bool BeginsWithPath(std::u16string_view text);
