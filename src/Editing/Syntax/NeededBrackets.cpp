@@ -478,9 +478,16 @@ static bool hasIndicesInTurn(Box const& base)
            StripWrapperBoxes(upper->child(0))->is(BoxTypeNumber::SubscriptBox);
 }
 
+// The index of f(x) stands behind its bracket, and is that of the whole call.
+static bool isCall(Box const& base)
+{
+    return offeredBy(unitsOf(base, 0)).behind == CallPrecedence;
+}
+
 void KeepTogetherAsBase(BoxSlot& content, BoxTypeNumber scripts)
 {
-    if (scripts != BoxTypeNumber::SubscriptBox || !content || !hasIndicesInTurn(*content))
+    const bool isIndexed = scripts == BoxTypeNumber::SubscriptBox && content;
+    if (!isIndexed || !(hasIndicesInTurn(*content) || isCall(*content)))
         KeepTogether(content, NeighboursOfBase(scripts));
 }
 
