@@ -17,22 +17,24 @@
 
 namespace {
 
-// All of it as one formula.
-BoxSlot shownIn(cellRecord& cell)
+// All of it as one formula, with what closes it.
+BoxSlot shownIn(cellRecord& cell, std::u16string_view end)
 {
     CellContent& content = CellScope(cell).shown();
     VXRec* const text = content.styledText();
     std::vector<BoxSlot> parts;
-    for (int i = 0, end = 0; i < text->length(); i = end) {
-        end = i + 1;
+    for (int i = 0, next = 0; i < text->length(); i = next) {
+        next = i + 1;
         if (TextObject* const object = text->objectAt(i)) {
             parts.push_back(CellScope(object->cell()->cell()).shown().asBoxes());
             continue;
         }
-        while (end < text->length() && !text->objectAt(end))
-            ++end;
-        parts.push_back(CreateBoxFromCString(text->text(i, end), cell.style(), true));
+        while (next < text->length() && !text->objectAt(next))
+            ++next;
+        parts.push_back(CreateBoxFromCString(text->text(i, next), cell.style(), true));
     }
+    if (!end.empty())
+        parts.push_back(CreateBoxFromCString(end, cell.style(), true));
     BoxSlot row = CreateBox(BoxTypeNumber::RowBox, parts);
     ReadRowsAgain(row, cell.style());
     return row;
@@ -54,6 +56,9 @@ std::string firstFault(unsigned seed, bool isOtherLanguage)
         played += keys + ' ';
         test::runNotebookSteps(*notebook, keys);
     };
+    const bool isInBracket = seed % 3 == 0; // which is still open
+    if (isInBracket)
+        play(R"("3*(")");
     std::vector<test::Operand> formula;
     for (int i = 0; i < 6; ++i) {
         const int digit = 2 + int(below(8));
@@ -81,6 +86,8 @@ std::string firstFault(unsigned seed, bool isOtherLanguage)
                 takesSign = first > 0 && below(3) == 0;
                 play("Shift-Left*" + std::to_string(characters + int(takesSign)));
             } else if (structure.needsSelection || below(3) == 0) {
+                if (isInBracket)
+                    continue;
                 play("Shift-Home");
                 first = 0;
             }
@@ -93,8 +100,8 @@ std::string firstFault(unsigned seed, bool isOtherLanguage)
             formula.resize(first + 1);
             formula[first].end = 0;
         }
-        const double expected = test::valueOf(formula);
-        const BoxSlot shown = shownIn(*notebook->cells.at(0));
+        const double expected = test::valueOf(formula) * (isInBracket ? 3 : 1);
+        const BoxSlot shown = shownIn(*notebook->cells.at(0), isInBracket ? u")" : u"");
         const double value = test::valueOf(*shown);
         if (!std::isfinite(expected) || std::abs(expected) > 1e9 || std::abs(expected) < 1e-3)
             break;

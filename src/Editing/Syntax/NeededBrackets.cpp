@@ -613,6 +613,8 @@ bool isOneOperand(std::u16string_view text)
         return place == text.size(); // which nobody calls
     if (place == 0 && !text.empty() && OpeningBrackets.find(text[0]) != text.npos)
         place = behindBracket(text, 0);
+    if (place == text.npos)
+        return false;
     // Derivatives are called, too.
     if (place > 0)
         place = std::min(text.find_first_not_of(u'\'', place), text.size());
@@ -1083,7 +1085,7 @@ bool holdsSum(std::u16string_view text)
         depth += int(piece.kind == Piece::Opening) - int(piece.kind == Piece::Closing);
         if (depth == 0 && isBehindOperand && piece.binding <= Sum)
             return true;
-        isBehindOperand = piece.kind != Piece::Operator;
+        isBehindOperand = piece.kind != Piece::Operator || (isBehindOperand && piece.binding == Nothing);
     }
     return false;
 }
