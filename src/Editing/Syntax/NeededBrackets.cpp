@@ -478,16 +478,19 @@ static bool hasIndicesInTurn(Box const& base)
            StripWrapperBoxes(upper->child(0))->is(BoxTypeNumber::SubscriptBox);
 }
 
-// The index of f(x) stands behind its bracket, and is that of the whole call.
-static bool isCall(Box const& base)
+// The index of f(x) stands behind its bracket and is that of the whole call, as that of f' is of the
+// derivative.
+static bool isCallOrDerivative(Box const& base)
 {
-    return offeredBy(unitsOf(base, 0)).behind == CallPrecedence;
+    static const int primes = FindOperatorToken("'")->after->precedence;
+    const int loosest = offeredBy(unitsOf(base, 0)).behind;
+    return loosest == CallPrecedence || loosest == primes;
 }
 
 void KeepTogetherAsBase(BoxSlot& content, BoxTypeNumber scripts)
 {
     const bool isIndexed = scripts == BoxTypeNumber::SubscriptBox && content;
-    if (!isIndexed || !(hasIndicesInTurn(*content) || isCall(*content)))
+    if (!isIndexed || !(hasIndicesInTurn(*content) || isCallOrDerivative(*content)))
         KeepTogether(content, NeighboursOfBase(scripts));
 }
 

@@ -440,13 +440,14 @@ LexicalInfo const* Parser::chooseEnding(LexicalInfo const* info)
     return postfix;
 }
 
-// A name, or its derivative.
+// A name, or its derivative, with whatever scripts.
 static bool isFunction(Box const& box)
 {
     Box const& function = *StripAdminBoxes(&box);
     const bool isDerivative = function.is(BoxTypeNumber::RowBox) && function.childCount() == 2 &&
                               function.child(1)->characters().starts_with(u'\'');
-    return isDerivative ? isFunction(*function.child(0)) : LexInfoOf(function) == SymbolLexInfo;
+    return isDerivative || function.is(BoxFlag::SubSuperscript) ? isFunction(*function.child(0))
+                                                                : LexInfoOf(function) == SymbolLexInfo;
 }
 
 // In traditional notation f(x) is a call, and f (x) a product.
