@@ -7,6 +7,7 @@
 #include "Platform/MacWindow.h"
 
 #include <gtest/gtest.h>
+#include <new>
 #include <QClipboard>
 #include <QDropEvent>
 #include <QGuiApplication>
@@ -90,9 +91,12 @@ TEST(DragTest, WhatCouldNotBeMadeIsAskedForAgain)
     int promises = 0;
     MacDragItem item;
     item.addFlavor(Flavor::RichText);
-    PutSystemScrap({{item}, [&](Flavor) {
-                        return ++promises > 1 ? std::optional<std::string>("{\\rtf1}") : std::nullopt;
+    PutSystemScrap({{item}, [&](Flavor) -> std::optional<std::string> {
+                        if (++promises == 1)
+                            throw std::bad_alloc();
+                        return promises > 2 ? std::optional<std::string>("{\\rtf1}") : std::nullopt;
                     }});
+    EXPECT_EQ("", GetSystemScrap().data(Flavor::RichText)) << "memory ran out";
     EXPECT_EQ("", GetSystemScrap().data(Flavor::RichText));
     EXPECT_EQ("{\\rtf1}", GetSystemScrap().data(Flavor::RichText));
     PutSystemScrap({});

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <chrono>
 #include <memory>
+#include <new>
 #include <QClipboard>
 #include <QDrag>
 #include <QGuiApplication>
@@ -100,7 +101,10 @@ public:
     {
         if (!flavor.data && !flavor.isBeingMade && drag_.keepPromise) {
             flavor.isBeingMade = true;
-            flavor.data = drag_.keepPromise(flavor.flavor);
+            try {
+                flavor.data = drag_.keepPromise(flavor.flavor);
+            } catch (std::bad_alloc const&) { // another form may take less
+            }
             flavor.isBeingMade = false;
         }
         return flavor.data;
