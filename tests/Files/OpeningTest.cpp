@@ -86,7 +86,8 @@ protected:
         ClearErrorDialogState();
         ResetMessageCounts();
         open(folder.write(name, std::string(bytes)));
-        return IsErrorDialogActive() && GetPendingError().text.find("ends too early") != std::string::npos;
+        return IsErrorDialogActive() &&
+               GetPendingError().text.find("a part of it is missing") != std::string::npos;
     }
 
     test::TemporaryDirectory folder;

@@ -25,6 +25,8 @@
 #include <atomic>
 #include <cerrno>
 #include <filesystem>
+#include <fstream>
+#include <functional>
 #include <future>
 #include <gtest/gtest.h>
 #include <new>
@@ -214,23 +216,35 @@ TEST_F(Recovery, TypesIntoNoOtherField)
 
 TEST_F(Recovery, OpensWhatADamagedDiskHasLeft)
 {
-    type(openFile(R"(Notebook[{Cell["one", "Text"], Cell["two", "Text"], Cell["three", "Text"]}])"),
-         u"kept ");
-    die();
-    const auto cut = [](std::string_view behind) {
+    const auto damage = [](std::function<void(std::string&)> const& change) {
         for (fs::path const& kept : keptFiles())
-            if (kept.parent_path().filename() == "dead")
-                fs::resize_file(kept, test::readFile(kept).find(behind) + behind.size());
+            if (kept.parent_path().filename() == "dead") {
+                std::string text = test::readFile(kept);
+                change(text);
+                std::ofstream(kept, std::ios::binary) << text;
+            }
     };
-    cut("three");
-    Notebook* const again = recovered();
-    ASSERT_TRUE(again);
-    EXPECT_EQ(GetLastError().number, int(TextResource::notebookCutOff));
-    EXPECT_GE(again->cells.size(), 2);
-    EXPECT_EQ(TextOfCell(*again->cells.first()), u"kept one");
-    EXPECT_TRUE(again->needsNewName) << "the file may hold the rest";
+    const std::function<void(std::string&)> damages[] = {
+        [](std::string& text) { text.resize(text.find("three")); },
+        [](std::string& text) {
+            text.replace(text.find("\"two"), 12, 12, '\0');
+        }, // a block that was not written
+    };
+    for (std::function<void(std::string&)> const& change : damages) {
+        AbandonAllNotebooks();
+        type(openFile(R"(Notebook[{Cell["one", "Text"], Cell["two", "Text"], Cell["three", "Text"]}])"),
+             u"kept ");
+        die();
+        damage(change);
+        Notebook* const again = recovered();
+        ASSERT_TRUE(again);
+        EXPECT_EQ(GetLastError().number, int(TextResource::notebookCutOff));
+        EXPECT_GE(again->cells.size(), 2);
+        EXPECT_EQ(TextOfCell(*again->cells.first()), u"kept one");
+        EXPECT_TRUE(again->needsNewName) << "the file may hold the rest";
+    }
     die();
-    cut("a.nb");
+    damage([](std::string& text) { text.resize(text.find("a.nb")); });
     EXPECT_FALSE(OfferKeptNotebooks(sayYes));
     EXPECT_EQ(GetLastError().number, int(TextResource::keptNotebookDamaged));
     fs::remove_all(fs::path(GetStartupDirectories().state) / "Recovery" / "dead");

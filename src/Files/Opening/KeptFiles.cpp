@@ -361,6 +361,7 @@ std::optional<ReadKeptNotebook> ReadKeptFile(fs::path const& path)
         kept.text += piece;
         kept.isWhole &= piece.size() == length;
     }
-    kept.isWhole &= !fields.hasFailed;
+    const bool hasLostBlock = kept.text.find('\0') != std::string::npos; // zeros, as a power cut leaves
+    kept.isWhole &= !fields.hasFailed && !hasLostBlock;
     return kept;
 }
