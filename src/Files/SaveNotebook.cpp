@@ -100,7 +100,7 @@ std::optional<Goal> choosePlace(LiveRef<Notebook> const& notebook, std::string c
         return std::nullopt;
     }
     if (isChanged)
-        notebook->setModified(true); // no file holds it any more, whatever the user answers
+        MarkAsModifiedByOthers(*notebook, change); // whatever the user answers
     const bool isSafe = notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave);
     const bool isRisky = !isAgreed && target.exists && isSafe && !target.takesNewFiles;
     if (isChanged && !(target.exists ? AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)

@@ -1,6 +1,7 @@
 // What people are asked about their files, with each answer.
 #include "Expressions/MakeExpr.h"
 #include "Files/FileThread.h"
+#include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/StyleSheetMenu.h"
@@ -9,6 +10,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -67,6 +69,14 @@ void saveInForm(QString const& form, QString const& name = {})
             dialog->findChild<QLineEdit*>("fileNameEdit")->setText(name);
         QMetaObject::invokeMethod(dialog, "accept");
     });
+}
+
+// As its window does when it comes to the front.
+void lookAtFile(Notebook& notebook)
+{
+    FollowFileOfNotebook(notebook);
+    EXPECT_TRUE(test::eventually([] { return RunningThread::count() == 0; }));
+    QCoreApplication::processEvents();
 }
 
 FERef<MacWindow> windowWithKeyWaiting(std::string_view key)
@@ -142,12 +152,38 @@ TEST_F(Questions, WhatTheFileHoldsNoMoreIsNotClosedWithoutAWord)
         EXPECT_FALSE(AskIfSaveChanges(*notebook)) << &change - changes;
         EXPECT_TRUE(notebook->isModified());
         folder.write("a.nb", text);
-        notebook->setModified(false);
-        EXPECT_TRUE(AskIfSaveChanges(*notebook)) << "it holds the same again";
+        lookAtFile(*notebook);
+        EXPECT_FALSE(notebook->isModified()) << &change - changes << ": it holds the same again";
+        EXPECT_TRUE(AskIfSaveChanges(*notebook));
     }
+    std::filesystem::remove(path);
+    std::filesystem::create_symlink(path, path); // an error, as of a network that has gone
+    EXPECT_TRUE(AskIfSaveChanges(*notebook)) << "nobody knows";
     std::filesystem::remove(path);
     const test::SilentDisk silent;
     EXPECT_TRUE(AskIfSaveChanges(*notebook)) << "nobody knows";
+}
+
+// In a shared folder that would be a question for each window.
+TEST_F(Questions, WhoHasOnlyReadIsNotAskedAboutWhatOthersWrite)
+{
+    const auto write = [this](std::string const& text) {
+        return folder.write("b.nb", "Notebook[{Cell[\"" + text + "\", \"Text\"]}]");
+    };
+    Notebook& read = *OpenNotebookFile(write("one"))->notebook();
+    write("another version");
+    EXPECT_TRUE(AskIfSaveChanges(read));
+    EXPECT_FALSE(read.isModified());
+
+    // Nor who sees that others have gone on from his own work.
+    lookAtFile(read);
+    test::runNotebookSteps(read, "\"mine\"");
+    EXPECT_TRUE(SaveNotebook(read));
+    write("with mine");
+    lookAtFile(read);
+    write("a third one");
+    EXPECT_TRUE(AskIfSaveChanges(read));
+    AbandonAllNotebooks();
 }
 
 // Whoever takes quitting back finds everything as it was.

@@ -24,6 +24,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
@@ -133,13 +134,21 @@ private:
     FixCoord height = 0; // of that cell's top in the view
 };
 
-struct FileMark
+// Why a notebook counts as modified, though the user has changed nothing.
+enum class MarkReason
 {
-    double time = 0;     // when the notebook was marked
-    bool isRead = false; // for what stands in the file itself
+    Loss,      // its file holds it no more
+    Choice,    // the user was asked about the other version, which waits until he takes it
+    FileItself // saving writes another text
 };
 
-// Notebooks that count as modified for their files alone.
+struct FileMark
+{
+    double time = 0; // of the last change when it was marked or read again: the user has made none since
+    MarkReason reason = MarkReason::Loss;
+    bool isOnlyRead = true; // since it was read
+};
+
 std::unordered_map<int, FileMark>& markedNotebooks()
 {
     static Everlasting<std::unordered_map<int, FileMark>> only;
@@ -150,15 +159,22 @@ std::unordered_map<int, FileMark>& markedNotebooks()
 FileMark const* markOf(Notebook const& notebook)
 {
     auto const found = markedNotebooks().find(notebook.number);
-    const bool isMarked = found != markedNotebooks().end() && notebook.isModified() &&
-                          found->second.time == NotebookChangeTime(notebook);
+    const bool isMarked =
+        found != markedNotebooks().end() && found->second.time == NotebookChangeTime(notebook);
     return isMarked ? &found->second : nullptr;
 }
 
-void mark(Notebook& notebook, bool isRead)
+bool isOnlyRead(Notebook const& notebook)
 {
+    FileMark const* const marked = markOf(notebook);
+    return marked ? marked->isOnlyRead : NotebookChangeTime(notebook) == 0;
+}
+
+void mark(Notebook& notebook, MarkReason reason)
+{
+    const bool wasOnlyRead = isOnlyRead(notebook);
     notebook.setModified(true);
-    markedNotebooks()[notebook.number] = {NotebookChangeTime(notebook), isRead};
+    markedNotebooks()[notebook.number] = {NotebookChangeTime(notebook), reason, wasOnlyRead};
 }
 
 // Whose windows tell of a change at the bottom.
@@ -240,6 +256,9 @@ void readAgain(LiveRef<Notebook> const& notebook)
         if (!RevertNotebook(notebook, false) || !notebook)
             return false;
         notebook->changes().add(std::move(step));
+        FileMark& marked = markedNotebooks()[notebook->number];
+        marked.time = NotebookChangeTime(*notebook);
+        marked.isOnlyRead = true;
         ShowStatusText(*notebook, NString(GetTextResourceString(TextResource::fileReadAgain)));
         return true;
     });
@@ -249,11 +268,13 @@ void showChange(Notebook& notebook, FileChange change)
 {
     if (change != FileChange::None && HoldsChosenValues(notebook))
         notebook.setModified(true); // the other version would take their place
-    FileMark const* const marked = markOf(notebook);
-    const bool isUntouched = marked || !notebook.isModified(), isRead = marked && marked->isRead;
+    FileMark const* const marked = notebook.isModified() ? markOf(notebook) : nullptr;
+    const MarkReason reason = marked ? marked->reason : MarkReason::Loss;
+    const bool isUntouched = !notebook.isModified() || (marked && reason != MarkReason::Choice);
     const bool isBusy =
         GetEvaluationServices().hasRunningEvaluation(notebook) || NoteDialog::isModalRunning();
-    if (marked && (change == FileChange::NewVersion || (change == FileChange::None && !isRead)))
+    if (marked && ((change == FileChange::NewVersion && reason != MarkReason::Choice) ||
+                   (change == FileChange::None && reason != MarkReason::FileItself)))
         notebook.setModified(false);
     if (toldNotebooks().erase(notebook.number) > 0)
         ShowStatusText(notebook, {});
@@ -262,7 +283,7 @@ void showChange(Notebook& notebook, FileChange change)
     if (change == FileChange::NewVersion && isUntouched && !isBusy)
         return readAgain(notebook);
     if (change != FileChange::NewVersion && isUntouched)
-        mark(notebook, isRead);
+        mark(notebook, reason);
     toldNotebooks().insert(notebook.number);
     const MessageArgument path[] = {notebook.filePath};
     ShowStatusText(notebook, change == FileChange::Absence
@@ -294,8 +315,8 @@ FileChange KnownVersion::changeIn(std::string const& path) const
     const FileStamp now = StampOfFile(path);
     if (!holdsIt || now == stamp)
         return FileChange::None;
-    if (now == FileStamp())
-        return FileChange::Absence;
+    if (now == FileStamp()) // any other error tells of the disk or the network alone
+        return errno == ENOENT || errno == ENOTDIR ? FileChange::Absence : FileChange::None;
     if (now == late)
         return FileChange::None;
     FileText file = ReadFileText(path);
@@ -311,7 +332,14 @@ FileChange KnownVersion::changeIn(std::string const& path) const
 
 void MarkAsModifiedByFile(Notebook& notebook)
 {
-    mark(notebook, true);
+    mark(notebook, MarkReason::FileItself);
+}
+
+void MarkAsModifiedByOthers(Notebook& notebook, FileChange change)
+{
+    FileMark const* const marked = markOf(notebook);
+    if (!notebook.isModified() || (marked && marked->reason == MarkReason::Loss))
+        mark(notebook, change == FileChange::NewVersion ? MarkReason::Choice : MarkReason::Loss);
 }
 
 void FollowFileOfNotebook(LiveRef<Notebook> notebook)
@@ -336,10 +364,25 @@ void FollowFileOfNotebook(LiveRef<Notebook> notebook)
     StartThread(look);
 }
 
-bool IsInItsFile(Notebook const& notebook)
+static FileChange changeInFile(Notebook const& notebook)
 {
     const auto look = [path = notebook.filePath, known = KnownVersion(notebook)] {
         return known.changeIn(path);
     };
-    return !isFollowed(notebook) || AskDisk(notebook.filePath, look) == FileChange::None;
+    return isFollowed(notebook) ? AskDisk(notebook.filePath, look) : FileChange::None;
+}
+
+bool IsInItsFile(Notebook const& notebook)
+{
+    return changeInFile(notebook) == FileChange::None;
+}
+
+void MarkIfLostByClosing(Notebook& notebook)
+{
+    if (notebook.isModified())
+        return;
+    const FileChange change = changeInFile(notebook);
+    const bool isLost = change == FileChange::NewVersion ? !isOnlyRead(notebook) : change != FileChange::None;
+    if (isLost)
+        MarkAsModifiedByOthers(notebook, change);
 }

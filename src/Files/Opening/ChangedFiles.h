@@ -41,12 +41,20 @@ private:
 // that.
 void MarkAsModifiedByFile(Notebook& notebook);
 
+// The user is asked about what others have done to its file. Without changes of his own it counts as modified
+// until the file holds it again.
+void MarkAsModifiedByOthers(Notebook& notebook, FileChange change);
+
+// Likewise before it closes, if its window alone holds somebody's work. Who has only read there loses nothing
+// when others go on.
+void MarkIfLostByClosing(Notebook& notebook);
+
 // Without changes of its own it is read again, in the same place, and Undo brings back what stood there; with
 // changes it stays, and its window tells of it either way. Where the file has gone, lacks its end or is
 // older, the notebook stays as it is, too, and counts as modified until the file is whole. Nobody waits for
 // the file's folder.
 void FollowFileOfNotebook(LiveRef<Notebook> notebook);
 
-// Whether what it was read from or saved as last is still there. A silent disk keeps nobody waiting: it
-// counts as unchanged.
+// Whether what it was read from or saved as last is still there. A disk that is silent or has gone
+// keeps nobody waiting: it counts as unchanged.
 bool IsInItsFile(Notebook const& notebook);

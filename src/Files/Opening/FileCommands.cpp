@@ -284,8 +284,7 @@ bool AsksAboutChanges(Notebook& notebook)
 {
     if (NoDialogMode)
         return false;
-    if (!notebook.isModified() && !IsInItsFile(notebook))
-        notebook.setModified(true);
+    MarkIfLostByClosing(notebook);
     return ShowsModifiedMark(notebook) && !savesItself(notebook);
 }
 
