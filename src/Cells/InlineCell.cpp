@@ -473,20 +473,27 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     case MoveLineBeginning:
     case MoveLineEnd:
     case SelectLineBeginning:
-    case SelectLineEnd: {
+    case SelectLineEnd:
+    case SelectPrevious:
+    case SelectPreviousWord:
+    case SelectNext:
+    case SelectNextWord: {
         if (IsTextOfElement(*inside) || fillsGridItem(*inside))
             return true;
         bool isBehind = command == MoveLineEnd;
         // Of what is passed in there the text selects all.
         const ContentSelection::Range selected = notebook.selection.content->range();
-        if (command == SelectLineBeginning)
+        const int length = CellScope(*inside).shown().length();
+        if (command == SelectLineBeginning || command == SelectPrevious || command == SelectPreviousWord)
             isBehind = selected.end > 0;
-        else if (command == SelectLineEnd)
-            isBehind = selected.start == CellScope(*inside).shown().length();
+        else if (command != MoveLineBeginning && command != MoveLineEnd)
+            isBehind = selected.start == length;
         const int place = isBehind ? around.end : around.start;
         selectInParent(*inside, place, place);
         const CellScope scope(*notebook.selection.theCell);
-        scope.shown().moveSelection(*notebook.selection.content, command, 1);
+        // All of it was selected before, so what stands beside it comes, too.
+        const bool isAll = selected.start == 0 && selected.end == length && length > 0;
+        scope.shown().moveSelection(*notebook.selection.content, command, isAll ? 2 : 1);
         return true;
     }
     case DeletePrevious:
