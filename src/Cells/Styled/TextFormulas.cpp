@@ -410,9 +410,11 @@ void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command
 {
     const CodeAround around(formula);
     const std::u16string before = around.text ? outlineOf(formula, caret) : std::u16string();
+    // All of a quotient is divided, also where it begins in front of the formula or of a bracket there.
+    const std::u16string_view rest =
+        std::u16string_view(before).substr(0, before.size() - LastQuotientOf(before).size());
     const bool isDivisor = command == NMenuCommand::Fraction && around.text &&
-                           around.text->text(0, around.place).ends_with(u'/') &&
-                           LastQuotientOf(before).size() == before.size();
+                           (rest.empty() ? around.text->text(0, around.place) : rest).ends_with(u'/');
     if (before.empty() || !(isDivisor || LastOperandOf(before).empty()))
         return;
     const int start = startOfOperand(*around.text, around.place, command, before);
