@@ -25,6 +25,8 @@ namespace {
 // In the text of a row, these names stand for the boxes that are no text.
 constexpr std::string_view operandPrefix = "QuorKernel`Operand`";
 
+constexpr std::string_view shortNameMark = "\uF764";
+
 // Heads that the reader makes of operators this kernel has no meaning for.
 struct ForeignHead
 {
@@ -381,6 +383,18 @@ void noteWrittenCall(std::string_view source, std::size_t bracket)
         Kernel::running().writtenCalls.emplace(before.substr(start));
 }
 
+// What stands for no character stays between its marks, which would be factors.
+void refuseShortName(std::string_view source, std::size_t mark)
+{
+    const std::size_t start = mark + shortNameMark.size(), end = source.find(shortNameMark, start);
+    std::string name(source.substr(start, end == source.npos ? end : end - start));
+    std::erase(name, ' ');
+    throw SyntaxFault{characterCount(source.substr(0, mark)),
+                      end == source.npos
+                          ? "Behind the short name of a character Esc is pressed again."
+                          : "No character has the short name " + UnicodeToSYString(FromUTF8(name)) + "."};
+}
+
 // What people write for other programs, and would mean something else.
 void examineSource(std::string_view source)
 {
@@ -394,6 +408,8 @@ void examineSource(std::string_view source)
             refusePercent(source, at);
         else if (source[at] == '.')
             refuseSecondPoint(source, at);
+        else if (source.substr(at).starts_with(shortNameMark))
+            refuseShortName(source, at);
         else if (source[at] == '(' && at > 0)
             noteWrittenCall(source, at);
         else if (at > 0 && std::isdigit(static_cast<unsigned char>(source[at])) && !isInWord(source[at - 1]))
@@ -402,10 +418,11 @@ void examineSource(std::string_view source)
 }
 
 // Three words beside each other, whatever marks are between the others. Letters alone may be factors, and
-// calls, texts and comments are code.
+// calls, texts, comments and short names of characters are code.
 bool holdsSentence(std::string_view source)
 {
-    if (source.find_first_of("[\"") != source.npos || source.find("(*") != source.npos)
+    if (source.find_first_of("[\"") != source.npos || source.find("(*") != source.npos ||
+        source.find(shortNameMark) != source.npos)
         return false;
     constexpr int fewestWords = 3;
     int words = 0;

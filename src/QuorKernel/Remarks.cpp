@@ -200,6 +200,10 @@ std::optional<Remark> remarkOnFactor(ExprObject const* factor, bool isBesideEqua
 {
     if (factor->isCallOf(Symbol::Power, 2)) // sin²(30)
         return remarkOnFactor(factor->part(1), false);
+    if (factor->isCallOf("Subscript", 2) && factor->part(1)->isSymbol() &&
+        std::string_view(factor->part(1)->text()) == "log")
+        return Remark{"brackets", "The logarithm to the base " + textOf(factor->part(2)) +
+                                      " is written Log[" + textOf(factor->part(2)) + ", x]."};
     if (!factor->isSymbol())
         return std::nullopt;
     const std::string name = withCapital(factor->text());
@@ -363,8 +367,8 @@ bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
                                   : isWanted(operand);
 }
 
-// 5.97 x 10^24 is meant without a letter.
-bool usesLetterAsSign(ExprObject const* product)
+// 5.97 x 10^24 and 17 mod 5 are meant without a name.
+std::optional<Remark> remarkOnSign(ExprObject const* product)
 {
     const auto isNumber = [](ExprRef const& factor) {
         const bool isPower = factor->isCallOf(Symbol::Power, 2) && factor->part(1)->isNumber();
@@ -373,11 +377,14 @@ bool usesLetterAsSign(ExprObject const* product)
     };
     const std::vector<ExprRef> factors =
         product->isCallOf(Symbol::Times) ? ArgumentsOf(product) : std::vector<ExprRef>();
-    for (std::size_t i = 1; i + 1 < factors.size(); ++i)
-        if (factors[i]->isSymbol() && std::string_view(factors[i]->text()) == "x" &&
-            isNumber(factors[i - 1]) && isNumber(factors[i + 1]))
-            return true;
-    return false;
+    for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
+        const std::string_view name = factors[i]->isSymbol() ? factors[i]->text() : "";
+        if (name == "x" && isNumber(factors[i - 1]) && isNumber(factors[i + 1]))
+            return Remark{"sign", "Here x is a letter. A product is written 5.97*10^24."};
+        if (name == "mod" && !Kernel::running().values.get(factors[i].get()).expression)
+            return Remark{"sign", "Here mod is a name. A remainder is written Mod[7, 2]."};
+    }
+    return std::nullopt;
 }
 
 // Nobody types a number of radians that goes round more than once.
@@ -481,8 +488,8 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input)
     if (multipliesMatrices(input))
         return Remark{"matrix", "This was calculated entry by entry, not as a product or power of matrices." +
                                     std::string(WayToAlgebraSystem)};
-    if (usesLetterAsSign(input))
-        return Remark{"sign", "Here x is a letter. A product is written 5.97*10^24."};
+    if (std::optional<Remark> remark = remarkOnSign(input))
+        return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input))
         return remark;
     for (int i = 1; i <= input->length(); ++i)

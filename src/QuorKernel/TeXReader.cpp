@@ -41,20 +41,14 @@ constexpr struct
 {
     Text command;
     char16_t character;
-} Signs[] = {{u"{", u'{'},          {u"}", u'}'},          {u"%", u'%'},
-             {u"&", u'&'},          {u"#", u'#'},          {u"_", u'_'},
-             {u"$", u'$'},          {u"|", 0x2016},        {u"lbrace", u'{'},
-             {u"rbrace", u'}'},     {u"leq", 0x2264},      {u"geq", 0x2265},
-             {u"neq", 0x2260},      {u"ne", 0x2260},       {u"ge", 0x2265},
-             {u"le", 0x2264},       {u"prod", 0x220F},     {u"ldots", 0x2026},
-             {u"dots", 0x2026},     {u"pm", 0xB1},         {u"rightarrow", 0x2192},
-             {u"partial", 0x2202},  {u"nabla", 0x2207},    {u"prime", 0x2032},
-             {u"lvert", u'|'},      {u"rvert", u'|'},      {u"langle", 0x2329},
-             {u"rangle", 0x232A},   {u"oint", 0x222E},     {u"vert", u'|'},
-             {u"ell", 0x2113},      {u"Re", 0x211C},       {u"Im", 0x2111},
-             {u"lVert", 0x2016},    {u"rVert", 0x2016},    {u"iff", 0x21D4},
-             {u"implies", 0x21D2},  {u"gets", 0x2190},     {u"colon", u':'},
-             {u"leqslant", 0x2264}, {u"geqslant", 0x2265}, {u"varnothing", 0x2205}};
+} Signs[] = {{u"{", u'{'},           {u"}", u'}'},        {u"%", u'%'},          {u"&", u'&'},
+             {u"#", u'#'},           {u"_", u'_'},        {u"$", u'$'},          {u"|", 0x2016},
+             {u"lbrace", u'{'},      {u"rbrace", u'}'},   {u"ldots", 0x2026},    {u"dots", 0x2026},
+             {u"pm", 0xB1},          {u"prime", 0x2032},  {u"lvert", u'|'},      {u"rvert", u'|'},
+             {u"langle", 0x2329},    {u"rangle", 0x232A}, {u"vert", u'|'},       {u"ell", 0x2113},
+             {u"Re", 0x211C},        {u"Im", 0x2111},     {u"lVert", 0x2016},    {u"rVert", 0x2016},
+             {u"gets", 0x2190},      {u"colon", u':'},    {u"leqslant", 0x2264}, {u"geqslant", 0x2265},
+             {u"varnothing", 0x2205}};
 constexpr struct
 {
     Text name;
