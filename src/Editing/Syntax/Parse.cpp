@@ -170,6 +170,7 @@ private:
     std::vector<BoxSlot> takeStack(int first);
     void forgetOperators(int first);
     int startOfOperand() const;
+    int startOfNumerator(int operand) const;
     int startOfBracket(Operator const& bracket) const;
     int skipSpace(int index) const;
     LexicalInfo const* infoAt(int index) const { return LexInfoOf(*line.leftBoxes()[std::size_t(index)]); }
@@ -685,6 +686,8 @@ void Parser::endOperand(BoxSlot&& box, LexicalInfo const* info)
     int first = startOfOperand();
     if (bracket == Bracket::Completed)
         first = startOfBracket(*innermost);
+    else if (info->pattern && info->pattern->is(BoxTypeNumber::FractionBox))
+        first = startOfNumerator(first);
     push(std::move(box), info);
     if (repeats)
         return;
@@ -692,6 +695,17 @@ void Parser::endOperand(BoxSlot&& box, LexicalInfo const* info)
         buildPattern(first, info);
     else
         foldRow(first, stackSize());
+}
+
+// In d²x/dt² the differential goes along with what it is of.
+int Parser::startOfNumerator(int operand) const
+{
+    if (operators.empty() || operators.back().info != ImplicitTimesLexInfo)
+        return operand;
+    const int before = operators.back().index - 1;
+    Box const& factor = *StripAdminBoxes(line.leftBoxes()[std::size_t(before)].get());
+    return factor.is(BoxTypeNumber::SuperscriptBox) && factor.child(0)->characters() == u"d" ? before
+                                                                                             : operand;
 }
 
 // A call begins with its function.
