@@ -697,15 +697,16 @@ void Parser::endOperand(BoxSlot&& box, LexicalInfo const* info)
         foldRow(first, stackSize());
 }
 
-// In d²x/dt² the differential goes along with what it is of.
+// In d²x/dt² and d⟨X⟩/dt the differential goes along with what it is of.
 int Parser::startOfNumerator(int operand) const
 {
     if (operators.empty() || operators.back().info != ImplicitTimesLexInfo)
         return operand;
     const int before = operators.back().index - 1;
-    Box const& factor = *StripAdminBoxes(line.leftBoxes()[std::size_t(before)].get());
-    return factor.is(BoxTypeNumber::SuperscriptBox) && factor.child(0)->characters() == u"d" ? before
-                                                                                             : operand;
+    Box const* sign = StripAdminBoxes(line.leftBoxes()[std::size_t(before)].get());
+    if (sign->is(BoxTypeNumber::SuperscriptBox))
+        sign = sign->child(0);
+    return sign->characters() == u"d" ? before : operand;
 }
 
 // A call begins with its function.
