@@ -25,6 +25,7 @@
 
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <new>
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
@@ -561,6 +562,22 @@ TEST(ProgressTest, ComesAheadOfWorkThatShowsNothing)
     ASSERT_TRUE(dialog);
     EXPECT_TRUE(dialog->toolkitWidget()->windowHandle()->isExposed());
     EXPECT_FALSE(dialog->item(ProgressItem::Stop).controlWidget()->isVisible());
+}
+
+TEST(ProgressTest, HandlesNoEventsWhileAnExceptionLeavesIt)
+{
+    test::loadFonts();
+    bool isHandled = false;
+    QObject context;
+    try {
+        ProgressScope progress(u"Working…", ProgressDelay::Short, true);
+        progress.showAhead();
+        QTimer::singleShot(0, &context, [&] { isHandled = true; });
+        throw std::bad_alloc();
+    } catch (std::bad_alloc const&) {
+        EXPECT_FALSE(isHandled);
+    }
+    EXPECT_EQ(nullptr, FindDialogWindow(DialogID::Progress));
 }
 
 TEST(ProgressTest, LeavesTheKeyboardToWhoeverTypes)

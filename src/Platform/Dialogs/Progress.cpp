@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <exception>
 #include <QGuiApplication>
 #include <QWidget>
 #include <QWindow>
@@ -104,7 +105,9 @@ ProgressScope::~ProgressScope()
         return;
     state.outermost = nullptr;
     const auto dialog = std::exchange(state.dialog, {});
-    if (canStop_ && (dialog || interrupts_ != UserInterruptCount()))
+    // Where memory has run out, what handles events would throw once more, and end the program.
+    const bool isLeftByException = std::uncaught_exceptions() > 0;
+    if (canStop_ && !isLeftByException && (dialog || interrupts_ != UserInterruptCount()))
         DiscardCommandPeriods();
     if (dialog) {
         QGuiApplication::restoreOverrideCursor();
