@@ -1103,29 +1103,6 @@ int connectionOf(Piece const& left, Piece const& right)
 
 }
 
-SelectedOperand OperandIn(std::u16string_view code, int start, int end)
-{
-    const std::u16string brackets = withBarsAsBrackets(code);
-    const std::u16string_view text = brackets;
-    const auto connects = [text](int place, bool isFirst) {
-        const std::u16string_view sign = text.substr(std::size_t(place), 1);
-        return sign == u" " ||
-               (bindingOf(sign) != NoOperator &&
-                (!isFirst || !isSigned(sign) || !expectsOperandBehind(text.substr(0, std::size_t(place)))));
-    };
-    int first = start, last = end, minus = end;
-    for (; first < last && connects(first, true); ++first)
-        minus = text[std::size_t(first)] == u'-' ? first : minus;
-    while (first < last && connects(last - 1, false))
-        --last;
-    if (first == last)
-        return {{start, end - start}};
-    const bool takesSign =
-        minus < first && holdsSum(text.substr(std::size_t(first), std::size_t(last - first)));
-    const int begin = takesSign ? minus : first;
-    return {{begin, last - begin}, takesSign};
-}
-
 CharacterRange PartAround(std::u16string_view text, CharacterRange const& range)
 {
     const std::vector<Piece> pieces = piecesOf(withBarsAsBrackets(text));
@@ -1183,4 +1160,55 @@ CharacterRange PartAround(std::u16string_view text, CharacterRange const& range)
     ++last;
     widen(Call);
     return found();
+}
+
+// With the partners of its brackets, and the function that one of them calls. The range itself where a
+// bracket has no partner.
+static CharacterRange withWholeBrackets(std::u16string_view text, CharacterRange const& range)
+{
+    const std::vector<Piece> pieces = piecesOf(text);
+    auto first = std::ranges::upper_bound(pieces, range.start, {}, &Piece::end);
+    auto last = std::ranges::lower_bound(first, pieces.end(), range.end(), {}, &Piece::start);
+    int opened = 0, closed = 0; // outside of the range
+    for (auto piece = first; piece != last; ++piece) {
+        opened += int(piece->kind == Piece::Closing && closed == 0);
+        closed += int(piece->kind == Piece::Opening) - int(piece->kind == Piece::Closing && closed > 0);
+    }
+    if (opened == 0 && closed == 0)
+        return range;
+    for (; opened > 0 && first != pieces.begin(); --first)
+        opened +=
+            int(std::prev(first)->kind == Piece::Closing) - int(std::prev(first)->kind == Piece::Opening);
+    for (; closed > 0 && last != pieces.end(); ++last)
+        closed += int(last->kind == Piece::Opening) - int(last->kind == Piece::Closing);
+    if (opened > 0 || closed > 0)
+        return range;
+    const bool isCalled = first != pieces.begin() && first->kind == Piece::Opening &&
+                          std::prev(first)->kind == Piece::Operand && std::prev(first)->end == first->start;
+    const int start = std::min(range.start, isCalled ? std::prev(first)->start : first->start);
+    return {start, std::max(range.end(), std::prev(last)->end) - start};
+}
+
+SelectedOperand OperandIn(std::u16string_view code, int start, int end)
+{
+    const std::u16string brackets = withBarsAsBrackets(code);
+    const std::u16string_view text = brackets;
+    const auto connects = [text](int place, bool isFirst) {
+        const std::u16string_view sign = text.substr(std::size_t(place), 1);
+        return sign == u" " ||
+               (bindingOf(sign) != NoOperator &&
+                (!isFirst || !isSigned(sign) || !expectsOperandBehind(text.substr(0, std::size_t(place)))));
+    };
+    int first = start, last = end, minus = end;
+    for (; first < last && connects(first, true); ++first)
+        minus = text[std::size_t(first)] == u'-' ? first : minus;
+    while (first < last && connects(last - 1, false))
+        --last;
+    if (first == last)
+        return {{start, end - start}};
+    const bool takesSign =
+        minus < first && holdsSum(text.substr(std::size_t(first), std::size_t(last - first)));
+    const int begin = takesSign ? minus : first;
+    const CharacterRange operand = {begin, last - begin}, whole = withWholeBrackets(text, operand);
+    return {whole, takesSign && whole.start == minus};
 }
