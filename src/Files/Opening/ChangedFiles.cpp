@@ -264,6 +264,15 @@ void readAgain(LiveRef<Notebook> const& notebook)
     });
 }
 
+void tell(Notebook& notebook, FileChange change)
+{
+    toldNotebooks().insert(notebook.number);
+    const MessageArgument path[] = {notebook.filePath};
+    ShowStatusText(notebook, change == FileChange::Absence
+                                 ? FormatAlertText(TextResource::fileMissingText, path)
+                                 : NString(GetTextResourceString(TextResource::fileChangedUnderneath)));
+}
+
 void showChange(Notebook& notebook, FileChange change)
 {
     if (change != FileChange::None && HoldsChosenValues(notebook))
@@ -284,11 +293,7 @@ void showChange(Notebook& notebook, FileChange change)
         return readAgain(notebook);
     if (change != FileChange::NewVersion && isUntouched)
         mark(notebook, reason);
-    toldNotebooks().insert(notebook.number);
-    const MessageArgument path[] = {notebook.filePath};
-    ShowStatusText(notebook, change == FileChange::Absence
-                                 ? FormatAlertText(TextResource::fileMissingText, path)
-                                 : NString(GetTextResourceString(TextResource::fileChangedUnderneath)));
+    tell(notebook, change);
 }
 
 bool isFollowed(Notebook const& notebook)
@@ -340,6 +345,7 @@ void MarkAsModifiedByOthers(Notebook& notebook, FileChange change)
     FileMark const* const marked = markOf(notebook);
     if (!notebook.isModified() || (marked && marked->reason == MarkReason::Loss))
         mark(notebook, change == FileChange::NewVersion ? MarkReason::Choice : MarkReason::Loss);
+    tell(notebook, change);
 }
 
 void FollowFileOfNotebook(LiveRef<Notebook> notebook)
