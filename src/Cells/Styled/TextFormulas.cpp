@@ -124,6 +124,7 @@ struct ShownCode
     {
         for (int place = 0; place < code.length(); ++place) {
             text += shownAt(code, place);
+            places.resize(text.size(), place);
             if (place < partStart)
                 start = int(text.size());
             if (place < partEnd)
@@ -132,6 +133,7 @@ struct ShownCode
     }
 
     std::u16string text;
+    std::vector<int> places; // in the code, of each character
     int start = 0, end = 0;
 };
 
@@ -334,8 +336,11 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     bool needsPlus = false;
     if (command != NMenuCommand::Make2D &&
         (isCode ? !selection.isCaret() : beginsWithSign(text, selection))) {
-        const SelectedOperand operand = OperandIn(text.text(), selection.start, selection.end);
-        selection.setRange(operand.range.end(), operand.range.start);
+        const ShownCode code(text, selection.start, selection.end);
+        const SelectedOperand operand = OperandIn(code.text, code.start, code.end);
+        if (operand.range.length > 0)
+            selection.setRange(code.places[std::size_t(operand.range.end()) - 1] + 1,
+                               code.places[std::size_t(operand.range.start)]);
         needsPlus = operand.needsPlus;
     }
     if (isCode)
@@ -345,23 +350,23 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     const Takes takes = selection.isCaret() && !beginsEmpty
                             ? selectWhatStandsBefore(cell, text, selection, command)
                             : Takes::All;
-    if (cellRecord* const only = selection.length() == 1 ? formulaAt(text, selection.start) : nullptr) {
-        only->parentCell = &cell; // it may have come without being laid out since
-        continueLater(*only, {}, command, isCode ? takes : Takes::All);
-        return count;
-    }
-    const auto goOnIn = [&, start = selection.start](cellRecord& formula, std::u16string words) {
+    const auto goOnIn = [&, start = selection.start](cellRecord& formula, std::u16string words, Takes taken) {
         if (needsPlus) {
             selection.setCaret(start);
             InsertText(text, selection, u"+");
             selection.setCaret(selection.end + 1);
         }
-        continueLater(formula, std::move(words), command, takes);
+        continueLater(formula, std::move(words), command, taken);
     };
+    if (cellRecord* const only = selection.length() == 1 ? formulaAt(text, selection.start) : nullptr) {
+        only->parentCell = &cell; // it may have come without being laid out since
+        goOnIn(*only, {}, isCode ? takes : Takes::All);
+        return count;
+    }
     std::u16string typed(text.text(selection.start, selection.end));
     if (typed.find(ObjectCharacter) != typed.npos) {
         if (cellRecord* const joined = joinIntoFormula(cell, text, selection))
-            goOnIn(*joined, {});
+            goOnIn(*joined, {}, takes);
         else
             selection.setCaret(selected.end); // what is typed next would replace all of it
         return count;
@@ -376,7 +381,7 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     formula->setOwnStyle(ReadCellStyleFromExprs({&style, 1}, formula->ownStyle(), {cell}));
     const LiveRef<cellRecord> made = *formula;
     if (InsertObject(text, selection, MakeCellInText(std::move(formula))))
-        goOnIn(*made, std::move(typed));
+        goOnIn(*made, std::move(typed), takes);
     return count;
 }
 
