@@ -1,5 +1,6 @@
 // Content keeps its value where it is put, with no more brackets than that takes.
 #include "Editing/Syntax/NeededBrackets.h"
+#include "Boxes/FormatInfo.h"
 #include "Editing/Syntax/LexToken.h"
 #include "EditingScript.h"
 #include "Foundation/Text/UTF8.h"
@@ -56,6 +57,26 @@ TEST(NeededBrackets, OfFormulas)
         std::string kept = test::treeText(*content);
         std::erase_if(kept, [](char c) { return c == '{' || c == '}'; });
         EXPECT_EQ(kept, each.kept) << each.content << " in " << each.around;
+    }
+}
+
+// What stands behind the first letter of a name is replaced.
+TEST(NeededBrackets, AmongLetters)
+{
+    struct
+    {
+        char const *content, *name, *style, *kept;
+    } const cases[] = {
+        {"b+c", "dx", "DisplayFormula", "{( {b + c} )}"},
+        {"y", "dx", "DisplayFormula", "y"},
+        {"b+c", "dx", "Input", "{b + c}"},
+    };
+    for (auto const& each : cases) {
+        BoxSlot around = ReadFormula(each.name, DefaultSheetStyle(each.style));
+        FormatBox(around, DefaultSheetStyle(each.style));
+        BoxSlot content = ReadFormula(each.content, DefaultSheetStyle(each.style));
+        KeepTogether(content, NeighboursOf(*around, 1, 2));
+        EXPECT_EQ(test::treeText(*content), each.kept) << each.content << " in a " << each.style;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
+#include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Writing/BoxText.h"
@@ -15,6 +16,7 @@
 #include "Resources/CharacterSyntax.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -91,6 +93,20 @@ std::vector<Unit> unitsOf(Box const& part, int start)
     return units;
 }
 
+// A sign where an operand is expected names itself, as in X/∼.
+bool isNamedSign(std::span<Unit const> units)
+{
+    const auto infixAtEnd = [&units] {
+        while (!units.empty() && units.back().isSpace())
+            units = units.first(units.size() - 1);
+        return !units.empty() && units.back().info()->type() == eInfix && !isSeparator(units.back().info());
+    };
+    if (!infixAtEnd())
+        return false;
+    units = units.first(units.size() - 1);
+    return infixAtEnd();
+}
+
 bool isAssociative(Unit const& unit)
 {
     return unit.isSpace() ||
@@ -165,6 +181,13 @@ Neighbour neighbourBehind(std::vector<Unit> const& units, int place)
     return {};
 }
 
+// In a displayed formula the letters of dx and xy are factors, or d acts on x.
+bool isOfLetters(Box const& token)
+{
+    return token.is(BoxTypeNumber::BasicBox) && token.getLexInfo() == SymbolLexInfo && token.cstyle &&
+           !IsCodeStyle(token.cstyle);
+}
+
 // What a formula offers to the operators beside it.
 struct Offered
 {
@@ -201,8 +224,8 @@ Offered offeredBy(std::vector<Unit> const& all)
     LexicalInfo const *const first = units.front().info(), *const last = units.back().info();
     const bool endsStatement = units.back().box->characters() == u";";
     Offered offered;
-    offered.isFormula =
-        beginsOperand(first) && (units.back().isOperand() || last->type() == eMatchfix) && !endsStatement;
+    const bool endsOperand = units.back().isOperand() || last->type() == eMatchfix || isNamedSign(units);
+    offered.isFormula = beginsOperand(first) && endsOperand && !endsStatement;
     offered.isOne = units.size() == 1;
     offered.isBalanced = true;
     offered.isSigned = first->type() == ePrefix && first->next && first->next->type() == eInfix;
@@ -344,6 +367,13 @@ public:
             };
             while (index < structure->childCount() && !isAround(index))
                 ++index;
+            if (isOfLetters(*structure)) {
+                const Neighbour letters = {TimesLexInfo->precedence};
+                const bool isAtStart = left == place, isAtEnd = right == place + structure->nChars;
+                return {.before = isAtStart ? neighbourBefore(units, left) : letters,
+                        .behind = isAtEnd ? neighbourBehind(units, right) : letters,
+                        .isCaret = left == right};
+            }
             if (structure->is(BoxTypeNumber::TextBox) || index == structure->childCount())
                 return {.isInsideToken = true};
             levels[depth].structure = structure;
@@ -365,7 +395,7 @@ public:
         auto sign = last;
         for (; first != last && first->connects(); ++first)
             sign = first->isSpace() ? sign : first;
-        while (first != last && std::prev(last)->connects())
+        while (first != last && std::prev(last)->connects() && !isNamedSign({first, last}))
             --last;
         if (first == last)
             return {range};

@@ -200,6 +200,7 @@ private:
     void delimit(BoxSlot&& box, LexicalInfo const* info);
     LexicalInfo const* innermostBar() const;
     bool isBarBeforeNorm(Box const& box) const;
+    bool isRestriction(Box const& box) const;
     bool isTwoBars(Box const& box) const;
     bool closeOneByOne() const;
     bool isOpen(LexicalInfo const* delimiter) const;
@@ -349,6 +350,12 @@ void Parser::take(BoxSlot&& box)
         OpenFirstRow(line);
         return;
     }
+    if (isRestriction(*box)) {
+        SetLexicalClass(box, AlternativesLexInfo);
+        info = LexInfoOf(*box);
+        act(std::move(box), info);
+        return;
+    }
     if (lacksStartOfBase(*box)) {
         takeOffBase(std::move(box));
         return;
@@ -441,14 +448,16 @@ LexicalInfo const* Parser::chooseEnding(LexicalInfo const* info)
     return postfix;
 }
 
-// A name, or its derivative, with whatever scripts.
+// A name, its derivative or restriction, with whatever scripts.
 static bool isFunction(Box const& box)
 {
     Box const& function = *StripAdminBoxes(&box);
-    const bool isDerivative = function.is(BoxTypeNumber::RowBox) && function.childCount() == 2 &&
-                              function.child(1)->characters().starts_with(u'\'');
-    return isDerivative || function.is(BoxFlag::SubSuperscript) ? isFunction(*function.child(0))
-                                                                : LexInfoOf(function) == SymbolLexInfo;
+    const bool hasSign = function.is(BoxTypeNumber::RowBox) && function.childCount() == 2 &&
+                         (function.child(1)->characters().starts_with(u'\'') ||
+                          (function.child(1)->is(BoxFlag::SubSuperscript) &&
+                           LexInfoOf(*function.child(1))->type() == ePostfix));
+    return hasSign || function.is(BoxFlag::SubSuperscript) ? isFunction(*function.child(0))
+                                                           : LexInfoOf(function) == SymbolLexInfo;
 }
 
 // In traditional notation f(x) is a call, and f (x) a product.
@@ -787,6 +796,14 @@ bool Parser::isBarBeforeNorm(Box const& box) const
     return false;
 }
 
+// A bar with scripts behind an operand, as in f|_A, that closes no other one.
+bool Parser::isRestriction(Box const& box) const
+{
+    Box const* const scripts = StripAdminBoxes(&box);
+    return scripts->is(BoxFlag::SubSuperscript) && scripts->child(0)->characters() == u"|" &&
+           StandSideBySide(topInfo->type(), eOperand) && !isOpen(MatchfixBarLexInfo);
+}
+
 // As in |x||y| and ||x|-|y||.
 bool Parser::isTwoBars(Box const& box) const
 {
@@ -839,13 +856,15 @@ bool Parser::isOpen(LexicalInfo const* delimiter) const
     return found != operators.rend() && found->info == delimiter;
 }
 
-// A bar behind an operand closes, stands between alternatives, or opens, as in 2|x|.
+// A bar behind an operand closes, stands between alternatives, or opens, as in 2|x|. None opens with scripts.
 LexicalInfo const* Parser::formOfBar(LexicalInfo const* bar) const
 {
     LexicalInfo const* const delimiter = bar->type() == eMatchfix ? bar : bar->next;
     LexicalInfo const* const infix = delimiter->next;
+    Box const* const next = line.rightBox();
+    const bool hasScripts = next && LexInfoOf(*next)->type() == eScriptBase;
     const bool isInfix = infix && StandSideBySide(topInfo->type(), eOperand) && !isOpen(delimiter) &&
-                         !endsNextOperand(delimiter);
+                         (hasScripts || !endsNextOperand(delimiter));
     return isInfix ? infix : delimiter;
 }
 
@@ -995,7 +1014,15 @@ void Parser::takeBase(BoxSlot script)
     // What goes is the empty base, behind the new one.
     moveCursor(characters + baseLength, script->nChars - charactersBefore);
     LexicalInfo const* const info = LexInfoOf(*script);
-    push(std::move(script), info);
+    if (!isRestriction(*script)) {
+        push(std::move(script), info);
+        return;
+    }
+    // Without its scripts the bar has connected more than it restricts.
+    line.pushRight(std::move(script));
+    std::vector<BoxSlot> operand = takeStack(top - 1);
+    line.pushRight(operand);
+    OpenFirstRow(line);
 }
 
 // White space.

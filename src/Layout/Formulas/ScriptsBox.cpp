@@ -21,6 +21,9 @@ namespace {
 constexpr LexicalInfo LimitsOperatorLexInfo = {
     .lexicalType = ePrefix, .precedence = 440, .rightSpace = 3, .breakBefore = true};
 
+// A bar with scripts restricts or evaluates the factor before it: f|_A, F(x)|_0^1.
+constexpr LexicalInfo RestrictionLexInfo = {.lexicalType = ePostfix, .precedence = 520, .breakAfter = true};
+
 // The characters of the tokens in an option's list, which seldom is another than the last time.
 std::vector<NString> const& limitsTokens(ExprObject const* list)
 {
@@ -93,6 +96,8 @@ LexicalInfo const* ScriptsBox::getLexInfo() const
     LexicalInfo const* const lexInfo = base()->getLexInfo();
     if (lexInfo->type() == eOperand && IsLimitsPositioningToken(base()))
         return &LimitsOperatorLexInfo;
+    if (lexInfo == AlternativesLexInfo)
+        return &RestrictionLexInfo;
     // With scripts it is neither space, nor something that the parser has put in, nor followed by a file
     // name.
     const bool losesItsClass = SpaceClassOf(lexInfo)->type() == eWhitespace ||
