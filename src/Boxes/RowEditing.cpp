@@ -12,6 +12,7 @@
 #include "Options/CellStyle.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 
@@ -55,7 +56,9 @@ bool mayEdit(RowBox const& row, int left, int right, CharacterRange& selected, U
 class LineFlattening
 {
 public:
-    LineFlattening(LineDEQueue& line, int& cursor) : line(line), cursor(cursor) {}
+    LineFlattening(LineDEQueue& line, int& cursor, bool hasCalls)
+        : line(line), cursor(cursor), hasCalls(hasCalls)
+    {}
 
     // Which begins at that character.
     void add(BoxSlot box, int start)
@@ -70,6 +73,8 @@ public:
         } else if (BoxIsInsertedToken(box.get())) {
             if (cursor > start)
                 cursor = std::max(cursor - box->nChars, start);
+        } else if (!hasCalls && HasCallAsBase(*box)) {
+            addBaseAndScripts(std::move(box), start);
         } else {
             box->reparse(box);
             line.pushRight(std::move(box));
@@ -77,8 +82,30 @@ public:
     }
 
 private:
+    // Each by itself: where n(a+b) is a product, the parser gives the scripts to the bracket alone.
+    void addBaseAndScripts(BoxSlot box, int start)
+    {
+        const int length = box->nChars;
+        LineDEQueue parts;
+        parts.pushRight(std::move(box));
+        BoxSplitRight(nullptr, 0, parts, nullptr, false, false, SplitInfo());
+        int end = start;
+        for (int i = 0; i < parts.rightCount(); ++i)
+            end += parts.rightBox(i)->nChars;
+        if (cursor >= start + length)
+            cursor += end - start - length;
+        std::vector<BoxSlot> inOrder;
+        while (BoxSlot part = parts.popRight())
+            inOrder.push_back(std::move(part));
+        for (; !inOrder.empty(); inOrder.pop_back()) {
+            end -= inOrder.back()->nChars;
+            add(std::move(inOrder.back()), end);
+        }
+    }
+
     LineDEQueue& line;
     int& cursor;
+    const bool hasCalls; // f(x) is one
 };
 
 // Divides everything in the row anew; the cursor stays with its character.
@@ -88,7 +115,7 @@ void parseAgain(BoxSlot& slot, int& cursor)
     ParseSettings settings(slot->cstyle);
     settings.linearSyntax = LinearSyntax::Inert;
     LineDEQueue line;
-    LineFlattening(line, cursor).add(std::move(slot), 0);
+    LineFlattening(line, cursor, !settings.style || settings.traditionalCalls).add(std::move(slot), 0);
     slot = Parse(line, settings, &cursor);
     slot->parent = outer;
     slot->set(BoxMark::NeedsFormat);

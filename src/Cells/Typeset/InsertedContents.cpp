@@ -16,6 +16,7 @@
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
+#include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Graphics/Editing/Arrange.h"
 #include "Layout/Grids/GridBox.h"
@@ -65,7 +66,13 @@ BoxSlot boxesFor(Selection& selection, cellRecord& cell, bool isAlone)
         BoxSlot boxes = content.asBoxes();
         const bool isOtherLanguage = takesValues(selection) && IsOtherLanguage(selection.cstyle);
         BoxSlot written = isOtherLanguage ? WithValuesOfCode(*boxes, selection.cstyle) : nullptr;
-        return written ? std::move(written) : std::move(boxes);
+        if (written)
+            return written;
+        constexpr CellStyleCommand calls = CellStyleCommand::TraditionalFunctionNotation;
+        if (isSpaced(selection) && selection.cstyle && !GetCellStyleBool(selection.cstyle, calls) &&
+            GetCellStyleBool(cell.style(), calls))
+            ReadCallsAsIn(boxes, selection.cstyle);
+        return boxes;
     }
     std::u16string text = content.asText(TextUse::Input);
     if (takesValues(selection))

@@ -1,5 +1,6 @@
 #include "Editing/Syntax/LineRows.h"
 
+#include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
@@ -70,6 +71,14 @@ bool holdsCall(Box const& row)
 
 }
 
+bool HasCallAsBase(Box const& box)
+{
+    Box const* const scripts = StripAdminBoxes(&box);
+    RowBox const* const base =
+        scripts->is(BoxFlag::SubSuperscript) && scripts->child(0) ? rowIn(*scripts->child(0)) : nullptr;
+    return base && IsParsedRow(*base) && holdsCall(*base);
+}
+
 void MarkCallsForParsing(Box& box)
 {
     if (box.is(BoxTypeNumber::TextBox))
@@ -83,6 +92,22 @@ void MarkCallsForParsing(Box& box)
     }
     if (isMarked)
         box.set(BoxMark::NeedsReparse);
+}
+
+static void setStyles(Box& box, sCellStyle* style)
+{
+    box.cstyle = style;
+    for (BoxSlot const& child : box.children())
+        if (child)
+            setStyles(*child, style);
+}
+
+void ReadCallsAsIn(BoxSlot& slot, sCellStyle* style)
+{
+    MarkCallsForParsing(*slot);
+    setStyles(*slot, style);
+    slot->reparse(slot);
+    setStyles(*slot, nullptr); // it is still to be laid out
 }
 
 void OpenFirstRow(LineDEQueue& line)

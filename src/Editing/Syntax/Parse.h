@@ -40,6 +40,10 @@ void FlattenOperatorRows(LineDEQueue& line);
 
 // Marks the rows in which f(x) would be another thing in another form, a call or a product.
 void MarkCallsForParsing(Box& box);
+// Parses them at once, for boxes that go from another form into that style.
+void ReadCallsAsIn(BoxSlot& slot, sCellStyle* style);
+// Scripts behind f(x). Where that is a product they belong to the bracket alone.
+bool HasCallAsBase(Box const& box);
 
 // Gives the token that the box is, holds or begins with another class. The box may be replaced.
 void SetLexicalClass(BoxSlot& slot, LexicalInfo const* info);

@@ -69,6 +69,7 @@ public:
                  UpdateInfo* update) override;
     BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
                                  int& shift, SplitInfo const& info) override;
+    void reparse(BoxSlot& slot) override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
 

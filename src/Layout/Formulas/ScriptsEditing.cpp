@@ -4,6 +4,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
+#include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Drawing/Fonts/FontMetrics.h"
@@ -12,6 +13,7 @@
 #include "Editing/Selection.h"
 #include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/Syntax/NeededBrackets.h"
+#include "Editing/Syntax/Parse.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptsBox.h"
@@ -122,6 +124,23 @@ BoxSlot ScriptsBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Line
     Box& base = *pieces.base;
     return base.boxSplitLeftAndRight(std::move(pieces.base), left, std::min(right, baseLength), line,
                                      std::move(replacement), shift, info);
+}
+
+// A line of its own takes the base apart where that is no call any more.
+void ScriptsBox::reparse(BoxSlot& slot)
+{
+    if (!has(BoxMark::NeedsReparse) || !cstyle || ParseSettings(cstyle).traditionalCalls ||
+        !HasCallAsBase(*this))
+        return QuorEditBox::reparse(slot);
+    auto row = std::make_unique<RowBox>(BoxTypeNumber::RowBox, BoxMetaclassRef());
+    row->parent = parent;
+    row->cstyle = cstyle;
+    row->set(BoxMark::NeedsReparse);
+    BoxSlot parts[] = {std::move(slot)};
+    row->takeChildren(parts);
+    row->recomputeFlags();
+    slot = std::move(row);
+    slot->reparse(slot);
 }
 
 void ScriptsBox::removeScripts(int left, int right, bool isDeletion)

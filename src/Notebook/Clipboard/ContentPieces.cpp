@@ -7,6 +7,7 @@
 #include "Cells/PieceUse.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Typeset/TypesetContent.h"
+#include "Editing/Syntax/Parse.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
@@ -16,6 +17,12 @@ static std::unique_ptr<CellContent> plainText(cellRecord& cell, std::u16string t
 {
     const TextFormat plain = {nullptr, CellStyleWithoutValues(GetBaseCellStyle())};
     return std::make_unique<TextContent>(cell, VXRec(std::move(text), plain));
+}
+
+// Whether f(x) is a call there, or a product.
+static bool hasTraditionalCalls(cellRecord const& cell)
+{
+    return GetCellStyleBool(cell.style(), CellStyleCommand::TraditionalFunctionNotation);
 }
 
 // It looks as it did there.
@@ -77,6 +84,9 @@ CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
         cell->content = std::move(text);
         return cell;
     }
+    if (BoxDataBox* const boxes = content.boxTree();
+        boxes && hasTraditionalCalls(copied) != hasTraditionalCalls(styled))
+        MarkCallsForParsing(*boxes);
     if (content.type() != CellType::Text || !content.isPlainText())
         return cell;
     std::u16string text = content.asText(TextUse::Input);
