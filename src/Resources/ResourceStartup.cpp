@@ -64,12 +64,17 @@ bool InitTextResources()
                                     InterfaceLanguage(),
                                     AppendPathComponent(CacheDirectory(), "ResourceMap.pbf")};
     MakeDirectories(CacheDirectory());
-    if (LoadTextResourceIndex(places, CleanStartFlag)) {
-        FESetAssertionReporter(ReportAssertionFailure);
-        return true;
+    if (!LoadTextResourceIndex(places, CleanStartFlag)) {
+        ReportStartupError(TextResource::noTextResources);
+        return false;
     }
-    ReportStartupError(TextResource::noTextResources);
-    return false;
+    // Questions would have buttons without names, of which one deletes work.
+    if (const TextResource missing = FindMissingTextResource(); missing != TextResource()) {
+        ReportStartupError(missing);
+        return false;
+    }
+    FESetAssertionReporter(ReportAssertionFailure);
+    return true;
 }
 
 void RegisterResourceValues()

@@ -232,6 +232,15 @@ bool AreTextResourcesLoaded()
     return theIndex != nullptr;
 }
 
+TextResource FindMissingTextResource()
+{
+    for (int number = 1; number <= TextResourceCount; ++number)
+        if (!TextResourceName(number).empty() && !GetTextResourceFile(TextResource(number)) &&
+            BuiltInTextResource(TextResource(number)).empty())
+            return TextResource(number);
+    return {};
+}
+
 int TextResourceLoadCount()
 {
     return loadCount;

@@ -23,6 +23,8 @@ void DisposeTextResourceIndex();
 bool AreTextResourcesLoaded();
 // Whether some of them are there in that language, and not only for all.
 bool HasTextsInLanguage(std::string_view language);
+// The first that neither a file nor the program itself supplies; 0 when the texts are complete.
+TextResource FindMissingTextResource();
 // Tells whoever keeps something made of the texts that they are others now.
 int TextResourceLoadCount();
 

@@ -68,6 +68,7 @@ TEST_F(TextResources, SayWhatIsMissing)
     EXPECT_FALSE(load());
     root.write("texts/a.tr", twoSections);
     ASSERT_TRUE(load());
+    EXPECT_NE(FindMissingTextResource(), TextResource());
     EXPECT_EQ(GetTextResource(TextResource::MenuSetup), std::nullopt);
     EXPECT_EQ(GetTextResource(TextResource(0)), std::nullopt);
     EXPECT_EQ(console.numbers, (std::vector<int>{int(TextResource::resourceMissing),
@@ -102,6 +103,7 @@ TEST_F(TextResources, OfTheProgramAreComplete)
         if (!TextResourceName(number).empty()) {
             EXPECT_NE(GetTextResource(TextResource(number)), std::nullopt) << TextResourceName(number);
         }
+    EXPECT_EQ(FindMissingTextResource(), TextResource());
     EXPECT_EQ(GetTextResource(TextResource::noTextResources),
               BuiltInTextResource(TextResource::noTextResources));
 }
