@@ -49,7 +49,7 @@ bool wouldJoin(std::u16string_view text, std::u16string_view next)
 
 // Holds together without brackets: a word, a call, something in brackets, all of these with such marks.
 // Products such as 2a and (a)(b) don't.
-bool isOneThing(std::u16string_view text, std::u16string_view marks, bool isCode)
+bool isOneThing(std::u16string_view text, std::u16string_view marks, bool isCode, bool isBase = false)
 {
     enum
     {
@@ -68,7 +68,8 @@ bool isOneThing(std::u16string_view text, std::u16string_view marks, bool isCode
         } else if (depth > 0)
             depth += int(isOpening);
         else if (isOpening) {
-            const bool isCall = c == u'[' ? last != Number : !isCode && (last == Name || hasScript);
+            const bool isCall =
+                c == u'[' ? last != Number || (isBase && hasScript) : !isCode && (last == Name || hasScript);
             if (last != Nothing && !isCall)
                 return false;
             ++depth;
@@ -89,6 +90,19 @@ bool isOneThing(std::u16string_view text, std::u16string_view marks, bool isCode
             return false;
     }
     return true;
+}
+
+// Behind which a script is read as it is shown: k[A]^2[B]^2. Those of x^(a+b) belong to the script.
+bool endsInOwnBrackets(std::u16string_view text)
+{
+    int depth = 0;
+    for (std::size_t place = text.size(); place-- > 0;) {
+        depth +=
+            int(text[place] == u')' || text[place] == u']') - int(text[place] == u'(' || text[place] == u'[');
+        if (depth == 0)
+            return place > 0 && place + 1 < text.size() && text[place - 1] != u'^' && text[place - 1] != u'_';
+    }
+    return false;
 }
 
 std::u16string inBrackets(std::u16string text)
@@ -185,7 +199,13 @@ private:
         return isOneThing(group, marks, isCode) ? group : inBrackets(std::move(group));
     }
     // What gets a script: x^2^3 is x^(2^3), and √x^2 the root of x^2.
-    std::u16string baseOf(Box const* box) const { return groupOf(box, u"_"); }
+    std::u16string baseOf(Box const* box) const
+    {
+        std::u16string base = textOf(box);
+        const bool isReadAsShown =
+            !isCode && endsInOwnBrackets(base) && isOneThing(base, u"_^", isCode, true);
+        return isReadAsShown ? base : groupOf(box, u"_");
+    }
 
     void put(std::u16string_view part)
     {
