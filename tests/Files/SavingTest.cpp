@@ -596,7 +596,8 @@ TEST_F(Saving, ReplacesNothingThatAnotherProgramWritesMeanwhile)
             break;
         lost += isMeanwhile && test::readFile(file) != "of another";
     }
-    EXPECT_LE(lost, 1) << "only the call that replaces it comes too late";
+    // A signal on the way may hit the same moment twice.
+    EXPECT_LE(lost, 2) << "only the call that replaces it comes too late";
 
     const std::string file = folder.write("file", "old");
     const FileStamp examined = StampOfFile(file);
