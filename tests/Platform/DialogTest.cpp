@@ -458,7 +458,10 @@ TEST(AlertTest, AnswersWithItsButtons)
     whenModal([](QWidget& modal) {
         for (const char key : std::string_view("did and discs")) // somebody types on
             QTest::keyClick(modal.focusWidget(), key);
+        for (const Qt::Key key : {Qt::Key_Right, Qt::Key_Space, Qt::Key_Tab, Qt::Key_Space}) // in a formula
+            QTest::keyClick(modal.focusWidget(), key);
         EXPECT_TRUE(modal.isVisible());
+        QTest::qWait(750);
         QTest::keyClick(modal.focusWidget(), Qt::Key_Tab);
         QTest::keyClick(modal.focusWidget(), Qt::Key_Space);
     });

@@ -14,6 +14,7 @@
 #include <array>
 #include <cstdio>
 #include <QDialogButtonBox>
+#include <QElapsedTimer>
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QMessageBox>
@@ -45,7 +46,7 @@ QMessageBox::ButtonRole roleOf(NoteDialogButton button, MacAlert const& alert)
 }
 
 // Letters press buttons with Alt alone, and blanks those that Tab or an arrow has led to. A question can come
-// up in the midst of a sentence.
+// up in the midst of a sentence or a formula, where these keys are typed, too: they lead after a pause.
 class QuestionBox final : public QMessageBox
 {
 public:
@@ -53,18 +54,27 @@ public:
 
     bool eventFilter(QObject* button, QEvent* event) override
     {
-        if (event->type() == QEvent::KeyPress) {
+        if (event->type() == QEvent::KeyPress && !isLed_) {
+            constexpr int pause = 700; // milliseconds
             constexpr std::array leading = {Qt::Key_Tab,   Qt::Key_Backtab, Qt::Key_Left,
                                             Qt::Key_Right, Qt::Key_Up,      Qt::Key_Down};
             const int key = static_cast<QKeyEvent*>(event)->key();
-            if (key == Qt::Key_Space && !isLed_)
+            const bool leads = std::ranges::find(leading, key) != leading.end();
+            isLed_ = leads && sinceTyped_.hasExpired(pause);
+            if (!leads)
+                sinceTyped_.start();
+            if (!isLed_ && (leads || key == Qt::Key_Space))
                 return true;
-            isLed_ = isLed_ || std::ranges::find(leading, key) != leading.end();
         }
         return QMessageBox::eventFilter(button, event);
     }
 
 protected:
+    void showEvent(QShowEvent* event) override
+    {
+        sinceTyped_.start();
+        QMessageBox::showEvent(event);
+    }
     void keyPressEvent(QKeyEvent* event) override
     {
         const bool isTyped = !(event->modifiers() & (Qt::AltModifier | Qt::ControlModifier)) &&
@@ -74,6 +84,7 @@ protected:
     }
 
 private:
+    QElapsedTimer sinceTyped_; // or since the question has come up
     bool isLed_ = false;
 };
 
