@@ -168,8 +168,8 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
             return Takes::All;
         int start = operand;
         // The 2 of 2x goes with it: languages that write f(x) need a sign there, which formulas do without.
-        while (startOfOperand(text, start, command) < start)
-            start = startOfOperand(text, start, command);
+        for (int next; (next = startOfOperand(text, start, command)) < start;)
+            start = next;
         selection.setRange(selection.end, start);
         const std::u16string_view taken = text.text(selection.start, selection.end);
         const bool isOne =

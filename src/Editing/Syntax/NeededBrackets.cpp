@@ -781,9 +781,8 @@ bool barsEndOperand(std::u16string_view text)
     return false;
 }
 
-// Bars open where an operand is expected, and close behind one. As long as they are, these say which is
-// which:
-// ||x|| becomes ⌊⌊x⌋⌋. Others are operators.
+// Bars open where an operand is expected, and close behind one. Brackets as long as they are say which is
+// which: ||x|| becomes ⌊⌊x⌋⌋. Others are operators.
 std::u16string withBarsAsBrackets(std::u16string_view code)
 {
     std::u16string text(code);
