@@ -58,6 +58,13 @@ int endOfScriptBeside(Selection& selection)
     return isLast ? end : end - script->nChars - 1;
 }
 
+// An empty part that its structure needs: the caret goes on behind or before it.
+bool isPlaceThatStayed(Selection const& before, Selection& selection)
+{
+    Box const* const place = selection.selectedBox();
+    return place && IsPlaceholder(*place) && selection.sameAs(before);
+}
+
 // False, with the selection as it was, when there is nothing that may be deleted.
 bool selectUnit(Selection& selection, MotionUnit unit, bool isForward)
 {
@@ -102,7 +109,11 @@ int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
     if (selection.isRange()) {
         const int end = endOfScriptBeside(selection),
                   beside = end + int(end >= 0 && IsScriptFromBehind(selection));
-        if (CommitEdit(selection, nullptr) && beside >= 0) {
+        const Selection before = selection;
+        const bool isChanged = CommitEdit(selection, nullptr);
+        if (!isChanged && isPlaceThatStayed(before, selection)) {
+            MovePrevious(selection, 1);
+        } else if (isChanged && beside >= 0) {
             HideSelection(selection);
             selection.setCursor(beside);
             SettleSelection(selection, eRetryNearest);
@@ -147,7 +158,9 @@ int DeleteNext(Selection& selection, int count)
         return 0;
     if (!selection.isRange())
         return DeleteByUnit(selection, count, MotionUnit::Character, true);
-    CommitEdit(selection, nullptr);
+    const Selection before = selection;
+    if (!CommitEdit(selection, nullptr) && isPlaceThatStayed(before, selection))
+        MoveNext(selection, 1);
     return 1;
 }
 

@@ -47,6 +47,15 @@ bool ScriptsBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Ch
     const bool leavesPlace =
         !replacement && left == 0 && right == base()->nChars &&
         std::ranges::all_of(children().subspan(1), [](BoxSlot const& part) { return IsPlaceholder(*part); });
+    // One limit stands for itself when its base goes; two need the place between them.
+    const bool keepsPlace = isLimits() && childCount() > 2 && !replacement &&
+                            PartDeletedWith(*this, left, right) == 0 && !isEmpty();
+    if (keepsPlace) {
+        selected = {left, right - left};
+        if (update)
+            update->valid = eRectContentsUnchanged;
+        return true;
+    }
     return isInBase && !leavesPlace ? replaceInBase(left, right, replacement, selected, update)
                                     : ReplaceInParts(*this, left, right, replacement, selected, update);
 }
@@ -91,6 +100,9 @@ BoxSlot ScriptsBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Line
         shift = -left;
         return MakeEmptyOperand();
     }
+    if (isLimits() && left == ncharOffsetToChild(0))
+        if (BoxSlot remaining = TakeRemainingPart(self, left, right, replacement.get(), shift))
+            return remaining;
     removeScripts(left, right, !replacement);
     const int before = type().charactersBefore;
     left = std::max(left - before, 0);
