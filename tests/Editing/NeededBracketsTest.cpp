@@ -274,6 +274,11 @@ TEST(NeededBrackets, LastOperandsOfText)
         {u"a||", u"b"},
         {u"2", u"\u230Ax\u230B"},
         {u"x", u"\u2202"},
+        {u"2+", u"90\u00B0"},
+        {u"2*", u"5%"},
+        {u"2*", u"5\u00B030\u2032"},
+        {u"20 ", u"\u00B0C"},
+        {u"2*", u"x\u2032"},
     };
     for (auto const& [before, operand] : cases) {
         const std::u16string text = std::u16string(before) + std::u16string(operand);

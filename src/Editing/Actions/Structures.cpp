@@ -1,6 +1,7 @@
 // Fractions, scripts and roots, each with placeholders for what is missing.
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
@@ -9,6 +10,7 @@
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/Actions/Templates.h"
+#include "Editing/BoxSplit.h"
 #include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/NeededBrackets.h"
@@ -133,6 +135,42 @@ bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
     return true;
 }
 
+// Such as %, ° and the °30′ of 5°30′, but not the °C of 20 °C.
+bool isSignOfNumber(Box const& token)
+{
+    constexpr std::u16string_view signs = u"%\u2030\u00B0\u2032\u2033";
+    const std::u16string_view text = token.characters();
+    return !text.empty() && signs.find(text.front()) != signs.npos &&
+           std::ranges::all_of(text,
+                               [=](Unicode c) { return IsASCIIDigit(c) || signs.find(c) != signs.npos; });
+}
+
+// A number with its sign is one operand, though the parser multiplies the two. In code % is a value by
+// itself.
+void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
+{
+    const bool takesSign = type == BoxTypeNumber::FractionBox ||
+                           (type == BoxTypeNumber::SuperscriptBox && !IsCodeStyle(selection.root->cstyle));
+    const int place = selection.left();
+    if (!takesSign || selection.isRange() || place == 0 || selection.isInsideTextBox())
+        return;
+    const FoundBox sign = FindSpanningBox(*selection.root, place - 1, place);
+    if (!sign || sign.right != place || !isSignOfNumber(*sign.box))
+        return;
+    int end = sign.left;
+    while (end > 0 && IsTransparentToken(*BoxBeforePosition(*selection.root, end)))
+        --end;
+    const FoundBox number = FindAdjacentBox(*selection.root, end, end, true, [](Box const& box) {
+        const bool hasSign = box.is(BoxTypeNumber::RowBox) && LexInfoOf(*box.child(0))->type() == ePrefix;
+        return !hasSign && LexInfoOf(box)->type() == eOperand;
+    });
+    if (!number)
+        return;
+    HideSelection(selection);
+    selection.setRange(number.left, place);
+    selection.restructureAndCompute(eRetryNearest);
+}
+
 // One goes on in the first empty part of the new structure, else at the start of its second part.
 void enterStructure(Selection& selection, BoxTypeNumber type)
 {
@@ -192,6 +230,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
         return done;
     }
     const bool isSign = selectsSignBefore(selection, structure);
+    selectNumberWithSign(selection, structure.type);
     BoxSlot box;
     if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {
         // The parser finds what belongs to it. Nobody parses the text of a string.

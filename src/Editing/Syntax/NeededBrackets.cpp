@@ -656,13 +656,17 @@ bool isOneOperand(std::u16string_view text)
     return place == text.size();
 }
 
-// With the quotes that keep it from being evaluated, its factorials and primes: 'diff(y,x), n!, y'
+// With the quotes that keep it from being evaluated, and the signs behind it: 'diff(y,x), n!, y', 5%, 5°30′
 bool isOperandWithSigns(std::u16string_view text)
 {
+    constexpr std::u16string_view signs = u"!'%\u2030\u00B0\u2032\u2033", digits = u"0123456789";
     text.remove_prefix(std::min(text.find_first_not_of(u'\''), text.size()));
-    while (text.ends_with(u'!') || text.ends_with(u'\''))
-        text.remove_suffix(1);
-    return !text.empty() && isOneOperand(text);
+    const std::u16string_view operand = text.substr(0, text.find_last_not_of(signs) + 1);
+    if (operand.empty())
+        return !text.empty() && isOneOperand(text);
+    const std::u16string_view before = operand.substr(0, operand.find_last_not_of(digits) + 1);
+    const bool hasMinutes = operand.size() < text.size() && before.ends_with(u'\u00B0');
+    return hasMinutes ? isOperandWithSigns(before) : isOneOperand(operand);
 }
 
 std::u16string_view withoutBlanks(std::u16string_view text)
