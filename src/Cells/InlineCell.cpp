@@ -460,7 +460,7 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
         moveOut(*inside, command);
         return true;
     case Make2D: // which has begun the formula
-        if (inside->parentCell->type != CellType::Text || !notebook.selection.content->range().isCaret())
+        if (inside->parentCell->type != CellType::Text)
             return false;
         moveOut(*inside, MoveNext);
         return true;
