@@ -194,7 +194,7 @@ int Split::keepTogether(BoxSlot& rest, int start, std::span<BoxSlot> following)
         parts.push_back(box->clone());
     const int length = rest->nChars;
     rest->parent = nullptr;
-    KeepTogether(rest, NeighboursOf(*CreateBox(BoxTypeNumber::RowBox, parts), place, end));
+    KeepApart(rest, NeighboursOf(*CreateBox(BoxTypeNumber::RowBox, parts), place, end));
     const int added = rest->nChars - length;
     if (added > 0)
         rest = prepare(std::move(rest));

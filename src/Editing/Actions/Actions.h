@@ -45,6 +45,8 @@ int Linebreak(Selection& selection, int count);
 
 // Structure (Structures.cpp). What is selected goes into parentheses when it binds less tightly than that.
 int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure);
+// While the other part of a structure is still empty, what stood there before comes back. False elsewhere.
+bool TakeBackStructure(Selection& selection);
 // The caret goes on behind the power.
 void RaiseTo(Selection& selection, std::u16string_view digits);
 // Takes the last digit of the power before the caret away, and the power with its only one. False when no

@@ -107,6 +107,8 @@ int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
     if (!IsUsable(selection) || isLastPlaceholder(selection))
         return 0;
     if (selection.isRange()) {
+        if (TakeBackStructure(selection))
+            return 1;
         const int end = endOfScriptBeside(selection),
                   beside = end + int(end >= 0 && IsScriptFromBehind(selection));
         const Selection before = selection;

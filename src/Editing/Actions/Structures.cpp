@@ -6,6 +6,7 @@
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
@@ -15,6 +16,7 @@
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -158,7 +160,7 @@ void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
     if (!sign || sign.right != place || !isSignOfNumber(*sign.box))
         return;
     int end = sign.left;
-    while (end > 0 && IsTransparentToken(*BoxBeforePosition(*selection.root, end)))
+    while (end > 0 && IsTransparentToken(*FindSpanningBox(*selection.root, end - 1, end).box))
         --end;
     const FoundBox number = FindAdjacentBox(*selection.root, end, end, true, [](Box const& box) {
         const bool hasSign = box.is(BoxTypeNumber::RowBox) && LexInfoOf(*box.child(0))->type() == ePrefix;
@@ -211,11 +213,74 @@ bool IsScriptFromBehind(Selection const& selection)
            selection.left() == LastScriptFromBehind.place;
 }
 
+// The structure that was made last, while it has an empty part, and what that has changed.
+struct NewStructure
+{
+    Box const* root = nullptr; // only compared
+    std::u16string text;
+    bool hasBrackets = false; // around its operand
+    int added = 0;            // characters before it: the plus of a + (-b+c)/2
+};
+static Everlasting<NewStructure> keptNewStructure;
+static NewStructure& LastNewStructure = *keptNewStructure;
+
+// With its empty part selected; null elsewhere.
+static Box const* structureToFill(Selection& selection)
+{
+    Box const* const part = selection.isRange() ? selection.selectedBox() : nullptr;
+    Box const* const structure = part && isPlaceholder(part) ? part->parent : nullptr;
+    const bool isFilledBefore = structure && structure->childCount() == 2 && structure->child(1) == part &&
+                                !isPlaceholder(structure->child(0));
+    return isFilledBefore ? structure : nullptr;
+}
+
+static int closingBracketsBefore(Box const& root, int place)
+{
+    int count = 0;
+    while (count < place && FindSpanningBox(root, place - count - 1, place - count).box->characters() == u")")
+        ++count;
+    return count;
+}
+
+static void noteNewStructure(Selection& selection, int closingBrackets, int added)
+{
+    LastNewStructure = {};
+    if (Box const* const structure = structureToFill(selection)) {
+        const int end = structure->ncharOffsetToChild(0) + structure->child(0)->nChars;
+        LastNewStructure = {selection.root, FlattenTree(structure),
+                            closingBracketsBefore(*structure, end) > closingBrackets, added};
+    }
+}
+
+bool TakeBackStructure(Selection& selection)
+{
+    Box const* const structure = structureToFill(selection);
+    if (!structure || selection.root != LastNewStructure.root ||
+        FlattenTree(structure) != LastNewStructure.text)
+        return false;
+    Box const* operand = structure->child(0);
+    if (LastNewStructure.hasBrackets) {
+        operand = StripWrapperBoxes(operand);
+        if (operand->childCount() != 3)
+            return false;
+        operand = operand->child(1);
+    }
+    BoxSlot content = operand->clone();
+    content->parent = nullptr;
+    HideSelection(selection);
+    const int start = structure->ncharOffsetInAncestor(selection.root);
+    selection.setRange(start - LastNewStructure.added, start + structure->nChars);
+    CommitEdit(selection, std::move(content));
+    return true;
+}
+
 int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure)
 {
     if (!IsUsable(selection))
         return count;
+    const int length = selection.root->nChars;
     PrepareForInsertion(selection);
+    const int added = selection.root->nChars - length;
     LexicalInfo const* const lexInfo = LexicalInfoFor(structure.character);
     if (!lexInfo)
         ReportError(TextResource::QEinternalErrorUndefinedOperator, structure.character);
@@ -232,6 +297,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     const bool isSign = selectsSignBefore(selection, structure);
     selectNumberWithSign(selection, structure.type);
     BoxSlot box;
+    const int closingBrackets = closingBracketsBefore(*selection.root, selection.last());
     if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {
         // The parser finds what belongs to it. Nobody parses the text of a string.
         box = BasicBox::create(structure.character, lexInfo);
@@ -245,6 +311,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     }
     CommitEdit(selection, std::move(box), -1, 0);
     enterStructure(selection, structure.type);
+    noteNewStructure(selection, closingBrackets, added);
     return 1;
 }
 
