@@ -120,6 +120,19 @@ bool lacksStartOfBase(Box const& box)
     return type == eInfix || type == ePostfix || type == eCloseQE;
 }
 
+// A sign where an operand is expected names itself, as in |X/∼|.
+LexicalInfo const* formInBars(LexicalInfo const* before, LexicalInfo const* info)
+{
+    LexicalInfo const* const form = LexicalFormBehind(before, info);
+    return before->type() == eInfix && form->type() == eInfix ? SymbolLexInfo : form;
+}
+
+bool beginsOperand(LexicalInfo const* info)
+{
+    const bool isSign = info->type() == ePrefix && info->next && info->next->type() == eInfix;
+    return (info->type() <= eOpenQE && !isSign) || info->type() == eOperand;
+}
+
 constexpr bool isNewline(LexicalInfo const* info)
 {
     return info == NewlineLexInfo || info == InvisibleStatementLexInfo || info == InvisibleNewlineLexInfo;
@@ -201,9 +214,14 @@ private:
     LexicalInfo const* innermostBar() const;
     bool isBarBeforeNorm(Box const& box) const;
     bool isRestriction(Box const& box) const;
+    bool holdsRestriction(Box const& box) const;
+    bool restricts(Box const& scripts, LexicalInfo const* bar) const;
+    bool isLastBarNext() const;
+    bool isBehindNamedSign() const;
     bool isTwoBars(Box const& box) const;
     bool closeOneByOne() const;
-    bool isOpen(LexicalInfo const* delimiter) const;
+    int countOpen(LexicalInfo const* delimiter) const;
+    bool isOpen(LexicalInfo const* delimiter) const { return countOpen(delimiter) > 0; }
     LexicalInfo const* formOfBar(LexicalInfo const* bar) const;
     bool endsNextOperand(LexicalInfo const* delimiter) const;
     BoxSlot finish();
@@ -356,7 +374,7 @@ void Parser::take(BoxSlot&& box)
         act(std::move(box), info);
         return;
     }
-    if (lacksStartOfBase(*box)) {
+    if (lacksStartOfBase(*box) || holdsRestriction(*box)) {
         takeOffBase(std::move(box));
         return;
     }
@@ -756,7 +774,7 @@ void Parser::buildPattern(int first, LexicalInfo const* info)
 // The same character opens and closes.
 void Parser::delimit(BoxSlot&& box, LexicalInfo const* info)
 {
-    const bool isBehindOperand = StandSideBySide(topInfo->type(), eOperand);
+    const bool isBehindOperand = StandSideBySide(topInfo->type(), eOperand) || isBehindNamedSign();
     if (!isBehindOperand || !isOpen(info)) {
         if (isBehindOperand)
             connectOperands();
@@ -796,12 +814,62 @@ bool Parser::isBarBeforeNorm(Box const& box) const
     return false;
 }
 
+// The ∼ of |X/∼| is all that the bar behind it can end.
+bool Parser::isBehindNamedSign() const
+{
+    if (topInfo->type() != eInfix)
+        return false;
+    int index = top - 2;
+    while (index >= 0 && infoAt(index)->type() > eOperand)
+        --index;
+    Box const* last = index >= 0 ? line.leftBoxes()[std::size_t(index)].get() : nullptr;
+    while (last && IsParsedRow(*last))
+        last = last->child(last->childCount() - 1);
+    return last && LexInfoOf(*last)->type() == eInfix;
+}
+
 // A bar with scripts behind an operand, as in f|_A, that closes no other one.
 bool Parser::isRestriction(Box const& box) const
 {
     Box const* const scripts = StripAdminBoxes(&box);
     return scripts->is(BoxFlag::SubSuperscript) && scripts->child(0)->characters() == u"|" &&
-           StandSideBySide(topInfo->type(), eOperand) && !isOpen(MatchfixBarLexInfo);
+           StandSideBySide(topInfo->type(), eOperand) && restricts(*scripts, MatchfixBarLexInfo);
+}
+
+// In |f|_A| the last bar closes the first one. A power is that of |x|.
+bool Parser::restricts(Box const& scripts, LexicalInfo const* bar) const
+{
+    const int open = countOpen(bar);
+    return open == 0 || (open == 1 && !scripts.is(BoxTypeNumber::SuperscriptBox) && isLastBarNext());
+}
+
+// With nothing behind it that it could begin.
+bool Parser::isLastBarNext() const
+{
+    int next = 0;
+    const auto skip = [&](auto const& test) {
+        while (line.rightBox(next) && test(LexInfoOf(*line.rightBox(next))))
+            ++next;
+    };
+    skip([](LexicalInfo const* info) { return info->type() == eScriptBase; });
+    if (!line.rightBox(next) || line.rightBox(next)->characters() != u"|")
+        return false;
+    ++next;
+    skip([](LexicalInfo const* info) { return info == ImplicitTimesLexInfo; });
+    return !line.rightBox(next) || !beginsOperand(LexInfoOf(*line.rightBox(next)));
+}
+
+// What was |f|_A before the last bar came.
+bool Parser::holdsRestriction(Box const& box) const
+{
+    Box const* const scripts = StripAdminBoxes(&box);
+    if (!scripts->is(BoxFlag::SubSuperscript))
+        return false;
+    Box const* const base = StripAdminBoxes(scripts->child(0));
+    if (base->is(BoxFlag::SubSuperscript))
+        return holdsRestriction(*base);
+    return IsParsedRow(*base) && LexInfoOf(*base->child(0)) == MatchfixBarLexInfo &&
+           !isOpen(MatchfixBarLexInfo) && !scripts->is(BoxTypeNumber::SuperscriptBox) && isLastBarNext();
 }
 
 // As in |x||y| and ||x|-|y||.
@@ -827,10 +895,10 @@ bool Parser::closeOneByOne() const
         level += int(info->opens()) - int(info->type() == eCloseQE);
         if (level < 0)
             return false;
-        if (level > 0 || info->type() == eWhitespace)
+        if (level > 0 || info->type() == eWhitespace || info == ImplicitTimesLexInfo)
             continue;
         if (!isBar(info)) {
-            last = LexicalFormBehind(last, info);
+            last = formInBars(last, info);
             continue;
         }
         const int bars = box->nChars;
@@ -847,13 +915,16 @@ bool Parser::closeOneByOne() const
     return false;
 }
 
-// Whether such a delimiter waits for its partner, with no bracket in between.
-bool Parser::isOpen(LexicalInfo const* delimiter) const
+// How many such delimiters wait for their partners, with no bracket in between.
+int Parser::countOpen(LexicalInfo const* delimiter) const
 {
-    const auto found = std::ranges::find_if(operators.rbegin(), operators.rend(), [&](Operator const& each) {
-        return each.info == delimiter || each.info->opens();
-    });
-    return found != operators.rend() && found->info == delimiter;
+    int count = 0;
+    for (auto each = operators.rbegin(); each != operators.rend(); ++each) {
+        if (each->info != delimiter && each->info->opens())
+            break;
+        count += int(each->info == delimiter);
+    }
+    return count;
 }
 
 // A bar behind an operand closes, stands between alternatives, or opens, as in 2|x|. None opens with scripts.
@@ -863,18 +934,15 @@ LexicalInfo const* Parser::formOfBar(LexicalInfo const* bar) const
     LexicalInfo const* const infix = delimiter->next;
     Box const* const next = line.rightBox();
     const bool hasScripts = next && LexInfoOf(*next)->type() == eScriptBase;
-    const bool isInfix = infix && StandSideBySide(topInfo->type(), eOperand) && !isOpen(delimiter) &&
-                         (hasScripts || !endsNextOperand(delimiter));
+    const bool isInfix = infix && StandSideBySide(topInfo->type(), eOperand) &&
+                         (hasScripts ? restricts(*StripAdminBoxes(next), delimiter)
+                                     : !isOpen(delimiter) && !endsNextOperand(delimiter));
     return isInfix ? infix : delimiter;
 }
 
 // Whether the next one on this level stands right behind an operand, and before none.
 bool Parser::endsNextOperand(LexicalInfo const* delimiter) const
 {
-    const auto beginsOperand = [](LexicalInfo const* info) {
-        const bool isSign = info->type() == ePrefix && info->next && info->next->type() == eInfix;
-        return (info->type() <= eOpenQE && !isSign) || info->type() == eOperand;
-    };
     int level = 0;
     bool isBehindSpace = false, isOtherOpen = false;
     LexicalInfo const* last = delimiter;
@@ -893,7 +961,7 @@ bool Parser::endsNextOperand(LexicalInfo const* delimiter) const
             return false;
         isBehindSpace = info->type() == eWhitespace;
         if (!isBehindSpace)
-            last = LexicalFormBehind(last, info);
+            last = formInBars(last, info);
     }
     return false;
 }
