@@ -47,8 +47,14 @@ bool wouldJoin(std::u16string_view text, std::u16string_view next)
            (!isDigit(text.back()) || isDigit(next.front()));
 }
 
+// Nobody reads sin(x) and f(x) as products, as k[A] and a(b+c) are.
+bool isFunction(std::u16string_view name)
+{
+    return name.size() > 1 || std::u16string_view(u"fghFGH").find(name) != name.npos;
+}
+
 // Holds together without brackets: a word, a call, something in brackets, all of these with such marks.
-// Products such as 2a and (a)(b) don't.
+// Products such as 2a and (a)(b) don't, but what is a base may end in a bracket that is shown with it.
 bool isOneThing(std::u16string_view text, std::u16string_view marks, bool isCode, bool isBase = false)
 {
     enum
@@ -60,6 +66,7 @@ bool isOneThing(std::u16string_view text, std::u16string_view marks, bool isCode
     } last = Nothing;
     bool hasScript = false;
     int depth = 0;
+    std::u16string name;
     for (const char16_t c : text) {
         const bool isOpening = c == u'(' || c == u'[' || c == u'{';
         if (c == u')' || c == u']' || c == u'}') {
@@ -68,8 +75,9 @@ bool isOneThing(std::u16string_view text, std::u16string_view marks, bool isCode
         } else if (depth > 0)
             depth += int(isOpening);
         else if (isOpening) {
-            const bool isCall =
-                c == u'[' ? last != Number || (isBase && hasScript) : !isCode && (last == Name || hasScript);
+            const bool mayCall = c == u'[' ? (isCode || isBase) && (last != Number || (isBase && hasScript))
+                                           : !isCode && (last == Name || hasScript);
+            const bool isCall = mayCall && (isCode || isBase || isFunction(name));
             if (last != Nothing && !isCall)
                 return false;
             ++depth;
@@ -86,6 +94,8 @@ bool isOneThing(std::u16string_view text, std::u16string_view marks, bool isCode
             if (last != Nothing && last != Name)
                 return false;
             last = Name;
+            if (!hasScript)
+                name += c;
         } else if (c != u'′')
             return false;
     }
@@ -193,10 +203,10 @@ private:
             part.write(*box);
         return std::move(part.text);
     }
-    std::u16string groupOf(Box const* box, std::u16string_view marks = u"_^√") const
+    std::u16string groupOf(Box const* box, std::u16string_view marks = u"_^√", bool isBase = false) const
     {
         std::u16string group = textOf(box);
-        return isOneThing(group, marks, isCode) ? group : inBrackets(std::move(group));
+        return isOneThing(group, marks, isCode, isBase) ? group : inBrackets(std::move(group));
     }
     // What gets a script: x^2^3 is x^(2^3), and √x^2 the root of x^2.
     std::u16string baseOf(Box const* box) const
@@ -312,7 +322,7 @@ void ReadableWriter::write(Box const& box)
         return writePlain(box);
     switch (box.typeNumber()) {
     case BoxTypeNumber::FractionBox:
-        return putStructure(groupOf(box.child(0)) + u"/" + groupOf(box.child(1)));
+        return putStructure(groupOf(box.child(0), u"_^√", !isCode) + u"/" + groupOf(box.child(1)));
     case BoxTypeNumber::SubscriptBox:
     case BoxTypeNumber::UnderscriptBox:
         return writeScripts(box, 1, 0);
