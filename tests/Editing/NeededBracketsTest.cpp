@@ -68,6 +68,11 @@ TEST(NeededBrackets, AmongLetters)
         char const *content, *name, *style, *kept;
     } const cases[] = {
         {"b+c", "dx", "DisplayFormula", "{( {b + c} )}"},
+        {"f∘g", "dx", "DisplayFormula", "{( {f ∘ g} )}"},
+        {"n!", "dx", "DisplayFormula", "{( {n !} )}"},
+        {"2y", "dx", "DisplayFormula", "{( {2 × y} )}"},
+        {"f(y)", "dx", "DisplayFormula", "{f ( y )}"},
+        {"SuperscriptBox[\"y\", \"2\"]", "dx", "DisplayFormula", "SuperscriptBox{y 2}"},
         {"y", "dx", "DisplayFormula", "y"},
         {"b+c", "dx", "Input", "{b + c}"},
     };

@@ -296,6 +296,10 @@ void keep(BoxSlot& content, Neighbours around, bool isAlwaysApart)
     if (!isWhole || (isToken && !isAlwaysApart && !around.isCall && !isUnconnected))
         return;
     const bool isInBrackets = units.front().info() == OpenParenLexInfo && offered.before >= CallPrecedence;
+    // The f of f∘g would be one word with them.
+    for (Neighbour* const beside : {&around.before, &around.behind})
+        if (beside->isLetter && !offered.isOne)
+            beside->precedence = CallPrecedence;
     // A sign connects what comes with it.
     const bool isConnected =
         offered.isSigned && (around.isTerm || (around.isCaret && around.before.isOperand));
@@ -368,7 +372,7 @@ public:
             while (index < structure->childCount() && !isAround(index))
                 ++index;
             if (isOfLetters(*structure)) {
-                const Neighbour letters = {TimesLexInfo->precedence};
+                const Neighbour letters = {.precedence = TimesLexInfo->precedence, .isLetter = true};
                 const bool isAtStart = left == place, isAtEnd = right == place + structure->nChars;
                 return {.before = isAtStart ? neighbourBefore(units, left) : letters,
                         .behind = isAtEnd ? neighbourBehind(units, right) : letters,

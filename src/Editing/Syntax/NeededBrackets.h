@@ -21,6 +21,7 @@ struct Neighbour
     bool joinsEqual = true; // content that binds as tightly may do without brackets
     bool isOperand = false; // the two are multiplied
     bool isWord = false;    // letters and digits beside it would belong to it
+    bool isLetter = false;  // of the name that the place is in, where letters are factors
 };
 
 struct Neighbours
