@@ -58,6 +58,15 @@ TEST_F(TemplatesTest, TakeTheSelection)
     }
 }
 
+TEST_F(TemplatesTest, LeaveNoBracketsWhenTheyAreTakenBack)
+{
+    FormulaEditor editor(boxes("3+1"));
+    FormulaPlayer(editor).play("Shift-End");
+    SubstituteIntoTemplate(editor.selection(), boxes("SuperscriptBox[\"@\", \"#\"]"));
+    FormulaPlayer(editor).play("Backspace");
+    EXPECT_EQ(test::editorText(editor), "{3 + 1|}");
+}
+
 TEST_F(TemplatesTest, AreSearchedFromAPlaceOn)
 {
     const BoxSlot box = boxes("RowBox[{\"#\", \"+\", \"@\", \"+\", \"#\"}]");

@@ -47,6 +47,14 @@ int Linebreak(Selection& selection, int count);
 int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure);
 // While the other part of a structure is still empty, what stood there before comes back. False elsewhere.
 bool TakeBackStructure(Selection& selection);
+// For that, whoever makes one tells what it took: how many brackets close the operand, and how many
+// characters have come in front of that since the formula was so long.
+struct TakenOperand
+{
+    TakenOperand(Selection const& selection, int length);
+    int closingBrackets, added;
+};
+void NoteNewStructure(Selection& selection, TakenOperand const& operand);
 // The caret goes on behind the power.
 void RaiseTo(Selection& selection, std::u16string_view digits);
 // Takes the last digit of the power before the caret away, and the power with its only one. False when no

@@ -242,13 +242,18 @@ static int closingBracketsBefore(Box const& root, int place)
     return count;
 }
 
-static void noteNewStructure(Selection& selection, int closingBrackets, int added)
+TakenOperand::TakenOperand(Selection const& selection, int length)
+    : closingBrackets(closingBracketsBefore(*selection.root, selection.last())),
+      added(selection.root->nChars - length)
+{}
+
+void NoteNewStructure(Selection& selection, TakenOperand const& operand)
 {
     LastNewStructure = {};
     if (Box const* const structure = structureToFill(selection)) {
         const int end = structure->ncharOffsetToChild(0) + structure->child(0)->nChars;
         LastNewStructure = {selection.root, FlattenTree(structure),
-                            closingBracketsBefore(*structure, end) > closingBrackets, added};
+                            closingBracketsBefore(*structure, end) > operand.closingBrackets, operand.added};
     }
 }
 
@@ -280,7 +285,6 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
         return count;
     const int length = selection.root->nChars;
     PrepareForInsertion(selection);
-    const int added = selection.root->nChars - length;
     LexicalInfo const* const lexInfo = LexicalInfoFor(structure.character);
     if (!lexInfo)
         ReportError(TextResource::QEinternalErrorUndefinedOperator, structure.character);
@@ -297,7 +301,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     const bool isSign = selectsSignBefore(selection, structure);
     selectNumberWithSign(selection, structure.type);
     BoxSlot box;
-    const int closingBrackets = closingBracketsBefore(*selection.root, selection.last());
+    const TakenOperand operand(selection, length);
     if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {
         // The parser finds what belongs to it. Nobody parses the text of a string.
         box = BasicBox::create(structure.character, lexInfo);
@@ -311,7 +315,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     }
     CommitEdit(selection, std::move(box), -1, 0);
     enterStructure(selection, structure.type);
-    noteNewStructure(selection, closingBrackets, added);
+    NoteNewStructure(selection, operand);
     return 1;
 }
 

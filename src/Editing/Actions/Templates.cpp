@@ -204,7 +204,10 @@ void SubstituteIntoTemplate(Selection& selection, BoxSlot box, bool usesSelectio
 {
     if (!box || !IsUsable(selection))
         return;
+    const bool isRange = selection.isRange();
+    const int before = selection.root->nChars;
     BoxSlot filled = FillTemplate(selection, std::move(box), usesSelection);
+    const TakenOperand operand(selection, before);
     const int length = filled->nChars;
     const FoundBox next = FindPlaceholder(*filled, PlaceholderKind::Any);
     if (selectsAll)
@@ -213,6 +216,8 @@ void SubstituteIntoTemplate(Selection& selection, BoxSlot box, bool usesSelectio
         CommitEdit(selection, std::move(filled), next.left - length, next.right - length);
     else
         CommitEdit(selection, std::move(filled));
+    if (isRange)
+        NoteNewStructure(selection, operand);
 }
 
 namespace {
