@@ -121,6 +121,7 @@ private:
     void resolveEscapes();
     LexicalInfo const* pull();
     LexicalInfo const* pullOpening();
+    void openFirst(bool opensTexts);
     bool pullCharacters(std::size_t count);
 
     bool goOn();
@@ -283,8 +284,24 @@ LexicalInfo const* SeamScanner::pullOpening()
     if (opensTexts && first.is(BoxTypeNumber::TextBox) && first.childCount() == 0)
         right.pushRight(BasicBox::createPlain(right.popRight()->characters(), DefaultLexInfo));
     else
-        BoxSplitRight(nullptr, 0, right, nullptr, opensTexts, opensTexts, SplitInfo());
+        openFirst(opensTexts);
     return pull();
+}
+
+// Scripts that lose their base stand at an empty one, which counts too.
+void SeamScanner::openFirst(bool opensTexts)
+{
+    const int end = placed + int(window.rest().size()) + right.rightBox()->nChars;
+    const int following = right.rightCount() - 1;
+    BoxSplitRight(nullptr, 0, right, nullptr, opensTexts, opensTexts, SplitInfo());
+    const int count = right.rightCount() - following;
+    if (count == 0)
+        return;
+    int newEnd = placed + int(window.rest().size());
+    for (int i = 0; i < count; ++i)
+        newEnd += right.rightBox(i)->nChars;
+    if (caret > newEnd - right.rightBox(count - 1)->nChars)
+        caret += newEnd - end;
 }
 
 bool SeamScanner::pullCharacters(std::size_t count)
