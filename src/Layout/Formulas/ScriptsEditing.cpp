@@ -51,9 +51,12 @@ bool ScriptsBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Ch
     const bool keepsPlace = isLimits() && childCount() > 2 && !replacement &&
                             PartDeletedWith(*this, left, right) == 0 && !isEmpty();
     if (keepsPlace) {
-        selected = {left, right - left};
-        if (update)
+        if (base()->getLexInfo()->implicit)
+            setChild(0, MakePlaceholderToken()); // it was not to be seen
+        else if (update)
             update->valid = eRectContentsUnchanged;
+        selected = {ncharOffsetToChild(0), base()->nChars};
+        TakeOverChange(*this, 0, update);
         return true;
     }
     return isInBase && !leavesPlace ? replaceInBase(left, right, replacement, selected, update)
@@ -100,7 +103,7 @@ BoxSlot ScriptsBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Line
         shift = -left;
         return MakeEmptyOperand();
     }
-    if (isLimits() && left == ncharOffsetToChild(0))
+    if (isLimits() && PartDeletedWith(*this, left, right) == 0)
         if (BoxSlot remaining = TakeRemainingPart(self, left, right, replacement.get(), shift))
             return remaining;
     removeScripts(left, right, !replacement);
