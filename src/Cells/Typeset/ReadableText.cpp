@@ -151,7 +151,7 @@ std::u16string withKnownCharacters(std::u16string const& text)
 }
 
 // How tightly the sign binds that a structure gets in text; 0 for what holds together.
-int precedenceInText(Box const& structure)
+int precedenceInText(Box const& structure, bool isCode)
 {
     switch (structure.typeNumber()) {
     case BoxTypeNumber::FractionBox:
@@ -160,6 +160,8 @@ int precedenceInText(Box const& structure)
     case BoxTypeNumber::SubsuperscriptBox:
     case BoxTypeNumber::RadicalBox:
         return PowerLexInfo->precedence;
+    case BoxTypeNumber::SqrtBox: // √a! is the root of a!
+        return isCode ? 0 : PowerLexInfo->precedence;
     default:
         return 0;
     }
@@ -174,9 +176,9 @@ LexicalInfo const* tokenBeside(Box const& row, int index, int step)
 }
 
 // An operator of the row would take a part of the structure for its own.
-bool needsBrackets(Box const& row, int index)
+bool needsBrackets(Box const& row, int index, bool isCode)
 {
-    const int precedence = precedenceInText(*StripWrapperBoxes(row.child(index)));
+    const int precedence = precedenceInText(*StripWrapperBoxes(row.child(index)), isCode);
     if (precedence == 0)
         return false;
     const int isPower = precedence == PowerLexInfo->precedence; // a^b^c is a^(b^c), and a/b/c is (a/b)/c
@@ -223,9 +225,11 @@ private:
             return;
         const bool isWordNext = isWordCharacter(part.front()) || isLargeSign(part.front());
         const bool endsBracket = !text.empty() && std::u16string_view(u")]}").find(text.back()) != text.npos;
-        if ((isBehindSign && part.front() != u' ') || (isWordNext && (isBehindScript || endsBracket)))
+        const bool isCalled = isBehindFraction && (part.front() == u'(' || part.front() == u'[');
+        if ((isBehindSign && part.front() != u' ') || (isWordNext && (isBehindScript || endsBracket)) ||
+            isCalled)
             text += u' ';
-        isBehindSign = isBehindScript = false;
+        isBehindSign = isBehindScript = isBehindFraction = false;
         text += part;
     }
     void putStructure(std::u16string_view part)
@@ -253,8 +257,9 @@ private:
 
     bool const isCode;
     std::u16string text;
-    bool isBehindSign = false;   // of a sum or an integral, whose limits have ended
-    bool isBehindScript = false; // which the next word would join
+    bool isBehindSign = false;     // of a sum or an integral, whose limits have ended
+    bool isBehindScript = false;   // which the next word would join
+    bool isBehindFraction = false; // whose last name a bracket would call
 };
 
 void ReadableWriter::writePlain(Box const& box)
@@ -293,7 +298,7 @@ void ReadableWriter::writeAccent(Box const& box)
 void ReadableWriter::writeRoot(Box const& box)
 {
     if (box.is(BoxTypeNumber::RadicalBox))
-        putStructure(baseOf(box.child(0)) + u"^(1/" + groupOf(box.child(1)) + u")");
+        putStructure(groupOf(box.child(0), u"_") + u"^(1/" + groupOf(box.child(1)) + u")");
     else if (isCode)
         putStructure(u"Sqrt[" + textOf(box.child(0)) + u"]");
     else
@@ -322,7 +327,9 @@ void ReadableWriter::write(Box const& box)
         return writePlain(box);
     switch (box.typeNumber()) {
     case BoxTypeNumber::FractionBox:
-        return putStructure(groupOf(box.child(0), u"_^√", !isCode) + u"/" + groupOf(box.child(1)));
+        putStructure(groupOf(box.child(0), u"_^√", !isCode) + u"/" + groupOf(box.child(1)));
+        isBehindFraction = true;
+        return;
     case BoxTypeNumber::SubscriptBox:
     case BoxTypeNumber::UnderscriptBox:
         return writeScripts(box, 1, 0);
@@ -342,7 +349,7 @@ void ReadableWriter::write(Box const& box)
         return write(*box.child(0));
     case BoxTypeNumber::RowBox:
         for (int i = 0; i < box.childCount(); ++i)
-            if (needsBrackets(box, i))
+            if (needsBrackets(box, i, isCode))
                 put(inBrackets(textOf(box.child(i))));
             else
                 write(*box.child(i));
