@@ -124,14 +124,17 @@ void UndoHistory::contentSaved()
 {
     endRun();
     lastCommand = 0;
-    stepsSinceSaved = openScopes == 0 && !isExchanging ? std::optional(0) : std::nullopt;
+    const bool isMidChange = hasNewSteps || hasChanged || hasOpenChange || isExchanging;
+    stepsSinceSaved = isMidChange ? std::nullopt : std::optional(0);
 }
 
 void UndoHistory::contentChanged()
 {
+    if (isExchanging)
+        return;
     if (openScopes > 0)
         hasOpenChange = true;
-    else if (!isExchanging)
+    else
         stepsSinceSaved.reset();
 }
 

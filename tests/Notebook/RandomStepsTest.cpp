@@ -173,6 +173,15 @@ static std::string contentOf(Notebook& notebook)
     return text;
 }
 
+TEST(TakenBackSteps, AreNotAskedAbout)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["one", "Text"], Cell["two", "Text"])");
+    for (char const* const steps : {"Down a !Undo", "b !Undo", "c Down*2 d !Undo !Undo", "!Redo !Undo"}) {
+        test::runNotebookSteps(*notebook, steps);
+        EXPECT_FALSE(notebook->isModified()) << steps;
+    }
+}
+
 // A notebook that counts as saved holds what was saved, however it came back to that.
 TEST(RandomSteps, AreAskedAboutUnlessTakenBack)
 {
