@@ -74,6 +74,8 @@ public:
 
     // The caret has moved: what is typed from now on is taken back without what was typed before.
     void endRun() { run.reset(); }
+    // The newest step is such a run, and may still go on.
+    bool endsInRun(UndoType type, int place) const { return run && run->type == type && run->place == place; }
     // The user's last key was Return.
     bool hasBegunLine() const { return run && run->hasNewLine; }
     // For what comes by and by of a command that begins now, whatever the user changes meanwhile. It counts

@@ -28,6 +28,12 @@ void PointsBox::setCoordinates(ExprRef expression)
     set(BoxMark::NeedsFormat);
 }
 
+void PointsBox::setUnfinished(bool isOn)
+{
+    unfinished.isOn = isOn;
+    invalidateFormat();
+}
+
 void PointsBox::update(FormatFrame& frame)
 {
     points.update(*this, frame.info(), PointNumbers::Lists);
@@ -147,14 +153,22 @@ void PointsBox::forEachRun(DrawingWorld const& world, double finest,
 
 void PointsBox::findPlotRange(PlotRangeProbe& probe) const
 {
-    probe.addPoints(points);
+    if (!isUnfinished())
+        probe.addPoints(points);
 }
 
 void PointsBox::findImageRange(ImageRangeProbe& probe) const
 {
+    if (isUnfinished())
+        return;
     LengthValue half = GetStyleLengthCoefficients(cstyle, lengthAround());
     half = {half.points / 2, half.scaled / 2, half.user / 2};
     probe.addPoints(points, half);
+}
+
+bool PointsBox::drawFunc(int x, int y, int position, DrawData& data)
+{
+    return !isUnfinished() && PrimitiveBox::drawFunc(x, y, position, data);
 }
 
 std::vector<ExprRef> PointsBox::writtenArguments() const

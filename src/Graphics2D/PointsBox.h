@@ -18,8 +18,13 @@ public:
     GraphCoordArray const& coordinates() const { return points; }
     void setCoordinates(ExprRef expression);
 
+    // As long as somebody draws it and shows it himself: it is not drawn here, and the plot keeps its range.
+    bool isUnfinished() const { return unfinished.isOn; }
+    void setUnfinished(bool isOn);
+
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
     std::vector<ExprRef> writtenArguments() const override;
     std::vector<GraphCoordArray const*> places() const override { return {&points}; }
     void setPlaces(std::span<ExprRef const> places) override { setCoordinates(places.front()); }
@@ -35,5 +40,16 @@ protected:
     void update(FormatFrame& frame) override;
 
 private:
+    // Nobody draws a copy.
+    struct OwnMark
+    {
+        OwnMark() = default;
+        OwnMark(OwnMark const&) {}
+        OwnMark& operator=(OwnMark const&) = delete;
+
+        bool isOn = false;
+    };
+
     GraphCoordArray points;
+    OwnMark unfinished;
 };

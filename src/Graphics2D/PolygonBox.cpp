@@ -73,7 +73,7 @@ void PolygonBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
 
 bool PolygonBox::drawFunc(int, int, int, DrawData& data)
 {
-    if (isHidden())
+    if (isHidden() || isUnfinished())
         return false;
     ShapePainter painter(data.graphics, *data.world, cstyle, coordinates().listCount() > 1);
     shape(*data.world, painter);

@@ -11,8 +11,10 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
+#include "Graphics/GraphicsTools.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/NoteCommands.h"
+#include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacWindow.h"
 #include "Resources/TemporaryDirectory.h"
@@ -20,6 +22,7 @@
 #include "Support/FullDisk.h"
 #include "Support/NotebookScript.h"
 #include "Support/Patience.h"
+#include "Support/PressInCell.h"
 #include "Support/SilentDisk.h"
 
 #include <atomic>
@@ -167,6 +170,23 @@ TEST_F(Recovery, KeepsWhatWasChosenWithControls)
     Notebook* const again = recovered();
     ASSERT_TRUE(again && SaveNotebook(*again));
     EXPECT_NE(test::readFile(folder / "a.nb").find("on$$ = True"), std::string::npos);
+}
+
+// Nobody has finished it yet.
+TEST_F(Recovery, KeepsALineThatIsBeingDrawn)
+{
+    Notebook& notebook = openFile("Notebook[{Cell[BoxData[GraphicsBox[{}, ImageSize -> {200, 100}, "
+                                  "PlotRange -> {{0, 200}, {0, 100}}]], \"Input\"]}]");
+    SetGraphicsTool(Tools2D, GraphicsTool::DrawPolyline, false);
+    test::runNotebookSteps(notebook, "@1:150,40");
+    EXPECT_FALSE(notebook.isModified());
+    test::pressInCell(*WindowOf(notebook), *notebook.cells.first());
+    die();
+    EventTrackerList::shared().trackMouseDown(nullptr, nullptr, TrackerPhase::Before); // its window has gone
+    Notebook* const again = recovered();
+    ASSERT_TRUE(again && SaveNotebook(*again));
+    EXPECT_NE(test::readFile(folder / "a.nb").find("LineBox[{{84., 68.}, {6., "), std::string::npos)
+        << test::readFile(folder / "a.nb");
 }
 
 // In a formula, and in one that stands in a text.

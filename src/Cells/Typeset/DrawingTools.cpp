@@ -19,6 +19,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/PointerPlace.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
@@ -59,14 +60,15 @@ class DrawnGraphic
 public:
     DrawnGraphic(cellRecord& cell, GraphicsBox const& graphic) : cell(cell), place(graphic) {}
 
-    // The element is selected then. Its content is a text cell when there is one.
-    void add(BoxSlot element, CellHandle text = nullptr) const
+    // The element is selected then. Its content is a text cell when there is one. False when the graphic has
+    // gone, or may not be changed.
+    bool add(BoxSlot element, CellHandle text = nullptr, UndoType type = UndoType::Single) const
     {
         if (!cell || !element)
-            return;
+            return false;
         const UndoScope whole(cell->notebook().changes()); // with an empty text that is left for it
         if (!select())
-            return;
+            return false;
         const bool isText = text.get() != nullptr;
         const LiveRef<cellRecord> inside = text.get();
         Box* const bare = StripAdminBoxes(element.get());
@@ -74,25 +76,25 @@ public:
         if (isText)
             bare->setChild(0, std::make_unique<CellBox>(MakeEmbeddedCell(std::move(text))));
         int start = 0;
-        const bool isAdded =
-            EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& at) {
-                Box* const graphic = place.findIn(*content.boxTree());
-                if (!graphic)
-                    return false;
-                const CharacterRange added =
-                    AddElement(static_cast<GraphicsBox&>(*graphic), std::exchange(element, nullptr));
-                start = graphic->ncharOffsetInAncestor(content.boxTree()) + added.start;
-                static_cast<BoxSelection&>(at).boxes.setSegment(start, start + added.length);
-                return true;
-            });
+        const bool isAdded = EditCell(cell, type, [&](CellContent& content, ContentSelection& at) {
+            Box* const graphic = place.findIn(*content.boxTree());
+            if (!graphic)
+                return false;
+            const CharacterRange added =
+                AddElement(static_cast<GraphicsBox&>(*graphic), std::exchange(element, nullptr));
+            start = graphic->ncharOffsetInAncestor(content.boxTree()) + added.start;
+            static_cast<BoxSelection&>(at).boxes.setSegment(start, start + added.length);
+            return true;
+        });
         if (!isAdded || !cell || !isInset)
-            return;
+            return isAdded && cell;
         LayoutCell(OutermostCell(*cell));
         const int caret = start + 2; // in the tag, which keeps the formula from being evaluated
         if (inside)
             NoteSelectContent(cell->notebook(), *inside, 0, 0);
         else if (!isText)
             NoteSelectContent(cell->notebook(), *cell, caret, caret);
+        return true;
     }
 
     LiveRef<cellRecord> const cell;
@@ -132,7 +134,8 @@ struct Sketch
     NewElement element;
 };
 
-// Each click adds a corner. The last one is where the mouse is.
+// Each click adds a corner. The last one is where the mouse is; the others stand in the graphic as soon as
+// they make an element, so that they are kept, saved and asked about like all that is there.
 class CornersTracker final : public EventTracker
 {
 public:
@@ -152,6 +155,8 @@ public:
     }
     bool trackMouseDown(MacWindow* pressed, MacEvent const* event) override
     {
+        if (isEntering)
+            return false; // somebody is asked whether the graphic may be changed
         const std::optional<FloatPoint> point =
             event && window.get() == pressed ? pointOf(*event) : std::nullopt;
         if (!point) {
@@ -163,7 +168,7 @@ public:
         if (!isAtLast && !isAtFirst) {
             corners().back() = *point;
             corners().push_back(*point);
-            overlay.changed();
+            enterCorners();
             return true;
         }
         // A line that ends where it began is closed; areas are so by themselves.
@@ -209,18 +214,34 @@ private:
                    : point;
     }
 
+    std::size_t least() const { return sketch.tool == DrawPolygon ? 3 : 2; }
+
     // The last corner follows the mouse, the first stays.
     void takeBackCorner()
     {
         if (corners().size() < 3)
             return giveUp();
+        if (corners().size() - 2 < least())
+            takeOut();
         corners().erase(corners().end() - 2);
+        enterCorners();
+    }
+    void enterCorners()
+    {
         overlay.changed();
+        if (corners().size() - 1 < least())
+            return;
+        const FloatPoint mouse = corners().back();
+        corners().pop_back();
+        BoxSlot element = sketch.element.makeUnfinished();
+        corners().push_back(mouse);
+        if (!enter(std::move(element)))
+            end();
     }
     void giveUp()
     {
-        dispose();
-        putToolAway();
+        takeOut();
+        end();
     }
     void finishAsDrawn()
     {
@@ -229,16 +250,52 @@ private:
     }
     void finish()
     {
-        const std::size_t least = sketch.tool == DrawPolygon ? 3 : 2;
-        BoxSlot element = corners().size() >= least ? sketch.element.make() : nullptr;
-        const DrawnGraphic graphic = sketch.graphic;
+        if (corners().size() >= least())
+            enter(sketch.element.make());
+        end();
+    }
+    void end()
+    {
+        if (cellRecord* const drawnIn = cell.get())
+            drawnIn->notebook().changes().endRun();
         dispose();
-        graphic.add(std::move(element));
         putToolAway();
+    }
+
+    // In the place of the one with other corners; all of them are one step of Undo. False when the graphic
+    // can't be changed.
+    bool enter(BoxSlot element)
+    {
+        if (!sketch.graphic.cell)
+            return false;
+        UndoHistory& changes = sketch.graphic.cell->notebook().changes();
+        if (!isEntered)
+            changes.endRun();
+        isOneStep =
+            !isEntered || (isOneStep && changes.endsInRun(UndoType::Moving, sketch.graphic.cell->number));
+        isEntering = true;
+        isEntered = sketch.graphic.add(std::move(element), nullptr, UndoType::Moving);
+        isEntering = false;
+        return isEntered;
+    }
+    // Redo brings it again, whole.
+    void takeOut()
+    {
+        if (!isEntered)
+            return;
+        const FloatPoint mouse = corners().back();
+        corners().pop_back();
+        if (enter(sketch.element.make()))
+            DoNoteCommand(sketch.graphic.cell->notebook(),
+                          {isOneStep ? NMenuCommand::Undo : NMenuCommand::DeletePrevious});
+        corners().push_back(mouse);
+        isEntered = false;
     }
 
     Sketch sketch;
     ContentOverlay const overlay;
+    bool isEntered = false, isEntering = false;
+    bool isOneStep = false; // nobody else has changed the notebook since the first corners were entered
 };
 
 class DrawingPress final : public ReleasedPress

@@ -1,5 +1,5 @@
-// The drawing tools: what a press in a graphic makes while one of them is chosen. What is drawn shows over
-// the cell; it comes into the graphic when it is finished, as one change.
+// The drawing tools: what a press in a graphic makes while one of them is chosen. It shows over the cell
+// until it is finished. What takes several clicks stands in the graphic meanwhile; all of it is one change.
 #pragma once
 
 #include "Cells/ReleasedPress.h"

@@ -10,6 +10,7 @@
 #include "Graphics/GraphEditBox.h"
 #include "Graphics/GraphicsTools.h"
 #include "Graphics/ShapeTools.h"
+#include "Graphics2D/PointsBox.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -77,6 +78,8 @@ int pointCountOf(GraphEditBox const& element)
 void drawElement(NGraphics& graphics, SelectedElement const& selected)
 {
     GraphEditBox const& element = *selected.element;
+    if (auto const* const points = dynamic_cast<PointsBox const*>(&element); points && points->isUnfinished())
+        return;
     auto const* const primitive = dynamic_cast<PrimitiveBox const*>(&element);
     if (!primitive)
         return graphics.frameRect(RectOfElement(element));

@@ -9,6 +9,7 @@
 #include "Graphics/Editing/ElementStyles.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics/ShapeTools.h"
+#include "Graphics2D/PointsBox.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -27,6 +28,18 @@ BoxSlot inStyleOfNewElements(BoxSlot element)
     if (style)
         style = StyleForElements(style, KindOfElement(element->typeNumber()));
     return style ? MakeStyleBox(std::move(element), style) : std::move(element);
+}
+
+PointsBox* pointsOf(Box& element)
+{
+    return dynamic_cast<PointsBox*>(StripAdminBoxes(&element));
+}
+
+// Nothing and one word are the whole content.
+Box& lastElement(Box& content)
+{
+    Box* const last = content.child(content.childCount() - 1);
+    return last ? *last : content;
 }
 
 }
@@ -87,6 +100,14 @@ BoxSlot NewElement::make() const
     return element ? inStyleOfNewElements(BoxFromBoxExpr(element.get(), BoxContext::Graphics2D)) : nullptr;
 }
 
+BoxSlot NewElement::makeUnfinished() const
+{
+    BoxSlot element = make();
+    if (PointsBox* const drawn = pointsOf(*element))
+        drawn->setUnfinished(true);
+    return element;
+}
+
 void NewElement::draw(NGraphics& graphics, sCellStyle* style) const
 {
     BoxSlot element = make();
@@ -124,11 +145,12 @@ FloatPoint ConstrainedPoint(GraphicsTool tool, FloatPoint const& from, FloatPoin
 CharacterRange AddElement(GraphEditRootBox& graphic, BoxSlot element)
 {
     const int end = graphic.ncharOffsetToChild(0) + graphic.child(0)->nChars;
+    Box& before = lastElement(*graphic.child(0));
+    PointsBox const* const drawn = pointsOf(before);
+    const int start = drawn && drawn->isUnfinished() ? end - before.nChars : end;
     CharacterRange behind;
-    graphic.replace(*graphic.slot(), end, end, element, behind, nullptr);
+    graphic.replace(*graphic.slot(), start, end, element, behind, nullptr);
     graphic.invalidateFormat();
-    Box const& content = *graphic.child(0);
-    Box const* const last = content.child(content.childCount() - 1);
-    const int length = (last ? *last : content).nChars; // nothing and one word are the whole content
+    const int length = lastElement(*graphic.child(0)).nChars;
     return {behind.start - length, length};
 }

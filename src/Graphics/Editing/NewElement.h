@@ -1,4 +1,4 @@
-// An element that a drawing tool makes. As long as it is drawn it stands in no graphic.
+// An element that a drawing tool makes.
 #pragma once
 
 #include "Boxes/Box.h"
@@ -23,6 +23,8 @@ public:
 
     // In the style for new elements; null while there are too few points.
     BoxSlot make() const;
+    // Of enough points that are entered one by one: the next element takes its place.
+    BoxSlot makeUnfinished() const;
     void draw(NGraphics& graphics, sCellStyle* style) const;
 
 private:
@@ -36,5 +38,6 @@ private:
 // rectangle becomes a diagonal.
 FloatPoint ConstrainedPoint(GraphicsTool tool, FloatPoint const& from, FloatPoint const& to);
 
-// In front of everything that is there. Answers where it stands in the graphic.
+// In front of everything that is there, and in the place of an unfinished one. Answers where it stands in the
+// graphic.
 CharacterRange AddElement(GraphEditRootBox& graphic, BoxSlot element);
