@@ -55,6 +55,26 @@ std::vector<StyleDefinition> definitionsIn(Notebook& notebook, std::string const
     return definitionsIn(*MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells))), path, isForeign);
 }
 
+constexpr unsigned EveryWindow = NotebookWindows | PaletteWindows | OtherWindows | HiddenWindowsToo;
+
+// Only sheets themselves are looked up on the disk.
+bool isSameSheet(std::string const& path, std::string const& other)
+{
+    return path == other ||
+           (std::filesystem::path(path).filename() == std::filesystem::path(other).filename() &&
+            IsSameFile(path, other));
+}
+
+// The notebook that shows what the file may say one day; null when nobody has changed it.
+Notebook* editedSheet(std::string const& path)
+{
+    for (MacWindow* const window : MatchingWindows(EveryWindow))
+        if (Notebook* const notebook = window->notebook();
+            notebook && notebook->isModified() && isSameSheet(notebook->filePath, path))
+            return notebook;
+    return nullptr;
+}
+
 class SheetFiles final : public StyleSheetLoader
 {
 public:
@@ -78,16 +98,15 @@ public:
         else if (isNew || file.isUnreadable)
             return readDamaged(file, isForeign);
         file.isUnreadable = false;
+        if (Notebook* const edited = isNew ? editedSheet(path) : nullptr)
+            edit(file, *edited);
         return &file.sheet;
     }
 
-    // A notebook shows what the file may say one day.
-    void edit(std::string const& path, std::function<std::vector<StyleDefinition>()> const& definitions)
+    void edit(Notebook& notebook)
     {
-        if (File* const file = loadedFrom(path)) {
-            file->isEdited = true;
-            file->sheet.setDefinitions(definitions());
-        }
+        if (File* const file = loadedFrom(notebook.filePath))
+            edit(*file, notebook);
     }
     void endEdit(std::string const& path)
     {
@@ -129,6 +148,12 @@ private:
         bool isEdited = false, isUnreadable = false;
     };
 
+    static void edit(File& file, Notebook& notebook)
+    {
+        file.isEdited = true;
+        file.sheet.setDefinitions(definitionsIn(notebook, notebook.filePath, !IsCodeTrusted(notebook)));
+    }
+
     // What is whole in it counts, as in any notebook. One that was whole before stays as it was meanwhile.
     static StyleSheet* readDamaged(File& file, bool isForeign)
     {
@@ -151,10 +176,8 @@ private:
     }
     File* find(std::string const& path) const
     {
-        const auto isSame = [name = std::filesystem::path(path).filename(),
-                             &path](std::unique_ptr<File> const& file) {
-            return std::filesystem::path(file->sheet.name()).filename() == name &&
-                   IsSameFile(file->sheet.name(), path);
+        const auto isSame = [&path](std::unique_ptr<File> const& file) {
+            return isSameSheet(file->sheet.name(), path);
         };
         const auto found = path.empty() ? files.end() : std::ranges::find_if(files, isSame);
         return found == files.end() ? nullptr : found->get();
@@ -398,9 +421,7 @@ void ShowDefinitionsOnThoseBelow(Notebook& notebook)
 void RefreshStyleSheetOf(Notebook& notebook)
 {
     ShowDefinitionsOnThoseBelow(notebook);
-    sheetFiles().edit(notebook.filePath, [&notebook] {
-        return definitionsIn(notebook, notebook.filePath, !IsCodeTrusted(notebook));
-    });
+    sheetFiles().edit(notebook);
 }
 
 void ForgetStyleSheetEdits(std::string const& path)
@@ -410,11 +431,10 @@ void ForgetStyleSheetEdits(std::string const& path)
 
 void FindStyleSheetsAgain()
 {
-    constexpr unsigned everyWindow = NotebookWindows | PaletteWindows | OtherWindows | HiddenWindowsToo;
     const StyleSheetChanges together;
     PathsOfMissingStyleSheets().clear();
     sheetFiles().loadAgain();
-    for (MacWindow* const window : MatchingWindows(everyWindow))
+    for (MacWindow* const window : MatchingWindows(EveryWindow))
         if (Notebook* const notebook = window->notebook())
             notebook->setStyleDefinitions(ExprRef(notebook->getStyleDefinitions()).get());
 }

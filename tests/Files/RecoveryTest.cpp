@@ -14,6 +14,7 @@
 #include "Graphics/GraphicsTools.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/NoteCommands.h"
+#include "Options/NoteFont.h"
 #include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacWindow.h"
@@ -231,6 +232,30 @@ TEST_F(Recovery, TypesIntoNoOtherField)
         Notebook& other = openFile(form(fields));
         test::runNotebookSteps(other, "Down");
         EXPECT_EQ(TypeDraft({other.cells.first(), draft.field, draft.boxes}), isThere) << fields;
+    }
+}
+
+// Also those that are opened later, as long as nobody has saved it.
+TEST_F(Recovery, GivesOthersTheStylesOfAnEditedSheet)
+{
+    const std::string user =
+        folder.write("user.nb", R"(Notebook[{Cell["one", "Text"]}, StyleDefinitions -> "a.nb"])");
+    const auto fontSize = [&] {
+        const LiveRef<Notebook> notebook = OpenNotebookFile(user)->notebook();
+        return GetNoteFontSize(notebook->cells.first()->style()->font) / FixCoordsPerPoint;
+    };
+    for (const bool isInUse : {false, true}) {
+        Notebook& sheet = openFile(R"(Notebook[{Cell[StyleData["Text"], FontSize -> 20]}])");
+        NoteSelectBracket(sheet, *sheet.cells.first());
+        test::runNotebookSteps(sheet, "!FontSize:30");
+        die();
+        if (isInUse)
+            EXPECT_EQ(fontSize(), 20);
+        EXPECT_TRUE(OfferKeptNotebooks(sayYes));
+        EXPECT_EQ(fontSize(), 30) << isInUse;
+        AbandonAllNotebooks();
+        EXPECT_EQ(fontSize(), 20);
+        AbandonAllNotebooks();
     }
 }
 

@@ -22,6 +22,7 @@
 #include "Notebook/ChangeTime.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
@@ -477,6 +478,8 @@ bool openKept(ReadKeptNotebook kept, fs::path const& path)
     notebook->setModified(true);
     own().left[notebook->number] = path;
     kept.isWhole ? showInPlace(std::move(made)) : void(ShowDocument(std::move(made)));
+    if (notebook)
+        RefreshStyleSheetOf(*notebook);
     if (!kept.isWhole)
         ReportError(TextResource::notebookCutOff, nameOf(facts));
     if (cellRecord* const cell =
