@@ -133,6 +133,11 @@ bool beginsOperand(LexicalInfo const* info)
     return (info->type() <= eOpenQE && !isSign) || info->type() == eOperand;
 }
 
+bool isFraction(LexicalInfo const* info)
+{
+    return info->pattern && info->pattern->is(BoxTypeNumber::FractionBox);
+}
+
 constexpr bool isNewline(LexicalInfo const* info)
 {
     return info == NewlineLexInfo || info == InvisibleStatementLexInfo || info == InvisibleNewlineLexInfo;
@@ -183,6 +188,7 @@ private:
     std::vector<BoxSlot> takeStack(int first);
     void forgetOperators(int first);
     int startOfOperand() const;
+    bool isDifferential(int index) const;
     int startOfNumerator(int operand) const;
     int startOfBracket(Operator const& bracket) const;
     int skipSpace(int index) const;
@@ -695,8 +701,11 @@ void Parser::endOperand(BoxSlot&& box, LexicalInfo const* info)
     }
     // Behind space, or an operator that still waits, a structure begins empty.
     if (info->pattern && !endsWithOperand()) {
+        int first = stackSize();
+        if (isFraction(info) && top == first && isDifferential(top - 1))
+            --first;
         push(std::move(box), info);
-        buildPattern(stackSize() - 1, info);
+        buildPattern(first, info);
         return;
     }
     if (info == CloseBracketLexInfo)
@@ -713,7 +722,7 @@ void Parser::endOperand(BoxSlot&& box, LexicalInfo const* info)
     int first = startOfOperand();
     if (bracket == Bracket::Completed)
         first = startOfBracket(*innermost);
-    else if (info->pattern && info->pattern->is(BoxTypeNumber::FractionBox))
+    else if (isFraction(info))
         first = startOfNumerator(first);
     push(std::move(box), info);
     if (repeats)
@@ -724,16 +733,24 @@ void Parser::endOperand(BoxSlot&& box, LexicalInfo const* info)
         foldRow(first, stackSize());
 }
 
+// The ∂ of ∂/∂t, and the d² of d²/dt², stand above the line by themselves.
+bool Parser::isDifferential(int index) const
+{
+    if (index < 0)
+        return false;
+    Box const* sign = StripAdminBoxes(line.leftBoxes()[std::size_t(index)].get());
+    if (sign->is(BoxTypeNumber::SuperscriptBox))
+        sign = StripAdminBoxes(sign->child(0));
+    return sign->characters() == u"d" || sign->characters() == u"\u2202";
+}
+
 // In d²x/dt² and d⟨X⟩/dt the differential goes along with what it is of.
 int Parser::startOfNumerator(int operand) const
 {
     if (operators.empty() || operators.back().info != ImplicitTimesLexInfo)
         return operand;
     const int before = operators.back().index - 1;
-    Box const* sign = StripAdminBoxes(line.leftBoxes()[std::size_t(before)].get());
-    if (sign->is(BoxTypeNumber::SuperscriptBox))
-        sign = sign->child(0);
-    return sign->characters() == u"d" ? before : operand;
+    return isDifferential(before) ? before : operand;
 }
 
 // A call begins with its function.
