@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <span>
 #include <vector>
 
 namespace {
@@ -29,6 +30,15 @@ FoundBox linesAround(Box const& root, int character)
     return FindBoxAround(root, character, character + 1, [](Box const& box) {
         return box.is(BoxTypeNumber::LineWrapBox) || box.is(BoxFlag::Inset);
     });
+}
+
+bool endsWithEmptyLine(Box const& root, int place)
+{
+    const FoundBox found = place > 0 ? linesAround(root, place - 1) : FoundBox();
+    if (!found || found.right != place || !found.box->is(BoxTypeNumber::LineWrapBox))
+        return false;
+    const auto lines = static_cast<LineWrapBox const*>(found.box)->lines();
+    return lines.size() > 1 && lines.back().nChars == 0;
 }
 
 FoundBox structureAround(Box const& root, int left, int right)
@@ -53,8 +63,8 @@ BoxTypeNumber sequenceTypeIn(BoxContext context)
 
 LineRange GetLineCharCount(Box const& root, int place, Selection::SideOfLine side)
 {
-    // The caret at the end of a line belongs to what stands before it.
-    const bool looksBehind = side == Selection::eNextLineStart || place == 0;
+    // The caret at the end of a line belongs to what stands before it, as on an empty last line.
+    const bool looksBehind = (side == Selection::eNextLineStart && !endsWithEmptyLine(root, place)) || place == 0;
     const int character = std::clamp(looksBehind ? place : place - 1, 0, std::max(root.nChars - 1, 0));
     const FoundBox found = linesAround(root, character);
     if (!found)
@@ -70,10 +80,12 @@ LineRange LineHolding(FoundBox const& found, int place, Selection::SideOfLine si
 {
     const bool looksBehind = side == Selection::eNextLineStart || place == found.left;
     LineRange range{found.left, found.right};
-    for (LineBreak const& line : static_cast<LineWrapBox const*>(found.box)->lines()) {
+    const std::span<LineBreak const> lines = static_cast<LineWrapBox const*>(found.box)->lines();
+    for (LineBreak const& line : lines) {
         range.line = &line;
         range.baseline += line.advance;
-        const bool isLast = line.nChars >= found.right - range.start;
+        // The last one may be empty, behind a line break.
+        const bool isLast = &line == &lines.back();
         range.end = isLast ? found.right : range.start + line.nChars;
         const bool staysAtEnd = place == range.end && !line.lastCharIsLineBreak && !looksBehind;
         if (isLast || place < range.end || staysAtEnd)

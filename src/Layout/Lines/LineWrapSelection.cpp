@@ -145,8 +145,6 @@ Box const* LineWrapBox::pointToSelection(NPoint point, int position, Selection& 
         return placeCaret(place.character, Selection::BeforeBox);
     if (hasLineEnds && place.side == Selection::ePreviousLineEnd) {
         const bool isBeforeBreak = place.line->lastCharIsLineBreak && place.line->nChars > 0;
-        if (isBeforeBreak && place.line->nChars == 1)
-            selection.sideOfLine = Selection::eNextLineStart;
         return placeCaret(place.character - int(isBeforeBreak), Selection::BehindBox);
     }
 
@@ -192,9 +190,12 @@ void LineWrapBox::computeSelectionParameters(Selection& selection, int position,
     }
     if (!selection.lineWrap) {
         selection.lineWrap = this;
-        if (selection.type >= GraphicsBoxRange || !isLineStart(selection.left() - position))
+        bool isAfterLineBreak = false;
+        if (selection.type >= GraphicsBoxRange ||
+            !isLineStart(selection.left() - position, &isAfterLineBreak))
             selection.sideOfLine = Selection::eNoSide;
-        else if (selection.isCursor() && selection.sideOfLine != Selection::ePreviousLineEnd)
+        else if (selection.isCursor() &&
+                 (isAfterLineBreak || selection.sideOfLine != Selection::ePreviousLineEnd))
             selection.sideOfLine = Selection::eNextLineStart;
     }
     if (selection.type == InlineCell)
