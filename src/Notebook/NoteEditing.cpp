@@ -33,6 +33,7 @@
 #include "Options/CommandNumbers.h"
 #include "Platform/Cursors.h"
 #include "Platform/EventUtilities.h"
+#include "Resources/CharacterSyntax.h"
 #include "Resources/ResourceExpressions.h"
 #include "Text/Spelling/Letters.h"
 #include "Text/VXRec.h"
@@ -615,7 +616,7 @@ void leaveFinishedFormula(Notebook& notebook)
 }
 
 // "x^2 and": a letter behind a blank belongs to the words that a key has made the formula of. Behind an
-// operator it is the next operand.
+// operator it is the next operand, and behind Escape the name of a sign.
 bool leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
 {
     cellRecord const* const cell = notebook.selection.theCell;
@@ -628,7 +629,9 @@ bool leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
     if (!before.ends_with(u' '))
         return false;
     before.pop_back();
-    if (LastOperandOf(before).empty())
+    const std::u16string_view operand = LastOperandOf(before);
+    LexicalInfo const* const sign = operand.size() == 1 ? LexicalInfoFor(operand[0]) : nullptr;
+    if (operand.empty() || (sign && HasOwnScripts(*sign, operand)))
         return false;
     NoteEditingCommand(notebook, NMenuCommand::DeletePrevious, 1);
     return LeaveInlineCell(notebook, NMenuCommand::MoveNext);
@@ -701,7 +704,7 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
     if (text == u"'" && IsCodeInOtherLanguage(OutermostCell(*notebook.selection.theCell).style()))
         leaveFinishedFormula(notebook);
     std::u16string word;
-    if (leaveFormulaForWord(notebook, text))
+    if (!beginsAlias && leaveFormulaForWord(notebook, text))
         text = word = u' ' + std::u16string(text);
     SelectTextOfElement(notebook); // its words are replaced, and it stays a text
     if (RaisedDigits.find(text.front()) != RaisedDigits.npos)
