@@ -64,7 +64,8 @@ BoxTypeNumber sequenceTypeIn(BoxContext context)
 LineRange GetLineCharCount(Box const& root, int place, Selection::SideOfLine side)
 {
     // The caret at the end of a line belongs to what stands before it, as on an empty last line.
-    const bool looksBehind = (side == Selection::eNextLineStart && !endsWithEmptyLine(root, place)) || place == 0;
+    const bool looksBehind =
+        (side == Selection::eNextLineStart && !endsWithEmptyLine(root, place)) || place == 0;
     const int character = std::clamp(looksBehind ? place : place - 1, 0, std::max(root.nChars - 1, 0));
     const FoundBox found = linesAround(root, character);
     if (!found)

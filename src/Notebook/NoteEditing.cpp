@@ -615,26 +615,47 @@ void leaveFinishedFormula(Notebook& notebook)
         LeaveInlineCell(notebook, NMenuCommand::MoveNext);
 }
 
+// What goes over to the text from the end of its formula: a blank, and the word between it and a comma, as in
+// "x^2, that is". A single letter there is a variable.
+std::u16string_view wordsAtEnd(std::u16string_view outline)
+{
+    const std::u16string_view blank = outline.substr(outline.size() - 1);
+    const std::size_t comma = outline.rfind(u", ");
+    if (comma == outline.npos || comma == 0 || InsideOpenBracket(outline).size() < outline.size())
+        return blank;
+    const std::u16string_view word = outline.substr(comma + 2, outline.size() - comma - 3);
+    const auto areLetters = [](char16_t a, char16_t b) { return IsLetter(a) && IsLetter(b); };
+    const bool isWord = std::ranges::all_of(word, [](char16_t c) { return IsLetter(c) || c == u'-'; }) &&
+                        std::ranges::adjacent_find(word, areLetters) != word.end();
+    return isWord ? outline.substr(comma) : blank;
+}
+
 // "x^2 and": a letter behind a blank belongs to the words that a key has made the formula of. Behind an
-// operator it is the next operand, and behind Escape the name of a sign.
-bool leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
+// operator it is the next operand, and behind Escape the name of a sign. What goes over to the text before
+// it; nothing when it stays in the formula.
+std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
 {
     cellRecord const* const cell = notebook.selection.theCell;
     Selection const* const boxes = SelectionInBoxes(notebook.selection);
     const bool isOfWords = boxes && cell->isInline() && cell->inlineHost->words && cell->parentCell &&
                            !cell->parentCell->isOn(CellStyleCommand::Evaluatable);
     if (!isOfWords || !IsLetter(typed.front()) || !boxes->isCursor() || boxes->last() != boxes->root->nChars)
-        return false;
-    std::u16string before = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
-    if (!before.ends_with(u' '))
-        return false;
-    before.pop_back();
-    const std::u16string_view operand = LastOperandOf(before);
+        return {};
+    const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
+    if (!outline.ends_with(u' '))
+        return {};
+    const std::u16string_view operand =
+        LastOperandOf(std::u16string_view(outline).substr(0, outline.size() - 1));
     LexicalInfo const* const sign = operand.size() == 1 ? LexicalInfoFor(operand[0]) : nullptr;
     if (operand.empty() || (sign && HasOwnScripts(*sign, operand)))
-        return false;
-    NoteEditingCommand(notebook, NMenuCommand::DeletePrevious, 1);
-    return LeaveInlineCell(notebook, NMenuCommand::MoveNext);
+        return {};
+    std::u16string words(wordsAtEnd(outline));
+    // A structure is one letter in the outline, and longer than that.
+    const int start = boxes->root->nChars - int(words.size());
+    if (OutlineOf(*boxes->root, start).size() + words.size() != outline.size())
+        words = u' ';
+    NoteEditingCommand(notebook, NMenuCommand::DeletePrevious, int(words.size()));
+    return LeaveInlineCell(notebook, NMenuCommand::MoveNext) ? words : std::u16string();
 }
 
 int carryOut(Notebook& notebook, NMenuCommand command, int count)
@@ -703,9 +724,9 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
         TakeBackAlias(notebook, text);
     if (text == u"'" && IsCodeInOtherLanguage(OutermostCell(*notebook.selection.theCell).style()))
         leaveFinishedFormula(notebook);
-    std::u16string word;
-    if (!beginsAlias && leaveFormulaForWord(notebook, text))
-        text = word = u' ' + std::u16string(text);
+    const std::u16string words =
+        (beginsAlias ? std::u16string() : leaveFormulaForWord(notebook, text)) + std::u16string(text);
+    text = words;
     SelectTextOfElement(notebook); // its words are replaced, and it stays a text
     if (RaisedDigits.find(text.front()) != RaisedDigits.npos)
         takeInOperand(notebook, NMenuCommand::Superscript);
