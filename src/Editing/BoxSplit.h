@@ -42,3 +42,5 @@ void OpenAllRows(LineDEQueue& line);
 
 // White space, and what the parser puts between operands: whoever looks for a neighbour steps over it.
 bool IsTransparentToken(Box const& box);
+// The place behind that neighbour on the left; the same place where none is between them.
+int SkipTransparentBefore(Box const& root, int place);

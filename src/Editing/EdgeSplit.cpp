@@ -1,5 +1,6 @@
 // Taking apart the boxes beside a gap in a line, so that the scanner sees the tokens there.
 #include "Boxes/AdminBoxStack.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
@@ -282,6 +283,14 @@ bool IsTransparentToken(Box const& box)
     LexicalInfo const* const info = LexInfoOf(box);
     return info->type() == eWhitespace || info->implicit || IsInvisibleProduct(info) ||
            info == InvisibleStatementLexInfo;
+}
+
+int SkipTransparentBefore(Box const& root, int place)
+{
+    Box const* before = BoxBeforePosition(root, place);
+    for (; before && IsTransparentToken(*before); before = BoxBeforePosition(root, place))
+        place -= before->nChars;
+    return place;
 }
 
 BoxSlot BoxSplitLeft(BoxSlot box, int character, LineDEQueue& line, BoxSlot replacement,

@@ -2,7 +2,9 @@
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
 #include "Editing/Actions/Templates.h"
+#include "Editing/BoxSplit.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionQueries.h"
@@ -86,18 +88,54 @@ bool isPieceOfToken(Box const& box)
            static_cast<RowBox const&>(*box.parent).rowKind() == RowKind::OneToken;
 }
 
+// An operator before the caret still waits for its operand, as in A=.
+bool waitsForOperand(Selection const& selection)
+{
+    Box const* const token =
+        BoxBeforePosition(*selection.root, SkipTransparentBefore(*selection.root, selection.last()));
+    const LexicalType type = token ? LexInfoOf(*token)->type() : eOperand;
+    return type == ePrefix || type == eInfix;
+}
+
+// All that stands before the caret in a script or limit, or in a bracket from the last comma on; outside of
+// these the operand alone.
+Box const* entryEndingWith(Box const* operand, Selection const& selection)
+{
+    Box const* entry = nullptr;
+    for (Box const* box = operand; box->parent; box = box->parent) {
+        if (box->ncharOffsetInAncestor(selection.root) + box->nChars != selection.last())
+            return operand;
+        Box const& around = *box->parent;
+        if (around.isWrapper())
+            continue;
+        int before = around.childIndex(box) - 1;
+        if (!around.is(BoxTypeNumber::RowBox))
+            return around.is(BoxFlag::Scripts) && before >= 0 ? box : operand;
+        while (before >= 0 && IsTransparentToken(*around.child(before)))
+            --before;
+        if (before < 0)
+            continue;
+        LexicalInfo const* const info = LexInfoOf(*around.child(before));
+        if (!entry && (info == CommaLexInfo || info == SemicolonLexInfo))
+            entry = box;
+        if (info->opens() || (before == 0 && info->type() == eMatchfix))
+            return entry ? entry : box;
+    }
+    return operand;
+}
+
 // What the caret stands in or behind, to be the first item of a new grid; null for a bracket or nothing.
 Box const* operandAtCaret(Selection const& selection)
 {
     const int caret = selection.last();
     Box const* box = caret > 0 ? SelectedBoxForRange(*selection.root, caret - 1, caret) : nullptr;
-    if (!box || box->getLexInfo()->opens())
+    if (!box || box->getLexInfo()->opens() || waitsForOperand(selection))
         return nullptr;
     while (box->parent &&
            (box->parent->isWrapper() || box->getLexInfo()->type() != eOperand || isPieceOfToken(*box)) &&
            !box->parent->is(BoxTypeNumber::BoxDataBox) && !box->parent->is(BoxTypeNumber::LineWrapBox))
         box = box->parent;
-    return box;
+    return entryEndingWith(box, selection);
 }
 
 bool endsWithCasesBrace(Selection const& selection)

@@ -159,9 +159,7 @@ void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
     const FoundBox sign = FindSpanningBox(*selection.root, place - 1, place);
     if (!sign || sign.right != place || !isSignOfNumber(*sign.box))
         return;
-    int end = sign.left;
-    while (end > 0 && IsTransparentToken(*FindSpanningBox(*selection.root, end - 1, end).box))
-        --end;
+    const int end = SkipTransparentBefore(*selection.root, sign.left);
     const FoundBox number = FindAdjacentBox(*selection.root, end, end, true, [](Box const& box) {
         const bool hasSign = box.is(BoxTypeNumber::RowBox) && LexInfoOf(*box.child(0))->type() == ePrefix;
         return !hasSign && LexInfoOf(box)->type() == eOperand;
