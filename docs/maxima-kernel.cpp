@@ -205,6 +205,10 @@ constexpr char const* noInverse =
 constexpr char const* noDerivative =
     "error(\"Maxima writes derivatives as in diff(f(x), x), and second ones as in diff(f(x), x, 2).\")";
 constexpr char const* noLimit = "error(\"Maxima writes limits as in limit(sin(x)/x, x, 0).\")";
+constexpr char const* noLogarithm =
+    "error(\"Maxima writes the logarithm of 8 to the base 2 as log(8)/log(2).\")";
+constexpr char const* noLimits =
+    "error(\"Maxima writes values between limits as in subst(1, x, x^2)-subst(0, x, x^2).\")";
 constexpr char const* noLine = "error(\"Without a line this is no fraction. Binomials are binomial(5, 2).\")";
 constexpr char const* noEnd = "error(\"Maxima reads on in the next line: end each input with a semicolon.\")";
 
@@ -218,7 +222,7 @@ std::string errorIn(std::string const& text)
 {
     std::size_t start = text.npos;
     for (char const* const error : {noMeaning, noPartner, noPart, noIntegral, noInverse, noDerivative,
-                                    noLimit, noLine, noBrackets, noEnd})
+                                    noLimit, noLogarithm, noLimits, noLine, noBrackets, noEnd})
         start = std::min(start, text.find(error));
     return start == text.npos ? "" : text.substr(start, text.find("\")", start) + 2 - start);
 }
@@ -578,6 +582,12 @@ Part takePart()
     }
     if ((is("UnderscriptBox", 2) || is("SubscriptBox", 2)) && parts[0] == "lim")
         return {noLimit};
+    bool const isScript = is("SubscriptBox", 2) || is("SubsuperscriptBox", 3);
+    if (isScript && parts[0] == "log")
+        return {noLogarithm};
+    // Behind a list one index is that of an entry.
+    if (isScript && (parts[0] == "|" || (parts.size() > 2 && parts[0].starts_with('['))))
+        return {noLimits};
     if (is("SubscriptBox", 2))
         return {parts[0] + "[" + parts[1] + "]"};
     bool const isSum = !parts.empty() && parts[0] == "∑", isProduct = !parts.empty() && parts[0] == "∏";

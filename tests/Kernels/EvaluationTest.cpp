@@ -660,6 +660,8 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         R"(error(\"The power -1 of a function is 1/sin(x) for some, asin(x) for others: write one of them.\");)";
     constexpr char const* wantsBrackets =
         R"(error(\"Maxima wants brackets behind a function, as in sin(x)^2.\");)";
+    constexpr char const* limits =
+        R"(error(\"Maxima writes values between limits as in subst(1, x, x^2)-subst(0, x, x^2).\");)";
     struct
     {
         std::string input, sent;
@@ -745,6 +747,11 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(BoxData[RowBox[{SuperscriptBox["sin", "2"], " ", "x"}]])nb", wantsBrackets},
         {R"nb(BoxData[RowBox[{SuperscriptBox["k1", "2"], " ", RowBox[{"sin", "(", "x", ")"}], "x"}]])nb",
          "(k1^2)*sin(x)*x;"},
+        {R"nb(BoxData[RowBox[{SubscriptBox["log", "2"], RowBox[{"(", "8", ")"}]}]])nb",
+         R"(error(\"Maxima writes the logarithm of 8 to the base 2 as log(8)/log(2).\");)"},
+        {R"nb(BoxData[SubsuperscriptBox[RowBox[{"[", SuperscriptBox["x", "2"], "]"}], "1", "2"]])nb", limits},
+        {R"nb(BoxData[RowBox[{FractionBox["x", "2"], SubsuperscriptBox["|", "0", "1"]}]])nb", limits},
+        {R"nb(BoxData[SubscriptBox[RowBox[{"[", RowBox[{"a", ",", "b"}], "]"}], "1"]])nb", "[a,b][1];"},
         {R"nb("a \[RightArrow] b")nb", R"(error(\"Maxima is not told what this means: \[RightArrow]\");)"},
     };
     std::string cells;
