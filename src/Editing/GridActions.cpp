@@ -81,6 +81,16 @@ void replaceAndSelect(Selection& selection, BoxSlot box, CharacterRange const& r
                     checksDeletable);
 }
 
+CharacterRange firstEntry(Box const& grid)
+{
+    return {grid.ncharOffsetToChild(0), grid.child(0)->nChars};
+}
+
+bool isEmptyGrid(GridBox const& grid)
+{
+    return std::ranges::all_of(grid.children(), [](BoxSlot const& item) { return IsPlaceholder(*item); });
+}
+
 // Of a token whose parts are styled differently.
 bool isPieceOfToken(Box const& box)
 {
@@ -152,7 +162,7 @@ void insertCases(Selection& selection)
     for (int i = 0; i < 4; ++i)
         items.push_back(GridDefaultElementBox(selection.root->cstyle));
     BoxSlot grid = MakeGridBox(items, 2);
-    const CharacterRange first = {1, grid->child(0)->nChars};
+    const CharacterRange first = firstEntry(*grid);
     replaceAndSelect(selection, std::move(grid), first, true);
 }
 
@@ -169,8 +179,10 @@ void makeGrid(Selection& selection, GridAxis axis)
     const bool isPlaceholder = IsPlaceholder(*items[1]);
     BoxSlot grid = MakeGridBox(items, axis == GridAxis::Rows ? 1 : 2);
     const int end = grid->nChars - 1;
-    replaceAndSelect(selection, std::move(grid),
-                     isPlaceholder ? CharacterRange{end - 1, 1} : CharacterRange{end, 0}, true);
+    const CharacterRange next = isEmptyGrid(static_cast<GridBox const&>(*grid)) ? firstEntry(*grid)
+                                : isPlaceholder                                 ? CharacterRange{end - 1, 1}
+                                                                                : CharacterRange{end, 0};
+    replaceAndSelect(selection, std::move(grid), next, true);
 }
 
 int addGridRowOrColumn(Selection& selection, int count, GridAxis axis)
@@ -187,10 +199,14 @@ int addGridRowOrColumn(Selection& selection, int count, GridAxis axis)
         makeGrid(selection, axis);
         return 1;
     }
+    // An empty grid gets its size first, and is filled from the first entry on.
+    const bool isStart = selection.isRange() && found.grid->childCount() > 1 &&
+                         found.grid->itemHolding(place) == 0 && isEmptyGrid(*found.grid);
     CharacterRange added = {place, 0};
     BoxSlot grid = GridBoxAddRowOrColumn(*found.grid, added, axis, selection.place);
+    const CharacterRange next = isStart ? firstEntry(*grid) : added;
     selection.setRange(found.start, found.start + found.grid->nChars);
-    replaceAndSelect(selection, std::move(grid), added, false);
+    replaceAndSelect(selection, std::move(grid), next, false);
     return 1;
 }
 
@@ -267,9 +283,7 @@ bool FillGridItems(Selection& selection, std::vector<std::vector<BoxSlot>> rows)
         return false;
     const GridPlace first = grid.placeOf(itemWith(selection, found));
     // A table that was made for them gets their size.
-    const bool isNew =
-        first.row + first.column == 0 &&
-        std::ranges::all_of(grid.children(), [](BoxSlot const& item) { return IsPlaceholder(*item); });
+    const bool isNew = first.row + first.column == 0 && isEmptyGrid(grid);
     int columns = isNew ? 1 : grid.columnCount();
     for (auto const& row : rows)
         columns = std::max(columns, first.column + int(row.size()));
