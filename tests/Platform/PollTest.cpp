@@ -12,6 +12,7 @@
 #include "Platform/WriterFirst.h"
 
 #include <gtest/gtest.h>
+#include <QShortcut>
 #include <QTest>
 #include <QWheelEvent>
 #include <QWidget>
@@ -185,6 +186,32 @@ TEST(PollTest, KeysMeanwhileWaitForADialogThatNoneOfThemHasBrought)
     runFor(60);
     EXPECT_EQ("aa", view->typed);
     EXPECT_EQ("bb", inDialog->typed);
+}
+
+// The desktop gives the keyboard back only a moment after the dialog has gone.
+TEST(PollTest, ShortcutsMeanwhileWaitForTheKeyboardToComeBackFromADialog)
+{
+    const auto window = makeWindow(WindowClass::Document), dialog = makeWindow(WindowClass::Modal);
+    const auto view = FERef<TypedView>::make(window.get(), window->contentBounds());
+    ASSERT_TRUE(bringUp(*window, view.get()));
+    const QShortcut shortcut(QKeySequence(Qt::CTRL | Qt::Key_R), window->toolkitWidget(),
+                             [&] { view->typed += '!'; });
+    QTimer::singleShot(0, [&] {
+        QWindow* const typedInto = window->toolkitWidget()->windowHandle();
+        QTest::keyClick(typedInto, Qt::Key_A);
+        QTest::keyClick(typedInto, Qt::Key_R, Qt::ControlModifier);
+    });
+    FindQueuedEvent([](MacEvent const&) { return false; });
+    const auto other = makeWindow(WindowClass::Document);
+    QTimer::singleShot(50, dialog->toolkitWidget(), [&] { QuitModalLoop(dialog.get()); });
+    RunModalLoop(dialog.get());
+    other->setVisible(true);
+    other->select();
+    dialog->setVisible(false);
+    runFor(60);
+    window->select();
+    runFor(60);
+    EXPECT_EQ("a!", view->typed);
 }
 
 TEST(PollTest, WhoWritesOnHasNotSeenTheDialogOfAKernel)

@@ -68,6 +68,11 @@ bool isCommand(QKeyEvent const& key)
     return key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
 }
 
+bool isCommandPress(QEvent const& event)
+{
+    return event.type() == QEvent::KeyPress && isCommand(static_cast<QKeyEvent const&>(event));
+}
+
 InputQueue::PressedKey keyAsSent(QKeyEvent const& key)
 {
     return {key.nativeScanCode(), quint32(key.timestamp())};
@@ -219,18 +224,26 @@ bool InputQueue::isAnyWaiting() const
     return std::ranges::any_of(kept_, [this](Kept const& kept) { return isDue(kept); });
 }
 
-void InputQueue::setBlocked(QObject const* window, bool isBlocked)
+void InputQueue::setBlocked(QObject* window, bool isBlocked)
 {
     if (window == written_) {
         isWrittenBlocked_ = isBlocked;
         if (!isBlocked)
             overlookedAt_.reset();
     }
+    if (isBlocked && window == coming_)
+        coming_ = nullptr;
+    bool isCommandWaiting = false;
     for (Kept& kept : kept_)
-        if (kept.window == window)
+        if (kept.window == window) {
             kept.isBlocked = isBlocked;
-    if (!isBlocked && !kept_.empty())
-        releaseLater();
+            isCommandWaiting = isCommandWaiting || isCommandPress(*kept.event);
+        }
+    if (isBlocked || kept_.empty())
+        return;
+    if (isCommandWaiting)
+        awaitKeyboard(qobject_cast<QWindow*>(window));
+    releaseLater();
 }
 
 // The toolkit hands composed text on as soon as it has read its last key. Keys that it read before may still
@@ -339,7 +352,7 @@ void InputQueue::pass(QWindow* window, QEvent& event)
     passing_ = event.type();
     const bool isKey = passing_ == QEvent::KeyPress || passing_ == QEvent::KeyRelease;
     passingKey_ = isKey ? keyAsSent(static_cast<QKeyEvent const&>(event)) : PressedKey();
-    isPassingShortcut_ = passing_ == QEvent::KeyPress && isCommand(static_cast<QKeyEvent const&>(event));
+    isPassingShortcut_ = isCommandPress(event);
     SendToWindow(window, event);
     passing_ = QEvent::None;
     passingKey_ = {};
@@ -359,16 +372,21 @@ bool InputQueue::isWindowComing()
     return coming_;
 }
 
+void InputQueue::awaitKeyboard(QWindow* window)
+{
+    if (window == QGuiApplication::focusWindow())
+        return;
+    coming_ = window;
+    comesSince_ = Clock::now();
+    waitForWindow();
+}
+
 void InputQueue::handKeysTo(QWindow* window)
 {
     const bool followsShortcut = shortcutAt_ && Clock::now() - *shortcutAt_ < Patience;
     if ((!isPassingShortcut_ && !followsShortcut) || !window)
         return;
-    if (window != QGuiApplication::focusWindow()) {
-        coming_ = window;
-        comesSince_ = Clock::now();
-        waitForWindow();
-    }
+    awaitKeyboard(window);
     for (Kept& kept : kept_)
         if (!kept.event->isPointerEvent()) {
             kept.window = window;

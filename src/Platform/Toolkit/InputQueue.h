@@ -81,7 +81,7 @@ private:
     {
         return !kept.isBlocked && !isHeld(*kept.event) && (!coming_ || kept.event->isPointerEvent());
     }
-    void setBlocked(QObject const* window, bool isBlocked);
+    void setBlocked(QObject* window, bool isBlocked);
     bool mustWait(QEvent const& event);
     bool isAnyWaiting() const; // for the program, not for the mouse
     void keepKeysBefore();
@@ -90,6 +90,8 @@ private:
     void keepForWriter(QEvent const& event);
     bool isWindowComing();
     void waitForWindow();
+    // Keys wait until the desktop has given it the keyboard: without that, the toolkit finds no shortcut.
+    void awaitKeyboard(QWindow* window);
     void releaseLater();
     void noteWriting(QWindow* window, QEvent const& event);
     // Hands the kept input on, in order, before any new.
@@ -100,7 +102,7 @@ private:
     PressedKey passingKey_;
     bool isPassingShortcut_ = false;
     std::optional<Clock::time_point> shortcutAt_; // when the last key came, if it was one
-    QPointer<QWindow> coming_;                    // which a shortcut has brought
+    QPointer<QWindow> coming_;                    // which a shortcut or the end of a dialog has brought
     Clock::time_point comesSince_;
     bool isReleaseDue_ = false;
     bool areKeysHeld_ = false;
