@@ -103,9 +103,11 @@ void selectOperand(Selection& selection)
     const auto [operand, needsPlus] = OperandIn(*selection.root, {left, right - left});
     if (operand != CharacterRange{left, right - left})
         select(operand.start, operand.end());
-    while (cutsBrackets())
-        if (ExpandSelection(selection, 1) == 0)
+    while (cutsBrackets()) {
+        const int length = selection.last() - selection.left();
+        if (ExpandSelection(selection, 1) == 0 || selection.last() - selection.left() <= length)
             return select(operand.start, operand.end());
+    }
     if (!needsPlus || selection.left() != operand.start)
         return;
     const int length = selection.right() - selection.left(),
