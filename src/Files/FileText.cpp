@@ -224,6 +224,7 @@ SaveTarget ExamineSaveTarget(std::string const& path, FileStamp const& known)
     const std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
     const std::filesystem::path folder = (error ? std::filesystem::path(path) : real).parent_path();
     SaveTarget target;
+    target.hasFolder = mayAccess(folder, F_OK) || errno != ENOENT;
     target.isFolderReadable = mayAccess(folder, R_OK);
     target.takesNewFiles = mayAccess(folder, W_OK | X_OK);
     struct stat status;

@@ -64,7 +64,7 @@ struct SaveTarget
     bool takesNewFiles = false; // in its folder
     // By a new file, which lacks other names of the old one, and its owner if that is somebody else.
     bool isReplaceable = true;
-    bool isFolderReadable = false;
+    bool hasFolder = false, isFolderReadable = false;
     bool isOwnFile = false; // the one with that stamp
     FileStamp stamp = {};
 };

@@ -45,7 +45,9 @@ Writing const* lateSaveOf(Notebook const& notebook)
     return found == lateSaves().end() ? nullptr : &found->second;
 }
 
-void reportFailure(std::string const& path, FileWriting const& writing)
+}
+
+void ReportFailedSave(std::string const& path, FileWriting const& writing)
 {
     if (writing.isOvertaken)
         ReportError(TextResource::fileChangedWhileSaved, path);
@@ -55,10 +57,10 @@ void reportFailure(std::string const& path, FileWriting const& writing)
         ReportError(TextResource::saveFailed, std::strerror(writing.error));
     else if (writing.error == ENOTDIR)
         ReportError(TextResource::directoryIsFile, std::filesystem::path(path).parent_path().string(), path);
+    else if (writing.error == ENOENT)
+        ReportError(TextResource::folderIsMissing, std::filesystem::path(path).parent_path().string());
     else
         ReportError(TextResource::cannotCreateFile, path);
-}
-
 }
 
 std::optional<FileStamp> SaveBesideUser(Notebook* notebook, std::string const& path, WriteFile write)
@@ -69,7 +71,7 @@ std::optional<FileStamp> SaveBesideUser(Notebook* notebook, std::string const& p
     const auto answer = CallOnThread([=, write = std::move(write)] {
         const FileWriting written = write(signals->isGivenUp);
         if (signals->isLeft.exchange(true) && written.error && !signals->isGivenUp)
-            CallOnMainThread([=] { reportFailure(path, written); });
+            CallOnMainThread([=] { ReportFailedSave(path, written); });
         return written;
     });
     bool goesOn = false;
@@ -92,7 +94,7 @@ std::optional<FileStamp> SaveBesideUser(Notebook* notebook, std::string const& p
             lateSaves()[notebook->number] = {path, signals, answer};
             notebook->setModified(true); // also when the user takes back what he has changed
         }
-        reportFailure(path, written);
+        ReportFailedSave(path, written);
         return std::nullopt;
     }
     if (notebook)

@@ -14,6 +14,8 @@ class Notebook;
 // Runs on a thread and holds all that it uses.
 using WriteFile = std::function<FileWriting(std::atomic<bool> const& isGivenUp)>;
 
+// Why nothing was saved there.
+void ReportFailedSave(std::string const& path, FileWriting const& writing);
 // Nothing when it has failed, which is told whenever it happens, when the user stops it, and when it goes on
 // by itself: only with the notebook whose own file it is.
 std::optional<FileStamp> SaveBesideUser(Notebook* notebook, std::string const& path, WriteFile write);

@@ -85,6 +85,10 @@ std::optional<Goal> choosePlace(LiveRef<Notebook> const& notebook, std::string c
         ReportError(TextResource::saveFailed, std::strerror(target.error));
         return std::nullopt;
     }
+    if (!target.hasFolder) {
+        ReportFailedSave(path, {.error = ENOENT});
+        return std::nullopt;
+    }
     if (!target.isFolderReadable && target.exists) {
         ReportError(TextResource::directoryNotReadable, std::filesystem::path(path).parent_path().string());
         return std::nullopt;

@@ -148,6 +148,8 @@ TEST_F(Questions, WhatTheFileHoldsNoMoreIsNotClosedWithoutAWord)
     };
     for (std::function<void()> const& change : changes) {
         change();
+        answerWith(NoteDialogButton::No); // there are no changes to discard
+        EXPECT_TRUE(AskIfSaveChanges(*notebook)) << &change - changes;
         answerWith(NoteDialogButton::Cancel);
         EXPECT_FALSE(AskIfSaveChanges(*notebook)) << &change - changes;
         EXPECT_TRUE(notebook->isModified());

@@ -655,7 +655,7 @@ TEST_F(Saving, ReportsWhatForbidsIt)
     const LiveOwner<Notebook> notebook = saved();
     notebook->setModified(true);
     EXPECT_FALSE(SaveNotebookToPath(*notebook, folder / "none/b.nb"));
-    EXPECT_EQ(GetLastError().number, int(TextResource::cannotCreateFile));
+    EXPECT_EQ(GetLastError().number, int(TextResource::folderIsMissing));
     EXPECT_FALSE(SaveNotebookToPath(*notebook, path + "/b.nb"));
     EXPECT_EQ(GetLastError().number, int(TextResource::directoryIsFile));
     if (geteuid() != 0)

@@ -340,6 +340,11 @@ void MarkAsModifiedByFile(Notebook& notebook)
     mark(notebook, MarkReason::FileItself);
 }
 
+bool IsModifiedByFileAlone(Notebook const& notebook)
+{
+    return notebook.isModified() && markOf(notebook) && !HoldsChosenValues(notebook);
+}
+
 void MarkAsModifiedByOthers(Notebook& notebook, FileChange change)
 {
     FileMark const* const marked = markOf(notebook);

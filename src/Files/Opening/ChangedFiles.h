@@ -45,6 +45,9 @@ void MarkAsModifiedByFile(Notebook& notebook);
 // until the file holds it again.
 void MarkAsModifiedByOthers(Notebook& notebook, FileChange change);
 
+// Whether it counts as modified by its file alone: the user has changed nothing since he saved or read it.
+bool IsModifiedByFileAlone(Notebook const& notebook);
+
 // Likewise before it closes, if its window alone holds somebody's work. Who has only read there loses nothing
 // when others go on.
 void MarkIfLostByClosing(Notebook& notebook);

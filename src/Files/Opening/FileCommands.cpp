@@ -47,12 +47,15 @@ NoteDialogButton askAboutChanges(Notebook& notebook, bool isQuitting)
 {
     const std::string name = NameOfNotebook(notebook);
     const MessageArgument arguments[] = {name};
-    const TextResource question =
-        isQuitting ? TextResource::saveChangesQuitText : TextResource::saveChangesText;
+    const bool hasNoChanges = IsModifiedByFileAlone(notebook);
+    const TextResource question = hasNoChanges ? TextResource::notInFileText
+                                  : isQuitting ? TextResource::saveChangesQuitText
+                                               : TextResource::saveChangesText;
     const MacAlert alert{.message = FormatAlertText(question, arguments),
                          .defaultButton = NoteDialogButton::Save,
                          .cancelButton = NoteDialogButton::Cancel,
-                         .otherButton = NoteDialogButton::DiscardChanges,
+                         .otherButton =
+                             hasNoChanges ? NoteDialogButton::No : NoteDialogButton::DiscardChanges,
                          .parent = notebook.window(),
                          .blocksAll = isQuitting};
     return alert.run();
@@ -301,6 +304,7 @@ bool AskIfSaveChanges(LiveRef<Notebook> notebook, bool isQuitting)
     case NoteDialogButton::Save:
         return notebook && saveForUser(*notebook);
     case NoteDialogButton::DiscardChanges:
+    case NoteDialogButton::No:
         return true;
     default:
         return false;
