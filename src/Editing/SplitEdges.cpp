@@ -5,6 +5,7 @@
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/LexicalClasses.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/LineRows.h"
 #include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/Tokenize.h"
@@ -58,6 +59,7 @@ public:
     void widenToLeft();
 
 private:
+    void openBeforeExponent();
     void openLastLeft() { BoxSplitLeft(nullptr, 0, line, nullptr, SplitInfo()); }
     void openFirstRight(LineDEQueue& queue)
     {
@@ -90,7 +92,22 @@ void Splicing::openLeftSeam()
         nearest->is(BoxFlag::StructureUnit) || (row && row->rowKind() == RowKind::Comment);
     if (!standsAlone && line.leftCount() > 0)
         openLastLeft();
+    if (LexInfoOf(*nearest)->type() == eInfix)
+        openBeforeExponent();
     line.pushLeft(std::move(nearest));
+}
+
+// The 2.5 of x/2.5e- lies in a row of its own until digits follow.
+void Splicing::openBeforeExponent()
+{
+    Box const* const mark = line.leftBox();
+    if (line.leftCount() < 3 || !IsOtherLanguage(style) ||
+        (mark->characters() != u"e" && mark->characters() != u"E") || !isImplicitToken(*line.leftBox(1)))
+        return;
+    BoxSlot letter = line.popLeft(), times = line.popLeft();
+    openLastLeft();
+    line.pushLeft(std::move(times));
+    line.pushLeft(std::move(letter));
 }
 
 void Splicing::openRightSeam(bool isFilled)
