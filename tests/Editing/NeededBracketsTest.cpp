@@ -249,6 +249,9 @@ TEST(NeededBrackets, OfText)
     EXPECT_EQ(ToUTF8(KeptTogether(u"b^2 (a+c)", u"2/x", 2, 3)), "(b^2 (a+c))");
     EXPECT_EQ(ExponentLength(u"2.5", u"e-3x"), 3U);
     EXPECT_EQ(ToUTF8(InsideOpenBracket(u"(diff(sin(x)+a")), "sin(x)+a");
+    EXPECT_EQ(ToUTF8(LastEntryOf(u"f(a)+(-1")), "-1");
+    EXPECT_EQ(ToUTF8(LastEntryOf(u"[f(a,b), 2c+g(a,b)")), "2c+g(a,b)");
+    EXPECT_EQ(ToUTF8(LastEntryOf(u"f(a)+1")), "");
 }
 
 // What a power or fraction takes that is typed behind it.

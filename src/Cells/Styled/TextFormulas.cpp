@@ -43,6 +43,11 @@ constexpr NMenuCommand FormulaCommands[] = {
     NMenuCommand::NewColumn,   NMenuCommand::NewRow,    NMenuCommand::Make2D,
 };
 
+bool isForTable(NMenuCommand command)
+{
+    return command == NMenuCommand::NewColumn || command == NMenuCommand::NewRow;
+}
+
 bool isInTable(cellRecord const& cell)
 {
     for (cellRecord const* each = &cell; each && each->isInline(); each = each->parentCell)
@@ -150,15 +155,18 @@ int startOfOperand(VXRec const& text, int end, NMenuCommand command, std::u16str
     }
     line += more;
     places.resize(line.size() + 1, end);
-    const bool isFraction = command == NMenuCommand::Fraction;
-    return places[line.size() - (isFraction ? LastQuotientOf(line) : LastOperandOf(line)).size()];
+    const std::u16string_view operand =
+        command == NMenuCommand::Fraction ? LastQuotientOf(line) : LastOperandOf(line);
+    // A matrix has all of (-1 for its first entry.
+    const std::u16string_view entry =
+        isForTable(command) && !operand.empty() ? LastEntryOf(line) : std::u16string_view();
+    return places[line.size() - std::max(operand.size(), entry.size())];
 }
 
 // Of code in whatever language only what the command is meant for; of other text all up to the last blank.
 Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection& selection,
                              NMenuCommand command)
 {
-    const bool putsAround = command == NMenuCommand::NewColumn || command == NMenuCommand::NewRow;
     if (cell.isOn(CellStyleCommand::Evaluatable)) {
         const int operand = startOfOperand(text, selection.end, command);
         // Of a sum or an integral the sign itself takes limits alone.
@@ -174,13 +182,13 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
         const std::u16string_view taken = text.text(selection.start, selection.end);
         const bool isOne =
             start == operand && taken.find(ObjectCharacter) == taken.npos && !BeginsWithPath(taken);
-        return isOne || putsAround ? Takes::All : Takes::LastOperand;
+        return isOne || isForTable(command) ? Takes::All : Takes::LastOperand;
     }
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
     const std::u16string_view before = text.text(selection.start, selection.end);
     if (before.find(ObjectCharacter) == before.npos)
         selection.setRange(selection.end, selection.end - int(InsideOpenBracket(before).size()));
-    return putsAround ? Takes::All : Takes::LastOperand;
+    return isForTable(command) ? Takes::All : Takes::LastOperand;
 }
 
 // The bracket of a call looks raised together with its function, so it is.
@@ -326,8 +334,7 @@ bool IsFormulaCommand(NMenuCommand command)
 int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, NMenuCommand command,
                       int count)
 {
-    const bool isForTable = command == NMenuCommand::NewColumn || command == NMenuCommand::NewRow;
-    if (isForTable && isInTable(cell))
+    if (isForTable(command) && isInTable(cell))
         return 0;
     if (!MayHoldCells(cell))
         return count;

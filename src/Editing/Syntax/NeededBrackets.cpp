@@ -970,6 +970,23 @@ std::u16string_view InsideOpenBracket(std::u16string_view text)
     return text;
 }
 
+std::u16string_view LastEntryOf(std::u16string_view text)
+{
+    const std::u16string_view inside = InsideOpenBracket(text);
+    if (inside.size() == text.size())
+        return {};
+    int depth = 0;
+    std::size_t start = inside.size();
+    for (; start > 0; --start) {
+        const char16_t before = inside[start - 1];
+        depth += int(ClosingBrackets.find(before) != text.npos);
+        depth -= int(OpeningBrackets.find(before) != text.npos);
+        if (depth == 0 && (before == u',' || before == u';'))
+            break;
+    }
+    return inside.substr(std::min(inside.find_first_not_of(u' ', start), inside.size()));
+}
+
 bool JoinWords(char16_t before, char16_t behind)
 {
     return isWordCharacter(before) && isWordCharacter(behind);

@@ -90,6 +90,8 @@ bool BeginsWithPath(std::u16string_view text);
 std::u16string OutlineOf(Box const& formula, int end);
 // What stands in it behind the last bracket that nothing closes.
 std::u16string_view InsideOpenBracket(std::u16string_view text);
+// From the last comma in that bracket on; nothing without such a bracket.
+std::u16string_view LastEntryOf(std::u16string_view text);
 // Of code, where no quote goes on in the next line.
 bool IsInString(std::u16string_view text, int place, std::u16string_view quotes = u"\"");
 // In the place of that part of another text. In the language of this program words side by side are a
