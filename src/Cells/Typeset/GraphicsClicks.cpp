@@ -32,6 +32,7 @@
 #include "Graphics2D/LocatorBox.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/ViewPress.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -292,6 +293,13 @@ GraphicsBox* drawnGraphicAt(Box& root, NPoint point)
     return takesTools ? plane : nullptr;
 }
 
+// Small elements, too, can be taken hold of between their handles.
+std::optional<RectHandle> elementHandleAt(Selection const& selected, NPoint point)
+{
+    const std::optional<NRect> frame = FrameOfElements(selected);
+    return frame && !frame->contains(point) ? HandleAt(HandlesAround(*frame), point) : std::nullopt;
+}
+
 PointedPart pointedPart(Box& root, NPoint point)
 {
     using enum PointedPart::Part;
@@ -307,12 +315,9 @@ PointedPart pointedPart(Box& root, NPoint point)
         if (isOnFrame(RectOfBox(*whole), point))
             return {GraphicFrame, static_cast<GraphEditRootBox*>(whole)};
     }
-    // Small elements, too, can be taken hold of between their handles.
-    const std::optional<NRect> frame = selected ? FrameOfElements(*selected) : std::nullopt;
-    if (frame && !frame->contains(point))
-        if (const std::optional<RectHandle> handle = HandleAt(HandlesAround(*frame), point))
-            return {ElementHandle, static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(selected->box)),
-                    *handle};
+    if (const std::optional<RectHandle> handle = selected ? elementHandleAt(*selected, point) : std::nullopt)
+        return {ElementHandle, static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(selected->box)),
+                *handle};
     GraphEditRootBox* const graphic = GraphicsAt(root, point).graphic;
     if (!graphic || GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed))
         return {};
@@ -397,6 +402,17 @@ cellRecord* DrawnCellAt(cellRecord& outer, NPoint point)
     return nullptr;
 }
 
+cellRecord* CellOfHandleAt(cellRecord const& outer, NPoint point)
+{
+    NoteSelection& selection = outer.notebook().selection;
+    Selection* const selected = SelectionInBoxes(selection);
+    if (!selected || !selected->isInsideGraphics() || &OutermostCell(*selection.theCell) != &outer ||
+        IsDrawingTool(CurrentGraphicsTool(Tools2D)))
+        return nullptr;
+    const NPoint inCell = PointFromOutermostCell(*selection.theCell, point);
+    return elementHandleAt(*selected, inCell) ? selection.theCell : nullptr;
+}
+
 bool IsGraphicAt(cellRecord& outer, NPoint point)
 {
     cellRecord& cell = InnermostCellAt(outer, point);
@@ -415,7 +431,8 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
                                            int clickCount)
 {
     cellRecord* const drawnOn = DrawnCellAt(outer, point);
-    cellRecord& cell = drawnOn ? *drawnOn : InnermostCellAt(outer, point);
+    cellRecord* const held = drawnOn ? drawnOn : CellOfHandleAt(outer, point);
+    cellRecord& cell = held ? *held : InnermostCellAt(outer, point);
     const CellScope scope(cell);
     BoxDataBox* const root = scope.shown().boxTree();
     const NPoint start = PointFromOutermostCell(cell, point);

@@ -18,6 +18,9 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& cell, NPoint point, unsig
 // The cell with the graphic in which a drawing tool draws there: texts are a part of what it draws on. Null
 // where none draws.
 cellRecord* DrawnCellAt(cellRecord& outer, NPoint point);
+// That with the selected elements of which a handle is there. At the edge of a graphic these lie outside of
+// the cell's content. Null without one.
+cellRecord* CellOfHandleAt(cellRecord const& outer, NPoint point);
 bool IsGraphicAt(cellRecord& outer, NPoint point);
 // A graphic or picture there on which the drawing tool that is chosen does not draw.
 bool IsClosedToDrawing(cellRecord& outer, NPoint point);

@@ -36,12 +36,13 @@ bool isMovable(cellRecord const& cell, int level)
 PointedContent pointInContent(cellRecord& cell, NPoint point)
 {
     cellRecord* const drawnOn = DrawnCellAt(cell, point);
-    cellRecord& inside = drawnOn ? *drawnOn : PointedCellAt(cell, point);
+    cellRecord* const held = drawnOn ? drawnOn : CellOfHandleAt(cell, point);
+    cellRecord& inside = held ? *held : PointedCellAt(cell, point);
     const auto isSelectable = [](cellRecord const& each) { return each.isOn(CellStyleCommand::Selectable); };
     const CellScope scope(inside);
     const NPoint inCell = PointFromOutermostCell(inside, point);
     PointedContent place = scope.shown().pointAt(inCell);
-    if (drawnOn)
+    if (held)
         return place;
     NoteSelection const& selection = cell.notebook().selection;
     const bool isOnSelection = selection.content && selection.theCell == &inside &&

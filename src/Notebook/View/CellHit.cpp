@@ -3,6 +3,7 @@
 #include "Cells/CellRecord.h"
 #include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
+#include "Cells/Typeset/GraphicsClicks.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/View/BracketMarks.h"
 #include "Notebook/View/CellBrackets.h"
@@ -58,6 +59,8 @@ CellHit CellHitPart(cellRecord const& cell, NPoint point)
     if (isIn(cell.frame.header, point))
         return {HitPart::HeaderLine};
     const NRect content = cell.frame.content;
+    if (CellOfHandleAt(cell, point))
+        return {HitPart::Content};
     return {point.y < content.top       ? HitPart::GapAbove
             : point.y >= content.bottom ? HitPart::GapBelow
                                         : HitPart::Content};
