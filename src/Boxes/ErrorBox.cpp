@@ -23,6 +23,7 @@
 namespace {
 
 constexpr int Characters = 3;
+constexpr char16_t ErrorSign = u'\uF3AE';
 constexpr std::u16string_view TooDeepText = u"MaxFormatDepthExceeded";
 constexpr RGBColor ErrorColor = {0xFFFF, 0, 0};
 
@@ -45,9 +46,9 @@ void ErrorBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* 
 
 bool ErrorBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected, UpdateInfo* update)
 {
-    if (left == right && (left == 0 || left == Characters))
+    if (left == right && (left == 0 || left == nChars))
         return false;
-    if (left == 0 && right == Characters)
+    if (left == 0 && right == nChars)
         return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
     // Nothing inside can be edited.
     selected = {left, 0};
@@ -64,14 +65,17 @@ bool ErrorBox::find(int position, bool isForward, FindPredicate const& predicate
 bool ErrorBox::flattenTreeFunc(int position, FlattenTreeData& data)
 {
     data.padTo(position);
-    data.append(u" \uFFFF ");
+    std::u16string blank(std::size_t(nChars), u' ');
+    if (!blank.empty())
+        blank[blank.size() / 2] = u'\uFFFF';
+    data.append(blank);
     return false;
 }
 
 bool ErrorBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
 {
     data.hasPlaceholder = true;
-    data.padTo(position + Characters);
+    data.padTo(position + nChars);
     return false;
 }
 
@@ -137,8 +141,22 @@ BoxSlot MakeErrorBox(ExprRef expression, ErrorMessage const& message)
 }
 
 TooDeepBox::TooDeepBox(TooDeepBox const& other)
-    : ConcreteBox(other), content(other.content ? other.content->clone() : nullptr)
+    : ConcreteBox(other), content(other.content ? other.content->clone() : nullptr), signs(other.signs)
 {}
+
+void TooDeepBox::recomputeFlags()
+{
+    ErrorBox::recomputeFlags();
+    if (!content)
+        return;
+    nChars = content->nChars;
+    signs.assign(std::size_t(nChars), ErrorSign);
+}
+
+std::u16string_view TooDeepBox::characters() const
+{
+    return content ? signs : ErrorBox::characters();
+}
 
 void TooDeepBox::measure(sCellStyle* style)
 {
@@ -193,9 +211,9 @@ void ReplaceWithMaxFormatDepthErrorBox(BoxSlot& slot, sCellStyle* style)
     ReportError(TextResource::MEExceededMaximumFormatDepth);
     auto notice = std::make_unique<TooDeepBox>(BoxTypeNumber::ErrorBox, nullptr);
     notice->parent = slot->parent;
+    notice->setContent(std::move(slot));
     notice->recomputeFlags();
     notice->measure(style);
-    notice->setContent(std::move(slot));
     slot = std::move(notice);
 }
 

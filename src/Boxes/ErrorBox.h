@@ -39,7 +39,8 @@ private:
 
 BoxSlot MakeErrorBox(ExprRef expression, ErrorMessage const& message);
 
-// A notice in the place of what is nested too deeply to be laid out. As soon as it is not, it is back.
+// A notice in the place of what is nested too deeply to be laid out. As soon as it is not, it is back. It has
+// as many characters, so that the caret behind it stays where it is.
 class TooDeepBox : public ConcreteBox<TooDeepBox, ErrorBox>
 {
 public:
@@ -54,11 +55,14 @@ public:
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
     void markStylesInUse() const override;
+    void recomputeFlags() override;
+    std::u16string_view characters() const override;
 
 private:
     Box const* keptBox() const override { return content.get(); }
 
     BoxSlot content; // null when it was never read
+    std::u16string signs;
 };
 
 // Reports that the box is nested too deeply and puts the notice in its place.

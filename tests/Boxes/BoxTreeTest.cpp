@@ -123,6 +123,9 @@ TEST(BoxTreeTest, KeepsWhatIsNestedTooDeeply)
     notice = notice->child(0);
     EXPECT_TRUE(notice->is(BoxTypeNumber::ErrorBox));
     EXPECT_GT(notice->width, 0);
+    for (Box* box = notice->parent; box; box = box->parent)
+        box->recomputeFlags();
+    EXPECT_EQ(characters, root->nChars) << "the caret behind it would move";
     // It comes back when there is room for it.
     BoxSlot part = std::move(root->child(0)->child(0)->children()[0]);
     for (int i = 0; i < 100; ++i)
