@@ -738,6 +738,11 @@ TEST(Clipboard, TakesWhatOtherProgramsOffer)
     EXPECT_EQ(pasted("", "!Paste"),
               "    Cell[BoxData[\n RowBox[{\"a\", \"+\", \"\\[Alpha]\"}]], \"Input\"]\n");
     EXPECT_EQ(pasted(R"(Cell["x", "Text"])", "Down !Paste"), "    Cell[\"a+\\[Alpha]x\", \"Text\"]\n");
+    MacDragItem spelled;
+    spelled.addFlavor(Flavor::Text, "\\[Alpha]+\"\\.20 \\\\[Beta]\"");
+    copyElsewhere(spelled);
+    EXPECT_EQ(pasted("", "!Paste"), "    Cell[BoxData[\n RowBox[{\"\\[Alpha]\", \"+\", "
+                                    "\"\\\"\\\\.20 \\\\\\\\[Beta]\\\"\"}]], \"Input\"]\n");
 
     MacDragItem files;
     files.addFlavor(Flavor::Files, "/a \"b\"\\c");

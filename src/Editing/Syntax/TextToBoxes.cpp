@@ -345,6 +345,23 @@ std::u16string withExponents(std::u16string_view text)
     return converted;
 }
 
+// Code in mails and on pages spells \[Alpha]; typed, that is the character as well. Other escapes may be
+// those of another language's strings.
+std::u16string withNamedCharacters(std::u16string_view text)
+{
+    std::u16string converted;
+    while (!text.empty()) {
+        const NamedCharacter named =
+            text.starts_with(u"\\[") ? LookupNamedCharacter(text.substr(2)) : NamedCharacter();
+        const std::size_t length = named.character
+                                       ? std::size_t(named.length) + 2
+                                       : std::min<std::size_t>(1 + (text.front() == u'\\'), text.size());
+        converted += named.character ? std::u16string_view(&named.character, 1) : text.substr(0, length);
+        text.remove_prefix(length);
+    }
+    return converted;
+}
+
 // What linear syntax brings can run as soon as it shows, or hide what it does.
 bool holdsCode(Box const& boxes, std::u16string_view text)
 {
@@ -374,7 +391,7 @@ BoxSlot boxesSpelledIn(std::u16string_view text, sCellStyle* style, bool isBoxTe
     if (!isRead || converted.size() < text.size())
         return BasicBox::create(converted, DefaultLexInfo);
     if (reading.isImport) {
-        converted = WithRawForms(withExponents(converted));
+        converted = withNamedCharacters(WithRawForms(withExponents(converted)));
         if (reading.collapsesBlanks) {
             RemoveLineContinuations(converted);
             converted.resize(WithoutLastLineEnds(converted).size());
