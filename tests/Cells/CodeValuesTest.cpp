@@ -90,6 +90,8 @@ std::string firstFault(unsigned seed, bool isOtherLanguage)
                     continue;
                 play("Shift-Home");
                 first = 0;
+            } else if (isInBracket && std::string_view(structure.keys).starts_with("Command-'")) {
+                first = 0; // all that the bracket holds
             }
             play(structure.keys, digit);
             play("Right");

@@ -2,6 +2,7 @@
 
 #include "Boxes/Box.h"
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
@@ -418,20 +419,44 @@ void TakeBackFormula(cellRecord& formula)
     });
 }
 
+// Whether all of the formula up to there belongs to the entry of a bracket that stands in the code around.
+static bool isInEntryAround(CodeAround const& around, std::u16string const& before)
+{
+    if (!around.text || LastOperandOf(before).empty())
+        return false;
+    const ShownCode code(*around.text, 0, around.place);
+    const std::u16string all = code.text.substr(0, std::size_t(code.end)) + before;
+    return LastEntryOf(std::u16string_view(all).substr(all.find_last_of(u"\n\r") + 1)).size() >=
+           before.size();
+}
+
 void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command)
 {
     const CodeAround around(formula);
     const std::u16string before = around.text ? outlineOf(formula, caret) : std::u16string();
+    Box* const boxes = CellScope(formula).shown().boxTree();
+    const bool isInStructure = boxes && FindInTree(boxes, [&](Box& box) {
+                                   const int start = box.ncharOffsetInAncestor(boxes);
+                                   const bool isStructure =
+                                       box.is(BoxFlag::Scripts) || box.is(BoxTypeNumber::GridBox) ||
+                                       box.is(BoxTypeNumber::FractionBox) || box.is(BoxTypeNumber::SqrtBox) ||
+                                       box.is(BoxTypeNumber::RadicalBox);
+                                   return isStructure && start < caret && caret < start + box.nChars;
+                               });
+    const bool isEntry = isForTable(command) && !isInStructure && isInEntryAround(around, before);
     // All of a quotient is divided, also where it begins in front of the formula or of a bracket there.
     const std::u16string_view rest =
         std::u16string_view(before).substr(0, before.size() - LastQuotientOf(before).size());
     const bool isDivisor = command == NMenuCommand::Fraction && around.text &&
                            (rest.empty() ? around.text->text(0, around.place) : rest).ends_with(u'/');
-    if (before.empty() || !(isDivisor || LastOperandOf(before).empty()))
+    if (before.empty() || !(isEntry || isDivisor || LastOperandOf(before).empty()))
         return;
     const int start = startOfOperand(*around.text, around.place, command, before);
-    if (start == around.place)
+    if (start == around.place) {
+        if (isEntry)
+            NoteSelectContent(around.cell->notebook(), formula, 0, caret);
         return;
+    }
     const int behind = CellScope(formula).shown().length() - caret;
     Notebook& notebook = around.cell->notebook();
     LiveRef<cellRecord> joined;
@@ -447,7 +472,7 @@ void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command
         return;
     LayoutCell(OutermostCell(*joined));
     const int caretInside = CellScope(*joined).shown().length() - behind;
-    NoteSelectContent(notebook, *joined, caretInside, caretInside);
+    NoteSelectContent(notebook, *joined, isEntry ? 0 : caretInside, caretInside);
 }
 
 Neighbours NeighboursInCode(cellRecord const& formula, Selection const& selection)

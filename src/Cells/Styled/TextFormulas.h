@@ -30,7 +30,8 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
 void TakeBackFormula(cellRecord& formula);
 
 // Behind a bracket that closes one of the text in front of the formula, or a divisor of that text which is
-// divided once more: what stands before becomes one formula with it, of which the command can take all.
+// divided once more: what stands before becomes one formula with it, of which the command can take all. So
+// does the entry of a matrix whose bracket stands in that text.
 void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command);
 
 // What the user sees is one formula, wherever a text of code has formulas of their own in it. So these ask
