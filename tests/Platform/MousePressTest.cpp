@@ -144,7 +144,7 @@ TEST_F(MousePressTest, LeavesTheInputBehindItsReleaseToTheDialogOfAMovement)
             runFor(120);
             QTest::keyClick(inDialog(), Qt::Key_A);
             QTest::mousePress(inDialog(), Qt::LeftButton, {}, {20, 20});
-            runFor(120);
+            runUntil([&] { return within.drags.size() > 1; });
             QTest::mouseRelease(inDialog(), Qt::LeftButton, {}, {20, 20});
             runFor(60);
             QuitModalLoop(dialog.get());
