@@ -102,6 +102,11 @@ constexpr bool isBar(LexicalInfo const* info)
     return info->type() == eMatchfix || (info->next && info->next->type() == eMatchfix);
 }
 
+bool isBar(Box const& box)
+{
+    return box.is(BoxFlag::StringLeaf) && box.characters() == u"|";
+}
+
 // In a string scripts take the one token before them, and in an unfinished formula what there is. That is no
 // base where it goes on to the left.
 bool lacksStartOfBase(Box const& box)
@@ -118,6 +123,20 @@ bool lacksStartOfBase(Box const& box)
     }
     const LexicalType type = first->getLexInfo()->type();
     return type == eInfix || type == ePostfix || type == eCloseQE;
+}
+
+bool beginsWithBar(Box const& box)
+{
+    Box const* first = &box;
+    while (!first->is(BoxTypeNumber::TextBox) && first->childCount() > 0 && first->child(0))
+        first = first->child(0);
+    return isBar(LexInfoOf(*first));
+}
+
+// Scripts that were typed on the end of an operand may still hold that.
+Box const& tokenAhead(Box const& box)
+{
+    return lacksStartOfBase(box) ? tokenAhead(*StripAdminBoxes(&box)->child(0)) : box;
 }
 
 // A sign where an operand is expected names itself, as in |X/∼|.
@@ -154,6 +173,7 @@ public:
     BoxSlot parse()
     {
         resume();
+        joinBars();
         while (BoxSlot box = line.popRight())
             take(std::move(box));
         return finish();
@@ -214,7 +234,8 @@ private:
     void juxtapose(BoxSlot&& box, LexicalInfo const* info);
     void connectWithoutOperand(BoxSlot&& box, LexicalInfo const* info);
     void takeBase(BoxSlot script);
-    void takeOffBase(BoxSlot scripts);
+    void joinBars();
+    void takeOffBase(BoxSlot scripts, int place);
     int startOfBase(BoxTypeNumber scripts);
     void delimit(BoxSlot&& box, LexicalInfo const* info);
     LexicalInfo const* innermostBar() const;
@@ -381,7 +402,7 @@ void Parser::take(BoxSlot&& box)
         return;
     }
     if (lacksStartOfBase(*box) || holdsRestriction(*box)) {
-        takeOffBase(std::move(box));
+        takeOffBase(std::move(box), characters);
         return;
     }
     if (isBarBeforeNorm(*box)) {
@@ -401,10 +422,36 @@ void Parser::take(BoxSlot&& box)
     act(std::move(box), classHere(*box, info));
 }
 
-// The base and its scripts are looked at one by one. Meanwhile an empty base stands between them.
-void Parser::takeOffBase(BoxSlot scripts)
+// What was read as two bars may be a norm by now: they are one token again, as the scanner makes them.
+void Parser::joinBars()
 {
-    const int end = characters + StripAdminBoxes(scripts.get())->child(0)->nChars;
+    const auto isBarAt = [this](int i) { return line.rightBox(i) && isBar(tokenAhead(*line.rightBox(i))); };
+    int first = 0;
+    while (line.rightBox(first) && !(isBar(*line.rightBox(first)) && isBarAt(first + 1)))
+        ++first;
+    if (!line.rightBox(first))
+        return;
+    std::vector<BoxSlot> passed;
+    int place = characters;
+    while (BoxSlot box = line.popRight()) {
+        if (isBar(*box) && isBarAt(0)) {
+            while (lacksStartOfBase(*line.rightBox()))
+                takeOffBase(line.popRight(), place + box->nChars);
+            if (isBar(*line.rightBox())) { // and not one with a style of its own
+                line.popRight();
+                box = BasicBox::create(std::u16string_view(u"||"), MatchfixNormLexInfo);
+            }
+        }
+        place += box->nChars;
+        passed.push_back(std::move(box));
+    }
+    line.pushRight(passed);
+}
+
+// The base and its scripts are looked at one by one. Meanwhile an empty base stands between them.
+void Parser::takeOffBase(BoxSlot scripts, int place)
+{
+    const int end = place + StripAdminBoxes(scripts.get())->child(0)->nChars;
     const int following = line.rightCount();
     int added = -scripts->nChars;
     line.pushRight(std::move(scripts));
@@ -964,14 +1011,14 @@ bool Parser::endsNextOperand(LexicalInfo const* delimiter) const
     bool isBehindSpace = false, isOtherOpen = false;
     LexicalInfo const* last = delimiter;
     for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
-        LexicalInfo const* const info = LexInfoOf(*box);
+        LexicalInfo const* const info = LexInfoOf(tokenAhead(*box));
         level += int(info->opens()) - int(info->type() == eCloseQE);
         if (level == 0 && (info == delimiter || info == delimiter->next)) {
             const bool opens = last->expectsOperandAfter();
             if (std::exchange(isOtherOpen, opens) || opens)
                 continue;
-            Box const* const next = line.rightBox(i + 1);
-            return !isBehindSpace && !(next && beginsOperand(LexInfoOf(*next)));
+            Box const* const next = &tokenAhead(*box) == box ? line.rightBox(i + 1) : nullptr;
+            return !isBehindSpace && !(next && beginsOperand(LexInfoOf(*next)) && !beginsWithBar(*next));
         }
         const bool isWeaker = info->type() == eInfix && info->precedence < delimiter->next->precedence;
         if (level < 0 || (level == 0 && isWeaker))
