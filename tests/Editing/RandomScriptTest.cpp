@@ -262,36 +262,40 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
     return {};
 }
 
+// A nudge is written as a part of the letters' height, and a fraction in narrow lines may have larger ones.
 bool dependsOnLines(std::string const& step)
 {
-    return usesMouse(step) || step.find("Line") != step.npos;
+    return usesMouse(step) || step.find("Line") != step.npos || step.starts_with("!Nudge");
 }
 
-// The same steps in narrow and in wide lines leave the same boxes, and the caret in the same place.
+// What each step leaves in lines of that width, and where the caret is then.
+std::vector<std::string> statesAt(int width, test::ScriptStart start, test::Script const& script)
+{
+    start.width = width;
+    const std::unique_ptr<FormulaEditor> editor = start.editor();
+    std::vector<std::string> states;
+    for (std::string const& step : script) {
+        if (!dependsOnLines(step))
+            FormulaPlayer(*editor).play(step);
+        Selection const& selection = editor->selection();
+        states.push_back(test::expressionText(editor->root()) + ' ' + std::to_string(selection.left()) + '-' +
+                         std::to_string(selection.last()) + '\n');
+    }
+    return states;
+}
+
+// The same steps in narrow and in wide lines leave the same boxes, and the caret in the same place. One
+// formula comes after the other, since the editor remembers what was done last.
 std::string firstDifference(test::ScriptStart const& start, test::Script& script)
 {
-    test::ScriptStart wide = start, narrow = start;
-    wide.width = 100000;
-    narrow.width = 60;
-    const std::unique_ptr<FormulaEditor> one = wide.editor(), other = narrow.editor();
-    const auto stateOf = [](FormulaEditor& editor) {
-        Selection const& selection = editor.selection();
-        return test::expressionText(editor.root()) + ' ' + std::to_string(selection.left()) + '-' +
-               std::to_string(selection.last()) + '\n';
-    };
-    for (std::size_t i = 0; i < script.size(); ++i) {
-        if (dependsOnLines(script[i]))
-            continue;
-        const std::string before = stateOf(*one);
-        FormulaPlayer(*one).play(script[i]);
-        FormulaPlayer(*other).play(script[i]);
-        if (stateOf(*one) == stateOf(*other))
-            continue;
-        script.resize(i + 1);
-        return "from        " + before + "in wide lines " + stateOf(*one) + "in narrow ones " +
-               stateOf(*other);
-    }
-    return {};
+    const std::vector<std::string> wide = statesAt(100000, start, script),
+                                   narrow = statesAt(60, start, script);
+    const auto at = std::size_t(std::ranges::mismatch(wide, narrow).in1 - wide.begin());
+    if (at == wide.size())
+        return {};
+    script.resize(at + 1);
+    return "from        " + (at > 0 ? wide[at - 1] : "the start\n") + "in wide lines " + wide[at] +
+           "in narrow ones " + narrow[at];
 }
 
 class RandomScript : public testing::Test
