@@ -249,8 +249,9 @@ TEST_F(Recovery, GivesOthersTheStylesOfAnEditedSheet)
         NoteSelectBracket(sheet, *sheet.cells.first());
         test::runNotebookSteps(sheet, "!FontSize:30");
         die();
-        if (isInUse)
+        if (isInUse) {
             EXPECT_EQ(fontSize(), 20);
+        }
         EXPECT_TRUE(OfferKeptNotebooks(sayYes));
         EXPECT_EQ(fontSize(), 30) << isInUse;
         AbandonAllNotebooks();
