@@ -40,5 +40,8 @@ int NewColumn(Selection& selection, int count);
 // From the item that is selected on, with more rows and columns where it takes them. False elsewhere.
 bool FillGridItems(Selection& selection, std::vector<std::vector<BoxSlot>> rows);
 int NewRow(Selection& selection, int count);
+// Of what the caret gives to a new grid when a bracket in front of the whole tree holds it; -1 where that
+// does not reach back to there.
+int EndOfOpenEntry(Selection const& selection);
 int MakeSelectionSpanning(Selection& selection, int count);
 int MakeSelectionNotSpan(Selection& selection, int count);

@@ -10,6 +10,7 @@
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/Update.h"
+#include "Expressions/FunctionWords.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Grids/GridMerging.h"
@@ -107,20 +108,47 @@ bool waitsForOperand(Selection const& selection)
     return type == ePrefix || type == eInfix;
 }
 
-// All that stands before the caret in a script or limit, or in a bracket from the last comma on; outside of
-// these the operand alone.
-Box const* entryEndingWith(Box const* operand, Selection const& selection)
+// The part of a fraction, a root, an index or a power that the operand ends with. Large operators and
+// functions such as lim have limits there, which may stand in lines.
+bool endsOperand(Box const& structure, Box const& part)
+{
+    if (structure.childIndex(&part) != structure.childCount() - 1)
+        return false;
+    if (!structure.is(BoxFlag::SubSuperscript))
+        return structure.is(BoxTypeNumber::FractionBox) || structure.is(BoxTypeNumber::SqrtBox);
+    Box const* const base = StripWrapperBoxes(structure.child(0));
+    return !base->getLexInfo()->marked &&
+           std::ranges::find(FunctionWords, base->characters()) == std::end(FunctionWords);
+}
+
+struct Entry
+{
+    Box const* box;
+    int openEnd = -1; // where it ends, should a bracket in front of all the tree hold it
+};
+
+// All that stands before the caret in a limit, or in a bracket from the last comma on, also where the caret
+// is still in an index or a fraction there; outside of these the operand alone.
+Entry entryEndingWith(Box const* operand, Selection const& selection)
 {
     Box const* entry = nullptr;
+    int end = selection.last();
     for (Box const* box = operand; box->parent; box = box->parent) {
-        if (box->ncharOffsetInAncestor(selection.root) + box->nChars != selection.last())
-            return operand;
+        if (box->ncharOffsetInAncestor(selection.root) + box->nChars != end)
+            return {operand};
         Box const& around = *box->parent;
         if (around.isWrapper())
             continue;
         int before = around.childIndex(box) - 1;
+        if (endsOperand(around, *box)) {
+            if (around.is(BoxFlag::Scripts) && end == selection.last())
+                operand = box;
+            entry = nullptr;
+            end = around.ncharOffsetInAncestor(selection.root) + around.nChars;
+            continue;
+        }
         if (!around.is(BoxTypeNumber::RowBox))
-            return around.is(BoxFlag::Scripts) && before >= 0 ? box : operand;
+            return {around.is(BoxFlag::Scripts) && before >= 0 ? box : operand};
         while (before >= 0 && IsTransparentToken(*around.child(before)))
             --before;
         if (before < 0)
@@ -129,18 +157,18 @@ Box const* entryEndingWith(Box const* operand, Selection const& selection)
         if (!entry && (info == CommaLexInfo || info == SemicolonLexInfo))
             entry = box;
         if (info->opens() || (before == 0 && info->type() == eMatchfix))
-            return entry ? entry : box;
+            return {entry ? entry : box};
     }
-    return operand;
+    return {operand, entry ? -1 : end};
 }
 
 // What the caret stands in or behind, to be the first item of a new grid; null for a bracket or nothing.
-Box const* operandAtCaret(Selection const& selection)
+Entry operandAtCaret(Selection const& selection)
 {
     const int caret = selection.last();
     Box const* box = caret > 0 ? SelectedBoxForRange(*selection.root, caret - 1, caret) : nullptr;
     if (!box || box->getLexInfo()->opens() || waitsForOperand(selection))
-        return nullptr;
+        return {nullptr};
     while (box->parent &&
            (box->parent->isWrapper() || box->getLexInfo()->type() != eOperand || isPieceOfToken(*box)) &&
            !box->parent->is(BoxTypeNumber::BoxDataBox) && !box->parent->is(BoxTypeNumber::LineWrapBox))
@@ -168,7 +196,7 @@ void insertCases(Selection& selection)
 
 void makeGrid(Selection& selection, GridAxis axis)
 {
-    Box const* const operand = selection.isCursor() ? operandAtCaret(selection) : nullptr;
+    Box const* const operand = selection.isCursor() ? operandAtCaret(selection).box : nullptr;
     if (operand)
         selection.selectBox(operand, false);
     PrepareForInsertion(selection);
@@ -304,6 +332,12 @@ bool FillGridItems(Selection& selection, std::vector<std::vector<BoxSlot>> rows)
     selection.setRange(found.start, found.start + grid.nChars);
     replaceAndSelect(selection, std::move(filled), {end, 0}, false);
     return true;
+}
+
+int EndOfOpenEntry(Selection const& selection)
+{
+    int place = 0;
+    return selection.isCursor() && !gridToExtend(selection, place) ? operandAtCaret(selection).openEnd : -1;
 }
 
 int NewRow(Selection& selection, int count)

@@ -2,7 +2,6 @@
 
 #include "Boxes/Box.h"
 #include "Boxes/BoxMakers.h"
-#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
@@ -13,7 +12,9 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Styled/TextObjects.h"
+#include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/TypesetContent.h"
+#include "Editing/EditingActions.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
@@ -143,25 +144,35 @@ struct ShownCode
     int start = 0, end = 0;
 };
 
+// A line of code up to there, and `more` of the formula there.
+struct LineOfCode
+{
+    LineOfCode(VXRec const& code, int end, std::u16string_view more = {})
+    {
+        const std::u16string_view before = code.text(0, end);
+        const std::size_t lineEnd = before.find_last_of(u"\n\r");
+        for (int i = lineEnd == before.npos ? 0 : int(lineEnd) + 1; i < end; ++i) {
+            text += shownAt(code, i);
+            places.resize(text.size(), i);
+        }
+        text += more;
+        places.resize(text.size() + 1, end);
+    }
+
+    // Of all that an open bracket holds at its end: a matrix has all of (-1 for its first entry.
+    std::size_t entryLength() const { return LastOperandOf(text).empty() ? 0 : LastEntryOf(text).size(); }
+
+    std::u16string text;
+    std::vector<int> places; // in the code, of each character
+};
+
 // Where the operand begins that ends there, or behind `more` of the formula there.
 int startOfOperand(VXRec const& text, int end, NMenuCommand command, std::u16string_view more = {})
 {
-    const std::u16string_view before = text.text(0, end);
-    const std::size_t lineEnd = before.find_last_of(u"\n\r");
-    std::u16string line;
-    std::vector<int> places;
-    for (int i = lineEnd == before.npos ? 0 : int(lineEnd) + 1; i < end; ++i) {
-        line += shownAt(text, i);
-        places.resize(line.size(), i);
-    }
-    line += more;
-    places.resize(line.size() + 1, end);
-    const std::u16string_view operand =
-        command == NMenuCommand::Fraction ? LastQuotientOf(line) : LastOperandOf(line);
-    // A matrix has all of (-1 for its first entry.
-    const std::u16string_view entry =
-        isForTable(command) && !operand.empty() ? LastEntryOf(line) : std::u16string_view();
-    return places[line.size() - std::max(operand.size(), entry.size())];
+    const LineOfCode line(text, end, more);
+    const std::size_t operand =
+        (command == NMenuCommand::Fraction ? LastQuotientOf(line.text) : LastOperandOf(line.text)).size();
+    return line.places[line.text.size() - std::max(operand, isForTable(command) ? line.entryLength() : 0)];
 }
 
 // Of code in whatever language only what the command is meant for; of other text all up to the last blank.
@@ -419,60 +430,46 @@ void TakeBackFormula(cellRecord& formula)
     });
 }
 
-// Whether all of the formula up to there belongs to the entry of a bracket that stands in the code around.
-static bool isInEntryAround(CodeAround const& around, std::u16string const& before)
-{
-    if (!around.text || LastOperandOf(before).empty())
-        return false;
-    const ShownCode code(*around.text, 0, around.place);
-    const std::u16string all = code.text.substr(0, std::size_t(code.end)) + before;
-    return LastEntryOf(std::u16string_view(all).substr(all.find_last_of(u"\n\r") + 1)).size() >=
-           before.size();
-}
-
 void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command)
 {
     const CodeAround around(formula);
-    const std::u16string before = around.text ? outlineOf(formula, caret) : std::u16string();
-    Box* const boxes = CellScope(formula).shown().boxTree();
-    const bool isInStructure = boxes && FindInTree(boxes, [&](Box& box) {
-                                   const int start = box.ncharOffsetInAncestor(boxes);
-                                   const bool isStructure =
-                                       box.is(BoxFlag::Scripts) || box.is(BoxTypeNumber::GridBox) ||
-                                       box.is(BoxTypeNumber::FractionBox) || box.is(BoxTypeNumber::SqrtBox) ||
-                                       box.is(BoxTypeNumber::RadicalBox);
-                                   return isStructure && start < caret && caret < start + box.nChars;
-                               });
-    const bool isEntry = isForTable(command) && !isInStructure && isInEntryAround(around, before);
+    if (!around.text)
+        return;
+    Notebook& notebook = around.cell->notebook();
+    // A table takes all that the bracket holds, also where that stands in the text.
+    const int entryEnd =
+        isForTable(command)
+            ? EndOfOpenEntry(static_cast<BoxSelection const&>(*notebook.selection.content).boxes)
+            : -1;
+    const int takenEnd = std::max(entryEnd, caret);
+    const std::u16string before = outlineOf(formula, takenEnd);
+    const bool isEntry = entryEnd >= 0 && !before.empty() &&
+                         LineOfCode(*around.text, around.place, before).entryLength() >= before.size();
     // All of a quotient is divided, also where it begins in front of the formula or of a bracket there.
     const std::u16string_view rest =
         std::u16string_view(before).substr(0, before.size() - LastQuotientOf(before).size());
-    const bool isDivisor = command == NMenuCommand::Fraction && around.text &&
+    const bool isDivisor = command == NMenuCommand::Fraction &&
                            (rest.empty() ? around.text->text(0, around.place) : rest).ends_with(u'/');
     if (before.empty() || !(isEntry || isDivisor || LastOperandOf(before).empty()))
         return;
     const int start = startOfOperand(*around.text, around.place, command, before);
-    if (start == around.place) {
-        if (isEntry)
-            NoteSelectContent(around.cell->notebook(), formula, 0, caret);
-        return;
+    const int behind = CellScope(formula).shown().length() - takenEnd;
+    LiveRef<cellRecord> joined = formula;
+    if (start < around.place) {
+        const int end = around.place + 1;
+        NoteSelectContent(notebook, *around.cell, end, end); // where Undo leaves the caret
+        EditCell(*around.cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
+            TextSelection& selected = static_cast<TextContentSelection&>(selection).place;
+            selected.setRange(end, start);
+            joined = joinIntoFormula(*around.cell, *content.styledText(), selected);
+            return bool(joined);
+        });
     }
-    const int behind = CellScope(formula).shown().length() - caret;
-    Notebook& notebook = around.cell->notebook();
-    LiveRef<cellRecord> joined;
-    const int end = around.place + 1;
-    NoteSelectContent(notebook, *around.cell, end, end); // where Undo leaves the caret
-    EditCell(*around.cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
-        TextSelection& selected = static_cast<TextContentSelection&>(selection).place;
-        selected.setRange(end, start);
-        joined = joinIntoFormula(*around.cell, *content.styledText(), selected);
-        return bool(joined);
-    });
-    if (!joined)
+    if (!joined || (start == around.place && !isEntry))
         return;
     LayoutCell(OutermostCell(*joined));
-    const int caretInside = CellScope(*joined).shown().length() - behind;
-    NoteSelectContent(notebook, *joined, isEntry ? 0 : caretInside, caretInside);
+    const int end = CellScope(*joined).shown().length() - behind;
+    NoteSelectContent(notebook, *joined, isEntry ? 0 : end, end);
 }
 
 Neighbours NeighboursInCode(cellRecord const& formula, Selection const& selection)
