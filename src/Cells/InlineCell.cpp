@@ -476,23 +476,27 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     case SelectLineEnd:
     case SelectPrevious:
     case SelectPreviousWord:
+    case SelectPreviousLine:
     case SelectNext:
-    case SelectNextWord: {
+    case SelectNextWord:
+    case SelectNextLine: {
         if (IsTextOfElement(*inside) || fillsGridItem(*inside))
             return true;
         bool isBehind = command == MoveLineEnd;
         // Of what is passed in there the text selects all.
         const ContentSelection::Range selected = notebook.selection.content->range();
         const int length = CellScope(*inside).shown().length();
-        if (command == SelectLineBeginning || command == SelectPrevious || command == SelectPreviousWord)
+        if (command == SelectLineBeginning || command == SelectPrevious || command == SelectPreviousWord ||
+            command == SelectPreviousLine)
             isBehind = selected.end > 0;
         else if (command != MoveLineBeginning && command != MoveLineEnd)
             isBehind = selected.start == length;
         const int place = isBehind ? around.end : around.start;
         selectInParent(*inside, place, place);
         const CellScope scope(*notebook.selection.theCell);
-        // All of it was selected before, so what stands beside it comes, too.
-        const bool isAll = selected.start == 0 && selected.end == length && length > 0;
+        // All of it was selected before, so what stands beside it comes, too. Another line holds it anyway.
+        const bool isByLine = command == SelectPreviousLine || command == SelectNextLine;
+        const bool isAll = selected.start == 0 && selected.end == length && length > 0 && !isByLine;
         scope.shown().moveSelection(*notebook.selection.content, command, isAll ? 2 : 1);
         return true;
     }

@@ -327,10 +327,20 @@ bool removeEmptyCell(Notebook& notebook)
     return true;
 }
 
+int carryOut(Notebook& notebook, NMenuCommand command, int count);
+
 bool commandAtEndOfContent(Notebook& notebook, NMenuCommand command)
 {
-    if (LeaveInlineCell(notebook, command))
+    cellRecord const* const cell = notebook.selection.theCell;
+    const bool isInText = cell->isInline() && cell->parentCell && cell->parentCell->type == CellType::Text;
+    if (LeaveInlineCell(notebook, command)) {
+        // Above and below the formula of a text stand the other lines of that.
+        const bool isVertical =
+            command == NMenuCommand::MovePreviousLine || command == NMenuCommand::MoveNextLine;
+        if (isVertical && isInText && notebook.selection.theCell != cell)
+            carryOut(notebook, command, 1);
         return true;
+    }
     const bool isForward = leadsForward(command);
     switch (command) {
     case NMenuCommand::MovePrevious:
