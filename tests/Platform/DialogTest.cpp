@@ -790,6 +790,31 @@ TEST(FileDialogTest, SavesUnderTheNameThatWasTyped)
     EXPECT_FALSE(dialog.run());
 }
 
+TEST(FileDialogTest, OpensTheFileWhoseWholePathIsTyped)
+{
+    test::loadFonts();
+    const test::TemporaryDirectory folder;
+    const std::string plan = folder.write("plan.nb", "");
+    for (const MacNavDialog::Purpose purpose : {MacNavDialog::Open, MacNavDialog::OpenSeveral}) {
+        MacNavDialog dialog{.purpose = purpose, .folder = folder.path()};
+        whenModal([&](QWidget& modal) {
+            auto* const field = modal.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+            ASSERT_TRUE(QTest::qWaitForWindowActive(&modal));
+            field->setFocus();
+            QTest::keyClicks(field, QString::fromStdString(plan));
+            // The completion's list has the toolkit do so.
+            auto* const files = modal.findChild<QAbstractItemView*>(QStringLiteral("listView"));
+            files->selectionModel()->select(files->rootIndex(),
+                                            QItemSelectionModel::Select | QItemSelectionModel::Rows);
+            QTest::keyClick(field, Qt::Key_Return);
+            if (modal.isVisible())
+                static_cast<QDialog&>(modal).reject();
+        });
+        EXPECT_TRUE(dialog.run());
+        EXPECT_EQ(dialog.paths, std::vector{plan});
+    }
+}
+
 TEST(FileDialogTest, BeginsElsewhereWhileTheHomeFolderIsSilent)
 {
     test::loadFonts();

@@ -215,6 +215,8 @@ protected:
             return;
         if (request_.purpose == MacNavDialog::Save && field && needsEnding(field->text()))
             field->setText(withEnding(field->text()));
+        if (field && namesWholePath(field->text()))
+            findChild<QAbstractItemView*>(QLatin1String("listView"))->clearSelection();
         // The toolkit would take a name with quotation marks for a list of files.
         if (request_.purpose == MacNavDialog::Save && field && field->text().contains(QLatin1Char('"')))
             acceptAsWritten(QFileInfo(directory(), field->text()));
@@ -234,6 +236,11 @@ private:
             return;
         asWritten_ = {file.absoluteFilePath()};
         QDialog::accept();
+    }
+    // While one is typed the toolkit also selects the folders on the way, and would go there.
+    static bool namesWholePath(QString const& name)
+    {
+        return name.startsWith(QLatin1Char('/')) || name.startsWith(QLatin1Char('~'));
     }
     QLineEdit* nameField() const { return findChild<QLineEdit*>(QLatin1String("fileNameEdit")); }
     // "index.nb" becomes "index.nbl".
