@@ -4,6 +4,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/InlineHost.h"
+#include "Cells/Styled/FormulaWords.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Styled/TextLinks.h"
 #include "Cells/Typeset/BoxSelection.h"
@@ -641,8 +642,8 @@ std::u16string_view wordsAtEnd(std::u16string_view outline)
 }
 
 // "x^2 and": a letter behind a blank belongs to the words that a key has made the formula of. Behind an
-// operator it is the next operand, and behind Escape the name of a sign. What goes over to the text before
-// it; nothing when it stays in the formula.
+// operator or function it is the next operand, and behind Escape the name of a sign. What goes over to the
+// text before it; nothing when it stays in the formula.
 std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
 {
     cellRecord const* const cell = notebook.selection.theCell;
@@ -657,7 +658,7 @@ std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed
     const std::u16string_view operand =
         LastOperandOf(std::u16string_view(outline).substr(0, outline.size() - 1));
     LexicalInfo const* const sign = operand.size() == 1 ? LexicalInfoFor(operand[0]) : nullptr;
-    if (operand.empty() || (sign && HasOwnScripts(*sign, operand)))
+    if (operand.empty() || (sign && HasOwnScripts(*sign, operand)) || AwaitsOperand(*boxes->root))
         return {};
     std::u16string words(wordsAtEnd(outline));
     // A structure is one letter in the outline, and longer than that.
@@ -666,6 +667,13 @@ std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed
         words = u' ';
     NoteEditingCommand(notebook, NMenuCommand::DeletePrevious, int(words.size()));
     return LeaveInlineCell(notebook, NMenuCommand::MoveNext) ? words : std::u16string();
+}
+
+// What comes from one to the other where the caret goes from a formula to the words around it, or back.
+std::u16string wordsBetween(Notebook& notebook, std::u16string_view typed)
+{
+    std::u16string words = leaveFormulaForWord(notebook, typed);
+    return words.empty() ? TakeFunctionIntoFormula(notebook, typed) : words;
 }
 
 int carryOut(Notebook& notebook, NMenuCommand command, int count)
@@ -735,7 +743,7 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
     if (text == u"'" && IsCodeInOtherLanguage(OutermostCell(*notebook.selection.theCell).style()))
         leaveFinishedFormula(notebook);
     const std::u16string words =
-        (beginsAlias ? std::u16string() : leaveFormulaForWord(notebook, text)) + std::u16string(text);
+        (beginsAlias ? std::u16string() : wordsBetween(notebook, text)) + std::u16string(text);
     text = words;
     SelectTextOfElement(notebook); // its words are replaced, and it stays a text
     if (RaisedDigits.find(text.front()) != RaisedDigits.npos)

@@ -10,6 +10,7 @@
 #include "Cells/InlineCell.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Styled/FormulaWords.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Typeset/BoxSelection.h"
@@ -175,7 +176,8 @@ int startOfOperand(VXRec const& text, int end, NMenuCommand command, std::u16str
     return line.places[line.text.size() - std::max(operand, isForTable(command) ? line.entryLength() : 0)];
 }
 
-// Of code in whatever language only what the command is meant for; of other text all up to the last blank.
+// Of code in whatever language only what the command is meant for; of other text all up to the last blank,
+// and the equation that goes on there.
 Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection& selection,
                              NMenuCommand command)
 {
@@ -198,9 +200,17 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     }
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
     const std::u16string_view before = text.text(selection.start, selection.end);
-    if (before.find(ObjectCharacter) == before.npos)
+    if (before.find(ObjectCharacter) != before.npos)
+        return isForTable(command) ? Takes::All : Takes::LastOperand;
+    if (isForTable(command)) {
         selection.setRange(selection.end, selection.end - int(InsideOpenBracket(before).size()));
-    return isForTable(command) ? Takes::All : Takes::LastOperand;
+        return Takes::All;
+    }
+    const std::u16string_view all = text.text(0, selection.end);
+    const std::size_t line = all.find_last_of(u"\n\r") + 1; // 0 for the first
+    const std::size_t start = StartOfFormulaInWords(all.substr(line), std::size_t(selection.start) - line);
+    selection.setRange(selection.end, int(line + start));
+    return Takes::LastOperand;
 }
 
 // The bracket of a call looks raised together with its function, so it is.
@@ -395,6 +405,8 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
         formula->inlineHost->words = typed;
     if (!IsOtherLanguage(cell.style()))
         typed = withPowersOfTen(std::move(typed));
+    if (!isCode && takes == Takes::LastOperand)
+        typed = WithoutBlanksAtSigns(typed);
     ExprObject const* const style =
         GetCellStyleExpr(cell.style(), CellStyleCommand::DefaultNewInlineCellStyle);
     formula->setOwnStyle(ReadCellStyleFromExprs({&style, 1}, formula->ownStyle(), {cell}));
@@ -428,6 +440,35 @@ void TakeBackFormula(cellRecord& formula)
         TextSelection& formulaPlace = static_cast<TextContentSelection&>(selection).place;
         return words.empty() ? DeleteSelection(text, formulaPlace) : InsertText(text, formulaPlace, words);
     });
+}
+
+std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view typed)
+{
+    cellRecord& cell = *notebook.selection.theCell;
+    const ContentSelection::Range place = notebook.selection.content->range();
+    if (cell.type != CellType::Text || cell.isOn(CellStyleCommand::Evaluatable) || !place.isCaret())
+        return {};
+    std::u16string words;
+    LiveRef<cellRecord> formula;
+    {
+        const CellScope scope(cell);
+        VXRec const* const text = scope.shown().styledText();
+        const std::u16string_view before = text ? text->text(0, place.end) : std::u16string_view();
+        const std::size_t object = before.rfind(ObjectCharacter);
+        if (object == before.npos || !IsFunctionBehindFormula(before.substr(object + 1), typed.front()))
+            return {};
+        words = before.substr(object + 1);
+        formula = formulaAt(*text, int(object));
+    }
+    if (!formula || !formula->inlineHost->words)
+        return {};
+    NoteSelectContent(notebook, cell, place.end - int(words.size()), place.end);
+    EditCell(cell, UndoType::Typing, [](CellContent& content, ContentSelection& selection) {
+        return DeleteSelection(*content.styledText(), static_cast<TextContentSelection&>(selection).place);
+    });
+    const int end = CellScope(*formula).shown().length();
+    NoteSelectContent(notebook, *formula, end, end);
+    return words;
 }
 
 void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command)

@@ -29,6 +29,10 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
 // After a deletion in a formula that a key has made of words: they are words again when nothing else is left.
 void TakeBackFormula(cellRecord& formula);
 
+// "∑ₓ p(x) log q(x)": the caret comes back into the formula that the words before it go on with. They are
+// gone from the text, and come first in what is typed there.
+std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view typed);
+
 // Behind a bracket that closes one of the text in front of the formula, or a divisor of that text which is
 // divided once more: what stands before becomes one formula with it, of which the command can take all. So
 // does the entry of a matrix whose bracket stands in that text.

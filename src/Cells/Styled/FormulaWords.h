@@ -1,0 +1,20 @@
+// What belongs to a formula in a sentence, where it is typed like words: a key makes a formula of what stands
+// before the caret, and what follows goes on in it until the next word.
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+class Box;
+
+// Where the formula begins whose last part does: "the loss L(w) = " goes with the norm behind it, and p( with
+// the x of p(x, which gets an index.
+std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart);
+// Formulas have space of their own beside operators.
+std::u16string WithoutBlanksAtSigns(std::u16string_view words);
+// Whether a letter behind it is an operand that it waits for: behind an operator, a sum with its limits,
+// log₂.
+bool AwaitsOperand(Box const& formula);
+// Words behind a formula that are a function of it, as the next character shows: " log q" before a bracket.
+bool IsFunctionBehindFormula(std::u16string_view words, char16_t next);
