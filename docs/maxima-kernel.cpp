@@ -600,6 +600,8 @@ Part takePart()
         return {parts[0] + limit + parts[1] + ',' + parts[2] + limit};
     if (is("SubsuperscriptBox", 3))
         return {"(" + parts[0] + "[" + parts[1] + "]^" + operand(parts[2]) + ")"};
+    if (is("GridBox", 1) && !parts[0].starts_with('['))
+        return {parts[0]}; // the error in its place
     if (is("GridBox", 1))
         return {"matrix(" + parts[0].substr(1, parts[0].size() - 2) + ")"};
     return {unknown(head)};

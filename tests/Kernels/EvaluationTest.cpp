@@ -697,6 +697,8 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
          "a/(b^2)+c;"},
         {R"nb(TextData[{"(a+", Cell[BoxData[FractionBox[RowBox[{"2", ")"}], "c"]]]}])nb",
          R"(error(\"A bracket has no partner in the same place.\");)"},
+        {R"nb(TextData[{"(", Cell[BoxData[GridBox[{{"1"}, {RowBox[{"2", ")"}]}}]]]}])nb",
+         R"(error(\"A bracket has no partner in the same place.\");)"},
         {R"nb(TextData[{"a ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "a *(x^2);"},
         {R"nb(TextData[{"2\:00d7", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "2*(x^2);"},
         {R"nb(TextData[{"\[Pi]", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "%pi*(x^2);"},
