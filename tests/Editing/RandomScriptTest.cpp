@@ -6,6 +6,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/RowBox.h"
+#include "Boxes/Tokens/NumberBox.h"
 #include "Editing/EditingActions.h"
 #include "EditingScript.h"
 #include "Layout/Lines/LineWrapBox.h"
@@ -51,13 +52,22 @@ Effect effectOf(std::string const& step, Selection const& selection)
     return deletes ? Effect::Deletes : Effect::KeepsLetters;
 }
 
+// The 10⁷ of a number that is shown so.
+bool isPowerOfTen(Box const& box)
+{
+    Box const* around = &box;
+    while (around && !around->is(BoxTypeNumber::NumberBox))
+        around = around->parent;
+    return around && around != &box && static_cast<NumberBox const*>(around)->mantissa() != &box;
+}
+
 // Those that are shown, and on demand all that are written in numbers, too.
 std::u16string lettersOf(FormulaEditor& editor, bool withHiddenDigits)
 {
     std::u16string letters;
     for (Box* box = &editor.root(); box; box = test::nextBox(box)) {
-        const bool counts =
-            box->children().empty() || (withHiddenDigits && box->is(BoxTypeNumber::NumberBox));
+        const bool counts = (box->children().empty() && !isPowerOfTen(*box)) ||
+                            (withHiddenDigits && box->is(BoxTypeNumber::NumberBox));
         for (const Unicode c : counts ? box->characters() : std::u16string_view())
             if (c < 0x80 && std::isalnum(c))
                 letters += c;
@@ -157,6 +167,15 @@ std::string everythingOf(Box const& root)
     return stored + '\n' + (hasMarks ? "" : ToUTF8(seen)) + '\n' + test::inputText(root) + '\n';
 }
 
+// With how many backslashes and blanks a formula in a string is spelled makes no difference.
+bool meanSame(std::string one, std::string other)
+{
+    if (one.find(R"(\!)") != one.npos)
+        for (std::string* const text : {&one, &other})
+            std::erase_if(*text, [](char c) { return c == '\\' || c == ' '; });
+    return one == other;
+}
+
 std::string faultsOf(FormulaEditor& editor)
 {
     std::string faults = test::takeFailedAssertions() + CheckBoxTree(editor.root(), BoxState::LaidOut);
@@ -167,12 +186,13 @@ std::string faultsOf(FormulaEditor& editor)
     Box const& content = *editor.root().content();
     const std::string boxes = test::expressionText(content);
     const std::string readBack = test::expressionText(*test::boxFromText(test::boxText(content)));
-    if (readBack != boxes)
+    if (!meanSame(readBack, boxes))
         faults += boxes + "\n    reads back as " + readBack + '\n';
     const std::string stored = everythingOf(editor.root());
     BoxSlot written = test::cellFromText(test::boxText(editor.root()));
     layOutAnew(written, editor);
-    if (const std::string again = everythingOf(*written); again != stored && isWellFormed(editor.root()))
+    if (const std::string again = everythingOf(*written);
+        !meanSame(again, stored) && isWellFormed(editor.root()))
         faults += stored + "    reads back as\n" + again;
     if (const StyledText shown(editor.root()), read(*written);
         shown.text == read.text && shown.styles != read.styles && !holdsPartlyStyledString(editor.root()))

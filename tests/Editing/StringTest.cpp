@@ -55,7 +55,8 @@ TEST(TextBox, ShowsItsSourceOrWhatThatStandsFor)
 TEST(TextBox, WritesItsSourceAsItWasRead)
 {
     for (std::u16string const source :
-         {u"\"a\\nb\"", u"\"x\\!\\(a\\_1\\)\\\\y\"", u"\"\\[Alpha]\"", u"\"\\:03b1\"", u"\"\"", u"\"open"}) {
+         {u"\"a\\nb\"", u"\"\\<a\n\uF7C1\uF7C9x\uF7C61\uF7C0\\>\"", u"\"x\\!\\(a\\_1\\)\\\\y\"",
+          u"\"\\[Alpha]\"", u"\"\\:03b1\"", u"\"\"", u"\"open"}) {
         for (const bool showsSource : {false, true}) {
             BoxSlot box = TextBox::createFromSource(source);
             FormatBox(box, styleOf(showsSource));
@@ -153,6 +154,17 @@ TEST(TextBox, ReadsItsBoxesBackWithoutAClosingQuote)
     };
     for (char const* const text : strings)
         EXPECT_EQ(test::expressionText(*test::boxFromText(text)), text);
+}
+
+TEST(TextBox, WritesWhatStandsAboveItsQuote)
+{
+    FormulaEditor editor(TextBox::createFromSource(u"\"a\""), styleOf(true));
+    editor.selection().setRange(2, 3);
+    editor.doCommand(NMenuCommand::Above);
+    editor.typeText(u"b");
+    BoxSlot stored = test::cellFromText(test::boxText(editor.root()));
+    FormatBox(stored, styleOf(true));
+    EXPECT_EQ(test::treeText(*BoxShownContent(stored.get())), "TextBox{\" a OverscriptBox{TextBox{\"} b}}");
 }
 
 TEST(TextBox, KeepsTheSelectionWithItsCharacters)

@@ -98,6 +98,15 @@ std::u16string linearText(Box const& box)
 
 }
 
+std::u16string WithLineMarks(std::u16string text)
+{
+    if (hasLineBreaks(text) && text.size() > 2 && text.ends_with(u'"') && !text.starts_with(LinesOpen)) {
+        text.replace(text.size() - 1, 1, LinesClose);
+        text.replace(0, 1, LinesOpen);
+    }
+    return text;
+}
+
 std::u16string WithoutLineMarks(std::u16string text)
 {
     const std::size_t marks = LinesOpen.size() + LinesClose.size();
@@ -168,13 +177,7 @@ std::u16string TextBox::writtenText() const
                 : isSource            ? std::u16string(characters)
                                       : StringSourceOf(characters, !text.empty());
     }
-    if (!isSource)
-        return text;
-    if (hasLineBreaks(text) && text.size() > 2 && text.ends_with(u'"') && !text.starts_with(LinesOpen)) {
-        text.replace(text.size() - 1, 1, LinesClose);
-        text.replace(0, 1, LinesOpen);
-    }
-    return text;
+    return isSource ? WithLineMarks(std::move(text)) : text;
 }
 
 // Layout.
@@ -370,8 +373,9 @@ bool TextBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& 
 
 bool IsStringText(Box const& child)
 {
-    // A quote belongs to the string, however it looks.
-    return child.is(BoxFlag::StringLeaf) || child.getLexInfo() == LexInfoDoubleQuote;
+    // A quote belongs to the string, however it looks, but not with what stands above it.
+    return child.is(BoxFlag::StringLeaf) ||
+           (child.getLexInfo() == LexInfoDoubleQuote && !child.characters().empty());
 }
 
 // The style of strings.

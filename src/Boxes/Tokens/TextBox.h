@@ -75,6 +75,7 @@ private:
 };
 
 // A string as it is typed. With line breaks it is written between marks that say that these belong to it.
+std::u16string WithLineMarks(std::u16string typed);
 std::u16string WithoutLineMarks(std::u16string source);
 
 // Characters of a string itself. Everything else among its children is a box in it.

@@ -173,7 +173,7 @@ void TextReader::closeString()
     // Formulas in it stay as they were written.
     const std::u16string_view source = text.substr(string.place, at - string.place);
     if (source.ends_with(u'"') && source.find(RawInterpret) != source.npos)
-        static_cast<TextBox&>(*box).setSource(std::u16string(source));
+        static_cast<TextBox&>(*box).setSource(WithLineMarks(std::u16string(source)));
     previous = LexInfoOf(*box);
     line->foldLeft(string.start, line->leftCount(), std::move(box));
     string = {};
