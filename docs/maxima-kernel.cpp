@@ -249,10 +249,10 @@ std::string translated(std::string token)
     constexpr std::pair<std::string_view, char const*> constants[] = {
         {"π", "%pi"}, {"∞", "inf"}, {"ⅇ", "%e"}, {"ⅈ", "%i"}, {"ⅉ", "%i"}};
     constexpr std::pair<std::string_view, char const*> names[] = {
-        {"×", "*"},         {"⋅", "*"},     {"·", "*"},          {"\u2062", "*"},
-        {"−", "-"},         {"÷", "/"},     {"≤", "<="},         {"≥", ">="},
-        {"≠", "#"},         {"∧", " and "}, {"∨", " or "},       {"\uF527", noPart},
-        {"\uF528", noPart}, {"‖", "||"},    {"′", noDerivative}, {"″", noDerivative}};
+        {"×", "*"},          {"⋅", "*"},         {"·", "*"},         {"\u2062", "*"}, {"−", "-"},
+        {"÷", "/"},          {"≤", "<="},        {"≥", ">="},        {"≠", "#"},      {"∧", " and "},
+        {"∨", " or "},       {"\uF527", noPart}, {"\uF528", noPart}, {"‖", "||"},     {"′", noDerivative},
+        {"″", noDerivative}, {"∂", noDerivative}};
     for (auto const& [sign, word] : constants)
         for (std::size_t place; token[0] != '"' && (place = token.find(sign)) != token.npos;) {
             bool const isLast = place + sign.size() == token.size();
@@ -1081,6 +1081,37 @@ std::string explainFactors(std::string const& statement, std::string const& said
     return {};
 }
 
+// Of dy/dx and (d^2*w)/(dx^2), as long as dx has no value.
+std::string explainDerivatives(std::string const& statement, std::string const& said)
+{
+    std::string const shape = withoutTexts(statement);
+    std::string const result = said.substr(std::min(said.rfind("(%o"), said.size()));
+    auto const wordAt = [&](std::size_t start) {
+        return std::string(shape.begin() + long(start),
+                           std::find_if_not(shape.begin() + long(start), shape.end(), isWord));
+    };
+    auto const isDifferential = [](std::string const& word) {
+        return word[0] == 'd' && (word.size() == 2 || (word.size() == 3 && (unsigned char)word[1] >= 0x80));
+    };
+    for (std::size_t line = 0; (line = shape.find('/', line)) != shape.npos; ++line) {
+        std::string const below = wordAt(std::min(shape.find_first_not_of(" (", line + 1), shape.size()));
+        if (!isDifferential(below) || result.find(below) == result.npos)
+            continue;
+        std::size_t start = line;
+        for (int depth = 0; start > 0; --start) {
+            char const c = shape[start - 1];
+            if (depth == 0 && c != ')' && c != '^' && !isWord(c))
+                break;
+            depth += int(c == ')') - int(c == '(');
+        }
+        std::string const above = wordAt(std::min(shape.find_first_not_of('(', start), shape.size()));
+        if (above == "d" || isDifferential(above))
+            return "Maxima takes dy/dx for a quotient. A derivative is diff(f(x), x), a second one "
+                   "diff(f(x), x, 2).";
+    }
+    return {};
+}
+
 std::string explainUnequal(std::string const& statement, std::string const&)
 {
     return withoutTexts(statement).find("!=") == statement.npos
@@ -1178,9 +1209,9 @@ void explain(std::string const& statement, std::string const& said)
         std::string (*textFor)(std::string const&, std::string const&);
         std::string told = {};
     };
-    static Explanation explanations[] = {{explainEquation}, {explainSets},   {explainMatrices},
-                                         {explainPlots},    {explainCalls},  {explainFactors},
-                                         {explainNames},    {explainUnequal}};
+    static Explanation explanations[] = {{explainEquation}, {explainSets},    {explainMatrices},
+                                         {explainPlots},    {explainCalls},   {explainFactors},
+                                         {explainNames},    {explainUnequal}, {explainDerivatives}};
     std::string text = explainBrackets(statement);
     if (text.empty())
         text = explainPackages(statement, said);

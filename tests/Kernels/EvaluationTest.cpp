@@ -319,7 +319,8 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
            Cell["ListPlot[{1, 2}]", "Input"], Cell["(A^2)", "Input"], Cell["A*B", "Input"],
            Cell["{6, 5}", "Input"], Cell["{8, 8}", "Input"], Cell["plot2d(x, [x, 0, 1])", "Input"],
            Cell["mean([5, 6])", "Input"], Cell["|x", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["x(x+1)", "Input"],
-           Cell["y(0)", "Input"], Cell["(1+x)(1-x)", "Input"], Cell["2*e^x+%e^x", "Input"], Cell["%e^x", "Input"], Cell["c d", "Input"], Cell["e", "Input"])nb");
+           Cell["y(0)", "Input"], Cell["(1+x)(1-x)", "Input"], Cell["2*e^x+%e^x", "Input"], Cell["%e^x", "Input"], Cell["2*(d^2*y)/(dx^2)", "Input"],
+           Cell["(a*dy)/dx", "Input"], Cell["c d", "Input"], Cell["e", "Input"])nb");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     // Results take the place of what was told before.
     for (const char* const time : {"first", "again"}) {
@@ -332,9 +333,10 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
         for (const char* const told :
              {"a = ... is an equation", "Mean[...] is for", "ListPlot[...] is for", "entry by entry",
               "{...} for a set", "plots in the notebook", "load(descriptive)", "as in solve(x^2 = 4, x).",
-              "abs(x)", "\nc d;", "product is x*(...)", "is (...)*(...)", "e as %e", "a * in products"})
+              "abs(x)", "\nc d;", "product is x*(...)", "is (...)*(...)", "e as %e", "a * in products",
+              "dy/dx for a quotient"})
             EXPECT_TRUE(isTold(told)) << told << ' ' << time << ": " << remarks;
-        EXPECT_EQ(std::ranges::count(remarks, '\n'), 22) << time << ": " << remarks;
+        EXPECT_EQ(std::ranges::count(remarks, '\n'), 23) << time << ": " << remarks;
         EXPECT_TRUE(stylesOf(*notebook).ends_with("Input Print Message Output Input Print Message Output"))
             << stylesOf(*notebook);
     }
