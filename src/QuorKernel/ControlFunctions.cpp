@@ -90,25 +90,50 @@ ExprRef functionOf(ExprObject const* target, ExprObject const* body)
     return MakeFunctionExpr(Symbol::Function, ExprRebuildRecursive(body, names, slots));
 }
 
+// σ_x is called so, whatever value x has. By i, j and k entries are numbered.
+bool isLabel(ExprObject const* index)
+{
+    const std::string_view name = index->isSymbol() ? index->text() : "i";
+    return name != "i" && name != "j" && name != "k";
+}
+
+// So they are by the variable of a loop.
+bool isOwnLabel(ExprObject const* index)
+{
+    return isLabel(index) && !Kernel::running().values.get(index).isLocal;
+}
+
+bool isNoLabel(ExprObject const*)
+{
+    return false;
+}
+
 // A name with an index is a variable of its own, whatever value the name alone has. Null for anything else.
-ExprRef variableWithIndex(ExprObject const* call)
+ExprRef variableWithIndex(ExprObject const* call, bool (*staysAsItIs)(ExprObject const* index))
 {
     if (!call->hasHead("Subscript") || call->length() < 2 || !call->part(1)->isSymbol())
         return nullptr;
     std::string name = std::string("Subscript`") + call->part(1)->text();
-    for (int i = 2; i <= call->length(); ++i)
-        name += '`' + WriteForm(Evaluate(call->part(i)).get(), BuiltinSymbol(Symbol::InputForm));
+    for (int i = 2; i <= call->length(); ++i) {
+        const ExprRef index = staysAsItIs(call->part(i)) ? ExprRef(call->part(i)) : Evaluate(call->part(i));
+        name += '`' + WriteForm(index.get(), BuiltinSymbol(Symbol::InputForm));
+    }
     return MakeSymbolExpr(name);
 }
 
 ExprRef subscripted(ExprObject const* call, Data& data)
 {
-    const ExprRef variable = variableWithIndex(call);
-    if (ExprRef value = variable ? Evaluate(variable.get()) : nullptr; value && value != variable)
-        return value;
+    bool isVariable = false;
+    for (const auto staysAsItIs : {isOwnLabel, isNoLabel, isLabel}) {
+        const ExprRef variable = variableWithIndex(call, staysAsItIs);
+        isVariable = bool(variable);
+        if (ExprRef value = variable ? Evaluate(variable.get()) : nullptr; value && value != variable)
+            return value;
+    }
     ExprRef shown(call);
-    for (int i = variable ? 2 : 1; i <= call->length(); ++i)
-        if (ExprRef part = valueOf(call->part(i), data); part != ExprRef(call->part(i)))
+    for (int i = isVariable ? 2 : 1; i <= call->length(); ++i)
+        if (ExprRef part = valueOf(call->part(i), data);
+            part != ExprRef(call->part(i)) && !(isVariable && isOwnLabel(call->part(i))))
             shown = ExprReplacePart(shown.get(), i, std::move(part));
     return shown == ExprRef(call) ? nullptr : shown;
 }
@@ -143,7 +168,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
             Kernel::running().openParallelLinks();
         return true;
     }
-    if (const ExprRef variable = variableWithIndex(target))
+    if (const ExprRef variable = variableWithIndex(target, isOwnLabel))
         return assign(variable.get(), value, isDelayed);
     if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
         return assignPart(target, value);
@@ -303,7 +328,7 @@ ExprRef block(ExprObject const* call, Data& data)
             return nullptr;
         const ExprRef value = hasValue ? valueOf(variable->part(2), data) : nullptr;
         locals.add(symbol);
-        Kernel::running().values.set(symbol, {value});
+        Kernel::running().values.set(symbol, {.expression = value, .isLocal = true});
     }
     return valueOf(call->part(2), data);
 }
@@ -331,7 +356,7 @@ void iterateList(ExprObject const* variable, ExprObject const* values, std::func
     LocalValues locals;
     locals.add(variable);
     for (ExprRef const& value : ArgumentsOf(values)) {
-        Kernel::running().values.set(variable, {value});
+        Kernel::running().values.set(variable, {.expression = value, .isLocal = true});
         body();
     }
 }
@@ -370,7 +395,8 @@ bool iterate(ExprObject const* range, Data& data, std::function<void()> const& b
     const double count = std::floor((to - from) / increment + 1e-10) + 1;
     for (double i = 0; i < count; ++i) {
         if (variable)
-            Kernel::running().values.set(variable, {MakeCoordinateExpr(from + i * increment, isWhole)});
+            Kernel::running().values.set(
+                variable, {.expression = MakeCoordinateExpr(from + i * increment, isWhole), .isLocal = true});
         body();
     }
     return true;

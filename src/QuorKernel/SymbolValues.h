@@ -21,8 +21,9 @@ public:
     {
         ExprRef expression; // null without a value
         bool isDelayed = false;
-        bool isData = false; // numbers and texts, in lists: to evaluate it would change nothing
-        int parameters = 0;  // of a function that was defined with names for them
+        bool isData = false;  // numbers and texts, in lists: to evaluate it would change nothing
+        int parameters = 0;   // of a function that was defined with names for them
+        bool isLocal = false; // of a loop or a block
     };
 
     // Counts as a reading, whether there is a value or not.
