@@ -43,6 +43,25 @@ int openBrackets(Box const& box)
     return count;
 }
 
+// A bar ends one where another is open, also one that has stood between operands meanwhile.
+bool endsWithOperand(LineDEQueue const& line)
+{
+    const auto barAt = [&line](int i) {
+        LexicalInfo const* const info = LexInfoOf(*line.leftBox(i));
+        return info->type() != eMatchfix && info->next ? info->next : info;
+    };
+    if (!line.leftBox())
+        return false;
+    LexicalInfo const* const last = barAt(0);
+    int level = 0, bars = 0;
+    for (int i = 1; last->type() == eMatchfix && level >= 0 && line.leftBox(i); ++i) {
+        LexicalInfo const* const info = LexInfoOf(*line.leftBox(i));
+        level += int(info->type() == eCloseQE) - int(info->opens());
+        bars += int(level == 0 && barAt(i) == last);
+    }
+    return StandSideBySide(LexInfoOf(*line.leftBox())->type(), eOperand) || bars % 2 == 1;
+}
+
 class Splicing
 {
 public:
@@ -115,8 +134,7 @@ void Splicing::openRightSeam(bool isFilled)
     if (line.rightCount() == 0)
         return;
     openFirstRight(line);
-    Box const* const before = line.leftBox();
-    if (isFilled || (before && StandSideBySide(LexInfoOf(*before)->type(), eOperand)))
+    if (isFilled || endsWithOperand(line))
         openEmptyBase();
     std::vector<BoxSlot> passed;
     const auto pass = [&] {

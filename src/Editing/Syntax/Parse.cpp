@@ -422,10 +422,13 @@ void Parser::take(BoxSlot&& box)
     act(std::move(box), classHere(*box, info));
 }
 
-// What was read as two bars may be a norm by now: they are one token again, as the scanner makes them.
+// Bars side by side have been read in some way. They are tokens again as the scanner makes them: || and |.
 void Parser::joinBars()
 {
-    const auto isBarAt = [this](int i) { return line.rightBox(i) && isBar(tokenAhead(*line.rightBox(i))); };
+    const auto isBarAt = [this](int i) {
+        Box const* const next = line.rightBox(i) ? &tokenAhead(*line.rightBox(i)) : nullptr;
+        return next && (isBar(*next) || next->characters() == u"||");
+    };
     int first = 0;
     while (line.rightBox(first) && !(isBar(*line.rightBox(first)) && isBarAt(first + 1)))
         ++first;
@@ -437,8 +440,10 @@ void Parser::joinBars()
         if (isBar(*box) && isBarAt(0)) {
             while (lacksStartOfBase(*line.rightBox()))
                 takeOffBase(line.popRight(), place + box->nChars);
-            if (isBar(*line.rightBox())) { // and not one with a style of its own
-                line.popRight();
+            if (line.rightBox()->is(BoxFlag::StringLeaf)) { // else it has a style of its own
+                const BoxSlot next = line.popRight();
+                if (!isBar(*next))
+                    line.pushRight(std::move(box));
                 box = BasicBox::create(std::u16string_view(u"||"), MatchfixNormLexInfo);
             }
         }
