@@ -1112,6 +1112,25 @@ std::string explainDerivatives(std::string const& statement, std::string const& 
     return {};
 }
 
+// What was given a value: x: 1.
+std::set<std::string> variables;
+
+// With x: 1 and y: 1 the names σ_x and σ_y would be the same one. By i to n entries are counted.
+std::string explainIndices(std::string const& statement, std::string const&)
+{
+    std::string const shape = withoutTexts(statement);
+    for (std::size_t place = 0; (place = shape.find('[', place)) != shape.npos; ++place) {
+        std::string const name = wordBefore(shape, place);
+        std::string const index = shape.substr(place + 1, shape.find(']', place) - place - 1);
+        bool const isCount = index.size() == 1 && index[0] >= 'i' && index[0] <= 'n';
+        if (!name.empty() && !isCount && variables.contains(index) &&
+            shape.find(',' + index + ',') == shape.npos && shape.find("for " + index) == shape.npos)
+            return "Maxima takes the index in " + name + '[' + index + "] for the variable " + index +
+                   ", which has a value. " + name + index + " is a name of its own.";
+    }
+    return {};
+}
+
 std::string explainUnequal(std::string const& statement, std::string const&)
 {
     return withoutTexts(statement).find("!=") == statement.npos
@@ -1209,9 +1228,9 @@ void explain(std::string const& statement, std::string const& said)
         std::string (*textFor)(std::string const&, std::string const&);
         std::string told = {};
     };
-    static Explanation explanations[] = {{explainEquation}, {explainSets},    {explainMatrices},
-                                         {explainPlots},    {explainCalls},   {explainFactors},
-                                         {explainNames},    {explainUnequal}, {explainDerivatives}};
+    static Explanation explanations[] = {
+        {explainEquation}, {explainSets},  {explainMatrices}, {explainPlots},       {explainCalls},
+        {explainFactors},  {explainNames}, {explainUnequal},  {explainDerivatives}, {explainIndices}};
     std::string text = explainBrackets(statement);
     if (text.empty())
         text = explainPackages(statement, said);
@@ -1237,6 +1256,8 @@ bool evaluateStatement(std::string const& statement, std::string& number)
     std::size_t const bracket = statement.find('('), definition = statement.find(":=");
     if (bracket < definition && definition != statement.npos)
         definedFunctions.insert(wordBefore(statement, bracket));
+    if (std::size_t const colon = statement.find(':'); colon < statement.find_first_of("=(["))
+        variables.insert(wordBefore(statement, statement.find_last_not_of(' ', colon - 1) + 1));
     tell(statement);
     for (Answer answer = listen();; answer = listen(isAborted, !answer.isLast())) {
         isAborted |= answer.isAborted();

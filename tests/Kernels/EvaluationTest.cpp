@@ -320,7 +320,7 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
            Cell["{6, 5}", "Input"], Cell["{8, 8}", "Input"], Cell["plot2d(x, [x, 0, 1])", "Input"],
            Cell["mean([5, 6])", "Input"], Cell["|x", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["x(x+1)", "Input"],
            Cell["y(0)", "Input"], Cell["(1+x)(1-x)", "Input"], Cell["2*e^x+%e^x", "Input"], Cell["%e^x", "Input"], Cell["2*(d^2*y)/(dx^2)", "Input"],
-           Cell["(a*dy)/dx", "Input"], Cell["c d", "Input"], Cell["e", "Input"])nb");
+           Cell["(a*dy)/dx", "Input"], Cell["q : 1", "Input"], Cell["w[q]+w[r]", "Input"], Cell["c d", "Input"], Cell["e", "Input"])nb");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     // Results take the place of what was told before.
     for (const char* const time : {"first", "again"}) {
@@ -334,9 +334,9 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
              {"a = ... is an equation", "Mean[...] is for", "ListPlot[...] is for", "entry by entry",
               "{...} for a set", "plots in the notebook", "load(descriptive)", "as in solve(x^2 = 4, x).",
               "abs(x)", "\nc d;", "product is x*(...)", "is (...)*(...)", "e as %e", "a * in products",
-              "dy/dx for a quotient"})
+              "dy/dx for a quotient", "index in w[q]"})
             EXPECT_TRUE(isTold(told)) << told << ' ' << time << ": " << remarks;
-        EXPECT_EQ(std::ranges::count(remarks, '\n'), 23) << time << ": " << remarks;
+        EXPECT_EQ(std::ranges::count(remarks, '\n'), 24) << time << ": " << remarks;
         EXPECT_TRUE(stylesOf(*notebook).ends_with("Input Print Message Output Input Print Message Output"))
             << stylesOf(*notebook);
     }
