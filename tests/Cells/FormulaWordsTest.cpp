@@ -14,18 +14,25 @@ TEST(FormulaWords, BeginWhereTheEquationDoes)
     } const cases[] = {
         {"the loss L(w) = y", "L(w) = y"},
         {"Var(X) = E", "Var(X) = E"},
+        {"so y = -x", "y = -x"},
+        {"the norm d(x,y) =z", "d(x,y) =z"},
         {"let x ∈ ℝ", "x ∈ ℝ"},
         {"the line y = a x + b", "y = a x + b"},
         {"if x, y = z", "y = z"},
         {"has P(y=1|x)=σ(w", "P(y=1|x)=σ(w"},
         {"the log p(x", "p(x"},
+        {"as x ~ N(0, s", "x ~ N(0, s"},
+        {"index is 1 - p", "1 - p"},
+        {"is softmax(Q K", "softmax(Q K"},
+        {"(a + b", "a + b"},
         // Words of the sentence stay in it.
         {"a x = y", "x = y"},
         {"the loss = y", "y"},
-        {"part a - x", "x"},
+        {"a trick - x", "x"},
         {"take a x", "x"},
         {"(see x", "x"},
-        {"word(s", "s"},
+        {"f(the x", "x"},
+        {"diff(x", "x"},
     };
     for (auto const& each : cases) {
         const std::u16string words = FromUTF8(each.words);

@@ -15,30 +15,15 @@
 
 namespace {
 
-enum class Sign
+// An operator, perhaps of several characters. Two hyphens are a dash.
+bool isSign(std::u16string_view word)
 {
-    None,
-    Operator,
-    Relation
-};
-
-Sign signOf(std::u16string_view word)
-{
-    constexpr std::u16string_view relations = u"=<>~", operators = u"+-*/";
-    if (word.empty() || word == u"--")
-        return Sign::None;
-    Sign found = Sign::Operator;
-    for (const char16_t c : word) {
+    constexpr std::u16string_view signs = u"=<>~+-*/";
+    const bool areSigns = std::ranges::all_of(word, [signs](char16_t c) {
         LexicalInfo const* const info = c > u'\x7F' ? LexicalInfoFor(c) : nullptr;
-        const bool isInfix = info && info->type() == eInfix;
-        const bool isSign = isInfix || word == u":=" || operators.find(c) != operators.npos;
-        if (relations.find(c) != relations.npos ||
-            (isInfix && info->precedence < PlusMinusLexInfo->precedence))
-            found = Sign::Relation;
-        else if (!isSign)
-            return Sign::None;
-    }
-    return found;
+        return signs.find(c) != signs.npos || (info && info->type() == eInfix);
+    });
+    return !word.empty() && word != u"--" && (areSigns || word == u":=");
 }
 
 bool isFunctionWord(std::u16string_view word)
@@ -57,7 +42,7 @@ bool isTerm(std::u16string_view word)
 {
     constexpr std::u16string_view ends = u".,:;!?'\"";
     if (word.empty() || word.find(ObjectCharacter) != word.npos || ends.find(word.back()) != ends.npos ||
-        InsideOpenBracket(word).size() < word.size() || signOf(word.substr(word.size() - 1)) != Sign::None)
+        InsideOpenBracket(word).size() < word.size() || isSign(word.substr(word.size() - 1)))
         return false;
     for (std::u16string_view rest = word; !rest.empty();) {
         const std::size_t letters = letterCount(rest);
@@ -65,6 +50,27 @@ bool isTerm(std::u16string_view word)
         rest.remove_prefix(std::max<std::size_t>(letters, 1));
         if (letters > 1 && !rest.starts_with(u'(') && !rest.starts_with(u'[') && !isFunctionWord(name))
             return false;
+    }
+    return true;
+}
+
+// In one word with its bracket, a name of several letters is that of code: diff(x.
+bool isCalled(std::u16string_view line, bool isOneWord)
+{
+    const auto letters = std::size_t(std::find_if_not(line.rbegin(), line.rend(), IsLetter) - line.rbegin());
+    return letters == 1 || isFunctionWord(line.substr(line.size() - letters)) || (letters > 1 && !isOneWord);
+}
+
+// Of the call whose bracket opens before them, as in N(0, 1.
+bool areArguments(std::u16string_view line, std::size_t start, std::size_t end)
+{
+    while (start < end) {
+        const std::size_t blank = std::min(line.find(u' ', start), end);
+        std::u16string_view word = line.substr(start, blank - start);
+        word.remove_suffix(std::size_t(word.ends_with(u',') || word.ends_with(u';')));
+        if (!isTerm(word) && !isSign(word))
+            return false;
+        start = blank + 1;
     }
     return true;
 }
@@ -89,25 +95,27 @@ std::u16string_view lastName(Box const& formula)
 
 std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart)
 {
-    const std::u16string_view part = line.substr(lastPart), inside = InsideOpenBracket(part);
-    if (inside.size() < part.size()) {
-        const std::u16string_view called = LastOperandOf(part.substr(0, part.size() - inside.size() - 1));
-        if (letterCount(called) != called.size() || (called.size() != 1 && !isFunctionWord(called)))
-            return line.size() - inside.size();
+    std::size_t start = lastPart, bracket = line.size() - InsideOpenBracket(line).size(); // 0 for none
+    if (bracket > 1 && isCalled(line.substr(0, bracket - 1), bracket > lastPart) &&
+        areArguments(line, bracket, lastPart)) {
+        start = std::min(start, line.rfind(u' ', bracket - 2) + 1);
+        bracket = 0;
     }
-    std::size_t start = lastPart;
-    bool isBehindSign = signOf(part.substr(0, 1)) == Sign::Relation, isRelated = isBehindSign;
-    for (std::size_t end = lastPart; end > 1 && line[end - 1] == u' ';) {
-        const std::size_t word = line.rfind(u' ', end - 2) + 1;
+    start = std::max(start, bracket);
+    // The minus of "= -x" is that of x.
+    const std::u16string_view first = line.substr(start, 1);
+    bool isBehindSign = isSign(first) && first != u"-" && first != u"+", isConnected = isBehindSign;
+    for (std::size_t end = start; end > bracket + 1 && line[end - 1] == u' ';) {
+        const std::size_t word = std::max(line.rfind(u' ', end - 2) + 1, bracket);
         const std::u16string_view text = line.substr(word, end - 1 - word);
-        const Sign sign = signOf(text);
-        // Before "x = " stands no factor, but perhaps the article.
-        if (sign != Sign::None ? isBehindSign : !isTerm(text) || (isRelated && !isBehindSign))
+        const bool isOperator = isSign(text);
+        if (isOperator ? isBehindSign : !isTerm(text))
             break;
-        isRelated |= sign == Sign::Relation;
-        isBehindSign = sign != Sign::None;
-        if (isRelated && !isBehindSign)
+        isConnected |= isOperator;
+        // What stands before "x = " without a sign may be the article.
+        if (isConnected && isBehindSign)
             start = word;
+        isBehindSign = isOperator;
         end = word;
     }
     return start;
@@ -116,10 +124,12 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
 std::u16string WithoutBlanksAtSigns(std::u16string_view words)
 {
     std::u16string formula;
-    const auto isSign = [](std::u16string_view text) { return signOf(text) != Sign::None; };
+    // Beside ~ there is none.
+    const auto hasSpace = [words](std::size_t place) {
+        return place < words.size() && words[place] != u'~' && isSign(words.substr(place, 1));
+    };
     for (std::size_t i = 0; i < words.size(); ++i)
-        if (words[i] != u' ' || !(isSign(words.substr(i + 1, 1)) ||
-                                  isSign(words.substr(0, i).substr(i - std::min<std::size_t>(i, 1)))))
+        if (words[i] != u' ' || !(hasSpace(i + 1) || hasSpace(i - 1)))
             formula += words[i];
     return formula;
 }
