@@ -43,8 +43,9 @@ int openBrackets(Box const& box)
     return count;
 }
 
-// A bar ends one where another is open, also one that has stood between operands meanwhile.
-bool endsWithOperand(LineDEQueue const& line)
+// What the scripts behind it belong to, until something is typed in between: an operand, ∂ or ∇. A bar ends
+// an operand where another is open, also one that has stood between two meanwhile.
+bool endsWithBase(LineDEQueue const& line)
 {
     const auto barAt = [&line](int i) {
         LexicalInfo const* const info = LexInfoOf(*line.leftBox(i));
@@ -59,7 +60,9 @@ bool endsWithOperand(LineDEQueue const& line)
         level += int(info->type() == eCloseQE) - int(info->opens());
         bars += int(level == 0 && barAt(i) == last);
     }
-    return StandSideBySide(LexInfoOf(*line.leftBox())->type(), eOperand) || bars % 2 == 1;
+    const std::u16string_view sign = line.leftBox()->characters();
+    return StandSideBySide(LexInfoOf(*line.leftBox())->type(), eOperand) || bars % 2 == 1 ||
+           sign == u"\u2202" || sign == u"\u2207";
 }
 
 class Splicing
@@ -134,7 +137,7 @@ void Splicing::openRightSeam(bool isFilled)
     if (line.rightCount() == 0)
         return;
     openFirstRight(line);
-    if (isFilled || endsWithOperand(line))
+    if (isFilled || endsWithBase(line))
         openEmptyBase();
     std::vector<BoxSlot> passed;
     const auto pass = [&] {
