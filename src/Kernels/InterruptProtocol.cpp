@@ -1,6 +1,9 @@
 #include "Kernels/InterruptProtocol.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/Queue/EvaluationQueue.h"
@@ -28,6 +31,8 @@ bool sendMessage(KernelRef kernel, SYMessageCode message)
     }
     if (!isDue)
         return true;
+    if (++asked.unheardMessages == InterruptProtocol::PatientMessages)
+        ReportError(TextResource::kernelDoesNotStop, NString(kernel->name).toUTF8());
     SYPutMessage(kernel->links.main.get(), message);
     SYFlush(kernel->links.main.get());
     return CheckKernelLink(kernel);
@@ -53,6 +58,7 @@ bool serveMenu(KernelRef kernel)
     if (answer.empty())
         return true;
     asked.isAtMenu = false;
+    asked.unheardMessages = 0;
     CloseInterruptDialog(*kernel);
     InvalidateMenus();
     SYPutString(kernel->links.main.get(), answer.c_str());

@@ -20,6 +20,8 @@ struct InterruptProtocol
     // A kernel hears nothing between two evaluations, so a message is repeated until it has worked.
     std::chrono::steady_clock::time_point nextMessage;
     std::unique_ptr<MainLoop::Timer> messageTimer;
+    int unheardMessages = 0;
+    static constexpr int PatientMessages = 50; // ten seconds; then the user hears of it
 
     bool isAtMenu = false;
     // At the menu: "c" to go on, "a" or "b" to abort, "i" for a subsession; for a blocked link also "r" to

@@ -464,8 +464,10 @@ TEST(HostileKernel, IsToldToStopUntilItDoes)
     DoIdleTasks();
     passes = 0;
     AbortEvaluation(*pretended.kernel);
+    pretended.kernel->interrupt.unheardMessages = InterruptProtocol::PatientMessages - 1;
     loop.runFor(1);
     EXPECT_GE(passes, 5);
+    EXPECT_EQ(GetLastError().number, MessageNumber(TextResource::kernelDoesNotStop));
     SetIdleTasks({});
 }
 
