@@ -200,12 +200,16 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     }
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
     const std::u16string_view before = text.text(selection.start, selection.end);
-    if (before.find(ObjectCharacter) != before.npos)
-        return isForTable(command) ? Takes::All : Takes::LastOperand;
     if (isForTable(command)) {
-        selection.setRange(selection.end, selection.end - int(InsideOpenBracket(before).size()));
-        return Takes::All;
+        // The bracket of a matrix comes along, to grow with it.
+        const std::size_t inside = InsideOpenBracket(before).size();
+        if (inside == before.size())
+            return LastOperandOf(before).empty() ? Takes::LastOperand : Takes::All; // nothing of K=
+        selection.setRange(selection.end, selection.end - int(inside) - 1);
+        return Takes::LastOperand;
     }
+    if (before.find(ObjectCharacter) != before.npos)
+        return Takes::LastOperand;
     const std::u16string_view all = text.text(0, selection.end);
     const std::size_t line = all.find_last_of(u"\n\r") + 1; // 0 for the first
     const std::size_t start = StartOfFormulaInWords(all.substr(line), std::size_t(selection.start) - line);
@@ -270,12 +274,12 @@ cellRecord* joinIntoFormula(cellRecord& cell, VXRec& text, TextSelection& select
     return InsertObject(text, selection, MakeCellInText(std::move(formula))) ? made : nullptr;
 }
 
-// The code that a formula is written in, and its place there; no text for any other formula.
-struct CodeAround
+// The text that a formula is written in, and its place there; no text for any other formula.
+struct TextAround
 {
-    explicit CodeAround(cellRecord const& formula) : cell(formula.isInline() ? formula.parentCell : nullptr)
+    explicit TextAround(cellRecord const& formula) : cell(formula.isInline() ? formula.parentCell : nullptr)
     {
-        if (!cell || cell->type != CellType::Text || !cell->isOn(CellStyleCommand::Evaluatable))
+        if (!cell || cell->type != CellType::Text)
             return;
         text = CellScope(*cell).shown().styledText();
         while (text && place < text->length() && formulaAt(*text, place) != &formula)
@@ -284,9 +288,37 @@ struct CodeAround
             text = nullptr;
     }
 
+    // With what stands between there and it.
+    LiveRef<cellRecord> join(int start) const
+    {
+        LiveRef<cellRecord> joined;
+        const int end = place + 1;
+        NoteSelectContent(cell->notebook(), *cell, end, end); // where Undo leaves the caret
+        EditCell(*cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
+            TextSelection& selected = static_cast<TextContentSelection&>(selection).place;
+            selected.setRange(end, start);
+            joined = joinIntoFormula(*cell, *content.styledText(), selected);
+            return bool(joined);
+        });
+        if (joined) {
+            joined->inlineHost->words = u""; // a key has made it, so words lead out of it
+            LayoutCell(OutermostCell(*joined));
+        }
+        return joined;
+    }
+
     cellRecord* cell;
     VXRec const* text = nullptr;
     int place = 0;
+};
+
+struct CodeAround : TextAround
+{
+    explicit CodeAround(cellRecord const& formula) : TextAround(formula)
+    {
+        if (text && !cell->isOn(CellStyleCommand::Evaluatable))
+            text = nullptr;
+    }
 };
 
 std::u16string withoutBlanks(std::u16string text)
@@ -394,9 +426,11 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     }
     std::u16string typed(text.text(selection.start, selection.end));
     if (typed.find(ObjectCharacter) != typed.npos) {
-        if (cellRecord* const joined = joinIntoFormula(cell, text, selection))
+        if (cellRecord* const joined = joinIntoFormula(cell, text, selection)) {
+            if (command != NMenuCommand::Make2D)
+                joined->inlineHost->words = u"";
             goOnIn(*joined, {}, takes);
-        else
+        } else
             selection.setCaret(selected.end); // what is typed next would replace all of it
         return count;
     }
@@ -471,9 +505,23 @@ std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view t
     return words;
 }
 
+// K=(k₁ in words, where the bracket of a matrix comes along.
+static void takeBracketIntoFormula(TextAround const& around, cellRecord& formula, int caret)
+{
+    const std::u16string_view before = around.text->text(0, around.place);
+    const std::u16string_view inside = InsideOpenBracket(before);
+    if (inside.size() == before.size() || inside.find_first_of(u" \n\r") != inside.npos)
+        return;
+    const int behind = CellScope(formula).shown().length() - caret;
+    if (const LiveRef<cellRecord> joined = around.join(around.place - int(inside.size()) - 1)) {
+        const int place = CellScope(*joined).shown().length() - behind;
+        NoteSelectContent(joined->notebook(), *joined, place, place);
+    }
+}
+
 void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command)
 {
-    const CodeAround around(formula);
+    const TextAround around(formula);
     if (!around.text)
         return;
     Notebook& notebook = around.cell->notebook();
@@ -482,6 +530,11 @@ void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command
         isForTable(command)
             ? EndOfOpenEntry(static_cast<BoxSelection const&>(*notebook.selection.content).boxes)
             : -1;
+    if (!around.cell->isOn(CellStyleCommand::Evaluatable)) {
+        if (entryEnd >= 0)
+            takeBracketIntoFormula(around, formula, caret);
+        return;
+    }
     const int takenEnd = std::max(entryEnd, caret);
     const std::u16string before = outlineOf(formula, takenEnd);
     const bool isEntry = entryEnd >= 0 && !before.empty() &&
@@ -495,20 +548,9 @@ void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command
         return;
     const int start = startOfOperand(*around.text, around.place, command, before);
     const int behind = CellScope(formula).shown().length() - takenEnd;
-    LiveRef<cellRecord> joined = formula;
-    if (start < around.place) {
-        const int end = around.place + 1;
-        NoteSelectContent(notebook, *around.cell, end, end); // where Undo leaves the caret
-        EditCell(*around.cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
-            TextSelection& selected = static_cast<TextContentSelection&>(selection).place;
-            selected.setRange(end, start);
-            joined = joinIntoFormula(*around.cell, *content.styledText(), selected);
-            return bool(joined);
-        });
-    }
+    const LiveRef<cellRecord> joined = start < around.place ? around.join(start) : formula;
     if (!joined || (start == around.place && !isEntry))
         return;
-    LayoutCell(OutermostCell(*joined));
     const int end = CellScope(*joined).shown().length() - behind;
     NoteSelectContent(notebook, *joined, isEntry ? 0 : end, end);
 }
