@@ -614,6 +614,29 @@ bool isBehindAll(Selection const& selection)
     return place.isCursor() && place.left() > 0 && place.last() == place.root->nChars;
 }
 
+// That a key has made of the words before it, with the caret at its end; null for any other place.
+Selection const* endOfFormulaInWords(Notebook& notebook)
+{
+    cellRecord const* const cell = notebook.selection.theCell;
+    Selection const* const boxes = SelectionInBoxes(notebook.selection);
+    const bool isOfWords = boxes && cell->isInline() && cell->inlineHost->words && cell->parentCell &&
+                           !cell->parentCell->isOn(CellStyleCommand::Evaluatable);
+    return isOfWords && boxes->isCursor() && boxes->last() == boxes->root->nChars ? boxes : nullptr;
+}
+
+// The caret goes to the text, and what goes over there with it is the answer.
+std::u16string leaveFormula(Notebook& notebook, Selection const& end, std::u16string_view outline,
+                            std::u16string words)
+{
+    // A structure is one letter in the outline, and longer than that.
+    const int start = end.root->nChars - int(words.size());
+    if (OutlineOf(*end.root, start).size() + words.size() != outline.size())
+        words = words.ends_with(u' ') ? u" " : u"";
+    if (!words.empty())
+        NoteEditingCommand(notebook, NMenuCommand::DeletePrevious, int(words.size()));
+    return LeaveInlineCell(notebook, NMenuCommand::MoveNext) ? words : std::u16string();
+}
+
 // A new line behind the formula of a text is one of the text, and so is what formulas would cut: a string in
 // another language.
 void leaveFinishedFormula(Notebook& notebook)
@@ -622,23 +645,15 @@ void leaveFinishedFormula(Notebook& notebook)
     Selection const* const boxes = SelectionInBoxes(notebook.selection);
     const bool isInText =
         boxes && cell->isInline() && cell->parentCell && cell->parentCell->type == CellType::Text;
-    if (isInText && isBehindAll(*boxes))
+    if (!isInText || !isBehindAll(*boxes))
+        return;
+    if (!endOfFormulaInWords(notebook)) {
         LeaveInlineCell(notebook, NMenuCommand::MoveNext);
-}
-
-// What goes over to the text from the end of its formula: a blank, and the word between it and a comma, as in
-// "x^2, that is". A single letter there is a variable.
-std::u16string_view wordsAtEnd(std::u16string_view outline)
-{
-    const std::u16string_view blank = outline.substr(outline.size() - 1);
-    const std::size_t comma = outline.rfind(u", ");
-    if (comma == outline.npos || comma == 0 || InsideOpenBracket(outline).size() < outline.size())
-        return blank;
-    const std::u16string_view word = outline.substr(comma + 2, outline.size() - comma - 3);
-    const auto areLetters = [](char16_t a, char16_t b) { return IsLetter(a) && IsLetter(b); };
-    const bool isWord = std::ranges::all_of(word, [](char16_t c) { return IsLetter(c) || c == u'-'; }) &&
-                        std::ranges::adjacent_find(word, areLetters) != word.end();
-    return isWord ? outline.substr(comma) : blank;
+        return;
+    }
+    const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
+    const std::u16string line = outline + u' ', words(WordsBehindFormula(line));
+    NoteTypeText(notebook, leaveFormula(notebook, *boxes, outline, words.substr(0, words.size() - 1)));
 }
 
 // "x^2 and": a letter behind a blank belongs to the words that a key has made the formula of. Behind an
@@ -646,32 +661,39 @@ std::u16string_view wordsAtEnd(std::u16string_view outline)
 // text before it; nothing when it stays in the formula.
 std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
 {
-    cellRecord const* const cell = notebook.selection.theCell;
-    Selection const* const boxes = SelectionInBoxes(notebook.selection);
-    const bool isOfWords = boxes && cell->isInline() && cell->inlineHost->words && cell->parentCell &&
-                           !cell->parentCell->isOn(CellStyleCommand::Evaluatable);
-    if (!isOfWords || !IsLetter(typed.front()) || !boxes->isCursor() || boxes->last() != boxes->root->nChars)
+    Selection const* const boxes = endOfFormulaInWords(notebook);
+    if (!boxes || !IsLetter(typed.front()))
         return {};
     const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
-    if (!outline.ends_with(u' '))
+    const std::u16string words(WordsBehindFormula(outline));
+    if (words.empty() || std::u16string_view(u" '’").find(words.back()) == std::u16string_view::npos)
         return {};
-    const std::u16string_view operand =
-        LastOperandOf(std::u16string_view(outline).substr(0, outline.size() - 1));
-    LexicalInfo const* const sign = operand.size() == 1 ? LexicalInfoFor(operand[0]) : nullptr;
-    if (operand.empty() || (sign && HasOwnScripts(*sign, operand)) || AwaitsOperand(*boxes->root))
-        return {};
-    std::u16string words(wordsAtEnd(outline));
-    // A structure is one letter in the outline, and longer than that.
-    const int start = boxes->root->nChars - int(words.size());
-    if (OutlineOf(*boxes->root, start).size() + words.size() != outline.size())
-        words = u' ';
-    NoteEditingCommand(notebook, NMenuCommand::DeletePrevious, int(words.size()));
-    return LeaveInlineCell(notebook, NMenuCommand::MoveNext) ? words : std::u16string();
+    if (words == u" ") {
+        const std::u16string_view operand =
+            LastOperandOf(std::u16string_view(outline).substr(0, outline.size() - 1));
+        LexicalInfo const* const sign = operand.size() == 1 ? LexicalInfoFor(operand[0]) : nullptr;
+        if (operand.empty() || (sign && HasOwnScripts(*sign, operand)) || AwaitsOperand(*boxes->root))
+            return {};
+    }
+    return leaveFormula(notebook, *boxes, outline, words);
+}
+
+// "(see x^2)": a bracket that closes one of the sentence stands there, too.
+void leaveFormulaForBracket(Notebook& notebook, std::u16string_view typed)
+{
+    Selection const* const boxes = endOfFormulaInWords(notebook);
+    if (!boxes || typed.size() != 1 || !OpeningBracketOf(typed.front()))
+        return;
+    const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
+    if (InsideOpenBracket(outline).size() == outline.size() &&
+        !TakePartnerIntoFormula(*notebook.selection.theCell, typed.front()))
+        LeaveInlineCell(notebook, NMenuCommand::MoveNext);
 }
 
 // What comes from one to the other where the caret goes from a formula to the words around it, or back.
 std::u16string wordsBetween(Notebook& notebook, std::u16string_view typed)
 {
+    leaveFormulaForBracket(notebook, typed);
     std::u16string words = leaveFormulaForWord(notebook, typed);
     return words.empty() ? TakeFunctionIntoFormula(notebook, typed) : words;
 }

@@ -41,4 +41,42 @@ TEST(FormulaWords, BeginWhereTheEquationDoes)
     }
 }
 
+TEST(FormulaWords, EndWhereTheSentenceGoesOn)
+{
+    struct
+    {
+        char const *outline, *words;
+    } const cases[] = {
+        {"x, that ", ", that "},
+        {"x, after 3 ", ", after 3 "},
+        {"x; it's ", "; it's "},
+        {"x: 3 ", ": 3 "},
+        {"n=0, 1, 2 ", ", 1, 2 "},
+        {"x. ", ". "},
+        {"x, too. ", ", too. "},
+        {"x, l'", ", l'"},
+        {"x-axis ", "-axis "},
+        {"x-axis, and ", "-axis, and "},
+        {"x, ... are ", ", ... are "},
+        {"x ... are ", " are "},
+        {"x (in ", " (in "},
+        {"x, too (in eV, Fig. 2) ", ", too (in eV, Fig. 2) "},
+        // The formula keeps what may be a part of it.
+        {"x ", " "},
+        {"x=2 ", " "},
+        {"x, y ", " "},
+        {"x, sin 2 ", " "},
+        {"x (kT+1) ", " "},
+        {"x (sin y) ", " "},
+        {"(x, 2 ", " "},
+        {"n-2 ", " "},
+        {"E-kT ", " "},
+        {"x . ", " "},
+        {"x, f' ", " "},
+        {"f'", ""},
+    };
+    for (auto const& each : cases)
+        EXPECT_EQ(ToUTF8(WordsBehindFormula(FromUTF8(each.outline))), each.words) << each.outline;
+}
+
 }

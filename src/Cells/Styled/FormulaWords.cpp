@@ -91,6 +91,52 @@ std::u16string_view lastName(Box const& formula)
     return last->characters();
 }
 
+// No operand of a formula: a single letter would be a variable.
+bool isOfSentence(std::u16string_view word)
+{
+    const auto areLetters = [](char16_t a, char16_t b) { return IsLetter(a) && IsLetter(b); };
+    const bool isNumber = word.find_first_not_of(u"0123456789.") == word.npos;
+    const bool isWord = std::ranges::all_of(word, [](char16_t c) {
+        return IsLetter(c) || std::u16string_view(u"-'’").find(c) != std::u16string_view::npos;
+    });
+    return !word.empty() && (isNumber || (isWord && !isFunctionWord(word) &&
+                                          std::ranges::adjacent_find(word, areLetters) != word.end()));
+}
+
+// Two letters may be a product.
+constexpr std::size_t shortestWord = 3;
+
+// Where the blank before the bracket of "x (see page 2)" stands, also while that is open; the end without
+// one.
+std::size_t startOfRemark(std::u16string_view formula)
+{
+    const bool isClosed = !formula.empty() && OpeningBracketOf(formula.back());
+    const std::u16string_view inside =
+        InsideOpenBracket(formula.substr(0, formula.size() - std::size_t(isClosed)));
+    const std::size_t start = formula.size() - std::size_t(isClosed) - inside.size();
+    const std::size_t letters = letterCount(inside);
+    // Before the next word, "in eV" and "in" alone are as good.
+    const std::u16string_view rest = inside.substr(letters);
+    const bool isBeforeWord =
+        rest.empty() ? !isClosed : rest.size() > 1 && rest[0] == u' ' && IsLetter(rest[1]);
+    const bool isWord = letters >= shortestWord || (letters > 1 && isBeforeWord);
+    return isWord && !isFunctionWord(inside.substr(0, letters)) && start > 2 && formula[start - 2] == u' '
+               ? start - 2
+               : formula.size();
+}
+
+// Of "kₓ-axis"; the 2 of n-2 and the kT of E-kT are none.
+std::size_t hyphenatedLength(std::u16string_view formula)
+{
+    std::size_t start = formula.size();
+    while (start > 0 && IsLetter(formula[start - 1]))
+        --start;
+    const std::u16string_view word = formula.substr(start);
+    const bool isHyphenated = word.size() >= shortestWord && !isFunctionWord(word) && start > 1 &&
+                              formula[start - 1] == u'-' && formula[start - 2] != u' ';
+    return isHyphenated ? word.size() + 1 : 0;
+}
+
 }
 
 std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart)
@@ -153,4 +199,41 @@ bool IsFunctionBehindFormula(std::u16string_view words, char16_t next)
         return next == u'(';
     const bool isVariable = operand.size() == 2 && IsLetter(operand[1]) && !IsLetter(next);
     return operand.front() == u' ' && (isVariable || (operand.size() == 1 && IsASCIIDigit(next)));
+}
+
+std::u16string_view WordsBehindFormula(std::u16string_view outline)
+{
+    constexpr std::u16string_view marks = u",;:.?", ends = u".?";
+    const auto isMark = [&](std::size_t place, std::u16string_view among) {
+        return place > 0 && among.find(outline[place]) != among.npos && outline[place - 1] != u' ' &&
+               outline[place - 1] != u'.';
+    };
+    const std::size_t end = outline.find_last_not_of(u' ') + 1;
+    if (end == 0)
+        return outline;
+    std::size_t start = isMark(end - 1, ends) ? end - 1 : end;
+    if (const std::size_t remark = startOfRemark(outline.substr(0, start)); remark < start)
+        start = remark;
+    else if (InsideOpenBracket(outline).size() < outline.size())
+        return outline.substr(end);
+    const bool isElided = outline.ends_with(u'\'') || outline.ends_with(u'’');
+    for (std::size_t word = start, blank; (blank = outline.substr(0, word).rfind(u' ')) != outline.npos;) {
+        const std::u16string_view text = outline.substr(blank + 1, word - blank - 1);
+        const bool isArticle = isElided && word == outline.size() && letterCount(text) + 1 == text.size();
+        if (blank == 0 || !(isArticle || isOfSentence(text)))
+            break;
+        word = blank;
+        if (isMark(blank - 1, marks))
+            start = word = blank - 1;
+        else if (outline[blank - 1] == u'.')
+            start = blank;
+    }
+    return outline.substr(start - hyphenatedLength(outline.substr(0, start)));
+}
+
+char16_t OpeningBracketOf(char16_t closing)
+{
+    constexpr std::u16string_view closings = u")]}", openings = u"([{";
+    const std::size_t at = closings.find(closing);
+    return at == closings.npos ? u'\0' : openings[at];
 }

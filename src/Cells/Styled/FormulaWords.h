@@ -18,3 +18,8 @@ std::u16string WithoutBlanksAtSigns(std::u16string_view words);
 bool AwaitsOperand(Box const& formula);
 // Words behind a formula that are a function of it, as the next character shows: " log q" before a bracket.
 bool IsFunctionBehindFormula(std::u16string_view words, char16_t next);
+// The part at the end of a formula's outline that belongs to the sentence when a letter follows: its blank,
+// and the words and numbers behind a comma or a full stop, as in "x^2, that is" and "x^2, l'ensemble".
+std::u16string_view WordsBehindFormula(std::u16string_view outline);
+// For a closing one that a key types; 0 for any other character.
+char16_t OpeningBracketOf(char16_t closing);

@@ -31,6 +31,7 @@
 #include "Resources/CharacterSyntax.h"
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextEdits.h"
+#include "Text/Spelling/Letters.h"
 
 #include <algorithm>
 #include <iterator>
@@ -176,6 +177,17 @@ int startOfOperand(VXRec const& text, int end, NMenuCommand command, std::u16str
     return line.places[line.text.size() - std::max(operand, isForTable(command) ? line.entryLength() : 0)];
 }
 
+// "The vector k = (" is the beginning of an equation, as in front of a variable.
+int startOfEquation(VXRec const& text, int bracket)
+{
+    const std::u16string before = std::u16string(text.text(0, bracket)) + u'x';
+    if (bracket > 0 && IsLetter(before[std::size_t(bracket) - 1]))
+        return bracket;
+    const std::size_t line = before.find_last_of(u"\n\r") + 1; // 0 for the first
+    const std::size_t word = std::max(before.find_last_of(u' ') + 1, line);
+    return int(line + StartOfFormulaInWords(std::u16string_view(before).substr(line), word - line));
+}
+
 // Of code in whatever language only what the command is meant for; of other text all up to the last blank,
 // and the equation that goes on there.
 Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection& selection,
@@ -198,7 +210,11 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
             start == operand && taken.find(ObjectCharacter) == taken.npos && !BeginsWithPath(taken);
         return isOne || isForTable(command) ? Takes::All : Takes::LastOperand;
     }
+    const bool isBracket = selection.end > 0 && OpeningBracketOf(text.text()[std::size_t(selection.end) - 1]);
+    const int bracket = isBracket ? startOfOperand(text, selection.end, command) : selection.end;
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
+    if (bracket < selection.start)
+        selection.setRange(selection.end, startOfEquation(text, bracket));
     const std::u16string_view before = text.text(selection.start, selection.end);
     if (isForTable(command)) {
         // The bracket of a matrix comes along, to grow with it.
@@ -242,6 +258,7 @@ bool beginsWithSign(VXRec const& text, TextSelection const& selection)
 // Of a part of a text with formulas in it; null where something else stands among them.
 BoxSlot boxesOf(cellRecord& cell, VXRec const& text, int start, int end)
 {
+    const bool isCode = cell.isOn(CellStyleCommand::Evaluatable);
     std::vector<BoxSlot> parts;
     for (int i = start; i < end;) {
         if (cellRecord* const formula = formulaAt(text, i)) {
@@ -253,7 +270,8 @@ BoxSlot boxesOf(cellRecord& cell, VXRec const& text, int start, int end)
         const std::u16string_view characters = rest.substr(0, rest.find(ObjectCharacter));
         if (characters.empty())
             return nullptr;
-        parts.push_back(CreateBoxFromCString(characters, cell.style(), true));
+        parts.push_back(CreateBoxFromCString(
+            isCode ? std::u16string(characters) : WithoutBlanksAtSigns(characters), cell.style(), true));
         i += int(characters.size());
     }
     BoxSlot row = CreateBox(BoxTypeNumber::RowBox, parts);
@@ -271,6 +289,7 @@ cellRecord* joinIntoFormula(cellRecord& cell, VXRec& text, TextSelection& select
     }
     CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection), std::move(boxes));
     cellRecord* const made = formula.get();
+    made->inlineHost->words.emplace(); // a key has made it, so words lead out of it
     return InsertObject(text, selection, MakeCellInText(std::move(formula))) ? made : nullptr;
 }
 
@@ -300,10 +319,8 @@ struct TextAround
             joined = joinIntoFormula(*cell, *content.styledText(), selected);
             return bool(joined);
         });
-        if (joined) {
-            joined->inlineHost->words = u""; // a key has made it, so words lead out of it
+        if (joined)
             LayoutCell(OutermostCell(*joined));
-        }
         return joined;
     }
 
@@ -517,6 +534,19 @@ static void takeBracketIntoFormula(TextAround const& around, cellRecord& formula
         const int place = CellScope(*joined).shown().length() - behind;
         NoteSelectContent(joined->notebook(), *joined, place, place);
     }
+}
+
+bool TakePartnerIntoFormula(cellRecord& formula, char16_t closing)
+{
+    const TextAround around(formula);
+    if (!around.text || !around.text->text(0, around.place).ends_with(OpeningBracketOf(closing)))
+        return false;
+    const LiveRef<cellRecord> joined = around.join(startOfEquation(*around.text, around.place - 1));
+    if (!joined)
+        return false;
+    const int end = CellScope(*joined).shown().length();
+    NoteSelectContent(joined->notebook(), *joined, end, end);
+    return true;
 }
 
 void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command)

@@ -33,6 +33,10 @@ void TakeBackFormula(cellRecord& formula);
 // gone from the text, and come first in what is typed there.
 std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view typed);
 
+// The bracket right before it that this one will close: what follows, a fraction or an exponent, is of both.
+// False where another one stands there, or none.
+bool TakePartnerIntoFormula(cellRecord& formula, char16_t closing);
+
 // Behind a bracket that closes one of the text in front of the formula, or a divisor of that text which is
 // divided once more: what stands before becomes one formula with it, of which the command can take all. So
 // does the entry of a matrix whose bracket stands in that text.
