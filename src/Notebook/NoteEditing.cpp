@@ -637,23 +637,37 @@ std::u16string leaveFormula(Notebook& notebook, Selection const& end, std::u16st
     return LeaveInlineCell(notebook, NMenuCommand::MoveNext) ? words : std::u16string();
 }
 
+// With the words behind it.
+void endFormula(Notebook& notebook, Selection const& end)
+{
+    const std::u16string outline = OutlineOf(*end.root, std::numeric_limits<int>::max());
+    const std::u16string line = outline + u' ', words(WordsBehindFormula(line));
+    NoteTypeText(notebook, leaveFormula(notebook, end, outline, words.substr(0, words.size() - 1)));
+}
+
 // A new line behind the formula of a text is one of the text, and so is what formulas would cut: a string in
 // another language.
 void leaveFinishedFormula(Notebook& notebook)
 {
+    NoteTypeText(notebook, TakeFunctionIntoFormula(notebook, u"\n"));
     cellRecord* const cell = notebook.selection.theCell;
     Selection const* const boxes = SelectionInBoxes(notebook.selection);
     const bool isInText =
         boxes && cell->isInline() && cell->parentCell && cell->parentCell->type == CellType::Text;
     if (!isInText || !isBehindAll(*boxes))
         return;
-    if (!endOfFormulaInWords(notebook)) {
+    if (endOfFormulaInWords(notebook))
+        endFormula(notebook, *boxes);
+    else
         LeaveInlineCell(notebook, NMenuCommand::MoveNext);
-        return;
-    }
-    const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
-    const std::u16string line = outline + u' ', words(WordsBehindFormula(line));
-    NoteTypeText(notebook, leaveFormula(notebook, *boxes, outline, words.substr(0, words.size() - 1)));
+}
+
+// Behind a blank the key that ends a formula begins the next one: "x^2, where ".
+void leaveFormulaForNext(Notebook& notebook)
+{
+    Selection const* const boxes = endOfFormulaInWords(notebook);
+    if (boxes && OutlineOf(*boxes->root, std::numeric_limits<int>::max()).ends_with(u' '))
+        endFormula(notebook, *boxes);
 }
 
 // "x^2 and": a letter behind a blank belongs to the words that a key has made the formula of. Behind an
@@ -662,13 +676,15 @@ void leaveFinishedFormula(Notebook& notebook)
 std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
 {
     Selection const* const boxes = endOfFormulaInWords(notebook);
-    if (!boxes || !IsLetter(typed.front()))
+    if (!boxes || !(IsLetter(typed.front()) || typed == u"("))
         return {};
     const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
     const std::u16string words(WordsBehindFormula(outline));
     if (words.empty() || std::u16string_view(u" '’").find(words.back()) == std::u16string_view::npos)
         return {};
     if (words == u" ") {
+        if (typed == u"(")
+            return {};
         const std::u16string_view operand =
             LastOperandOf(std::u16string_view(outline).substr(0, outline.size() - 1));
         LexicalInfo const* const sign = operand.size() == 1 ? LexicalInfoFor(operand[0]) : nullptr;
@@ -679,23 +695,28 @@ std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed
 }
 
 // "(see x^2)": a bracket that closes one of the sentence stands there, too.
-void leaveFormulaForBracket(Notebook& notebook, std::u16string_view typed)
+void leaveFormulaForBracket(Notebook& notebook, char16_t closing)
 {
     Selection const* const boxes = endOfFormulaInWords(notebook);
-    if (!boxes || typed.size() != 1 || !OpeningBracketOf(typed.front()))
+    if (!boxes)
         return;
     const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
     if (InsideOpenBracket(outline).size() == outline.size() &&
-        !TakePartnerIntoFormula(*notebook.selection.theCell, typed.front()))
+        !TakePartnerIntoFormula(*notebook.selection.theCell, closing))
         LeaveInlineCell(notebook, NMenuCommand::MoveNext);
 }
 
 // What comes from one to the other where the caret goes from a formula to the words around it, or back.
 std::u16string wordsBetween(Notebook& notebook, std::u16string_view typed)
 {
-    leaveFormulaForBracket(notebook, typed);
     std::u16string words = leaveFormulaForWord(notebook, typed);
-    return words.empty() ? TakeFunctionIntoFormula(notebook, typed) : words;
+    if (words.empty())
+        words = TakeFunctionIntoFormula(notebook, typed);
+    if (typed.size() != 1 || !OpeningBracketOf(typed.front()))
+        return words;
+    NoteTypeText(notebook, words);
+    leaveFormulaForBracket(notebook, typed.front());
+    return {};
 }
 
 int carryOut(Notebook& notebook, NMenuCommand command, int count)
@@ -716,6 +737,8 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
         return count - 1;
     if (command == NMenuCommand::Linebreak)
         leaveFinishedFormula(notebook);
+    if (command == NMenuCommand::Make2D)
+        leaveFormulaForNext(notebook);
     if (command == NMenuCommand::Linebreak && StartCellByReturn(notebook))
         return count - 1;
     if (command == NMenuCommand::Tab && FEShiftKeyDown())

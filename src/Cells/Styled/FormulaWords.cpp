@@ -201,6 +201,30 @@ bool IsFunctionBehindFormula(std::u16string_view words, char16_t next)
     return operand.front() == u' ' && (isVariable || (operand.size() == 1 && IsASCIIDigit(next)));
 }
 
+bool IsVariable(char16_t letter)
+{
+    constexpr std::u16string_view words = u"aeiouyàèéòóôηοаеиоуявкс";
+    return IsLetter(letter) && words.find(ToLowerCase({&letter, 1})) == words.npos;
+}
+
+bool EndsInNumber(Box const& formula)
+{
+    const std::u16string_view last = lastName(formula);
+    return !last.empty() && IsASCIIDigit(last.front());
+}
+
+bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16_t next)
+{
+    constexpr std::u16string_view followers = u" ,;.+*/)]}(\n";
+    if (words.size() != 2 || words[0] != u' ' || !IsVariable(words[1]) ||
+        followers.find(next) == followers.npos || EndsInNumber(formula))
+        return false;
+    // Small ones are also short for words, and prepositions in some languages.
+    const std::u16string outline = OutlineOf(formula, formula.nChars);
+    const bool isInEquation = outline.find_first_of(u"=<>≤≥≈≪≫∝∼") != outline.npos;
+    return IsUpperCase(words[1]) || next == u'(' || (isInEquation && next != u'.');
+}
+
 std::u16string_view WordsBehindFormula(std::u16string_view outline)
 {
     constexpr std::u16string_view marks = u",;:.?", ends = u".?";

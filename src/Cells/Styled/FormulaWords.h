@@ -18,6 +18,12 @@ std::u16string WithoutBlanksAtSigns(std::u16string_view words);
 bool AwaitsOperand(Box const& formula);
 // Words behind a formula that are a function of it, as the next character shows: " log q" before a bracket.
 bool IsFunctionBehindFormula(std::u16string_view words, char16_t next);
+// No word of a single letter, as "a" and "I" are in some language.
+bool IsVariable(char16_t letter);
+// Behind a number stands a unit, where other operands have a factor.
+bool EndsInNumber(Box const& formula);
+// Words behind a formula that are one more factor of it, as the next character shows: the T of n k_B T.
+bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16_t next);
 // The part at the end of a formula's outline that belongs to the sentence when a letter follows: its blank,
 // and the words and numbers behind a comma or a full stop, as in "x^2, that is" and "x^2, l'ensemble".
 std::u16string_view WordsBehindFormula(std::u16string_view outline);

@@ -3,6 +3,7 @@
 #include "Boxes/Box.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/Tokens/CommonTokens.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
 #include "Cells/CellScope.h"
@@ -188,6 +189,31 @@ int startOfEquation(VXRec const& text, int bracket)
     return int(line + StartOfFormulaInWords(std::u16string_view(before).substr(line), word - line));
 }
 
+// Where the product begins that goes on there with another factor: in "n k_B T" all are of one formula. Units
+// behind a number get exponents, but no index.
+int startOfProduct(VXRec const& text, int start, bool mayBeUnit)
+{
+    const std::u16string_view all = text.text();
+    for (std::size_t place = std::size_t(start); place > 1 && all[place - 1] == u' '; place -= 2) {
+        if (cellRecord* const formula = formulaAt(text, int(place) - 2)) {
+            const CellScope scope(*formula);
+            Box const* const boxes = scope.shown().boxTree();
+            const bool isJoined = boxes && formula->inlineHost->words && !(mayBeUnit && EndsInNumber(*boxes));
+            return isJoined ? int(place) - 2 : start;
+        }
+        if (place < 3 || all[place - 3] != u' ' || !IsVariable(all[place - 2]))
+            break;
+    }
+    return start;
+}
+
+bool isFactorBehind(cellRecord& formula, std::u16string_view words, char16_t next)
+{
+    const CellScope scope(formula);
+    Box const* const boxes = scope.shown().boxTree();
+    return boxes && IsFactorBehindFormula(*boxes, words, next);
+}
+
 // Of code in whatever language only what the command is meant for; of other text all up to the last blank,
 // and the equation that goes on there.
 Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection& selection,
@@ -215,6 +241,9 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
     if (bracket < selection.start)
         selection.setRange(selection.end, startOfEquation(text, bracket));
+    if (!isForTable(command))
+        selection.setRange(selection.end,
+                           startOfProduct(text, selection.start, command != NMenuCommand::Subscript));
     const std::u16string_view before = text.text(selection.start, selection.end);
     if (isForTable(command)) {
         // The bracket of a matrix comes along, to grow with it.
@@ -270,8 +299,13 @@ BoxSlot boxesOf(cellRecord& cell, VXRec const& text, int start, int end)
         const std::u16string_view characters = rest.substr(0, rest.find(ObjectCharacter));
         if (characters.empty())
             return nullptr;
-        parts.push_back(CreateBoxFromCString(
-            isCode ? std::u16string(characters) : WithoutBlanksAtSigns(characters), cell.style(), true));
+        std::u16string words(isCode ? std::u16string(characters) : WithoutBlanksAtSigns(characters));
+        if (!isCode && words.starts_with(u' ')) {
+            parts.push_back(MakeSpaceToken()); // reading a single letter drops it, and n k would be one name
+            words.erase(0, 1);
+        }
+        if (!words.empty())
+            parts.push_back(CreateBoxFromCString(words, cell.style(), true));
         i += int(characters.size());
     }
     BoxSlot row = CreateBox(BoxTypeNumber::RowBox, parts);
@@ -506,10 +540,13 @@ std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view t
         VXRec const* const text = scope.shown().styledText();
         const std::u16string_view before = text ? text->text(0, place.end) : std::u16string_view();
         const std::size_t object = before.rfind(ObjectCharacter);
-        if (object == before.npos || !IsFunctionBehindFormula(before.substr(object + 1), typed.front()))
+        if (object == before.npos)
             return {};
         words = before.substr(object + 1);
         formula = formulaAt(*text, int(object));
+        if (!IsFunctionBehindFormula(words, typed.front()) &&
+            !(formula && isFactorBehind(*formula, words, typed.front())))
+            return {};
     }
     if (!formula || !formula->inlineHost->words)
         return {};
@@ -541,7 +578,8 @@ bool TakePartnerIntoFormula(cellRecord& formula, char16_t closing)
     const TextAround around(formula);
     if (!around.text || !around.text->text(0, around.place).ends_with(OpeningBracketOf(closing)))
         return false;
-    const LiveRef<cellRecord> joined = around.join(startOfEquation(*around.text, around.place - 1));
+    const int start = startOfEquation(*around.text, around.place - 1);
+    const LiveRef<cellRecord> joined = around.join(startOfProduct(*around.text, start, true));
     if (!joined)
         return false;
     const int end = CellScope(*joined).shown().length();
