@@ -99,8 +99,10 @@ bool isOfSentence(std::u16string_view word)
     const bool isWord = std::ranges::all_of(word, [](char16_t c) {
         return IsLetter(c) || std::u16string_view(u"-'’").find(c) != std::u16string_view::npos;
     });
-    return !word.empty() && (isNumber || (isWord && !isFunctionWord(word) &&
-                                          std::ranges::adjacent_find(word, areLetters) != word.end()));
+    const bool isArticle = word.size() == 1 && std::u16string_view(u"aàéèηοήό").find(word[0]) != word.npos;
+    return !word.empty() &&
+           (isNumber || isArticle ||
+            (isWord && !isFunctionWord(word) && std::ranges::adjacent_find(word, areLetters) != word.end()));
 }
 
 // Two letters may be a product.
@@ -139,6 +141,13 @@ std::size_t hyphenatedLength(std::u16string_view formula)
 
 }
 
+bool IsVariable(char16_t letter, bool isLikely)
+{
+    constexpr std::u16string_view words = u"aeiouyàèéòóôηοаеиоуявкс", prepositions = u"ksvwz";
+    return IsLetter(letter) && words.find(ToLowerCase({&letter, 1})) == words.npos &&
+           (isLikely || prepositions.find(letter) == prepositions.npos);
+}
+
 std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart)
 {
     std::size_t start = lastPart, bracket = line.size() - InsideOpenBracket(line).size(); // 0 for none
@@ -150,7 +159,8 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
     start = std::max(start, bracket);
     // The minus of "= -x" is that of x.
     const std::u16string_view first = line.substr(start, 1);
-    bool isBehindSign = isSign(first) && first != u"-" && first != u"+", isConnected = isBehindSign;
+    bool isBehindSign = isSign(first) && first != u"-" && first != u"+";
+    bool isConnected = isBehindSign || line.find(u'=', start) != line.npos;
     for (std::size_t end = start; end > bracket + 1 && line[end - 1] == u' ';) {
         const std::size_t word = std::max(line.rfind(u' ', end - 2) + 1, bracket);
         const std::u16string_view text = line.substr(word, end - 1 - word);
@@ -159,7 +169,7 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
             break;
         isConnected |= isOperator;
         // What stands before "x = " without a sign may be the article.
-        if (isConnected && isBehindSign)
+        if (isConnected && (isBehindSign || (text.size() == 1 && IsVariable(text[0], false))))
             start = word;
         isBehindSign = isOperator;
         end = word;
@@ -201,12 +211,6 @@ bool IsFunctionBehindFormula(std::u16string_view words, char16_t next)
     return operand.front() == u' ' && (isVariable || (operand.size() == 1 && IsASCIIDigit(next)));
 }
 
-bool IsVariable(char16_t letter)
-{
-    constexpr std::u16string_view words = u"aeiouyàèéòóôηοаеиоуявкс";
-    return IsLetter(letter) && words.find(ToLowerCase({&letter, 1})) == words.npos;
-}
-
 bool EndsInNumber(Box const& formula)
 {
     const std::u16string_view last = lastName(formula);
@@ -219,10 +223,10 @@ bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16
     if (words.size() != 2 || words[0] != u' ' || !IsVariable(words[1]) ||
         followers.find(next) == followers.npos || EndsInNumber(formula))
         return false;
-    // Small ones are also short for words, and prepositions in some languages.
+    // Before a full stop small ones are short for words.
     const std::u16string outline = OutlineOf(formula, formula.nChars);
     const bool isInEquation = outline.find_first_of(u"=<>≤≥≈≪≫∝∼") != outline.npos;
-    return IsUpperCase(words[1]) || next == u'(' || (isInEquation && next != u'.');
+    return IsUpperCase(words[1]) || next == u'(' || (next != u'.' && IsVariable(words[1], isInEquation));
 }
 
 std::u16string_view WordsBehindFormula(std::u16string_view outline)

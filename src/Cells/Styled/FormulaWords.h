@@ -18,8 +18,9 @@ std::u16string WithoutBlanksAtSigns(std::u16string_view words);
 bool AwaitsOperand(Box const& formula);
 // Words behind a formula that are a function of it, as the next character shows: " log q" before a bracket.
 bool IsFunctionBehindFormula(std::u16string_view words, char16_t next);
-// No word of a single letter, as "a" and "I" are in some language.
-bool IsVariable(char16_t letter);
+// No word of a single letter, as "a" and "I" are in some language. Where only a factor is likely,
+// prepositions of other languages are none.
+bool IsVariable(char16_t letter, bool isLikely = true);
 // Behind a number stands a unit, where other operands have a factor.
 bool EndsInNumber(Box const& formula);
 // Words behind a formula that are one more factor of it, as the next character shows: the T of n k_B T.
