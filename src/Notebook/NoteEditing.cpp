@@ -640,9 +640,12 @@ std::u16string leaveFormula(Notebook& notebook, Selection const& end, std::u16st
 // With the words behind it.
 void endFormula(Notebook& notebook, Selection const& end)
 {
-    const std::u16string outline = OutlineOf(*end.root, std::numeric_limits<int>::max());
-    const std::u16string line = outline + u' ', words(WordsBehindFormula(line));
-    NoteTypeText(notebook, leaveFormula(notebook, end, outline, words.substr(0, words.size() - 1)));
+    const std::u16string outline = OutlineOf(*end.root, std::numeric_limits<int>::max()),
+                         line = outline + u' ';
+    std::size_t start = line.size() - WordsBehindFormula(line).size();
+    start -= std::size_t(start > 0 &&
+                         std::u16string_view(u",;:").find(line[start - 1]) != std::u16string_view::npos);
+    NoteTypeText(notebook, leaveFormula(notebook, end, outline, outline.substr(start)));
 }
 
 // A new line behind the formula of a text is one of the text, and so is what formulas would cut: a string in
@@ -676,14 +679,15 @@ void leaveFormulaForNext(Notebook& notebook)
 std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
 {
     Selection const* const boxes = endOfFormulaInWords(notebook);
-    if (!boxes || !(IsLetter(typed.front()) || typed == u"("))
+    const bool isLetter = IsLetter(typed.front());
+    if (!boxes || !(isLetter || IsDigit(typed.front()) || typed == u"("))
         return {};
     const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
     const std::u16string words(WordsBehindFormula(outline));
     if (words.empty() || std::u16string_view(u" '’").find(words.back()) == std::u16string_view::npos)
         return {};
     if (words == u" ") {
-        if (typed == u"(")
+        if (!isLetter)
             return {};
         const std::u16string_view operand =
             LastOperandOf(std::u16string_view(outline).substr(0, outline.size() - 1));
