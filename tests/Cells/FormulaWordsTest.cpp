@@ -27,9 +27,12 @@ TEST(FormulaWords, BeginWhereTheEquationDoes)
         {"(a + b", "a + b"},
         {"the law p V = n", "p V = n"},
         {"so n p=n", "n p=n"},
+        {"is U=9 n k", "U=9 n k"},
+        {"so y=2 x + 3 z", "y=2 x + 3 z"},
         // Words of the sentence stay in it.
         {"a x = y", "x = y"},
         {"so s x = y", "x = y"},
+        {"for x=1 a k", "k"},
         {"the loss = y", "y"},
         {"a trick - x", "x"},
         {"take a x", "x"},

@@ -160,16 +160,19 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
     // The minus of "= -x" is that of x.
     const std::u16string_view first = line.substr(start, 1);
     bool isBehindSign = isSign(first) && first != u"-" && first != u"+";
-    bool isConnected = isBehindSign || line.find(u'=', start) != line.npos;
+    bool isConnected = isBehindSign || line.find(u'=', start) != line.npos, isBehindArticle = false;
     for (std::size_t end = start; end > bracket + 1 && line[end - 1] == u' ';) {
         const std::size_t word = std::max(line.rfind(u' ', end - 2) + 1, bracket);
         const std::u16string_view text = line.substr(word, end - 1 - word);
         const bool isOperator = isSign(text);
         if (isOperator ? isBehindSign : !isTerm(text))
             break;
-        isConnected |= isOperator;
         // What stands before "x = " without a sign may be the article.
-        if (isConnected && (isBehindSign || (text.size() == 1 && IsVariable(text[0], false))))
+        const bool isFactor = isBehindSign || (text.size() == 1 && IsVariable(text[0], false));
+        const bool isEquation = !isOperator && !isBehindArticle && text.find(u'=') != text.npos;
+        isConnected |= isOperator || isEquation;
+        isBehindArticle |= !isFactor && text.size() == 1 && IsLetter(text[0]);
+        if (isEquation || (isConnected && isFactor))
             start = word;
         isBehindSign = isOperator;
         end = word;
