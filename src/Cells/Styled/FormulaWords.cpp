@@ -54,6 +54,16 @@ bool isTerm(std::u16string_view word)
     return true;
 }
 
+// With all that its brackets hold: "f(x, y)" is one.
+std::size_t startOfWord(std::u16string_view line, std::size_t end)
+{
+    int depth = 0;
+    for (; end > 0 && (depth > 0 || line[end - 1] != u' '); --end)
+        depth += int(OpeningBracketOf(line[end - 1]) != 0) -
+                 int(std::u16string_view(u"([{").find(line[end - 1]) != std::u16string_view::npos);
+    return end;
+}
+
 // In one word with its bracket, a name of several letters is that of code: diff(x.
 bool isCalled(std::u16string_view line, bool isOneWord)
 {
@@ -162,7 +172,7 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
     bool isBehindSign = isSign(first) && first != u"-" && first != u"+";
     bool isConnected = isBehindSign || line.find(u'=', start) != line.npos, isBehindArticle = false;
     for (std::size_t end = start; end > bracket + 1 && line[end - 1] == u' ';) {
-        const std::size_t word = std::max(line.rfind(u' ', end - 2) + 1, bracket);
+        const std::size_t word = std::max(startOfWord(line, end - 1), bracket);
         const std::u16string_view text = line.substr(word, end - 1 - word);
         const bool isOperator = isSign(text);
         if (isOperator ? isBehindSign : !isTerm(text))
