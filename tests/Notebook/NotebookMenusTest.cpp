@@ -96,11 +96,13 @@ TEST(NotebookMenus, LeadToPalettesAndBack)
     tools->setVisible(true);
     window->setVisible(true);
     window->select();
-    const auto next = [] {
-        QCoreApplication::processEvents();
+    // Windows hear by and by of having the keyboard or not.
+    const auto settle = [] { QCoreApplication::processEvents(QEventLoop::AllEvents, 1000); };
+    const auto next = [&] {
+        settle();
         DoMenuCommand(nullptr,
                       {.command = NMenuCommand::SelectNotebookWindow, .argument = MakeSymbolExpr("Next")});
-        QCoreApplication::processEvents();
+        settle();
         return GetFocusMacWindow();
     };
     EXPECT_EQ(next(), tools.get());
@@ -119,7 +121,7 @@ TEST(NotebookMenus, LeadToPalettesAndBack)
     tools->view().handleEvent(click);
     NoteDeselect(*palette);
     tools->view().handleEvent(alt);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(GetFocusMacWindow(), window.get()) << "whose menu the next key opens";
 }
 
