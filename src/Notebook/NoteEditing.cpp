@@ -617,11 +617,11 @@ bool isBehindAll(Selection const& selection)
 // That a key has made of the words before it, with the caret at its end; null for any other place.
 Selection const* endOfFormulaInWords(Notebook& notebook)
 {
-    cellRecord const* const cell = notebook.selection.theCell;
     Selection const* const boxes = SelectionInBoxes(notebook.selection);
-    const bool isOfWords = boxes && cell->isInline() && cell->inlineHost->words && cell->parentCell &&
-                           !cell->parentCell->isOn(CellStyleCommand::Evaluatable);
-    return isOfWords && boxes->isCursor() && boxes->last() == boxes->root->nChars ? boxes : nullptr;
+    return boxes && EndsAtWords(*notebook.selection.theCell) && boxes->isCursor() &&
+                   boxes->last() == boxes->root->nChars
+               ? boxes
+               : nullptr;
 }
 
 // The caret goes to the text, and what goes over there with it is the answer.
@@ -684,7 +684,8 @@ std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed
         return {};
     const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
     const std::u16string words(WordsBehindFormula(outline));
-    if (words.empty() || std::u16string_view(u" '’").find(words.back()) == std::u16string_view::npos)
+    if (words.empty() || std::u16string_view(u" '’").find(words.back()) == std::u16string_view::npos ||
+        IsBracketOpen(outline))
         return {};
     if (words == u" ") {
         if (!isLetter)

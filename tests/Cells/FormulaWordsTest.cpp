@@ -88,4 +88,12 @@ TEST(FormulaWords, EndWhereTheSentenceGoesOn)
         EXPECT_EQ(ToUTF8(WordsBehindFormula(FromUTF8(each.outline))), each.words) << each.outline;
 }
 
+TEST(FormulaWords, StayInOpenBrackets)
+{
+    for (char const* outline : {"x=(a ", "f(a ", "x = (a ", "x (1 - a ", "x (1-a ", "x (-a "})
+        EXPECT_TRUE(IsBracketOpen(FromUTF8(outline))) << outline;
+    for (char const* outline : {"x=(a b) ", "x (see ", "x (a ", "x (2 weeks ", "[0, 1) "})
+        EXPECT_FALSE(IsBracketOpen(FromUTF8(outline))) << outline;
+}
+
 }

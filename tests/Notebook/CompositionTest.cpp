@@ -74,4 +74,7 @@ TEST(Composition, TellsWhetherAFormulaIsTyped)
     EXPECT_TRUE(typesFormula("@5 End"));
     EXPECT_FALSE(typesFormula("@6:80,14")) << "in a field for text";
     EXPECT_TRUE(typesFormula("@7:80,14")) << "in a field for formulas";
+
+    EXPECT_TRUE(typesFormula("@1 End Command-_ \"1\" Right \"=a\""));
+    EXPECT_FALSE(typesFormula("\", tr\"")) << "of a word behind the formula of a text";
 }

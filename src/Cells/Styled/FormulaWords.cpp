@@ -278,3 +278,27 @@ char16_t OpeningBracketOf(char16_t closing)
     const std::size_t at = closings.find(closing);
     return at == closings.npos ? u'\0' : openings[at];
 }
+
+bool IsWordBehindFormula(std::u16string_view outline)
+{
+    const std::size_t blank = outline.rfind(u' ');
+    if (blank == outline.npos || blank == 0 || isSign(outline.substr(blank - 1, 1)))
+        return false;
+    std::u16string_view word = outline.substr(blank + 1);
+    word.remove_prefix(std::size_t(word.starts_with(u'(')));
+    return std::ranges::all_of(word, IsLetter);
+}
+
+bool IsBracketOpen(std::u16string_view outline)
+{
+    const std::u16string_view inside = InsideOpenBracket(outline);
+    if (inside.size() == outline.size())
+        return false;
+    const std::u16string_view before = outline.substr(0, outline.size() - inside.size() - 1);
+    if (!before.ends_with(u' ') || (before.size() > 1 && isSign(before.substr(before.size() - 2, 1))))
+        return true;
+    const std::size_t letters = letterCount(inside);
+    const std::size_t next = letters ? letters : inside.find_first_not_of(u"0123456789.");
+    const std::size_t sign = inside.find_first_not_of(u' ', next);
+    return letters < 2 && sign != inside.npos && isSign(inside.substr(sign, 1));
+}

@@ -30,3 +30,8 @@ bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16
 std::u16string_view WordsBehindFormula(std::u16string_view outline);
 // For a closing one that a key types; 0 for any other character.
 char16_t OpeningBracketOf(char16_t closing);
+// Whether letters at the end of a formula in a sentence are a word of that, as in "x₁. Três".
+bool IsWordBehindFormula(std::u16string_view outline);
+// Whether the formula goes on until a bracket closes, as in "x₁ = (a b". One behind a blank holds words
+// unless an operator stands in its beginning: "x₁ (1 - a b".
+bool IsBracketOpen(std::u16string_view outline);

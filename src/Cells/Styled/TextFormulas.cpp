@@ -501,6 +501,12 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     return count;
 }
 
+bool EndsAtWords(cellRecord const& formula)
+{
+    return formula.isInline() && formula.inlineHost->words && formula.parentCell &&
+           !formula.parentCell->isOn(CellStyleCommand::Evaluatable);
+}
+
 void TakeBackFormula(cellRecord& formula)
 {
     if (!formula.isInline() || !formula.inlineHost->words || !formula.parentCell ||

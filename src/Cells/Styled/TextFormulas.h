@@ -26,6 +26,8 @@ bool IsFormulaCommand(NMenuCommand command);
 int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, NMenuCommand command,
                       int count);
 
+// Of those of a sentence that a key has made, where the words behind them go back to the text.
+bool EndsAtWords(cellRecord const& formula);
 // After a deletion in a formula that a key has made of words: they are words again when nothing else is left.
 void TakeBackFormula(cellRecord& formula);
 

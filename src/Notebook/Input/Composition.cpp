@@ -6,8 +6,11 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
+#include "Cells/Styled/FormulaWords.h"
+#include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/FieldEditing.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/Undo.h"
 #include "Foundation/Everlasting.h"
@@ -72,6 +75,13 @@ bool isInComment(Selection const& selection)
            static_cast<RowBox const*>(comment.box)->rowKind() == RowKind::OpenComment;
 }
 
+// What is a part of the formula of a text until the next word begins: "x₁. Três" has its accent.
+bool isWordOfText(cellRecord const& cell, Selection const& selection)
+{
+    return EndsAtWords(cell) && selection.isCursor() && selection.last() == selection.root->nChars &&
+           IsWordBehindFormula(OutlineOf(*selection.root, selection.last()));
+}
+
 // Whether what is typed now becomes part of a formula or of other code, and not of words.
 bool typesFormula(Notebook& notebook)
 {
@@ -83,7 +93,8 @@ bool typesFormula(Notebook& notebook)
     if (!selection.content)
         return false;
     if (auto* const boxes = dynamic_cast<BoxSelection*>(selection.content.get()))
-        return !boxes->boxes.isInsideTextBox() && !IsInTextField(boxes->boxes) && !isInComment(boxes->boxes);
+        return !boxes->boxes.isInsideTextBox() && !IsInTextField(boxes->boxes) &&
+               !isInComment(boxes->boxes) && !isWordOfText(*selection.theCell, boxes->boxes);
     const CellScope scope(*selection.theCell);
     VXRec const* const text = scope.shown().styledText();
     return text && continuesCode(*selection.theCell, text->text(0, selection.content->range().start));
