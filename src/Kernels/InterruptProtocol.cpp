@@ -58,7 +58,6 @@ bool serveMenu(KernelRef kernel)
     if (answer.empty())
         return true;
     asked.isAtMenu = false;
-    asked.unheardMessages = 0;
     CloseInterruptDialog(*kernel);
     InvalidateMenus();
     SYPutString(kernel->links.main.get(), answer.c_str());
@@ -90,6 +89,7 @@ bool ServeInterrupts(KernelRef kernel)
         return sendMessage(kernel, SYMessageAbort);
     if (kernel->isEvaluating() && (asked.wantsInterrupt || asked.wantsSubsession))
         return sendMessage(kernel, SYMessageInterrupt);
+    asked.unheardMessages = 0;
     if (std::exchange(asked.wantsReturn, false))
         queueReturn(*kernel);
     return true;
