@@ -544,12 +544,14 @@ std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view t
     {
         const CellScope scope(cell);
         VXRec const* const text = scope.shown().styledText();
-        const std::u16string_view before = text ? text->text(0, place.end) : std::u16string_view();
+        constexpr int longest = 12; // " arctan x" before its bracket
+        const int start = std::max(place.end - longest, 0);
+        const std::u16string_view before = text ? text->text(start, place.end) : std::u16string_view();
         const std::size_t object = before.rfind(ObjectCharacter);
         if (object == before.npos)
             return {};
         words = before.substr(object + 1);
-        formula = formulaAt(*text, int(object));
+        formula = formulaAt(*text, start + int(object));
         if (!IsFunctionBehindFormula(words, typed.front()) &&
             !(formula && isFactorBehind(*formula, words, typed.front())))
             return {};
