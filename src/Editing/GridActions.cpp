@@ -117,8 +117,7 @@ bool endsOperand(Box const& structure, Box const& part)
     if (!structure.is(BoxFlag::SubSuperscript))
         return structure.is(BoxTypeNumber::FractionBox) || structure.is(BoxTypeNumber::SqrtBox);
     Box const* const base = StripWrapperBoxes(structure.child(0));
-    return !base->getLexInfo()->marked &&
-           std::ranges::find(FunctionWords, base->characters()) == std::end(FunctionWords);
+    return !base->getLexInfo()->marked && !IsFunctionWord(base->characters());
 }
 
 struct Entry

@@ -197,7 +197,7 @@ private:
             return isAt(u"{") ? readArgument() : nullptr;
         if (isOneOf(command, Texts))
             return readText();
-        if (isOneOf(command, FunctionWords))
+        if (IsFunctionWord(command))
             return MakeStringExprFromUnicode(command);
         if (command == u"frac" || command == u"dfrac" || command == u"tfrac") {
             const ExprRef numerator = readArgument();

@@ -26,11 +26,6 @@ bool isSign(std::u16string_view word)
     return !word.empty() && word != u"--" && (areSigns || word == u":=");
 }
 
-bool isFunctionWord(std::u16string_view word)
-{
-    return std::ranges::find(FunctionWords, word) != std::end(FunctionWords);
-}
-
 std::size_t letterCount(std::u16string_view text)
 {
     return std::size_t(std::ranges::find_if_not(text, IsLetter) - text.begin());
@@ -48,7 +43,7 @@ bool isTerm(std::u16string_view word)
         const std::size_t letters = letterCount(rest);
         const std::u16string_view name = rest.substr(0, letters);
         rest.remove_prefix(std::max<std::size_t>(letters, 1));
-        if (letters > 1 && !rest.starts_with(u'(') && !rest.starts_with(u'[') && !isFunctionWord(name))
+        if (letters > 1 && !rest.starts_with(u'(') && !rest.starts_with(u'[') && !IsFunctionWord(name))
             return false;
     }
     return true;
@@ -68,7 +63,7 @@ std::size_t startOfWord(std::u16string_view line, std::size_t end)
 bool isCalled(std::u16string_view line, bool isOneWord)
 {
     const auto letters = std::size_t(std::find_if_not(line.rbegin(), line.rend(), IsLetter) - line.rbegin());
-    return letters == 1 || isFunctionWord(line.substr(line.size() - letters)) || (letters > 1 && !isOneWord);
+    return letters == 1 || IsFunctionWord(line.substr(line.size() - letters)) || (letters > 1 && !isOneWord);
 }
 
 // Of the call whose bracket opens before them, as in N(0, 1.
@@ -112,7 +107,7 @@ bool isOfSentence(std::u16string_view word)
     const bool isArticle = word.size() == 1 && std::u16string_view(u"aàéèηοήό").find(word[0]) != word.npos;
     return !word.empty() &&
            (isNumber || isArticle ||
-            (isWord && !isFunctionWord(word) && std::ranges::adjacent_find(word, areLetters) != word.end()));
+            (isWord && !IsFunctionWord(word) && std::ranges::adjacent_find(word, areLetters) != word.end()));
 }
 
 // Two letters may be a product.
@@ -132,7 +127,7 @@ std::size_t startOfRemark(std::u16string_view formula)
     const bool isBeforeWord =
         rest.empty() ? !isClosed : rest.size() > 1 && rest[0] == u' ' && IsLetter(rest[1]);
     const bool isWord = letters >= shortestWord || (letters > 1 && isBeforeWord);
-    return isWord && !isFunctionWord(inside.substr(0, letters)) && start > 2 && formula[start - 2] == u' '
+    return isWord && !IsFunctionWord(inside.substr(0, letters)) && start > 2 && formula[start - 2] == u' '
                ? start - 2
                : formula.size();
 }
@@ -144,7 +139,7 @@ std::size_t hyphenatedLength(std::u16string_view formula)
     while (start > 0 && IsLetter(formula[start - 1]))
         --start;
     const std::u16string_view word = formula.substr(start);
-    const bool isHyphenated = word.size() >= shortestWord && !isFunctionWord(word) && start > 1 &&
+    const bool isHyphenated = word.size() >= shortestWord && !IsFunctionWord(word) && start > 1 &&
                               formula[start - 1] == u'-' && formula[start - 2] != u' ';
     return isHyphenated ? word.size() + 1 : 0;
 }
@@ -206,7 +201,7 @@ std::u16string WithoutBlanksAtSigns(std::u16string_view words)
 bool AwaitsOperand(Box const& formula)
 {
     const Neighbour before = NeighboursOf(formula, formula.nChars, formula.nChars).before;
-    return before.precedence > 0 && (!before.isOperand || isFunctionWord(lastName(formula)));
+    return before.precedence > 0 && (!before.isOperand || IsFunctionWord(lastName(formula)));
 }
 
 bool IsFunctionBehindFormula(std::u16string_view words, char16_t next)
@@ -215,7 +210,7 @@ bool IsFunctionBehindFormula(std::u16string_view words, char16_t next)
         return false;
     words.remove_prefix(1);
     const std::size_t letters = letterCount(words);
-    if (!isFunctionWord(words.substr(0, letters)))
+    if (!IsFunctionWord(words.substr(0, letters)))
         return false;
     const std::u16string_view operand = words.substr(letters);
     if (operand.empty())

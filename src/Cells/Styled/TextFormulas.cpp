@@ -477,11 +477,9 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     }
     std::u16string typed(text.text(selection.start, selection.end));
     if (typed.find(ObjectCharacter) != typed.npos) {
-        if (cellRecord* const joined = joinIntoFormula(cell, text, selection)) {
-            if (command != NMenuCommand::Make2D)
-                joined->inlineHost->words = u"";
+        if (cellRecord* const joined = joinIntoFormula(cell, text, selection))
             goOnIn(*joined, {}, takes);
-        } else
+        else
             selection.setCaret(selected.end); // what is typed next would replace all of it
         return count;
     }

@@ -37,7 +37,7 @@ bool isDecimalComma(std::u16string_view text, std::size_t at)
 // Behind it stands what it is applied to: sin x, but t in min.
 bool isFunction(std::u16string_view word, std::u16string_view behind)
 {
-    return std::ranges::find(FunctionWords, word) != std::end(FunctionWords) &&
+    return IsFunctionWord(word) &&
            std::ranges::any_of(behind, [](char16_t each) { return isLetter(each) || IsASCIIDigit(each); });
 }
 

@@ -59,9 +59,8 @@ CellHit CellHitPart(cellRecord const& cell, NPoint point)
     if (isIn(cell.frame.header, point))
         return {HitPart::HeaderLine};
     const NRect content = cell.frame.content;
-    if (CellOfHandleAt(cell, point))
+    const bool isBeside = point.y < content.top || point.y >= content.bottom;
+    if (!isBeside || CellOfHandleAt(cell, point))
         return {HitPart::Content};
-    return {point.y < content.top       ? HitPart::GapAbove
-            : point.y >= content.bottom ? HitPart::GapBelow
-                                        : HitPart::Content};
+    return {point.y < content.top ? HitPart::GapAbove : HitPart::GapBelow};
 }
