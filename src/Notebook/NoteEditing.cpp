@@ -637,14 +637,21 @@ std::u16string leaveFormula(Notebook& notebook, Selection const& end, std::u16st
     return LeaveInlineCell(notebook, NMenuCommand::MoveNext) ? words : std::u16string();
 }
 
+// What goes back to the text when that character follows.
+std::u16string wordsAtEnd(std::u16string const& outline, char16_t next = u' ')
+{
+    std::u16string words(WordsBehindFormula(outline + next));
+    words.pop_back();
+    return words;
+}
+
 // With the words behind it.
 void endFormula(Notebook& notebook, Selection const& end)
 {
-    const std::u16string outline = OutlineOf(*end.root, std::numeric_limits<int>::max()),
-                         line = outline + u' ';
-    std::size_t start = line.size() - WordsBehindFormula(line).size();
+    const std::u16string outline = OutlineOf(*end.root, std::numeric_limits<int>::max());
+    std::size_t start = outline.size() - wordsAtEnd(outline).size();
     start -= std::size_t(start > 0 &&
-                         std::u16string_view(u",;:").find(line[start - 1]) != std::u16string_view::npos);
+                         std::u16string_view(u",;:").find(outline[start - 1]) != std::u16string_view::npos);
     NoteTypeText(notebook, leaveFormula(notebook, end, outline, outline.substr(start)));
 }
 
@@ -668,6 +675,7 @@ void leaveFinishedFormula(Notebook& notebook)
 // Behind a blank the key that ends a formula begins the next one: "x^2, where ".
 void leaveFormulaForNext(Notebook& notebook)
 {
+    NoteTypeText(notebook, TakeFunctionIntoFormula(notebook, u"\n"));
     Selection const* const boxes = endOfFormulaInWords(notebook);
     if (boxes && OutlineOf(*boxes->root, std::numeric_limits<int>::max()).ends_with(u' '))
         endFormula(notebook, *boxes);
@@ -679,15 +687,22 @@ void leaveFormulaForNext(Notebook& notebook)
 std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
 {
     Selection const* const boxes = endOfFormulaInWords(notebook);
-    const bool isLetter = IsLetter(typed.front());
-    if (!boxes || !(isLetter || IsDigit(typed.front()) || typed == u"("))
+    const bool isLetter = IsLetter(typed.front()), isApostrophe = typed == u"’";
+    const bool endsWord =
+        isApostrophe || std::u16string_view(u",;:.?!").find(typed.front()) != std::u16string_view::npos;
+    if (!boxes || !(isLetter || endsWord || IsDigit(typed.front()) || typed == u"("))
         return {};
     const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
+    if (endsWord) {
+        const std::u16string words = wordsAtEnd(outline, isApostrophe ? u'’' : u' ');
+        const bool isWord = !words.empty() && IsLetter(outline.back());
+        return isWord || isApostrophe ? leaveFormula(notebook, *boxes, outline, words) : std::u16string();
+    }
     const std::u16string words(WordsBehindFormula(outline));
     if (words.empty() || std::u16string_view(u" '’").find(words.back()) == std::u16string_view::npos ||
         IsBracketOpen(outline))
         return {};
-    if (words == u" ") {
+    if (words.size() == 1) {
         if (!isLetter)
             return {};
         const std::u16string_view operand =

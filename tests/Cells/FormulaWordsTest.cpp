@@ -68,6 +68,8 @@ TEST(FormulaWords, EndWhereTheSentenceGoesOn)
         {"x-axis, and ", "-axis, and "},
         {"x, ... are ", ", ... are "},
         {"x ... are ", " are "},
+        {"x'", "'"},
+        {"x '", " '"},
         {"x (in ", " (in "},
         {"x, too (in eV, Fig. 2) ", ", too (in eV, Fig. 2) "},
         // The formula keeps what may be a part of it.
@@ -82,7 +84,7 @@ TEST(FormulaWords, EndWhereTheSentenceGoesOn)
         {"E-kT ", " "},
         {"x . ", " "},
         {"x, f' ", " "},
-        {"f'", ""},
+        {"f''", ""},
     };
     for (auto const& each : cases)
         EXPECT_EQ(ToUTF8(WordsBehindFormula(FromUTF8(each.outline))), each.words) << each.outline;

@@ -113,6 +113,13 @@ bool isOfSentence(std::u16string_view word)
 // Two letters may be a product.
 constexpr std::size_t shortestWord = 3;
 
+// Behind the apostrophe of "x₁'s" and "x₁'in"; that of u'v, f'dx and f'cos is a prime.
+bool isEnding(std::u16string_view word)
+{
+    const bool hasVowel = !std::ranges::all_of(word, [](char16_t c) { return IsVariable(c); });
+    return word == u"s" || (hasVowel && !IsFunctionWord(word));
+}
+
 // Where the blank before the bracket of "x (see page 2)" stands, also while that is open; the end without
 // one.
 std::size_t startOfRemark(std::u16string_view formula)
@@ -148,7 +155,7 @@ std::size_t hyphenatedLength(std::u16string_view formula)
 
 bool IsVariable(char16_t letter, bool isLikely)
 {
-    constexpr std::u16string_view words = u"aeiouyàèéòóôηοаеиоуявкс", prepositions = u"ksvwz";
+    constexpr std::u16string_view words = u"aeiouyåöüıàèéòóôηοаеиоуявкс", prepositions = u"ksvwz";
     return IsLetter(letter) && words.find(ToLowerCase({&letter, 1})) == words.npos &&
            (isLikely || prepositions.find(letter) == prepositions.npos);
 }
@@ -227,6 +234,12 @@ bool EndsInNumber(Box const& formula)
 
 bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16_t next)
 {
+    if (words.front() == u'\'') {
+        const std::u16string_view rest = words.substr(1), word = rest.substr(0, letterCount(rest));
+        const bool isBeforeSign = std::u16string_view(u"=+").find(next) != std::u16string_view::npos;
+        return rest == word ? isBeforeSign || !(IsLetter(next) || isEnding(word))
+                            : isBeforeSign && rest.substr(word.size()) == u" ";
+    }
     constexpr std::u16string_view followers = u" ,;.+*/)]}(\n";
     if (words.size() != 2 || words[0] != u' ' || !IsVariable(words[1]) ||
         followers.find(next) == followers.npos || EndsInNumber(formula))
@@ -264,6 +277,8 @@ std::u16string_view WordsBehindFormula(std::u16string_view outline)
         else if (outline[blank - 1] == u'.')
             start = blank;
     }
+    if (isElided && start == outline.size() && !outline.ends_with(u"''"))
+        start = outline.find_last_not_of(u" '’") + 1;
     return outline.substr(start - hyphenatedLength(outline.substr(0, start)));
 }
 
