@@ -44,7 +44,7 @@ struct Part
     bool isCalled = false;      // by a bracket behind it: li[2](x)
     bool isApart = false;       // by a blank from what comes next
     bool isApplied = false;     // ends with a function that is no variable, as sin is
-    std::string arguments = {}; // what it is behind a function: f(x)² is the square of f(x)
+    std::string arguments = {}; // what it is behind a function: f(x)² is the square of f(x), f(x)₁ its entry
     std::size_t lastFactor = 0; // where that begins in a name such as πx, and all that an exponent raises
     std::string series = {}; // of ∑ and ∏ with limits, what takes all behind them: sum(…,n,1,5) has it for …
 };
@@ -95,8 +95,8 @@ bool takeSign(std::string& text, Part& part)
     return true;
 }
 
-// Signs that stay until all between them is known.
-constexpr std::string_view Integral = "∫", Differential = "ⅆ";
+// Signs that stay until all between them, or in front of them, is known.
+constexpr std::string_view Integral = "∫", Differential = "ⅆ", Degree = "°";
 
 bool endsWithSign(std::string_view text)
 {
@@ -111,6 +111,9 @@ bool isDigit(char c)
 {
     return std::isdigit((unsigned char)c);
 }
+
+// Single letters are variables for the rest: x²(x+1) is a product.
+std::set<std::string> definedFunctions;
 
 // Whether that is the end of a number that begins before it: e-3, and b-3 of one with a point.
 bool isExponent(std::string_view before, std::string_view text)
@@ -148,6 +151,21 @@ bool isElementary(std::string_view name)
     return std::ranges::find(functions, name) != std::end(functions);
 }
 
+// What can only be a factor: x, v0, α, Δt, %pi. Longer words can be functions, or any of the language.
+bool isVariable(std::string const& word)
+{
+    if (word.empty() || !isWord(word[0]) || isDigit(word[0]) || definedFunctions.contains(word))
+        return false;
+    bool const isForeign = std::ranges::any_of(word, [](char c) { return (unsigned char)c >= 0x80; });
+    return isForeign || word.find_last_not_of("0123456789") == 0 || word[0] == '%';
+}
+
+// Of these the power -1 in front of a bracket is the inverse function, also where none has been defined.
+bool isUsualFunction(std::string_view name)
+{
+    return name.size() == 1 && std::string_view("fghFGH").find(name) != std::string_view::npos;
+}
+
 // Maxima wants the sign that formulas leave out: 2 x, but f(x).
 void append(Part& whole, Part part)
 {
@@ -171,12 +189,13 @@ void append(Part& whole, Part part)
         !text.empty() && !endsWithSign(text) &&
         (isWord(text.back()) || std::string_view(")]!").find(text.back()) != std::string_view::npos);
     bool const isName = !word.empty() && !std::isdigit((unsigned char)word[0]);
-    bool const isPowerBehindCalled = whole.isCalled && !part.arguments.empty();
+    bool const isFunctionName = isName && !isApart && (!isVariable(word) || isUsualFunction(word));
+    bool const isPowerBehindCalled = (whole.isCalled || isFunctionName) && !part.arguments.empty();
     bool const isBehindCalled = whole.isCalled && (isInput || !isApart);
     bool const isBehindFunction = part.text == "(" ? isName || text.ends_with(']') : isName && isInput;
     bool const isCall =
         isPowerBehindCalled || (part.isBracketed && (isPowerOfCall || isBehindCalled || isBehindFunction));
-    bool const begins = isWord(part.text[0]) || part.text[0] == '(';
+    bool const begins = (isWord(part.text[0]) || part.text[0] == '(') && !part.text.starts_with(Degree);
     bool const goesOn = text.ends_with('_') || part.text[0] == '_'; // formulas may take x_1 for x_ and 1
     if (isOperator(word) || isOperator(part.text))
         text += ' ';
@@ -363,15 +382,6 @@ std::string withIntegrals(std::string text)
     return text;
 }
 
-// Single letters are variables for the rest: x²(x+1) is a product.
-std::set<std::string> definedFunctions;
-
-// Of these the power -1 in front of a bracket is the inverse function, also where none has been defined.
-bool isUsualFunction(std::string_view name)
-{
-    return name.size() == 1 && std::string_view("fghFGH").find(name) != std::string_view::npos;
-}
-
 // The inputs with texts, which make operators of signs and words: infix("|"), postfix("deg").
 std::string quotingInputs;
 
@@ -408,7 +418,59 @@ std::string powerOfFunction(std::string const& text, std::size_t exponent)
     return isNegative ? noInverse : noBrackets;
 }
 
-// Of 2x and 2(x+1), which are errors for maxima.
+// Between two lines. What stands in the next one belongs to another input, as far as one can tell.
+constexpr char lineEnd = '\7';
+constexpr char const blanks[] = {' ', lineEnd, 0};
+
+// Of a: 5 b: 6, where a semicolon is missing.
+bool isDefined(std::string const& text, std::size_t behindName)
+{
+    std::size_t place = behindName;
+    for (int depth = 0; place < text.size(); ++place) {
+        char const c = text[place];
+        depth += int(c == '(' || c == '[') - int(c == ')' || c == ']');
+        if (depth < 0 || (depth == 0 && std::string_view(" )]").find(c) == std::string_view::npos))
+            break;
+    }
+    return text[place] == ':';
+}
+
+// Whether it calculates a value, by which what is behind its bracket is multiplied. Of functions it makes
+// another one, as in (f+g)(x).
+bool isCalculation(std::string const& text)
+{
+    int depth = 0;
+    bool calculates = text.find_first_not_of("0123456789.") == text.npos;
+    for (std::size_t start = 0, end; start < text.size(); start = end) {
+        end = std::size_t(std::find_if_not(text.begin() + long(start), text.end(), isWord) - text.begin());
+        std::string const word = text.substr(start, end - start);
+        end = std::max(end, start + 1);
+        if (text[end] != '(' && (isUsualFunction(word) || definedFunctions.contains(word)))
+            return false;
+        depth +=
+            int(text[start] == '(' || text[start] == '[') - int(text[start] == ')' || text[start] == ']');
+        calculates |= depth == 0 && std::string_view("+-*/^!").find(text[start]) != std::string_view::npos;
+    }
+    return calculates;
+}
+
+// Of (x+1)(x-1) and sin(x)(x+1), which maxima takes for calls. Nothing of f(2)(x) and (lambda([x],x^2))(3).
+std::string signBehindBracket(std::string const& text)
+{
+    std::string const before(beforeBracket(text)), name = wordBefore(before, before.size());
+    std::string const inside = text.substr(before.size() + 1, text.size() - before.size() - 2);
+    if (!name.empty() && !isDigit(name[0]))
+        return isElementary(name) ? "*" : "";
+    if (before.ends_with(']') || (before.ends_with(')') && signBehindBracket(before).empty()))
+        return "";
+    std::string const function = inside.substr(0, inside.find('^'));
+    bool const isPower = function.size() < inside.size();
+    return isPower && (isElementary(function) || definedFunctions.contains(function)) ? noBrackets
+           : isCalculation(inside)                                                    ? "*"
+                                                                                      : "";
+}
+
+// Of 2x, 2(x+1), a b and (x+1)(x-1), which are errors or calls for maxima.
 std::string withFactors(std::string const& text)
 {
     static bool hasOtherDigits = false; // ibase: 16 makes a number of 2F
@@ -424,13 +486,21 @@ std::string withFactors(std::string const& text)
     for (std::size_t start = 0, end; start < text.size(); start = end) {
         bool const isNumber = isDigit(shape[start]);
         end = isNumber ? endOfNumber(shape, start) : std::max(endOfWord(start), start + 1);
-        written += text.substr(start, end - start);
-        std::string const next = shape.substr(end, endOfWord(end) - end);
-        bool const isName =
-            !next.empty() && next != "%" && next[0] != '_' && !isOperator(next) && !isOwnOperator(next);
-        if (isNumber && shape[end] == '(')
-            written += powerOfFunction(shape, start);
-        if (isNumber && (isName || shape[end] == '('))
+        std::string const part = shape.substr(start, end - start);
+        std::size_t const behind = std::min(shape.find_first_not_of(' ', end), shape.size());
+        std::string const next = shape.substr(behind, endOfWord(behind) - behind);
+        bool const isName = !next.empty() && next != "%" && next[0] != '_' && !isDigit(next[0]) &&
+                            !next.starts_with(Differential) && !isOperator(next) && !isOwnOperator(next) &&
+                            !isDefined(shape, behind + next.size());
+        bool const isFactor = isNumber || part == ")" || part == "]" || part == "!" ||
+                              (isVariable(part) && !isOwnOperator(part));
+        written += text.substr(start, behind - start);
+        end = behind;
+        if (isNumber && shape[behind] == '(')
+            written += powerOfFunction(shape, start) + '*';
+        else if (part == ")" && shape[behind] == '(')
+            written += signBehindBracket(shape.substr(0, start + 1));
+        else if (isFactor && isName)
             written += '*';
     }
     return written;
@@ -541,9 +611,12 @@ Part takePart()
         takeParts(count - 1);
         return {inputs};
     }
-    bool const isPower = head == "SuperscriptBox" && count > 1;
-    Part const base = isPower ? takePart() : Part();
-    std::vector<std::string> parts = takeParts(count - int(isPower));
+    bool const isPower = head == "SuperscriptBox" && count > 1,
+               isIndexed = head == "SubscriptBox" && count > 1;
+    Part const base = isPower || isIndexed ? takePart() : Part();
+    std::vector<std::string> parts = takeParts(count - int(isPower || isIndexed));
+    if (isIndexed)
+        parts.insert(parts.begin(), base.text);
     auto const is = [&](char const* box, std::size_t least) { return head == box && parts.size() >= least; };
     if (is("TagBox", 2) && parts[1] == "Differential")
         return {std::string(Differential)};
@@ -561,6 +634,11 @@ Part takePart()
         return {parts[0] + "->" + parts[1]};
     if (head == "FractionBox" && std::ranges::find(parts, "FractionLine->0") != parts.end())
         return {noLine};
+    // The letters of dx are factors in displayed formulas, and d would cancel out in d/dx.
+    const std::string differential = std::string("d") + joined;
+    if (is("FractionBox", 2) && parts[1].starts_with(differential) &&
+        (parts[0] == "d" || parts[0].starts_with(differential) || parts[0].starts_with("(d^")))
+        return {noDerivative};
     if (is("FractionBox", 2))
         return {'(' + operand(parts[0]) + '/' + operand(parts[1]) + ')'};
     if (isPower) {
@@ -588,8 +666,10 @@ Part takePart()
     // Behind a list one index is that of an entry.
     if (isScript && (parts[0] == "|" || (parts.size() > 2 && parts[0].starts_with('['))))
         return {noLimits};
-    if (is("SubscriptBox", 2))
-        return {parts[0] + "[" + parts[1] + "]"};
+    if (is("SubscriptBox", 2)) {
+        std::string const entry = parts[0] + "[" + parts[1] + "]";
+        return {.text = entry, .arguments = base.isBracketed && beforeBracket(parts[0]).empty() ? entry : ""};
+    }
     bool const isSum = !parts.empty() && parts[0] == "∑", isProduct = !parts.empty() && parts[0] == "∏";
     if ((isSum || isProduct) && (is("UnderoverscriptBox", 3) || is("SubsuperscriptBox", 3)))
         if (std::size_t const sign = parts[1].find('='); sign != std::string::npos)
@@ -826,10 +906,22 @@ Answer listen(bool wasAborted = false, bool isStillRunning = false)
     return answer;
 }
 
+// Where the number, name, call or bracket begins that ends there.
+std::size_t startOfOperand(std::string const& text)
+{
+    for (std::size_t place = 0; place < text.size(); ++place)
+        if (isDigit(text[place]) && (place == 0 || !isWord(text[place - 1])) &&
+            endOfNumber(text, place) == text.size())
+            return place;
+    bool const isBracket = text.ends_with(')') || text.ends_with(']');
+    std::size_t const end = isBracket ? beforeBracket(text).size() : text.size();
+    return end - wordBefore(text, end).size();
+}
+
 // Longer words can be functions, or any of the language.
 bool endsWithFactor(std::string const& text)
 {
-    std::size_t const end = text.find_last_not_of(' ') + 1;
+    std::size_t const end = text.find_last_not_of(blanks) + 1;
     std::string const word = wordBefore(text, end);
     return word.size() == 1 || (!word.empty() && isDigit(word[0])) ||
            (end > 0 && std::string_view(")]!").find(text[end - 1]) != std::string_view::npos);
@@ -841,6 +933,7 @@ struct Code
     std::string text, error = {}; // in the place of all of it
     bool isSign = false;          // behind one that is a word for maxima: of πx it would make another
     bool isRaised = false;        // behind the first digit of x²⁰
+    bool isDegree = false;        // behind 20°, which may still become 20°C
     bool takesSign = false;       // ?; is a name of Lisp, and ends nothing
     bool beginsLine = false;
 
@@ -852,7 +945,7 @@ struct Code
         char32_t const code = NextUTF8(character, start);
         std::size_t const digit = raised.find(code);
         takesSign |= text.ends_with('?') && !isWord(character[0]) && character != " " && character != "?";
-        beginsLine = code == '\n' || (beginsLine && text.ends_with(' '));
+        beginsLine = code == '\n' || (beginsLine && (text.ends_with(' ') || text.ends_with(lineEnd)));
         bool const isLisp = text.starts_with(':');
         if (beginsLine && !isLisp && code == '(' && endsWithFactor(text))
             error = noEnd;
@@ -862,8 +955,14 @@ struct Code
         std::string const meaning = translated(std::string(character));
         bool const wasSign = std::exchange(isSign, meaning != character && isWord(meaning[0]));
         std::size_t const end = text.size();
-        if (isRaised)
+        if (std::exchange(isDegree, character == Degree) && isLetter(code) && isWord(character[0]))
+            error = ::unknown(std::string(Degree) + std::string(character));
+        if (isDegree)
+            takeDegrees();
+        else if (isRaised)
             text += "0123456789-"[digit];
+        else if (code == '\n')
+            text += lineEnd;
         else if (spaces.find(code) != spaces.npos)
             text += ' ';
         else if (meaning != character || isLetter(code))
@@ -873,6 +972,18 @@ struct Code
         bool const joins = end > 0 && isWord(text[end - 1]) && beginsOperand(text.substr(end));
         if (joins && (isSign || wasSign))
             text.insert(end, "*");
+    }
+
+    // All of it stands below the line in 90°/30°.
+    void takeDegrees()
+    {
+        text.erase(text.find_last_not_of(' ') + 1);
+        std::size_t const start = startOfOperand(text);
+        if (start == text.size())
+            error = ::unknown(std::string(Degree));
+        std::size_t const before = text.find_last_not_of(' ', start - 1) + 1;
+        bool const isFactor = start > 0 && before < start && isVariable(wordBefore(text, before));
+        text = text.substr(0, start) + (isFactor ? "*(" : "(") + text.substr(start) + "*%pi/180)";
     }
 
     static bool isLetter(char32_t code)
@@ -900,7 +1011,9 @@ std::string statementOf(Code const& code)
     bool const isLisp = code.text.starts_with(':') || code.takesSign;
     if (code.text.find('"') != code.text.npos)
         quotingInputs += code.text;
-    std::string const text = isLisp ? code.text : withAbsoluteValues(withIntegrals(withFactors(code.text)));
+    std::string line = isLisp ? code.text : withFactors(code.text);
+    std::ranges::replace(line, lineEnd, ' ');
+    std::string const text = isLisp ? line : withAbsoluteValues(withIntegrals(line));
     std::string const signs = isLisp ? "" : withoutTexts(text);
     // By itself ⅆ is no variable, which would cancel out in ⅆy/ⅆx.
     std::string const left = signs.find(Integral) != signs.npos       ? noIntegral
@@ -984,6 +1097,9 @@ bool answerQuestion(Answer const& question)
     return !reply.all.empty();
 }
 
+// What was given a value: x: 1.
+std::set<std::string> variables;
+
 // What people bring along from the program's own calculator, and maxima takes otherwise without a word.
 
 std::string explainBrackets(std::string const& statement)
@@ -1044,29 +1160,62 @@ std::string explainEquation(std::string const& statement, std::string const&)
     return name + " = ... is an equation for maxima. " + name + ": ... gives " + name + " a value.";
 }
 
+std::string takesCall(std::string const& name)
+{
+    return "Maxima takes " + name + "(...) for a function of that name. The product is " + name + "*(...).";
+}
+
 // Products are written like that elsewhere.
 std::string explainCalls(std::string const& statement, std::string const& said)
 {
     std::string const shape = withoutTexts(statement);
     for (std::size_t place = 0; (place = shape.find('(', place)) != shape.npos; ++place) {
         std::string const name = wordBefore(shape, place);
-        if (name.size() != 1 || definedFunctions.contains(name) || said.find(name + '(') == said.npos)
+        bool const isValueCalled =
+            variables.contains(name) && (said.find(")(") != said.npos || said.find("](") != said.npos);
+        if (name.size() != 1 || definedFunctions.contains(name) ||
+            (said.find(name + '(') == said.npos && !isValueCalled))
             continue;
+        if (isValueCalled)
+            return takesCall(name);
         for (std::size_t other = 0; (other = shape.find(name, other)) != shape.npos; ++other)
             if (wordBefore(shape, other).empty() && !isWord(shape[other + 1]) && shape[other + 1] != '(')
-                return "Maxima takes " + name + "(...) for a function of that name. The product is " + name +
-                       "*(...).";
+                return takesCall(name);
     }
     return {};
 }
 
+// Whether a name, or one with the sign behind it, was typed and is still in the result.
+bool isLeft(std::string_view name, std::string const& statement, std::string const& said)
+{
+    auto const isIn = [name](std::string_view text) {
+        for (std::size_t place = 0; (place = text.find(name, place)) != text.npos; ++place) {
+            std::size_t const end = place + name.size();
+            bool const isWhole = !isWord(name.back()) || end == text.size() || !isWord(text[end]);
+            if (isWhole && (place == 0 || !isWord(text[place - 1])))
+                return true;
+        }
+        return false;
+    };
+    return isIn(withoutTexts(statement)) &&
+           isIn(std::string_view(said).substr(std::min(said.rfind("(%o"), said.size())));
+}
+
 std::string explainNames(std::string const& statement, std::string const& said)
 {
-    std::string const shape = withoutTexts(statement);
-    for (char const* const start : {"e^", "ln("})
-        for (std::size_t place = 0; (place = shape.find(start, place)) != shape.npos; ++place)
-            if (wordBefore(shape, place).empty() && said.find(start, said.rfind("(%o")) != said.npos)
-                return "Maxima writes the number e as %e, i as %i, and the natural logarithm as log(x).";
+    for (char const* const name : {"e^", "ln(", "pi"})
+        if (isLeft(name, statement, said))
+            return "Maxima writes the number e as %e, i as %i, π as %pi, and the natural logarithm as "
+                   "log(x).";
+    return {};
+}
+
+std::string explainFunctions(std::string const& statement, std::string const& said)
+{
+    for (char const* const name : {"arcsin(", "arccos(", "arctan(", "lg("})
+        if (isLeft(name, statement, said))
+            return "Maxima writes inverse functions as asin(x), acos(x) and atan(x), and the logarithm to "
+                   "the base 10 as log(x)/log(10).";
     return {};
 }
 
@@ -1111,9 +1260,6 @@ std::string explainDerivatives(std::string const& statement, std::string const& 
     }
     return {};
 }
-
-// What was given a value: x: 1.
-std::set<std::string> variables;
 
 // With x: 1 and y: 1 the names σ_x and σ_y would be the same one. By i to n entries are counted.
 std::string explainIndices(std::string const& statement, std::string const&)
@@ -1170,8 +1316,24 @@ std::string explainPackages(std::string const& statement, std::string const& sai
     return {};
 }
 
-std::string explainSyntax(std::string const& said)
+std::string explainErrors(std::string const& said)
 {
+    // apply: found a evaluates to 5 where a function was expected.
+    constexpr std::string_view found = "apply: found ", hasValue = " evaluates to ",
+                               noFunction = " where a function was expected";
+    if (std::size_t const start = said.find(found), end = said.find(noFunction, start); end != said.npos) {
+        std::string const called = said.substr(start + found.size(), end - start - found.size());
+        std::size_t const value = called.find(hasValue);
+        std::string const name = called.substr(0, value);
+        std::string const is =
+            value == called.npos ? " is" : " is " + called.substr(value + hasValue.size()) + " here, and";
+        return name + is + " no function. The product is " + name + "*(...).";
+    }
+    if (said.find("ev: improper argument") != said.npos ||
+        said.find("expected exactly 1 arguments but got 2") != said.npos)
+        return "Maxima takes a comma for the end of a value. A number has a point: 3.5.";
+    if (said.find("% is not an infix") != said.npos)
+        return "Maxima takes % for the last result. 20 percent are 20/100, and a remainder is mod(7, 2).";
     if (said.find("incorrect syntax: | is not") != said.npos)
         return "Maxima writes the absolute value of x as abs(x).";
     if (said.find("' is not an infix") != said.npos)
@@ -1228,14 +1390,15 @@ void explain(std::string const& statement, std::string const& said)
         std::string (*textFor)(std::string const&, std::string const&);
         std::string told = {};
     };
-    static Explanation explanations[] = {
-        {explainEquation}, {explainSets},  {explainMatrices}, {explainPlots},       {explainCalls},
-        {explainFactors},  {explainNames}, {explainUnequal},  {explainDerivatives}, {explainIndices}};
+    static Explanation explanations[] = {{explainEquation},    {explainSets},   {explainMatrices},
+                                         {explainPlots},       {explainCalls},  {explainFactors},
+                                         {explainFunctions},   {explainNames},  {explainUnequal},
+                                         {explainDerivatives}, {explainIndices}};
     std::string text = explainBrackets(statement);
     if (text.empty())
         text = explainPackages(statement, said);
     if (text.empty())
-        text = explainSyntax(said);
+        text = explainErrors(said);
     for (Explanation& each : explanations)
         if (text.empty() && (each.told.empty() || each.told == statement)) {
             text = each.textFor(statement, said);

@@ -319,7 +319,7 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
            Cell["ListPlot[{1, 2}]", "Input"], Cell["(A^2)", "Input"], Cell["A*B", "Input"],
            Cell["{6, 5}", "Input"], Cell["{8, 8}", "Input"], Cell["plot2d(x, [x, 0, 1])", "Input"],
            Cell["mean([5, 6])", "Input"], Cell["|x", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["x(x+1)", "Input"],
-           Cell["y(0)", "Input"], Cell["(1+x)(1-x)", "Input"], Cell["2*e^x+%e^x", "Input"], Cell["%e^x", "Input"], Cell["2*(d^2*y)/(dx^2)", "Input"],
+           Cell["y(0)", "Input"], Cell["(f+g)(x)", "Input"], Cell["2*e^x+%e^x", "Input"], Cell["%e^x", "Input"], Cell["2*(d^2*y)/(dx^2)", "Input"],
            Cell["(a*dy)/dx", "Input"], Cell["q : 1", "Input"], Cell["w[q]+w[r]", "Input"], Cell["c d", "Input"], Cell["e", "Input"])nb");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     // Results take the place of what was told before.
@@ -757,6 +757,28 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(BoxData[RowBox[{FractionBox["x", "2"], SubsuperscriptBox["|", "0", "1"]}]])nb", limits},
         {R"nb(BoxData[SubscriptBox[RowBox[{"[", RowBox[{"a", ",", "b"}], "]"}], "1"]])nb", "[a,b][1];"},
         {R"nb("a \[RightArrow] b")nb", R"(error(\"Maxima is not told what this means: \[RightArrow]\");)"},
+        // Angles, as far as they go: not below the line alone.
+        {R"nb("sin(30\[Degree])+90\[Degree]/1.5e-3\[Degree]+r \[Degree]")nb",
+         "sin((30*%pi/180))+(90*%pi/180)/(1.5e-3*%pi/180)+(r*%pi/180);"},
+        {R"nb(BoxData[RowBox[{"x", " ", RowBox[{"30", "\[Degree]"}], RowBox[{"(", "y", ")"}]}]])nb",
+         "x*(30*%pi/180)*(y);"},
+        {R"nb(BoxData[RowBox[{"20", "\[Degree]C"}]])nb",
+         R"(error(\"Maxima is not told what this means: \[Degree]C\");)"},
+        // Products, but where the next word can be a function, an operator or another input.
+        {R"nb("a b sin(x) c+v0 t")nb", "a *b *sin(x) *c+v0 *t;"},
+        {R"nb(TextData[{"m ", Cell[BoxData[FractionBox["v", "2"]]], " t(x)"}])nb", "m *(v/2) *t(x);"},
+        {R"nb("load x")nb", "load x;"},
+        {R"nb("a: 5 b: 6")nb", "a: 5 b: 6;"},
+        {R"nb("a+b\na and c")nb", "a+b a and c;"},
+        {R"nb("(x+1) (x-1)(x^2)+sin(x)(x+1)+2(3)(4)")nb", "(x+1) *(x-1)*(x^2)+sin(x)*(x+1)+2*(3)*(4);"},
+        {R"nb("f(2)(x)")nb", "f(2)(x);"},
+        {R"nb(TextData[{Cell[BoxData[SuperscriptBox["sin", "2"]]], "(x)"}])nb", wantsBrackets},
+        // What is raised or has an index is the call.
+        {R"nb(BoxData[RowBox[{"2", "max", SuperscriptBox[RowBox[{"(", "x", ")"}], "2"]}]])nb", "2*max(x)^2;"},
+        {R"nb(BoxData[RowBox[{"x", SuperscriptBox[RowBox[{"(", "y", ")"}], "2"]}]])nb", "x*((y)^2);"},
+        {R"nb(BoxData[RowBox[{"solve", SubscriptBox[RowBox[{"(", "x", ")"}], "1"]}]])nb", "solve(x)[1];"},
+        {R"nb(BoxData[RowBox[{FractionBox["d", RowBox[{"d", "x"}]], "x"}]])nb",
+         R"(error(\"Maxima writes derivatives as in diff(f(x), x), and second ones as in diff(f(x), x, 2).\");)"},
     };
     std::string cells;
     for (auto const& each : cases)
@@ -904,6 +926,8 @@ TEST(Evaluation, MaximaAnswersEachInputBelowIt)
         {R"(:lisp (+ 1\n(* 2 3))", "end of file"},
         {R"(f(?;\n9)", "end of file"},
         {R"(if true\nthen 11\nelse 12)", "11"},
+        {R"((lambda([x],x^2))(3))", "9"},
+        {R"(q: 5$ q(1-0.5))", "q is 5 here, and no function. The product is q*(...)."},
     };
     std::string cells;
     for (int control = 1000; auto const& each : cases)
