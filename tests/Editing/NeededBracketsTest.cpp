@@ -268,6 +268,8 @@ TEST(NeededBrackets, LastOperandsOfText)
         {u"a-2", u"x1"},
         {u"", u"a2x"},
         {u"2", u"(a+b)"},
+        {u"(x+1)", u"(x-1)"},
+        {u"2*", u"(lambda x: 2*x)(3)"},
         {u"2*", u"0x1F"},
         {u"2a", u"\u221E"},
         {u"2", u"|a-1|"},

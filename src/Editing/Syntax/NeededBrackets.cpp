@@ -639,6 +639,8 @@ std::size_t wordLength(std::u16string_view text)
     return number > 0 ? number : std::size_t(std::ranges::find_if_not(text, isWordCharacter) - text.begin());
 }
 
+bool isCalculation(std::u16string_view text);
+
 // A number, a name, a string, a call, or something in brackets.
 bool isOneOperand(std::u16string_view text)
 {
@@ -650,7 +652,10 @@ bool isOneOperand(std::u16string_view text)
         return place == text.size(); // which nobody calls
     if (place == 0 && !text.empty() && OpeningBrackets.find(text[0]) != text.npos)
         place = behindBracket(text, 0);
-    if (place == text.npos)
+    // What is calculated is no function: (x+1)(x-1) are two.
+    const bool isValue =
+        place != text.npos && place > 1 && text[0] == u'(' && isCalculation(text.substr(1, place - 2));
+    if (place == text.npos || (isValue && text.substr(place).starts_with(u'(')))
         return false;
     // Derivatives are called, too.
     if (place > 0)
@@ -756,6 +761,12 @@ Binding loosestIn(std::u16string_view text)
         text.remove_prefix(std::min(isOperand ? length : sign.size(), text.size()));
     }
     return loosest;
+}
+
+bool isCalculation(std::u16string_view text)
+{
+    const Binding loosest = loosestIn(text);
+    return loosest == Sum || loosest == Product || loosest == Power;
 }
 
 constexpr std::u16string_view Bars = u"|\u2016";
