@@ -361,6 +361,42 @@ void refuseDigitGroup(std::string_view source, std::size_t group)
                           (hasMark ? "." : ", and the product " + number + "*" + rest + ".")};
 }
 
+bool isWholeNumber(std::string_view token)
+{
+    return !token.empty() && token.find_first_not_of("0123456789") == token.npos;
+}
+
+// 3 1/2 is meant as 3½, wherever the half has its line, and would be a product.
+void refuseMixedNumber(std::string_view before, std::string_view above, std::string_view below, int place)
+{
+    const std::string number(numberBefore(before, before.size()));
+    const auto isLess = [](std::string_view a, std::string_view b) {
+        return a.size() == b.size() ? a < b : a.size() < b.size();
+    };
+    if (!isWholeNumber(number) || !isWholeNumber(above) || !isWholeNumber(below) || !isLess(above, below))
+        return;
+    const std::string_view sign = before.substr(0, before.find_last_not_of(' ') + 1 - number.size());
+    const std::size_t last = sign.find_last_not_of(' ');
+    if (last != sign.npos && (sign[last] == '^' || sign[last] == '/'))
+        return;
+    const std::string fraction = std::string(above) + '/' + std::string(below);
+    throw SyntaxFault{place, number + " " + fraction + " is written " + number + "+" + fraction +
+                                 ", and the product " + number + "*" + fraction + "."};
+}
+
+void refuseMixedNumber(std::string_view source, std::size_t fraction)
+{
+    const auto numberAt = [source](std::size_t start) {
+        start = std::min(source.find_first_not_of(' ', start), source.size());
+        return source.substr(start, source.find_first_not_of("0123456789.", start) - start);
+    };
+    const std::string_view above = numberAt(fraction);
+    const std::size_t line = source.find_first_not_of(' ', fraction + above.size());
+    if (line != source.npos && source[line] == '/')
+        refuseMixedNumber(source.substr(0, fraction), above, numberAt(line + 1),
+                          characterCount(source.substr(0, fraction)));
+}
+
 // So are 1.000.000 and 17.3.26: what begins with a point would be another factor.
 void refuseSecondPoint(std::string_view source, std::size_t point)
 {
@@ -412,8 +448,11 @@ void examineSource(std::string_view source)
             refuseShortName(source, at);
         else if (source[at] == '(' && at > 0)
             noteWrittenCall(source, at);
-        else if (at > 0 && std::isdigit(static_cast<unsigned char>(source[at])) && !isInWord(source[at - 1]))
+        else if (at > 0 && std::isdigit(static_cast<unsigned char>(source[at])) &&
+                 !isInWord(source[at - 1])) {
             refuseDigitGroup(source, at);
+            refuseMixedNumber(source, at);
+        }
     }
 }
 
@@ -575,11 +614,6 @@ std::string textOfToken(ExprObject const* token)
     return ToUTF8(text);
 }
 
-bool isWholeNumber(std::string_view token)
-{
-    return !token.empty() && token.find_first_not_of("0123456789") == token.npos;
-}
-
 bool isLineBreak(ExprObject const* box)
 {
     return box->isString() && textOfToken(box) == "\n";
@@ -601,7 +635,9 @@ public:
             box = box->part(1);
         if (box->isString()) {
             const std::string token = textOfToken(box);
-            addToken(token, int(SYStringToUnicode(box->text()).size()));
+            const int characters = int(SYStringToUnicode(box->text()).size());
+            if (token != "\u00B0" || !addDegrees(characters))
+                addToken(token, characters);
         } else if (box->hasHead("BoxData") && box->length() > 0 && box->part(1)->isList()) {
             addLines(box->part(1));
         } else if (isRow(box) && !seriesFunction(box)) {
@@ -609,6 +645,8 @@ public:
             for (int i = 1; i <= length; ++i)
                 add(box->part(i));
         } else {
+            if (box->isCallOf("FractionBox", 2) && box->part(1)->isString() && box->part(2)->isString())
+                refuseMixedNumber(text, box->text(1), box->text(2), length);
             const int start = length;
             addToken(std::string(operandPrefix) + std::to_string(operands.size()),
                      int(SYStringToUnicode(PlainTextOfBoxes(box).c_str()).size()));
@@ -656,6 +694,24 @@ private:
             return 0;
         Token const& token = *std::prev(next);
         return token.start + std::min(place - token.place, token.length);
+    }
+
+    // Of 90°/30° both are angles: ° takes the number before it, whatever stands there.
+    bool addDegrees(int characters)
+    {
+        const std::string number = text.substr(text.rfind(' ') + 1);
+        const std::string_view before = std::string_view(text).substr(0, text.size() - number.size());
+        if (number.empty() || numberBefore(number, number.size()) != number ||
+            !numberBefore(before, before.size()).empty())
+            return false;
+        const Token last = tokens.back();
+        tokens.pop_back();
+        text.resize(before.size() - std::min<std::size_t>(before.size(), 1));
+        textLength = last.place - int(!before.empty());
+        length = last.start;
+        addToken(std::string(operandPrefix) + std::to_string(operands.size()), last.length + characters);
+        operands.push_back(parse(number + " \u00B0", {}).front());
+        return true;
     }
 
     // Tokens stay apart, but for the two brackets of a part, the half of 3½, and what is typed as 2.5e-3.

@@ -305,6 +305,8 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (call->isCallOf(Symbol::Times))
         if (std::optional<Remark> remark = remarkOnProduct(call))
             return remark;
+    if (call->head()->isNumber())
+        return Remark{"brackets", "Square brackets call functions. A product has round ones: 2*(3 + 4)."};
     if (call->head()->isList())
         return Remark{"part", "The parts of a list are taken with double brackets: x[[1]]."};
     if (std::optional<Remark> remark = remarkOnMissingBraces(call))
