@@ -127,10 +127,12 @@ struct Entry
 };
 
 // All that stands before the caret in a limit, or in a bracket from the last comma on, also where the caret
-// is still in an index or a fraction there; outside of these the operand alone.
+// is still in an index or a fraction there; outside of these the operand alone. Outside of brackets a bar
+// begins a determinant, also behind a factor, where it has been read as one between alternatives.
 Entry entryEndingWith(Box const* operand, Selection const& selection)
 {
     Box const* entry = nullptr;
+    Box const* behindBar = nullptr;
     int end = selection.last();
     for (Box const* box = operand; box->parent; box = box->parent) {
         if (box->ncharOffsetInAncestor(selection.root) + box->nChars != end)
@@ -138,6 +140,8 @@ Entry entryEndingWith(Box const* operand, Selection const& selection)
         Box const& around = *box->parent;
         if (around.isWrapper())
             continue;
+        if (behindBar && !around.is(BoxTypeNumber::RowBox))
+            return {behindBar};
         int before = around.childIndex(box) - 1;
         if (endsOperand(around, *box)) {
             if (around.is(BoxFlag::Scripts) && end == selection.last())
@@ -155,10 +159,12 @@ Entry entryEndingWith(Box const* operand, Selection const& selection)
         LexicalInfo const* const info = LexInfoOf(*around.child(before));
         if (!entry && (info == CommaLexInfo || info == SemicolonLexInfo))
             entry = box;
+        if (!behindBar && info == AlternativesLexInfo)
+            behindBar = box;
         if (info->opens() || (before == 0 && info->type() == eMatchfix))
             return {entry ? entry : box};
     }
-    return {operand, entry ? -1 : end};
+    return behindBar ? Entry{behindBar} : Entry{operand, entry ? -1 : end};
 }
 
 // What the caret stands in or behind, to be the first item of a new grid; null for a bracket or nothing.
