@@ -675,28 +675,27 @@ void leaveFinishedFormula(Notebook& notebook)
 // Behind a blank the key that ends a formula begins the next one: "x^2, where ".
 void leaveFormulaForNext(Notebook& notebook)
 {
-    NoteTypeText(notebook, TakeFunctionIntoFormula(notebook, u"\n"));
     Selection const* const boxes = endOfFormulaInWords(notebook);
     if (boxes && OutlineOf(*boxes->root, std::numeric_limits<int>::max()).ends_with(u' '))
         endFormula(notebook, *boxes);
 }
 
 // "x^2 and": a letter behind a blank belongs to the words that a key has made the formula of. Behind an
-// operator or function it is the next operand, and behind Escape the name of a sign. What goes over to the
-// text before it; nothing when it stays in the formula.
+// operator or function it is the next operand, and behind Escape the name of a sign. A mark ends the word
+// before it as a blank does. What goes over to the text before it; nothing when it stays in the formula.
 std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
 {
     Selection const* const boxes = endOfFormulaInWords(notebook);
-    const bool isLetter = IsLetter(typed.front()), isApostrophe = typed == u"’";
+    const bool isLetter = IsLetter(typed.front()), isQuote = IsQuote(typed.front());
     const bool endsWord =
-        isApostrophe || std::u16string_view(u",;:.?!").find(typed.front()) != std::u16string_view::npos;
+        isQuote || std::u16string_view(u",;:.?!").find(typed.front()) != std::u16string_view::npos;
     if (!boxes || !(isLetter || endsWord || IsDigit(typed.front()) || typed == u"("))
         return {};
     const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
     if (endsWord) {
-        const std::u16string words = wordsAtEnd(outline, isApostrophe ? u'’' : u' ');
+        const std::u16string words = wordsAtEnd(outline, isQuote ? u'’' : u' ');
         const bool isWord = !words.empty() && IsLetter(outline.back());
-        return isWord || isApostrophe ? leaveFormula(notebook, *boxes, outline, words) : std::u16string();
+        return isWord || isQuote ? leaveFormula(notebook, *boxes, outline, words) : std::u16string();
     }
     const std::u16string words(WordsBehindFormula(outline));
     if (words.empty() || std::u16string_view(u" '’").find(words.back()) == std::u16string_view::npos ||
@@ -757,6 +756,8 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
         return count - 1;
     if (command == NMenuCommand::Linebreak)
         leaveFinishedFormula(notebook);
+    if (command == NMenuCommand::Make2D || command == NMenuCommand::Radical)
+        NoteTypeText(notebook, TakeFunctionIntoFormula(notebook, u"\n"));
     if (command == NMenuCommand::Make2D)
         leaveFormulaForNext(notebook);
     if (command == NMenuCommand::Linebreak && StartCellByReturn(notebook))

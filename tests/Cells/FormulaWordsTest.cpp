@@ -25,6 +25,8 @@ TEST(FormulaWords, BeginWhereTheEquationDoes)
         {"index is 1 - p", "1 - p"},
         {"is softmax(Q K", "softmax(Q K"},
         {"(a + b", "a + b"},
+        {"the \"x", "x"},
+        {"the “T=x", "T=x"},
         {"the law p V = n", "p V = n"},
         {"so n p=n", "n p=n"},
         {"so f(x, y) = z", "f(x, y) = z"},
@@ -46,6 +48,25 @@ TEST(FormulaWords, BeginWhereTheEquationDoes)
         const std::u16string words = FromUTF8(each.words);
         const std::size_t start = StartOfFormulaInWords(words, words.rfind(u' ') + 1);
         EXPECT_EQ(ToUTF8(words.substr(start)), each.formula) << each.words;
+    }
+}
+
+TEST(FormulaWords, BeginWhereTheEquationBeforeARootDoes)
+{
+    struct
+    {
+        char const *words, *formula;
+    } const cases[] = {
+        {"so T=", "T="},         {"so T = 2 π ", "T = 2 π "},
+        {"so T = 2π", "T = 2π"}, {"so f(2 ", "f(2 "},
+        {"is 2", "2"},           {"is -", "-"},
+        {"the root ", ""},       {"the root", ""},
+        {"the root=", ""},       {"has a ", ""},
+        {"de l'", ""},           {"x=1, ", ""},
+    };
+    for (auto const& each : cases) {
+        const std::u16string words = FromUTF8(each.words);
+        EXPECT_EQ(ToUTF8(words.substr(StartOfFormulaBefore(words))), each.formula) << each.words;
     }
 }
 

@@ -189,7 +189,19 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
         isBehindSign = isOperator;
         end = word;
     }
+    while (start < line.size() && IsQuote(line[start]))
+        ++start;
     return start;
+}
+
+std::size_t StartOfFormulaBefore(std::u16string_view line)
+{
+    const std::size_t word = std::max(line.rfind(u' ') + 1, line.size() - InsideOpenBracket(line).size());
+    std::u16string_view operand = line.substr(word);
+    while (!operand.empty() && isSign(operand.substr(operand.size() - 1)))
+        operand.remove_suffix(1);
+    const bool isPart = operand.empty() || isTerm(operand);
+    return StartOfFormulaInWords(std::u16string(line) + u'1', isPart ? word : line.size());
 }
 
 std::u16string WithoutBlanksAtSigns(std::u16string_view words)
@@ -287,6 +299,11 @@ char16_t OpeningBracketOf(char16_t closing)
     constexpr std::u16string_view closings = u")]}", openings = u"([{";
     const std::size_t at = closings.find(closing);
     return at == closings.npos ? u'\0' : openings[at];
+}
+
+bool IsQuote(char16_t c)
+{
+    return std::u16string_view(u"\"“”„«»‘’").find(c) != std::u16string_view::npos;
 }
 
 bool IsWordBehindFormula(std::u16string_view outline)

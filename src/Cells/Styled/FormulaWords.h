@@ -11,6 +11,8 @@ class Box;
 // Where the formula begins whose last part does: "the loss L(w) = " goes with the norm behind it, and p( with
 // the x of p(x, which gets an index.
 std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart);
+// The same for a part that comes next, a root or a bracket: "T = 2π" goes with it.
+std::size_t StartOfFormulaBefore(std::u16string_view line);
 // Formulas have space of their own beside operators.
 std::u16string WithoutBlanksAtSigns(std::u16string_view words);
 // Whether a letter behind it is an operand that it waits for: behind an operator, a sum with its limits,
@@ -30,6 +32,8 @@ bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16
 std::u16string_view WordsBehindFormula(std::u16string_view outline);
 // For a closing one that a key types; 0 for any other character.
 char16_t OpeningBracketOf(char16_t closing);
+// Of words, which formulas have none of; ' is a prime.
+bool IsQuote(char16_t c);
 // Whether letters at the end of a formula in a sentence are a word of that, as in "x₁. Três".
 bool IsWordBehindFormula(std::u16string_view outline);
 // Whether the formula goes on until a bracket closes, as in "x₁ = (a b". One behind a blank holds words

@@ -178,15 +178,12 @@ int startOfOperand(VXRec const& text, int end, NMenuCommand command, std::u16str
     return line.places[line.text.size() - std::max(operand, isForTable(command) ? line.entryLength() : 0)];
 }
 
-// "The vector k = (" is the beginning of an equation, as in front of a variable.
-int startOfEquation(VXRec const& text, int bracket)
+// "The vector k = (" is the beginning of an equation.
+int startOfEquation(VXRec const& text, int end)
 {
-    const std::u16string before = std::u16string(text.text(0, bracket)) + u'x';
-    if (bracket > 0 && IsLetter(before[std::size_t(bracket) - 1]))
-        return bracket;
+    const std::u16string_view before = text.text(0, end);
     const std::size_t line = before.find_last_of(u"\n\r") + 1; // 0 for the first
-    const std::size_t word = std::max(before.find_last_of(u' ') + 1, line);
-    return int(line + StartOfFormulaInWords(std::u16string_view(before).substr(line), word - line));
+    return int(line + StartOfFormulaBefore(before.substr(line)));
 }
 
 // Where the product begins that goes on there with another factor: in "n k_B T" all are of one formula. Units
@@ -236,6 +233,10 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
             start == operand && taken.find(ObjectCharacter) == taken.npos && !BeginsWithPath(taken);
         return isOne || isForTable(command) ? Takes::All : Takes::LastOperand;
     }
+    if (command == NMenuCommand::Radical) {
+        selection.setRange(selection.end, startOfEquation(text, selection.end));
+        return Takes::LastOperand;
+    }
     const bool isBracket = selection.end > 0 && OpeningBracketOf(text.text()[std::size_t(selection.end) - 1]);
     const int bracket = isBracket ? startOfOperand(text, selection.end, command) : selection.end;
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
@@ -250,7 +251,7 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
         const std::size_t inside = InsideOpenBracket(before).size();
         if (inside == before.size())
             return LastOperandOf(before).empty() ? Takes::LastOperand : Takes::All; // nothing of K=
-        selection.setRange(selection.end, selection.end - int(inside) - 1);
+        selection.setRange(selection.end, startOfEquation(text, selection.end - int(inside) - 1));
         return Takes::LastOperand;
     }
     if (before.find(ObjectCharacter) != before.npos)
@@ -457,8 +458,8 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     }
     if (isCode)
         takeInFunction(cell, text, selection, command);
-    // By themselves a formula and a root begin empty; the others take what stands before them.
-    const bool beginsEmpty = command == NMenuCommand::Make2D || command == NMenuCommand::Radical;
+    // By themselves a formula and the root of code begin empty; the others take what stands before them.
+    const bool beginsEmpty = command == NMenuCommand::Make2D || (isCode && command == NMenuCommand::Radical);
     const Takes takes = selection.isCaret() && !beginsEmpty
                             ? selectWhatStandsBefore(cell, text, selection, command)
                             : Takes::All;
@@ -573,7 +574,8 @@ static void takeBracketIntoFormula(TextAround const& around, cellRecord& formula
     if (inside.size() == before.size() || inside.find_first_of(u" \n\r") != inside.npos)
         return;
     const int behind = CellScope(formula).shown().length() - caret;
-    if (const LiveRef<cellRecord> joined = around.join(around.place - int(inside.size()) - 1)) {
+    if (const LiveRef<cellRecord> joined =
+            around.join(startOfEquation(*around.text, around.place - int(inside.size()) - 1))) {
         const int place = CellScope(*joined).shown().length() - behind;
         NoteSelectContent(joined->notebook(), *joined, place, place);
     }
