@@ -166,6 +166,23 @@ bool isUsualFunction(std::string_view name)
     return name.size() == 1 && std::string_view("fghFGH").find(name) != std::string_view::npos;
 }
 
+// Whether one is (1/2) behind 3, which may be meant as their sum. In texts the program itself puts such a
+// sign between a number and a formula.
+constexpr std::string_view ofMixedNumber = " *(";
+
+bool isMixedNumber(std::string_view number, std::string_view fraction)
+{
+    auto const digitsAt = [&](std::size_t start) {
+        return fraction.substr(start, fraction.find_first_not_of("0123456789", start) - start);
+    };
+    if (number.empty() || !std::ranges::all_of(number, isDigit) || !fraction.starts_with('('))
+        return false;
+    std::string_view const above = digitsAt(1), below = digitsAt(std::min(above.size() + 2, fraction.size()));
+    std::size_t const line = above.size() + 1, end = line + 1 + below.size();
+    return !above.empty() && !below.empty() && fraction[line] == '/' && end < fraction.size() &&
+           fraction[end] == ')' && std::pair(above.size(), above) < std::pair(below.size(), below);
+}
+
 // Maxima wants the sign that formulas leave out: 2 x, but f(x).
 void append(Part& whole, Part part)
 {
@@ -201,6 +218,8 @@ void append(Part& whole, Part part)
         text += ' ';
     else if (isOperand && begins && !isCall && !goesOn && whole.isApplied)
         text += noBrackets;
+    else if (isOperand && begins && !isCall && !goesOn && isMixedNumber(word, part.text))
+        text += " *";
     else if (isOperand && begins && !isCall && !goesOn)
         text += isApart ? '*' : joined;
     whole.isApplied = part.isApplied;
@@ -1277,6 +1296,19 @@ std::string explainIndices(std::string const& statement, std::string const&)
     return {};
 }
 
+std::string explainMixedNumbers(std::string const& statement, std::string const&)
+{
+    std::string const shape = withoutTexts(statement);
+    for (std::size_t sign = 0; (sign = shape.find(ofMixedNumber, sign)) != shape.npos; ++sign) {
+        std::string const number = wordBefore(shape, sign), behind = shape.substr(sign + 2);
+        std::string const fraction = behind.substr(1, behind.find(')') - 1);
+        if (isMixedNumber(number, behind) && !(shape.substr(0, sign - number.size()).ends_with('.')))
+            return "Here " + number + " " + fraction + " is the product of both. Their sum is " + number +
+                   " + " + fraction + ".";
+    }
+    return {};
+}
+
 std::string explainUnequal(std::string const& statement, std::string const&)
 {
     return withoutTexts(statement).find("!=") == statement.npos
@@ -1390,10 +1422,10 @@ void explain(std::string const& statement, std::string const& said)
         std::string (*textFor)(std::string const&, std::string const&);
         std::string told = {};
     };
-    static Explanation explanations[] = {{explainEquation},    {explainSets},   {explainMatrices},
-                                         {explainPlots},       {explainCalls},  {explainFactors},
-                                         {explainFunctions},   {explainNames},  {explainUnequal},
-                                         {explainDerivatives}, {explainIndices}};
+    static Explanation explanations[] = {{explainEquation},  {explainSets},         {explainMatrices},
+                                         {explainPlots},     {explainCalls},        {explainFactors},
+                                         {explainFunctions}, {explainMixedNumbers}, {explainNames},
+                                         {explainUnequal},   {explainDerivatives},  {explainIndices}};
     std::string text = explainBrackets(statement);
     if (text.empty())
         text = explainPackages(statement, said);
