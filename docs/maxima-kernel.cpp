@@ -242,6 +242,7 @@ constexpr char const* noInverse =
     "error(\"The power -1 of a function is 1/sin(x) for some, asin(x) for others: write one of them.\")";
 constexpr char const* noDerivative =
     "error(\"Maxima writes derivatives as in diff(f(x), x), and second ones as in diff(f(x), x, 2).\")";
+constexpr char const* noRoot = "error(\"Maxima writes roots as in sqrt(2) and 8^(1/3).\")";
 constexpr char const* noLimit = "error(\"Maxima writes limits as in limit(sin(x)/x, x, 0).\")";
 constexpr char const* noLogarithm =
     "error(\"Maxima writes the logarithm of 8 to the base 2 as log(8)/log(2).\")";
@@ -259,7 +260,7 @@ std::string unknown(std::string const& part)
 std::string errorIn(std::string const& text)
 {
     std::size_t start = text.npos;
-    for (char const* const error : {noMeaning, noPartner, noPart, noIntegral, noInverse, noDerivative,
+    for (char const* const error : {noMeaning, noPartner, noPart, noIntegral, noInverse, noDerivative, noRoot,
                                     noLimit, noLogarithm, noLimits, noLine, noBrackets, noEnd})
         start = std::min(start, text.find(error));
     return start == text.npos ? "" : text.substr(start, text.find("\")", start) + 2 - start);
@@ -287,10 +288,10 @@ std::string translated(std::string token)
     constexpr std::pair<std::string_view, char const*> constants[] = {
         {"π", "%pi"}, {"∞", "inf"}, {"ⅇ", "%e"}, {"ⅈ", "%i"}, {"ⅉ", "%i"}};
     constexpr std::pair<std::string_view, char const*> names[] = {
-        {"×", "*"},          {"⋅", "*"},         {"·", "*"},         {"\u2062", "*"}, {"−", "-"},
-        {"÷", "/"},          {"≤", "<="},        {"≥", ">="},        {"≠", "#"},      {"∧", " and "},
-        {"∨", " or "},       {"\uF527", noPart}, {"\uF528", noPart}, {"‖", "||"},     {"′", noDerivative},
-        {"″", noDerivative}, {"∂", noDerivative}};
+        {"×", "*"},          {"⋅", "*"},          {"·", "*"},         {"\u2062", "*"}, {"−", "-"},
+        {"÷", "/"},          {"≤", "<="},         {"≥", ">="},        {"≠", "#"},      {"∧", " and "},
+        {"∨", " or "},       {"\uF527", noPart},  {"\uF528", noPart}, {"‖", "||"},     {"′", noDerivative},
+        {"″", noDerivative}, {"∂", noDerivative}, {"√", noRoot},      {"∛", noRoot}};
     for (auto const& [sign, word] : constants)
         for (std::size_t place; token[0] != '"' && (place = token.find(sign)) != token.npos;) {
             bool const isLast = place + sign.size() == token.size();
@@ -1036,7 +1037,7 @@ std::string statementOf(Code const& code)
     std::string const signs = isLisp ? "" : withoutTexts(text);
     // By itself ⅆ is no variable, which would cancel out in ⅆy/ⅆx.
     std::string const left = signs.find(Integral) != signs.npos       ? noIntegral
-                             : signs.find(Differential) != signs.npos ? unknown(std::string(Differential))
+                             : signs.find(Differential) != signs.npos ? noDerivative
                                                                       : "";
     if (std::string const error = errorIn(text + code.error + left); !error.empty())
         return error + ';';
@@ -1364,6 +1365,8 @@ std::string explainErrors(std::string const& said)
     if (said.find("ev: improper argument") != said.npos ||
         said.find("expected exactly 1 arguments but got 2") != said.npos)
         return "Maxima takes a comma for the end of a value. A number has a point: 3.5.";
+    if (said.find("Found LOGICAL expression where ALGEBRAIC") != said.npos)
+        return "Maxima compares two values at a time, as in 1 < x and x < 3.";
     if (said.find("% is not an infix") != said.npos)
         return "Maxima takes % for the last result. 20 percent are 20/100, and a remainder is mod(7, 2).";
     if (said.find("incorrect syntax: | is not") != said.npos)

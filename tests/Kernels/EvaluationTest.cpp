@@ -662,6 +662,8 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         R"(error(\"The power -1 of a function is 1/sin(x) for some, asin(x) for others: write one of them.\");)";
     constexpr char const* wantsBrackets =
         R"(error(\"Maxima wants brackets behind a function, as in sin(x)^2.\");)";
+    constexpr char const* derivatives =
+        R"(error(\"Maxima writes derivatives as in diff(f(x), x), and second ones as in diff(f(x), x, 2).\");)";
     constexpr char const* limits =
         R"(error(\"Maxima writes values between limits as in subst(1, x, x^2)-subst(0, x, x^2).\");)";
     struct
@@ -719,8 +721,7 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(TextData[{"block\n(a)\n+", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "block (a) +(x^2);"},
         {R"nb("/* a; b */ 3*\[Pi]")nb", "3*%pi;"},
         {R"nb("x\:00b2\:2070+\:03b1\:00a0*2")nb", R"(x^(20)+\[Alpha] *2;)"},
-        {R"nb(BoxData[FractionBox[RowBox[{TagBox["d", "Differential"], "x"}], "t"]])nb",
-         R"(error(\"Maxima is not told what this means: \[DoubleStruckItalicD]\");)"},
+        {R"nb(BoxData[FractionBox[RowBox[{TagBox["d", "Differential"], "x"}], "t"]])nb", derivatives},
         {R"nb("cos(2\[Pi]x)")nb", "cos(2*%pi*x);"},
         {R"nb("\[DoubleStruckItalicE]^(\[DoubleStruckItalicI]\[Pi])")nb", "%e^(%i*%pi);"},
         {R"nb(BoxData[RowBox[{FractionBox["1", "x\[Pi]"], "+", "1"}]])nb", "(1/(x*%pi))+1;"},
@@ -741,7 +742,7 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb("f^-1(x)+g^-1(x)")nb", whichInverse},
         {R"nb(BoxData[RowBox[{SuperscriptBox["g", "-1"], "(", "x", ")"}]])nb", whichInverse},
         {R"nb(BoxData[RowBox[{SuperscriptBox["y", RowBox[{"(", "2", ")"}]], "(", "x", ")"}]])nb",
-         R"(error(\"Maxima writes derivatives as in diff(f(x), x), and second ones as in diff(f(x), x, 2).\");)"},
+         derivatives},
         {R"nb(BoxData[FractionBox["5", "2", FractionLine -> 0]])nb",
          R"(error(\"Without a line this is no fraction. Binomials are binomial(5, 2).\");)"},
         {R"nb("2x+3.5(x+1)-2e-3y2+2%pi-4e")nb", "2*x+3.5*(x+1)-2e-3*y2+2*%pi-4*e;"},
@@ -773,12 +774,12 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb("(x+1) (x-1)(x^2)+sin(x)(x+1)+2(3)(4)")nb", "(x+1) *(x-1)*(x^2)+sin(x)*(x+1)+2*(3)*(4);"},
         {R"nb("f(2)(x)")nb", "f(2)(x);"},
         {R"nb(TextData[{Cell[BoxData[SuperscriptBox["sin", "2"]]], "(x)"}])nb", wantsBrackets},
+        {R"nb("\:221a2")nb", R"(error(\"Maxima writes roots as in sqrt(2) and 8^(1/3).\");)"},
         // What is raised or has an index is the call.
         {R"nb(BoxData[RowBox[{"2", "max", SuperscriptBox[RowBox[{"(", "x", ")"}], "2"]}]])nb", "2*max(x)^2;"},
         {R"nb(BoxData[RowBox[{"x", SuperscriptBox[RowBox[{"(", "y", ")"}], "2"]}]])nb", "x*((y)^2);"},
         {R"nb(BoxData[RowBox[{"solve", SubscriptBox[RowBox[{"(", "x", ")"}], "1"]}]])nb", "solve(x)[1];"},
-        {R"nb(BoxData[RowBox[{FractionBox["d", RowBox[{"d", "x"}]], "x"}]])nb",
-         R"(error(\"Maxima writes derivatives as in diff(f(x), x), and second ones as in diff(f(x), x, 2).\");)"},
+        {R"nb(BoxData[RowBox[{FractionBox["d", RowBox[{"d", "x"}]], "x"}]])nb", derivatives},
     };
     std::string cells;
     for (auto const& each : cases)
