@@ -157,7 +157,9 @@ bool isVariable(std::string const& word)
     if (word.empty() || !isWord(word[0]) || isDigit(word[0]) || definedFunctions.contains(word))
         return false;
     bool const isForeign = std::ranges::any_of(word, [](char c) { return (unsigned char)c >= 0x80; });
-    return isForeign || word.find_last_not_of("0123456789") == 0 || word[0] == '%';
+    constexpr std::string_view constants[] = {"%pi", "%phi", "%gamma"};
+    return isForeign || word.find_last_not_of("0123456789") == std::size_t(word[0] == '%') ||
+           std::ranges::find(constants, word) != std::end(constants);
 }
 
 // Of these the power -1 in front of a bracket is the inverse function, also where none has been defined.
@@ -509,9 +511,15 @@ std::string withFactors(std::string const& text)
         std::string const part = shape.substr(start, end - start);
         std::size_t const behind = std::min(shape.find_first_not_of(' ', end), shape.size());
         std::string const next = shape.substr(behind, endOfWord(behind) - behind);
-        bool const isName = !next.empty() && next != "%" && next[0] != '_' && !isDigit(next[0]) &&
-                            !next.starts_with(Differential) && !isOperator(next) && !isOwnOperator(next) &&
-                            !isDefined(shape, behind + next.size());
+        // Packages have operators of their own: a xor b.
+        std::size_t const last = behind + next.size(),
+                          other = std::min(shape.find_first_not_of(blanks, last), shape.size());
+        bool const mayBeInfix = !isVariable(next) && !isElementary(next) && other > last &&
+                                beginsOperand(shape.substr(other)) &&
+                                !isOperator(shape.substr(other, endOfWord(other) - other));
+        bool const isName = !mayBeInfix && !next.empty() && next != "%" && next[0] != '_' &&
+                            !isDigit(next[0]) && !next.starts_with(Differential) && !isOperator(next) &&
+                            !isOwnOperator(next) && !isDefined(shape, last);
         bool const isFactor = isNumber || part == ")" || part == "]" || part == "!" ||
                               (isVariable(part) && !isOwnOperator(part));
         written += text.substr(start, behind - start);

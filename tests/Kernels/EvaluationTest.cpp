@@ -769,6 +769,7 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb("a b sin(x) c+v0 t")nb", "a *b *sin(x) *c+v0 *t;"},
         {R"nb(TextData[{"m ", Cell[BoxData[FractionBox["v", "2"]]], " t(x)"}])nb", "m *(v/2) *t(x);"},
         {R"nb("load x")nb", "load x;"},
+        {R"nb("a xor b+(a) %and (b)")nb", "a xor b+(a) %and (b);"},
         {R"nb("a: 5 b: 6")nb", "a: 5 b: 6;"},
         {R"nb("a+b\na and c")nb", "a+b a and c;"},
         {R"nb("(x+1) (x-1)(x^2)+sin(x)(x+1)+2(3)(4)")nb", "(x+1) *(x-1)*(x^2)+sin(x)*(x+1)+2*(3)*(4);"},
