@@ -9,6 +9,7 @@
 #include "Boxes/Tokens/TextBox.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalInfo.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
@@ -129,7 +130,8 @@ public:
     ProductSigns(RowBox& row, sCellStyle const* style)
         : row(row), isSpaced(isOn(style, CellStyleCommand::AutoSpacing)),
           showsSign(isOn(style, CellStyleCommand::AutoMultiplicationSymbol)),
-          isZeroWidth(isOn(style, CellStyleCommand::ZeroWidthTimes))
+          isZeroWidth(isOn(style, CellStyleCommand::ZeroWidthTimes)),
+          isCode(IsCodeStyle(style) || IsCodeInOtherLanguage(style))
     {}
 
     void update(int index, LexicalInfo const* lexInfo)
@@ -164,15 +166,24 @@ private:
     }
 
     // What stands beside the sign, of the one before it the end.
-    static Factor factorOf(Box const* box, bool isBefore = false)
+    Box const* factorBefore(int index) const { return outermost(row.child(index - 1), true); }
+    Box const* factorBehind(int index) const { return outermost(row.child(index + 1), false); }
+
+    static Box const* outermost(Box const* box, bool isLast)
     {
         while (box && (box->is(BoxFlag::Admin) || box->is(BoxTypeNumber::RowBox)))
-            box = box->child(isBefore ? box->childCount() - 1 : 0);
+            box = box->child(isLast ? box->childCount() - 1 : 0);
+        return box;
+    }
+
+    static Factor factorOf(Box const* box)
+    {
         if (!box)
             return Factor::Other;
         if (box->is(BoxTypeNumber::FractionBox)) {
             const bool isOfNumbers = std::ranges::all_of(box->children(), [](BoxSlot const& part) {
-                return part && !part->is(BoxTypeNumber::RowBox) && factorOf(part.get()) == Factor::Number;
+                return part && !part->is(BoxTypeNumber::RowBox) &&
+                       factorOf(outermost(part.get(), false)) == Factor::Number;
             });
             return isOfNumbers ? Factor::NumberFraction : Factor::Other;
         }
@@ -182,10 +193,24 @@ private:
                    : Factor::Other;
     }
 
+    // What is read and not evaluated has numbers like 2 500 and 1 250 000.
+    bool isBetweenThousands(int index) const
+    {
+        constexpr std::size_t group = 3;
+        const auto digits = [](Box const* box) {
+            const std::u16string_view text =
+                box && box->is(BoxTypeNumber::BasicBox) ? box->characters() : std::u16string_view();
+            return std::ranges::all_of(text, IsASCIIDigit) ? text.size() : 0;
+        };
+        const std::size_t before = digits(factorBefore(index));
+        return !isCode && before >= 1 && before <= group && digits(factorBehind(index)) == group;
+    }
+
     Unicode signFor(int index, LexicalInfo const* lexInfo, int length) const
     {
-        const bool isBetweenNumbers = showsSign && factorOf(row.child(index - 1), true) != Factor::Other &&
-                                      factorOf(row.child(index + 1)) != Factor::Other;
+        const bool isBetweenNumbers = showsSign && factorOf(factorBefore(index)) != Factor::Other &&
+                                      factorOf(factorBehind(index)) != Factor::Other &&
+                                      !isBetweenThousands(index);
         if (isSpaced && isBetweenNumbers && length == 1)
             return SpaceTimesCharacter;
         const bool isImplicit = lexInfo == ImplicitTimesLexInfo;
@@ -195,7 +220,7 @@ private:
     }
 
     RowBox& row;
-    bool const isSpaced, showsSign, isZeroWidth;
+    bool const isSpaced, showsSign, isZeroWidth, isCode;
 };
 
 // In a string a space is no product.

@@ -6,6 +6,7 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/BoxText.h"
@@ -46,6 +47,20 @@ TEST(TokenDisplay, HasMinusSignsInFormulas)
     // Code in a monospaced font stays as typed, and so does what is written.
     EXPECT_EQ(shown("a-b", DefaultSheetStyle("Code", "InputForm")), u"a-b");
     EXPECT_EQ(test::expressionText(*ReadFormula("a-b", formula)), R"(RowBox[{"a", "-", "b"}])");
+}
+
+TEST(TokenDisplay, HasThousandsInFormulasThatAreRead)
+{
+    const auto showsProduct = [](char const* formula, char const* style, char const* form) {
+        return shown(formula, DefaultSheetStyle(style, form)).find(SpaceTimesCharacter) !=
+               std::u16string::npos;
+    };
+    for (char const* const number : {"2 500", "2 500 q", "1 250 000", "10 000/3"}) {
+        EXPECT_FALSE(showsProduct(number, "DisplayFormula", "StandardForm")) << number;
+        EXPECT_TRUE(showsProduct(number, "Output", "TraditionalForm")) << number;
+    }
+    for (char const* const product : {"2 50", "2500 500", "2 5000", "2. 500"})
+        EXPECT_TRUE(showsProduct(product, "DisplayFormula", "StandardForm")) << product;
 }
 
 }
