@@ -198,17 +198,20 @@ void LineBreaker::endFull(LineRec& line, int full) const
 {
     if (text.roleAt(full) == CharacterRole::Tab)
         return endAt(line, full, full);
-    if (IsBlankCharacter(characters[std::size_t(full)]))
+    int next = full;
+    while (next < text.length() && IsBlankCharacter(characters[std::size_t(next)]))
+        ++next;
+    if (next > full && !isMarkBehindBlank(next))
         return endBefore(line, full);
     int wordStart = full;
     while (wordStart > line.start && !(isBreakAllowed(wordStart) && fits(line, wordStart)))
         --wordStart;
     // A picture too wide to follow the word in the next line either has one for itself.
-    FormatRec const& next = runAt(full);
+    FormatRec const& following = runAt(full);
     const FixCoord word = widthBefore(full) - widthBefore(wordStart);
-    if (next.object && word + MeasureObject({text, next}).width > text.settings().width)
+    if (following.object && word + MeasureObject({text, following}).width > text.settings().width)
         return endBefore(line, full);
-    sCellStyle const* const style = next.style;
+    sCellStyle const* const style = following.style;
     const FixCoord freeZone =
         FixCoord(GetCellStyleInt(style, CellStyleCommand::HyphenationOptionsHyphenationFreeZone) *
                  GetNoteFontMagnificationRatio(style->font));
@@ -293,12 +296,28 @@ bool LineBreaker::fits(LineRec const& line, int end, FixCoord hyphen) const
     return beyond <= 0 || beyond <= shrinkBetween(line.start, contentEnd);
 }
 
+Unicode LineBreaker::at(int position) const
+{
+    return position >= 0 && position < text.length() ? characters[std::size_t(position)] : Unicode(0);
+}
+
+// French has a blank before its marks, and within its quotes.
+bool LineBreaker::isMarkBehindBlank(int position) const
+{
+    constexpr std::u16string_view marks = u";:!?%\u00BB\u203A", openingQuotes = u"\u00AB\u2039";
+    const auto isPartOfWord = [](Unicode c) {
+        return IsLetter(c) || IsASCIIDigit(c) || c == ObjectCharacter;
+    };
+    const auto isBlank = [](Unicode c) { return c == 0 || IsBlankCharacter(c); };
+    if (!isBlank(at(position - 1)))
+        return false;
+    return (marks.find(at(position)) != marks.npos && !isPartOfWord(at(position + 1))) ||
+           (openingQuotes.find(at(position - 2)) != openingQuotes.npos && !isPartOfWord(at(position - 3)));
+}
+
 bool LineBreaker::isBreakAllowed(int position) const
 {
-    const auto at = [&](int i) {
-        return i >= 0 && i < text.length() ? characters[std::size_t(i)] : Unicode(0);
-    };
-    if (text.isWithinCharacter(position))
+    if (text.isWithinCharacter(position) || isMarkBehindBlank(position))
         return false;
     if (!IsLineBreakAllowed(at(position - 1), at(position - 2), at(position)))
         return false;

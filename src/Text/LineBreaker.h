@@ -39,6 +39,9 @@ private:
 
     bool beginsWithHighObject(int place, FixCoord lineHeight) const;
     bool isBreakAllowed(int position) const;
+    // That no line begins with, or what stands behind an opening quote.
+    bool isMarkBehindBlank(int position) const;
+    Unicode at(int position) const;
     FormatRec const& runAt(int position) const;
     int withoutBlanks(int start, int end) const;
     FixCoord widthBefore(int position) const { return places[std::size_t(position - lineStart)]; }

@@ -54,8 +54,8 @@ TEST(Lines, AreThoseOfANewLayoutAfterEveryEdit)
             const int start = int(random() % unsigned(text.length() + 1));
             const int end = std::min(start + int(random() % 4 ? 0 : random() % 30), text.length());
             sCellStyle* const style = styles[random() % 20 ? 0 : random() % 3];
-            static constexpr std::u16string_view keys[] = {u"a",      u" ",  u"\n",     u"-",
-                                                           u"\u00AD", u"\t", u"\u2028", u""};
+            static constexpr std::u16string_view keys[] = {u"a",  u" ",      u"\n", u"-", u"\u00AD",
+                                                           u"\t", u"\u2028", u" ;", u""};
             if (random() % 12 == 0)
                 text.insert(start, std::make_unique<Square>(FixCoord(random() % 600)), {nullptr, style});
             else
@@ -87,6 +87,12 @@ TEST(Lines, BreakAsBooksDo)
     EXPECT_EQ(lines(u"xxxxxxx", style, 3), "xxx|xxx|x|");
     EXPECT_EQ(lines(u"\u00FCxxxxxx", style, 3.5), "\u00FCxx|xxx|x|");
     EXPECT_EQ(lines(u"xxx", style, 0.1), "x|x|x|");
+    // French marks keep to their words.
+    EXPECT_EQ(lines(u"xx xx ; xx", style, 5), "xx|xx ;|xx|");
+    EXPECT_EQ(lines(u"xx xx ? xx", style, 5), "xx|xx ?|xx|");
+    EXPECT_EQ(lines(u"x \u00AB xx \u00BB, xx", style, 5.5), "x|\u00AB xx \u00BB,|xx|");
+    EXPECT_EQ(lines(u"xxx ; x", style, 3), "xxx|; x|");
+    EXPECT_EQ(lines(u"xx \u00BBxx\u00AB xx", style, 4), "xx|\u00BBxx\u00AB|xx|");
     // A formula without blanks.
     EXPECT_EQ(lines(u"xx+xxxx+x", style, 7), "xx+|xxxx+x|");
     EXPECT_EQ(lines(u"xxx\n", style, 10), "xxx||");
