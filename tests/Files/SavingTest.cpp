@@ -132,6 +132,20 @@ TEST_F(Saving, KeepsAllOfMergedCellsThatNobodyHasRead)
     EXPECT_EQ(TextOfCell(merged, TextUse::Plain), u"a\nb\nc");
 }
 
+// The text of such a cell may tell other options than stand beside it.
+TEST_F(Saving, WritesCellsThatShowTheirExpressionAsTheNotebookHasThem)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[RawData["Cell[\"a\", \"Text\", CellTags->\"t\"]"], "Text", CellOpen->False, CellTags->"t"])");
+    cellRecord& cell = *notebook->cells.first();
+    EXPECT_EQ(FindTaggedCell(*notebook, "t"), &cell);
+    EXPECT_FALSE(cell.isOn(CellStyleCommand::CellOpen));
+    EXPECT_TRUE(CellScope(cell).native());
+    PutFileOptions asItIs;
+    asItIs.copiesStored = false;
+    EXPECT_EQ(ParseStringToExpr(WriteCellText(cell)), ParseStringToExpr(WriteCellText(cell, asItIs)));
+}
+
 // People put photographs among their words and write on beside them.
 TEST_F(Saving, CopiesNoPhotographWhenTheWordsAroundItChange)
 {

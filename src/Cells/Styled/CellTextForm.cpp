@@ -53,6 +53,7 @@ void takeOver(cellRecord& cell, cellRecord const& read)
     cell.tags = read.tags;
     cell.cellID = read.cellID;
     cell.content = read.content->duplicate(cell);
+    cell.stored = {}; // the options beside the text may be others
     cell.forgetStyle();
 }
 
