@@ -683,6 +683,32 @@ TEST(ErrorsDialogTest, ShowsTheWaitingReportAndFollowsTheNextOnes)
     ClearErrorDialogState();
 }
 
+TEST(ErrorsDialogTest, ShowsAButtonForReturnOnlyWhileItGetsTheKeys)
+{
+    test::loadFonts();
+    MarkStartupComplete();
+    QLineEdit field;
+    field.show();
+    field.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&field));
+    ReportError(kUntranslatedMessage, "Words");
+    ErrorsDialogRun(false);
+    const NoteDialog* const dialog = FindDialogWindow(DialogID::Errors);
+    ASSERT_TRUE(dialog);
+    auto const* const button = qobject_cast<QPushButton*>(dialog->item(ErrorsItem::OK).controlWidget());
+    runFor(50);
+    EXPECT_EQ(QApplication::activeWindow(), &field);
+    EXPECT_FALSE(button->isDefault());
+    dialog->toolkitWidget()->activateWindow();
+    runFor(50);
+    EXPECT_TRUE(button->isDefault());
+    field.activateWindow();
+    runFor(50);
+    EXPECT_FALSE(button->isDefault());
+    CloseDialogsOfOwner(nullptr);
+    ClearErrorDialogState();
+}
+
 TEST(FileDialogTest, GivesNamesTheSuffixOfTheirFormat)
 {
     test::loadFonts();

@@ -80,6 +80,13 @@ unsigned attributesOf(DialogID id)
     return isResizable ? CloseBox | Resizable : unsigned(CloseBox);
 }
 
+// While keys go to another window, no button looks as if Return pressed it.
+void markDefaultButton(NoteDialog const& dialog, bool takesKeys)
+{
+    if (auto* const first = qobject_cast<QPushButton*>(dialog.item(1).controlWidget()))
+        first->setDefault(takesKeys);
+}
+
 }
 
 DialogRow const* FindDialogRow(DialogID id)
@@ -108,8 +115,7 @@ NoteDialog::NoteDialog(DialogID id)
     for (DialogItemRow const& each : row->items)
         if (each.kind == DialogItemKind::HelpButton)
             item(each.item).setVisible(HasDialogHelp(id));
-    if (auto* const first = qobject_cast<QPushButton*>(item(1).controlWidget()))
-        first->setDefault(true);
+    markDefaultButton(*this, true);
 }
 
 NoteDialog::~NoteDialog() = default;
@@ -176,6 +182,7 @@ void NoteDialog::showBeside(QWidget& typedInto)
                                : around.topRight());
     moveTo(ToNPoint(place.topLeft()));
     KeepWindowOnScreen(this);
+    markDefaultButton(*this, false);
     setVisible(true);
     bringForward();
     if (isActive)
@@ -419,9 +426,11 @@ bool NoteDialog::handleEvent(MacEvent& event)
     case EventKind::KeyRepeat:
         return handleKey(event);
     case EventKind::WindowActivated:
+        markDefaultButton(*this, true);
         activateFunction();
         return true;
     case EventKind::WindowDeactivated:
+        markDefaultButton(*this, false);
         deactivateFunction();
         return true;
     case EventKind::WindowBoundsChanged:
