@@ -29,6 +29,7 @@
 #include "Options/Values/OptionStyles.h"
 #include "Platform/MenuRefresh.h"
 
+#include <algorithm>
 #include <map>
 #include <random>
 #include <utility>
@@ -71,9 +72,24 @@ sNoteFont* enlargedByWindow(sNoteFont* font)
     return NoteFontFromDescription(description);
 }
 
-// What the user has set for all notebooks of a kernel, laid over the style; null for nothing.
+bool isKnownKernel(char const* name)
+{
+    constexpr std::string_view always[] = {"Automatic", "Local", "None"};
+    return std::ranges::count(always, name) > 0 ||
+           CellStyleSubValue(GetGlobalCellStyle(), NMenuCommand::EvaluatorNames, name)->isList();
+}
+
+// What the user has set for all notebooks of a kernel, laid over the style; null for nothing. One that he has
+// not set up may have a language of its own, so nothing in its inputs shows as wrong.
 sCellStyle* withOptionsOfKernel(sCellStyle* style, char const* kernel)
 {
+    if (kernel && !isKnownKernel(kernel)) {
+        for (const CellStyleCommand option :
+             {CellStyleCommand::AutoStyleOptionsHighlightSyntaxErrors,
+              CellStyleCommand::AutoStyleOptionsHighlightEmphasizedSyntaxErrors})
+            style = SetCellStyleBool(style, option, false);
+        return style;
+    }
     const ExprRef options = kernel ? CellStyleSubValue(GetGlobalCellStyle(), NMenuCommand::EvaluatorNames,
                                                        kernel, "NotebookOptions")
                                    : nullptr;

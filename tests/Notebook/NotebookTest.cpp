@@ -890,6 +890,17 @@ TEST(AttachedWindows, BelongToTheirKernels)
     EXPECT_TRUE(AttachedWindows().empty());
 }
 
+// Its kernel may read another language.
+TEST(Notebook, MarksErrorsInInputsOnlyWhereTheirKernelIsKnown)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell["a)", "Input"], Cell["a)", "Input", Evaluator->"Local"], Cell["a)", "Input", Evaluator->"Elsewhere"])");
+    std::string marks;
+    for (cellRecord const& cell : notebook->cells)
+        marks += cell.isOn(CellStyleCommand::AutoStyleOptionsHighlightSyntaxErrors) ? 'x' : '-';
+    EXPECT_EQ(marks, "xx-");
+}
+
 TEST(Notebook, EndsWithItsCellsWhoeverHoldsIt)
 {
     LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
