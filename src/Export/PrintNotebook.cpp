@@ -8,6 +8,7 @@
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
+#include "Files/LateSaves.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
@@ -182,10 +183,8 @@ bool PrintNotebookToFile(Notebook& notebook, PrintedPart part, std::string const
     if (path.starts_with('!'))
         return writeToCommand(path.substr(1), document);
     const FileWriting writing = ReplaceFileText(path, document, false);
-    if (writing.error != 0 && writing.isMade)
-        ReportError(TextResource::fileTakesFewerBytes);
-    else if (writing.error != 0)
-        ReportError(TextResource::cannotCreateFile, path);
+    if (writing.error != 0)
+        ReportFailedSave(path, writing);
     return writing.error == 0;
 }
 
@@ -204,7 +203,7 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
     if (pages.pageCount() == 0 || !original)
         return false;
     Sheets sheets = chosenSheets(pages, chosen.pages);
-    if (job.isForFile())
+    if (!job.file().empty())
         sheets = asOrdered(std::move(sheets), chosen);
     const std::string document = sheets.empty() ? std::string() : pdf(notebook, pages, sheets, job.sheet());
     if (document.empty())
@@ -214,8 +213,8 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
         CallOnFileThread(progress, job.sending(document, givenUp.get_token()));
     if (!failure)
         givenUp.request_stop();
-    if (failure && !failure->empty() && job.isForFile())
-        ReportError(TextResource::fileTakesFewerBytes);
+    if (failure && !failure->empty() && !job.file().empty())
+        ReportError(TextResource::saveFailed, job.file(), *failure);
     else if (failure && !failure->empty())
         ReportError(TextResource::printingFailed, *failure);
     return failure && failure->empty();

@@ -40,7 +40,7 @@ bool WaitForFileThread(TextResource text, std::function<bool()> const& hasEnded,
             (CommandPeriodPending() || IsUserInterrupting())) // or a time limit has passed
             return false;
         if (!saved.empty() && waited >= patience && IsTypingOn() && !IsInReach(saved)) {
-            ReportError(TextResource::saveFailed, std::strerror(ETIMEDOUT));
+            ReportError(TextResource::saveFailed, saved, std::strerror(ETIMEDOUT));
             return false;
         }
     }

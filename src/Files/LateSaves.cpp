@@ -54,7 +54,7 @@ void ReportFailedSave(std::string const& path, FileWriting const& writing)
     else if (writing.error == ENOSPC || writing.error == EDQUOT)
         ReportError(TextResource::diskFull, path);
     else if (writing.isMade)
-        ReportError(TextResource::saveFailed, std::strerror(writing.error));
+        ReportError(TextResource::saveFailed, path, std::strerror(writing.error));
     else if (writing.error == ENOTDIR)
         ReportError(TextResource::directoryIsFile, std::filesystem::path(path).parent_path().string(), path);
     else if (writing.error == ENOENT)

@@ -184,7 +184,8 @@ bool agreesToOpenAsText(std::string const& path, std::string_view text)
 {
     ReportFileSyntaxError(TextResource::syntaxErrorInFile, path.c_str(), path.c_str(), text.substr(0, 100), 0,
                           0, 0);
-    return zAlert(TextResource::openDamagedNotebookText, TextResource::openDamagedNotebookSubText);
+    return zAlert(TextResource::openDamagedNotebookText, TextResource::openDamagedNotebookSubText,
+                  std::filesystem::path(path).filename().string());
 }
 
 // People write comments around notebooks, also around those that have no comment of the program's own.

@@ -67,7 +67,7 @@ std::optional<Goal> choosePlace(LiveRef<Notebook> const& notebook, std::string c
 {
     Notebook const* const other = FindNotebookOfFile(path);
     if (other && other != notebook.get()) {
-        ReportError(TextResource::saveTargetIsOpen);
+        ReportError(TextResource::saveTargetIsOpen, path);
         return std::nullopt;
     }
     if (!AwaitLateSave(*notebook))
@@ -82,7 +82,7 @@ std::optional<Goal> choosePlace(LiveRef<Notebook> const& notebook, std::string c
         return std::nullopt;
     auto const& [target, change] = *examined;
     if (target.error) {
-        ReportError(TextResource::saveFailed, std::strerror(target.error));
+        ReportError(TextResource::saveFailed, path, std::strerror(target.error));
         return std::nullopt;
     }
     if (!target.hasFolder) {
@@ -337,13 +337,13 @@ bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path)
 bool SaveForOthers(std::string const& path, std::string text)
 {
     if (FindNotebookOfFile(path)) {
-        ReportError(TextResource::saveTargetIsOpen);
+        ReportError(TextResource::saveTargetIsOpen, path);
         return false;
     }
     const auto target = CallOnFileThread(TextResource::writingFileProgress,
                                          [path] { return ExamineSaveTarget(path, FileStamp()); });
     if (target && target->error)
-        ReportError(TextResource::saveFailed, std::strerror(target->error));
+        ReportError(TextResource::saveFailed, path, std::strerror(target->error));
     else if (target && target->exists && !target->isWritable)
         ReportError(TextResource::fileNotWritable, path);
     else if (target)

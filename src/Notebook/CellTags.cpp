@@ -25,7 +25,8 @@ std::vector<cellRecord*> inlineCells(cellRecord& cell)
     const bool mayHaveTags = cell.content || cell.unreadText().find("CellTags") != std::string_view::npos;
     if (!mayHaveTags)
         return {};
-    const CellScope scope(cell); // a cell that shows its expression is not read for this, which would change it
+    const CellScope scope(
+        cell); // a cell that shows its expression is not read for this, which would change it
     return cell.content ? cell.content->inlineCells() : std::vector<cellRecord*>();
 }
 

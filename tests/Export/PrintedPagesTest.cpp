@@ -729,8 +729,12 @@ TEST(PrintedPages, AreInTheFileAsAWholeOrNotAtAll)
     EXPECT_TRUE(printed.starts_with("%PDF"));
     {
         const test::FullDisk limit(1000);
+        ClearErrorDialogState();
         EXPECT_FALSE(PrintNotebook(*notebook, PrintedPart::All, PrintDialogUse::None));
+        EXPECT_NE(GetLastError().text.find(file), std::string::npos);
+        ClearErrorDialogState();
         EXPECT_FALSE(PrintNotebookToFile(*notebook, PrintedPart::All, file));
+        EXPECT_NE(GetLastError().text.find(file), std::string::npos);
     }
     EXPECT_EQ(test::readFile(file), printed);
     notebook->setOwnStyle(SetCellStyleInt(notebook->ownStyle(), PrintingCopies, 2 * FixCoordsPerPoint));

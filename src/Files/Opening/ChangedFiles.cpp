@@ -269,7 +269,7 @@ void tell(Notebook& notebook, FileChange change)
     toldNotebooks().insert(notebook.number);
     const MessageArgument path[] = {notebook.filePath};
     ShowStatusText(notebook, change == FileChange::Absence
-                                 ? FormatAlertText(TextResource::fileMissingText, path)
+                                 ? FormatAlertText(TextResource::fileNotFound, path)
                                  : NString(GetTextResourceString(TextResource::fileChangedUnderneath)));
 }
 

@@ -173,9 +173,10 @@ std::string install(std::string const& path, bool isBelow, MacWindow* window)
         if (answer == NoteDialogButton::No)
             name = nameThatIsFree(name);
     }
-    if (MakeDirectories(folder) && copySheet(path, AppendPathComponent(folder, name)))
+    const std::string target = AppendPathComponent(folder, name);
+    if (MakeDirectories(folder) && copySheet(path, target))
         return name;
-    ReportError(TextResource::installTargetMissing);
+    ReportError(TextResource::cannotCreateFile, target);
     return {};
 }
 

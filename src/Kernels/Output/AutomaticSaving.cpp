@@ -3,9 +3,11 @@
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/NString.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/View/WindowTitle.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/WriterFirst.h"
@@ -34,7 +36,7 @@ void save(LiveRef<Notebook> const& notebook)
     if (!notebook->filePath.empty())
         SaveNotebookUnlessOthersWrote(notebook);
     else if (savings().refused.insert(notebook->number).second)
-        ReportError(TextResource::autoSaveNeedsFile);
+        ReportError(TextResource::autoSaveNeedsFile, NoteWindowTitle(*notebook, TitleUse::Name).toUTF8());
 }
 
 }

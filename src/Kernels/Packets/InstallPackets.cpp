@@ -73,9 +73,10 @@ std::string findFile(std::string const& name, InstalledKind kind)
 }
 
 // Says what is wrong, and ends the packet.
-[[noreturn]] void refuse(TextResource message)
+template <class... Arguments>
+[[noreturn]] void refuse(TextResource message, Arguments const&... arguments)
 {
-    ReportError(message);
+    ReportError(message, arguments...);
     throw NothingThere();
 }
 
@@ -91,7 +92,7 @@ Source takeSource(PacketCall& call, InstalledKind kind)
         return {found.notebook, {}};
     const std::string path = findFile(PathOf(*given), kind);
     if (!IsRegularFile(path))
-        refuse(TextResource::installTargetMissing);
+        refuse(TextResource::fileNotFound, PathOf(*given));
     return {nullptr, path};
 }
 
@@ -115,13 +116,13 @@ void install(PacketCall& call)
     if (!name.ends_with(type.suffix))
         name += type.suffix;
     if (!IsDirectoryPath(folder) || name.empty())
-        refuse(TextResource::installTargetMissing);
+        refuse(TextResource::installTargetMissing, folder);
     const std::string target = AppendPathComponent(folder, name);
     if (source.notebook) {
         checkNotebook(*source.notebook, type.kind);
         SaveNotebookCopy(source.notebook, target);
     } else if (!CopyFile(source.path, target))
-        refuse(TextResource::installTargetMissing);
+        refuse(TextResource::cannotCreateFile, target);
     InvalidateMenus(MenuRefresh::Windows); // palettes stand in a menu
 }
 

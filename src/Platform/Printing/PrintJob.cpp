@@ -391,14 +391,14 @@ bool PrintJob::askUser(MacWindow* owner)
     hasChosenPaper = PaperProposal::wasAcceptedIn(dialog);
     if (!hasChosenPaper)
         choosePaper(); // the dialog has put the printer's usual one in its place
-    if (!isForFile())
+    if (file().empty())
         lastChoice = {device.printerName(), device.duplex()};
-    return !isForFile() || !QFileInfo(device.outputFileName()).isDir();
+    return file().empty() || !QFileInfo(device.outputFileName()).isDir();
 }
 
-bool PrintJob::isForFile() const
+std::string PrintJob::file() const
 {
-    return !printer->device.outputFileName().isEmpty();
+    return printer->device.outputFileName().toLocal8Bit().toStdString();
 }
 
 PrintSettings PrintJob::settings() const
@@ -427,8 +427,8 @@ NPoint PrintJob::sheet() const
 std::function<std::string()> PrintJob::sending(std::string document, std::stop_token givenUp) const
 {
     QPrinter const& device = printer->device;
-    if (isForFile())
-        return [path = device.outputFileName().toLocal8Bit().toStdString(), document = std::move(document)] {
+    if (!file().empty())
+        return [path = file(), document = std::move(document)] {
             return ReplaceFile(path.c_str(), document) ? std::string() : std::strerror(errno);
         };
     std::vector<QByteArray> words;

@@ -50,7 +50,7 @@ public:
     // answers with nothing when the printer has them, or the file; else why not. Who no longer waits for the
     // printer says so.
     std::function<std::string()> sending(std::string document, std::stop_token givenUp) const;
-    bool isForFile() const;
+    std::string file() const; // that takes the pages; empty for a printer
 
 private:
     void choosePaper();
