@@ -894,7 +894,7 @@ TEST(AttachedWindows, BelongToTheirKernels)
 TEST(Notebook, MarksErrorsInInputsOnlyWhereTheirKernelIsKnown)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
-        R"(Cell["a)", "Input"], Cell["a)", "Input", Evaluator->"Local"], Cell["a)", "Input", Evaluator->"Elsewhere"])");
+        R"(Cell["a", "Input"], Cell["a", "Input", Evaluator->"Local"], Cell["a", "Input", Evaluator->"Elsewhere"])");
     std::string marks;
     for (cellRecord const& cell : notebook->cells)
         marks += cell.isOn(CellStyleCommand::AutoStyleOptionsHighlightSyntaxErrors) ? 'x' : '-';
