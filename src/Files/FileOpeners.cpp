@@ -35,6 +35,7 @@
 #include <filesystem>
 #include <memory>
 #include <numeric>
+#include <optional>
 #include <vector>
 
 namespace {
@@ -70,17 +71,14 @@ bool openRichText(LiveRef<Notebook> const& notebook, OpenedFile& file)
 
 // What the function makes of the file's bytes; nothing when the user gives up, of which it can ask.
 template <class Convert>
-auto convert(OpenedFile& file, Convert function)
+auto convert(OpenedFile const& file, Convert function)
 {
     const auto isStopped = std::make_shared<std::atomic<bool>>(false);
     auto made =
         CallOnFileThread(TextResource::readingFileProgress, [bytes = file.bytes, function, isStopped] {
             return function(bytes, [isStopped] { return isStopped->load(); });
         });
-    if (!made) {
-        *isStopped = true;
-        file.fault.reset();
-    }
+    *isStopped = !made;
     return made;
 }
 
@@ -97,7 +95,8 @@ bool addPages(Notebook& notebook, Pages const& pages, MakeCell const& makeCell)
 
 bool openPages(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
-    const auto decoded = convert(file, [](std::string const& bytes, auto) { return DecodePages(bytes); });
+    const auto decoded = convert(
+        file, [](std::string const& bytes, auto const& isStopped) { return DecodePages(bytes, isStopped); });
     return decoded && notebook && addPages(*notebook, (*decoded)(), [&](FERef<NBitmap> const& page) {
                return MakePictureCell(page, *notebook);
            });

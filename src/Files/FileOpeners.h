@@ -6,7 +6,6 @@
 #include "Foundation/TextResourceNames.h"
 #include "Resources/FileFormats.h"
 
-#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -18,8 +17,8 @@ struct OpenedFile
     std::string path;
     std::string bytes;
     FileStamp stamp;
-    // Why it was not opened; what the opener knows better. Nothing when the user has given up.
-    std::optional<TextResource> fault = TextResource::unreadableContent;
+    // Why it was not opened; what the opener knows better.
+    TextResource fault = TextResource::unreadableContent;
 };
 
 // Where a notebook is saved whose cells came from a file.

@@ -36,8 +36,7 @@ bool WaitForFileThread(TextResource text, std::function<bool()> const& hasEnded,
             isLong = true;
             StartKeepingChanges();
         }
-        if (waited >= briefly &&
-            (CommandPeriodPending() || IsUserInterrupting())) // or a time limit has passed
+        if (waited >= briefly && HasUserInterrupted()) // or a time limit has passed
             return false;
         if (!saved.empty() && waited >= patience && IsTypingOn() && !IsInReach(saved)) {
             ReportError(TextResource::saveFailed, saved, std::strerror(ETIMEDOUT));

@@ -29,6 +29,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Dialogs/MacAlert.h"
+#include "Platform/UserInterrupt.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
@@ -419,10 +420,12 @@ static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileO
     if (!notebook->cells.isEmpty() || notebook->stored.text)
         empty(*notebook);
     notebook->origin = ContentOrigin::ofFile(file.path);
+    const int interrupts = UserInterruptCount();
     if (!opener.open(notebook, file)) {
-        if (opener.home == NotebookHome::Nowhere && file.fault)
+        const bool isStopped = interrupts != UserInterruptCount();
+        if (opener.home == NotebookHome::Nowhere && !isStopped)
             ReportError(TextResource::cannotOpenFile, path.filename().string(),
-                        GetTextResourceString(*file.fault));
+                        GetTextResourceString(file.fault));
         return false;
     }
     if (isCutOff)

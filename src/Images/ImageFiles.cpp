@@ -240,16 +240,20 @@ bool HasSeveralPages(std::string_view bytes)
     return pagesOfTIFF(bytes).size() > 1;
 }
 
-std::function<std::vector<FERef<NBitmap>>()> DecodePages(std::string_view bytes)
+std::function<std::vector<FERef<NBitmap>>()> DecodePages(std::string_view bytes,
+                                                         std::function<bool()> const& isStopped)
 {
     constexpr double pixelsOfAll = 1 << 28;
     const std::vector<int> pages = pagesOfTIFF(bytes);
     std::vector<QImage> images;
     withReader(bytes, [&](QImageReader& reader) {
-        for (const int page : pages)
+        for (const int page : pages) {
+            if (isStopped())
+                break;
             images.push_back(reader.jumpToImage(page)
                                  ? decode(reader, std::min(MostPixels, pixelsOfAll / double(pages.size())))
                                  : QImage());
+        }
         return true;
     });
     return [images = std::move(images)] {

@@ -28,7 +28,8 @@ std::function<FERef<NBitmap>()> DecodeImage(std::string_view bytes);
 bool HasSeveralPages(std::string_view bytes);
 // All of them, in the same way; null for those that are damaged. The more there are, the fewer pixels has
 // each.
-std::function<std::vector<FERef<NBitmap>>()> DecodePages(std::string_view bytes);
+std::function<std::vector<FERef<NBitmap>>()> DecodePages(std::string_view bytes,
+                                                         std::function<bool()> const& isStopped);
 // As whoever made it says; 1 for those that were made for a screen, and where nobody says it.
 double PixelsPerPoint(NBitmap const& bitmap);
 // Empty when the picture could not be written in this format. What comes back works on any thread.

@@ -48,6 +48,13 @@ bool IsUserInterrupting()
     return isInterrupted;
 }
 
+bool HasUserInterrupted()
+{
+    const bool isInterrupted = CommandPeriodPending() || isInterrupting();
+    interruptCount += isInterrupted;
+    return isInterrupted;
+}
+
 int UserInterruptCount()
 {
     return interruptCount;

@@ -5,6 +5,8 @@
 
 // Looks for Command-period among the waiting keys, where it stays, a few times a second at most.
 bool IsUserInterrupting();
+// The same at once, also while the program starts.
+bool HasUserInterrupted();
 // A kernel asks for it in the user's place.
 void RequestUserInterrupt();
 // How often the answer was yes: who gets nothing from a long operation knows by it whether that has failed.

@@ -17,6 +17,7 @@
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacWindow.h"
+#include "Platform/UserInterrupt.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
@@ -346,7 +347,9 @@ TEST_F(Questions, CallsThatNeverReturnCanBeGivenUp)
         return answer.wait_for(test::Patience) == std::future_status::ready;
     };
     const auto window = windowWithKeyWaiting("Command-.");
+    const int interrupts = UserInterruptCount();
     EXPECT_EQ(CallOnFileThread(TextResource::writingFileProgress, stalledCall), std::nullopt);
+    EXPECT_NE(UserInterruptCount(), interrupts) << "or his own choice is told to him as a failure";
     DiscardQueuedKeys();
     disk.set_value();
     EXPECT_TRUE(CallOnFileThread(TextResource::writingFileProgress, stalledCall));

@@ -613,6 +613,22 @@ TEST(ProgressTest, LeavesTheKeyboardToWhoeverTypes)
     EXPECT_EQ(field.text(), QStringLiteral("ab"));
 }
 
+// A large file was opened from the desktop.
+TEST(ProgressTest, TakesKeysItselfBeforeThereIsAnyOtherWindow)
+{
+    test::loadFonts();
+    ProgressScope progress(u"Working…", ProgressDelay::Short, true);
+    runFor(700);
+    progress.show(0, 0);
+    const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
+    ASSERT_TRUE(dialog);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(dialog->toolkitWidget()));
+    EXPECT_FALSE(CommandPeriodPending());
+    QTimer::singleShot(0, dialog->toolkitWidget(),
+                       [&] { QTest::keyClick(dialog->toolkitWidget()->windowHandle(), Qt::Key_Return); });
+    EXPECT_TRUE(CommandPeriodPending());
+}
+
 TEST(ProgressTest, TakesTheKeyThatItsWindowNamesOrThatHasStoppedIt)
 {
     test::loadFonts();

@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <exception>
-#include <QGuiApplication>
+#include <QApplication>
 #include <QWidget>
 #include <QWindow>
 #include <utility>
@@ -28,16 +28,22 @@ public:
     {
         item(ProgressItem::Message).setText(text);
         showStop(canStop);
-        // What is typed meanwhile is for the notebook.
-        toolkitWidget()->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+        // What is typed meanwhile is for the notebook. Before there is any, nobody else hears the key that
+        // stops.
+        if (QApplication::activeWindow() || GetFrontNonFloatingWindow())
+            toolkitWidget()->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
     }
 
     bool isPressOnStop(MacEvent const& event)
     {
         QWidget const* const stop = item(ProgressItem::Stop).controlWidget();
+        if (!stop->isVisible())
+            return false;
+        if (event.kind == EventKind::KeyDown)
+            return toolkitWidget()->isActiveWindow() && takesKeys() &&
+                   (event.keyCode == Qt::Key_Return || event.keyCode == Qt::Key_Enter);
         const QPoint place = ToQPoint(event.location);
-        return event.kind == EventKind::MouseDown && stop->isVisible() &&
-               stop->rect().contains(stop->mapFromGlobal(place));
+        return event.kind == EventKind::MouseDown && stop->rect().contains(stop->mapFromGlobal(place));
     }
 
     void show(long done, long total, std::u16string_view text)
@@ -69,6 +75,9 @@ public:
 protected:
     // The operation goes on whatever happens to its window.
     bool itemsFunction(int, bool) override { return false; }
+
+private:
+    bool takesKeys() { return !(toolkitWidget()->windowFlags() & Qt::WindowDoesNotAcceptFocus); }
 };
 
 struct ProgressState
