@@ -306,9 +306,12 @@ void tellOfOldVersion(Notebook& notebook, std::string_view text)
     notebook.setOwnStyle(AddToCellStyle(notebook.ownStyle(), {&note, 1}));
 }
 
-// A disk that was full, a stick that was pulled out or a copy on its way leaves the beginning alone.
-bool isCutOff(std::string_view text)
+// A disk that was full, a stick that was pulled out or a copy on its way leaves the beginning alone. Where a
+// block was lost stand zeros.
+bool lacksPart(std::string_view text)
 {
+    if (text.find('\0') != text.npos)
+        return true;
     const std::string_view read = text.substr(0, text.find_last_not_of(" \t\r\n") + 1);
     const std::size_t start = read.ends_with("*)") ? read.npos : FindNotebook(read);
     if (start == read.npos)
@@ -350,7 +353,7 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
             notebook.stored = {file};
         } else
             ReadNotebookText(notebook, file, notebook.origin);
-        if (!isBlank(file->text()) && isCutOff(file->text()))
+        if (!isBlank(file->text()) && lacksPart(file->text()))
             ReportError(TextResource::notebookCutOff,
                         std::filesystem::path(notebook.origin->file).filename().string());
         if (merged)
@@ -365,7 +368,7 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
 bool HoldsWholeNotebook(std::string_view text)
 {
     const std::optional<MergedNotebook> merged = MergeVersions(text);
-    return holdsNotebook(text) && !isCutOff(merged ? merged->text : text);
+    return holdsNotebook(text) && !lacksPart(merged ? merged->text : text);
 }
 
 // Who is being asked about this one has not seen the next.

@@ -165,7 +165,7 @@ TEST_F(Opening, ReadsNotebooksWithZerosInThem)
         const std::string path = folder.write("zeros.nb", text);
         RecordError({}); // none of an earlier test
         const LiveOwner<Notebook> notebook = open(path);
-        EXPECT_NE(GetLastError().number, int(TextResource::notebookCutOff));
+        EXPECT_EQ(GetLastError().number == int(TextResource::notebookCutOff), text == damaged);
         ASSERT_EQ(notebook->cells.size(), 2);
         EXPECT_EQ(WriteCellText(*notebook->cells.last()), "Cell[\"two\", \"Text\"]");
         notebook->setModified(true);
