@@ -277,6 +277,16 @@ TEST_F(Questions, CodeOfOldNotebooksGetsAFileOnlyAfterAYes)
     }
 }
 
+// Who opens an old notebook again has worked on what was made of it.
+TEST_F(Questions, OldNotebooksAreReadAgainIntoAFileOfAnotherName)
+{
+    const std::string old = folder.write("old.qa", "(*^\n:[font = text]\nold\n^*)");
+    const std::string worked = folder.write("old.nb", "Notebook[{Cell[\"work\", \"Text\"]}]");
+    saveInForm("Notebook"); // with the name that is proposed
+    EXPECT_EQ(ConvertVersion2Notebook(old, {}, OldNotebookSettings::ofUser()), folder / "old-converted.nb");
+    EXPECT_NE(test::readFile(worked).find("work"), std::string::npos);
+}
+
 TEST_F(Questions, TheNameFollowsTheFormInWhichANotebookIsSaved)
 {
     saveInForm("Text");

@@ -28,13 +28,15 @@
 
 namespace {
 
+std::string convertedNameOf(std::string const& path)
+{
+    return ReplaceFileExtension(path, "") + GetTextResourceString(TextResource::convertedNameSuffix) + ".nb";
+}
+
 std::string targetBeside(std::string const& path)
 {
-    std::string target = ReplaceFileExtension(path, ".nb");
-    if (target == path || IsSameFile(target, path))
-        target =
-            ReplaceFileExtension(path, "") + GetTextResourceString(TextResource::convertedNameSuffix) + ".nb";
-    return target;
+    const std::string target = ReplaceFileExtension(path, ".nb");
+    return target == path || IsSameFile(target, path) ? convertedNameOf(path) : target;
 }
 
 // False when the user stops it.
@@ -119,7 +121,10 @@ std::string ConvertVersion2Notebook(std::string const& path, std::string target,
     if (settings.keepsLooks)
         finishPictures(*notebook);
     if (*exists && settings.existing == Existing::Ask) {
+        // Somebody may have worked on what stands there since the old one was read before.
+        notebook->filePath = convertedNameOf(target);
         const SaveChoice choice = AskForNameOf(*notebook);
+        notebook->filePath.clear();
         if (choice.path.empty() || IsSameFile(choice.path, path))
             return {};
         target = choice.path;
