@@ -43,6 +43,7 @@
 #include "Platform/PendingTasks.h"
 #include "Platform/Sound/SoundOutput.h"
 #include "Resources/InitFiles.h"
+#include "Resources/Paths.h"
 #include "Resources/Preferences.h"
 #include "Resources/ResourceStartup.h"
 #include "Resources/UserDirectories.h"
@@ -75,7 +76,7 @@ void raiseLimit(decltype(RLIMIT_STACK) resource, rlim_t wanted)
 void resolveNotebooks()
 {
     for (std::string& name : GetCommandLineChoices().notebooks)
-        if (!name.empty() && name[0] != '/' && name[0] != '~' && name.find("://") == name.npos)
+        if (!name.empty() && !IsAbsoluteFileName(name) && name.find("://") == name.npos)
             name = std::filesystem::absolute(name);
 }
 
