@@ -45,10 +45,11 @@ double settled = 0;
 bool isSettled()
 {
     constexpr double longestLogOut = 120;
-    const auto isUntouched = [](MacWindow const* window) {
-        return NotebookChangeTime(*window->notebook()) <= settled;
+    const double passed = GetSteadyTime1900() - settled;
+    const auto isUntouched = [passed](MacWindow const* window) {
+        return SecondsSinceChange(*window->notebook()) >= passed;
     };
-    return GetCurrentTime1900() - settled < longestLogOut &&
+    return passed < longestLogOut &&
            std::ranges::all_of(MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo),
                                isUntouched);
 }
@@ -112,7 +113,7 @@ bool SaveForLogOut()
         return false;
     }
     const bool isDone = SettleAllChanges();
-    settled = isDone ? GetCurrentTime1900() : 0;
+    settled = isDone ? GetSteadyTime1900() : 0;
     return isDone;
 }
 

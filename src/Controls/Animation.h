@@ -44,12 +44,12 @@ private:
 class AnimationClock
 {
 public:
-    double time() const { return reading + (GetCurrentTime1900() - readAt) * rate; }
+    double time() const { return reading + (GetSteadyTime1900() - readAt) * rate; }
     double speed() const { return rate; }
     void set(double time)
     {
         reading = time;
-        readAt = GetCurrentTime1900();
+        readAt = GetSteadyTime1900();
     }
     void setSpeed(double speed)
     {
@@ -58,5 +58,5 @@ public:
     }
 
 private:
-    double reading = 0, readAt = GetCurrentTime1900(), rate = 1;
+    double reading = 0, readAt = GetSteadyTime1900(), rate = 1;
 };

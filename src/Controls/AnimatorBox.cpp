@@ -453,7 +453,7 @@ void AnimatorBox::showFrame(ControlFrame& frame)
 {
     const Animation run = animation();
     clock.setSpeed(GetCellStyleDouble(cstyle, CellStyleCommand::SpeedOfTime));
-    const double now = GetCurrentTime1900(), time = frameTime(run);
+    const double now = GetSteadyTime1900(), time = frameTime(run);
     FloatIterator const& range = value(SecondValue)->iteratorValue();
     EvaluationContext context(frame.info().place.at(*this));
     const auto show = [&](double number) {

@@ -363,7 +363,7 @@ void DynamicBox::keepExtent(FormatInfo const& info)
         return;
     if (!history)
         history = std::make_unique<ExtentHistory>();
-    const double now = GetCurrentTime1900();
+    const double now = GetSteadyTime1900();
     NRect extent = boundingRect();
     if (history->widen(extent, delay, now)) {
         constexpr double little = 0.1;

@@ -22,7 +22,7 @@ int FineControl::positionsOn(FixCoord length, int slowness)
 
 double FineControl::follow(double pointed, double present, int newSlowness, double beyond, double length)
 {
-    const double now = GetCurrentTime1900();
+    const double now = GetSteadyTime1900();
     const double passed = std::min(now - std::exchange(time, now), 1.0);
     const bool isAnew = std::exchange(slowness, newSlowness) != newSlowness;
     if (newSlowness == 1)

@@ -89,15 +89,15 @@ private:
             if (!notebook)
                 continue;
             add(*notebook);
-            const double start = GetCurrentTime1900();
-            if (knownPages(*notebook).isUpToDate(*notebook) || start - NotebookChangeTime(*notebook) < rest)
+            const double start = GetSteadyTime1900();
+            if (knownPages(*notebook).isUpToDate(*notebook) || SecondsSinceChange(*notebook) < rest)
                 continue;
             {
                 const ProgressScope unseen(u"", ProgressDelay::Never);
                 const NoLoopScope walk; // no kernel is waited for
                 countPages(*notebook);
             }
-            rest = std::max(ShortestRest, RestPerWork * (GetCurrentTime1900() - start));
+            rest = std::max(ShortestRest, RestPerWork * (GetSteadyTime1900() - start));
             notebook->updateCounterReaders();
             UpdateReferringCells();
         }

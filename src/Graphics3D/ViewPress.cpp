@@ -338,7 +338,7 @@ ExprRef ViewPress::question(Box& root, GraphicsDrag const& drag)
         return nullptr;
     constexpr std::size_t mostMoments = 10;
     const auto momentAt = [&](NPoint point) {
-        return Moment{GetCurrentTime1900(), PlaceInGraphic(*graphic, point).plain};
+        return Moment{GetSteadyTime1900(), PlaceInGraphic(*graphic, point).plain};
     };
     const auto toExpr = [](Moment const& moment) {
         return MakeListExpr(MakeRealExpr(moment.time), MakeListExpr({moment.place.x, moment.place.y}));

@@ -6,26 +6,37 @@
 
 #include <unordered_map>
 
-static std::unordered_map<Notebook const*, double>& times()
+struct Change
 {
-    static Everlasting<std::unordered_map<Notebook const*, double>> only;
+    double time, steadyTime;
+};
+
+static std::unordered_map<Notebook const*, Change>& changes()
+{
+    static Everlasting<std::unordered_map<Notebook const*, Change>> only;
     return *only;
 }
 
 double NotebookChangeTime(Notebook const& notebook)
 {
-    auto const found = times().find(&notebook);
-    return found == times().end() ? 0 : found->second;
+    auto const found = changes().find(&notebook);
+    return found == changes().end() ? 0 : found->second.time;
+}
+
+double SecondsSinceChange(Notebook const& notebook)
+{
+    auto const found = changes().find(&notebook);
+    return GetSteadyTime1900() - (found == changes().end() ? 0 : found->second.steadyTime);
 }
 
 void NoteNotebookChange(Notebook const& notebook)
 {
-    times()[&notebook] = GetCurrentTime1900();
+    changes()[&notebook] = {GetCurrentTime1900(), GetSteadyTime1900()};
 }
 
 void ForgetNotebookChange(Notebook const& notebook)
 {
-    times().erase(&notebook);
+    changes().erase(&notebook);
     ForgetChosenValues(notebook);
 }
 

@@ -5,6 +5,8 @@ class Notebook;
 
 // In seconds since 1900; 0 for one that nobody has changed.
 double NotebookChangeTime(Notebook const& notebook);
+// How long ago that was, whatever the clock was set to since then.
+double SecondsSinceChange(Notebook const& notebook);
 void NoteNotebookChange(Notebook const& notebook);
 void ForgetNotebookChange(Notebook const& notebook);
 

@@ -73,7 +73,7 @@ public:
     }
 
 private:
-    const double start = GetCurrentTime1900();
+    const double start = GetSteadyTime1900();
 };
 
 BusValue open(Arguments arguments)

@@ -18,7 +18,6 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/System/NTimer.h"
 #include "Foundation/TextResourceNames.h"
-#include "Foundation/Time1900.h"
 #include "Notebook/ChangeTime.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
@@ -307,7 +306,7 @@ void keepChanges(Notebook& notebook)
 bool isBeingChanged(Notebook const& notebook)
 {
     constexpr double pause = 1.5;
-    return GetCurrentTime1900() - NotebookChangeTime(notebook) < pause;
+    return SecondsSinceChange(notebook) < pause;
 }
 
 // A pause in typing is the time for it, but nobody types for ever. What failed is tried again. A new picture

@@ -129,7 +129,7 @@ void RecordError(ErrorRecord record)
 {
     lastRecord = std::move(record);
     lastRecord.text = cut(std::move(lastRecord.text));
-    lastRecord.time = GetCurrentTime1900();
+    lastRecord.time = GetSteadyTime1900();
     addToPending(lastRecord);
     services->refreshErrorsDialog();
     echoToConsole(lastRecord);
@@ -233,7 +233,7 @@ bool MessageCountExceeded(MessageKind kind, MessageNumber number, std::string co
         services->actions(kind) & MessageAction::Unsuppressible)
         return false;
     if (!counts.isPaused) {
-        const double now = GetCurrentTime1900();
+        const double now = GetSteadyTime1900();
         const double quiet =
             services->messageCountResetTime().value_or(std::numeric_limits<double>::infinity());
         if (counts.lastCheck + quiet < now || counts.byMessage.size() > MostCountedMessages)

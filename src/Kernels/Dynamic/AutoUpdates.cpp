@@ -55,7 +55,7 @@ public:
 
     void waitFor(double time, bool coalesces, UpdatedValue const& value)
     {
-        if (time <= GetCurrentTime1900() + leastWait)
+        if (time <= GetSteadyTime1900() + leastWait)
             return makeDue(value);
         const auto known = std::ranges::find_if(timed, [&](Timed const& each) {
             return each.value == value && each.coalesces == coalesces && (coalesces || each.time == time);
@@ -120,13 +120,13 @@ private:
         if (timed.empty() || !GetMainLoop())
             return timer.reset();
         const double next = std::ranges::min(timed, {}, &Timed::time).time;
-        timer = std::make_unique<NCallbackTimer>(std::max(next - GetCurrentTime1900(), 0.0), false,
+        timer = std::make_unique<NCallbackTimer>(std::max(next - GetSteadyTime1900(), 0.0), false,
                                                  [this](NCallbackTimer&) { timeHasCome(); });
     }
 
     void timeHasCome()
     {
-        const double now = GetCurrentTime1900() + leastWait;
+        const double now = GetSteadyTime1900() + leastWait;
         const auto past = std::ranges::partition(timed, [=](Timed const& each) { return each.time > now; });
         for (Timed const& each : past)
             makeDue(each.value);

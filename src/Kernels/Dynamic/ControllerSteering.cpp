@@ -60,7 +60,7 @@ void SteerByControllers(FEObj const& object)
         return;
     constexpr double pause = 0.05;
     if (answer->part(1) == BuiltinSymbol(Symbol::True))
-        AddTimedAutoUpdate({number, Graphics3DBox::SteeredByControllers}, GetCurrentTime1900() + pause);
+        AddTimedAutoUpdate({number, Graphics3DBox::SteeredByControllers}, GetSteadyTime1900() + pause);
     const std::vector<NoteCommandData> options = OptionsFromRules(*graphic, answer->part(2));
     const BoxPlace place(*graphic);
     if (!options.empty())

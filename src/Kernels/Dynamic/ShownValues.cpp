@@ -75,9 +75,9 @@ void KeepShownValues(Notebook& notebook)
     ProcessAutoUpdates();
     constexpr double moment = 1;
     const LiveRef<Notebook> open = notebook;
-    const double start = GetCurrentTime1900();
+    const double start = GetSteadyTime1900();
     for (LiveRef<cellRecord> const& cell : cellsWithValues(notebook))
-        if (cell && (NoDialogMode || GetCurrentTime1900() < start + moment))
+        if (cell && (NoDialogMode || GetSteadyTime1900() < start + moment))
             bringUpToDate(cell);
     for (const int number : open ? FEObjNumbersIn(notebook) : std::vector<int>())
         if (DynamicBox* const box = dynamicBoxOf(number); box && box->takeNews())

@@ -298,7 +298,7 @@ void NotebookView::update(Patience patience)
         PreparePicturesBelow(*last);
     if (tellScrolled)
         tellScrolled();
-    if (GetCurrentTime1900() < toldUntil)
+    if (GetSteadyTime1900() < toldUntil)
         readableTextChanged();
 }
 

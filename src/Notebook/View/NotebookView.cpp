@@ -220,7 +220,7 @@ void NotebookView::tellWhatComesOfIt()
     constexpr double patience = 1;
     if (!hasReader())
         return;
-    toldUntil = GetCurrentTime1900() + patience;
+    toldUntil = GetSteadyTime1900() + patience;
     layoutChanged();
 }
 

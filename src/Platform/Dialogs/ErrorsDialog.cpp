@@ -27,7 +27,7 @@ DialogID dialogForReport(bool modal)
 // Empty for one that has just been made.
 NString ageOfReport(ErrorRecord const& record)
 {
-    const int minutes = int((GetCurrentTime1900() - record.time) / Minute);
+    const int minutes = int((GetSteadyTime1900() - record.time) / Minute);
     if (minutes < 2 || record.number == 0 || !AreTextResourcesLoaded())
         return {};
     return NString(GetTextResourceString(TextResource::reportAgeBefore) + std::to_string(minutes) +
