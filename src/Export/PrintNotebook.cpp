@@ -6,9 +6,8 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
-#include "Files/FileText.h"
 #include "Files/FileThread.h"
-#include "Files/LateSaves.h"
+#include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
@@ -182,10 +181,7 @@ bool PrintNotebookToFile(Notebook& notebook, PrintedPart part, std::string const
         return false;
     if (path.starts_with('!'))
         return writeToCommand(path.substr(1), document);
-    const FileWriting writing = ReplaceFileText(path, document, false);
-    if (writing.error != 0)
-        ReportFailedSave(path, writing);
-    return writing.error == 0;
+    return SaveForOthers(path, document);
 }
 
 bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
@@ -208,14 +204,14 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
     const std::string document = sheets.empty() ? std::string() : pdf(notebook, pages, sheets, job.sheet());
     if (document.empty())
         return false;
+    if (!job.file().empty())
+        return SaveForOthers(job.file(), document);
     std::stop_source givenUp;
     const std::optional<std::string> failure =
         CallOnFileThread(progress, job.sending(document, givenUp.get_token()));
     if (!failure)
         givenUp.request_stop();
-    if (failure && !failure->empty() && !job.file().empty())
-        ReportError(TextResource::saveFailed, job.file(), *failure);
-    else if (failure && !failure->empty())
+    if (failure && !failure->empty())
         ReportError(TextResource::printingFailed, *failure);
     return failure && failure->empty();
 }

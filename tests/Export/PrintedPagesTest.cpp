@@ -14,6 +14,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/CopyNotebook.h"
@@ -737,6 +738,13 @@ TEST(PrintedPages, AreInTheFileAsAWholeOrNotAtAll)
         EXPECT_NE(GetLastError().text.find(file), std::string::npos);
     }
     EXPECT_EQ(test::readFile(file), printed);
+    {
+        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        notebook->filePath = file; // the name that is chosen for the pages
+        EXPECT_FALSE(PrintNotebook(*notebook, PrintedPart::All, PrintDialogUse::None));
+        EXPECT_EQ(GetLastError().number, int(TextResource::saveTargetIsOpen));
+        notebook->filePath.clear();
+    }
     notebook->setOwnStyle(SetCellStyleInt(notebook->ownStyle(), PrintingCopies, 2 * FixCoordsPerPoint));
     EXPECT_TRUE(PrintNotebook(*notebook, PrintedPart::All, PrintDialogUse::None));
     EXPECT_EQ(countOf(outputOf("pdftotext '" + file.string() + "' -"), "Paragraph"), 6);

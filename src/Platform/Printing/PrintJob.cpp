@@ -1,7 +1,6 @@
 #include "Platform/Printing/PrintJob.h"
 
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/Files/FileCalls.h"
 #include "Foundation/Files/Reach.h"
 #include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
@@ -427,10 +426,6 @@ NPoint PrintJob::sheet() const
 std::function<std::string()> PrintJob::sending(std::string document, std::stop_token givenUp) const
 {
     QPrinter const& device = printer->device;
-    if (!file().empty())
-        return [path = file(), document = std::move(document)] {
-            return ReplaceFile(path.c_str(), document) ? std::string() : std::strerror(errno);
-        };
     std::vector<QByteArray> words;
     for (QString const& word : optionsOf(device))
         words.push_back(word.toLocal8Bit());

@@ -47,10 +47,9 @@ public:
     NPoint sheet() const;
 
     // Takes all pages at once, as a PDF document of such sheets. What it returns is for a thread, too; that
-    // answers with nothing when the printer has them, or the file; else why not. Who no longer waits for the
-    // printer says so.
+    // answers with nothing when the printer has them; else why not. Who no longer waits for it says so.
     std::function<std::string()> sending(std::string document, std::stop_token givenUp) const;
-    std::string file() const; // that takes the pages; empty for a printer
+    std::string file() const; // that is to take the pages instead; empty for a printer
 
 private:
     void choosePaper();
