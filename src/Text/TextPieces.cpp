@@ -44,6 +44,15 @@ int gapsBetween(VXRec const& text, int start, int contentEnd)
     return CountGaps(text.text(start, std::max(contentEnd - 1, start)));
 }
 
+// Before a formula, which is not divided, a line may rather end short than with wide gaps.
+double mostStretch(VXRec const& text, LineRec const& line)
+{
+    constexpr double beforeObject = 1;
+    if (line.isAboveObject)
+        return GoodStretch;
+    return text.runs().at(line.end()).object ? beforeObject : MostStretch;
+}
+
 // What goes between the words of a line. None where the gaps would be too wide.
 FixCoord stretchOf(VXRec const& text, LineRec const& line)
 {
@@ -52,8 +61,8 @@ FixCoord stretchOf(VXRec const& text, LineRec const& line)
     if (!isJustified(text, line))
         return 0;
     const FixCoord total = FixCoord(text.settings().justification * freeWidth(text, line));
-    const double most = line.isAboveObject ? GoodStretch : MostStretch;
-    return total <= StretchOfGaps(text, line.start, line.contentEnd(), most) ? total : 0;
+    const FixCoord most = StretchOfGaps(text, line.start, line.contentEnd(), mostStretch(text, line));
+    return total <= most ? total : 0;
 }
 
 // Deals it out over the gaps.

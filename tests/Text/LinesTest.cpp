@@ -386,22 +386,26 @@ TEST(Lines, TakeAWordAlongToWhatFollowsIt)
     }
 }
 
-TEST(Lines, KeepTheirGapsAboveATable)
+TEST(Lines, KeepTheirGapsAboveATableAndBeforeAFormula)
 {
     sCellStyle* const style = SetCellStyleBool(textStyle(), CellStyleCommand::Hyphenation, false);
-    const std::u16string words = u"This table shows the prices: ";
-    const FixCoord needed = VXRec(words, {nullptr, style}).widthNeeded(), width = needed * 5 / 4;
-    for (bool const hasTable : {false, true}) {
-        VXRec text = page(words + (hasTable ? u"" : u"incomprehensibilities"), style, width);
-        TextSettings settings = text.settings();
-        settings.justification = 1;
-        text.setSettings(settings);
-        if (hasTable)
-            text.insert(text.length(), std::make_unique<Square>(width), {nullptr, style});
-        LineRec const& line = text.lines()[0];
-        ASSERT_EQ(line.end(), int(words.size()));
-        EXPECT_EQ(text.xOfPosition(line.contentEnd()), hasTable ? line.width : width);
-    }
+    const FixCoord em = VXRec(u"\u2014", {nullptr, style}).widthNeeded();
+    const auto expectGaps = [&](std::u16string const& words, FixCoord free, FixCoord object) {
+        const FixCoord width = VXRec(words, {nullptr, style}).widthNeeded() + free;
+        for (bool const hasObject : {false, true}) {
+            VXRec text = page(words + (hasObject ? u"" : u"incomprehensibilities"), style, width);
+            TextSettings settings = text.settings();
+            settings.justification = 1;
+            text.setSettings(settings);
+            if (hasObject)
+                text.insert(text.length(), std::make_unique<Square>(object), {nullptr, style});
+            LineRec const& line = text.lines()[0];
+            ASSERT_EQ(line.end(), int(words.size()));
+            EXPECT_EQ(text.xOfPosition(line.contentEnd()), hasObject ? line.width : width);
+        }
+    };
+    expectGaps(u"This table shows the prices: ", 3 * em, 10 * em);
+    expectGaps(u"This is ", 2 * em, 5 * em / 2);
 }
 
 TEST(Lines, StandEvenlyAroundSmallObjects)
