@@ -120,6 +120,16 @@ bool hasLeftTable(cellRecord const& cell, Selection const& selection, NMenuComma
            StripWrapperBoxes(BoxShownContent(selection.root))->is(BoxTypeNumber::GridBox);
 }
 
+// The line that a formula of a text stands on is that of the text.
+bool goesOnAlongText(cellRecord const& cell, Selection const& selection, NMenuCommand motion)
+{
+    const bool isToEnd = motion == NMenuCommand::MoveLineEnd;
+    if (!isToEnd && motion != NMenuCommand::MoveLineBeginning)
+        return false;
+    const bool isInText = cell.isInline() && cell.parentCell && cell.parentCell->type == CellType::Text;
+    return isInText && selection.isCursor() && selection.left() == (isToEnd ? selection.root->nChars : 0);
+}
+
 }
 
 ContentSelection::Entry BoxSelection::enteredCell() const
@@ -665,7 +675,7 @@ int TypesetContent::moveSelection(ContentSelection& selection, NMenuCommand comm
     Selection& selected = boxesOf(selection);
     const Selection before = selected;
     int left = doCommand(selection, command, count);
-    if (left == 0 && hasLeftTable(cell, selected, command))
+    if (left == 0 && (hasLeftTable(cell, selected, command) || goesOnAlongText(cell, selected, command)))
         left = 1;
     if (selected.type <= SelectNone && before.type > SelectNone && !selection.enteredCell().cell)
         selected = before;
