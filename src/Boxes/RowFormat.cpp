@@ -12,6 +12,7 @@
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
+#include "Layout/Formulas/ScriptsBox.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -214,7 +215,10 @@ private:
         if (isSpaced && isBetweenNumbers && length == 1)
             return SpaceTimesCharacter;
         const bool isImplicit = lexInfo == ImplicitTimesLexInfo;
-        if (isZeroWidth && (isImplicit || (isSpaced && lexInfo == InvisibleWhitespaceLexInfo)))
+        Box const* const before = row.child(index - 1);
+        const bool isBehindIndex = isImplicit && before && ScriptsBoxHasEmptyBase(*before); // of ²³⁸U
+        const bool isInvisible = isImplicit || (isSpaced && lexInfo == InvisibleWhitespaceLexInfo);
+        if (isBehindIndex || (isZeroWidth && isInvisible))
             return ZeroWidthTimesCharacter;
         return !isSpaced && !isImplicit ? u' ' : TypedSpaceCharacter;
     }

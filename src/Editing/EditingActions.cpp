@@ -76,6 +76,13 @@ int structure(Selection& selection, int count)
 {
     return AddOperatorTemplate(selection, count, Structure);
 }
+template <TemplateOperator const& Structure>
+int script(Selection& selection, int count)
+{
+    const int done = AddOperatorTemplate(selection, count, Structure);
+    LeaveBaseOut(selection);
+    return done;
+}
 template <char16_t Open, char16_t Close>
 int surround(Selection& selection, int)
 {
@@ -153,8 +160,8 @@ constexpr ActionEntry ActionTable[] = {
     {DeleteCellEnd, cellEdge<eActionDelete, true>},
 
     {Fraction, structure<FractionTemplate>},
-    {Subscript, structure<SubscriptTemplate>},
-    {Superscript, structure<SuperscriptTemplate>},
+    {Subscript, script<SubscriptTemplate>},
+    {Superscript, script<SuperscriptTemplate>},
     {Below, structure<UnderscriptTemplate>},
     {Above, structure<OverscriptTemplate>},
     {Radical, ::Radical},

@@ -197,7 +197,7 @@ void BasicBox::measure()
     set(BoxMark::IsNew);
     inkOffset = 0;
     if (!cstyle || isEmptySpace()) {
-        setMetrics(cstyle ? EmptyWidth : 0, 0, 0);
+        setMetrics(cstyle && !IsMissingBase(*this) ? EmptyWidth : 0, 0, 0);
         return;
     }
     const Unicode first = text.view().front();

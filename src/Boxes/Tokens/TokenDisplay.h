@@ -69,3 +69,5 @@ struct TokenPieces
 // A last piece wider than the limit loses its last character to a line of its own, or fills its line.
 TokenPieces BreakToken(BasicBox const& token, FixCoord firstLine, FixCoord otherLines, FixCoord lastLimit,
                        bool movesLastCharacter);
+// Scripts in front of a letter, as isotopes have them, have none: it neither shows nor takes room.
+bool IsMissingBase(BasicBox const& token);

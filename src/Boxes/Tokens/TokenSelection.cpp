@@ -32,17 +32,16 @@ bool isInvisible(Unicode c)
            c == IndentingNewlineCharacter;
 }
 
-// Scripts in front of a letter, as isotopes have them, have none either.
-bool isMissingBase(BasicBox const& token)
+}
+
+// Drawing.
+
+bool IsMissingBase(BasicBox const& token)
 {
     Box const* const scripts = token.parent;
     return token.getLexInfo() == ImplicitOperandLexInfo && scripts && scripts->is(BoxFlag::SubSuperscript) &&
            scripts->children()[0].get() == &token;
 }
-
-}
-
-// Drawing.
 
 bool BasicBox::drawFunc(int x, int y, int position, DrawData& data)
 {
@@ -79,7 +78,7 @@ void BasicBox::drawOverLines(NGraphics& graphics, int position, int x, int y, Li
 void DrawToken(NGraphics& graphics, BasicBox const& token, int start, int end, FixCoord x, FixCoord y)
 {
     const bool isSpace = token.getLexInfo()->type() == eWhitespace || token.getLexInfo()->type() == eInfix;
-    if ((isSpace && std::ranges::all_of(token.characters(), isInvisible)) || isMissingBase(token))
+    if ((isSpace && std::ranges::all_of(token.characters(), isInvisible)) || IsMissingBase(token))
         return;
     // Of a continued line the mark alone is shown.
     if (token.getLexInfo() == LineContinuationLexInfo)

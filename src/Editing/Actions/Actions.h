@@ -45,6 +45,8 @@ int Linebreak(Selection& selection, int count);
 
 // Structure (Structures.cpp). What is selected goes into parentheses when it binds less tightly than that.
 int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure);
+// A script that has begun with an empty base needs none where formulas are read: ²³⁸U. One goes on in it.
+void LeaveBaseOut(Selection& selection);
 // While the other part of a structure is still empty, what stood there before comes back. False elsewhere.
 bool TakeBackStructure(Selection& selection);
 // For that, whoever makes one tells what it took: how many brackets close the operand, and how many

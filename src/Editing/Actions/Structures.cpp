@@ -21,6 +21,8 @@
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptsBox.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
 
 #include <algorithm>
@@ -315,6 +317,22 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     enterStructure(selection, structure.type);
     NoteNewStructure(selection, operand);
     return 1;
+}
+
+void LeaveBaseOut(Selection& selection)
+{
+    Box const* const part = selection.isRange() ? selection.selectedBox() : nullptr;
+    Box const* const scripts = isPlaceholder(part) ? part->parent : nullptr;
+    sCellStyle const* const style = selection.root->cstyle;
+    if (!scripts || !scripts->is(BoxFlag::SubSuperscript) || scripts->childCount() != 2 ||
+        scripts->child(0) != part || !style || GetCellStyleBool(style, CellStyleCommand::Evaluatable))
+        return;
+    const BoxTypeNumber type = scripts->typeNumber();
+    const int start = scripts->ncharOffsetInAncestor(selection.root);
+    HideSelection(selection);
+    selection.setRange(start, start + scripts->nChars);
+    CommitEdit(selection, CreateBoxAround(type, MakeEmptyOperand(), MakePlaceholderToken()), -1, 0);
+    enterStructure(selection, type);
 }
 
 // Digits that are raised one by one are one number. False when none stands before the caret.
