@@ -10,6 +10,7 @@
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Export/Looks.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/CellTags.h"
@@ -20,6 +21,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/UserInterrupt.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <map>
@@ -153,7 +155,8 @@ PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part, NPoint chosenPa
 // False when the user has stopped it.
 bool PrintedPages::layOut()
 {
-    ProgressScope progress(u"", ProgressDelay::Short, true);
+    ProgressScope progress(NString(GetTextResourceString(TextResource::formattingProgress)),
+                           ProgressDelay::Short, true);
     const int interrupts = UserInterruptCount(); // also while a cell waited for its values
     const auto layOutCells = [&] {
         long done = 0;

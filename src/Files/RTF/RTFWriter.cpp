@@ -28,12 +28,14 @@
 #include "Foundation/System/ThreadWork.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Layout/Grids/GridBox.h"
 #include "Notebook/CellList.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/UserInterrupt.h"
+#include "Resources/TextResources.h"
 #include "Text/Editing/HotText.h"
 #include "Text/Spelling/Languages.h"
 #include "Text/TextSettings.h"
@@ -250,7 +252,8 @@ public:
     {
         for (cellRecord const& cell : cells)
             indent = std::min(indent, ScaledSides(cell.style(), CellStyleCommand::CellMargins).left);
-        ProgressScope progress(u"", ProgressDelay::Short, true);
+        ProgressScope progress(NString(GetTextResourceString(TextResource::formattingProgress)),
+                               ProgressDelay::Short, true);
         long done = 0;
         for (cellRecord& cell : cells) {
             body += "{\\pard";
