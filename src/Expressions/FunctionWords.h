@@ -14,3 +14,9 @@ inline bool IsFunctionWord(std::u16string_view word)
 {
     return std::ranges::find(FunctionWords, word) != std::end(FunctionWords);
 }
+
+// Written as one word with its argument, such as cosθ.
+inline bool IsFunctionWithArgument(std::u16string_view word)
+{
+    return !word.empty() && word.back() > u'\x7F' && IsFunctionWord(word.substr(0, word.size() - 1));
+}

@@ -76,7 +76,7 @@ TEST(Grid, TellsWordsInTextsFromFormulas)
           R"x(RowBox[{"f", "(", RowBox[{"1", ",", "2"}], ")"}])x", R"(SuperscriptBox["cm", "2"])",
           R"(RowBox[{"2", "+", RowBox[{"3", " ", "4"}]}])", R"(RowBox[{"2", " ", "x"}])",
           R"(RowBox[{"N", "-", "1"}])", R"(RowBox[{"x", "-", "17"}])", R"(RowBox[{"T", "-", "273.15"}])",
-          R"(RowBox[{"6", " ", "x", " ", "y"}])"})
+          R"(RowBox[{"6", " ", "x", " ", "y"}])", R"(RowBox[{"cos\[Theta]", "-", "1"}])"})
         EXPECT_FALSE(isOfWords(formula)) << formula;
 }
 

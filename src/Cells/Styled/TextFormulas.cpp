@@ -20,6 +20,7 @@
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
+#include "Expressions/FunctionWords.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/TextResourceNames.h"
@@ -147,7 +148,7 @@ struct ShownCode
     int start = 0, end = 0;
 };
 
-// A line of code up to there, and `more` of the formula there.
+// A line up to there, and `more` of the formula there.
 struct LineOfCode
 {
     LineOfCode(VXRec const& code, int end, std::u16string_view more = {})
@@ -184,6 +185,36 @@ int startOfEquation(VXRec const& text, int end)
     const std::u16string_view before = text.text(0, end);
     const std::size_t line = before.find_last_of(u"\n\r") + 1; // 0 for the first
     return int(line + StartOfFormulaBefore(before.substr(line)));
+}
+
+// "(see the rows " opens a remark. In an entry stand no words but functions.
+bool areWords(std::u16string_view inside)
+{
+    constexpr std::size_t shortest = 3; // two letters may be a product
+    for (std::size_t blank; (blank = inside.find(u' ')) != inside.npos; inside.remove_prefix(blank + 1)) {
+        const std::u16string_view word = inside.substr(0, blank);
+        if (word.size() >= shortest && std::ranges::all_of(word, IsLetter) && !IsFunctionWord(word) &&
+            !IsFunctionWithArgument(word))
+            return true;
+    }
+    return false;
+}
+
+// Of the bracket or bar of a matrix whose first entry ends there: "(b - c" and "2|b - c"; -1 without one.
+int startOfMatrix(VXRec const& text, int end)
+{
+    const LineOfCode line(text, end);
+    const auto isOpen = [&line](std::u16string_view inside) {
+        return inside.size() < line.text.size() && !areWords(inside);
+    };
+    std::u16string_view inside = InsideOpenBracket(line.text);
+    if (!isOpen(inside)) {
+        inside = InsideOpenBar(line.text);
+        // Nor does that of |0⟩ = x begin one.
+        if (!isOpen(inside) || inside.find_first_of(u"=⟩") != inside.npos)
+            return -1;
+    }
+    return line.places[line.text.size() - inside.size() - 1];
 }
 
 // Where the product begins that goes on there with another factor: in "n k_B T" all are of one formula. Units
@@ -237,23 +268,22 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
         selection.setRange(selection.end, startOfEquation(text, selection.end));
         return Takes::LastOperand;
     }
+    // The bracket of a matrix comes along, to grow with it.
+    if (const int bracket = isForTable(command) ? startOfMatrix(text, selection.end) : -1; bracket >= 0) {
+        selection.setRange(selection.end, startOfEquation(text, bracket));
+        return Takes::LastOperand;
+    }
     const bool isBracket = selection.end > 0 && OpeningBracketOf(text.text()[std::size_t(selection.end) - 1]);
     const int bracket = isBracket ? startOfOperand(text, selection.end, command) : selection.end;
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
     if (bracket < selection.start)
         selection.setRange(selection.end, startOfEquation(text, bracket));
-    if (!isForTable(command))
-        selection.setRange(selection.end,
-                           startOfProduct(text, selection.start, command != NMenuCommand::Subscript));
+    if (isForTable(command)) // takes nothing of K=
+        return LastOperandOf(text.text(selection.start, selection.end)).empty() ? Takes::LastOperand
+                                                                                : Takes::All;
+    selection.setRange(selection.end,
+                       startOfProduct(text, selection.start, command != NMenuCommand::Subscript));
     const std::u16string_view before = text.text(selection.start, selection.end);
-    if (isForTable(command)) {
-        // The bracket of a matrix comes along, to grow with it.
-        const std::size_t inside = InsideOpenBracket(before).size();
-        if (inside == before.size())
-            return LastOperandOf(before).empty() ? Takes::LastOperand : Takes::All; // nothing of K=
-        selection.setRange(selection.end, startOfEquation(text, selection.end - int(inside) - 1));
-        return Takes::LastOperand;
-    }
     if (before.find(ObjectCharacter) != before.npos)
         return Takes::LastOperand;
     const std::u16string_view all = text.text(0, selection.end);
@@ -569,13 +599,11 @@ std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view t
 // K=(k₁ in words, where the bracket of a matrix comes along.
 static void takeBracketIntoFormula(TextAround const& around, cellRecord& formula, int caret)
 {
-    const std::u16string_view before = around.text->text(0, around.place);
-    const std::u16string_view inside = InsideOpenBracket(before);
-    if (inside.size() == before.size() || inside.find_first_of(u" \n\r") != inside.npos)
+    const int bracket = startOfMatrix(*around.text, around.place);
+    if (bracket < 0)
         return;
     const int behind = CellScope(formula).shown().length() - caret;
-    if (const LiveRef<cellRecord> joined =
-            around.join(startOfEquation(*around.text, around.place - int(inside.size()) - 1))) {
+    if (const LiveRef<cellRecord> joined = around.join(startOfEquation(*around.text, bracket))) {
         const int place = CellScope(*joined).shown().length() - behind;
         NoteSelectContent(joined->notebook(), *joined, place, place);
     }

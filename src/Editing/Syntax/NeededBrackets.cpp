@@ -770,6 +770,7 @@ bool isCalculation(std::u16string_view text)
 }
 
 constexpr std::u16string_view Bars = u"|\u2016";
+constexpr char16_t ClosingBar = u'\u230B'; // as a bracket
 
 bool expectsOperandBehind(std::u16string_view text)
 {
@@ -822,7 +823,7 @@ std::u16string withBarsAsBrackets(std::u16string_view code)
         const bool isBehindOperand = !expectsOperandBehind({text.data(), place});
         if (isBehindOperand && open.ends_with(c)) {
             open.pop_back();
-            text[place] = u'\u230B';
+            text[place] = ClosingBar;
         } else if (!isBehindOperand || barsEndOperand(code.substr(end))) {
             open += c;
             text[place] = u'\u230A';
@@ -979,6 +980,14 @@ std::u16string_view InsideOpenBracket(std::u16string_view text)
             return text.substr(place + 1);
     }
     return text;
+}
+
+std::u16string_view InsideOpenBar(std::u16string_view text)
+{
+    const std::u16string closed = withBarsAsBrackets(std::u16string(text) + u"x|");
+    return closed.ends_with(ClosingBar)
+               ? text.substr(text.size() - InsideOpenBracket({closed.data(), text.size()}).size())
+               : text;
 }
 
 std::u16string_view LastEntryOf(std::u16string_view text)

@@ -90,6 +90,8 @@ bool BeginsWithPath(std::u16string_view text);
 std::u16string OutlineOf(Box const& formula, int end);
 // What stands in it behind the last bracket that nothing closes.
 std::u16string_view InsideOpenBracket(std::u16string_view text);
+// The same behind a bar, as that of a determinant, should one at the end close it.
+std::u16string_view InsideOpenBar(std::u16string_view text);
 // From the last comma in that bracket on; nothing without such a bracket.
 std::u16string_view LastEntryOf(std::u16string_view text);
 // Of code, where no quote goes on in the next line.

@@ -37,8 +37,9 @@ bool isDecimalComma(std::u16string_view text, std::size_t at)
 // Behind it stands what it is applied to: sin x, but t in min.
 bool isFunction(std::u16string_view word, std::u16string_view behind)
 {
-    return IsFunctionWord(word) &&
-           std::ranges::any_of(behind, [](char16_t each) { return isLetter(each) || IsASCIIDigit(each); });
+    return IsFunctionWithArgument(word) ||
+           (IsFunctionWord(word) &&
+            std::ranges::any_of(behind, [](char16_t each) { return isLetter(each) || IsASCIIDigit(each); }));
 }
 
 bool isBlank(char16_t character)
