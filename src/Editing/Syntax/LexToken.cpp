@@ -287,9 +287,9 @@ LexicalInfo const* TokenScanner::scanOperator(Unicode c)
     const Unicode window[] = {c, isBracket ? Unicode(0) : peek(0), peek(1)};
     OperatorToken const* token =
         operatorIndex.find({window, std::min(text.size() - at + 1, std::size(window))});
-    // "x/.5" is a quotion.
+    // "x/.5" is a quotient, and "x=..." an equation.
     const bool endsInPoint = token->text.size() == 2 && token->text[1] == '.' && c != '.';
-    if (endsInPoint && IsASCIIDigit(peek(1)))
+    if (endsInPoint && (IsASCIIDigit(peek(1)) || peek(1) == '.'))
         token = operatorIndex.find({window, 1});
     at += token->text.size() - 1;
     // The parser decides between the two forms of these.

@@ -146,10 +146,17 @@ LexicalInfo const* formInBars(LexicalInfo const* before, LexicalInfo const* info
     return before->type() == eInfix && form->type() == eInfix ? SymbolLexInfo : form;
 }
 
+// Plus and minus and their like, in whichever form.
+bool isSign(LexicalInfo const* info)
+{
+    LexicalInfo const* const prefix = info->type() == eInfix ? info->next : info;
+    return prefix && prefix->type() == ePrefix && prefix->next && prefix->next->type() == eInfix;
+}
+
 bool beginsOperand(LexicalInfo const* info)
 {
-    const bool isSign = info->type() == ePrefix && info->next && info->next->type() == eInfix;
-    return (info->type() <= eOpenQE && !isSign) || info->type() == eOperand;
+    return (info->type() <= eOpenQE && !(info->type() == ePrefix && isSign(info))) ||
+           info->type() == eOperand;
 }
 
 bool isFraction(LexicalInfo const* info)
@@ -209,6 +216,7 @@ private:
     void forgetOperators(int first);
     int startOfOperand() const;
     bool isDifferential(int index) const;
+    bool endsWithActingSign() const;
     int startOfNumerator(int operand) const;
     int startOfBracket(Operator const& bracket) const;
     int skipSpace(int index) const;
@@ -494,6 +502,8 @@ LexicalInfo const* Parser::classHere(Box const& box, LexicalInfo const* info)
         return SpaceClassOf(info);
     if (IsPostfixOrInfix(info))
         return chooseEnding(info);
+    if (settings.traditionalCalls && isSign(info) && endsWithActingSign())
+        return info->type() == eInfix ? info : info->next;
     // "x ++ y": the scanner knew which of the two it is.
     const bool isDecided = info->type() == ePrefix && info->next->type() == ePostfix;
     return isDecided ? info : LexicalFormBehind(topInfo, info);
@@ -794,6 +804,18 @@ bool Parser::isDifferential(int index) const
     if (sign->is(BoxTypeNumber::SuperscriptBox))
         sign = StripAdminBoxes(sign->child(0));
     return sign->characters() == u"d" || sign->characters() == u"\u2202";
+}
+
+// Formulas add and subtract operators such as ∇² and ∂ₓ by themselves: ∇² - V.
+bool Parser::endsWithActingSign() const
+{
+    if (topInfo->type() != ePrefix)
+        return false;
+    Box const* sign = StripAdminBoxes(line.leftBoxes()[std::size_t(top) - 1].get());
+    while (sign->is(BoxFlag::Scripts))
+        sign = StripAdminBoxes(sign->child(0));
+    const std::u16string_view characters = sign->characters();
+    return characters == u"\u2202" || characters == u"\u2207" || characters == u"\u2206";
 }
 
 // In d²x/dt² and d⟨X⟩/dt the differential goes along with what it is of.
