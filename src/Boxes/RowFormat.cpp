@@ -194,17 +194,20 @@ private:
                    : Factor::Other;
     }
 
-    // What is read and not evaluated has numbers like 2 500 and 1 250 000.
+    // What is read and not evaluated has numbers like 2 500 and 109 737.3.
     bool isBetweenThousands(int index) const
     {
         constexpr std::size_t group = 3;
-        const auto digits = [](Box const* box) {
-            const std::u16string_view text =
-                box && box->is(BoxTypeNumber::BasicBox) ? box->characters() : std::u16string_view();
-            return std::ranges::all_of(text, IsASCIIDigit) ? text.size() : 0;
+        const auto textOf = [](Box const* box) {
+            return box && box->is(BoxTypeNumber::BasicBox) ? box->characters() : std::u16string_view();
         };
-        const std::size_t before = digits(factorBefore(index));
-        return !isCode && before >= 1 && before <= group && digits(factorBehind(index)) == group;
+        const auto isOfDigits = [](std::u16string_view text) {
+            return !text.empty() && text.size() <= group && std::ranges::all_of(text, IsASCIIDigit);
+        };
+        const std::u16string_view behind = textOf(factorBehind(index));
+        const std::u16string_view thousands = behind.substr(0, behind.find(u'.'));
+        return !isCode && isOfDigits(textOf(factorBefore(index))) && thousands.size() == group &&
+               isOfDigits(thousands);
     }
 
     Unicode signFor(int index, LexicalInfo const* lexInfo, int length) const

@@ -55,7 +55,7 @@ TEST(TokenDisplay, HasThousandsInFormulasThatAreRead)
         return shown(formula, DefaultSheetStyle(style, form)).find(SpaceTimesCharacter) !=
                std::u16string::npos;
     };
-    for (char const* const number : {"2 500", "2 500 q", "1 250 000", "10 000/3"}) {
+    for (char const* const number : {"2 500", "2 500 q", "1 250 000", "10 000/3", "109 737.3"}) {
         EXPECT_FALSE(showsProduct(number, "DisplayFormula", "StandardForm")) << number;
         EXPECT_TRUE(showsProduct(number, "Output", "TraditionalForm")) << number;
     }
