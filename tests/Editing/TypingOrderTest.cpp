@@ -98,6 +98,20 @@ int placeOf(Box& root, Unicode sign)
     return -1;
 }
 
+// While a string is open all behind it is text, where scripts stand on one character or name. Closed again,
+// f@a² is read as it looks, with a² as what f is called with; nothing shows that f@a was squared.
+bool losesCall(TypedFormula const& formula, TypedFormula::Operand const& operand)
+{
+    const std::span<std::string const> typed =
+        std::span(formula.keys).subspan(operand.first, operand.last - operand.first);
+    if (std::ranges::find(typed, "Shift-\"") == typed.end())
+        return false;
+    for (std::size_t i = operand.last; i + 2 < formula.keys.size(); ++i)
+        if (formula.keys[i] == "\"@\"" && formula.keys[i + 2] == "Command-^")
+            return true;
+    return false;
+}
+
 TEST(TypingOrder, MakesNoDifference)
 {
     test::gatherFailedAssertions();
@@ -108,7 +122,10 @@ TEST(TypingOrder, MakesNoDifference)
         const std::span<std::string const> keys = formula.keys;
         FormulaEditor atOnce;
         press(atOnce, keys);
-        for (auto const& [first, last] : formula.operands) {
+        for (TypedFormula::Operand const& operand : formula.operands) {
+            if (losesCall(formula, operand))
+                continue;
+            auto const& [first, last] = operand;
             FormulaEditor editor;
             press(editor, keys.first(first));
             editor.typeText(u"ω");

@@ -1,6 +1,7 @@
 // Random keys, clicks and commands on random notebooks. Whatever they do, the cells, their groups and totals
 // stay consistent, and the notebook is the same after it was written and read.
 #include "Cells/CellOperations.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Editing/Undo.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/RandomNotebook.h"
@@ -125,6 +126,15 @@ TEST(RandomSteps, KeepNotebooksConsistent)
     }
 }
 
+// As people see it: whether f(x) is a call or a product is settled in the layout that follows a change of
+// style.
+static std::string laidOut(Notebook& notebook)
+{
+    for (cellRecord& cell : notebook.cells)
+        LayoutCell(cell);
+    return test::cellsAlone(notebook);
+}
+
 // All the way back and all the way forth the notebook is what it was after one step or another, in their
 // order.
 TEST(RandomSteps, AreTakenBackAndBroughtAgain)
@@ -134,19 +144,19 @@ TEST(RandomSteps, AreTakenBackAndBroughtAgain)
         test::RandomNotebook run(seed);
         Notebook& notebook = *run.notebook;
         std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(notebook);
-        std::vector<std::string> states = {test::cellsAlone(notebook)};
+        std::vector<std::string> states = {laidOut(notebook)};
         for (int count = 0; count < 25; ++count) {
             const std::string step = run.edit();
             trace += step + "\n";
             test::runNotebookSteps(notebook, step);
             SettleComposition();
-            states.push_back(test::cellsAlone(notebook));
+            states.push_back(laidOut(notebook));
         }
         SCOPED_TRACE(trace);
         std::vector<std::string> wayBack = {states.back()};
         std::size_t place = states.size();
         while (notebook.changes().undo()) {
-            const std::string now = test::cellsAlone(notebook);
+            const std::string now = laidOut(notebook);
             const std::size_t last = place;
             while (place > 0 && states[place - 1] != now)
                 --place;
@@ -157,8 +167,7 @@ TEST(RandomSteps, AreTakenBackAndBroughtAgain)
         ASSERT_EQ(wayBack.back(), states.front());
         for (std::size_t i = wayBack.size() - 1; i-- > 0;) {
             ASSERT_TRUE(notebook.changes().redo());
-            ASSERT_EQ(test::cellsAlone(notebook), wayBack[i])
-                << "forth again, " << i << " steps before the last";
+            ASSERT_EQ(laidOut(notebook), wayBack[i]) << "forth again, " << i << " steps before the last";
         }
     }
 }
