@@ -181,11 +181,35 @@ int Tab(Selection& selection, int count)
     return MoveToPlaceholder(selection, count, true) || AddGridRow(selection);
 }
 
+namespace {
+
+// An exponent, an index, a denominator and a root have no other lines, so the next one begins behind them.
+// Limits and tables may have several.
+bool hasOneLine(Box const& structure)
+{
+    using enum BoxTypeNumber;
+    return structure.is(BoxFlag::SubSuperscript) || structure.is(FractionBox) || structure.is(SqrtBox) ||
+           structure.is(RadicalBox);
+}
+
+void leaveStructuresThatEnd(Selection& selection)
+{
+    while (selection.isCursor() && selection.left() > 0) {
+        const int place = selection.left(), end = EnclosingStructureEnd(selection);
+        if (end != place + 1 || !hasOneLine(*FindEnclosingBox(*selection.root, place - 1, end).box))
+            break;
+        selection.setCursor(end);
+    }
+}
+
+}
+
 int Linebreak(Selection& selection, int count)
 {
     if (!IsUsable(selection))
         return count;
     selection.normalizeCursor(CursorRight, false);
+    leaveStructuresThatEnd(selection);
     sCellStyle* const style = styleAt(selection);
     const bool isInString = selection.isInsideTextBox();
     const int autoIndent =
