@@ -12,7 +12,6 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
-#include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
 
 #include <algorithm>
@@ -26,10 +25,9 @@ namespace {
 // Characters with classes of their own, by which rows know them.
 enum RowCharacter : Unicode
 {
-    InvisibleMark1 = 0xF3B3,  // stands before the token whose class the row has
-    InvisibleMark2 = 0xF3B4,  // behind it
-    CasesBrace = 0xF361,      // with a grid it is one operand
-    NameApplication = 0xF76D, // nothing keeps it apart from the bracket behind it
+    InvisibleMark1 = 0xF3B3, // stands before the token whose class the row has
+    InvisibleMark2 = 0xF3B4, // behind it
+    CasesBrace = 0xF361,     // with a grid it is one operand
 };
 
 constexpr LexicalInfo OperandLexInfo = {.lexicalType = eOperand, .breakBefore = true, .breakAfter = true};
@@ -50,18 +48,6 @@ LexicalInfo const* firstClass(Children const& children)
         if (LexicalInfo const* const lexInfo = child->getLexInfo(); lexInfo->type() != eWhitespace)
             return lexInfo;
     return nullptr;
-}
-
-// Whether the box begins with "(".
-bool leadsWithParenthesis(Box const* box)
-{
-    while (box->is(BoxFlag::Row) || box->isWrapper()) {
-        Box const* const first = box->child(0);
-        if (!first)
-            return false;
-        box = first;
-    }
-    return box->is(BoxTypeNumber::BasicBox) && box->getLexInfo() == OpenParenLexInfo;
 }
 
 // For classes that no structure has.
@@ -162,29 +148,6 @@ LexicalInfo const* RowBox::classByMarks() const
 bool RowBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
 {
     return other.is(BoxFlag::Row) && Box::equal(other, isStrict, ignoresCase);
-}
-
-LexicalSpacing::LexicalSpacing(RowKind kind, sCellStyle const* style) : previous(DefaultLexInfo)
-{
-    if (kind > RowKind::Plain || !style || !GetCellStyleBool(style, CellStyleCommand::AutoSpacing))
-        return;
-    emWidth = GetNoteFontMetrics(style->font).emWidth;
-    isInScript = GetCellStyleInteger(style, CellStyleCommand::ScriptLevel) > 1;
-}
-
-FixCoord LexicalSpacing::before(Box const& child, LexicalInfo const* current)
-{
-    if (emWidth == 0)
-        return 0;
-    LexicalInfo const* const last = std::exchange(previous, current);
-    if (last == LexicalInfoFor(NameApplication) &&
-        (current == OpenParenLexInfo || leadsWithParenthesis(&child)))
-        return 0;
-    // Only sums and the like keep apart there.
-    if (isInScript && !last->marked)
-        return 0;
-    // Spaces are counted in eighteenths of an em.
-    return (emWidth * (last->rightSpace + current->leftSpace) + 9) / 18;
 }
 
 NPoint RowBox::xyOffsetToChild(int index) const

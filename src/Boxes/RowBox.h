@@ -102,8 +102,10 @@ public:
     FixCoord before(Box const& child, LexicalInfo const* lexInfo);
 
 private:
+    sCellStyle const* style;
     FixCoord emWidth = 0; // 0 when nothing is spaced
-    bool isInScript = false;
+    bool isInScript = false, isAsInBooks = false;
+    std::size_t next = 0; // child of the row
     LexicalInfo const* previous;
 };
 

@@ -132,7 +132,8 @@ public:
         : row(row), isSpaced(isOn(style, CellStyleCommand::AutoSpacing)),
           showsSign(isOn(style, CellStyleCommand::AutoMultiplicationSymbol)),
           isZeroWidth(isOn(style, CellStyleCommand::ZeroWidthTimes)),
-          isCode(IsCodeStyle(style) || IsCodeInOtherLanguage(style))
+          isCode(IsCodeStyle(style) || IsCodeInOtherLanguage(style)),
+          isAsInBooks(isOn(style, CellStyleCommand::TraditionalFunctionNotation))
     {}
 
     void update(int index, LexicalInfo const* lexInfo)
@@ -210,6 +211,19 @@ private:
                isOfDigits(thousands);
     }
 
+    // The bracket that begins ]a,b[ has nothing to close.
+    bool isBehindLoneBracket(int index) const
+    {
+        Box const* const bracket = factorBefore(index);
+        if (!isAsInBooks || !bracket || bracket->getLexInfo()->type() != eCloseQE ||
+            !bracket->parent->is(BoxTypeNumber::RowBox))
+            return false;
+        const std::span<BoxSlot const> before =
+            bracket->parent->children().first(std::size_t(bracket->parent->childIndex(bracket)));
+        return std::ranges::none_of(before, [](BoxSlot const& each) { return LexInfoOf(*each)->opens(); }) ||
+               LexInfoOf(*before.back())->type() == eInfix;
+    }
+
     Unicode signFor(int index, LexicalInfo const* lexInfo, int length) const
     {
         const bool isBetweenNumbers = showsSign && factorOf(factorBefore(index)) != Factor::Other &&
@@ -221,13 +235,13 @@ private:
         Box const* const before = row.child(index - 1);
         const bool isBehindIndex = isImplicit && before && ScriptsBoxHasEmptyBase(*before); // of ²³⁸U
         const bool isInvisible = isImplicit || (isSpaced && lexInfo == InvisibleWhitespaceLexInfo);
-        if (isBehindIndex || (isZeroWidth && isInvisible))
+        if (isBehindIndex || (isImplicit && isBehindLoneBracket(index)) || (isZeroWidth && isInvisible))
             return ZeroWidthTimesCharacter;
         return !isSpaced && !isImplicit ? u' ' : TypedSpaceCharacter;
     }
 
     RowBox& row;
-    bool const isSpaced, showsSign, isZeroWidth, isCode;
+    bool const isSpaced, showsSign, isZeroWidth, isCode, isAsInBooks;
 };
 
 // In a string a space is no product.

@@ -2,5 +2,17 @@
 
 #include <string>
 
+struct sCellStyle;
+
 // The language of the texts that people see: the option Language, and "English" before there are options.
 std::string InterfaceLanguage();
+
+struct TextLanguage
+{
+    std::string name;
+    bool isNamed = false; // by the text's own style; otherwise it is the language of the front end
+};
+// What DefaultNaturalLanguage says.
+TextLanguage GetTextLanguage(sCellStyle const* style);
+// Whether people write 3,14 there, and not 3.14.
+bool HasDecimalComma(sCellStyle const* style);

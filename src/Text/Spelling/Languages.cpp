@@ -3,7 +3,6 @@
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Resources/InterfaceLanguage.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"
 
@@ -91,15 +90,6 @@ bool isPlainName(std::string_view language)
     return !language.empty() && language.front() != '.' && language.find('/') == language.npos;
 }
 
-}
-
-TextLanguage GetTextLanguage(sCellStyle const* style)
-{
-    ExprObject const* const value = GetCellStyleExpr(style, CellStyleCommand::DefaultNaturalLanguage);
-    const std::string_view name = value->isSymbolOrString() ? value->text() : "";
-    if (name.empty() || name == "Language" || name == "$Language")
-        return {InterfaceLanguage(), false};
-    return {std::string(name), true};
 }
 
 std::string LanguageOfNewTexts()

@@ -2,20 +2,12 @@
 // program's own, else those of the system.
 #pragma once
 
+#include "Resources/InterfaceLanguage.h"
+
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
-
-struct sCellStyle;
-
-struct TextLanguage
-{
-    std::string name;
-    bool isNamed = false; // by the text's own style; otherwise it is the language of the front end
-};
-// What DefaultNaturalLanguage says.
-TextLanguage GetTextLanguage(sCellStyle const* style);
 
 // What people write in who have not said it: the language of their system, when words of it can be divided.
 std::string LanguageOfNewTexts();

@@ -1,0 +1,105 @@
+#include "Boxes/BoxTree.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Expressions/LexicalInfo.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Resources/CharacterSyntax.h"
+#include "Resources/InterfaceLanguage.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr Unicode NameApplication = 0xF76D; // nothing keeps it apart from the bracket behind it
+
+// Whether the box begins with "(".
+bool leadsWithParenthesis(Box const* box)
+{
+    while (box->is(BoxFlag::Row) || box->isWrapper()) {
+        Box const* const first = box->child(0);
+        if (!first)
+            return false;
+        box = first;
+    }
+    return box->is(BoxTypeNumber::BasicBox) && box->getLexInfo() == OpenParenLexInfo;
+}
+
+// The token at that end of the box, of scripts that of their base.
+Box const* tokenAtEnd(Box const* box, bool isLast)
+{
+    while (box &&
+           (box->is(BoxFlag::Row) || box->isWrapper() || (!isLast && box->is(BoxFlag::SubSuperscript))))
+        box = box->child(isLast && box->is(BoxFlag::Row) ? box->childCount() - 1 : 0);
+    return box;
+}
+
+bool isOfDigits(Box const* token)
+{
+    const auto isDigit = [](Unicode c) { return c >= '0' && c <= '9'; };
+    return token && !token->characters().empty() && std::ranges::all_of(token->characters(), isDigit);
+}
+
+// 3,14 is one number. In 1,2,3 a number has commas on both sides.
+bool isDecimalComma(std::span<BoxSlot const> row, std::size_t comma)
+{
+    const auto isComma = [&](std::size_t place) {
+        return place < row.size() && LexInfoOf(*row[place]) == CommaLexInfo;
+    };
+    const auto isAlone = [&](std::size_t place) { return isOfDigits(StripWrapperBoxes(row[place].get())); };
+    return comma > 0 && comma + 1 < row.size() && isComma(comma) &&
+           isOfDigits(tokenAtEnd(row[comma - 1].get(), true)) &&
+           isOfDigits(tokenAtEnd(row[comma + 1].get(), false)) &&
+           !(isAlone(comma - 1) && comma > 1 && isComma(comma - 2)) &&
+           !(isAlone(comma + 1) && isComma(comma + 2));
+}
+
+// Set as in books, "~" tells how something is distributed, and calls nothing.
+LexicalInfo const* asInBooks(LexicalInfo const* lexInfo)
+{
+    constexpr Unicode TildeOperator = 0x223C;
+    static LexicalInfo const* const call = FindOperatorToken("~")->after;
+    return lexInfo == call ? LexicalInfoFor(TildeOperator) : lexInfo;
+}
+
+}
+
+LexicalSpacing::LexicalSpacing(RowKind kind, sCellStyle const* style) : style(style), previous(DefaultLexInfo)
+{
+    if (kind > RowKind::Plain || !style || !GetCellStyleBool(style, CellStyleCommand::AutoSpacing))
+        return;
+    emWidth = GetNoteFontMetrics(style->font).emWidth;
+    isInScript = GetCellStyleInteger(style, CellStyleCommand::ScriptLevel) > 1;
+    isAsInBooks = GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
+}
+
+FixCoord LexicalSpacing::before(Box const& child, LexicalInfo const* current)
+{
+    if (emWidth == 0)
+        return 0;
+    if (isAsInBooks && next > 0) // ~5 is no relation
+        current = asInBooks(current);
+    const std::size_t place = next++;
+    LexicalInfo const* const last = std::exchange(previous, current);
+    if (last == LexicalInfoFor(NameApplication) &&
+        (current == OpenParenLexInfo || leadsWithParenthesis(&child)))
+        return 0;
+    // Only sums and the like keep apart there.
+    if (isInScript && !last->marked)
+        return 0;
+    int space = last->rightSpace + current->leftSpace;
+    if (isAsInBooks && place > 0 && child.parent && child.parent->is(BoxFlag::Row)) {
+        const std::span<BoxSlot const> row = child.parent->children();
+        if (last == CommaLexInfo && isDecimalComma(row, place - 1) && HasDecimalComma(style))
+            space = 0;
+        // In x∈]a,b[ the sign has found no operand that it could keep apart from itself.
+        if (current->type() == eCloseQE && place < row.size())
+            if (LexicalInfo const* const sign = LexInfoOf(*tokenAtEnd(row[place - 1].get(), true));
+                sign->type() == eInfix && last != sign)
+                space += sign->rightSpace;
+    }
+    // Spaces are counted in eighteenths of an em.
+    return (emWidth * space + 9) / 18;
+}
