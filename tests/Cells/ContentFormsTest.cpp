@@ -53,6 +53,8 @@ TEST(ContentForms, SayWhatTheyAre)
         {R"(Cell[BoxData[TagBox["a", Manipulate`InterpretManipulate[1]]], "Output"])", "a",
          "\\!\\(\\*TagBox[\"a\", Manipulate`InterpretManipulate[1]]\\)", "\xEF\x8E\xA1\x61\xEF\x8E\xA1",
          R"(TagBox["a", Manipulate`InterpretManipulate[1]])"},
+        {R"(Cell[BoxData[RowBox[{"f", "\[AlignmentMarker]", "=", "x"}]], "DisplayFormula"])", "f=x",
+         "f\uF760= x", "f\uF760=x", R"(RowBox[{"f", "\[AlignmentMarker]", "=", "x"}])"},
         {R"(Cell[OutputFormData["in", "out"], "Output"])", "out", "in", "", "in"},
         {R"(Cell[GraphicsData["PICT", "abc"], "Graphics"])", "", "", "",
          R"(Cell[GraphicsData["PICT", "abc"], "Graphics"])"},

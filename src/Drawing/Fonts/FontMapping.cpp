@@ -170,10 +170,11 @@ std::u32string_view PrivateCharacterShape(char32_t character)
 
 std::u16string WithPrivateCharactersAsDrawn(std::u16string_view text)
 {
+    constexpr char16_t alignmentMarker = 0xF760; // shows nothing
     std::u16string drawn;
     for (const char16_t character : text)
         if (std::u32string_view const shape = PrivateCharacterShape(character); shape.empty())
-            drawn += character;
+            drawn.append(character != alignmentMarker, character);
         else
             for (const char32_t shown : shape)
                 AppendCharacter(drawn, shown);

@@ -70,21 +70,14 @@ std::string word(char const* name, int value)
 // characters, so they become those that they are drawn as.
 void appendCharacter(std::string& text, char16_t character)
 {
-    if (const std::u32string_view shape = PrivateCharacterShape(character); !shape.empty()) {
-        for (const char32_t drawn : shape)
-            if (drawn < 0x10000)
-                text += word("u", std::int16_t(drawn)) + "?";
-            else
-                text += word("u", std::int16_t(0xD7C0 + (drawn >> 10))) + "?" +
-                        word("u", std::int16_t(0xDC00 + (drawn & 0x3FF))) + "?";
-        return;
+    for (const char16_t drawn : WithPrivateCharactersAsDrawn({&character, 1})) {
+        if (drawn == u'\\' || drawn == u'{' || drawn == u'}')
+            text += '\\';
+        if (drawn >= ' ' && drawn < 127)
+            text += char(drawn);
+        else if (drawn >= 127)
+            text += word("u", std::int16_t(drawn)) + "?";
     }
-    if (character == u'\\' || character == u'{' || character == u'}')
-        text += '\\';
-    if (character >= ' ' && character < 127)
-        text += char(character);
-    else if (character >= 127)
-        text += word("u", std::int16_t(character)) + "?";
 }
 
 std::string escaped(std::string_view name)
