@@ -9,7 +9,6 @@
 #include "Boxes/Tokens/TextBox.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalInfo.h"
-#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/ScriptsBox.h"
@@ -198,17 +197,15 @@ private:
     // What is read and not evaluated has numbers like 2 500 and 109 737.3.
     bool isBetweenThousands(int index) const
     {
-        constexpr std::size_t group = 3;
         const auto textOf = [](Box const* box) {
             return box && box->is(BoxTypeNumber::BasicBox) ? box->characters() : std::u16string_view();
         };
-        const auto isOfDigits = [](std::u16string_view text) {
-            return !text.empty() && text.size() <= group && std::ranges::all_of(text, IsASCIIDigit);
-        };
-        const std::u16string_view behind = textOf(factorBehind(index));
-        const std::u16string_view thousands = behind.substr(0, behind.find(u'.'));
-        return !isCode && isOfDigits(textOf(factorBefore(index))) && thousands.size() == group &&
-               isOfDigits(thousands);
+        if (isCode)
+            return false;
+        std::u16string number(textOf(factorBefore(index)));
+        number += u' ';
+        number += textOf(factorBehind(index));
+        return LengthOfThousands(number) == number.size();
     }
 
     // The bracket that begins ]a,b[ has nothing to close.

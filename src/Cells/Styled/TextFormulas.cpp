@@ -276,6 +276,9 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     const bool isBracket = selection.end > 0 && OpeningBracketOf(text.text()[std::size_t(selection.end) - 1]);
     const int bracket = isBracket ? startOfOperand(text, selection.end, command) : selection.end;
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
+    const int thousands = int(LengthOfThousands(text.text(0, selection.end)));
+    if (thousands > selection.end - selection.start)
+        selection.setRange(selection.end, selection.end - thousands);
     if (bracket < selection.start)
         selection.setRange(selection.end, startOfEquation(text, bracket));
     if (isForTable(command)) // takes nothing of K=

@@ -14,10 +14,12 @@
 #include "Editing/BoxSplit.h"
 #include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptsBox.h"
@@ -173,6 +175,33 @@ void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
     selection.restructureAndCompute(eRetryNearest);
 }
 
+// So is one with its thousands apart, in what is no code.
+void selectThousands(Selection& selection)
+{
+    Box const& root = *selection.root;
+    const int place = selection.left();
+    if (selection.isRange() || IsCodeStyle(root.cstyle) || IsCodeInOtherLanguage(root.cstyle))
+        return;
+    std::u16string number;
+    for (int start = place; start > 0;) {
+        const FoundBox token = FindSpanningBox(root, start - 1, start);
+        if (!token || token.right != start || !token.box->is(BoxTypeNumber::BasicBox))
+            break;
+        const std::u16string_view text = token.box->characters();
+        const bool isBlank = text.size() == 1 && (text[0] == u' ' || IsSpaceVariant(text[0]));
+        if (!isBlank && text.find_first_not_of(u"0123456789.") != text.npos)
+            break;
+        number.insert(0, isBlank ? u" " : text);
+        start = token.left;
+    }
+    const int length = int(LengthOfThousands(number));
+    if (length == 0)
+        return;
+    HideSelection(selection);
+    selection.setRange(place - length, place);
+    selection.restructureAndCompute(eRetryNearest);
+}
+
 // One goes on in the first empty part of the new structure, else at the start of its second part.
 void enterStructure(Selection& selection, BoxTypeNumber type)
 {
@@ -300,6 +329,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     }
     const bool isSign = selectsSignBefore(selection, structure);
     selectNumberWithSign(selection, structure.type);
+    selectThousands(selection);
     BoxSlot box;
     const TakenOperand operand(selection, length);
     if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {

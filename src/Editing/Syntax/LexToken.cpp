@@ -676,3 +676,27 @@ bool IsUnescaped(std::u16string_view text, std::size_t position)
     const std::size_t backslashes = behind == text.npos ? position : position - behind - 1;
     return backslashes % 2 == 0;
 }
+
+std::size_t LengthOfThousands(std::u16string_view text)
+{
+    constexpr std::size_t group = 3;
+    const auto digitsBefore = [&](std::size_t end) {
+        std::size_t start = end;
+        while (start > 0 && IsASCIIDigit(text[start - 1]))
+            --start;
+        return end - start;
+    };
+    const std::size_t decimals = text.size() - digitsBefore(text.size());
+    const std::size_t end = decimals > 0 && text[decimals - 1] == u'.' ? decimals - 1 : text.size();
+    std::size_t start = end;
+    while (start > group && digitsBefore(start) == group && text[start - group - 1] == u' ') {
+        const std::size_t next = digitsBefore(start - group - 1);
+        if (next == 0 || next > group)
+            break;
+        start -= group + 1;
+    }
+    if (start == end)
+        return 0;
+    start -= digitsBefore(start);
+    return start > 0 && text[start - 1] == u'.' ? 0 : text.size() - start;
+}

@@ -49,6 +49,9 @@ bool IsCodeInOtherLanguage(sCellStyle const* style);
 // The class of such a name or number; null for other texts.
 LexicalInfo const* ClassInOtherLanguages(std::u16string_view text);
 
+// How long a number like 10 000 or 109 737.3 is at the end of a text that is no code; 0 for other numbers.
+std::size_t LengthOfThousands(std::u16string_view text);
+
 // The form of a token with two that fits where it stands.
 inline LexicalInfo const* LexicalFormBehind(LexicalInfo const* previous, LexicalInfo const* info)
 {
