@@ -14,6 +14,7 @@
 #include "Layout/Formulas/ScriptsBox.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Resources/CharacterSyntax.h"
 
 #include <algorithm>
 #include <optional>
@@ -271,6 +272,14 @@ bool closesBracketOfCode(std::span<BoxSlot const> row, int index, sCellStyle con
            std::ranges::none_of(row.first(std::size_t(index)), opens);
 }
 
+// Of ⟨φ| = …, whose bar stands somewhere in what follows; nothing closes it.
+bool beginsBra(std::span<BoxSlot const> row, int index)
+{
+    constexpr Unicode leftAngleBracket = 0x27E8;
+    return LexInfoOf(*row[std::size_t(index)]) == LexicalInfoFor(leftAngleBracket) &&
+           LexInfoOf(*row.back())->type() != eCloseQE;
+}
+
 struct Extent
 {
     FixCoord ascent = 0, descent = 0;
@@ -392,7 +401,8 @@ void RowBox::placeChildren(FormatInfo::StretchReport const& inside, FormatInfo& 
         BoxSlot& slot = all[std::size_t(i)];
         if (!canStretch(*slot))
             continue;
-        const Extent height = closesBracketOfCode(all, i, cstyle) ? Extent() : target;
+        const bool staysSmall = closesBracketOfCode(all, i, cstyle) || beginsBra(all, i);
+        const Extent height = staysSmall ? Extent() : target;
         rowWidth -= slot->width;
         slot->resize(slot, slot->width, height.ascent, height.descent, &info);
         slot->parent = this;

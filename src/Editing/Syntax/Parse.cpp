@@ -15,6 +15,7 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Resources/CharacterSyntax.h"
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>
@@ -159,6 +160,13 @@ bool beginsOperand(LexicalInfo const* info)
            info->type() == eOperand;
 }
 
+// Closes the bar of |ψ⟩.
+bool isKetEnd(LexicalInfo const* info)
+{
+    constexpr Unicode rightAngleBracket = 0x27E9;
+    return info == LexicalInfoFor(rightAngleBracket);
+}
+
 bool isFraction(LexicalInfo const* info)
 {
     return info->pattern && info->pattern->is(BoxTypeNumber::FractionBox);
@@ -259,6 +267,7 @@ private:
     bool isOpen(LexicalInfo const* delimiter) const { return countOpen(delimiter) > 0; }
     LexicalInfo const* formOfBar(LexicalInfo const* bar) const;
     bool endsNextOperand(LexicalInfo const* delimiter) const;
+    bool opensKet() const;
     BoxSlot finish();
 
     // Linear syntax.
@@ -609,6 +618,8 @@ Parser::Bracket Parser::reduceFor(LexicalInfo const* incoming)
         if (info->precedence < precedence)
             break;
         if (info->type() == eMatchfix) {
+            if (isKetEnd(incoming) && !settings.matchesDelimiters)
+                return Bracket::Completed;
             reduceInnermost(top); // nobody has closed it
             continue;
         }
@@ -1027,8 +1038,26 @@ LexicalInfo const* Parser::formOfBar(LexicalInfo const* bar) const
     const bool hasScripts = next && LexInfoOf(*next)->type() == eScriptBase;
     const bool isInfix = infix && StandSideBySide(topInfo->type(), eOperand) &&
                          (hasScripts ? restricts(*StripAdminBoxes(next), delimiter)
-                                     : !isOpen(delimiter) && !endsNextOperand(delimiter));
+                                     : !isOpen(delimiter) && !endsNextOperand(delimiter) && !opensKet());
     return isInfix ? infix : delimiter;
+}
+
+// As in c|ψ⟩, but not in ⟨φ|ψ⟩.
+bool Parser::opensKet() const
+{
+    const auto opens = [](Operator const& each) { return each.info->opens(); };
+    const auto around = std::ranges::find_if(operators.rbegin(), operators.rend(), opens);
+    if (settings.matchesDelimiters ||
+        (around != operators.rend() && isKetEnd(MatchCloseLexInfo(around->info))))
+        return false;
+    int level = 0;
+    for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
+        LexicalInfo const* const info = LexInfoOf(*box);
+        level += int(info->opens()) - int(info->type() == eCloseQE);
+        if (level < 0)
+            return isKetEnd(info);
+    }
+    return false;
 }
 
 // Whether the next one on this level stands right behind an operand, and before none.
