@@ -637,10 +637,10 @@ std::u16string leaveFormula(Notebook& notebook, Selection const& end, std::u16st
     return LeaveInlineCell(notebook, NMenuCommand::MoveNext) ? words : std::u16string();
 }
 
-// What goes back to the text when that character follows.
-std::u16string wordsAtEnd(std::u16string const& outline, char16_t next = u' ')
+// What goes back to the text when a word follows.
+std::u16string wordsAtEnd(std::u16string const& outline)
 {
-    std::u16string words(WordsBehindFormula(outline + next));
+    std::u16string words(WordsBehindFormula(outline + u' '));
     words.pop_back();
     return words;
 }
@@ -686,23 +686,34 @@ void leaveFormulaForNext(Notebook& notebook)
 std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
 {
     Selection const* const boxes = endOfFormulaInWords(notebook);
-    const bool isLetter = IsLetter(typed.front()), isQuote = IsQuote(typed.front());
-    const bool endsWord =
-        isQuote || std::u16string_view(u",;:.?!").find(typed.front()) != std::u16string_view::npos;
-    if (!boxes || !(isLetter || endsWord || IsDigit(typed.front()) || typed == u"("))
+    if (!boxes)
         return {};
     const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
-    if (endsWord) {
-        const std::u16string words = wordsAtEnd(outline, isQuote ? u'’' : u' ');
-        const bool isWord = !words.empty() && IsLetter(outline.back());
-        return isWord || isQuote ? leaveFormula(notebook, *boxes, outline, words) : std::u16string();
+    const auto leave = [&](std::u16string_view words) {
+        return leaveFormula(notebook, *boxes, outline, std::u16string(words));
+    };
+    const char16_t next = typed.front();
+    if (next == u' ') {
+        const std::u16string_view marks = MarksBehindFormula(outline);
+        return marks.empty() || IsInBracketOfEquation(*notebook.selection.theCell) ? std::u16string()
+                                                                                   : leave(marks);
     }
+    if (IsQuote(next))
+        return leave(wordsAtEnd(outline));
+    if (std::u16string_view(u",;:.?!").find(next) != std::u16string_view::npos) {
+        const std::u16string words = wordsAtEnd(outline);
+        return words.empty() || !IsLetter(outline.back()) ? std::u16string() : leave(words);
+    }
+    const bool isLetter = IsLetter(next);
+    if (!(isLetter || IsDigit(next) || typed == u"("))
+        return {};
     const std::u16string words(WordsBehindFormula(outline));
-    if (words.empty() || std::u16string_view(u" '’").find(words.back()) == std::u16string_view::npos ||
+    if (words.empty() || std::u16string_view(u" '-").find(words.back()) == std::u16string_view::npos ||
         IsBracketOpen(outline))
         return {};
     if (words.size() == 1) {
-        if (!isLetter)
+        // 10 000 is one number.
+        if (typed == u"(" || (!isLetter && (words != u" " || EndsInNumber(*boxes->root))))
             return {};
         const std::u16string_view operand =
             LastOperandOf(std::u16string_view(outline).substr(0, outline.size() - 1));

@@ -76,39 +76,44 @@ TEST(FormulaWords, EndWhereTheSentenceGoesOn)
     {
         char const *outline, *words;
     } const cases[] = {
-        {"x, that ", ", that "},
-        {"x, after 3 ", ", after 3 "},
-        {"x; it's ", "; it's "},
-        {"x: 3 ", ": 3 "},
-        {"n=0, 1, 2 ", ", 1, 2 "},
-        {"x. ", ". "},
-        {"x, too. ", ", too. "},
-        {"x, l'", ", l'"},
-        {"x, η ", ", η "},
-        {"x-axis ", "-axis "},
-        {"x-axis, and ", "-axis, and "},
-        {"x, ... are ", ", ... are "},
-        {"x ... are ", " are "},
-        {"x'", "'"},
-        {"x '", " '"},
-        {"x (in ", " (in "},
-        {"x, too (in eV, Fig. 2) ", ", too (in eV, Fig. 2) "},
-        // The formula keeps what may be a part of it.
         {"x ", " "},
         {"x=2 ", " "},
-        {"x, y ", " "},
-        {"x, sin 2 ", " "},
+        {"x. ", ". "},
+        {"x'", "'"},
+        {"x '", " '"},
+        {"x--", "--"},
+        {"x-axis ", "-axis "},
+        {"t - that ", " - that "},
+        {"x (in ", " (in "},
+        {"x (in eV, Fig. 2) ", " (in eV, Fig. 2) "},
+        {"x (e.g. ", " (e.g. "},
+        {"x (l'", " (l'"},
+        {"x (5 ", " (5 "},
+        // The formula keeps what may be a part of it.
         {"x (kT+1) ", " "},
         {"x (sin y) ", " "},
         {"(x, 2 ", " "},
         {"n-2 ", " "},
         {"E-kT ", " "},
+        {"x = sin ", " "},
         {"x . ", " "},
-        {"x, f' ", " "},
         {"f''", ""},
     };
     for (auto const& each : cases)
         EXPECT_EQ(ToUTF8(WordsBehindFormula(FromUTF8(each.outline))), each.words) << each.outline;
+}
+
+TEST(FormulaWords, EndAtTheMarksOfTheSentence)
+{
+    struct
+    {
+        char const *outline, *marks;
+    } const cases[] = {
+        {"x,", ","},   {"x...", "..."}, {"x ;", " ;"}, {"x !", " !"}, {"x!", ""},
+        {"a+...", ""}, {"(x,", ""},     {"a .", ""},   {"x", ""},     {",", ""},
+    };
+    for (auto const& each : cases)
+        EXPECT_EQ(ToUTF8(MarksBehindFormula(FromUTF8(each.outline))), each.marks) << each.outline;
 }
 
 TEST(FormulaWords, StayInOpenBrackets)

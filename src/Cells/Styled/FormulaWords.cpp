@@ -96,20 +96,6 @@ std::u16string_view lastName(Box const& formula)
     return last->characters();
 }
 
-// No operand of a formula: a single letter would be a variable.
-bool isOfSentence(std::u16string_view word)
-{
-    const auto areLetters = [](char16_t a, char16_t b) { return IsLetter(a) && IsLetter(b); };
-    const bool isNumber = word.find_first_not_of(u"0123456789.") == word.npos;
-    const bool isWord = std::ranges::all_of(word, [](char16_t c) {
-        return IsLetter(c) || std::u16string_view(u"-'’").find(c) != std::u16string_view::npos;
-    });
-    const bool isArticle = word.size() == 1 && std::u16string_view(u"aàéèηοήό").find(word[0]) != word.npos;
-    return !word.empty() &&
-           (isNumber || isArticle ||
-            (isWord && !IsFunctionWord(word) && std::ranges::adjacent_find(word, areLetters) != word.end()));
-}
-
 // Two letters may be a product.
 constexpr std::size_t shortestWord = 3;
 
@@ -128,34 +114,41 @@ std::size_t startOfRemark(std::u16string_view formula)
     const std::u16string_view inside =
         InsideOpenBracket(formula.substr(0, formula.size() - std::size_t(isClosed)));
     const std::size_t start = formula.size() - std::size_t(isClosed) - inside.size();
-    const std::size_t letters = letterCount(inside);
-    // Before the next word, "in eV" and "in" alone are as good.
+    const std::size_t letters = letterCount(inside), digits = inside.find_first_not_of(u"0123456789.");
     const std::u16string_view rest = inside.substr(letters);
+    // Before the next word, "in eV" and "in" alone are as good.
     const bool isBeforeWord =
         rest.empty() ? !isClosed : rest.size() > 1 && rest[0] == u' ' && IsLetter(rest[1]);
-    const bool isWord = letters >= shortestWord || (letters > 1 && isBeforeWord);
+    const bool isNumber = digits == inside.npos && !inside.empty();
+    // Of "z. B." and "l'une".
+    const bool isShort = letters > 0 && (rest.starts_with(u'.') || rest.starts_with(u'\''));
+    const bool isWord = isNumber || isShort || letters >= shortestWord || (letters > 1 && isBeforeWord);
     return isWord && !IsFunctionWord(inside.substr(0, letters)) && start > 2 && formula[start - 2] == u' '
                ? start - 2
                : formula.size();
 }
 
-// Of "kₓ-axis"; the 2 of n-2 and the kT of E-kT are none.
-std::size_t hyphenatedLength(std::u16string_view formula)
+// Of "kₓ-axis", and of "t₁ - that" and "T = const" where the sign stands between words; the 2 of n-2 and the
+// kT of E-kT are none.
+std::size_t lengthOfWordWithSign(std::u16string_view formula)
 {
     std::size_t start = formula.size();
     while (start > 0 && IsLetter(formula[start - 1]))
         --start;
-    const std::u16string_view word = formula.substr(start);
-    const bool isHyphenated = word.size() >= shortestWord && !IsFunctionWord(word) && start > 1 &&
-                              formula[start - 1] == u'-' && formula[start - 2] != u' ';
-    return isHyphenated ? word.size() + 1 : 0;
+    const std::u16string_view word = formula.substr(start), before = formula.substr(0, start);
+    if (word.size() < shortestWord || IsFunctionWord(word) || start < 2)
+        return 0;
+    if (before.ends_with(u'-'))
+        return before[start - 2] == u' ' ? 0 : word.size() + 1;
+    const bool isApart = start > 3 && before[start - 1] == u' ' && before[start - 3] == u' ';
+    return isApart && isSign(before.substr(start - 2, 1)) ? word.size() + 3 : 0;
 }
 
 }
 
 bool IsVariable(char16_t letter, bool isLikely)
 {
-    constexpr std::u16string_view words = u"aeiouyåöüıàèéòóôηοаеиоуявкс", prepositions = u"ksvwz";
+    constexpr std::u16string_view words = u"aeiouyåöüıήόàèéòóôηοаеиоуявкс", prepositions = u"ksvwz";
     return IsLetter(letter) && words.find(ToLowerCase({&letter, 1})) == words.npos &&
            (isLikely || prepositions.find(letter) == prepositions.npos);
 }
@@ -194,11 +187,12 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
     return start;
 }
 
-std::size_t StartOfFormulaBefore(std::u16string_view line)
+std::size_t StartOfFormulaBefore(std::u16string_view line, bool isCall)
 {
     const std::size_t word = std::max(line.rfind(u' ') + 1, line.size() - InsideOpenBracket(line).size());
     std::u16string_view operand = line.substr(word);
-    while (!operand.empty() && isSign(operand.substr(operand.size() - 1)))
+    while (!operand.empty() &&
+           (isSign(operand.substr(operand.size() - 1)) || (isCall && operand.back() == u'\'')))
         operand.remove_suffix(1);
     const bool isPart = operand.empty() || isTerm(operand);
     return StartOfFormulaInWords(std::u16string(line) + u'1', isPart ? word : line.size());
@@ -264,34 +258,34 @@ bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16
 
 std::u16string_view WordsBehindFormula(std::u16string_view outline)
 {
-    constexpr std::u16string_view marks = u",;:.?", ends = u".?";
-    const auto isMark = [&](std::size_t place, std::u16string_view among) {
-        return place > 0 && among.find(outline[place]) != among.npos && outline[place - 1] != u' ' &&
-               outline[place - 1] != u'.';
-    };
     const std::size_t end = outline.find_last_not_of(u' ') + 1;
     if (end == 0)
         return outline;
-    std::size_t start = isMark(end - 1, ends) ? end - 1 : end;
-    if (const std::size_t remark = startOfRemark(outline.substr(0, start)); remark < start)
-        start = remark;
-    else if (InsideOpenBracket(outline).size() < outline.size())
+    if (outline.ends_with(u'\'') && !outline.ends_with(u"''") && !IsBracketOpen(outline))
+        return outline.substr(std::min(outline.find_last_not_of(u" '") + 1, startOfRemark(outline)));
+    if (outline.ends_with(u"--"))
+        return outline.substr(end - 2);
+    const bool isMark = end > 1 && std::u16string_view(u".?!").find(outline[end - 1]) != outline.npos &&
+                        outline[end - 2] != u' ';
+    const std::size_t start = end - std::size_t(isMark), remark = startOfRemark(outline.substr(0, start));
+    if (remark < start)
+        return outline.substr(remark);
+    if (InsideOpenBracket(outline).size() < outline.size())
         return outline.substr(end);
-    const bool isElided = outline.ends_with(u'\'') || outline.ends_with(u'’');
-    for (std::size_t word = start, blank; (blank = outline.substr(0, word).rfind(u' ')) != outline.npos;) {
-        const std::u16string_view text = outline.substr(blank + 1, word - blank - 1);
-        const bool isArticle = isElided && word == outline.size() && letterCount(text) + 1 == text.size();
-        if (blank == 0 || !(isArticle || isOfSentence(text)))
-            break;
-        word = blank;
-        if (isMark(blank - 1, marks))
-            start = word = blank - 1;
-        else if (outline[blank - 1] == u'.')
-            start = blank;
-    }
-    if (isElided && start == outline.size() && !outline.ends_with(u"''"))
-        start = outline.find_last_not_of(u" '’") + 1;
-    return outline.substr(start - hyphenatedLength(outline.substr(0, start)));
+    return outline.substr(start - lengthOfWordWithSign(outline.substr(0, start)));
+}
+
+std::u16string_view MarksBehindFormula(std::u16string_view outline)
+{
+    const std::size_t end = outline.find_last_not_of(u",;:.?!…") + 1;
+    if (end == 0 || end == outline.size() || isSign(outline.substr(end - 1, 1)) ||
+        InsideOpenBracket(outline).size() < outline.size())
+        return {};
+    // Of "n!" the mark is a factorial, and "a . b" is a product.
+    const bool isApart = outline[end - 1] == u' ';
+    const std::u16string_view others = isApart ? u",.…" : u"!";
+    return others.find(outline[end]) == others.npos ? outline.substr(end - std::size_t(isApart))
+                                                    : std::u16string_view();
 }
 
 char16_t OpeningBracketOf(char16_t closing)
@@ -303,7 +297,7 @@ char16_t OpeningBracketOf(char16_t closing)
 
 bool IsQuote(char16_t c)
 {
-    return std::u16string_view(u"\"“”„«»‘’").find(c) != std::u16string_view::npos;
+    return std::u16string_view(u"\"“”„«»‘’¿¡–—").find(c) != std::u16string_view::npos;
 }
 
 bool IsWordBehindFormula(std::u16string_view outline)

@@ -11,8 +11,9 @@ class Box;
 // Where the formula begins whose last part does: "the loss L(w) = " goes with the norm behind it, and p( with
 // the x of p(x, which gets an index.
 std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart);
-// The same for a part that comes next, a root or a bracket: "T = 2π" goes with it.
-std::size_t StartOfFormulaBefore(std::u16string_view line);
+// The same for a part that comes next, a root or a bracket: "T = 2π" goes with it, and
+// the f' of a call.
+std::size_t StartOfFormulaBefore(std::u16string_view line, bool isCall = false);
 // Formulas have space of their own beside operators.
 std::u16string WithoutBlanksAtSigns(std::u16string_view words);
 // Whether a letter behind it is an operand that it waits for: behind an operator, a sum with its limits,
@@ -28,11 +29,13 @@ bool EndsInNumber(Box const& formula);
 // Words behind a formula that are one more factor of it, as the next character shows: the T of n k_B T.
 bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16_t next);
 // The part at the end of a formula's outline that belongs to the sentence when a letter follows: its blank,
-// and the words and numbers behind a comma or a full stop, as in "x^2, that is" and "x^2, l'ensemble".
+// and the words of "x-axis" and "x (see page 2)".
 std::u16string_view WordsBehindFormula(std::u16string_view outline);
+// Those of the sentence, which end the formula when a blank follows; in a bracket they are of that.
+std::u16string_view MarksBehindFormula(std::u16string_view outline);
 // For a closing one that a key types; 0 for any other character.
 char16_t OpeningBracketOf(char16_t closing);
-// Of words, which formulas have none of; ' is a prime.
+// And other marks that stand at words alone; ' is a prime.
 bool IsQuote(char16_t c);
 // Whether letters at the end of a formula in a sentence are a word of that, as in "x₁. Três".
 bool IsWordBehindFormula(std::u16string_view outline);

@@ -184,7 +184,8 @@ int startOfEquation(VXRec const& text, int end)
 {
     const std::u16string_view before = text.text(0, end);
     const std::size_t line = before.find_last_of(u"\n\r") + 1; // 0 for the first
-    return int(line + StartOfFormulaBefore(before.substr(line)));
+    const bool isCall = end < text.length() && text.text()[std::size_t(end)] == u'(';
+    return int(line + StartOfFormulaBefore(before.substr(line), isCall));
 }
 
 // "(see the rows " opens a remark. In an entry stand no words but functions.
@@ -610,6 +611,17 @@ static void takeBracketIntoFormula(TextAround const& around, cellRecord& formula
         const int place = CellScope(*joined).shown().length() - behind;
         NoteSelectContent(joined->notebook(), *joined, place, place);
     }
+}
+
+bool IsInBracketOfEquation(cellRecord const& formula)
+{
+    const TextAround around(formula);
+    std::u16string_view before = around.text ? around.text->text(0, around.place) : std::u16string_view();
+    if (before.empty() || std::u16string_view(u"([{").find(before.back()) == before.npos)
+        return false;
+    before.remove_suffix(1);
+    const std::size_t end = before.find_last_not_of(u' ') + 1;
+    return end > 0 && (before[end - 1] == u'=' || IsLetter(before.back()));
 }
 
 bool TakePartnerIntoFormula(cellRecord& formula, char16_t closing)

@@ -35,6 +35,9 @@ void TakeBackFormula(cellRecord& formula);
 // gone from the text, and come first in what is typed there.
 std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view typed);
 
+// "k = (" and "f(" before it, where the formula is one of several parts.
+bool IsInBracketOfEquation(cellRecord const& formula);
+
 // The bracket right before it that this one will close: what follows, a fraction or an exponent, is of both.
 // False where another one stands there, or none.
 bool TakePartnerIntoFormula(cellRecord& formula, char16_t closing);

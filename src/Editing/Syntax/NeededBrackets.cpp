@@ -965,7 +965,9 @@ std::u16string OutlineOf(Box const& formula, int end)
         if (unit.isSpace())
             outline += u' ';
         else
-            outline += content->is(BoxFlag::Leaf) ? content->characters() : u"x";
+            outline += content->is(BoxFlag::Leaf)
+                           ? content->characters().substr(0, std::size_t(end - unit.start))
+                           : u"x";
     }
     return outline;
 }

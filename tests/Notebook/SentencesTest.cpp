@@ -1,0 +1,103 @@
+// Sentences with formulas, typed from one end to the other by somebody who does not look: each formula is
+// one, and each word is of the sentence.
+#include "Boxes/BoxDataBox.h"
+#include "Cells/CellContent.h"
+#include "Support/FirstBox.h"
+#include "Support/Fixtures.h"
+#include "Support/NotebookScript.h"
+#include "Text/FormatRuns.h"
+#include "Text/VXRec.h"
+
+#include <map>
+#include <sstream>
+
+namespace {
+
+// The keys that make a structure; what goes into it stands behind them, in braces when it is more than a
+// character.
+const std::map<char16_t, std::string_view> structures = {
+    {u'_', "Command-_"}, {u'^', "Command-^"}, {u'÷', "Command-/"}, {u'√', "Command-|"}};
+
+// Between $ and $ stand the formulas.
+void type(Notebook& notebook, std::u16string_view sentence)
+{
+    bool isFormula = false;
+    int depth = 0;
+    for (std::size_t i = 0; i < sentence.size(); ++i) {
+        const char16_t c = sentence[i];
+        if (c == u'$') {
+            isFormula = !isFormula;
+        } else if (isFormula && structures.contains(c)) {
+            test::runNotebookSteps(notebook, structures.at(c));
+            ++i;
+            if (sentence[i] == u'{') {
+                ++depth;
+            } else {
+                NoteTypeText(notebook, sentence.substr(i, 1));
+                test::runNotebookSteps(notebook, "Right");
+            }
+        } else if (depth > 0 && c == u'}') {
+            --depth;
+            test::runNotebookSteps(notebook, "Right");
+        } else {
+            NoteTypeText(notebook, sentence.substr(i, 1));
+        }
+    }
+}
+
+// With what is written for the structures left out, and blanks in formulas.
+std::u16string meant(std::u16string_view sentence)
+{
+    std::u16string text;
+    bool isFormula = false;
+    for (const char16_t c : sentence) {
+        isFormula ^= c == u'$';
+        if (!isFormula || !(structures.contains(c) || c == u'{' || c == u'}' || c == u' '))
+            text += c;
+    }
+    return text;
+}
+
+// Such as the sign of a product that does not show.
+bool isPrivate(char16_t c)
+{
+    return c >= u'\uE000' && c <= u'\uF8FF';
+}
+
+std::u16string shown(cellRecord& cell)
+{
+    std::u16string text;
+    const std::vector<cellRecord*> formulas = cell.content->inlineCells();
+    std::size_t next = 0;
+    for (const char16_t c : cell.content->styledText()->text()) {
+        if (c != ObjectCharacter) {
+            text += c;
+            continue;
+        }
+        text += u'$';
+        for (Box* box = formulas.at(next++)->content->boxTree(); box; box = test::nextBox(box))
+            if (box->childCount() == 0)
+                for (const char16_t part : box->characters())
+                    if (part != u' ' && !isPrivate(part))
+                        text += part;
+        text += u'$';
+    }
+    return text;
+}
+
+TEST(Sentences, StandAsTheyAreTyped)
+{
+    std::istringstream lines(test::readFile(test::sourcePath("tests/Notebook/sentences.txt")));
+    for (std::string line; std::getline(lines, line);) {
+        if (line.empty() || line.starts_with('#'))
+            continue;
+        const std::u16string sentence = FromUTF8(line);
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
+        test::runNotebookSteps(*notebook, "Down");
+        type(*notebook, sentence);
+        test::runNotebookSteps(*notebook, "Return");
+        EXPECT_EQ(ToUTF8(shown(*notebook->cells.at(0))), ToUTF8(meant(sentence)) + '\n');
+    }
+}
+
+}
