@@ -42,6 +42,7 @@ bool exchangeStep(Notebook& notebook)
     if (selection.type == NoteSelection::Content && OutermostCell(*selection.theCell).isHidden)
         NoteRestoreSelection(notebook, before);
     EnterSelectedItem(notebook);
+    NoteWorkedHere(notebook);
     NoteKeepSelectionShown(notebook);
     return true;
 }

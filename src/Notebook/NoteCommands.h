@@ -22,5 +22,7 @@ int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count = 1);
 // Whether text can be typed at the selection. At a gap a new cell is made for it.
 bool NotePrepareTyping(Notebook& notebook);
 void NoteTypeText(Notebook& notebook, std::u16string_view text);
+// The next Right there ends that, if anything, and stays in the text.
+void NoteWorkedHere(Notebook& notebook);
 // The user did something else since Escape: no letter behind it begins a name.
 void ForgetAliasToCome();

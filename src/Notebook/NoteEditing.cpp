@@ -328,6 +328,51 @@ bool removeEmptyCell(Notebook& notebook)
     return true;
 }
 
+// Where the user was the last time.
+struct LastPlace
+{
+    LiveRef<Notebook> notebook;
+    LiveRef<cellRecord> cell;
+    ContentSelection::Range range = {};
+
+    static LastPlace in(Notebook& notebook)
+    {
+        NoteSelection const& selection = notebook.selection;
+        return {notebook, selection.theCell,
+                selection.content ? selection.content->range() : ContentSelection::Range()};
+    }
+    bool isAt(Notebook& place) const
+    {
+        const LastPlace here = in(place);
+        return notebook.get() == &place && cell.get() == here.cell.get() && range.start == here.range.start &&
+               range.end == here.range.end;
+    }
+};
+
+// Escape begins the name of a character only with the letter that follows, at the same place, where nothing
+// else was done since. Whoever wants to get away from something changes nothing by it.
+LastPlace& aliasToCome()
+{
+    static Everlasting<LastPlace> place;
+    return *place;
+}
+
+// Of what was typed or taken back, or of a formula that was left.
+LastPlace& lastWork()
+{
+    static Everlasting<LastPlace> place;
+    return *place;
+}
+
+// Who types without looking ends a formula once too often. That is no way out of the text, where the words
+// that follow would become an input.
+bool staysBehindWork(Notebook& notebook)
+{
+    cellRecord const& cell = *notebook.selection.theCell;
+    return std::exchange(lastWork(), {}).isAt(notebook) && cell.type == CellType::Text &&
+           !cell.isOn(CellStyleCommand::Evaluatable);
+}
+
 int carryOut(Notebook& notebook, NMenuCommand command, int count);
 
 bool commandAtEndOfContent(Notebook& notebook, NMenuCommand command)
@@ -340,8 +385,11 @@ bool commandAtEndOfContent(Notebook& notebook, NMenuCommand command)
             command == NMenuCommand::MovePreviousLine || command == NMenuCommand::MoveNextLine;
         if (isVertical && isInText && notebook.selection.theCell != cell)
             carryOut(notebook, command, 1);
+        NoteWorkedHere(notebook);
         return true;
     }
+    if (command == NMenuCommand::MoveNext && staysBehindWork(notebook))
+        return true;
     const bool isForward = leadsForward(command);
     switch (command) {
     case NMenuCommand::MovePrevious:
@@ -552,33 +600,6 @@ bool isForControl(Notebook& notebook, NMenuCommand command)
     }
 }
 
-// Escape begins the name of a character only with the letter that follows, at the same place, where nothing
-// else was done since. Whoever wants to get away from something changes nothing by it.
-struct AliasToCome
-{
-    LiveRef<Notebook> notebook;
-    LiveRef<cellRecord> cell;
-    ContentSelection::Range range = {};
-
-    static AliasToCome& only()
-    {
-        static Everlasting<AliasToCome> alias;
-        return *alias;
-    }
-    static AliasToCome at(Notebook& notebook)
-    {
-        NoteSelection const& selection = notebook.selection;
-        return {notebook, selection.theCell,
-                selection.content ? selection.content->range() : ContentSelection::Range()};
-    }
-    bool isAt(Notebook& place) const
-    {
-        const AliasToCome here = at(place);
-        return notebook.get() == &place && cell.get() == here.cell.get() && range.start == here.range.start &&
-               range.end == here.range.end;
-    }
-};
-
 // Slides have no menus that would lead out of them.
 void leaveFullScreen(Notebook& notebook)
 {
@@ -591,11 +612,11 @@ bool beginsAliasLater(Notebook& notebook)
 {
     if (IsAliasOpen(notebook))
         return false;
-    AliasToCome& alias = AliasToCome::only();
+    LastPlace& alias = aliasToCome();
     const bool isGivenUp = alias.isAt(notebook) || SelectionIsCellRange(notebook);
     if (isGivenUp && !LeaveControl(notebook) && !LeaveTextInGraphic(notebook))
         leaveFullScreen(notebook);
-    alias = isGivenUp ? AliasToCome() : AliasToCome::at(notebook);
+    alias = isGivenUp ? LastPlace() : LastPlace::in(notebook);
     return true;
 }
 
@@ -780,6 +801,8 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
         isMotion(command) ? moveInContent(notebook, command, count) : editContent(notebook, command, count);
     if (field.keepsIn(command))
         return 0;
+    if (left < count && isMotion(command))
+        lastWork() = {};
     return left < count ? left : count - commandAtEndOfContent(notebook, command);
 }
 
@@ -793,13 +816,20 @@ int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count)
             break;
         count = left;
     }
+    if (!isMotion(command))
+        NoteWorkedHere(notebook);
     ObscureCursor();
     return count;
 }
 
+void NoteWorkedHere(Notebook& notebook)
+{
+    lastWork() = LastPlace::in(notebook);
+}
+
 void ForgetAliasToCome()
 {
-    AliasToCome::only() = {};
+    aliasToCome() = {};
 }
 
 bool NotePrepareTyping(Notebook& notebook)
@@ -812,7 +842,7 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
     if (TypeAtSelectedControl(notebook, text))
         return;
     const UndoScope whole(notebook.changes()); // with the cell that is made for the text
-    const bool beginsAlias = std::exchange(AliasToCome::only(), {}).isAt(notebook) && !text.starts_with(u' ');
+    const bool beginsAlias = std::exchange(aliasToCome(), {}).isAt(notebook) && !text.starts_with(u' ');
     if (text.empty() || !NotePrepareTyping(notebook))
         return;
     if (text == u" ")
@@ -832,5 +862,6 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
         content.typeText(place, withPlainSyntax(cell, content, place, inTypingFont(content, place, text)));
         return true;
     });
+    NoteWorkedHere(notebook);
     ObscureCursor();
 }
