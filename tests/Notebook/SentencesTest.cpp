@@ -18,13 +18,15 @@ namespace {
 const std::map<char16_t, std::string_view> structures = {
     {u'_', "Command-_"}, {u'^', "Command-^"}, {u'÷', "Command-/"}, {u'√', "Command-|"}};
 
-// Between $ and $ stand the formulas.
-void type(Notebook& notebook, std::u16string_view sentence)
+// Between $ and $ stand the formulas. At one place a wrong letter may be typed and taken back.
+void type(Notebook& notebook, std::u16string_view sentence, std::size_t slip = std::u16string_view::npos)
 {
     bool isFormula = false;
     int depth = 0;
     for (std::size_t i = 0; i < sentence.size(); ++i) {
         const char16_t c = sentence[i];
+        if (i == slip)
+            test::runNotebookSteps(notebook, "q Backspace");
         if (c == u'$') {
             isFormula = !isFormula;
         } else if (isFormula && structures.contains(c)) {
@@ -92,11 +94,17 @@ TEST(Sentences, StandAsTheyAreTyped)
         if (line.empty() || line.starts_with('#'))
             continue;
         const std::u16string sentence = FromUTF8(line);
-        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
-        test::runNotebookSteps(*notebook, "Down");
-        type(*notebook, sentence);
-        test::runNotebookSteps(*notebook, "Return");
-        EXPECT_EQ(ToUTF8(shown(*notebook->cells.at(0))), ToUTF8(meant(sentence)) + '\n');
+        // A letter behind a blank, even when it goes again, begins a word.
+        std::size_t middle = sentence.size() / 2;
+        while (sentence[middle - 1] == u' ')
+            ++middle;
+        for (const std::size_t slip : {sentence.npos, middle}) {
+            const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
+            test::runNotebookSteps(*notebook, "Down");
+            type(*notebook, sentence, slip);
+            test::runNotebookSteps(*notebook, "Return");
+            EXPECT_EQ(ToUTF8(shown(*notebook->cells.at(0))), ToUTF8(meant(sentence)) + '\n') << slip;
+        }
     }
 }
 

@@ -59,6 +59,19 @@ std::size_t startOfWord(std::u16string_view line, std::size_t end)
     return end;
 }
 
+// The apostrophe of "l'O₂" and "dell'H₂O"; that of u'v is a prime.
+bool isElision(std::u16string_view line, std::size_t apostrophe)
+{
+    if (line[apostrophe] != u'\'' || apostrophe + 1 >= line.size() || !IsLetter(line[apostrophe + 1]))
+        return false;
+    std::size_t start = apostrophe;
+    while (start > 0 && IsLetter(line[start - 1]))
+        --start;
+    const std::u16string word = ToLowerCase(line.substr(start, apostrophe - start));
+    return word.size() > 1 ||
+           (word.size() == 1 && std::u16string_view(u"cdjlmnst").find(word[0]) != word.npos);
+}
+
 // In one word with its bracket, a name of several letters is that of code: diff(x.
 bool isCalled(std::u16string_view line, bool isOneWord)
 {
@@ -148,7 +161,7 @@ std::size_t lengthOfWordWithSign(std::u16string_view formula)
 
 bool IsVariable(char16_t letter, bool isLikely)
 {
-    constexpr std::u16string_view words = u"aeiouyåöüıήόàèéòóôηοаеиоуявкс", prepositions = u"ksvwz";
+    constexpr std::u16string_view words = u"aeiouyåöüıήόàèéòóôηοаеиоуявксіїєз", prepositions = u"ksvwz";
     return IsLetter(letter) && words.find(ToLowerCase({&letter, 1})) == words.npos &&
            (isLikely || prepositions.find(letter) == prepositions.npos);
 }
@@ -182,8 +195,10 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
         isBehindSign = isOperator;
         end = word;
     }
-    while (start < line.size() && IsQuote(line[start]))
-        ++start;
+    // Of "the first term—x" and "d'x" it is the x.
+    for (std::size_t place = start; place < line.size(); ++place)
+        if (IsQuote(line[place]) || isElision(line, place))
+            start = place + 1;
     return start;
 }
 
@@ -297,7 +312,7 @@ char16_t OpeningBracketOf(char16_t closing)
 
 bool IsQuote(char16_t c)
 {
-    return std::u16string_view(u"\"“”„«»‘’¿¡–—").find(c) != std::u16string_view::npos;
+    return std::u16string_view(u"\"“”„«»‘’¿¡–—&").find(c) != std::u16string_view::npos;
 }
 
 bool IsWordBehindFormula(std::u16string_view outline)
