@@ -93,6 +93,15 @@ bool areArguments(std::u16string_view line, std::size_t start, std::size_t end)
     return true;
 }
 
+// Each by itself: " I t ".
+bool areLetters(std::u16string_view words)
+{
+    for (std::size_t i = 0; i < words.size(); ++i)
+        if (i % 2 == 0 ? words[i] != u' ' : !IsLetter(words[i]))
+            return false;
+    return words.size() > 1;
+}
+
 // Without its scripts.
 std::u16string_view lastName(Box const& formula)
 {
@@ -162,7 +171,7 @@ std::size_t lengthOfWordWithSign(std::u16string_view formula)
 bool IsVariable(char16_t letter, bool isLikely)
 {
     constexpr std::u16string_view words = u"aeiouyåöüıήόàèéòóôηοаеиоуявксіїєз", prepositions = u"ksvwz";
-    return IsLetter(letter) && words.find(ToLowerCase({&letter, 1})) == words.npos &&
+    return IsLetter(letter) && letter != u'I' && words.find(letter) == words.npos &&
            (isLikely || prepositions.find(letter) == prepositions.npos);
 }
 
@@ -253,6 +262,14 @@ bool EndsInNumber(Box const& formula)
     return !last.empty() && IsASCIIDigit(last.front());
 }
 
+bool EndsInFraction(Box const& formula)
+{
+    Box const* last = StripWrapperBoxes(&formula);
+    while (last->is(BoxFlag::Row) && last->childCount() > 0)
+        last = StripWrapperBoxes(last->child(last->childCount() - 1));
+    return last->is(BoxTypeNumber::FractionBox);
+}
+
 bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16_t next)
 {
     if (words.front() == u'\'') {
@@ -261,14 +278,19 @@ bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16
         return rest == word ? isBeforeSign || !(IsLetter(next) || isEnding(word))
                             : isBeforeSign && rest.substr(word.size()) == u" ";
     }
-    constexpr std::u16string_view followers = u" ,;.+*/)]}(\n";
-    if (words.size() != 2 || words[0] != u' ' || !IsVariable(words[1]) ||
+    constexpr std::u16string_view followers = u" ,;.+*/)]}(²³\n", relations = u"=<>≤≥≈≪≫∝∼";
+    const std::u16string outline = OutlineOf(formula, formula.nChars);
+    const bool isInEquation = outline.find_first_of(relations) != outline.npos;
+    if (relations.find(next) != relations.npos)
+        return !isInEquation && areLetters(words);
+    const bool isDifference = words.size() == 3 && words[1] == u'Δ';
+    const char16_t letter = words.back();
+    if (words.size() != 2 + std::size_t(isDifference) || words[0] != u' ' || !IsVariable(letter) ||
         followers.find(next) == followers.npos || EndsInNumber(formula))
         return false;
-    // Before a full stop small ones are short for words.
-    const std::u16string outline = OutlineOf(formula, formula.nChars);
-    const bool isInEquation = outline.find_first_of(u"=<>≤≥≈≪≫∝∼") != outline.npos;
-    return IsUpperCase(words[1]) || next == u'(' || (next != u'.' && IsVariable(words[1], isInEquation));
+    // Before a full stop small ones are short for words, but at the end of an equation.
+    return isDifference || IsUpperCase(letter) || next == u'(' ||
+           ((next != u'.' || isInEquation) && IsVariable(letter, isInEquation));
 }
 
 std::u16string_view WordsBehindFormula(std::u16string_view outline)

@@ -26,7 +26,9 @@ bool IsFunctionBehindFormula(std::u16string_view words, char16_t next);
 bool IsVariable(char16_t letter, bool isLikely = true);
 // Behind a number stands a unit, where other operands have a factor.
 bool EndsInNumber(Box const& formula);
-// Words behind a formula that are one more factor of it, as the next character shows: the T of n k_B T.
+bool EndsInFraction(Box const& formula);
+// Words behind a formula that are one more factor of it, as the next character shows: the T of n k_B T, and
+// the I t of U₀ I t = W.
 bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16_t next);
 // The part at the end of a formula's outline that belongs to the sentence when a letter follows: its blank,
 // and the words of "x-axis" and "x (see page 2)".

@@ -218,6 +218,17 @@ int startOfMatrix(VXRec const& text, int end)
     return line.places[line.text.size() - inside.size() - 1];
 }
 
+// Of ½ a t², where a is the acceleration.
+bool isFractionAt(VXRec const& text, int place)
+{
+    cellRecord* const formula = place >= 0 ? formulaAt(text, place) : nullptr;
+    if (!formula)
+        return false;
+    const CellScope scope(*formula);
+    Box const* const boxes = scope.shown().boxTree();
+    return boxes && EndsInFraction(*boxes);
+}
+
 // Where the product begins that goes on there with another factor: in "n k_B T" all are of one formula. Units
 // behind a number get exponents, but no index.
 int startOfProduct(VXRec const& text, int start, bool mayBeUnit)
@@ -230,7 +241,8 @@ int startOfProduct(VXRec const& text, int start, bool mayBeUnit)
             const bool isJoined = boxes && formula->inlineHost->words && !(mayBeUnit && EndsInNumber(*boxes));
             return isJoined ? int(place) - 2 : start;
         }
-        if (place < 3 || all[place - 3] != u' ' || !IsVariable(all[place - 2]))
+        if (place < 3 || all[place - 3] != u' ' ||
+            !(IsVariable(all[place - 2]) || (all[place - 2] == u'a' && isFractionAt(text, int(place) - 4))))
             break;
     }
     return start;
@@ -584,6 +596,11 @@ std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view t
         if (object == before.npos)
             return {};
         words = before.substr(object + 1);
+        // Of "b) " the letter is a label.
+        if (OpeningBracketOf(typed.front()))
+            if (const LineOfCode line(*text, place.end);
+                InsideOpenBracket(line.text).size() == line.text.size())
+                return {};
         formula = formulaAt(*text, start + int(object));
         if (!IsFunctionBehindFormula(words, typed.front()) &&
             !(formula && isFactorBehind(*formula, words, typed.front())))
