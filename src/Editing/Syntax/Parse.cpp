@@ -212,6 +212,7 @@ private:
     LexicalInfo const* classHere(Box const& box, LexicalInfo const* info);
     LexicalInfo const* chooseEnding(LexicalInfo const* info);
     bool beginsCall();
+    bool beginsConcentration();
     bool isEnclosed(int precedence) const;
 
     void push(BoxSlot&& box, LexicalInfo const* info);
@@ -500,6 +501,9 @@ LexicalInfo const* Parser::classHere(Box const& box, LexicalInfo const* info)
 {
     if (info == OpenParenLexInfo || info == CallParenLexInfo)
         return settings.traditionalCalls && beginsCall() ? CallParenLexInfo : OpenParenLexInfo;
+    if ((info == OpenBracketLexInfo || info == CallBracketLexInfo) && settings.traditionalCalls &&
+        beginsConcentration())
+        return OpenBracketLexInfo;
     if (isNewline(info)) {
         const bool endsStatement = topInfo->type() == eOperand && !isEnclosed(1) &&
                                    StripAdminBoxes(&box)->is(BoxTypeNumber::BasicBox);
@@ -566,6 +570,30 @@ bool Parser::beginsCall()
         return false;
     const auto between = line.leftBoxes().subspan(std::size_t(top));
     return std::ranges::none_of(between, [](BoxSlot const& box) { return ContainsSpace(*box); });
+}
+
+static std::u16string_view nameInScripts(Box const& box)
+{
+    Box const& inner = *StripAdminBoxes(&box);
+    return inner.is(BoxFlag::SubSuperscript) ? nameInScripts(*inner.child(0)) : inner.characters();
+}
+
+// In traditional notation log [X] is no call, but the logarithm of a concentration, and what that is divided
+// by belongs to it: log [A⁻]/[HA]. A small letter in there is a variable, as in ln[x]/x.
+bool Parser::beginsConcentration()
+{
+    Box const* const substance = line.rightBox();
+    if (!substance || LexInfoOf(*substance)->type() != eOperand || !line.rightBox(1) ||
+        LexInfoOf(*line.rightBox(1)) != CloseBracketLexInfo)
+        return false;
+    const std::u16string_view name = nameInScripts(*substance);
+    if (name.empty() || (name.size() == 1 && !IsASCIIUpperCase(name[0])))
+        return false;
+    reduceFor(CallParenLexInfo);
+    if (topInfo->type() != eOperand || top <= 0)
+        return false;
+    const std::u16string_view word = nameInScripts(*line.leftBoxes()[std::size_t(top) - 1]);
+    return word == u"ln" || word == u"log" || word == u"lg";
 }
 
 void Parser::act(BoxSlot&& box, LexicalInfo const* info)
