@@ -79,6 +79,8 @@ int structure(Selection& selection, int count)
 template <TemplateOperator const& Structure>
 int script(Selection& selection, int count)
 {
+    if (GoesOnInEmptyScript(selection, Structure.type))
+        return 1;
     const int done = AddOperatorTemplate(selection, count, Structure);
     LeaveBaseOut(selection);
     return done;

@@ -349,13 +349,35 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     return 1;
 }
 
-void LeaveBaseOut(Selection& selection)
+// Where formulas are read and not calculated: the base with its scripts, of which an empty part is selected.
+// Null elsewhere.
+static Box const* scriptsAroundEmptyPart(Selection& selection)
 {
     Box const* const part = selection.isRange() ? selection.selectedBox() : nullptr;
     Box const* const scripts = isPlaceholder(part) ? part->parent : nullptr;
     sCellStyle const* const style = selection.root->cstyle;
-    if (!scripts || !scripts->is(BoxFlag::SubSuperscript) || scripts->childCount() != 2 ||
-        scripts->child(0) != part || !style || GetCellStyleBool(style, CellStyleCommand::Evaluatable))
+    const bool isThere = scripts && scripts->is(BoxFlag::SubSuperscript);
+    return isThere && style && !GetCellStyleBool(style, CellStyleCommand::Evaluatable) ? scripts : nullptr;
+}
+
+bool GoesOnInEmptyScript(Selection& selection, BoxTypeNumber type)
+{
+    Box const* const found = scriptsAroundEmptyPart(selection);
+    Box const* const part = selection.selectedBox();
+    if (!found || found->child(0) == part)
+        return false;
+    auto const& scripts = static_cast<ScriptsBox const&>(*found);
+    if (part == (type == BoxTypeNumber::SubscriptBox ? scripts.lowerScript() : scripts.upperScript()))
+        return true;
+    if (scripts.childCount() == 2)
+        DeleteSelectionOrPrevious(selection, true, 1);
+    return false;
+}
+
+void LeaveBaseOut(Selection& selection)
+{
+    Box const* const scripts = scriptsAroundEmptyPart(selection);
+    if (!scripts || scripts->childCount() != 2 || scripts->child(0) != selection.selectedBox())
         return;
     const BoxTypeNumber type = scripts->typeNumber();
     const int start = scripts->ncharOffsetInAncestor(selection.root);
