@@ -470,6 +470,20 @@ void takeInOperand(Notebook& notebook, NMenuCommand command)
         TakeOperandIntoFormula(*notebook.selection.theCell, place.end, command);
 }
 
+// The caret has come to the end of a formula of the text, which shows no border, and a character stands
+// before it rather than a fraction or an exponent.
+bool isBehindCharacterOfFormula(Notebook& notebook)
+{
+    cellRecord const& cell = *notebook.selection.theCell;
+    Selection const* const boxes = SelectionInBoxes(notebook.selection);
+    if (!boxes || !boxes->isCursor() || boxes->left() == 0 || !cell.parentCell ||
+        cell.parentCell->type != CellType::Text)
+        return false;
+    const int place = boxes->left();
+    const FoundBox before = FindSpanningBox(*boxes->root, place - 1, place);
+    return before && before.box->is(BoxFlag::Leaf);
+}
+
 int editContent(Notebook& notebook, NMenuCommand command, int count)
 {
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
@@ -489,7 +503,12 @@ int editContent(Notebook& notebook, NMenuCommand command, int count)
     });
     if (type == UndoType::Deleting && left < count && cell)
         TakeBackFormula(*cell);
-    return EnterInlineCell(notebook) ? std::min(left, count - 1) : left;
+    if (!EnterInlineCell(notebook))
+        return left;
+    left = std::min(left, count - 1);
+    // Each key takes one of the characters that are seen.
+    const bool goesOn = command == NMenuCommand::DeletePrevious && isBehindCharacterOfFormula(notebook);
+    return goesOn ? std::min(left, editContent(notebook, command, left + 1)) : left;
 }
 
 // Fonts of signs have them where others have letters. Beyond those everybody types Unicode.

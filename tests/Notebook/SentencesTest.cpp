@@ -8,6 +8,7 @@
 #include "Text/FormatRuns.h"
 #include "Text/VXRec.h"
 
+#include <algorithm>
 #include <map>
 #include <sstream>
 
@@ -18,7 +19,8 @@ namespace {
 const std::map<char16_t, std::string_view> structures = {
     {u'_', "Command-_"}, {u'^', "Command-^"}, {u'÷', "Command-/"}, {u'√', "Command-|"}};
 
-// Between $ and $ stand the formulas. At one place a wrong letter may be typed and taken back.
+// Between $ and $ stand the formulas; ⌫ is Backspace. At one place a wrong letter may be typed and taken
+// back.
 void type(Notebook& notebook, std::u16string_view sentence, std::size_t slip = std::u16string_view::npos)
 {
     bool isFormula = false;
@@ -29,6 +31,8 @@ void type(Notebook& notebook, std::u16string_view sentence, std::size_t slip = s
             test::runNotebookSteps(notebook, "q Backspace");
         if (c == u'$') {
             isFormula = !isFormula;
+        } else if (c == u'⌫') {
+            test::runNotebookSteps(notebook, "Backspace");
         } else if (isFormula && structures.contains(c)) {
             test::runNotebookSteps(notebook, structures.at(c));
             ++i;
@@ -93,15 +97,19 @@ TEST(Sentences, StandAsTheyAreTyped)
     for (std::string line; std::getline(lines, line);) {
         if (line.empty() || line.starts_with('#'))
             continue;
-        const std::u16string sentence = FromUTF8(line);
+        // Behind an arrow stands what was typed, where that was corrected.
+        constexpr std::string_view arrow = " ⇐ ";
+        const std::size_t end = std::min(line.find(arrow), line.size());
+        const std::u16string sentence = FromUTF8(line.substr(0, end));
+        const std::u16string typed = end < line.size() ? FromUTF8(line.substr(end + arrow.size())) : sentence;
         // A letter behind a blank, even when it goes again, begins a word.
-        std::size_t middle = sentence.size() / 2;
-        while (sentence[middle - 1] == u' ')
+        std::size_t middle = typed.size() / 2;
+        while (typed[middle - 1] == u' ')
             ++middle;
-        for (const std::size_t slip : {sentence.npos, middle}) {
+        for (const std::size_t slip : {typed.npos, middle}) {
             const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
             test::runNotebookSteps(*notebook, "Down");
-            type(*notebook, sentence, slip);
+            type(*notebook, typed, slip);
             test::runNotebookSteps(*notebook, "Return");
             EXPECT_EQ(ToUTF8(shown(*notebook->cells.at(0))), ToUTF8(meant(sentence)) + '\n') << slip;
         }
