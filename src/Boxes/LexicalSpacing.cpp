@@ -2,6 +2,7 @@
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Drawing/Fonts/FontMetrics.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalInfo.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -56,14 +57,6 @@ bool isDecimalComma(std::span<BoxSlot const> row, std::size_t comma)
            !(isAlone(comma + 1) && isComma(comma + 2));
 }
 
-// Set as in books, "~" tells how something is distributed, and calls nothing.
-LexicalInfo const* asInBooks(LexicalInfo const* lexInfo)
-{
-    constexpr Unicode TildeOperator = 0x223C;
-    static LexicalInfo const* const call = FindOperatorToken("~")->after;
-    return lexInfo == call ? LexicalInfoFor(TildeOperator) : lexInfo;
-}
-
 }
 
 LexicalSpacing::LexicalSpacing(RowKind kind, sCellStyle const* style) : style(style), previous(DefaultLexInfo)
@@ -80,7 +73,7 @@ FixCoord LexicalSpacing::before(Box const& child, LexicalInfo const* current)
     if (emWidth == 0)
         return 0;
     if (isAsInBooks && next > 0) // ~5 is no relation
-        current = asInBooks(current);
+        current = ClassInBooks(current);
     const std::size_t place = next++;
     LexicalInfo const* const last = std::exchange(previous, current);
     if (last == LexicalInfoFor(NameApplication) &&

@@ -206,7 +206,7 @@ private:
         std::u16string number(textOf(factorBefore(index)));
         number += u' ';
         number += textOf(factorBehind(index));
-        return LengthOfThousands(number) == number.size();
+        return LengthOfWrittenNumber(number, false) == number.size();
     }
 
     // The bracket that begins ]a,b[ has nothing to close.

@@ -31,6 +31,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/CharacterSyntax.h"
+#include "Resources/InterfaceLanguage.h"
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextEdits.h"
 #include "Text/Spelling/Letters.h"
@@ -289,9 +290,9 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     const bool isBracket = selection.end > 0 && OpeningBracketOf(text.text()[std::size_t(selection.end) - 1]);
     const int bracket = isBracket ? startOfOperand(text, selection.end, command) : selection.end;
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
-    const int thousands = int(LengthOfThousands(text.text(0, selection.end)));
-    if (thousands > selection.end - selection.start)
-        selection.setRange(selection.end, selection.end - thousands);
+    const int number = int(LengthOfWrittenNumber(text.text(0, selection.end), HasDecimalComma(cell.style())));
+    if (number > selection.end - selection.start)
+        selection.setRange(selection.end, selection.end - number);
     if (bracket < selection.start)
         selection.setRange(selection.end, startOfEquation(text, bracket));
     if (isForTable(command)) // takes nothing of K=

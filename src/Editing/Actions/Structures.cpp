@@ -26,6 +26,7 @@
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
+#include "Resources/InterfaceLanguage.h"
 
 #include <algorithm>
 #include <utility>
@@ -175,8 +176,8 @@ void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
     selection.restructureAndCompute(eRetryNearest);
 }
 
-// So is one with its thousands apart, in what is no code.
-void selectThousands(Selection& selection)
+// So is one with its thousands apart or a decimal comma, in what is no code.
+void selectWrittenNumber(Selection& selection, BoxTypeNumber type)
 {
     Box const& root = *selection.root;
     const int place = selection.left();
@@ -185,17 +186,20 @@ void selectThousands(Selection& selection)
     std::u16string number;
     for (int start = place; start > 0;) {
         const FoundBox token = FindSpanningBox(root, start - 1, start);
-        if (!token || token.right != start || !token.box->is(BoxTypeNumber::BasicBox))
+        if (!token || token.right != start)
             break;
         const std::u16string_view text = token.box->characters();
         const bool isBlank = text.size() == 1 && (text[0] == u' ' || IsSpaceVariant(text[0]));
-        if (!isBlank && text.find_first_not_of(u"0123456789.") != text.npos)
-            break;
-        number.insert(0, isBlank ? u" " : text);
+        const bool isPart = token.box->is(BoxTypeNumber::BasicBox) &&
+                            (isBlank || text.find_first_not_of(u"0123456789.,") == text.npos);
+        number.insert(0, isBlank ? u" " : isPart ? text : text.substr(0, 1));
+        if (!isPart)
+            break; // perhaps a bracket
         start = token.left;
     }
-    const int length = int(LengthOfThousands(number));
-    if (length == 0)
+    const int length = int(LengthOfWrittenNumber(number, HasDecimalComma(root.cstyle)));
+    // 0,5² is written without brackets.
+    if (length == 0 || (type != BoxTypeNumber::FractionBox && number.find(u',') != number.npos))
         return;
     HideSelection(selection);
     selection.setRange(place - length, place);
@@ -329,7 +333,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     }
     const bool isSign = selectsSignBefore(selection, structure);
     selectNumberWithSign(selection, structure.type);
-    selectThousands(selection);
+    selectWrittenNumber(selection, structure.type);
     BoxSlot box;
     const TakenOperand operand(selection, length);
     if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {

@@ -677,7 +677,14 @@ bool IsUnescaped(std::u16string_view text, std::size_t position)
     return backslashes % 2 == 0;
 }
 
-std::size_t LengthOfThousands(std::u16string_view text)
+LexicalInfo const* ClassInBooks(LexicalInfo const* info)
+{
+    constexpr Unicode TildeOperator = 0x223C;
+    static LexicalInfo const* const call = FindOperatorToken("~")->after;
+    return info == call ? LexicalInfoFor(TildeOperator) : info;
+}
+
+std::size_t LengthOfWrittenNumber(std::u16string_view text, bool hasDecimalComma)
 {
     constexpr std::size_t group = 3;
     const auto digitsBefore = [&](std::size_t end) {
@@ -686,17 +693,26 @@ std::size_t LengthOfThousands(std::u16string_view text)
             --start;
         return end - start;
     };
+    const auto isBefore = [&](std::size_t place, std::u16string_view signs) {
+        return place > 0 && signs.find(text[place - 1]) != signs.npos;
+    };
     const std::size_t decimals = text.size() - digitsBefore(text.size());
-    const std::size_t end = decimals > 0 && text[decimals - 1] == u'.' ? decimals - 1 : text.size();
-    std::size_t start = end;
-    while (start > group && digitsBefore(start) == group && text[start - group - 1] == u' ') {
+    std::size_t start = isBefore(decimals, u".,") ? decimals - 1 : text.size();
+    const bool hasComma = start < decimals && text[start] == u',';
+    // The commas of 1,250,000 and the points of 1.250,5 divide as blanks do.
+    const bool isGroup = hasComma && digitsBefore(start) == group && isBefore(start - group, u",.");
+    const char16_t divider = isGroup ? text[start - group - 1] : u' ';
+    bool isDivided = hasComma;
+    while (start > group && digitsBefore(start) == group && text[start - group - 1] == divider) {
         const std::size_t next = digitsBefore(start - group - 1);
         if (next == 0 || next > group)
             break;
         start -= group + 1;
+        isDivided = true;
     }
-    if (start == end)
-        return 0;
-    start -= digitsBefore(start);
-    return start > 0 && text[start - 1] == u'.' ? 0 : text.size() - start;
+    const std::size_t digits = digitsBefore(start);
+    start -= digits;
+    // (1,2 may be a point, and 1,2,3 are three numbers.
+    const bool isOther = isBefore(start, u".,") || (hasComma && !hasDecimalComma && isBefore(start, u"([{"));
+    return isDivided && digits > 0 && !isOther ? text.size() - start : 0;
 }

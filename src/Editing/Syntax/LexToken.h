@@ -49,8 +49,13 @@ bool IsCodeInOtherLanguage(sCellStyle const* style);
 // The class of such a name or number; null for other texts.
 LexicalInfo const* ClassInOtherLanguages(std::u16string_view text);
 
-// How long a number like 10 000 or 109 737.3 is at the end of a text that is no code; 0 for other numbers.
-std::size_t LengthOfThousands(std::u16string_view text);
+// Set as in books, "~" tells how something grows or is distributed, and calls nothing. All else keeps its
+// class.
+LexicalInfo const* ClassInBooks(LexicalInfo const* info);
+
+// How long a number like 10 000, 109 737.3 or 0,25 is at the end of a text that is no code; 0 for other
+// numbers, which are one token.
+std::size_t LengthOfWrittenNumber(std::u16string_view text, bool hasDecimalComma);
 
 // The form of a token with two that fits where it stands.
 inline LexicalInfo const* LexicalFormBehind(LexicalInfo const* previous, LexicalInfo const* info)

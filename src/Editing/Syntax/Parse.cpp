@@ -512,7 +512,7 @@ LexicalInfo const* Parser::classHere(Box const& box, LexicalInfo const* info)
     if (isBar(info))
         return formOfBar(info);
     if (!info->next)
-        return SpaceClassOf(info);
+        return settings.traditionalCalls ? ClassInBooks(SpaceClassOf(info)) : SpaceClassOf(info);
     if (IsPostfixOrInfix(info))
         return chooseEnding(info);
     if (settings.traditionalCalls && isSign(info) && endsWithActingSign())
