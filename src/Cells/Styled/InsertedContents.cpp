@@ -2,9 +2,11 @@
 #include "Boxes/BoxContexts.h"
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxSearch.h"
+#include "Boxes/EmbeddedCell.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/InlineHost.h"
 #include "Cells/PieceUse.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Typeset/CodeNumbers.h"
@@ -115,9 +117,16 @@ SpelledCode SpelledCodeIn(cellRecord const& piece)
 
 bool TextContent::insertFormula(ContentSelection& selection, BoxSlot boxes, PieceUse const& use)
 {
-    return use.fillsTemplate && FindPlaceholder(*boxes, PlaceholderKind::TakesSelection)
-               ? fillTemplate(selection, std::move(boxes), use.placement == PostSelectionType::All)
-               : insertBoxes(selection, std::move(boxes));
+    if (!use.fillsTemplate || !FindPlaceholder(*boxes, PlaceholderKind::TakesSelection))
+        return insertBoxes(selection, std::move(boxes));
+    if (!fillTemplate(selection, std::move(boxes), use.placement == PostSelectionType::All))
+        return false;
+    // Words lead out of it, as out of one that a key has made.
+    TextObject* const object =
+        characters.objectAt(static_cast<TextContentSelection&>(selection).place.end - 1);
+    if (EmbeddedCell* const formula = object ? object->cell() : nullptr)
+        formula->cell().inlineHost->words.emplace();
+    return true;
 }
 
 bool TextContent::insertContent(ContentSelection& selection, cellRecord& piece, PieceUse const& use)

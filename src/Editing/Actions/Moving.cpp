@@ -8,6 +8,7 @@
 #include "Editing/SelectionDrawing.h"
 #include "Editing/SelectionQueries.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Layout/Formulas/ScriptsBox.h"
 #include "Layout/Lines/LineBreak.h"
 
 #include <algorithm>
@@ -143,6 +144,30 @@ int deleteUpTo(Selection& selection, int count, int left, int right)
 
 }
 
+// An arrow or a bar above a letter belongs to that: behind the one is behind both. Back one comes to the
+// sign.
+static bool leaveAccented(Selection& selection)
+{
+    if (!selection.isCursor())
+        return false;
+    for (Box const* box = selection.computeSelectedBox(); box && box != selection.root; box = box->parent) {
+        Box const& around = *box->parent;
+        if (!around.is(BoxFlag::UnderOverscript) || around.child(0) != box)
+            continue;
+        auto const& scripts = static_cast<ScriptsBox const&>(around);
+        const bool isAtEnd = box->ncharOffsetInAncestor(selection.root) + box->nChars == selection.left();
+        if (!isAtEnd || !std::ranges::all_of(around.children().subspan(1), [&](BoxSlot const& script) {
+                return scripts.isAccent(script.get());
+            }))
+            return false;
+        HideSelection(selection);
+        selection.setCursor(around.ncharOffsetInAncestor(selection.root) + around.nChars);
+        SettleSelection(selection, eRetryNearest);
+        return true;
+    }
+    return false;
+}
+
 int MovePrevious(Selection& selection, int count)
 {
     return moveByPositions(selection, count, false);
@@ -150,7 +175,7 @@ int MovePrevious(Selection& selection, int count)
 
 int MoveNext(Selection& selection, int count)
 {
-    if (count == 1 && IsUsable(selection) && LeaveAddedScript(selection))
+    if (count == 1 && IsUsable(selection) && (LeaveAddedScript(selection) || leaveAccented(selection)))
         return 1;
     return moveByPositions(selection, count, true);
 }
