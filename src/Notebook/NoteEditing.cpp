@@ -742,7 +742,8 @@ std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed
         return leave(wordsAtEnd(outline));
     if (std::u16string_view(u",;:.?!").find(next) != std::u16string_view::npos) {
         const std::u16string words = wordsAtEnd(outline);
-        return words.empty() || !IsLetter(outline.back()) ? std::u16string() : leave(words);
+        const bool isWord = IsLetter(outline.back()) || outline.back() == u')';
+        return words.empty() || !isWord ? std::u16string() : leave(words);
     }
     const bool isLetter = IsLetter(next);
     if (!(isLetter || IsDigit(next) || typed == u"("))

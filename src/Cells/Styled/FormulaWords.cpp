@@ -93,6 +93,13 @@ bool areArguments(std::u16string_view line, std::size_t start, std::size_t end)
     return true;
 }
 
+bool holdsIntegral(Box const& box)
+{
+    return box.characters() == u"∫" || std::ranges::any_of(box.children(), [](BoxSlot const& each) {
+               return each && holdsIntegral(*each);
+           });
+}
+
 // Each by itself: " I t ".
 bool areLetters(std::u16string_view words)
 {
@@ -142,8 +149,9 @@ std::size_t startOfRemark(std::u16string_view formula)
     const bool isBeforeWord =
         rest.empty() ? !isClosed : rest.size() > 1 && rest[0] == u' ' && IsLetter(rest[1]);
     const bool isNumber = digits == inside.npos && !inside.empty();
-    // Of "z. B." and "l'une".
-    const bool isShort = letters > 0 && (rest.starts_with(u'.') || rest.starts_with(u'\''));
+    // Of "z. B.", "l'une" and "pq-Formel".
+    const bool isHyphenated = rest.starts_with(u'-') && letterCount(rest.substr(1)) >= shortestWord;
+    const bool isShort = letters > 0 && (rest.starts_with(u'.') || rest.starts_with(u'\'') || isHyphenated);
     const bool isWord = isNumber || isShort || letters >= shortestWord || (letters > 1 && isBeforeWord);
     return isWord && !IsFunctionWord(inside.substr(0, letters)) && start > 2 && formula[start - 2] == u' '
                ? start - 2
@@ -278,19 +286,29 @@ bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16
         return rest == word ? isBeforeSign || !(IsLetter(next) || isEnding(word))
                             : isBeforeSign && rest.substr(word.size()) == u" ";
     }
-    constexpr std::u16string_view followers = u" ,;.+*/)]}(²³\n", relations = u"=<>≤≥≈≪≫∝∼";
+    constexpr std::u16string_view followers = u" +*/(²³", ends = u".,;:)]}\n", relations = u"=<>≤≥≈≪≫∝∼";
     const std::u16string outline = OutlineOf(formula, formula.nChars);
-    const bool isInEquation = outline.find_first_of(relations) != outline.npos;
-    if (relations.find(next) != relations.npos)
-        return !isInEquation && areLetters(words);
-    const bool isDifference = words.size() == 3 && words[1] == u'Δ';
-    const char16_t letter = words.back();
-    if (words.size() != 2 + std::size_t(isDifference) || words[0] != u' ' || !IsVariable(letter) ||
-        followers.find(next) == followers.npos || EndsInNumber(formula))
+    const bool isInEquation = outline.find_first_of(relations) != outline.npos,
+               isAtEnd = ends.find(next) != ends.npos;
+    // " dx" ends an integral, and " de" is a word.
+    if (words.size() == 3 && words.starts_with(u" d") && IsLetter(words[2]))
+        return !IsLetter(next) && std::u16string_view(u"aeio").find(words[2]) == words.npos &&
+               holdsIntegral(formula);
+    std::u16string letters(words);
+    const bool isDifference = std::erase(letters, u'Δ') > 0; // of ΔT
+    if (EndsInNumber(formula) || !areLetters(letters))
         return false;
-    // Before a full stop small ones are short for words, but at the end of an equation.
-    return isDifference || IsUpperCase(letter) || next == u'(' ||
-           ((next != u'.' || isInEquation) && IsVariable(letter, isInEquation));
+    // In "x₁ = b e y = c" it is one of a word.
+    if (relations.find(next) != relations.npos)
+        return !isInEquation || letters.size() <= 3;
+    if (letters.size() > 2 || (!isAtEnd && followers.find(next) == followers.npos))
+        return false;
+    // No word of one letter stands there.
+    if (isInEquation && isAtEnd)
+        return true;
+    const char16_t letter = letters.back();
+    return IsVariable(letter) && (isDifference || IsUpperCase(letter) || next == u'(' ||
+                                  (next != u'.' && IsVariable(letter, isInEquation)));
 }
 
 std::u16string_view WordsBehindFormula(std::u16string_view outline)
