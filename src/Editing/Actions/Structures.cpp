@@ -199,7 +199,8 @@ void selectWrittenNumber(Selection& selection, BoxTypeNumber type)
     }
     const int length = int(LengthOfWrittenNumber(number, HasDecimalComma(root.cstyle)));
     // 0,5² is written without brackets.
-    if (length == 0 || (type != BoxTypeNumber::FractionBox && number.find(u',') != number.npos))
+    if (length == 0 || (type != BoxTypeNumber::FractionBox &&
+                        number.find(u',', number.size() - std::size_t(length)) != number.npos))
         return;
     HideSelection(selection);
     selection.setRange(place - length, place);

@@ -713,6 +713,7 @@ std::size_t LengthOfWrittenNumber(std::u16string_view text, bool hasDecimalComma
     const std::size_t digits = digitsBefore(start);
     start -= digits;
     // (1,2 may be a point, and 1,2,3 are three numbers.
-    const bool isOther = isBefore(start, u".,") || (hasComma && !hasDecimalComma && isBefore(start, u"([{"));
+    const bool isOther =
+        isBefore(start, u".") || (hasComma && isBefore(start, hasDecimalComma ? u"," : u",([{"));
     return isDivided && digits > 0 && !isOther ? text.size() - start : 0;
 }
