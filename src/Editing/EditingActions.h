@@ -31,6 +31,8 @@ UndoType UndoTypeOf(NMenuCommand command);
 BoxSlot TypedBoxes(std::u16string_view text, sCellStyle* style = nullptr);
 // Raised digits become powers, unless what stands there is no formula.
 int InsertText(Selection& selection, std::u16string_view text, bool isFormula = true);
+// Of a formula that is read and not calculated.
+bool IsInEmptyScript(Selection& selection);
 
 // Rows and columns of grids. Keys lead from item to item; places to fill in the present one come first.
 int MoveToGridItem(Selection& selection, bool isForward);

@@ -867,6 +867,10 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
         return;
     if (text == u" ")
         TakeBackAlias(notebook, text);
+    // Of K_m the m was taken back, and the sentence goes on.
+    if (Selection* const boxes = SelectionInBoxes(notebook.selection);
+        text == u" " && boxes && IsInEmptyScript(*boxes))
+        NoteEditingCommand(notebook, NMenuCommand::DeletePrevious);
     if (text == u"'" && IsCodeInOtherLanguage(OutermostCell(*notebook.selection.theCell).style()))
         leaveFinishedFormula(notebook);
     const std::u16string words =

@@ -365,13 +365,18 @@ static Box const* scriptsAroundEmptyPart(Selection& selection)
     return isThere && style && !GetCellStyleBool(style, CellStyleCommand::Evaluatable) ? scripts : nullptr;
 }
 
+bool IsInEmptyScript(Selection& selection)
+{
+    Box const* const scripts = scriptsAroundEmptyPart(selection);
+    return scripts && scripts->child(0) != selection.selectedBox();
+}
+
 bool GoesOnInEmptyScript(Selection& selection, BoxTypeNumber type)
 {
-    Box const* const found = scriptsAroundEmptyPart(selection);
-    Box const* const part = selection.selectedBox();
-    if (!found || found->child(0) == part)
+    if (!IsInEmptyScript(selection))
         return false;
-    auto const& scripts = static_cast<ScriptsBox const&>(*found);
+    Box const* const part = selection.selectedBox();
+    auto const& scripts = static_cast<ScriptsBox const&>(*part->parent);
     if (part == (type == BoxTypeNumber::SubscriptBox ? scripts.lowerScript() : scripts.upperScript()))
         return true;
     if (scripts.childCount() == 2)
