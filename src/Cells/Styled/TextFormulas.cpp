@@ -249,6 +249,19 @@ int startOfProduct(VXRec const& text, int start, bool mayBeUnit)
     return start;
 }
 
+// "sin x" is divided as a whole, and the "T=" of "T=ln 2" comes along.
+int startOfFunction(VXRec const& text, int start, int end)
+{
+    std::u16string_view before = text.text(0, start);
+    if (!before.ends_with(u' '))
+        return start;
+    before.remove_suffix(1);
+    const std::size_t word = before.find_last_not_of(u"abcdefghijklmnopqrstuvwxyz") + 1;
+    return IsDividedWithArgument(before.substr(word), text.text(start, end))
+               ? int(before.find_last_of(u" \n\r([{") + 1)
+               : start;
+}
+
 bool isFactorBehind(cellRecord& formula, std::u16string_view words, char16_t next)
 {
     const CellScope scope(formula);
@@ -300,6 +313,8 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
                                                                                 : Takes::All;
     selection.setRange(selection.end,
                        startOfProduct(text, selection.start, command != NMenuCommand::Subscript));
+    if (command == NMenuCommand::Fraction)
+        selection.setRange(selection.end, startOfFunction(text, selection.start, selection.end));
     const std::u16string_view before = text.text(selection.start, selection.end);
     if (before.find(ObjectCharacter) != before.npos)
         return Takes::LastOperand;

@@ -16,6 +16,7 @@
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
+#include "Expressions/FunctionWords.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterClasses.h"
@@ -207,6 +208,45 @@ void selectWrittenNumber(Selection& selection, BoxTypeNumber type)
     selection.restructureAndCompute(eRetryNearest);
 }
 
+// A name or a number, with its scripts.
+FoundBox operandBefore(Box const& root, int end)
+{
+    if (end == 0)
+        return {};
+    const FoundBox scripts =
+        FindBoxAround(root, end - 1, end, [](Box const& box) { return box.is(BoxFlag::SubSuperscript); });
+    if (scripts && scripts.right == end)
+        return scripts;
+    const FoundBox token = FindSpanningBox(root, end - 1, end);
+    return token && token.right == end && isName(*token.box) ? token : FoundBox();
+}
+
+std::u16string_view nameOf(FoundBox const& operand)
+{
+    Box const* const box = operand.box->is(BoxFlag::Leaf) ? operand.box : operand.box->child(0);
+    return StripAdminBoxes(box)->characters();
+}
+
+// All of tan x = sin x/cos x and T = ln 2/k is divided where formulas are read. A logarithm is often that of
+// a quotient, as in ln V₂/V₁, and a limit always.
+void selectWithFunction(Selection& selection, BoxTypeNumber type)
+{
+    Box const& root = *selection.root;
+    const int place = selection.left();
+    if (type != BoxTypeNumber::FractionBox || selection.isRange() || IsCodeStyle(root.cstyle) ||
+        IsCodeInOtherLanguage(root.cstyle))
+        return;
+    const FoundBox operand = operandBefore(root, place);
+    const FoundBox function =
+        operand ? operandBefore(root, SkipTransparentBefore(root, operand.left)) : FoundBox();
+    if (!function || function.right == operand.left ||
+        !IsDividedWithArgument(nameOf(function), nameOf(operand)))
+        return;
+    HideSelection(selection);
+    selection.setRange(function.left, place);
+    selection.restructureAndCompute(eRetryNearest);
+}
+
 // One goes on in the first empty part of the new structure, else at the start of its second part.
 void enterStructure(Selection& selection, BoxTypeNumber type)
 {
@@ -335,6 +375,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     const bool isSign = selectsSignBefore(selection, structure);
     selectNumberWithSign(selection, structure.type);
     selectWrittenNumber(selection, structure.type);
+    selectWithFunction(selection, structure.type);
     BoxSlot box;
     const TakenOperand operand(selection, length);
     if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {
