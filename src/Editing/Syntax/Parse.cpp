@@ -512,7 +512,9 @@ LexicalInfo const* Parser::classHere(Box const& box, LexicalInfo const* info)
     if (isBar(info))
         return formOfBar(info);
     if (!info->next)
-        return settings.traditionalCalls ? ClassInBooks(SpaceClassOf(info)) : SpaceClassOf(info);
+        return settings.traditionalCalls && !topInfo->expectsOperandAfter() // ~5 is no relation
+                   ? ClassInBooks(SpaceClassOf(info))
+                   : SpaceClassOf(info);
     if (IsPostfixOrInfix(info))
         return chooseEnding(info);
     if (settings.traditionalCalls && isSign(info) && endsWithActingSign())
