@@ -10,6 +10,8 @@ class Selection;
 // Moving and selecting (Moving.cpp).
 int MovePrevious(Selection& selection, int count);
 int MoveNext(Selection& selection, int count);
+// From the end of a letter to behind its accent, or back; false where there is none.
+bool PassAccent(Selection& selection, bool isForward);
 int MoveByUnit(Selection& selection, int count, MotionUnit unit, bool isForward);
 int SelectByUnit(Selection& selection, int count, MotionUnit unit, bool isForward);
 int MoveExpressionEnd(Selection& selection, int count);

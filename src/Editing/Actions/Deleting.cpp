@@ -123,6 +123,8 @@ int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
         return 1;
     }
     selection.normalizeCursor(CursorRight, false);
+    if (allowCursor)
+        PassAccent(selection, false);
     const FoundBox before = unitBefore(selection);
     if (!allowCursor || !before)
         return 0;

@@ -144,40 +144,79 @@ int deleteUpTo(Selection& selection, int count, int left, int right)
 
 }
 
-// An arrow or a bar above a letter belongs to that: behind the one is behind both. Back one comes to the
-// sign.
-static bool leaveAccented(Selection& selection)
+// An arrow or a bar above a letter belongs to that, and Right and Left pass both at once; Up leads to it.
+static Box const* accentedAround(Selection& selection, bool isForward)
 {
-    if (!selection.isCursor())
+    const int place = selection.left();
+    if (!selection.isCursor() || place == 0)
+        return nullptr;
+    const FoundBox found = FindBoxAround(*selection.root, place - 1, place,
+                                         [](Box const& box) { return box.is(BoxFlag::UnderOverscript); });
+    if (!found)
+        return nullptr;
+    auto const& scripts = static_cast<ScriptsBox const&>(*found.box);
+    const int baseEnd = found.left + scripts.ncharOffsetToChild(0) + scripts.child(0)->nChars;
+    const bool areAccents = std::ranges::all_of(
+        scripts.children().subspan(1), [&](BoxSlot const& script) { return scripts.isAccent(script.get()); });
+    return areAccents && place == (isForward ? baseEnd : found.right) ? found.box : nullptr;
+}
+
+bool PassAccent(Selection& selection, bool isForward)
+{
+    Box const* const accented = accentedAround(selection, isForward);
+    if (!accented)
         return false;
-    for (Box const* box = selection.computeSelectedBox(); box && box != selection.root; box = box->parent) {
-        Box const& around = *box->parent;
-        if (!around.is(BoxFlag::UnderOverscript) || around.child(0) != box)
-            continue;
-        auto const& scripts = static_cast<ScriptsBox const&>(around);
-        const bool isAtEnd = box->ncharOffsetInAncestor(selection.root) + box->nChars == selection.left();
-        if (!isAtEnd || !std::ranges::all_of(around.children().subspan(1), [&](BoxSlot const& script) {
-                return scripts.isAccent(script.get());
-            }))
-            return false;
-        HideSelection(selection);
-        selection.setCursor(around.ncharOffsetInAncestor(selection.root) + around.nChars);
-        SettleSelection(selection, eRetryNearest);
-        return true;
-    }
-    return false;
+    const int start = accented->ncharOffsetInAncestor(selection.root);
+    HideSelection(selection);
+    selection.setCursor(isForward ? start + accented->nChars
+                                  : start + accented->ncharOffsetToChild(0) + accented->child(0)->nChars);
+    SettleSelection(selection, eRetryNearest);
+    return true;
+}
+
+// Of the matrix around the caret that is all of its bracket: behind the one is behind both. Empty elsewhere.
+static CharacterRange closingBracketOfTable(Selection& selection)
+{
+    Box* const box = selection.isCursor() ? selection.computeSelectedBox() : nullptr;
+    Box const* table = box ? box->findAncestorOfType(BoxTypeNumber::GridBox) : nullptr;
+    while (table && table != selection.root && table->parent->isWrapper())
+        table = table->parent;
+    if (!table || table == selection.root || !table->parent->is(BoxFlag::Row))
+        return {};
+    Box const& row = *table->parent;
+    const int index = row.childIndex(table);
+    if (index == 0 || index + 1 >= row.childCount())
+        return {};
+    LexicalInfo const *const before = LexInfoOf(*row.child(index - 1)), *const behind =
+                                                                            LexInfoOf(*row.child(index + 1));
+    const bool areBrackets = before->opens() && behind->type() == eCloseQE;
+    const bool areBars = before->type() == eMatchfix && behind->type() == eMatchfix;
+    return areBrackets || areBars
+               ? CharacterRange{table->ncharOffsetInAncestor(selection.root) + table->nChars,
+                                row.child(index + 1)->nChars}
+               : CharacterRange();
 }
 
 int MovePrevious(Selection& selection, int count)
 {
+    if (count == 1 && IsUsable(selection) && PassAccent(selection, false))
+        return 1;
     return moveByPositions(selection, count, false);
 }
 
 int MoveNext(Selection& selection, int count)
 {
-    if (count == 1 && IsUsable(selection) && (LeaveAddedScript(selection) || leaveAccented(selection)))
+    if (count == 1 && IsUsable(selection) && (LeaveAddedScript(selection) || PassAccent(selection, true)))
         return 1;
-    return moveByPositions(selection, count, true);
+    const CharacterRange bracket =
+        count == 1 && IsUsable(selection) ? closingBracketOfTable(selection) : CharacterRange();
+    const int done = moveByPositions(selection, count, true);
+    if (bracket.length > 0 && selection.isCursor() && selection.left() == bracket.start) {
+        HideSelection(selection);
+        selection.setCursor(bracket.end());
+        SettleSelection(selection, eRetryNearest);
+    }
+    return done;
 }
 
 int MoveByUnit(Selection& selection, int count, MotionUnit unit, bool isForward)
