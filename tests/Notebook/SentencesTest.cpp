@@ -17,7 +17,7 @@ namespace {
 // The keys that make a structure; what goes into it stands behind them, in braces when it is more than a
 // character.
 const std::map<char16_t, std::string_view> structures = {
-    {u'_', "Command-_"}, {u'^', "Command-^"}, {u'÷', "Command-/"}, {u'√', "Command-|"}};
+    {u'_', "Command-_"}, {u'^', "Command-^"}, {u'÷', "Command-/"}, {u'√', "Command-|"}, {u'⊞', "Command-'"}};
 
 // Between $ and $ stand the formulas; ⌫ is Backspace. At one place a wrong letter may be typed and taken
 // back.
@@ -51,7 +51,7 @@ void type(Notebook& notebook, std::u16string_view sentence, std::size_t slip = s
     }
 }
 
-// With what is written for the structures left out, and blanks in formulas.
+// With what is written for the structures left out, and blanks and braces in formulas.
 std::u16string meant(std::u16string_view sentence)
 {
     std::u16string text;
@@ -84,7 +84,7 @@ std::u16string shown(cellRecord& cell)
         for (Box* box = formulas.at(next++)->content->boxTree(); box; box = test::nextBox(box))
             if (box->childCount() == 0)
                 for (const char16_t part : box->characters())
-                    if (part != u' ' && !isPrivate(part))
+                    if (part != u' ' && part != u'{' && part != u'}' && !isPrivate(part))
                         text += part;
         text += u'$';
     }

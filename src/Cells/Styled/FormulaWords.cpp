@@ -128,9 +128,12 @@ std::u16string_view lastName(Box const& formula)
 // Two letters may be a product.
 constexpr std::size_t shortestWord = 3;
 
-// Behind the apostrophe of "x₁'s" and "x₁'in"; that of u'v, f'dx and f'cos is a prime.
-bool isEnding(std::u16string_view word)
+// Behind the apostrophe of "x₁'s" and "x₁'in"; that of u'v, f'dx and f'cos is a prime, and so is that of X'y
+// and of b = X'u.
+bool isEnding(std::u16string_view word, bool isInEquation)
 {
+    if (word == u"y" || (isInEquation && word.size() == 1))
+        return word == u"s";
     const bool hasVowel = !std::ranges::all_of(word, [](char16_t c) { return IsVariable(c); });
     return word == u"s" || (hasVowel && !IsFunctionWord(word));
 }
@@ -280,16 +283,16 @@ bool EndsInFraction(Box const& formula)
 
 bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16_t next)
 {
-    if (words.front() == u'\'') {
-        const std::u16string_view rest = words.substr(1), word = rest.substr(0, letterCount(rest));
-        const bool isBeforeSign = std::u16string_view(u"=+").find(next) != std::u16string_view::npos;
-        return rest == word ? isBeforeSign || !(IsLetter(next) || isEnding(word))
-                            : isBeforeSign && rest.substr(word.size()) == u" ";
-    }
     constexpr std::u16string_view followers = u" +*/(²³", ends = u".,;:)]}\n", relations = u"=<>≤≥≈≪≫∝∼";
     const std::u16string outline = OutlineOf(formula, formula.nChars);
     const bool isInEquation = outline.find_first_of(relations) != outline.npos,
                isAtEnd = ends.find(next) != ends.npos;
+    if (words.front() == u'\'') {
+        const std::u16string_view rest = words.substr(1), word = rest.substr(0, letterCount(rest));
+        const bool isBeforeSign = std::u16string_view(u"=+").find(next) != std::u16string_view::npos;
+        return rest == word ? isBeforeSign || !(IsLetter(next) || isEnding(word, isInEquation))
+                            : isBeforeSign && rest.substr(word.size()) == u" ";
+    }
     // " dx" ends an integral, and " de" is a word.
     if (words.size() == 3 && words.starts_with(u" d") && IsLetter(words[2]))
         return !IsLetter(next) && std::u16string_view(u"aeio").find(words[2]) == words.npos &&

@@ -300,9 +300,12 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
         selection.setRange(selection.end, startOfEquation(text, bracket));
         return Takes::LastOperand;
     }
-    const bool isBracket = selection.end > 0 && OpeningBracketOf(text.text()[std::size_t(selection.end) - 1]);
-    const int bracket = isBracket ? startOfOperand(text, selection.end, command) : selection.end;
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
+    // Of (1 - k)x it is all.
+    const std::size_t closing = text.text(selection.start, selection.end).find_last_of(u")]}");
+    const int bracket = closing == std::u16string_view::npos
+                            ? selection.end
+                            : startOfOperand(text, selection.start + int(closing) + 1, command);
     const int number = int(LengthOfWrittenNumber(text.text(0, selection.end), HasDecimalComma(cell.style())));
     if (number > selection.end - selection.start)
         selection.setRange(selection.end, selection.end - number);

@@ -958,16 +958,19 @@ bool BeginsWithPath(std::u16string_view text)
 std::u16string OutlineOf(Box const& formula, int end)
 {
     std::u16string outline;
+    bool isBehindCases = false;
     for (Unit const& unit : unitsOf(formula, 0)) {
         if (unit.start >= end)
             break;
         Box const* const content = StripWrapperBoxes(unit.box);
-        if (unit.isSpace())
-            outline += u' ';
-        else
-            outline += content->is(BoxFlag::Leaf)
-                           ? content->characters().substr(0, std::size_t(end - unit.start))
-                           : u"x";
+        std::u16string_view shown = unit.isSpace() ? u" " : u"x";
+        if (!unit.isSpace() && content->is(BoxFlag::Leaf))
+            shown = content->characters().substr(0, std::size_t(end - unit.start));
+        // Nothing closes their brace: what follows the table stands behind both.
+        if (isBehindCases && shown != u"}")
+            outline[outline.size() - 2] = u'x';
+        isBehindCases = content->is(BoxTypeNumber::GridBox) && outline.ends_with(u'{');
+        outline += shown;
     }
     return outline;
 }
