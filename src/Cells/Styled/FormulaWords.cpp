@@ -283,7 +283,7 @@ bool EndsInFraction(Box const& formula)
 
 bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16_t next)
 {
-    constexpr std::u16string_view followers = u" +*/(²³", ends = u".,;:)]}\n", relations = u"=<>≤≥≈≪≫∝∼";
+    constexpr std::u16string_view followers = u" +*/([²³", ends = u".,;:)]}\n", relations = u"=<>≤≥≈≪≫∝∼";
     const std::u16string outline = OutlineOf(formula, formula.nChars);
     const bool isInEquation = outline.find_first_of(relations) != outline.npos,
                isAtEnd = ends.find(next) != ends.npos;
