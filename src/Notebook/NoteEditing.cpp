@@ -749,8 +749,9 @@ std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed
     if (!(isLetter || IsDigit(next) || typed == u"("))
         return {};
     const std::u16string words(WordsBehindFormula(outline));
-    if (words.empty() || std::u16string_view(u" '-").find(words.back()) == std::u16string_view::npos ||
-        IsBracketOpen(outline))
+    const bool isAbbreviation = isLetter && words.size() > 1 && words.back() == u'.';
+    if (words.empty() || IsBracketOpen(outline) ||
+        !(isAbbreviation || std::u16string_view(u" '-").find(words.back()) != std::u16string_view::npos))
         return {};
     if (words.size() == 1) {
         // 10 000 is one number.

@@ -163,13 +163,13 @@ std::size_t startOfRemark(std::u16string_view formula)
 
 // Of "kₓ-axis", and of "t₁ - that" and "T = const" where the sign stands between words; the 2 of n-2 and the
 // kT of E-kT are none.
-std::size_t lengthOfWordWithSign(std::u16string_view formula)
+std::size_t lengthOfWordWithSign(std::u16string_view formula, std::size_t shortest = shortestWord)
 {
     std::size_t start = formula.size();
     while (start > 0 && IsLetter(formula[start - 1]))
         --start;
     const std::u16string_view word = formula.substr(start), before = formula.substr(0, start);
-    if (word.size() < shortestWord || IsFunctionWord(word) || start < 2)
+    if (word.size() < shortest || IsFunctionWord(word) || start < 2)
         return 0;
     if (before.ends_with(u'-'))
         return before[start - 2] == u' ' ? 0 : word.size() + 1;
@@ -330,7 +330,9 @@ std::u16string_view WordsBehindFormula(std::u16string_view outline)
         return outline.substr(remark);
     if (InsideOpenBracket(outline).size() < outline.size())
         return outline.substr(end);
-    return outline.substr(start - lengthOfWordWithSign(outline.substr(0, start)));
+    // Of "~ i.i.d.", where the next letter follows at once.
+    const std::size_t shortest = outline.ends_with(u'.') ? 1 : shortestWord;
+    return outline.substr(start - lengthOfWordWithSign(outline.substr(0, start), shortest));
 }
 
 std::u16string_view MarksBehindFormula(std::u16string_view outline)
