@@ -100,6 +100,36 @@ bool holdsIntegral(Box const& box)
            });
 }
 
+// "And" and "or" of one letter, in languages that are known by other words. English, French and German have
+// none: their y and e are variables.
+bool isConjunction(char16_t letter, std::u16string_view sentence)
+{
+    struct Language
+    {
+        std::u16string_view conjunctions, words;
+    };
+    constexpr Language languages[] = {
+        {u"yeo",
+         u" con com si se el los las una uma para por sea sia seja donde dove onde cuando quando entonces "
+         u"allora então di della é è "},
+        {u"i", u" dla jest gdy przy niech gdzie ako gdje kada "},
+    };
+    if (letter == u'и' || letter == u'і')
+        return true;
+    for (auto const& [conjunctions, words] : languages) {
+        if (conjunctions.find(letter) == conjunctions.npos)
+            continue;
+        std::u16string_view rest = sentence;
+        for (std::size_t letters; !rest.empty(); rest.remove_prefix(std::max<std::size_t>(letters, 1))) {
+            letters = letterCount(rest);
+            const std::u16string word = u' ' + ToLowerCase(rest.substr(0, letters)) + u' ';
+            if (letters > 0 && words.find(word) != words.npos)
+                return true;
+        }
+    }
+    return false;
+}
+
 // Each by itself: " I t ".
 bool areLetters(std::u16string_view words)
 {
@@ -205,6 +235,10 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
         const bool isOperator = isSign(text);
         if (isOperator ? isBehindSign : !isTerm(text))
             break;
+        // Of "k = 2 y T₁" that is "and", and of "k = y T₁" a factor.
+        const bool isBehindTerm = word > 1 && !isSign(line.substr(word - 2, 1));
+        if (text.size() == 1 && !isBehindSign && isBehindTerm && isConjunction(text[0], line.substr(0, word)))
+            break;
         // What stands before "x = " without a sign may be the article.
         const bool isFactor = isBehindSign || (text.size() == 1 && IsVariable(text[0], false));
         const bool isEquation = !isOperator && !isBehindArticle && text.find(u'=') != text.npos;
@@ -281,7 +315,8 @@ bool EndsInFraction(Box const& formula)
     return last->is(BoxTypeNumber::FractionBox);
 }
 
-bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16_t next)
+bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16_t next,
+                           std::u16string_view sentence)
 {
     constexpr std::u16string_view followers = u" +*/([²³", ends = u".,;:)]}\n", relations = u"=<>≤≥≈≪≫∝∼";
     const std::u16string outline = OutlineOf(formula, formula.nChars);
@@ -299,7 +334,9 @@ bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16
                holdsIntegral(formula);
     std::u16string letters(words);
     const bool isDifference = std::erase(letters, u'Δ') > 0; // of ΔT
-    if (EndsInNumber(formula) || !areLetters(letters))
+    // Before another letter it may be "and".
+    if (EndsInNumber(formula) || !areLetters(letters) ||
+        (letters.size() > 2 && isConjunction(letters[1], sentence)))
         return false;
     // In "x₁ = b e y = c" it is one of a word.
     if (relations.find(next) != relations.npos)

@@ -28,8 +28,9 @@ bool IsVariable(char16_t letter, bool isLikely = true);
 bool EndsInNumber(Box const& formula);
 bool EndsInFraction(Box const& formula);
 // Words behind a formula that are one more factor of it, as the next character shows: the T of n k_B T, and
-// the I t of U₀ I t = W.
-bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16_t next);
+// the I t of U₀ I t = W. The sentence before them tells its language.
+bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16_t next,
+                           std::u16string_view sentence);
 // The part at the end of a formula's outline that belongs to the sentence when a letter follows: its blank,
 // and the words of "x-axis" and "x (see page 2)".
 std::u16string_view WordsBehindFormula(std::u16string_view outline);

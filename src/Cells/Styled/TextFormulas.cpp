@@ -219,7 +219,7 @@ int startOfMatrix(VXRec const& text, int end)
     return line.places[line.text.size() - inside.size() - 1];
 }
 
-// Of ½ a t², where a is the acceleration.
+// Of ½ a t², where a is the acceleration; that of "¼ a ½" is a word.
 bool isFractionAt(VXRec const& text, int place)
 {
     cellRecord* const formula = place >= 0 ? formulaAt(text, place) : nullptr;
@@ -243,7 +243,8 @@ int startOfProduct(VXRec const& text, int start, bool mayBeUnit)
             return isJoined ? int(place) - 2 : start;
         }
         if (place < 3 || all[place - 3] != u' ' ||
-            !(IsVariable(all[place - 2]) || (all[place - 2] == u'a' && isFractionAt(text, int(place) - 4))))
+            !(IsVariable(all[place - 2]) || (all[place - 2] == u'a' && !IsDigit(all[std::size_t(start)]) &&
+                                             isFractionAt(text, int(place) - 4))))
             break;
     }
     return start;
@@ -262,11 +263,12 @@ int startOfFunction(VXRec const& text, int start, int end)
                : start;
 }
 
-bool isFactorBehind(cellRecord& formula, std::u16string_view words, char16_t next)
+bool isFactorBehind(cellRecord& formula, std::u16string_view words, char16_t next,
+                    std::u16string_view sentence)
 {
     const CellScope scope(formula);
     Box const* const boxes = scope.shown().boxTree();
-    return boxes && IsFactorBehindFormula(*boxes, words, next);
+    return boxes && IsFactorBehindFormula(*boxes, words, next, sentence);
 }
 
 // Of code in whatever language only what the command is meant for; of other text all up to the last blank,
@@ -622,7 +624,7 @@ std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view t
                 return {};
         formula = formulaAt(*text, start + int(object));
         if (!IsFunctionBehindFormula(words, typed.front()) &&
-            !(formula && isFactorBehind(*formula, words, typed.front())))
+            !(formula && isFactorBehind(*formula, words, typed.front(), text->text(0, place.end))))
             return {};
     }
     if (!formula || !formula->inlineHost->words)
