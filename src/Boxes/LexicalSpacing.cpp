@@ -28,6 +28,11 @@ bool leadsWithParenthesis(Box const* box)
     return box->is(BoxTypeNumber::BasicBox) && box->getLexInfo() == OpenParenLexInfo;
 }
 
+bool areDigits(std::u16string_view text)
+{
+    return !text.empty() && std::ranges::all_of(text, [](Unicode c) { return c >= '0' && c <= '9'; });
+}
+
 // The token at that end of the box, of scripts that of their base.
 Box const* tokenAtEnd(Box const* box, bool isLast)
 {
@@ -39,8 +44,7 @@ Box const* tokenAtEnd(Box const* box, bool isLast)
 
 bool isOfDigits(Box const* token)
 {
-    const auto isDigit = [](Unicode c) { return c >= '0' && c <= '9'; };
-    return token && !token->characters().empty() && std::ranges::all_of(token->characters(), isDigit);
+    return token && areDigits(token->characters());
 }
 
 // 3,14 is one number. In 1,2,3 a number has commas on both sides.
@@ -55,6 +59,22 @@ bool isDecimalComma(std::span<BoxSlot const> row, std::size_t comma)
            isOfDigits(tokenAtEnd(row[comma + 1].get(), false)) &&
            !(isAlone(comma - 1) && comma > 1 && isComma(comma - 2)) &&
            !(isAlone(comma + 1) && isComma(comma + 2));
+}
+
+// Of x = 10,000 and 1,250,000.5; the one of (100,200) divides a point.
+bool isThousandsComma(std::span<BoxSlot const> row, std::size_t comma)
+{
+    constexpr std::size_t group = 3;
+    if (comma == 0 || comma + 1 >= row.size() || LexInfoOf(*row[comma]) != CommaLexInfo)
+        return false;
+    Box const* const around = row[comma]->parent->parent;
+    const bool isInBracket = around && around->is(BoxFlag::Row) && LexInfoOf(*around->child(0))->opens();
+    Box const* const before = tokenAtEnd(row[comma - 1].get(), true);
+    Box const* const behind = tokenAtEnd(row[comma + 1].get(), false);
+    if (isInBracket || !isOfDigits(before) || before->characters().size() > group || !behind)
+        return false;
+    const std::u16string_view number = behind->characters(), digits = number.substr(0, number.find(u'.'));
+    return digits.size() == group && areDigits(digits);
 }
 
 }
@@ -85,7 +105,8 @@ FixCoord LexicalSpacing::before(Box const& child, LexicalInfo const* current)
     int space = last->rightSpace + current->leftSpace;
     if (isAsInBooks && place > 0 && child.parent && child.parent->is(BoxFlag::Row)) {
         const std::span<BoxSlot const> row = child.parent->children();
-        if (last == CommaLexInfo && isDecimalComma(row, place - 1) && HasDecimalComma(style))
+        if (last == CommaLexInfo &&
+            (isThousandsComma(row, place - 1) || (isDecimalComma(row, place - 1) && HasDecimalComma(style))))
             space = 0;
         // In x∈]a,b[ the sign has found no operand that it could keep apart from itself.
         if (current->type() == eCloseQE && place < row.size())
