@@ -110,8 +110,8 @@ bool isConjunction(char16_t letter, std::u16string_view sentence)
     };
     constexpr Language languages[] = {
         {u"yeo",
-         u" con com si se el los las una uma para por sea sia seja donde dove onde cuando quando entonces "
-         u"allora então di della é è "},
+         u" con com si se el los las una uma para por sea sean sia siano seja dado dada dados "
+         u"donde dove onde cuando quando entonces allora então vale valen tiene tem del di della é è "},
         {u"i", u" dla jest gdy przy niech gdzie ako gdje kada "},
     };
     if (letter == u'и' || letter == u'і')
