@@ -303,11 +303,15 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
         return Takes::LastOperand;
     }
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
-    // Of (1 - k)x it is all.
+    // Of (1 - k)(1 - m)x it is all.
     const std::size_t closing = text.text(selection.start, selection.end).find_last_of(u")]}");
-    const int bracket = closing == std::u16string_view::npos
-                            ? selection.end
-                            : startOfOperand(text, selection.start + int(closing) + 1, command);
+    int bracket = closing == std::u16string_view::npos ? selection.end : selection.start + int(closing) + 1;
+    while (bracket > 0 && OpeningBracketOf(text.text()[std::size_t(bracket) - 1])) {
+        const int start = startOfOperand(text, bracket, command);
+        if (start == bracket)
+            break; // nothing opens it
+        bracket = start;
+    }
     const int number = int(LengthOfWrittenNumber(text.text(0, selection.end), HasDecimalComma(cell.style())));
     if (number > selection.end - selection.start)
         selection.setRange(selection.end, selection.end - number);
