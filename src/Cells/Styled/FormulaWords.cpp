@@ -93,6 +93,15 @@ bool areArguments(std::u16string_view line, std::size_t start, std::size_t end)
     return true;
 }
 
+// Where the y of "k = 2 y T₁" may be "and"; that of "k = y T₁" and "y' + 2 y x²" is a factor.
+bool isBehindEquation(std::u16string_view line)
+{
+    const std::size_t relation = line.find_last_of(u"=<>≤≥≈") + 1,
+                      start = line.find_first_not_of(u' ', relation);
+    return relation > 0 && start != line.npos && !isSign(line.substr(line.size() - 2, 1)) &&
+           areArguments(line, start, line.size() - 1);
+}
+
 bool holdsIntegral(Box const& box)
 {
     return box.characters() == u"∫" || std::ranges::any_of(box.children(), [](BoxSlot const& each) {
@@ -106,24 +115,27 @@ bool isConjunction(char16_t letter, std::u16string_view sentence)
 {
     struct Language
     {
-        std::u16string_view conjunctions, words;
+        std::u16string_view conjunctions, letters, words;
     };
     constexpr Language languages[] = {
-        {u"yeo",
+        {u"yeo", u"íóúñãõ",
          u" con com si se el los las una uma para por sea sean sia siano seja dado dada dados "
-         u"donde dove onde cuando quando entonces allora então vale valen tiene tem del di della é è "},
-        {u"i", u" dla jest gdy przy niech gdzie ako gdje kada "},
+         u"donde dove onde cuando quando entonces allora vale valen tiene tem del di della é è "},
+        {u"y", u"", u" es "},
+        {u"i", u"ąęłńśźż", u" dla jest gdy przy niech gdzie ako gdje kada "},
     };
     if (letter == u'и' || letter == u'і')
         return true;
-    for (auto const& [conjunctions, words] : languages) {
+    for (auto const& [conjunctions, letters, words] : languages) {
         if (conjunctions.find(letter) == conjunctions.npos)
             continue;
+        if (sentence.find_first_of(letters) != sentence.npos)
+            return true;
         std::u16string_view rest = sentence;
-        for (std::size_t letters; !rest.empty(); rest.remove_prefix(std::max<std::size_t>(letters, 1))) {
-            letters = letterCount(rest);
-            const std::u16string word = u' ' + ToLowerCase(rest.substr(0, letters)) + u' ';
-            if (letters > 0 && words.find(word) != words.npos)
+        for (std::size_t length; !rest.empty(); rest.remove_prefix(std::max<std::size_t>(length, 1))) {
+            length = letterCount(rest);
+            const std::u16string word = u' ' + ToLowerCase(rest.substr(0, length)) + u' ';
+            if (length > 0 && words.find(word) != words.npos)
                 return true;
         }
     }
@@ -235,9 +247,8 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
         const bool isOperator = isSign(text);
         if (isOperator ? isBehindSign : !isTerm(text))
             break;
-        // Of "k = 2 y T₁" that is "and", and of "k = y T₁" a factor.
-        const bool isBehindTerm = word > 1 && !isSign(line.substr(word - 2, 1));
-        if (text.size() == 1 && !isBehindSign && isBehindTerm && isConjunction(text[0], line.substr(0, word)))
+        if (text.size() == 1 && !isBehindSign && isBehindEquation(line.substr(0, word)) &&
+            isConjunction(text[0], line.substr(0, word)))
             break;
         // What stands before "x = " without a sign may be the article.
         const bool isFactor = isBehindSign || (text.size() == 1 && IsVariable(text[0], false));
