@@ -40,6 +40,8 @@ bool isTerm(std::u16string_view word)
         InsideOpenBracket(word).size() < word.size() || isSign(word.substr(word.size() - 1)))
         return false;
     for (std::u16string_view rest = word; !rest.empty();) {
+        if (rest.size() > 1 && rest[0] == u'Δ')
+            rest.remove_prefix(1); // of ΔT
         const std::size_t letters = letterCount(rest);
         const std::u16string_view name = rest.substr(0, letters);
         rest.remove_prefix(std::max<std::size_t>(letters, 1));

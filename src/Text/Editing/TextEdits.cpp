@@ -37,9 +37,14 @@ TextFormat TypingFormat(VXRec const& text, TextSelection const& selection)
 {
     if (selection.typing)
         return *selection.typing;
-    if (selection.isCaret() && IsBehindLink(text, selection.start))
-        return FormatBehindLink(text, selection.start);
-    return text.typingFormat(selection.isCaret() ? selection.start : selection.start + 1);
+    if (!selection.isCaret())
+        return text.typingFormat(selection.start + 1);
+    // Behind a formula go on the words before it, which may be bold.
+    const std::u16string_view before = text.text(0, selection.start);
+    const std::size_t word = before.find_last_not_of(ObjectCharacter) + 1;
+    const bool isInLine = word > 0 && before[word - 1] != u'\n' && before[word - 1] != u'\r';
+    const int place = isInLine ? int(word) : selection.start;
+    return IsBehindLink(text, place) ? FormatBehindLink(text, place) : text.typingFormat(place);
 }
 
 bool DeleteSelection(VXRec& text, TextSelection& selection)
