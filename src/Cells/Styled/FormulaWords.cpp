@@ -249,7 +249,9 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
         const bool isOperator = isSign(text);
         if (isOperator ? isBehindSign : !isTerm(text))
             break;
-        if (text.size() == 1 && !isBehindSign && isBehindEquation(line.substr(0, word)) &&
+        // A y there is a variable where no equation ends before it.
+        if (text.size() == 1 && !isBehindSign &&
+            (text[0] != u'y' || isBehindEquation(line.substr(0, word))) &&
             isConjunction(text[0], line.substr(0, word)))
             break;
         // What stands before "x = " without a sign may be the article.

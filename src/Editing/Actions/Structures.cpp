@@ -470,6 +470,7 @@ void RaiseTo(Selection& selection, std::u16string_view digits)
 {
     if (!entersRaisedNumber(selection)) {
         AddOperatorTemplate(selection, 1, SuperscriptTemplate);
+        LeaveBaseOut(selection);
         const FoundBox empty = powerAt(selection);
         if (!empty)
             return;
