@@ -4,6 +4,7 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalInfo.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
@@ -30,7 +31,7 @@ bool leadsWithParenthesis(Box const* box)
 
 bool areDigits(std::u16string_view text)
 {
-    return !text.empty() && std::ranges::all_of(text, [](Unicode c) { return c >= '0' && c <= '9'; });
+    return !text.empty() && std::ranges::all_of(text, IsASCIIDigit);
 }
 
 // The token at that end of the box, of scripts that of their base.

@@ -334,13 +334,13 @@ bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16
                            std::u16string_view sentence)
 {
     constexpr std::u16string_view followers = u" +*/([²³", ends = u".,;:)]}\n", relations = u"=<>≤≥≈≪≫∝∼";
-    const std::u16string outline = OutlineOf(formula, formula.nChars);
-    const bool isInEquation = outline.find_first_of(relations) != outline.npos,
-               isAtEnd = ends.find(next) != ends.npos;
-    if (words.front() == u'\'') {
+    const auto holdsRelation = [&formula, relations] {
+        return OutlineOf(formula, formula.nChars).find_first_of(relations) != std::u16string::npos;
+    };
+    if (words.starts_with(u'\'')) {
         const std::u16string_view rest = words.substr(1), word = rest.substr(0, letterCount(rest));
         const bool isBeforeSign = std::u16string_view(u"=+").find(next) != std::u16string_view::npos;
-        return rest == word ? isBeforeSign || !(IsLetter(next) || isEnding(word, isInEquation))
+        return rest == word ? isBeforeSign || !(IsLetter(next) || isEnding(word, holdsRelation()))
                             : isBeforeSign && rest.substr(word.size()) == u" ";
     }
     // " dx" ends an integral, and " de" is a word.
@@ -353,6 +353,7 @@ bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16
     if (EndsInNumber(formula) || !areLetters(letters) ||
         (letters.size() > 2 && isConjunction(letters[1], sentence)))
         return false;
+    const bool isInEquation = holdsRelation(), isAtEnd = ends.find(next) != ends.npos;
     // In "x₁ = b e y = c" it is one of a word.
     if (relations.find(next) != relations.npos)
         return !isInEquation || letters.size() <= 3;
