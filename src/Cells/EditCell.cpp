@@ -15,6 +15,7 @@
 #include "Cells/Typeset/FieldEditing.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Time1900.h"
 #include "Notebook/CellGroups.h"
@@ -62,6 +63,38 @@ void KeepResult(cellRecord& cell)
     }
 }
 
+static std::optional<UserPlace::Caret>& userPlace()
+{
+    static Everlasting<std::optional<UserPlace::Caret>> place;
+    return *place;
+}
+
+UserPlace::UserPlace(std::optional<Caret> place) : isOutermost(!userPlace())
+{
+    if (isOutermost)
+        userPlace() = std::move(place);
+}
+
+UserPlace::UserPlace(Notebook& notebook) : isOutermost(!userPlace())
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!isOutermost || !selection.content)
+        return;
+    const ContentSelection::Range range = selection.content->range();
+    userPlace() = Caret{selection.theCell, range.start, range.end};
+}
+
+UserPlace::~UserPlace()
+{
+    if (isOutermost)
+        userPlace().reset();
+}
+
+std::optional<UserPlace::Caret> UserPlace::now()
+{
+    return userPlace();
+}
+
 namespace {
 
 // The change of a content, with what it does to the cell: a result becomes the user's own.
@@ -71,13 +104,17 @@ public:
     CellEditStep(cellRecord& edited, std::unique_ptr<UndoStep> content)
         : cell(OutermostCell(edited)), number(cell->number), style(cell->ownStyle()), label(cell->label),
           content(std::move(content))
-    {}
+    {
+        const std::optional<UserPlace::Caret> place = UserPlace::now();
+        if (place && place->cell && &OutermostCell(*place->cell) == cell.get())
+            selected = PlaceInside{CellWay(*place->cell), {place->start, place->end}};
+    }
 
     void exchange() override
     {
         sCellStyle* const newStyle = cell->ownStyle();
         const std::u16string newLabel = cell->label;
-        std::optional<InlineSelection> then = hasEnded ? std::move(selectedThen) : selectionInside();
+        std::optional<PlaceInside> then = hasEnded ? std::move(selectedThen) : selectionInside();
         {
             const NoLoopScope walk; // what restored fields set comes after that
             ModuleVariables variables(*cell);
@@ -85,7 +122,7 @@ public:
             variables.giveTo(*cell);
         }
         cellRecord* const place = selected ? selected->way.find() : nullptr;
-        if (place && place != cell->notebook().selection.theCell)
+        if (place && !isSelected(*place, selected->range))
             NoteSelectContent(cell->notebook(), *place, selected->range.start, selected->range.end);
         selectedThen = std::exchange(selected, std::move(then));
         hasEnded = true;
@@ -107,18 +144,26 @@ public:
 
 private:
     // The content knows of its own selection alone, and not of one in a formula among its text.
-    struct InlineSelection
+    struct PlaceInside
     {
         CellWay way;
         ContentSelection::Range range;
     };
-    std::optional<InlineSelection> selectionInside() const
+    static bool isSelected(cellRecord& place, ContentSelection::Range range)
+    {
+        NoteSelection const& selection = place.notebook().selection;
+        if (selection.theCell != &place || !selection.content)
+            return false;
+        const ContentSelection::Range now = selection.content->range();
+        return now.start == range.start && now.end == range.end;
+    }
+    std::optional<PlaceInside> selectionInside() const
     {
         NoteSelection const& selection = cell->notebook().selection;
         if (!selection.content || !selection.theCell->isInline() ||
             &OutermostCell(*selection.theCell) != cell.get())
             return std::nullopt;
-        return InlineSelection{CellWay(*selection.theCell), selection.content->range()};
+        return PlaceInside{CellWay(*selection.theCell), selection.content->range()};
     }
 
     LiveRef<cellRecord> const cell;
@@ -126,7 +171,7 @@ private:
     sCellStyle* style;
     RegisterCachedStyleSlot slot{style, SlotContent::Kept};
     std::u16string label;
-    std::optional<InlineSelection> selected, selectedThen; // before the change, and behind it
+    std::optional<PlaceInside> selected, selectedThen; // before the change, and behind it
     bool hasEnded = false;
     std::unique_ptr<UndoStep> const content;
 };

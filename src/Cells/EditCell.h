@@ -5,10 +5,38 @@
 #include "Foundation/LiveRef.h"
 
 #include <functional>
+#include <optional>
 
 class CellContent;
 class ContentSelection;
+class Notebook;
 struct cellRecord;
+
+// Where the user is when his command begins. Whatever that selects for its changes, Undo brings him back
+// here.
+class UserPlace
+{
+public:
+    struct Caret
+    {
+        LiveRef<cellRecord> cell;
+        int start = 0, end = 0;
+    };
+
+    // The outermost one that is open counts.
+    explicit UserPlace(Notebook& notebook);
+    // For what a command leaves for later.
+    explicit UserPlace(std::optional<Caret> place);
+    ~UserPlace();
+    UserPlace(UserPlace const&) = delete;
+    UserPlace& operator=(UserPlace const&) = delete;
+
+    // None when nobody gives a command.
+    static std::optional<Caret> now();
+
+private:
+    bool const isOutermost;
+};
 
 // Asks whoever may refuse, records Undo, and runs the change as one walk. It answers whether it changed
 // anything; a change that did nothing leaves no record. False as well when the change was refused or the cell

@@ -57,7 +57,9 @@ public:
 
     std::unique_ptr<EmbeddedCell> clone() const override
     {
-        return std::make_unique<HostedCell>(DuplicateUnchanged(*inside, inside->notebook()));
+        auto copy = std::make_unique<HostedCell>(DuplicateUnchanged(*inside, inside->notebook()));
+        copy->inside->inlineHost->words = inside->inlineHost->words;
+        return copy;
     }
     void setBox(Box* box) override { inside->inlineHost->box = box; }
 

@@ -809,8 +809,10 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
         return count - 1;
     if (command == NMenuCommand::Linebreak)
         leaveFinishedFormula(notebook);
-    if (command == NMenuCommand::Make2D || command == NMenuCommand::Radical)
+    if (command == NMenuCommand::Make2D || command == NMenuCommand::Radical) {
+        notebook.changes().endRun(); // Undo of the command leaves what was typed before
         NoteTypeText(notebook, TakeFunctionIntoFormula(notebook, u"\n"));
+    }
     if (command == NMenuCommand::Make2D)
         leaveFormulaForNext(notebook);
     if (command == NMenuCommand::Linebreak && StartCellByReturn(notebook))
@@ -831,6 +833,8 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
 
 int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count)
 {
+    const UserPlace user(notebook);
+    const UndoScope whole(notebook.changes());
     while (count > 0) {
         const int left = carryOut(notebook, command, count);
         if (left >= count)
@@ -862,6 +866,7 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
 {
     if (TypeAtSelectedControl(notebook, text))
         return;
+    const UserPlace user(notebook);
     const UndoScope whole(notebook.changes()); // with the cell that is made for the text
     const bool beginsAlias = std::exchange(aliasToCome(), {}).isAt(notebook) && !text.starts_with(u' ');
     if (text.empty() || !NotePrepareTyping(notebook))

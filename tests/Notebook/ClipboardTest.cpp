@@ -345,7 +345,7 @@ TEST(Clipboard, ResultsInOtherLanguagesKeepTheirValue)
         {"", R"~("f(x" Command-/ "y" Right ")" "²")~",
          R"~(SuperscriptBox[RowBox[{"f","(",FractionBox["x","y"],")"}],"2"])~"},
         {"", R"~("f(x" Command-/ "y" Right ")" Command-^ "2" Right !Undo "+1")~",
-         R"~(TextData[{"f(",Cell[BoxData[RowBox[{FractionBox["x","y"],")"}]]],"+1"}])~"},
+         R"~(TextData[{"f(",Cell[BoxData[RowBox[{RowBox[{FractionBox["x","y"],")"}],"+","1"}]]]}])~"},
         {"", R"~("1+f(x)" Command-/ "y" Right Shift-Home !Cut "1" Command-/ !Paste)~",
          R"~(FractionBox["1",RowBox[{"1","+",FractionBox[RowBox[{"f","(","x",")"}],"y"]}]])~"},
         // A number beside a name or bracket is another factor.

@@ -19,8 +19,12 @@ namespace {
 const std::map<char16_t, std::string_view> structures = {
     {u'_', "Command-_"}, {u'^', "Command-^"}, {u'÷', "Command-/"}, {u'√', "Command-|"}, {u'⊞', "Command-'"}};
 
-// Between $ and $ stand the formulas; ⌫ is Backspace. At one place a wrong letter may be typed and taken
-// back.
+// All of it leaves everything as it was, the caret too.
+constexpr std::string_view slips =
+    "q Backspace Command-^ !Undo Command-/ !Undo Command-_ !Undo Command-| !Undo "
+    "Command-' !Undo";
+
+// Between $ and $ stand the formulas; ⌫ is Backspace. At one place wrong keys may be pressed and taken back.
 void type(Notebook& notebook, std::u16string_view sentence, std::size_t slip = std::u16string_view::npos)
 {
     bool isFormula = false;
@@ -28,7 +32,7 @@ void type(Notebook& notebook, std::u16string_view sentence, std::size_t slip = s
     for (std::size_t i = 0; i < sentence.size(); ++i) {
         const char16_t c = sentence[i];
         if (i == slip)
-            test::runNotebookSteps(notebook, "q Backspace");
+            test::runNotebookSteps(notebook, slips);
         if (c == u'$') {
             isFormula = !isFormula;
         } else if (c == u'⌫') {
@@ -102,9 +106,11 @@ TEST(Sentences, StandAsTheyAreTyped)
         const std::size_t end = std::min(line.find(arrow), line.size());
         const std::u16string sentence = FromUTF8(line.substr(0, end));
         const std::u16string typed = end < line.size() ? FromUTF8(line.substr(end + arrow.size())) : sentence;
-        // A letter behind a blank, even when it goes again, begins a word.
+        // A letter behind a blank, even when it goes again, begins a word. In an empty structure its key does
+        // nothing that Undo could take back.
         std::size_t middle = typed.size() / 2;
-        while (typed[middle - 1] == u' ')
+        while (typed[middle - 1] == u' ' || typed[middle - 1] == u'{' ||
+               structures.contains(typed[middle - 1]))
             ++middle;
         for (const std::size_t slip : {typed.npos, middle}) {
             const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");

@@ -102,7 +102,9 @@ void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand 
 
 void continueLater(cellRecord& cell, std::u16string typed, NMenuCommand command, Takes takes = Takes::All)
 {
-    NoLoopScope::afterwards([inside = LiveRef<cellRecord>(cell), typed = std::move(typed), command, takes] {
+    NoLoopScope::afterwards([inside = LiveRef<cellRecord>(cell), typed = std::move(typed), command, takes,
+                             place = UserPlace::now()] {
+        const UserPlace user(place);
         if (inside)
             continueInside(*inside, typed, command, takes);
     });
