@@ -2,6 +2,8 @@
 // one, and each word is of the sentence.
 #include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Files/WriteCell.h"
 #include "Support/FirstBox.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
@@ -95,6 +97,16 @@ std::u16string shown(cellRecord& cell)
     return text;
 }
 
+// How wide each formula is.
+std::vector<FixCoord> widthsOf(cellRecord& cell)
+{
+    LayoutCell(cell);
+    std::vector<FixCoord> widths;
+    for (cellRecord* const formula : cell.content->inlineCells())
+        widths.push_back(formula->content->boxTree()->width);
+    return widths;
+}
+
 TEST(Sentences, StandAsTheyAreTyped)
 {
     std::istringstream lines(test::readFile(test::sourcePath("tests/Notebook/sentences.txt")));
@@ -117,7 +129,10 @@ TEST(Sentences, StandAsTheyAreTyped)
             test::runNotebookSteps(*notebook, "Down");
             type(*notebook, typed, slip);
             test::runNotebookSteps(*notebook, "Return");
-            EXPECT_EQ(ToUTF8(shown(*notebook->cells.at(0))), ToUTF8(meant(sentence)) + '\n') << slip;
+            cellRecord& cell = *notebook->cells.at(0);
+            EXPECT_EQ(ToUTF8(shown(cell)), ToUTF8(meant(sentence)) + '\n') << slip;
+            const LiveOwner<Notebook> reopened = test::makeNotebook(WriteCellText(cell));
+            EXPECT_EQ(widthsOf(*reopened->cells.at(0)), widthsOf(cell)) << ToUTF8(sentence);
         }
     }
 }

@@ -4,6 +4,7 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/Syntax/Parse.h"
 #include "Foundation/TextResourceNames.h"
 
@@ -61,6 +62,11 @@ void RowChildren::add(BoxSlot box)
     LexicalInfo const* lexInfo = box->getLexInfo();
     if (lexInfo == DefaultLexInfo && isCommentText(*box))
         lexInfo = WhitespaceLexInfo;
+    // Brackets of products have a row of their own.
+    if (lexInfo == OpenParenLexInfo && lastSignificant && IsFunction(*lastSignificant)) {
+        lexInfo = CallParenLexInfo;
+        SetLexicalClass(box, lexInfo);
+    }
     holdsSpecial |=
         lexInfo == NewlineLexInfo || lexInfo == InvisibleNewlineLexInfo || lexInfo == ImplicitOperandLexInfo;
     if (lastSignificant && !reading.isInString)

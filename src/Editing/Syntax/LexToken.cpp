@@ -177,15 +177,10 @@ private:
     // Everything from here on follows the first character, however that was written.
     LexicalInfo const* scanFrom(Unicode c);
     LexicalInfo const* scanOperator(Unicode c);
-    LexicalInfo const* scanParenthesis();
     LexicalInfo const* scanBlanks(Unicode c);
     LexicalInfo const* scanEscape();
     LexicalInfo const* scanNumber(bool isFraction);
     bool skipPrecisionMark();
-    bool isTraditional() const
-    {
-        return !style || GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
-    }
     bool isOtherLanguage() const { return isOther || IsOtherLanguage(style); }
     LexicalInfo const* scanSymbol();
     LexicalInfo const* scanName();
@@ -247,22 +242,13 @@ LexicalInfo const* TokenScanner::scanFrom(Unicode c)
         skipDigits();
         return NumberedOutLexInfo;
     case Start::Parenthesis:
-        return scanParenthesis();
+        return accept('*') ? CommentOpenLexInfo : OpenParenLexInfo;
     case Start::Operator: {
         const bool quotesName = c == '\'' && startsSymbolHere() && previous->expectsOperandAfter();
         return quotesName && isOtherLanguage() ? scanName() : scanOperator(c);
     }
     }
     return DefaultLexInfo;
-}
-
-LexicalInfo const* TokenScanner::scanParenthesis()
-{
-    if (accept('*'))
-        return CommentOpenLexInfo;
-    const bool allowsCall =
-        previous == SymbolLexInfo || previous == LexInfoDoubleQuote || previous == TextBoxLexInfo;
-    return allowsCall && isTraditional() ? CallParenLexInfo : OpenParenLexInfo;
 }
 
 LexicalInfo const* TokenScanner::scanOperator(Unicode c)

@@ -25,6 +25,19 @@ bool EndsOperand(Box const& token)
     return info && (info->type() == ePostfix || info->type() == eCloseQE);
 }
 
+bool IsFunction(Box const& box)
+{
+    Box const& function = *StripAdminBoxes(&box);
+    const bool hasSign = function.is(BoxTypeNumber::RowBox) && function.childCount() == 2 &&
+                         (function.child(1)->characters().starts_with(u'\'') ||
+                          (function.child(1)->is(BoxFlag::SubSuperscript) &&
+                           LexInfoOf(*function.child(1))->type() == ePostfix));
+    if (hasSign || function.is(BoxFlag::SubSuperscript))
+        return IsFunction(*function.child(0));
+    LexicalInfo const* const info = LexInfoOf(function);
+    return info == SymbolLexInfo || info == TextBoxLexInfo;
+}
+
 void SetLexicalClass(BoxSlot& slot, LexicalInfo const* info)
 {
     Box* const box = StripWrapperBoxes(slot.get());

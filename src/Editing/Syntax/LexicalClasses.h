@@ -48,6 +48,9 @@ bool EndsOperand(Box const& token);
 // The token's text holds a space.
 bool ContainsSpace(Box const& box);
 
+// A name, its derivative or restriction, with whatever scripts: the bracket behind it may be that of a call.
+bool IsFunction(Box const& box);
+
 // A file name or the rest of a line that begins the box is none without the operator before it, and digits in
 // a string are no number: the copy has ordinary tokens there.
 BoxSlot CopyForOtherPlace(Box const& box);

@@ -549,26 +549,11 @@ LexicalInfo const* Parser::chooseEnding(LexicalInfo const* info)
     return postfix;
 }
 
-// A name, its derivative or restriction, with whatever scripts.
-static bool isFunction(Box const& box)
-{
-    Box const& function = *StripAdminBoxes(&box);
-    const bool hasSign = function.is(BoxTypeNumber::RowBox) && function.childCount() == 2 &&
-                         (function.child(1)->characters().starts_with(u'\'') ||
-                          (function.child(1)->is(BoxFlag::SubSuperscript) &&
-                           LexInfoOf(*function.child(1))->type() == ePostfix));
-    return hasSign || function.is(BoxFlag::SubSuperscript) ? isFunction(*function.child(0))
-                                                           : LexInfoOf(function) == SymbolLexInfo;
-}
-
 // In traditional notation f(x) is a call, and f (x) a product.
 bool Parser::beginsCall()
 {
     reduceFor(CallParenLexInfo);
-    const bool isCallable =
-        topInfo == TextBoxLexInfo ||
-        (topInfo->type() == eOperand && top > 0 && isFunction(*line.leftBoxes()[std::size_t(top) - 1]));
-    if (!isCallable)
+    if (topInfo->type() != eOperand || top <= 0 || !IsFunction(*line.leftBoxes()[std::size_t(top) - 1]))
         return false;
     const auto between = line.leftBoxes().subspan(std::size_t(top));
     return std::ranges::none_of(between, [](BoxSlot const& box) { return ContainsSpace(*box); });
