@@ -172,6 +172,7 @@ TEST(ParseExpr, Strings)
     EXPECT_EQ(text(R"("\\:1234")"), R"(\:005C:1234)");
     EXPECT_EQ(text(R"("\:03B1\.41\102")"), R"(\:03B1AB)");
     EXPECT_EQ(text("\"\xCE\xB1\xFF\""), "\\:03B1\xFF");
+    EXPECT_EQ(text("\"\x93\xC2\x80\x94 5 \x80 caf\xE9 \x81\""), "\\:201C\x80\\:201D 5 \\:20AC caf\xE9 \x81");
     EXPECT_EQ(ParseStringToExpr("gr\xC3\xB6\xC3\x9F\xFC (")->text(), std::string("gr\xF6\xDF\xFC ("));
     EXPECT_EQ(text("\"a\\\nb\\n\\t\r\nc\""), "ab\n\t\nc");
     EXPECT_EQ(text(R"x("\!\(x\^2\)")x"), R"(\:F7C1\:F7C9x\:F7C62\:F7C0)");

@@ -22,13 +22,25 @@ TextCharacter decodeShortEscape(char const* at, char const* end)
     return {code, int(digits - at) + count};
 }
 
+// Western programs write quotes, dashes and the euro there, in an encoding that has Latin-1's characters
+// elsewhere.
+char32_t characterOfByte(std::uint8_t byte)
+{
+    constexpr char16_t western[] = {
+        0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
+        0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+        0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178,
+    };
+    return byte >= 0x80 && byte < 0xA0 ? western[byte - 0x80] : byte;
+}
+
 TextCharacter decodeUTF8(char const* at, char const* end)
 {
     const std::string_view text(at, std::size_t(end - at));
     std::size_t position = 0;
     const char32_t code = NextUTF8(text, position);
     if (code == kReplacementCharacter && !text.starts_with("\xEF\xBF\xBD"))
-        return {std::uint8_t(*at), 1};
+        return {characterOfByte(std::uint8_t(*at)), 1};
     return {code, int(position)};
 }
 

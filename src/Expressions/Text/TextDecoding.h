@@ -13,8 +13,8 @@ struct TextCharacter
 };
 
 // The character at `at`, which is a backslash or a byte beyond ASCII: an escape ("\[Name]", "\:hhhh", "\.hh",
-// "\ooo"), a UTF-8 sequence, or a byte that stands for the character of its code. A backslash before a line
-// end is a blank.
+// "\ooo"), a UTF-8 sequence, or a byte that stands for the character that it has in Windows-1252. A backslash
+// before a line end is a blank.
 TextCharacter DecodeTextCharacter(char const* at, char const* end);
 // The length of a line end, 0 when there is none.
 int LineEndLength(char const* at, char const* end);
