@@ -218,6 +218,14 @@ FileWriting OverwriteFileText(std::string const& path, std::string_view text,
     return {.isMade = true, .stamp = stampOf(descriptor)};
 }
 
+// What nobody can write a document to, whatever rights he has.
+static int errorOfPlace(std::string const& path, struct stat const& status)
+{
+    if (!S_ISREG(status.st_mode))
+        return S_ISDIR(status.st_mode) ? EISDIR : EOPNOTSUPP;
+    return !mayAccess(path, W_OK) && errno == EROFS ? EROFS : 0;
+}
+
 SaveTarget ExamineSaveTarget(std::string const& path, FileStamp const& known)
 {
     std::error_code error;
@@ -232,6 +240,7 @@ SaveTarget ExamineSaveTarget(std::string const& path, FileStamp const& known)
         target.error = errno == ENOENT || errno == ENOTDIR ? 0 : errno;
         return target;
     }
+    target.error = errorOfPlace(path, status);
     target.exists = true;
     target.isWritable = mayAccess(path, W_OK);
     const bool keepsOwner = status.st_uid == geteuid() || geteuid() == 0;

@@ -59,7 +59,7 @@ FileWriting OverwriteFileText(std::string const& path, std::string_view text,
 // What stands at a path before something is saved there.
 struct SaveTarget
 {
-    int error = 0; // of the system, when nobody can tell
+    int error = 0; // of the system: nobody can tell, or write there
     bool exists = false, isWritable = false;
     bool takesNewFiles = false; // in its folder
     // By a new file, which lacks other names of the old one, and its owner if that is somebody else.

@@ -53,14 +53,12 @@ void ReportFailedSave(std::string const& path, FileWriting const& writing)
         ReportError(TextResource::fileChangedWhileSaved, path);
     else if (writing.error == ENOSPC || writing.error == EDQUOT)
         ReportError(TextResource::diskFull, path);
-    else if (writing.isMade)
-        ReportError(TextResource::saveFailed, path, std::strerror(writing.error));
-    else if (writing.error == ENOTDIR)
+    else if (!writing.isMade && writing.error == ENOTDIR)
         ReportError(TextResource::directoryIsFile, std::filesystem::path(path).parent_path().string(), path);
-    else if (writing.error == ENOENT)
+    else if (!writing.isMade && writing.error == ENOENT)
         ReportError(TextResource::folderIsMissing, std::filesystem::path(path).parent_path().string());
     else
-        ReportError(TextResource::cannotCreateFile, path);
+        ReportError(TextResource::saveFailed, path, std::strerror(writing.error));
 }
 
 std::optional<FileStamp> SaveBesideUser(Notebook* notebook, std::string const& path, WriteFile write)

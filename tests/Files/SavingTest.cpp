@@ -672,6 +672,19 @@ TEST_F(Saving, ReportsWhatForbidsIt)
     EXPECT_EQ(GetLastError().number, int(TextResource::folderIsMissing));
     EXPECT_FALSE(SaveNotebookToPath(*notebook, path + "/b.nb"));
     EXPECT_EQ(GetLastError().number, int(TextResource::directoryIsFile));
+    const std::string taken = folder / "taken.nb";
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, taken));
+    notebook->setModified(true);
+    for (const mode_t kind : {S_IFDIR, S_IFIFO, S_IFSOCK}) {
+        ClearErrorDialogState();
+        std::filesystem::remove(taken);
+        ASSERT_EQ(kind == S_IFDIR ? mkdir(taken.c_str(), 0777) : mknod(taken.c_str(), kind | 0666, 0), 0);
+        EXPECT_FALSE(SaveNotebookToPath(*notebook, taken));
+        EXPECT_EQ(GetLastError().number, int(TextResource::saveFailed)) << "it asks about changes, or rights";
+    }
+    std::filesystem::remove(taken);
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
+    notebook->setModified(true);
     if (geteuid() != 0)
         return;
 
