@@ -217,18 +217,20 @@ int playWithForeignContent(unsigned seed)
     const std::string open = foreign.opening();
     test::Session session(open);
     constexpr int steps = 80;
-    session.continueWith(
-        [&, user = test::RandomUser(seed, steps, {"Enable Dynamic", "Yes"}), own = 0]() mutable {
-            const std::string traces = foreign.traces();
-            if (!traces.empty()) {
-                std::printf("code has run: %s\n", traces.c_str());
-                return std::string();
-            }
-            constexpr int between = 5;
-            const bool isFree = !test::openDialog() && !QApplication::activePopupWidget();
-            const std::string step = user();
-            return isFree && !step.empty() && ++own % between == 0 ? foreign.use() : step;
-        });
+    // Whoever has the code itself pasted sees it, and evaluates it as his own.
+    const std::vector<std::string> refused = {"Enable Dynamic", "Yes", "Input Text", "Cell Expression",
+                                              "Notebook Expression"};
+    session.continueWith([&, user = test::RandomUser(seed, steps, refused), own = 0]() mutable {
+        const std::string traces = foreign.traces();
+        if (!traces.empty()) {
+            std::printf("code has run: %s\n", traces.c_str());
+            return std::string();
+        }
+        constexpr int between = 5;
+        const bool isFree = !test::openDialog() && !QApplication::activePopupWidget();
+        const std::string step = user();
+        return isFree && !step.empty() && ++own % between == 0 ? foreign.use() : step;
+    });
     return test::playSession(session);
 }
 

@@ -11,7 +11,7 @@ namespace test {
 class RandomUser
 {
 public:
-    // Buttons with these titles he never presses.
+    // Buttons and menu items with these titles he never chooses.
     RandomUser(unsigned seed, int steps, std::vector<std::string> refused = {})
         : random(seed), left(steps), refused(std::move(refused))
     {}
@@ -33,6 +33,10 @@ public:
 
 private:
     unsigned below(std::size_t limit) { return unsigned(random() % limit); }
+    bool refuses(std::string const& title) const
+    {
+        return std::ranges::find(refused, title) != refused.end();
+    }
 
     std::string useDialog(QWidget& dialog)
     {
@@ -41,8 +45,7 @@ private:
         std::vector<std::string> names;
         for (auto* const button : dialog.findChildren<QAbstractButton*>())
             if (const std::string title = plainTitle(button->text()).toStdString();
-                button->isVisible() && button->isEnabled() && !title.empty() &&
-                std::ranges::find(refused, title) == refused.end())
+                button->isVisible() && button->isEnabled() && !title.empty() && !refuses(title))
                 names.push_back("[" + title + "]");
         const unsigned kind = below(10);
         return names.empty() || kind < 3 ? "Escape" : kind < 5 ? type() : names[below(names.size())];
@@ -69,7 +72,10 @@ private:
             QAction const* const item = items[below(std::size_t(items.size()))];
             if (path.empty())
                 path = plainTitle(qobject_cast<QMenu*>(item->parent())->title()).toStdString();
-            path += " | " + plainTitle(item->text()).toStdString();
+            const std::string title = plainTitle(item->text()).toStdString();
+            if (refuses(title))
+                return "Escape";
+            path += " | " + title;
             if (!item->menu())
                 break;
             items = enabledItems(*item->menu());
