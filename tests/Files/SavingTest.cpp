@@ -675,10 +675,11 @@ TEST_F(Saving, ReportsWhatForbidsIt)
     const std::string taken = folder / "taken.nb";
     ASSERT_TRUE(SaveNotebookToPath(*notebook, taken));
     notebook->setModified(true);
-    for (const mode_t kind : {S_IFDIR, S_IFIFO, S_IFSOCK}) {
-        ClearErrorDialogState();
+    for (const auto& [kind, error] :
+         {std::pair(S_IFDIR, EISDIR), std::pair(S_IFIFO, EOPNOTSUPP), std::pair(S_IFSOCK, EOPNOTSUPP)}) {
         std::filesystem::remove(taken);
         ASSERT_EQ(kind == S_IFDIR ? mkdir(taken.c_str(), 0777) : mknod(taken.c_str(), kind | 0666, 0), 0);
+        EXPECT_EQ(ExamineSaveTarget(taken, {}).error, error);
         EXPECT_FALSE(SaveNotebookToPath(*notebook, taken));
         EXPECT_EQ(GetLastError().number, int(TextResource::saveFailed)) << "it asks about changes, or rights";
     }
