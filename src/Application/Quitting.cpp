@@ -34,7 +34,11 @@ void leaveClipboard()
     const int limit = GetCellStyleInteger(GetGlobalCellStyle(), CellStyleCommand::ClipboardWarningThreshold);
     const bool isAskedAbout = !NoDialogMode && limit > 0 && OwnsSystemScrap() &&
                               ApplicationClipboard().expression().size() > std::size_t(limit);
-    if (isAskedAbout && !zAlert(TextResource::keepClipboardText, TextResource::noMessage))
+    if (!isAskedAbout)
+        return;
+    if (zAlert(TextResource::keepClipboardText, TextResource::noMessage))
+        CallInScrapPromises();
+    else
         PutSystemScrap({});
 }
 

@@ -224,7 +224,7 @@ int MacQuorvelline::run()
 {
     FEAssert(!NoLoopScope::isOpen());
     const int status = QApplication::exec();
-    CallInScrapPromises();
+    CallInScrapPromises(std::chrono::seconds(1)); // the user has gone on to something else
     return status;
 }
 

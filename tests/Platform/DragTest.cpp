@@ -5,6 +5,7 @@
 #include "Platform/MacEvent.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
+#include "Platform/UserInterrupt.h"
 
 #include <gtest/gtest.h>
 #include <new>
@@ -83,6 +84,21 @@ TEST(DragTest, WhileAPromiseIsKeptOthersMayAskAndCopy)
         EXPECT_EQ(2, promises);
         EXPECT_EQ(isCopiedOver ? "other" : "text", GetSystemScrap().data(Flavor::Text));
     }
+    PutSystemScrap({});
+}
+
+// A program that ends makes no pictures of thousands of formulas.
+TEST(DragTest, OnlyCellsAndTextsAreWorthAnyWait)
+{
+    MacDragItem item;
+    for (const Flavor flavor : {Flavor::Cells, Flavor::RichText, Flavor::Text})
+        item.addFlavor(flavor);
+    PutSystemScrap(
+        {{item}, [](Flavor) { return std::optional<std::string>(IsUserInterrupting() ? "" : "whole"); }});
+    CallInScrapPromises(std::chrono::seconds(0));
+    EXPECT_EQ("whole", GetSystemScrap().data(Flavor::Cells));
+    EXPECT_EQ("whole", GetSystemScrap().data(Flavor::Text));
+    EXPECT_FALSE(GetSystemScrap().has(Flavor::RichText));
     PutSystemScrap({});
 }
 

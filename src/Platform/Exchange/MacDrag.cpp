@@ -5,6 +5,7 @@
 #include "Platform/Exchange/RaisedDigits.h"
 #include "Platform/MacView.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
+#include "Platform/UserInterrupt.h"
 
 #include <algorithm>
 #include <chrono>
@@ -110,11 +111,17 @@ public:
         return flavor.data;
     }
 
-    void callInPromises()
+    void callInPromises(std::chrono::duration<double> patience)
     {
-        for (MacDragItem& item : drag_.items)
-            for (MacDragFlavor& flavor : item.flavors)
-                dataOf(flavor);
+        const auto callIn = [this](auto const& isMeant) {
+            for (MacDragItem& item : drag_.items)
+                for (MacDragFlavor& flavor : item.flavors)
+                    if (isMeant(flavor.flavor))
+                        dataOf(flavor);
+        };
+        callIn([](Flavor flavor) { return flavor == Flavor::Cells || flavor == Flavor::Text; });
+        TimeLimitScope limit(patience);
+        callIn([&](Flavor) { return !limit.isPassed(); });
         drag_.keepPromise = nullptr;
     }
 
@@ -263,10 +270,10 @@ bool OwnsSystemScrap()
     return scrap && QGuiApplication::clipboard()->mimeData() == scrap;
 }
 
-void CallInScrapPromises()
+void CallInScrapPromises(std::chrono::duration<double> patience)
 {
     if (const std::shared_ptr<Offer> offer = scrap ? scrap->offer() : nullptr)
-        offer->callInPromises();
+        offer->callInPromises(patience);
 }
 
 std::optional<std::string> GetSelectedText()

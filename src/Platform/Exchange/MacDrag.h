@@ -5,6 +5,7 @@
 
 #include "Foundation/Geometry.h"
 
+#include <chrono>
 #include <functional>
 #include <map>
 #include <optional>
@@ -79,8 +80,9 @@ OfferedData GetSystemScrap();
 void PutSystemScrap(MacDrag drag);
 // Whether what is there now was put there by PutSystemScrap.
 bool OwnsSystemScrap();
-// Renders what is promised, so that it outlives the program.
-void CallInScrapPromises();
+// Renders what is promised, so that it outlives the program: cells and texts, and all else for which there is
+// the patience.
+void CallInScrapPromises(std::chrono::duration<double> patience = std::chrono::hours(1));
 
 // Many desktops keep beside the clipboard what was selected last, in any program; a click with the middle
 // button puts it there. Only text goes this way.
