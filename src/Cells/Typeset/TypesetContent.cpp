@@ -662,7 +662,7 @@ int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command,
         return count;
     const bool wasOperand = isDeleting && IsOperandInCode(cell);
     const int done = action(boxesOf(selection), count);
-    if (wasOperand)
+    if (wasOperand && !IsOperandInCode(cell))
         keepOneOperand(cell, boxesOf(selection));
     if (!IsMovementCommand(command) && !IsSelectionCommand(command))
         showJump(boxesOf(selection));
