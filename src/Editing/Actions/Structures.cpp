@@ -154,16 +154,17 @@ bool isSignOfNumber(Box const& token)
 }
 
 // A number with its sign is one operand, though the parser multiplies the two. In code % is a value by
-// itself.
+// itself: the last result.
 void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
 {
-    const bool takesSign = type == BoxTypeNumber::FractionBox ||
-                           (type == BoxTypeNumber::SuperscriptBox && !IsCodeStyle(selection.root->cstyle));
+    const bool isPower = type == BoxTypeNumber::SuperscriptBox;
     const int place = selection.left();
-    if (!takesSign || selection.isRange() || place == 0 || selection.isInsideTextBox())
+    if (!(isPower || type == BoxTypeNumber::FractionBox) || selection.isRange() || place == 0 ||
+        selection.isInsideTextBox())
         return;
     const FoundBox sign = FindSpanningBox(*selection.root, place - 1, place);
-    if (!sign || sign.right != place || !isSignOfNumber(*sign.box))
+    if (!sign || sign.right != place || !isSignOfNumber(*sign.box) ||
+        (isPower && IsCodeStyle(selection.root->cstyle) && sign.box->characters().ends_with(u'%')))
         return;
     const int end = SkipTransparentBefore(*selection.root, sign.left);
     const FoundBox number = FindAdjacentBox(*selection.root, end, end, true, [](Box const& box) {
