@@ -8,6 +8,7 @@
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 #include "Text/FormatRuns.h"
+#include "Text/Spelling/Letters.h"
 #include "Text/VXRec.h"
 
 #include <algorithm>
@@ -26,15 +27,22 @@ constexpr std::string_view slips =
     "q Backspace Command-^ !Undo Command-/ !Undo Command-_ !Undo Command-| !Undo "
     "Command-' !Undo";
 
-// Between $ and $ stand the formulas; ⌫ is Backspace. At one place wrong keys may be pressed and taken back.
-void type(Notebook& notebook, std::u16string_view sentence, std::size_t slip = std::u16string_view::npos)
+// What is typed by mistake and taken back.
+struct Slip
+{
+    std::size_t place = std::u16string_view::npos;
+    std::string_view keys = {};
+};
+
+// Between $ and $ stand the formulas; ⌫ is Backspace.
+void type(Notebook& notebook, std::u16string_view sentence, Slip slip)
 {
     bool isFormula = false;
     int depth = 0;
     for (std::size_t i = 0; i < sentence.size(); ++i) {
         const char16_t c = sentence[i];
-        if (i == slip)
-            test::runNotebookSteps(notebook, slips);
+        if (i == slip.place)
+            test::runNotebookSteps(notebook, slip.keys);
         if (c == u'$') {
             isFormula = !isFormula;
         } else if (c == u'⌫') {
@@ -107,6 +115,17 @@ std::vector<FixCoord> widthsOf(cellRecord& cell)
     return widths;
 }
 
+// Of one that is a word by itself.
+std::size_t endOfWord(std::u16string_view sentence, std::size_t from)
+{
+    for (std::size_t end = from; (end = sentence.find(u' ', end)) != sentence.npos; ++end) {
+        const std::size_t start = sentence.rfind(u' ', end - 1) + 1;
+        if (end - start > 1 && std::ranges::all_of(sentence.substr(start, end - start), IsLetter))
+            return end;
+    }
+    return sentence.npos;
+}
+
 TEST(Sentences, StandAsTheyAreTyped)
 {
     std::istringstream lines(test::readFile(test::sourcePath("tests/Notebook/sentences.txt")));
@@ -124,13 +143,14 @@ TEST(Sentences, StandAsTheyAreTyped)
         while (typed[middle - 1] == u' ' || typed[middle - 1] == u'{' ||
                structures.contains(typed[middle - 1]))
             ++middle;
-        for (const std::size_t slip : {typed.npos, middle}) {
+        const std::size_t wordEnd = endOfWord(typed, middle);
+        for (const Slip slip : {Slip(), Slip{middle, slips}, Slip{wordEnd, "Command-^ Backspace"}}) {
             const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
             test::runNotebookSteps(*notebook, "Down");
             type(*notebook, typed, slip);
             test::runNotebookSteps(*notebook, "Return");
             cellRecord& cell = *notebook->cells.at(0);
-            EXPECT_EQ(ToUTF8(shown(cell)), ToUTF8(meant(sentence)) + '\n') << slip;
+            EXPECT_EQ(ToUTF8(shown(cell)), ToUTF8(meant(sentence)) + '\n') << slip.keys;
             const LiveOwner<Notebook> reopened = test::makeNotebook(WriteCellText(cell));
             EXPECT_EQ(widthsOf(*reopened->cells.at(0)), widthsOf(cell)) << ToUTF8(sentence);
         }

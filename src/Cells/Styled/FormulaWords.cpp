@@ -15,6 +15,9 @@
 
 namespace {
 
+// Two letters may be a product.
+constexpr std::size_t shortestWord = 3;
+
 // An operator, perhaps of several characters. Two hyphens are a dash.
 bool isSign(std::u16string_view word)
 {
@@ -169,9 +172,6 @@ std::u16string_view lastName(Box const& formula)
     return last->characters();
 }
 
-// Two letters may be a product.
-constexpr std::size_t shortestWord = 3;
-
 // Behind the apostrophe of "x₁'s" and "x₁'in"; that of u'v, f'dx and f'cos is a prime, and so is that of X'y
 // and of b = X'u.
 bool isEnding(std::u16string_view word, bool isInEquation)
@@ -221,6 +221,18 @@ std::size_t lengthOfWordWithSign(std::u16string_view formula, std::size_t shorte
     return isApart && isSign(before.substr(start - 2, 1)) ? word.size() + 3 : 0;
 }
 
+}
+
+bool IsLongWord(std::u16string_view word)
+{
+    return word.size() >= shortestWord && letterCount(word) == word.size() && !IsFunctionWord(word) &&
+           !IsFunctionWithArgument(word);
+}
+
+bool BeginsWithWord(std::u16string_view text)
+{
+    const std::u16string_view word = text.substr(0, letterCount(text));
+    return word.size() == 2 ? !IsVariable(word[0]) || !IsVariable(word[1]) : IsLongWord(word);
 }
 
 bool IsVariable(char16_t letter, bool isLikely)

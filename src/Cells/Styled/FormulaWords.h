@@ -21,6 +21,10 @@ std::u16string WithoutBlanksAtSigns(std::u16string_view words);
 bool AwaitsOperand(Box const& formula);
 // Words behind a formula that are a function of it, as the next character shows: " log q" before a bracket.
 bool IsFunctionBehindFormula(std::u16string_view words, char16_t next);
+// Too long for a product of letters, and no function.
+bool IsLongWord(std::u16string_view word);
+// So does what a formula before them would have to go on with: " energy)" and " is", but not " mc".
+bool BeginsWithWord(std::u16string_view text);
 // No word of a single letter, as "a" and "I" are in some language. Where only a factor is likely,
 // prepositions of other languages are none.
 bool IsVariable(char16_t letter, bool isLikely = true);

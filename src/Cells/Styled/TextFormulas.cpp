@@ -194,13 +194,9 @@ int startOfEquation(VXRec const& text, int end)
 // "(see the rows " opens a remark. In an entry stand no words but functions.
 bool areWords(std::u16string_view inside)
 {
-    constexpr std::size_t shortest = 3; // two letters may be a product
-    for (std::size_t blank; (blank = inside.find(u' ')) != inside.npos; inside.remove_prefix(blank + 1)) {
-        const std::u16string_view word = inside.substr(0, blank);
-        if (word.size() >= shortest && std::ranges::all_of(word, IsLetter) && !IsFunctionWord(word) &&
-            !IsFunctionWithArgument(word))
+    for (std::size_t blank; (blank = inside.find(u' ')) != inside.npos; inside.remove_prefix(blank + 1))
+        if (IsLongWord(inside.substr(0, blank)))
             return true;
-    }
     return false;
 }
 
@@ -237,6 +233,8 @@ bool isFractionAt(VXRec const& text, int place)
 int startOfProduct(VXRec const& text, int start, bool mayBeUnit)
 {
     const std::u16string_view all = text.text();
+    if (BeginsWithWord(all.substr(std::size_t(start))))
+        return start;
     for (std::size_t place = std::size_t(start); place > 1 && all[place - 1] == u' '; place -= 2) {
         if (cellRecord* const formula = formulaAt(text, int(place) - 2)) {
             const CellScope scope(*formula);
