@@ -3,6 +3,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/RowBox.h"
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
@@ -248,6 +249,52 @@ void selectWithFunction(Selection& selection, BoxTypeNumber type)
     selection.restructureAndCompute(eRetryNearest);
 }
 
+FoundBox innermostBox(Box const& root, int place)
+{
+    return FindBoxAround(root, place, place + 1, [](Box const&) { return true; });
+}
+
+// The largest box before the caret that an operator of this precedence takes.
+Box const& operandBefore(Box const& root, int place, int precedence)
+{
+    Box const* operand = innermostBox(root, place - 1).box;
+    for (Box const* box = operand; box && box->ncharOffsetInAncestor(&root) + box->nChars == place;
+         box = box == &root ? nullptr : box->parent) {
+        Box const& content = *StripAdminBoxes(box);
+        if (IsParsedRow(content) && LexInfoOf(*content.children().back())->type() != eCloseQE &&
+            RowPrecedence(&content, false) < precedence)
+            break;
+        operand = box;
+    }
+    return *StripAdminBoxes(operand);
+}
+
+// The sign before an operand stands beside the fraction, as it does beside a power and a range: where it went
+// above the line, the power of -t/T was that of a negative number, and e^-(t/T)² grew.
+void leaveSignOutside(Selection& selection, TemplateOperator const& structure)
+{
+    Box const& root = *selection.root;
+    const int place = selection.left();
+    LexicalInfo const* const info = LexicalInfoFor(structure.character);
+    if (structure.type != BoxTypeNumber::FractionBox || !info || selection.isRange() || place == 0 ||
+        selection.isInsideTextBox())
+        return;
+    Box const* first = &operandBefore(root, place, info->precedence);
+    if (!IsParsedRow(*first))
+        return;
+    while (IsParsedRow(*first))
+        first = StripAdminBoxes(first->child(0));
+    constexpr std::u16string_view signs = u"+-\u2212\u00B1\u2213";
+    if (first->characters().size() != 1 || signs.find(first->characters()[0]) == signs.npos)
+        return;
+    int start = first->ncharOffsetInAncestor(&root) + 1;
+    while (start < place - 1 && IsTransparentToken(*innermostBox(root, start).box))
+        ++start;
+    HideSelection(selection);
+    selection.setRange(start, place);
+    selection.restructureAndCompute(eRetryNearest);
+}
+
 // One goes on in the first empty part of the new structure, else at the start of its second part.
 void enterStructure(Selection& selection, BoxTypeNumber type)
 {
@@ -377,6 +424,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     selectNumberWithSign(selection, structure.type);
     selectWrittenNumber(selection, structure.type);
     selectWithFunction(selection, structure.type);
+    leaveSignOutside(selection, structure);
     BoxSlot box;
     const TakenOperand operand(selection, length);
     if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {
