@@ -105,8 +105,10 @@ public:
         : cell(OutermostCell(edited)), number(cell->number), style(cell->ownStyle()), label(cell->label),
           content(std::move(content))
     {
+        // Where he still is, the content itself remembers it.
         const std::optional<UserPlace::Caret> place = UserPlace::now();
-        if (place && place->cell && &OutermostCell(*place->cell) == cell.get())
+        if (place && place->cell && &OutermostCell(*place->cell) == cell.get() &&
+            !isSelected(*place->cell, {place->start, place->end}))
             selected = PlaceInside{CellWay(*place->cell), {place->start, place->end}};
     }
 
