@@ -335,6 +335,8 @@ TEST(Clipboard, ResultsInOtherLanguagesKeepTheirValue)
         {"", R"~("2+r+1" Shift-Left*3 Command-/ Backspace)~", R"~(Cell["2+r+1","Input"])~"},
         {"", R"~("-a" Command-/ "c3" Backspace "+5")~",
          R"~(TextData[{"-",Cell[BoxData[FractionBox["a",RowBox[{"c","+","5"}]]]]}])~"},
+        {"", R"~("|a" Command-^ "2" Right "|+c" Command-/ "3")~",
+         R"~(RowBox[{RowBox[{"|",SuperscriptBox["a","2"],"|"}],"+",FractionBox["c","3"]}])~"},
         {"", R"~("2*sin(x)" Shift-Left*3 Command-^ "3")~",
          R"~(TextData[{"2*",Cell[BoxData[SuperscriptBox[RowBox[{"sin","(","x",")"}],"3"]]]}])~"},
         {"", R"~("a+x" Command-^ "2" Right Shift-Home Command-/ "3")~",

@@ -705,9 +705,15 @@ void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command
         std::u16string_view(before).substr(0, before.size() - LastQuotientOf(before).size());
     const bool isDivisor = command == NMenuCommand::Fraction &&
                            (rest.empty() ? around.text->text(0, around.place) : rest).ends_with(u'/');
-    if (before.empty() || !(isEntry || isDivisor || LastOperandOf(before).empty()))
+    // A bar closes only beside the one that opens it: what follows in |a² - b| + c is no sign of c.
+    const LineOfCode line(*around.text, around.place);
+    const std::size_t insideBar = InsideOpenBar(line.text).size();
+    const bool closesBar = insideBar < line.text.size() && before.find(u'|') != before.npos;
+    if (before.empty() || !(isEntry || isDivisor || closesBar || LastOperandOf(before).empty()))
         return;
-    const int start = startOfOperand(*around.text, around.place, command, before);
+    const int operand = startOfOperand(*around.text, around.place, command, before);
+    const int start =
+        closesBar ? std::min(operand, line.places[line.text.size() - insideBar - 1]) : operand;
     const int behind = CellScope(formula).shown().length() - takenEnd;
     const LiveRef<cellRecord> joined = start < around.place ? around.join(start) : formula;
     if (!joined || (start == around.place && !isEntry))
