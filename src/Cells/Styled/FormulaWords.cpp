@@ -39,6 +39,8 @@ std::size_t letterCount(std::u16string_view text)
 bool isTerm(std::u16string_view word)
 {
     constexpr std::u16string_view ends = u".,:;!?'\"";
+    if (word.size() > 1 && word.find(u'\'') == letterCount(word)) // of y''
+        word = word.substr(0, word.find_last_not_of(u'\'') + 1);
     if (word.empty() || word.find(ObjectCharacter) != word.npos || ends.find(word.back()) != ends.npos ||
         InsideOpenBracket(word).size() < word.size() || isSign(word.substr(word.size() - 1)))
         return false;
@@ -205,6 +207,14 @@ std::size_t startOfRemark(std::u16string_view formula)
                : formula.size();
 }
 
+// Of the first of them, "v-t-diagram" names what is drawn over what.
+std::size_t lengthOfHyphenated(std::u16string_view formula, std::size_t length)
+{
+    const std::u16string_view before = formula.substr(0, formula.size() - length);
+    const bool isNamed = before.size() > 2 && before[before.size() - 2] == u'-' && IsLetter(before.back());
+    return isNamed ? length + 2 : length;
+}
+
 // Of "kₓ-axis", and of "t₁ - that" and "T = const" where the sign stands between words; the 2 of n-2 and the
 // kT of E-kT are none.
 std::size_t lengthOfWordWithSign(std::u16string_view formula, std::size_t shortest = shortestWord)
@@ -213,10 +223,13 @@ std::size_t lengthOfWordWithSign(std::u16string_view formula, std::size_t shorte
     while (start > 0 && IsLetter(formula[start - 1]))
         --start;
     const std::u16string_view word = formula.substr(start), before = formula.substr(0, start);
+    const bool isHyphenated = start > 1 && before.ends_with(u'-') && before[start - 2] != u' ';
+    if (isHyphenated && (word == u"te" || word == u"th")) // of "nₖ-th"
+        return word.size() + 1;
     if (word.size() < shortest || IsFunctionWord(word) || start < 2)
         return 0;
     if (before.ends_with(u'-'))
-        return before[start - 2] == u' ' ? 0 : word.size() + 1;
+        return isHyphenated ? lengthOfHyphenated(formula, word.size() + 1) : 0;
     const bool isApart = start > 3 && before[start - 1] == u' ' && before[start - 3] == u' ';
     return isApart && isSign(before.substr(start - 2, 1)) ? word.size() + 3 : 0;
 }
@@ -267,7 +280,8 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
             isConjunction(text[0], line.substr(0, word)))
             break;
         // What stands before "x = " without a sign may be the article.
-        const bool isFactor = isBehindSign || (text.size() == 1 && IsVariable(text[0], false));
+        const bool isFactor =
+            isBehindSign || text.find(u'+') != text.npos || (text.size() == 1 && IsVariable(text[0], false));
         const bool isEquation = !isOperator && !isBehindArticle && text.find(u'=') != text.npos;
         isConnected |= isOperator || isEquation;
         isBehindArticle |= !isFactor && text.size() == 1 && IsLetter(text[0]);

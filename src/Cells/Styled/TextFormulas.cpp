@@ -303,6 +303,10 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
         return Takes::LastOperand;
     }
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
+    // Of x₁–x it is the last x.
+    for (int place = selection.end - 1; place > selection.start; --place)
+        if (IsQuote(text.text()[std::size_t(place) - 1]))
+            selection.setRange(selection.end, place);
     // Of (1 - k)(1 - m)x it is all.
     const std::size_t closing = text.text(selection.start, selection.end).find_last_of(u")]}");
     int bracket = closing == std::u16string_view::npos ? selection.end : selection.start + int(closing) + 1;
@@ -712,8 +716,7 @@ void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command
     if (before.empty() || !(isEntry || isDivisor || closesBar || LastOperandOf(before).empty()))
         return;
     const int operand = startOfOperand(*around.text, around.place, command, before);
-    const int start =
-        closesBar ? std::min(operand, line.places[line.text.size() - insideBar - 1]) : operand;
+    const int start = closesBar ? std::min(operand, line.places[line.text.size() - insideBar - 1]) : operand;
     const int behind = CellScope(formula).shown().length() - takenEnd;
     const LiveRef<cellRecord> joined = start < around.place ? around.join(start) : formula;
     if (!joined || (start == around.place && !isEntry))
