@@ -30,6 +30,7 @@ TEST(FormulaWords, BeginWhereTheEquationDoes)
         {"the law p V = n", "p V = n"},
         {"so n p=n", "n p=n"},
         {"so f(x, y) = z", "f(x, y) = z"},
+        {"so y' = x", "y' = x"},
         {"is U=9 n k", "U=9 n k"},
         {"so y=2 x + 3 z", "y=2 x + 3 z"},
         // Words of the sentence stay in it.

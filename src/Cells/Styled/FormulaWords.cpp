@@ -39,8 +39,6 @@ std::size_t letterCount(std::u16string_view text)
 bool isTerm(std::u16string_view word)
 {
     constexpr std::u16string_view ends = u".,:;!?'\"";
-    if (word.size() > 1 && word.find(u'\'') == letterCount(word)) // of y''
-        word = word.substr(0, word.find_last_not_of(u'\'') + 1);
     if (word.empty() || word.find(ObjectCharacter) != word.npos || ends.find(word.back()) != ends.npos ||
         InsideOpenBracket(word).size() < word.size() || isSign(word.substr(word.size() - 1)))
         return false;
@@ -54,6 +52,14 @@ bool isTerm(std::u16string_view word)
             return false;
     }
     return true;
+}
+
+// Of y''; a quote has another one before it.
+std::u16string_view withoutPrimes(std::u16string_view word)
+{
+    const std::size_t letters = letterCount(word);
+    return letters > 0 && word.find_first_not_of(u'\'', letters) == word.npos ? word.substr(0, letters)
+                                                                              : word;
 }
 
 // With all that its brackets hold: "f(x, y)" is one.
@@ -272,7 +278,7 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
         const std::size_t word = std::max(startOfWord(line, end - 1), bracket);
         const std::u16string_view text = line.substr(word, end - 1 - word);
         const bool isOperator = isSign(text);
-        if (isOperator ? isBehindSign : !isTerm(text))
+        if (isOperator ? isBehindSign : !isTerm(withoutPrimes(text)))
             break;
         // A y there is a variable where no equation ends before it.
         if (text.size() == 1 && !isBehindSign &&
