@@ -43,9 +43,16 @@ Box const* tokenAtEnd(Box const* box, bool isLast)
     return box;
 }
 
+// Amounts have their currency in the same token: $1 of $1,200.
+std::u16string_view withoutCurrency(std::u16string_view number)
+{
+    const bool hasCurrency = !number.empty() && std::u16string_view(u"$€£¥").find(number[0]) != number.npos;
+    return number.substr(std::size_t(hasCurrency));
+}
+
 bool isOfDigits(Box const* token)
 {
-    return token && areDigits(token->characters());
+    return token && areDigits(withoutCurrency(token->characters()));
 }
 
 // 3,14 is one number. In 1,2,3 a number has commas on both sides.
@@ -72,7 +79,7 @@ bool isThousandsComma(std::span<BoxSlot const> row, std::size_t comma)
     const bool isInBracket = around && around->is(BoxFlag::Row) && LexInfoOf(*around->child(0))->opens();
     Box const* const before = tokenAtEnd(row[comma - 1].get(), true);
     Box const* const behind = tokenAtEnd(row[comma + 1].get(), false);
-    if (isInBracket || !isOfDigits(before) || before->characters().size() > group || !behind)
+    if (isInBracket || !isOfDigits(before) || withoutCurrency(before->characters()).size() > group || !behind)
         return false;
     const std::u16string_view number = behind->characters(), digits = number.substr(0, number.find(u'.'));
     return digits.size() == group && areDigits(digits);
