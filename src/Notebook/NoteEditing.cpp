@@ -738,7 +738,10 @@ std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed
         return marks.empty() || IsInBracketOfEquation(*notebook.selection.theCell) ? std::u16string()
                                                                                    : leave(marks);
     }
-    if (IsQuote(next))
+    // The sum a₁+…+aₙ and i=1…n go on.
+    const bool isRange = next == u'…' && !AwaitsOperand(*boxes->root) && !outline.ends_with(u',') &&
+                         outline.find(u'=') == outline.npos && !IsBracketOpen(outline);
+    if (IsQuote(next) || isRange)
         return leave(wordsAtEnd(outline));
     if (std::u16string_view(u",;:.?!").find(next) != std::u16string_view::npos) {
         const std::u16string words = wordsAtEnd(outline);

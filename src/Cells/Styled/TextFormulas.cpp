@@ -305,7 +305,8 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
     // Of x₁–x it is the last x.
     for (int place = selection.end - 1; place > selection.start; --place)
-        if (IsQuote(text.text()[std::size_t(place) - 1]))
+        if (const std::u16string_view before = text.text(0, place);
+            IsQuote(before.back()) || before.ends_with(std::u16string{ObjectCharacter, u'…'}))
             selection.setRange(selection.end, place);
     // Of (1 - k)(1 - m)x it is all.
     const std::size_t closing = text.text(selection.start, selection.end).find_last_of(u")]}");
