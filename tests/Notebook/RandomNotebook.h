@@ -1,6 +1,8 @@
 // A notebook of random cells, and what somebody does to it who tries everything.
 #pragma once
 
+#include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/StyleOptionNumbers.h"
@@ -21,8 +23,8 @@ inline unsigned numberOr(char const* variable, unsigned otherwise)
     return text ? unsigned(std::atoi(text)) : otherwise;
 }
 
-// Without the selection, and each written anew. Where its lines are broken, and a run of words is divided,
-// says nothing of it.
+// Without the selection, and each written anew. Where its lines are broken, also within strings, and a run of
+// words is divided, says nothing of it.
 inline std::string cellsAlone(Notebook& notebook)
 {
     static const std::regex divided(
@@ -34,7 +36,7 @@ inline std::string cellsAlone(Notebook& notebook)
     for (cellRecord& cell : notebook.cells) {
         std::string written;
         bool isAfterBreak = false;
-        for (char const character : WriteCellText(cell, options)) {
+        for (char const character : ExprToString(ParseStringToExpr(WriteCellText(cell, options)).get())) {
             isAfterBreak = character == '\n' || (isAfterBreak && character == ' ');
             if (!isAfterBreak && !(character == ' ' && written.ends_with(',')))
                 written += character;
