@@ -273,8 +273,12 @@ UndoScope::UndoScope(UndoHistory& changed, UndoType type, int place, StepMaker c
     : UndoScope(changed)
 {
     this->type = type;
-    if (!history || history->goesOn(type, place))
+    if (!history)
         return;
+    if (history->goesOn(type, place)) {
+        history->goesOnDeleting |= type == UndoType::Deleting && !history->hasNewSteps;
+        return;
+    }
     history->endRun();
     std::unique_ptr<UndoStep> made = record();
     if (!made) {
@@ -282,6 +286,7 @@ UndoScope::UndoScope(UndoHistory& changed, UndoType type, int place, StepMaker c
         return;
     }
     step = made.get();
+    history->joinsDeletion |= history->goesOnDeleting && type == UndoType::Deleting;
     history->run = {runOf(type), place};
     history->done.push_back(std::move(made));
     history->hasNewSteps = true;
@@ -310,8 +315,13 @@ UndoScope::~UndoScope()
     if ((std::exchange(history->hasOpenChange, false) && !hasNewSteps && !history->hasChanged) ||
         command != 0)
         history->stepsSinceSaved.reset();
+    const bool joinsDeletion = std::exchange(history->joinsDeletion, false);
+    history->goesOnDeleting = false;
     if (hasNewSteps && steps.size() > formerSteps) {
-        history->endChange(formerSteps);
+        const std::optional<int> sinceSaved = history->stepsSinceSaved;
+        history->endChange(formerSteps - std::size_t(joinsDeletion && formerSteps > 0));
+        if (joinsDeletion)
+            history->stepsSinceSaved = sinceSaved;
         history->lastCommand = command;
     }
     if (std::exchange(history->hasChanged, false) && !steps.empty())

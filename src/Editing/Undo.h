@@ -124,6 +124,9 @@ private:
     int openScopes = 0;
     bool hasNewSteps = false; // since the outermost scope was opened
     bool hasChanged = false;  // what the newest step is of, since then
+    // What a deletion brings with it, such as the end of the formula that it has emptied, is taken back with
+    // it.
+    bool goesOnDeleting = false, joinsDeletion = false;
     bool isExchanging = false;
     std::optional<int> stepsSinceSaved; // below 0 behind Undo; none where they don't tell what has changed
     bool hasOpenChange = false;         // since the outermost scope was opened, maybe without a step
