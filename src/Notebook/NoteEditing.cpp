@@ -668,9 +668,10 @@ Selection const* endOfFormulaInWords(Notebook& notebook)
 std::u16string leaveFormula(Notebook& notebook, Selection const& end, std::u16string_view outline,
                             std::u16string words)
 {
-    // A structure is one letter in the outline, and longer than that.
+    // A structure is one letter in the outline, and longer than that. The (3) of x₁ = 2(3) is a factor.
     const int start = end.root->nChars - int(words.size());
-    if (OutlineOf(*end.root, start).size() + words.size() != outline.size())
+    if (OutlineOf(*end.root, start).size() + words.size() != outline.size() ||
+        HasInsertedSign(*end.root, start))
         words = words.ends_with(u' ') ? u" " : u"";
     if (!words.empty())
         NoteEditingCommand(notebook, NMenuCommand::DeletePrevious, int(words.size()));

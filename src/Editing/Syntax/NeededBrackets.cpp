@@ -975,6 +975,13 @@ std::u16string OutlineOf(Box const& formula, int end)
     return outline;
 }
 
+bool HasInsertedSign(Box const& formula, int start)
+{
+    return std::ranges::any_of(unitsOf(formula, 0), [=](Unit const& unit) {
+        return unit.start >= start && BoxIsInsertedToken(unit.box);
+    });
+}
+
 std::u16string_view InsideOpenBracket(std::u16string_view text)
 {
     int depth = 0;
