@@ -422,15 +422,17 @@ std::u16string_view WordsBehindFormula(std::u16string_view outline)
 
 std::u16string_view MarksBehindFormula(std::u16string_view outline)
 {
-    const std::size_t end = outline.find_last_not_of(u",;:.?!…") + 1;
+    std::size_t end = outline.find_last_not_of(u",;:.?!…") + 1;
     if (end == 0 || end == outline.size() || isSign(outline.substr(end - 1, 1)) ||
         InsideOpenBracket(outline).size() < outline.size())
         return {};
-    // Of "n!" the mark is a factorial, and "a . b" is a product.
-    const bool isApart = outline[end - 1] == u' ';
-    const std::u16string_view others = isApart ? u",.…" : u"!";
-    return others.find(outline[end]) == others.npos ? outline.substr(end - std::size_t(isApart))
-                                                    : std::u16string_view();
+    // "a . b" is a product.
+    if (outline[end - 1] == u' ')
+        return std::u16string_view(u",.…").find(outline[end]) == outline.npos ? outline.substr(end - 1)
+                                                                              : std::u16string_view();
+    while (end < outline.size() && outline[end] == u'!')
+        ++end; // of a factorial
+    return outline.substr(end);
 }
 
 char16_t OpeningBracketOf(char16_t closing)
