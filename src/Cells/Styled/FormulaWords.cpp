@@ -406,8 +406,8 @@ std::u16string_view WordsBehindFormula(std::u16string_view outline)
         return outline;
     if (outline.ends_with(u'\'') && !outline.ends_with(u"''") && !IsBracketOpen(outline))
         return outline.substr(std::min(outline.find_last_not_of(u" '") + 1, startOfRemark(outline)));
-    if (outline.ends_with(u"--"))
-        return outline.substr(end - 2);
+    if (const std::u16string_view shown = outline.substr(0, end); shown.ends_with(u"--"))
+        return outline.substr(shown.find_last_not_of(u" -") + 1); // a dash
     const bool isMark = end > 1 && std::u16string_view(u".?!").find(outline[end - 1]) != outline.npos &&
                         outline[end - 2] != u' ';
     const std::size_t start = end - std::size_t(isMark), remark = startOfRemark(outline.substr(0, start));
