@@ -3,6 +3,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Editing/Actions/ActionSteps.h"
 #include "Editing/Actions/Templates.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/EditingActions.h"
@@ -124,16 +125,27 @@ struct Entry
 {
     Box const* box;
     int openEnd = -1; // where it ends, should a bracket in front of all the tree hold it
+    int start = -1;   // in the root, where the box is only what stands behind a decimal comma
 };
+
+// Whether the comma is a part of a number, as in 2,5x.
+bool isDecimalComma(Box const& comma, Box const& root)
+{
+    const int behind = comma.ncharOffsetInAncestor(&root) + 1;
+    const FoundBox digits = FindSpanningBox(root, behind, behind + 1);
+    return LexInfoOf(comma) == CommaLexInfo && digits &&
+           int(WrittenNumberBefore(root, digits.right).size()) > digits.right - behind;
+}
 
 // All that stands before the caret in a limit, or in a bracket from the last comma on, also where the caret
 // is still in an index or a fraction there; outside of these the operand alone. Outside of brackets a bar
 // begins a determinant, also behind a factor, where it has been read as one between alternatives.
 Entry entryEndingWith(Box const* operand, Selection const& selection)
 {
+    Box const& root = *selection.root;
     Box const* entry = nullptr;
     Box const* behindBar = nullptr;
-    int end = selection.last();
+    int end = selection.last(), start = -1;
     for (Box const* box = operand; box->parent; box = box->parent) {
         if (box->ncharOffsetInAncestor(selection.root) + box->nChars != end)
             return {operand};
@@ -152,17 +164,24 @@ Entry entryEndingWith(Box const* operand, Selection const& selection)
         }
         if (!around.is(BoxTypeNumber::RowBox))
             return {around.is(BoxFlag::Scripts) && before >= 0 ? box : operand};
+        int first = before + 1;
+        while (before > 0 && isDecimalComma(*around.child(before), root)) {
+            first = before - 1;
+            before -= 2;
+        }
         while (before >= 0 && IsTransparentToken(*around.child(before)))
             --before;
         if (before < 0)
             continue;
         LexicalInfo const* const info = LexInfoOf(*around.child(before));
+        if (!entry)
+            start = around.child(first)->ncharOffsetInAncestor(&root);
         if (!entry && (info == CommaLexInfo || info == SemicolonLexInfo))
             entry = box;
         if (!behindBar && info == AlternativesLexInfo)
             behindBar = box;
         if (info->opens() || (before == 0 && info->type() == eMatchfix))
-            return {entry ? entry : box};
+            return {entry ? entry : box, -1, start};
     }
     return behindBar ? Entry{behindBar} : Entry{operand, entry ? -1 : end};
 }
@@ -199,11 +218,24 @@ void insertCases(Selection& selection)
     replaceAndSelect(selection, std::move(grid), first, true);
 }
 
+void selectEntry(Selection& selection, Entry const& entry)
+{
+    Box const& root = *selection.root;
+    const int boxStart = entry.box->ncharOffsetInAncestor(&root), end = boxStart + entry.box->nChars;
+    const int start = entry.start >= 0 ? entry.start : end - int(WrittenNumberBefore(root, end).size());
+    selection.selectBox(entry.box, false);
+    if (start >= boxStart)
+        return;
+    HideSelection(selection);
+    selection.setRange(start, end);
+    selection.restructureAndCompute(eRetryNearest);
+}
+
 void makeGrid(Selection& selection, GridAxis axis)
 {
-    Box const* const operand = selection.isCursor() ? operandAtCaret(selection).box : nullptr;
-    if (operand)
-        selection.selectBox(operand, false);
+    const Entry operand = selection.isCursor() ? operandAtCaret(selection) : Entry{nullptr};
+    if (operand.box)
+        selectEntry(selection, operand);
     PrepareForInsertion(selection);
     BoxSlot content = SelectionToBoxCopy(selection);
     if (!content || IsPlaceholder(*content))

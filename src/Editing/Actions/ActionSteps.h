@@ -5,6 +5,8 @@
 #include "Editing/Selection.h"
 #include "Editing/UpdateInfo.h"
 
+#include <string>
+
 // A caret or a range that commands can work on.
 inline bool IsUsable(Selection const& selection)
 {
@@ -39,3 +41,7 @@ bool RefusesHiddenQuote(Selection const& selection);
 // so far from the end of the new content. False when nothing has changed.
 bool CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset = 0, int rightOffset = 0,
                 bool checksDeletable = true, SplitInfo const& split = {});
+
+// What stands before the place where people write one number with a decimal comma or its thousands apart, as
+// in 1 200,5. Empty for other numbers, and in code.
+std::u16string WrittenNumberBefore(Box const& root, int place);

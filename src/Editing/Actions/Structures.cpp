@@ -179,34 +179,16 @@ void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
     selection.restructureAndCompute(eRetryNearest);
 }
 
-// So is one with its thousands apart or a decimal comma, in what is no code.
+// So is one with its thousands apart or a decimal comma.
 void selectWrittenNumber(Selection& selection, BoxTypeNumber type)
 {
-    Box const& root = *selection.root;
     const int place = selection.left();
-    if (selection.isRange() || IsCodeStyle(root.cstyle) || IsCodeInOtherLanguage(root.cstyle))
-        return;
-    std::u16string number;
-    for (int start = place; start > 0;) {
-        const FoundBox token = FindSpanningBox(root, start - 1, start);
-        if (!token || token.right != start)
-            break;
-        const std::u16string_view text = token.box->characters();
-        const bool isBlank = text.size() == 1 && (text[0] == u' ' || IsSpaceVariant(text[0]));
-        const bool isPart = token.box->is(BoxTypeNumber::BasicBox) &&
-                            (isBlank || text.find_first_not_of(u"0123456789.,") == text.npos);
-        number.insert(0, isBlank ? u" " : isPart ? text : text.substr(0, 1));
-        if (!isPart)
-            break; // perhaps a bracket
-        start = token.left;
-    }
-    const int length = int(LengthOfWrittenNumber(number, HasDecimalComma(root.cstyle)));
+    const std::u16string number = selection.isRange() ? u"" : WrittenNumberBefore(*selection.root, place);
     // 0,5² is written without brackets.
-    if (length == 0 || (type != BoxTypeNumber::FractionBox &&
-                        number.find(u',', number.size() - std::size_t(length)) != number.npos))
+    if (number.empty() || (type != BoxTypeNumber::FractionBox && number.find(u',') != number.npos))
         return;
     HideSelection(selection);
-    selection.setRange(place - length, place);
+    selection.setRange(place - int(number.size()), place);
     selection.restructureAndCompute(eRetryNearest);
 }
 
@@ -327,6 +309,27 @@ struct ScriptFromBehind
     int length = 0, place = 0;
 };
 static ScriptFromBehind LastScriptFromBehind;
+
+std::u16string WrittenNumberBefore(Box const& root, int place)
+{
+    if (IsCodeStyle(root.cstyle) || IsCodeInOtherLanguage(root.cstyle))
+        return {};
+    std::u16string number;
+    for (int start = place; start > 0;) {
+        const FoundBox token = FindSpanningBox(root, start - 1, start);
+        if (!token || token.right != start)
+            break;
+        const std::u16string_view text = token.box->characters();
+        const bool isBlank = text.size() == 1 && (text[0] == u' ' || IsSpaceVariant(text[0]));
+        const bool isPart = token.box->is(BoxTypeNumber::BasicBox) &&
+                            (isBlank || text.find_first_not_of(u"0123456789.,") == text.npos);
+        number.insert(0, isBlank ? u" " : isPart ? text : text.substr(0, 1));
+        if (!isPart)
+            break; // perhaps a bracket
+        start = token.left;
+    }
+    return number.substr(number.size() - LengthOfWrittenNumber(number, HasDecimalComma(root.cstyle)));
+}
 
 bool IsScriptFromBehind(Selection const& selection)
 {
