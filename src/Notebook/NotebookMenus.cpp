@@ -86,16 +86,17 @@ Items environments(MacWindow* window)
     return items;
 }
 
-// Those that words can be divided in here, and the one that the notebook has.
+// Those that there are dictionaries for, the user's own, and the one that the notebook has.
 Items languages(MacWindow* window)
 {
     Notebook* const notebook = WindowNotebook(window);
     if (!notebook)
         return {};
     const std::string present = GetTextLanguage(DocumentStyle(*notebook)).name;
+    const std::string own = LanguageOfNewTexts();
     Items items;
     for (std::string_view const name : KnownLanguages()) {
-        if (name != present && FindHyphenationFile(name).empty() && !FindSpellingFiles(name))
+        if (name != present && name != own && FindHyphenationFile(name).empty() && !FindSpellingFiles(name))
             continue;
         items.push_back(item(name, NMenuCommand::DefaultNaturalLanguage, MakeStringExpr(name)));
         items.back().record.scope = OptionScope::NotebookDefault;

@@ -510,7 +510,7 @@ TEST_F(Opening, GivesNewNotebooksTheLanguageOfTheirAuthor)
     };
     constexpr Case cases[] = {{"de_DE.UTF-8", "German"}, {"de_AT.UTF-8", "German"}, {"pt_BR", "Brazilian"},
                               {"en_US.UTF-8", ""},       {"C.UTF-8", ""},           {"tlh_XX", ""},
-                              {"fr_FR.UTF-8", ""}}; // which has no dictionary here
+                              {"fi_FI.UTF-8", "Finnish"}}; // which has no dictionary here
     for (char const* const language : {"German", "Brazilian"}) {
         std::filesystem::create_directory(folder / language);
         folder.write(std::string(language) + "/hyph_own.dic", "UTF-8\n");

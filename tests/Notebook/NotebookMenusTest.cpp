@@ -203,4 +203,8 @@ TEST(NotebookMenus, GiveANotebookItsStyleSheetEnvironmentAndLanguage)
     EXPECT_EQ(shown(NMenuCommand::DefaultNaturalLanguage, window.get()), "BritishEnglish|*English|");
     choose(NMenuCommand::DefaultNaturalLanguage, u"BritishEnglish");
     EXPECT_EQ(shown(NMenuCommand::DefaultNaturalLanguage, window.get()), "*BritishEnglish|English|");
+    const std::string locale = std::getenv("LC_ALL") ? std::getenv("LC_ALL") : "";
+    setenv("LC_ALL", "fi_FI.UTF-8", 1); // also without a dictionary
+    EXPECT_EQ(shown(NMenuCommand::DefaultNaturalLanguage, window.get()), "*BritishEnglish|English|Finnish|");
+    setenv("LC_ALL", locale.c_str(), 1);
 }

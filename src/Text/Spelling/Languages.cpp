@@ -19,7 +19,7 @@ struct LanguageRow
 {
     std::string_view name;
     int numberInRichText;
-    std::array<std::string_view, 2> codes; // of the system's dictionaries; the first that exists counts
+    std::array<std::string_view, 2> codes; // of the system and its dictionaries; the first that exists counts
 };
 
 constexpr LanguageRow Languages[] = {
@@ -38,7 +38,7 @@ constexpr LanguageRow Languages[] = {
     {"CanadianFrench", 3084, {"fr_CA", "fr"}},
     {"GermanSwiss", 2055, {"de_CH"}},
     {"Nynorsk", 2068, {"nn_NO"}},
-    {"Finnish", 1035, {}},
+    {"Finnish", 1035, {"fi_FI"}},
     {"Catalan", 1027, {"ca_ES", "ca"}},
     {"Russian", 1049, {"ru_RU"}},
     {"Ukrainian", 1058, {"uk_UA"}},
@@ -97,7 +97,7 @@ std::string LanguageOfNewTexts()
     const TextLanguage chosen = GetTextLanguage(GetGlobalCellStyle());
     const std::string own = languageOfSystem();
     const bool isChosen = chosen.isNamed || chosen.name != "English";
-    return isChosen || FindHyphenationFile(own).empty() ? chosen.name : own;
+    return isChosen || own.empty() ? chosen.name : own;
 }
 
 std::vector<std::string_view> KnownLanguages()

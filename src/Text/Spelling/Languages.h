@@ -9,7 +9,8 @@
 #include <string_view>
 #include <vector>
 
-// What people write in who have not said it: the language of their system, when words of it can be divided.
+// What people write in who have not said it: the language of their system. Without a dictionary for it their
+// formulas still have decimal commas.
 std::string LanguageOfNewTexts();
 
 // In the order of their names.
