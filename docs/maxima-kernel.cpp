@@ -211,7 +211,9 @@ void append(Part& whole, Part part)
     bool const isFunctionName = isName && !isApart && (!isVariable(word) || isUsualFunction(word));
     bool const isPowerBehindCalled = (whole.isCalled || isFunctionName) && !part.arguments.empty();
     bool const isBehindCalled = whole.isCalled && (isInput || !isApart);
-    bool const isBehindFunction = part.text == "(" ? isName || text.ends_with(']') : isName && isInput;
+    // Formulas that were typed for another kernel have brackets behind a name as those of a factor.
+    bool const isBehindFunction =
+        part.text == "(" ? isName || text.ends_with(']') : isFunctionName || (isName && isInput);
     bool const isCall =
         isPowerBehindCalled || (part.isBracketed && (isPowerOfCall || isBehindCalled || isBehindFunction));
     bool const begins = (isWord(part.text[0]) || part.text[0] == '(') && !part.text.starts_with(Degree);
@@ -548,7 +550,8 @@ std::string withAbsoluteValues(std::string const& text)
         if (c == '|' && isInBars && endsWithOperand(written)) {
             bool const isFactor = endsWithOperand(written.substr(0, open.back()));
             written.replace(open.back(), 1, isFactor ? "*in_bars(" : "in_bars(");
-            written += beginsOperand(shape.substr(i + 1)) ? ")*" : ")";
+            std::size_t const next = std::min(shape.find_first_not_of(' ', i + 1), shape.size());
+            written += beginsOperand(shape.substr(i + 1)) || shape[next] == '(' ? ")*" : ")";
             open.pop_back();
             continue;
         }

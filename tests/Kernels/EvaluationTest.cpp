@@ -734,6 +734,12 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
          "2*integrate(integrate(x*y,x),y)-integrate(1/x,x)+1;"},
         {R"nb("\:222bx dx")nb", R"(error(\"Maxima writes integrals as in integrate(x^2, x, 0, 1).\");)"},
         {R"nb("2|x-|y||^2*g(|z|)")nb", "2*in_bars(x-in_bars(y))^2*g(in_bars(z));"},
+        // As the calculator's inputs have them, when they are given to maxima.
+        {R"nb(TextData[Cell[BoxData[RowBox[{"diff", RowBox[{"(",
+            RowBox[{RowBox[{"sin", RowBox[{"(", "t", ")"}]}], ",", "t"}], ")"}]}]]]])nb",
+         "diff(sin(t),t);"},
+        {R"nb(TextData[Cell[BoxData[RowBox[{"m", RowBox[{"(", "t", ")"}]}]]]])nb", "m*(t);"},
+        {R"nb(TextData[{"|a| ", Cell[BoxData[SuperscriptBox["b", "2"]]]}])nb", "in_bars(a)* (b^2);"},
         {R"nb("2\:2016v\:2016")nb", "2*in_bars(in_bars(v));"},
         {R"nb("a:=5")nb", "a:=5;"},
         {R"nb(BoxData[RowBox[{"2", SuperscriptBox["\[Pi]x", "2"]}]])nb", "2*(%pi*x^2);"},
