@@ -764,7 +764,9 @@ std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed
         const std::u16string_view operand =
             LastOperandOf(std::u16string_view(outline).substr(0, outline.size() - 1));
         LexicalInfo const* const sign = operand.size() == 1 ? LexicalInfoFor(operand[0]) : nullptr;
-        if (operand.empty() || (sign && HasOwnScripts(*sign, operand)) || AwaitsOperand(*boxes->root))
+        const bool isOpen =
+            operand.empty() || (sign && HasOwnScripts(*sign, operand)) || AwaitsOperand(*boxes->root);
+        if (isOpen && !EndsInKet(outline))
             return {};
     }
     return leaveFormula(notebook, *boxes, outline, words);

@@ -100,7 +100,7 @@ BoxSlot RowChildren::makeRow(BoxMetaclassRef options)
             children.size() > 2 && children.front()->characters() == children.back()->characters();
         // Most tokens have one form only.
         if (firstClass->next) {
-            if (hasSameEnds)
+            if (hasSameEnds || firstClass->type() == eInfix) // nothing stands before the bar of |ψ>
                 SetLexicalClassToPartner(children.front(), eMatchfix);
             SetLexicalClassToPartner(children.front(), ePrefix);
             SetLexicalClassToPartner(children.front(), eOpenQE); // of a list: nothing is called there

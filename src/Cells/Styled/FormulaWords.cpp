@@ -333,6 +333,18 @@ bool AwaitsOperand(Box const& formula)
     return before.precedence > 0 && (!before.isOperand || IsFunctionWord(lastName(formula)));
 }
 
+bool EndsInKet(std::u16string_view outline)
+{
+    outline = outline.substr(0, outline.find_last_not_of(u' ') + 1);
+    if (outline.ends_with(u'⟩'))
+        return true;
+    if (!outline.ends_with(u'>'))
+        return false;
+    outline.remove_suffix(1);
+    const std::size_t start = outline.find_last_of(u"|<= ") + 1;
+    return start > 0 && start < outline.size() && (outline[start - 1] == u'|' || outline[start - 1] == u'<');
+}
+
 bool IsFunctionBehindFormula(std::u16string_view words, char16_t next)
 {
     if (!words.starts_with(u' '))
@@ -423,7 +435,8 @@ std::u16string_view WordsBehindFormula(std::u16string_view outline)
 std::u16string_view MarksBehindFormula(std::u16string_view outline)
 {
     std::size_t end = outline.find_last_not_of(u",;:.?!…") + 1;
-    if (end == 0 || end == outline.size() || isSign(outline.substr(end - 1, 1)) ||
+    if (end == 0 || end == outline.size() ||
+        (isSign(outline.substr(end - 1, 1)) && !EndsInKet(outline.substr(0, end))) ||
         InsideOpenBracket(outline).size() < outline.size())
         return {};
     // "a . b" is a product.
@@ -437,7 +450,7 @@ std::u16string_view MarksBehindFormula(std::u16string_view outline)
 
 char16_t OpeningBracketOf(char16_t closing)
 {
-    constexpr std::u16string_view closings = u")]}", openings = u"([{";
+    constexpr std::u16string_view closings = u")]}⌉⌋", openings = u"([{⌈⌊";
     const std::size_t at = closings.find(closing);
     return at == closings.npos ? u'\0' : openings[at];
 }
