@@ -766,7 +766,7 @@ std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed
         LexicalInfo const* const sign = operand.size() == 1 ? LexicalInfoFor(operand[0]) : nullptr;
         const bool isOpen =
             operand.empty() || (sign && HasOwnScripts(*sign, operand)) || AwaitsOperand(*boxes->root);
-        if (isOpen && !EndsInKet(outline))
+        if (isOpen && !EndsInClosingSign(outline))
             return {};
     }
     return leaveFormula(notebook, *boxes, outline, words);

@@ -333,14 +333,17 @@ bool AwaitsOperand(Box const& formula)
     return before.precedence > 0 && (!before.isOperand || IsFunctionWord(lastName(formula)));
 }
 
-bool EndsInKet(std::u16string_view outline)
+bool EndsInClosingSign(std::u16string_view outline)
 {
     outline = outline.substr(0, outline.find_last_not_of(u' ') + 1);
-    if (outline.ends_with(u'⟩'))
-        return true;
-    if (!outline.ends_with(u'>'))
-        return false;
+    if (outline.size() < 2 || outline.ends_with(u'⟩'))
+        return outline.size() > 1;
+    const char16_t sign = outline.back();
     outline.remove_suffix(1);
+    if (sign == u'*')
+        return outline.back() != u' ' && !isSign(outline.substr(outline.size() - 1));
+    if (sign != u'>')
+        return false;
     const std::size_t start = outline.find_last_of(u"|<= ") + 1;
     return start > 0 && start < outline.size() && (outline[start - 1] == u'|' || outline[start - 1] == u'<');
 }
@@ -436,7 +439,7 @@ std::u16string_view MarksBehindFormula(std::u16string_view outline)
 {
     std::size_t end = outline.find_last_not_of(u",;:.?!…") + 1;
     if (end == 0 || end == outline.size() ||
-        (isSign(outline.substr(end - 1, 1)) && !EndsInKet(outline.substr(0, end))) ||
+        (isSign(outline.substr(end - 1, 1)) && !EndsInClosingSign(outline.substr(0, end))) ||
         InsideOpenBracket(outline).size() < outline.size())
         return {};
     // "a . b" is a product.

@@ -19,8 +19,8 @@ std::u16string WithoutBlanksAtSigns(std::u16string_view words);
 // Whether a letter behind it is an operand that it waits for: behind an operator, a sum with its limits,
 // log₂.
 bool AwaitsOperand(Box const& formula);
-// With a state such as |ψ⟩ or |n>, or the product of two; blanks behind it don't matter.
-bool EndsInKet(std::u16string_view outline);
+// Whether the sign at its end awaits nothing, as in |ψ⟩, |n> and x*; blanks behind it don't matter.
+bool EndsInClosingSign(std::u16string_view outline);
 // Words behind a formula that are a function of it, as the next character shows: " log q" before a bracket.
 bool IsFunctionBehindFormula(std::u16string_view words, char16_t next);
 // Too long for a product of letters, and no function.
