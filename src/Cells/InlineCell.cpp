@@ -59,6 +59,7 @@ public:
     {
         auto copy = std::make_unique<HostedCell>(DuplicateUnchanged(*inside, inside->notebook()));
         copy->inside->inlineHost->words = inside->inlineHost->words;
+        copy->inside->inlineHost->takesWords = inside->inlineHost->takesWords;
         return copy;
     }
     void setBox(Box* box) override { inside->inlineHost->box = box; }
@@ -194,6 +195,7 @@ void moveOut(cellRecord& inside, NMenuCommand motion)
     if (IsTextOfElement(inside))
         return;
     cellRecord& around = *inside.parentCell;
+    inside.inlineHost->takesWords = false;
     LayoutCell(around);
     std::unique_ptr<ContentSelection> place;
     {

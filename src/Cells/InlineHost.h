@@ -6,7 +6,6 @@
 #include "Foundation/Transform2D.h"
 
 #include <array>
-#include <optional>
 #include <string>
 
 class Box;
@@ -18,8 +17,9 @@ struct InlineHost
     NPoint place;                // of its top left corner in a text around it, as it was drawn last
     FixCoord formatWidth = UnboundedWidth;
     bool isDeletable = true;
-    int notebook = 0; // its number: it may be closed before the last copy of what was in it goes
-    std::optional<std::u16string> words; // of a text, where a key has made the formula of them
+    int notebook = 0;        // its number: it may be closed before the last copy of what was in it goes
+    std::u16string words;    // of a text, where a key has made the formula of them
+    bool takesWords = false; // that are typed at its end, until its key or the caret leaves it
 };
 
 struct AttachedCells

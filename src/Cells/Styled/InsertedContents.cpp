@@ -119,14 +119,7 @@ bool TextContent::insertFormula(ContentSelection& selection, BoxSlot boxes, Piec
 {
     if (!use.fillsTemplate || !FindPlaceholder(*boxes, PlaceholderKind::TakesSelection))
         return insertBoxes(selection, std::move(boxes));
-    if (!fillTemplate(selection, std::move(boxes), use.placement == PostSelectionType::All))
-        return false;
-    // Words lead out of it, as out of one that a key has made.
-    TextObject* const object =
-        characters.objectAt(static_cast<TextContentSelection&>(selection).place.end - 1);
-    if (EmbeddedCell* const formula = object ? object->cell() : nullptr)
-        formula->cell().inlineHost->words.emplace();
-    return true;
+    return fillTemplate(selection, std::move(boxes), use.placement == PostSelectionType::All);
 }
 
 bool TextContent::insertContent(ContentSelection& selection, cellRecord& piece, PieceUse const& use)

@@ -239,7 +239,8 @@ int startOfProduct(VXRec const& text, int start, bool mayBeUnit)
         if (cellRecord* const formula = formulaAt(text, int(place) - 2)) {
             const CellScope scope(*formula);
             Box const* const boxes = scope.shown().boxTree();
-            const bool isJoined = boxes && formula->inlineHost->words && !(mayBeUnit && EndsInNumber(*boxes));
+            const bool isJoined =
+                boxes && !formula->inlineHost->takesWords && !(mayBeUnit && EndsInNumber(*boxes));
             return isJoined ? int(place) - 2 : start;
         }
         if (place < 3 || all[place - 3] != u' ' ||
@@ -400,7 +401,6 @@ cellRecord* joinIntoFormula(cellRecord& cell, VXRec& text, TextSelection& select
     }
     CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection), std::move(boxes));
     cellRecord* const made = formula.get();
-    made->inlineHost->words.emplace(); // a key has made it, so words lead out of it
     return InsertObject(text, selection, MakeCellInText(std::move(formula))) ? made : nullptr;
 }
 
@@ -561,7 +561,9 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
         return count;
     }
     CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection));
-    if (command != NMenuCommand::Make2D)
+    if (command == NMenuCommand::Make2D)
+        formula->inlineHost->takesWords = true;
+    else
         formula->inlineHost->words = typed;
     if (!IsOtherLanguage(cell.style()))
         typed = withPowersOfTen(std::move(typed));
@@ -578,16 +580,17 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
 
 bool EndsAtWords(cellRecord const& formula)
 {
-    return formula.isInline() && formula.inlineHost->words && formula.parentCell &&
+    return formula.isInline() && !formula.inlineHost->takesWords && formula.parentCell &&
+           formula.parentCell->type == CellType::Text &&
            !formula.parentCell->isOn(CellStyleCommand::Evaluatable);
 }
 
 void TakeBackFormula(cellRecord& formula)
 {
-    if (!formula.isInline() || !formula.inlineHost->words || !formula.parentCell ||
+    if (!formula.isInline() || formula.inlineHost->takesWords || !formula.parentCell ||
         formula.parentCell->type != CellType::Text)
         return;
-    const std::u16string words = *formula.inlineHost->words;
+    const std::u16string words = formula.inlineHost->words;
     {
         const CellScope scope(formula);
         CellContent const& content = scope.shown();
@@ -636,7 +639,7 @@ std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view t
             !(formula && isFactorBehind(*formula, words, typed.front(), text->text(0, place.end))))
             return {};
     }
-    if (!formula || !formula->inlineHost->words)
+    if (!formula || formula->inlineHost->takesWords)
         return {};
     NoteSelectContent(notebook, cell, place.end - int(words.size()), place.end);
     EditCell(cell, UndoType::Typing, [](CellContent& content, ContentSelection& selection) {
