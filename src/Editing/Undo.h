@@ -68,6 +68,8 @@ public:
 
     bool canUndo() const { return isAnyPossible(done); }
     bool canRedo() const { return isAnyPossible(undone); }
+    // Another one after each command that has changed something; null without any.
+    UndoStep const* newest() const { return done.empty() ? nullptr : done.back().get(); }
     // False when there is nothing that could be taken back, or brought again.
     bool undo();
     bool redo();

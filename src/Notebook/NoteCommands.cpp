@@ -30,6 +30,8 @@ namespace {
 template <bool (UndoHistory::*exchange)()>
 bool exchangeStep(Notebook& notebook)
 {
+    if (exchange == &UndoHistory::undo && NoteTakeBackWay(notebook))
+        return true;
     const SavedSelection before = NoteSaveSelection(notebook);
     if (!(notebook.changes().*exchange)()) {
         // Its key is pressed with nothing to do again, too.

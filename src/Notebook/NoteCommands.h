@@ -24,5 +24,8 @@ bool NotePrepareTyping(Notebook& notebook);
 void NoteTypeText(Notebook& notebook, std::u16string_view text);
 // The next Right there ends that, if anything, and stays in the text.
 void NoteWorkedHere(Notebook& notebook);
+// The last command has only led elsewhere, as the key for an exponent into one that is there: back from
+// there. False after any other.
+bool NoteTakeBackWay(Notebook& notebook);
 // The user did something else since Escape: no letter behind it begins a name.
 void ForgetAliasToCome();

@@ -364,6 +364,34 @@ LastPlace& lastWork()
     return *place;
 }
 
+// Of the last command, when that is what its taking back has to undo.
+struct Way
+{
+    enum Kind
+    {
+        Unchanged, // it has led there and done nothing else
+        Line       // out of a formula, to a new line
+    };
+
+    LastPlace from, to;
+    Kind kind = Unchanged;
+    UndoStep const* newest = nullptr; // by then
+
+    bool goBack(Notebook& notebook) const
+    {
+        if (!from.cell || from.range.end > CellScope(*from.cell).shown().length())
+            return false;
+        NoteSelectContent(notebook, *from.cell, from.range.start, from.range.end);
+        return true;
+    }
+};
+
+Way& lastWay()
+{
+    static Everlasting<Way> way;
+    return *way;
+}
+
 // Who types without looking ends a formula once too often. That is no way out of the text, where the words
 // that follow would become an input.
 bool staysBehindWork(Notebook& notebook)
@@ -839,14 +867,27 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
 
 int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count)
 {
-    const UserPlace user(notebook);
-    const UndoScope whole(notebook.changes());
-    while (count > 0) {
-        const int left = carryOut(notebook, command, count);
-        if (left >= count)
-            break;
-        count = left;
+    const LastPlace from = LastPlace::in(notebook);
+    UndoStep const* const newest = notebook.changes().newest();
+    const Way before = std::exchange(lastWay(), {});
+    {
+        const UserPlace user(notebook);
+        const UndoScope whole(notebook.changes());
+        while (count > 0) {
+            const int left = carryOut(notebook, command, count);
+            if (left >= count)
+                break;
+            count = left;
+        }
     }
+    if (command == NMenuCommand::DeletePrevious && before.kind == Way::Line &&
+        before.to.cell.get() == from.cell.get() && before.to.range.start == from.range.start)
+        before.goBack(notebook);
+    const bool hasLeft = !from.isAt(notebook) && from.cell && from.cell->isInline();
+    if (IsFormulaCommand(command) && notebook.changes().newest() == newest && !from.isAt(notebook))
+        lastWay() = {from, LastPlace::in(notebook), Way::Unchanged, newest};
+    else if (command == NMenuCommand::Linebreak && hasLeft)
+        lastWay() = {from, LastPlace::in(notebook), Way::Line, newest};
     if (!isMotion(command))
         NoteWorkedHere(notebook);
     ObscureCursor();
@@ -856,6 +897,13 @@ int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count)
 void NoteWorkedHere(Notebook& notebook)
 {
     lastWork() = LastPlace::in(notebook);
+}
+
+bool NoteTakeBackWay(Notebook& notebook)
+{
+    const Way way = std::exchange(lastWay(), {});
+    return way.kind == Way::Unchanged && way.newest == notebook.changes().newest() && way.to.isAt(notebook) &&
+           way.goBack(notebook);
 }
 
 void ForgetAliasToCome()
@@ -875,6 +923,7 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
     const UserPlace user(notebook);
     const UndoScope whole(notebook.changes()); // with the cell that is made for the text
     const bool beginsAlias = std::exchange(aliasToCome(), {}).isAt(notebook) && !text.starts_with(u' ');
+    lastWay() = {};
     if (text.empty() || !NotePrepareTyping(notebook))
         return;
     if (text == u" ")
