@@ -17,8 +17,8 @@ namespace {
 
 using Data = FullFormEvaluationData;
 
-// So far doubles tell all integers apart.
-constexpr double largestExact = 9007199254740992;
+// So far doubles tell all integers apart: the next one stands for its neighbour, too.
+constexpr double largestExact = 9007199254740991;
 
 // However long they are typed, numbers are calculated with as doubles.
 bool isKnownNumber(ExprObject const* value)
@@ -159,9 +159,11 @@ double modulo(double a, double b)
     return a - b * std::floor(a / b);
 }
 
+// What remains hangs on the last digits, which larger numbers have lost.
 ExprRef mod(ExprObject const* call, Data&)
 {
-    if (call->length() != 2 || !areKnownNumbers(call) || call->partReal(2) == 0)
+    if (call->length() != 2 || !areKnownNumbers(call) || call->partReal(2) == 0 ||
+        std::abs(call->partReal(1)) > largestExact)
         return nullptr;
     return makeNumber(modulo(call->partReal(1), call->partReal(2)), areKnownIntegers(call));
 }

@@ -316,6 +316,10 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
                       "A sum needs a range: Sum[n^2, {n, 1, 10}]. Total adds what is in a list: Total[x]."};
     if (call->isCallOf("Round", 2))
         return Remark{"digits", "Round makes whole numbers. N shows as many digits as you want: N[Pi, 3]."};
+    if (call->hasHead("Mod") && call->length() == 2 && call->part(1)->isNumber() &&
+        call->part(2)->isNumber() && call->part(2)->realValue() != 0)
+        return Remark{"digits", "The calculator knows only the first 15 digits of " + textOf(call->part(1)) +
+                                    ", and a remainder needs all of them." + WayToAlgebraSystem};
     if (call->hasHead("Plot") || call->hasHead("Plot3D"))
         return Remark{"range", std::string("What is plotted needs a range: ") +
                                    (call->hasHead("Plot") ? "Plot[x^2, {x, 0, 10}]."
