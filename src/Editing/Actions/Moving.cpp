@@ -174,7 +174,8 @@ bool PassAccent(Selection& selection, bool isForward)
     return true;
 }
 
-// Of the matrix around the caret that is all of its bracket: behind the one is behind both. Empty elsewhere.
+// From the end of the matrix around the caret to that of its bracket, when it is all of that: behind the one
+// is behind both. Empty elsewhere.
 static CharacterRange closingBracketOfTable(Selection& selection)
 {
     Box* const box = selection.isCursor() ? selection.computeSelectedBox() : nullptr;
@@ -184,17 +185,22 @@ static CharacterRange closingBracketOfTable(Selection& selection)
     if (!table || table == selection.root || !table->parent->is(BoxFlag::Row))
         return {};
     Box const& row = *table->parent;
-    const int index = row.childIndex(table);
-    if (index == 0 || index + 1 >= row.childCount())
+    int before = row.childIndex(table) - 1, behind = before + 2;
+    while (before >= 0 && IsJoiner(*row.child(before)))
+        --before;
+    while (behind < row.childCount() && IsJoiner(*row.child(behind)))
+        ++behind;
+    if (before < 0 || behind == row.childCount())
         return {};
-    LexicalInfo const *const before = LexInfoOf(*row.child(index - 1)), *const behind =
-                                                                            LexInfoOf(*row.child(index + 1));
-    const bool areBrackets = before->opens() && behind->type() == eCloseQE;
-    const bool areBars = before->type() == eMatchfix && behind->type() == eMatchfix;
-    return areBrackets || areBars
-               ? CharacterRange{table->ncharOffsetInAncestor(selection.root) + table->nChars,
-                                row.child(index + 1)->nChars}
-               : CharacterRange();
+    LexicalInfo const *const opening = LexInfoOf(*row.child(before)), *const closing =
+                                                                          LexInfoOf(*row.child(behind));
+    const bool areBrackets = opening->opens() && closing->type() == eCloseQE;
+    const bool areBars = opening->type() == eMatchfix && closing->type() == eMatchfix;
+    if (!areBrackets && !areBars)
+        return {};
+    const int tableEnd = table->ncharOffsetInAncestor(selection.root) + table->nChars;
+    const int bracket = row.ncharOffsetInAncestor(selection.root) + row.ncharOffsetToChild(behind);
+    return {tableEnd, bracket + row.child(behind)->nChars - tableEnd};
 }
 
 int MovePrevious(Selection& selection, int count)
