@@ -4,6 +4,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Files/WriteCell.h"
+#include "Notebook/RandomNotebook.h"
 #include "Support/FirstBox.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
@@ -13,6 +14,7 @@
 
 #include <algorithm>
 #include <map>
+#include <random>
 #include <sstream>
 
 namespace {
@@ -126,14 +128,22 @@ std::size_t endOfWord(std::u16string_view sentence, std::size_t from)
     return sentence.npos;
 }
 
-TEST(Sentences, StandAsTheyAreTyped)
+// Behind an arrow stands what was typed, where that was corrected.
+constexpr std::string_view arrow = " ⇐ ";
+
+std::vector<std::string> sentences()
 {
     std::istringstream lines(test::readFile(test::sourcePath("tests/Notebook/sentences.txt")));
-    for (std::string line; std::getline(lines, line);) {
-        if (line.empty() || line.starts_with('#'))
-            continue;
-        // Behind an arrow stands what was typed, where that was corrected.
-        constexpr std::string_view arrow = " ⇐ ";
+    std::vector<std::string> all;
+    for (std::string line; std::getline(lines, line);)
+        if (!line.empty() && !line.starts_with('#'))
+            all.push_back(line);
+    return all;
+}
+
+TEST(Sentences, StandAsTheyAreTyped)
+{
+    for (std::string const& line : sentences()) {
         const std::size_t end = std::min(line.find(arrow), line.size());
         const std::u16string sentence = FromUTF8(line.substr(0, end));
         const std::u16string typed = end < line.size() ? FromUTF8(line.substr(end + arrow.size())) : sentence;
@@ -154,6 +164,47 @@ TEST(Sentences, StandAsTheyAreTyped)
             const LiveOwner<Notebook> reopened = test::makeNotebook(WriteCellText(cell));
             EXPECT_EQ(widthsOf(*reopened->cells.at(0)), widthsOf(cell)) << ToUTF8(sentence);
         }
+    }
+}
+
+// Without what tells where a formula stands.
+std::u16string charactersOf(std::u16string text)
+{
+    std::erase_if(text, [](char16_t c) { return c == u'$' || c == u' ' || c == u'\n'; });
+    return text;
+}
+
+// Which words belong to a formula can be a guess where no author has put them together. None is lost or comes
+// to stand elsewhere, and what was opened again looks the same.
+TEST(Sentences, KeepAllThatIsTypedWithAnyFormula)
+{
+    std::vector<std::u16string> words, formulas;
+    for (std::string const& line : sentences()) {
+        bool isFormula = false;
+        std::istringstream parts(line.find(arrow) == line.npos ? line : "");
+        for (std::string part; std::getline(parts, part, '$'); isFormula = !isFormula)
+            (isFormula ? formulas : words).push_back(FromUTF8(part));
+    }
+    const unsigned start = test::numberOr("SEED", 1), end = start + test::numberOr("ROUNDS", 100);
+    for (unsigned seed = start; seed < end; ++seed) {
+        std::mt19937 random(seed);
+        std::u16string sentence;
+        for (int i = 0; i < 3; ++i) {
+            sentence += words[random() % words.size()];
+            if (!sentence.empty() && std::u16string_view(u".,;:?!").find(sentence.back()) != sentence.npos)
+                sentence += u' ';
+            sentence += u'$' + formulas[random() % formulas.size()] + u'$';
+        }
+        sentence += u" end";
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
+        test::runNotebookSteps(*notebook, "Down");
+        type(*notebook, sentence, {});
+        cellRecord& cell = *notebook->cells.at(0);
+        EXPECT_EQ(ToUTF8(charactersOf(shown(cell))), ToUTF8(charactersOf(meant(sentence))))
+            << "SEED=" << seed << ' ' << ToUTF8(sentence);
+        const LiveOwner<Notebook> reopened = test::makeNotebook(WriteCellText(cell));
+        EXPECT_EQ(widthsOf(*reopened->cells.at(0)), widthsOf(cell))
+            << "SEED=" << seed << ' ' << ToUTF8(sentence);
     }
 }
 
