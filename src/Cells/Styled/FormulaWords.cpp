@@ -13,6 +13,8 @@
 
 #include <algorithm>
 
+using namespace std::literals;
+
 namespace {
 
 // Two letters may be a product.
@@ -312,6 +314,24 @@ std::size_t StartOfFormulaBefore(std::u16string_view line, bool isCall)
         operand.remove_suffix(1);
     const bool isPart = operand.empty() || isTerm(operand);
     return StartOfFormulaInWords(std::u16string(line) + u'1', isPart ? word : line.size());
+}
+
+std::size_t StartBehindArticle(std::u16string_view line, std::size_t end)
+{
+    for (std::size_t blank = line.substr(0, end).rfind(u' '); blank != line.npos && blank > 0;
+         blank = line.rfind(u' ', blank - 1)) {
+        const std::u16string_view before = line.substr(0, blank - 1), behind = line.substr(blank + 1);
+        const std::u16string letter = ToLowerCase(line.substr(blank - 1, 1));
+        const std::size_t last = before.find_last_not_of(u' ');
+        const bool isLabelled = last < 4 && before[last] == u')'; // by a) or (iv)
+        const bool isFirst =
+            last == before.npos ||
+            (before.ends_with(u' ') && (isLabelled || u".:?!…"sv.find(before[last]) != before.npos));
+        if (isFirst && IsUpperCase(line[blank - 1]) && !IsVariable(letter[0]) &&
+            !isSign(behind.substr(0, behind.find(u' '))))
+            return blank + 1;
+    }
+    return 0;
 }
 
 std::u16string WithoutBlanksAtSigns(std::u16string_view words)

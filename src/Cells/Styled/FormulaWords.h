@@ -14,6 +14,9 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, std::size_t lastPart
 // The same for a part that comes next, a root or a bracket: "T = 2π" goes with it, and
 // the f' of a call.
 std::size_t StartOfFormulaBefore(std::u16string_view line, bool isCall = false);
+// Where the last sentence before `end` goes on behind its first word, when that is one letter: "A p = 2" of
+// Hungarian, and "O x = 2" of Portuguese. 0 without one. A matrix looks the same, but not before a sign.
+std::size_t StartBehindArticle(std::u16string_view line, std::size_t end);
 // Formulas have space of their own beside operators.
 std::u16string WithoutBlanksAtSigns(std::u16string_view words);
 // Whether a letter behind it is an operand that it waits for: behind an operator, a sum with its limits,

@@ -182,11 +182,21 @@ int startOfOperand(VXRec const& text, int end, NMenuCommand command, std::u16str
     return line.places[line.text.size() - std::max(operand, isForTable(command) ? line.entryLength() : 0)];
 }
 
+// Where the line of `end` begins, or goes on behind an article that may not become a factor. The matrix of
+// "A x = b" begins sentences in English and German.
+std::size_t startOfLine(cellRecord const& cell, std::u16string_view text, std::size_t end)
+{
+    const std::size_t line = text.substr(0, end).find_last_of(u"\n\r") + 1; // 0 for the first
+    const std::string language = GetTextLanguage(cell.style()).name;
+    const bool hasArticle = !language.ends_with("English") && !language.starts_with("German");
+    return hasArticle ? line + StartBehindArticle(text.substr(line), end - line) : line;
+}
+
 // "The vector k = (" is the beginning of an equation.
-int startOfEquation(VXRec const& text, int end)
+int startOfEquation(cellRecord const& cell, VXRec const& text, int end)
 {
     const std::u16string_view before = text.text(0, end);
-    const std::size_t line = before.find_last_of(u"\n\r") + 1; // 0 for the first
+    const std::size_t line = startOfLine(cell, before, before.size());
     const bool isCall = end < text.length() && text.text()[std::size_t(end)] == u'(';
     return int(line + StartOfFormulaBefore(before.substr(line), isCall));
 }
@@ -295,12 +305,12 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
         return isOne || isForTable(command) ? Takes::All : Takes::LastOperand;
     }
     if (command == NMenuCommand::Radical) {
-        selection.setRange(selection.end, startOfEquation(text, selection.end));
+        selection.setRange(selection.end, startOfEquation(cell, text, selection.end));
         return Takes::LastOperand;
     }
     // The bracket of a matrix comes along, to grow with it.
     if (const int bracket = isForTable(command) ? startOfMatrix(text, selection.end) : -1; bracket >= 0) {
-        selection.setRange(selection.end, startOfEquation(text, bracket));
+        selection.setRange(selection.end, startOfEquation(cell, text, bracket));
         return Takes::LastOperand;
     }
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
@@ -322,7 +332,7 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     if (number > selection.end - selection.start)
         selection.setRange(selection.end, selection.end - number);
     if (bracket < selection.start)
-        selection.setRange(selection.end, startOfEquation(text, bracket));
+        selection.setRange(selection.end, startOfEquation(cell, text, bracket));
     if (isForTable(command)) // takes nothing of K=
         return LastOperandOf(text.text(selection.start, selection.end)).empty() ? Takes::LastOperand
                                                                                 : Takes::All;
@@ -334,7 +344,7 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     if (before.find(ObjectCharacter) != before.npos)
         return Takes::LastOperand;
     const std::u16string_view all = text.text(0, selection.end);
-    const std::size_t line = all.find_last_of(u"\n\r") + 1; // 0 for the first
+    const std::size_t line = startOfLine(cell, all, std::size_t(selection.start));
     const std::size_t start = StartOfFormulaInWords(all.substr(line), std::size_t(selection.start) - line);
     selection.setRange(selection.end, int(line + start));
     return Takes::LastOperand;
@@ -657,7 +667,8 @@ static void takeBracketIntoFormula(TextAround const& around, cellRecord& formula
     if (bracket < 0)
         return;
     const int behind = CellScope(formula).shown().length() - caret;
-    if (const LiveRef<cellRecord> joined = around.join(startOfEquation(*around.text, bracket))) {
+    if (const LiveRef<cellRecord> joined =
+            around.join(startOfEquation(*around.cell, *around.text, bracket))) {
         const int place = CellScope(*joined).shown().length() - behind;
         NoteSelectContent(joined->notebook(), *joined, place, place);
     }
@@ -679,7 +690,7 @@ bool TakePartnerIntoFormula(cellRecord& formula, char16_t closing)
     const TextAround around(formula);
     if (!around.text || !around.text->text(0, around.place).ends_with(OpeningBracketOf(closing)))
         return false;
-    const int start = startOfEquation(*around.text, around.place - 1);
+    const int start = startOfEquation(*around.cell, *around.text, around.place - 1);
     const LiveRef<cellRecord> joined = around.join(startOfProduct(*around.text, start, true));
     if (!joined)
         return false;
