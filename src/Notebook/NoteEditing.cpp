@@ -531,8 +531,11 @@ int editContent(Notebook& notebook, NMenuCommand command, int count)
     });
     if (type == UndoType::Deleting && left < count && cell)
         TakeBackFormula(*cell);
-    if (!EnterInlineCell(notebook))
+    if (!EnterInlineCell(notebook)) {
+        if (command == NMenuCommand::DeletePrevious && left == 0)
+            GoBackIntoFormula(*notebook.selection.theCell);
         return left;
+    }
     left = std::min(left, count - 1);
     // Each key takes one of the characters that are seen.
     const bool goesOn = command == NMenuCommand::DeletePrevious && isBehindCharacterOfFormula(notebook);

@@ -621,6 +621,28 @@ void TakeBackFormula(cellRecord& formula)
     });
 }
 
+void GoBackIntoFormula(cellRecord& text)
+{
+    Notebook& notebook = text.notebook();
+    const ContentSelection::Range place = notebook.selection.content->range();
+    if (text.type != CellType::Text || text.isOn(CellStyleCommand::Evaluatable) || !place.isCaret())
+        return;
+    VXRec const* const characters = CellScope(text).shown().styledText();
+    cellRecord* const formula = characters && place.end > 0 ? formulaAt(*characters, place.end - 1) : nullptr;
+    if (!formula)
+        return;
+    int end = 0;
+    {
+        const CellScope scope(*formula);
+        Box const* const boxes = scope.shown().boxTree();
+        // A picture or a button is one operand.
+        if (!boxes || !StripWrapperBoxes(boxes)->is(BoxFlag::Row))
+            return;
+        end = scope.shown().length();
+    }
+    NoteSelectContent(notebook, *formula, end, end);
+}
+
 std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view typed)
 {
     cellRecord& cell = *notebook.selection.theCell;

@@ -30,6 +30,9 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
 bool EndsAtWords(cellRecord const& formula);
 // After a deletion in a formula that a key has made of words: they are words again when nothing else is left.
 void TakeBackFormula(cellRecord& formula);
+// Where what was typed behind a formula of several operands is deleted again, the caret goes back into it:
+// the next key takes the last of them as before, and not all.
+void GoBackIntoFormula(cellRecord& text);
 
 // "∑ₓ p(x) log q(x)": the caret comes back into the formula that the words before it go on with. They are
 // gone from the text, and come first in what is typed there.
