@@ -370,16 +370,17 @@ struct Way
     enum Kind
     {
         Unchanged, // it has led there and done nothing else
-        Line       // out of a formula, to a new line
+        Line       // out of a formula or one of its structures, to a new line
     };
 
     LastPlace from, to;
+    int length = 0; // of the content that it has led from, before
     Kind kind = Unchanged;
     UndoStep const* newest = nullptr; // by then
 
     bool goBack(Notebook& notebook) const
     {
-        if (!from.cell || from.range.end > CellScope(*from.cell).shown().length())
+        if (!from.cell || CellScope(*from.cell).shown().length() != length)
             return false;
         NoteSelectContent(notebook, *from.cell, from.range.start, from.range.end);
         return true;
@@ -871,6 +872,9 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
 int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count)
 {
     const LastPlace from = LastPlace::in(notebook);
+    const bool mayLeadOn = notebook.selection.type == NoteSelection::Content &&
+                           (command == NMenuCommand::Linebreak || IsFormulaCommand(command));
+    const int length = mayLeadOn ? CellScope(*from.cell).shown().length() : 0;
     UndoStep const* const newest = notebook.changes().newest();
     const Way before = std::exchange(lastWay(), {});
     {
@@ -886,11 +890,12 @@ int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count)
     if (command == NMenuCommand::DeletePrevious && before.kind == Way::Line &&
         before.to.cell.get() == from.cell.get() && before.to.range.start == from.range.start)
         before.goBack(notebook);
-    const bool hasLeft = !from.isAt(notebook) && from.cell && from.cell->isInline();
-    if (IsFormulaCommand(command) && notebook.changes().newest() == newest && !from.isAt(notebook))
-        lastWay() = {from, LastPlace::in(notebook), Way::Unchanged, newest};
-    else if (command == NMenuCommand::Linebreak && hasLeft)
-        lastWay() = {from, LastPlace::in(notebook), Way::Line, newest};
+    const LastPlace to = LastPlace::in(notebook);
+    const bool isLine = command == NMenuCommand::Linebreak;
+    const bool isWay = isLine ? from.cell && (from.cell->isInline() || to.cell.get() == from.cell.get())
+                              : notebook.changes().newest() == newest;
+    if (mayLeadOn && isWay)
+        lastWay() = {from, to, length, isLine ? Way::Line : Way::Unchanged, newest};
     if (!isMotion(command))
         NoteWorkedHere(notebook);
     ObscureCursor();
