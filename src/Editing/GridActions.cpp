@@ -15,6 +15,8 @@
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Grids/GridMerging.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
 
 #include <algorithm>
@@ -231,12 +233,45 @@ void selectEntry(Selection& selection, Entry const& entry)
     selection.restructureAndCompute(eRetryNearest);
 }
 
+// Where the caret stands behind a case or its comma. In code braces hold a list.
+bool mayHoldCases(Selection const& selection)
+{
+    Box const& root = *selection.root;
+    Box const* const last = BoxBeforePosition(root, SkipTransparentBefore(root, selection.last()));
+    return selection.isCursor() && last && !GetCellStyleBool(root.cstyle, CellStyleCommand::Evaluatable) &&
+           (!waitsForOperand(selection) || LexInfoOf(*last) == CommaLexInfo);
+}
+
+// Behind the open brace of "f(x) = {x², if x > 0", all of which is the first of several cases; -1 elsewhere.
+int startOfCase(Selection const& selection)
+{
+    if (!mayHoldCases(selection))
+        return -1;
+    Box const& root = *selection.root;
+    Box const* const last = BoxBeforePosition(root, SkipTransparentBefore(root, selection.last()));
+    for (Box const* box = last; box->parent; box = box->parent) {
+        Box const& around = *box->parent;
+        if (around.isWrapper() || LexInfoOf(*box)->type() == eCloseQE)
+            continue;
+        if (!around.is(BoxTypeNumber::RowBox))
+            return -1;
+        for (int i = around.childIndex(box) - 1; i >= 0; --i)
+            if (Box const& before = *around.child(i); LexInfoOf(before)->opens())
+                return before.characters() == u"{" ? before.ncharOffsetInAncestor(&root) + before.nChars : -1;
+    }
+    return -1;
+}
+
 void makeGrid(Selection& selection, GridAxis axis)
 {
-    const Entry operand = selection.isCursor() ? operandAtCaret(selection) : Entry{nullptr};
-    if (operand.box)
-        selectEntry(selection, operand);
-    PrepareForInsertion(selection);
+    if (const int start = startOfCase(selection); start >= 0) {
+        selection.setRange(start, selection.last());
+    } else {
+        const Entry operand = selection.isCursor() ? operandAtCaret(selection) : Entry{nullptr};
+        if (operand.box)
+            selectEntry(selection, operand);
+        PrepareForInsertion(selection);
+    }
     BoxSlot content = SelectionToBoxCopy(selection);
     if (!content || IsPlaceholder(*content))
         content = GridDefaultElementBox(selection.root->cstyle);
@@ -374,7 +409,12 @@ bool FillGridItems(Selection& selection, std::vector<std::vector<BoxSlot>> rows)
 int EndOfOpenEntry(Selection const& selection)
 {
     int place = 0;
-    return selection.isCursor() && !gridToExtend(selection, place) ? operandAtCaret(selection).openEnd : -1;
+    if (!selection.isCursor() || gridToExtend(selection, place))
+        return -1;
+    const int end = operandAtCaret(selection).openEnd;
+    // A case goes on behind its commas.
+    const bool endsCase = end < 0 && selection.last() == selection.root->nChars && mayHoldCases(selection);
+    return endsCase ? selection.last() : end;
 }
 
 int NewRow(Selection& selection, int count)
