@@ -12,6 +12,7 @@
 #include "Text/Spelling/Letters.h"
 
 #include <algorithm>
+#include <iterator>
 
 using namespace std::literals;
 
@@ -232,7 +233,9 @@ std::size_t lengthOfWordWithSign(std::u16string_view formula, std::size_t shorte
         --start;
     const std::u16string_view word = formula.substr(start), before = formula.substr(0, start);
     const bool isHyphenated = start > 1 && before.ends_with(u'-') && before[start - 2] != u' ';
-    if (isHyphenated && (word == u"te" || word == u"th")) // of "nₖ-th"
+    // Of "nₖ-th", and of the Hungarian "k²-re".
+    constexpr std::u16string_view endings[] = {u"te", u"th", u"et", u"ot", u"re", u"ra", u"ed", u"ig"};
+    if (isHyphenated && std::ranges::find(endings, word) != std::end(endings))
         return word.size() + 1;
     if (word.size() < shortest || IsFunctionWord(word) || start < 2)
         return 0;
