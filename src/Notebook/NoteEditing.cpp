@@ -819,6 +819,8 @@ void leaveFormulaForBracket(Notebook& notebook, char16_t closing)
 // What comes from one to the other where the caret goes from a formula to the words around it, or back.
 std::u16string wordsBetween(Notebook& notebook, std::u16string_view typed)
 {
+    if (typed.front() == u' ')
+        GoBackToMark(*notebook.selection.theCell);
     std::u16string words = leaveFormulaForWord(notebook, typed);
     if (words.empty())
         words = TakeFunctionIntoFormula(notebook, typed);

@@ -621,14 +621,19 @@ void TakeBackFormula(cellRecord& formula)
     });
 }
 
+// Directly behind which the caret stands in the words of a text.
+static cellRecord* formulaBeforeCaret(cellRecord& text)
+{
+    const ContentSelection::Range place = text.notebook().selection.content->range();
+    if (text.type != CellType::Text || text.isOn(CellStyleCommand::Evaluatable) || !place.isCaret())
+        return nullptr;
+    VXRec const* const characters = CellScope(text).shown().styledText();
+    return characters && place.end > 0 ? formulaAt(*characters, place.end - 1) : nullptr;
+}
+
 void GoBackIntoFormula(cellRecord& text)
 {
-    Notebook& notebook = text.notebook();
-    const ContentSelection::Range place = notebook.selection.content->range();
-    if (text.type != CellType::Text || text.isOn(CellStyleCommand::Evaluatable) || !place.isCaret())
-        return;
-    VXRec const* const characters = CellScope(text).shown().styledText();
-    cellRecord* const formula = characters && place.end > 0 ? formulaAt(*characters, place.end - 1) : nullptr;
+    cellRecord* const formula = formulaBeforeCaret(text);
     if (!formula)
         return;
     int end = 0;
@@ -640,7 +645,14 @@ void GoBackIntoFormula(cellRecord& text)
             return;
         end = scope.shown().length();
     }
-    NoteSelectContent(notebook, *formula, end, end);
+    NoteSelectContent(text.notebook(), *formula, end, end);
+}
+
+void GoBackToMark(cellRecord& text)
+{
+    cellRecord* const formula = formulaBeforeCaret(text);
+    if (formula && !MarksBehindFormula(outlineOf(*formula)).empty())
+        GoBackIntoFormula(text);
 }
 
 std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view typed)
