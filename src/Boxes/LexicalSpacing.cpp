@@ -50,9 +50,13 @@ std::u16string_view withoutCurrency(std::u16string_view number)
     return number.substr(std::size_t(hasCurrency));
 }
 
+// The last number of a formula may have the full stop of the sentence.
 bool isOfDigits(Box const* token)
 {
-    return token && areDigits(withoutCurrency(token->characters()));
+    if (!token)
+        return false;
+    const std::u16string_view number = withoutCurrency(token->characters());
+    return areDigits(number.substr(0, number.size() - std::size_t(number.ends_with(u'.'))));
 }
 
 // 3,14 is one number. In 1,2,3 a number has commas on both sides.
