@@ -469,6 +469,23 @@ bool leadsThroughCode(cellRecord const& cell, NMenuCommand command)
            cell.parentCell->type == CellType::Text && cell.parentCell->isOn(CellStyleCommand::Evaluatable);
 }
 
+// The full stop that ends the sentence of a formula stays in it until something follows.
+std::u16string marksAtEnd(Notebook& notebook)
+{
+    Selection const* const boxes = SelectionInBoxes(notebook.selection);
+    return boxes && boxes->isCursor() && EndsAtWords(*notebook.selection.theCell)
+               ? std::u16string(MarksBehindFormula(OutlineOf(*boxes->root, std::numeric_limits<int>::max())))
+               : std::u16string();
+}
+
+// It is one of the characters that are seen, and the border of the formula is none.
+void passMarksAtEnd(Notebook& notebook)
+{
+    const int count = int(marksAtEnd(notebook).size());
+    if (count > 0)
+        moveSelection(notebook, NMenuCommand::MovePrevious, count);
+}
+
 // How many repetitions the content has left.
 int moveInContent(Notebook& notebook, NMenuCommand command, int count)
 {
@@ -479,8 +496,11 @@ int moveInContent(Notebook& notebook, NMenuCommand command, int count)
     notebook.changes().endRun();
     const ContentSelection::Range before = notebook.selection.content->range();
     const int left = moveSelection(notebook, command, count);
-    if (EnterInlineCell(notebook))
+    if (EnterInlineCell(notebook)) {
+        if (command == NMenuCommand::MovePrevious)
+            passMarksAtEnd(notebook);
         return std::min(left, count - 1);
+    }
     const ContentSelection::Range after = notebook.selection.content->range();
     if (before.start == after.start && before.end == after.end)
         return count;
@@ -499,18 +519,19 @@ void takeInOperand(Notebook& notebook, NMenuCommand command)
         TakeOperandIntoFormula(*notebook.selection.theCell, place.end, command);
 }
 
-// The caret has come to the end of a formula of the text, which shows no border, and a character stands
-// before it rather than a fraction or an exponent.
-bool isBehindCharacterOfFormula(Notebook& notebook)
+// The caret has come to an end of a formula of the text, which shows no border, and a character stands there
+// rather than a fraction or an exponent.
+bool isAtCharacterOfFormula(Notebook& notebook, bool isForward)
 {
     cellRecord const& cell = *notebook.selection.theCell;
     Selection const* const boxes = SelectionInBoxes(notebook.selection);
-    if (!boxes || !boxes->isCursor() || boxes->left() == 0 || !cell.parentCell ||
-        cell.parentCell->type != CellType::Text)
+    if (!boxes || !boxes->isCursor() || !cell.parentCell || cell.parentCell->type != CellType::Text)
         return false;
-    const int place = boxes->left();
-    const FoundBox before = FindSpanningBox(*boxes->root, place - 1, place);
-    return before && before.box->is(BoxFlag::Leaf);
+    const int start = isForward ? boxes->last() : boxes->left() - 1;
+    if (start < 0 || start >= boxes->root->nChars)
+        return false;
+    const FoundBox beside = FindSpanningBox(*boxes->root, start, start + 1);
+    return beside && beside.box->is(BoxFlag::Leaf);
 }
 
 int editContent(Notebook& notebook, NMenuCommand command, int count)
@@ -539,7 +560,8 @@ int editContent(Notebook& notebook, NMenuCommand command, int count)
     }
     left = std::min(left, count - 1);
     // Each key takes one of the characters that are seen.
-    const bool goesOn = command == NMenuCommand::DeletePrevious && isBehindCharacterOfFormula(notebook);
+    const bool goesOn =
+        type == UndoType::Deleting && isAtCharacterOfFormula(notebook, command == NMenuCommand::DeleteNext);
     return goesOn ? std::min(left, editContent(notebook, command, left + 1)) : left;
 }
 
@@ -816,6 +838,24 @@ void leaveFormulaForBracket(Notebook& notebook, char16_t closing)
         LeaveInlineCell(notebook, NMenuCommand::MoveNext);
 }
 
+// "x^2|.": what is written in front of the full stop goes on behind the formula, as if that stood in the
+// text.
+void leaveMarksToText(Notebook& notebook)
+{
+    Selection const* const boxes = SelectionInBoxes(notebook.selection);
+    const int end = boxes ? boxes->last() : 0, count = boxes ? boxes->root->nChars - end : 0;
+    const std::u16string marks = count > 0 ? marksAtEnd(notebook) : std::u16string();
+    if (marks.empty() || int(marks.size()) != count)
+        return;
+    const LiveRef<cellRecord> formula = *notebook.selection.theCell;
+    NoteEditingCommand(notebook, NMenuCommand::DeleteNext, count);
+    if (notebook.selection.theCell != formula.get() || !LeaveInlineCell(notebook, NMenuCommand::MoveNext))
+        return;
+    NoteTypeText(notebook, marks);
+    if (formula)
+        NoteSelectContent(notebook, *formula, end, end);
+}
+
 // What comes from one to the other where the caret goes from a formula to the words around it, or back.
 std::u16string wordsBetween(Notebook& notebook, std::u16string_view typed)
 {
@@ -847,6 +887,8 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
     }
     if (isForControl(notebook, command))
         return count - 1;
+    if (command == NMenuCommand::Linebreak || command == NMenuCommand::Make2D)
+        leaveMarksToText(notebook);
     if (command == NMenuCommand::Linebreak)
         leaveFinishedFormula(notebook);
     if (command == NMenuCommand::Make2D || command == NMenuCommand::Radical) {
@@ -942,6 +984,7 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
     if (Selection* const boxes = SelectionInBoxes(notebook.selection);
         text == u" " && boxes && IsInEmptyScript(*boxes))
         NoteEditingCommand(notebook, NMenuCommand::DeletePrevious);
+    leaveMarksToText(notebook);
     if (text == u"'" && IsCodeInOtherLanguage(OutermostCell(*notebook.selection.theCell).style()))
         leaveFinishedFormula(notebook);
     const std::u16string words =

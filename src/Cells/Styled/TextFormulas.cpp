@@ -600,10 +600,12 @@ void TakeBackFormula(cellRecord& formula)
     if (!formula.isInline() || formula.inlineHost->takesWords || !formula.parentCell ||
         formula.parentCell->type != CellType::Text)
         return;
-    const std::u16string words = formula.inlineHost->words;
+    std::u16string words = formula.inlineHost->words;
     {
         const CellScope scope(formula);
         CellContent const& content = scope.shown();
+        if (content.dataSize() == 0)
+            words.clear();
         const std::u16string outline = outlineOf(formula);
         // A structure is one letter in the outline, and longer than that. Formulas have a blank in 2x.
         const bool areLeft =

@@ -174,9 +174,9 @@ int deleteCharacters(VXRec& text, TextSelection& selection, bool isForward, int 
         ++done;
     }
     while (done < count) {
-        TextObject const* const object = isForward ? nullptr : text.objectAt(selection.start - 1);
+        TextObject const* const object = text.objectAt(isForward ? selection.start : selection.start - 1);
         if (object && object->cell() && object->isDeletable()) {
-            selection.limit = TextLimit::CellBehind;
+            selection.limit = isForward ? TextLimit::CellAhead : TextLimit::CellBehind;
             return done + 1;
         }
         if (!DeleteCharacter(text, selection, isForward))
