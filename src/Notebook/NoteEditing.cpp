@@ -497,9 +497,10 @@ int moveInContent(Notebook& notebook, NMenuCommand command, int count)
     const ContentSelection::Range before = notebook.selection.content->range();
     const int left = moveSelection(notebook, command, count);
     if (EnterInlineCell(notebook)) {
-        if (command == NMenuCommand::MovePrevious)
+        const bool selectsMore = command == NMenuCommand::ExpandSelection;
+        if (command == NMenuCommand::MovePrevious || selectsMore)
             passMarksAtEnd(notebook);
-        return std::min(left, count - 1);
+        return selectsMore ? moveInContent(notebook, command, count) : std::min(left, count - 1);
     }
     const ContentSelection::Range after = notebook.selection.content->range();
     if (before.start == after.start && before.end == after.end)

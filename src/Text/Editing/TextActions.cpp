@@ -207,8 +207,12 @@ int moveExpressionEnd(VXRec& text, TextSelection& selection, int count)
     return count;
 }
 
+// Of a formula beside the caret before the words around it.
 int expandSelection(VXRec& text, TextSelection& selection, int)
 {
+    if (selection.isCaret() && (meetsCell(text, selection, selection.start, back(TextUnit::Character)) ||
+                                meetsCell(text, selection, selection.end, ahead(TextUnit::Character))))
+        return 1;
     if (selection.start == 0 && selection.end == text.length())
         return 0;
     selection.setRange(0, text.length());
