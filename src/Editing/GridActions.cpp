@@ -233,23 +233,23 @@ void selectEntry(Selection& selection, Entry const& entry)
     selection.restructureAndCompute(eRetryNearest);
 }
 
-// Where the caret stands behind a case or its comma. In code braces hold a list.
-bool mayHoldCases(Selection const& selection)
+// The last box of the case before the caret, or its comma; null where there can be none. In code braces hold
+// a list.
+Box const* endOfCase(Selection const& selection)
 {
     Box const& root = *selection.root;
     Box const* const last = BoxBeforePosition(root, SkipTransparentBefore(root, selection.last()));
-    return selection.isCursor() && last && !GetCellStyleBool(root.cstyle, CellStyleCommand::Evaluatable) &&
-           (!waitsForOperand(selection) || LexInfoOf(*last) == CommaLexInfo);
+    const bool mayEnd = selection.isCursor() && last &&
+                        !GetCellStyleBool(root.cstyle, CellStyleCommand::Evaluatable) &&
+                        (!waitsForOperand(selection) || LexInfoOf(*last) == CommaLexInfo);
+    return mayEnd ? last : nullptr;
 }
 
 // Behind the open brace of "f(x) = {x², if x > 0", all of which is the first of several cases; -1 elsewhere.
 int startOfCase(Selection const& selection)
 {
-    if (!mayHoldCases(selection))
-        return -1;
     Box const& root = *selection.root;
-    Box const* const last = BoxBeforePosition(root, SkipTransparentBefore(root, selection.last()));
-    for (Box const* box = last; box->parent; box = box->parent) {
+    for (Box const* box = endOfCase(selection); box && box->parent; box = box->parent) {
         Box const& around = *box->parent;
         if (around.isWrapper() || LexInfoOf(*box)->type() == eCloseQE)
             continue;
@@ -413,7 +413,7 @@ int EndOfOpenEntry(Selection const& selection)
         return -1;
     const int end = operandAtCaret(selection).openEnd;
     // A case goes on behind its commas.
-    const bool endsCase = end < 0 && selection.last() == selection.root->nChars && mayHoldCases(selection);
+    const bool endsCase = end < 0 && selection.last() == selection.root->nChars && endOfCase(selection);
     return endsCase ? selection.last() : end;
 }
 

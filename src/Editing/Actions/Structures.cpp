@@ -237,7 +237,7 @@ FoundBox innermostBox(Box const& root, int place)
 }
 
 // The largest box before the caret that an operator of this precedence takes.
-Box const& operandBefore(Box const& root, int place, int precedence)
+Box const& largestOperandBefore(Box const& root, int place, int precedence)
 {
     Box const* operand = innermostBox(root, place - 1).box;
     for (Box const* box = operand; box && box->ncharOffsetInAncestor(&root) + box->nChars == place;
@@ -261,7 +261,7 @@ void leaveSignOutside(Selection& selection, TemplateOperator const& structure)
     if (structure.type != BoxTypeNumber::FractionBox || !info || selection.isRange() || place == 0 ||
         selection.isInsideTextBox())
         return;
-    Box const* first = &operandBefore(root, place, info->precedence);
+    Box const* first = &largestOperandBefore(root, place, info->precedence);
     if (!IsParsedRow(*first))
         return;
     while (IsParsedRow(*first))
