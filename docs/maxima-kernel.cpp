@@ -254,6 +254,8 @@ constexpr char const* noLimits =
     "error(\"Maxima writes values between limits as in subst(1, x, x^2)-subst(0, x, x^2).\")";
 constexpr char const* noLine = "error(\"Without a line this is no fraction. Binomials are binomial(5, 2).\")";
 constexpr char const* noEnd = "error(\"Maxima reads on in the next line: end each input with a semicolon.\")";
+constexpr char const* noComma =
+    "error(\"Maxima takes a comma for the end of a value. A number has a point: 3.5.\")";
 
 std::string unknown(std::string const& part)
 {
@@ -265,7 +267,7 @@ std::string errorIn(std::string const& text)
 {
     std::size_t start = text.npos;
     for (char const* const error : {noMeaning, noPartner, noPart, noIntegral, noInverse, noDerivative, noRoot,
-                                    noLimit, noLogarithm, noLimits, noLine, noBrackets, noEnd})
+                                    noLimit, noLogarithm, noLimits, noLine, noBrackets, noEnd, noComma})
         start = std::min(start, text.find(error));
     return start == text.npos ? "" : text.substr(start, text.find("\")", start) + 2 - start);
 }
@@ -342,6 +344,16 @@ bool beginsOperand(std::string_view text)
     return !text.empty() && (isWord(text[0]) || text[0] == '(');
 }
 
+// Whether it has values side by side, as 2,5 has. In a bracket of their own maxima would keep the last one.
+bool hasComma(std::string const& text)
+{
+    int depth = 0;
+    return std::ranges::any_of(withoutTexts(text), [&](char c) {
+        depth += int(c == '(' || c == '[') - int(c == ')' || c == ']');
+        return depth == 0 && c == ',';
+    });
+}
+
 // With limits an integral has them behind its sign, between two characters that nothing else has.
 constexpr char limit = '\6';
 
@@ -398,6 +410,8 @@ std::string withIntegrals(std::string text)
             std::size_t const rest = std::min(shape.find_first_not_of(" *", behind), end);
             body += (beginsOperand(shape.substr(rest)) ? "1*" : "1") + text.substr(rest, end - rest);
         }
+        if (hasComma(body))
+            return noComma;
         text.replace(sign, end - sign,
                      (endsWithOperand(text.substr(0, sign)) ? "*integrate(" : "integrate(") + body + ',' +
                          text.substr(name, behind - name) + limits + ')' +
@@ -571,6 +585,8 @@ std::string withAbsoluteValues(std::string const& text)
 // A side of a structure: numbers, names and what has brackets need none.
 std::string operand(std::string const& part)
 {
+    if (hasComma(part))
+        return noComma;
     bool const isWhole = std::ranges::all_of(part, isWord) && !isOperator(part);
     bool const isBracket = part.starts_with('(') && part.ends_with(')') && beforeBracket(part).empty();
     return !part.empty() && (isWhole || isBracket) ? part : '(' + part + ')';
@@ -1360,6 +1376,27 @@ std::string explainPackages(std::string const& statement, std::string const& sai
     return {};
 }
 
+std::string explainCommas()
+{
+    std::string const error = noComma;
+    return error.substr(error.find('"') + 1, error.rfind('"') - error.find('"') - 1);
+}
+
+// Of 4*(1-0,25), which is 4*25: maxima calculates the first value for nothing, unless a variable keeps it.
+std::string explainSequences(std::string const& statement)
+{
+    std::string const shape = withoutTexts(statement);
+    for (std::size_t comma = 0; (comma = shape.find(',', comma + 1)) != shape.npos;) {
+        std::string const before(beforeBracket(shape.substr(0, comma) + ')'));
+        std::string const values = shape.substr(before.size(), comma - before.size());
+        bool const isSequence = values.starts_with('(') && !endsWithOperand(before);
+        bool const isKept = values.find(':', values.rfind(',') + 1) != values.npos;
+        if (isSequence && !isKept && isDigit(shape[comma - 1]) && isDigit(shape[comma + 1]))
+            return explainCommas();
+    }
+    return {};
+}
+
 std::string explainErrors(std::string const& said)
 {
     // apply: found a evaluates to 5 where a function was expected.
@@ -1375,7 +1412,7 @@ std::string explainErrors(std::string const& said)
     }
     if (said.find("ev: improper argument") != said.npos ||
         said.find("expected exactly 1 arguments but got 2") != said.npos)
-        return "Maxima takes a comma for the end of a value. A number has a point: 3.5.";
+        return explainCommas();
     if (said.find("Found LOGICAL expression where ALGEBRAIC") != said.npos)
         return "Maxima compares two values at a time, as in 1 < x and x < 3.";
     if (said.find("% is not an infix") != said.npos)
@@ -1445,6 +1482,8 @@ void explain(std::string const& statement, std::string const& said)
         text = explainPackages(statement, said);
     if (text.empty())
         text = explainErrors(said);
+    if (text.empty())
+        text = explainSequences(statement);
     for (Explanation& each : explanations)
         if (text.empty() && (each.told.empty() || each.told == statement)) {
             text = each.textFor(statement, said);

@@ -320,7 +320,8 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
            Cell["{6, 5}", "Input"], Cell["{8, 8}", "Input"], Cell["plot2d(x, [x, 0, 1])", "Input"],
            Cell["mean([5, 6])", "Input"], Cell["|x", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["x(x+1)", "Input"],
            Cell["y(0)", "Input"], Cell["(f+g)(x)", "Input"], Cell["2*e^x+%e^x", "Input"], Cell["%e^x", "Input"], Cell["2*(d^2*y)/(dx^2)", "Input"],
-           Cell["(a*dy)/dx", "Input"], Cell["q : 1", "Input"], Cell["w[q]+w[r]", "Input"], Cell["c d", "Input"], Cell["e", "Input"])nb");
+           Cell["(a*dy)/dx", "Input"], Cell["q : 1", "Input"], Cell["w[q]+w[r]", "Input"], Cell["4*(1-0,25)", "Input"],
+           Cell["(p: 2,5)+max (2,5)", "Input"], Cell["c d", "Input"], Cell["e", "Input"])nb");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     // Results take the place of what was told before.
     for (const char* const time : {"first", "again"}) {
@@ -334,9 +335,9 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
              {"a = ... is an equation", "Mean[...] is for", "ListPlot[...] is for", "entry by entry",
               "{...} for a set", "plots in the notebook", "load(descriptive)", "as in solve(x^2 = 4, x).",
               "abs(x)", "\nc d;", "product is x*(...)", "is (...)*(...)", "e as %e", "a * in products",
-              "dy/dx for a quotient", "index in w[q]"})
+              "dy/dx for a quotient", "index in w[q]", "has a point: 3.5"})
             EXPECT_TRUE(isTold(told)) << told << ' ' << time << ": " << remarks;
-        EXPECT_EQ(std::ranges::count(remarks, '\n'), 24) << time << ": " << remarks;
+        EXPECT_EQ(std::ranges::count(remarks, '\n'), 25) << time << ": " << remarks;
         EXPECT_TRUE(stylesOf(*notebook).ends_with("Input Print Message Output Input Print Message Output"))
             << stylesOf(*notebook);
     }
@@ -666,6 +667,8 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         R"(error(\"Maxima writes derivatives as in diff(f(x), x), and second ones as in diff(f(x), x, 2).\");)";
     constexpr char const* limits =
         R"(error(\"Maxima writes values between limits as in subst(1, x, x^2)-subst(0, x, x^2).\");)";
+    constexpr char const* noComma =
+        R"(error(\"Maxima takes a comma for the end of a value. A number has a point: 3.5.\");)";
     struct
     {
         std::string input, sent;
@@ -787,6 +790,11 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(BoxData[RowBox[{"x", SuperscriptBox[RowBox[{"(", "y", ")"}], "2"]}]])nb", "x*((y)^2);"},
         {R"nb(BoxData[RowBox[{"solve", SubscriptBox[RowBox[{"(", "x", ")"}], "1"]}]])nb", "solve(x)[1];"},
         {R"nb(BoxData[RowBox[{FractionBox["d", RowBox[{"d", "x"}]], "x"}]])nb", derivatives},
+        // Of values side by side maxima would take the last one, and answer 1024.
+        {R"nb(BoxData[SuperscriptBox["4", RowBox[{"0", ",", "5"}]]])nb", noComma},
+        {R"nb(BoxData[FractionBox["5", RowBox[{"2", ",", "5"}]]])nb", noComma},
+        {R"nb("\:222b0,5*x \[DoubleStruckItalicD]x")nb", noComma},
+        {R"nb(BoxData[SuperscriptBox["x", RowBox[{"max", "(", "2", ",", "5", ")"}]]])nb", "(x^(max(2,5)));"},
     };
     std::string cells;
     for (auto const& each : cases)
