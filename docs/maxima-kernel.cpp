@@ -130,12 +130,21 @@ bool isExponent(std::string_view before, std::string_view text)
            end > digits && (end == text.size() || !(isWord(text[end]) || text[end] == '.'));
 }
 
+// Nobody multiplies with the last result, %, without a sign.
+constexpr char const* noPercent = "error(\"Maxima takes % for the last result. 20 percent are 20/100, and a "
+                                  "remainder is mod(7, 2).\")";
+
 std::string withNumbers(std::string_view text)
 {
+    auto const isPercent = [&](std::size_t place) {
+        return text[place] == '%' && (place + 1 == text.size() || !isWord(text[place + 1]));
+    };
     std::string written;
     for (std::size_t place = 0; place < text.size(); ++place)
         if (text[place] != joined)
             written += text[place];
+        else if (isPercent(place + 1))
+            written += noPercent;
         else if (!isExponent(written, text.substr(place + 1)))
             written += '*';
     return written;
@@ -185,6 +194,22 @@ bool isMixedNumber(std::string_view number, std::string_view fraction)
            fraction[end] == ')' && std::pair(above.size(), above) < std::pair(below.size(), below);
 }
 
+constexpr char const* noBlanks =
+    "error(\"Maxima wants a number without blanks, as in 1250, and a product with its sign: 1*250.\")";
+
+// Whether both are meant as one number: 1 250, also where only its end is above a line or raised.
+bool isDigitGroup(std::string const& before, std::string_view behind)
+{
+    constexpr std::size_t most = 3;
+    std::string const number = wordBefore(before, before.size());
+    std::string_view const group = behind.substr(std::min(behind.find_first_not_of('('), behind.size())),
+                           rest = group.substr(std::min(most, group.size()));
+    return !number.empty() && number.size() <= most && std::ranges::all_of(number, isDigit) &&
+           !before.substr(0, before.size() - number.size()).ends_with('.') && group.size() >= most &&
+           std::ranges::all_of(group.substr(0, most), isDigit) &&
+           (rest.empty() || std::string_view("./^*\5").find(rest[0]) != std::string_view::npos);
+}
+
 // Maxima wants the sign that formulas leave out: 2 x, but f(x).
 void append(Part& whole, Part part)
 {
@@ -222,10 +247,12 @@ void append(Part& whole, Part part)
         text += ' ';
     else if (isOperand && begins && !isCall && !goesOn && whole.isApplied)
         text += noBrackets;
+    else if (isDigitGroup(text, part.text))
+        text += noBlanks;
     else if (isOperand && begins && !isCall && !goesOn && isMixedNumber(word, part.text))
         text += " *";
     else if (isOperand && begins && !isCall && !goesOn)
-        text += isApart ? '*' : joined;
+        text += isApart && part.text != "%" ? '*' : joined;
     whole.isApplied = part.isApplied;
     whole.isBracketed |= text.empty() && part.isBracketed;
     whole.function = part.function;
@@ -266,8 +293,9 @@ std::string unknown(std::string const& part)
 std::string errorIn(std::string const& text)
 {
     std::size_t start = text.npos;
-    for (char const* const error : {noMeaning, noPartner, noPart, noIntegral, noInverse, noDerivative, noRoot,
-                                    noLimit, noLogarithm, noLimits, noLine, noBrackets, noEnd, noComma})
+    for (char const* const error :
+         {noMeaning, noPartner, noPart, noIntegral, noInverse, noDerivative, noRoot, noLimit, noLogarithm,
+          noLimits, noLine, noBrackets, noEnd, noComma, noPercent, noBlanks})
         start = std::min(start, text.find(error));
     return start == text.npos ? "" : text.substr(start, text.find("\")", start) + 2 - start);
 }
@@ -540,7 +568,9 @@ std::string withFactors(std::string const& text)
                               (isVariable(part) && !isOwnOperator(part));
         written += text.substr(start, behind - start);
         end = behind;
-        if (isNumber && shape[behind] == '(')
+        if (isNumber && shape[behind] == '(' && isDigitGroup(part, shape.substr(behind)))
+            written += noBlanks;
+        else if (isNumber && shape[behind] == '(')
             written += powerOfFunction(shape, start) + '*';
         else if (part == ")" && shape[behind] == '(')
             written += signBehindBracket(shape.substr(0, start + 1));
@@ -1376,9 +1406,8 @@ std::string explainPackages(std::string const& statement, std::string const& sai
     return {};
 }
 
-std::string explainCommas()
+std::string textOf(std::string const& error)
 {
-    std::string const error = noComma;
     return error.substr(error.find('"') + 1, error.rfind('"') - error.find('"') - 1);
 }
 
@@ -1391,8 +1420,10 @@ std::string explainSequences(std::string const& statement)
         std::string const values = shape.substr(before.size(), comma - before.size());
         bool const isSequence = values.starts_with('(') && !endsWithOperand(before);
         bool const isKept = values.find(':', values.rfind(',') + 1) != values.npos;
-        if (isSequence && !isKept && isDigit(shape[comma - 1]) && isDigit(shape[comma + 1]))
-            return explainCommas();
+        bool const isNumber =
+            isDigit(shape[comma - 1]) && (isDigit(shape[comma + 1]) || shape[comma + 1] == '(');
+        if (isSequence && !isKept && isNumber)
+            return textOf(noComma);
     }
     return {};
 }
@@ -1412,11 +1443,11 @@ std::string explainErrors(std::string const& said)
     }
     if (said.find("ev: improper argument") != said.npos ||
         said.find("expected exactly 1 arguments but got 2") != said.npos)
-        return explainCommas();
+        return textOf(noComma);
     if (said.find("Found LOGICAL expression where ALGEBRAIC") != said.npos)
         return "Maxima compares two values at a time, as in 1 < x and x < 3.";
     if (said.find("% is not an infix") != said.npos)
-        return "Maxima takes % for the last result. 20 percent are 20/100, and a remainder is mod(7, 2).";
+        return textOf(noPercent);
     if (said.find("incorrect syntax: | is not") != said.npos)
         return "Maxima writes the absolute value of x as abs(x).";
     if (said.find("' is not an infix") != said.npos)

@@ -669,6 +669,10 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         R"(error(\"Maxima writes values between limits as in subst(1, x, x^2)-subst(0, x, x^2).\");)";
     constexpr char const* noComma =
         R"(error(\"Maxima takes a comma for the end of a value. A number has a point: 3.5.\");)";
+    constexpr char const* noBlanks =
+        R"(error(\"Maxima wants a number without blanks, as in 1250, and a product with its sign: 1*250.\");)";
+    constexpr char const* noPercent =
+        R"(error(\"Maxima takes % for the last result. 20 percent are 20/100, and a remainder is mod(7, 2).\");)";
     struct
     {
         std::string input, sent;
@@ -795,6 +799,14 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(BoxData[FractionBox["5", RowBox[{"2", ",", "5"}]]])nb", noComma},
         {R"nb("\:222b0,5*x \[DoubleStruckItalicD]x")nb", noComma},
         {R"nb(BoxData[SuperscriptBox["x", RowBox[{"max", "(", "2", ",", "5", ")"}]]])nb", "(x^(max(2,5)));"},
+        // Nor are 1 250/2 = 125, and 15%/2 half of 15 last results.
+        {R"nb(BoxData[RowBox[{"1", " ", FractionBox["250", "2"]}]])nb", noBlanks},
+        {R"nb(BoxData[SqrtBox[RowBox[{"1", " ", "600"}]]])nb", noBlanks},
+        {R"nb(TextData[{"1 ", Cell[BoxData[SuperscriptBox["250", "2"]]]}])nb", noBlanks},
+        {R"nb(BoxData[RowBox[{"1.5", " ", "250", " ", SuperscriptBox["10", "2"]}]])nb", "1.5*250*(10^2);"},
+        {R"nb("2 (100+x)")nb", "2 *(100+x);"},
+        {R"nb(BoxData[FractionBox[RowBox[{"15", "%"}], "2"]])nb", noPercent},
+        {R"nb(BoxData[RowBox[{"2", "*", "%", "+", FractionBox["%", "2"]}]])nb", "2*%+(%/2);"},
     };
     std::string cells;
     for (auto const& each : cases)

@@ -8,6 +8,7 @@
 #include "Cells/EvaluationInput.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Styled/TextObjects.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Foundation/NString.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Kernels/Queue/EvaluationQueue.h"
@@ -106,6 +107,17 @@ bool endsWithFactor(std::u16string_view text)
            (!word.empty() && (IsASCIIDigit(word.front()) || word.front() == u'%'));
 }
 
+// Whether a number goes on in the formula, as that of 1 250/2, which is no product of 1 and 125.
+bool goesOnInFormula(std::u16string_view text, std::u16string_view written)
+{
+    written = written.substr(std::min(written.find_first_not_of(u'('), written.size()));
+    const std::size_t size = std::min(written.find_first_not_of(u"0123456789"), written.size());
+    const bool isFactor =
+        size == written.size() || std::u16string_view(u"./^*").find(written[size]) != written.npos;
+    const std::u16string number = std::u16string(text).append(written.substr(0, size));
+    return text.ends_with(u' ') && isFactor && LengthOfWrittenNumber(number, false) > size;
+}
+
 // What the user sees is evaluated: where a formula begins and ends among the text is not to be seen, so it
 // gets no brackets, unless it is a single operand. Nothing for a formula that the kernel could not write: it
 // is sent in the language of this program.
@@ -120,9 +132,12 @@ std::u16string composed(SentText const& sent, std::vector<std::optional<std::u16
         FormatRec const& run = runs[i];
         cellRecord* const formula = formulaIn(run);
         const bool isFormula = formula && index < written.size();
-        if (isFormula && written[index])
-            text += (endsWithFactor(text) && beginsOperand(*written[index], *formula) ? u"*" : u"") +
-                    FormulaInCode(*formula, *written[index], all, run.start - sent.start);
+        const bool isWritten = isFormula && written[index];
+        if (isWritten && endsWithFactor(text) && beginsOperand(*written[index], *formula) &&
+            !goesOnInFormula(text, *written[index]))
+            text += u'*';
+        if (isWritten)
+            text += FormulaInCode(*formula, *written[index], all, run.start - sent.start);
         else if (run.object)
             text += TextOfObject({*sent.text, run}, TextUse::Input);
         else
