@@ -469,23 +469,6 @@ bool leadsThroughCode(cellRecord const& cell, NMenuCommand command)
            cell.parentCell->type == CellType::Text && cell.parentCell->isOn(CellStyleCommand::Evaluatable);
 }
 
-// The full stop that ends the sentence of a formula stays in it until something follows.
-std::u16string marksAtEnd(Notebook& notebook)
-{
-    Selection const* const boxes = SelectionInBoxes(notebook.selection);
-    return boxes && boxes->isCursor() && EndsAtWords(*notebook.selection.theCell)
-               ? std::u16string(MarksBehindFormula(OutlineOf(*boxes->root, std::numeric_limits<int>::max())))
-               : std::u16string();
-}
-
-// It is one of the characters that are seen, and the border of the formula is none.
-void passMarksAtEnd(Notebook& notebook)
-{
-    const int count = int(marksAtEnd(notebook).size());
-    if (count > 0)
-        moveSelection(notebook, NMenuCommand::MovePrevious, count);
-}
-
 // How many repetitions the content has left.
 int moveInContent(Notebook& notebook, NMenuCommand command, int count)
 {
@@ -497,10 +480,8 @@ int moveInContent(Notebook& notebook, NMenuCommand command, int count)
     const ContentSelection::Range before = notebook.selection.content->range();
     const int left = moveSelection(notebook, command, count);
     if (EnterInlineCell(notebook)) {
-        const bool selectsMore = command == NMenuCommand::ExpandSelection;
-        if (command == NMenuCommand::MovePrevious || selectsMore)
-            passMarksAtEnd(notebook);
-        return selectsMore ? moveInContent(notebook, command, count) : std::min(left, count - 1);
+        return command == NMenuCommand::ExpandSelection ? moveInContent(notebook, command, count)
+                                                        : std::min(left, count - 1);
     }
     const ContentSelection::Range after = notebook.selection.content->range();
     if (before.start == after.start && before.end == after.end)
@@ -789,20 +770,20 @@ std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed
         return leaveFormula(notebook, *boxes, outline, std::u16string(words));
     };
     const char16_t next = typed.front();
-    if (next == u' ') {
-        const std::u16string_view marks = MarksBehindFormula(outline);
-        return marks.empty() || IsInBracketOfEquation(*notebook.selection.theCell) ? std::u16string()
-                                                                                   : leave(marks);
-    }
     // The sum a₁+…+aₙ and i=1…n go on.
     const bool isRange = next == u'…' && !AwaitsOperand(*boxes->root) && !outline.ends_with(u',') &&
                          outline.find(u'=') == outline.npos && !IsBracketOpen(outline);
     if (IsQuote(next) || isRange)
         return leave(wordsAtEnd(outline));
-    if (std::u16string_view(u",;:.?!").find(next) != std::u16string_view::npos) {
-        const std::u16string words = wordsAtEnd(outline);
-        const bool isWord = IsLetter(outline.back()) || outline.back() == u')';
-        return words.empty() || !isWord ? std::u16string() : leave(words);
+    if (next == u' ' || IsMark(next)) {
+        const std::u16string words = next == u' ' ? std::u16string() : wordsAtEnd(outline);
+        if (!words.empty() && (IsLetter(outline.back()) || outline.back() == u')'))
+            return leave(words);
+        const std::u16string ended = next == u' ' ? outline : outline + next;
+        const std::u16string_view marks = MarksBehindFormula(ended);
+        if (marks.empty() || IsInBracketOfEquation(*notebook.selection.theCell))
+            return {};
+        return leave(marks.substr(0, marks.size() - (ended.size() - outline.size())));
     }
     const bool isLetter = IsLetter(next);
     if (!(isLetter || IsDigit(next) || typed == u"("))
@@ -839,35 +820,32 @@ void leaveFormulaForBracket(Notebook& notebook, char16_t closing)
         LeaveInlineCell(notebook, NMenuCommand::MoveNext);
 }
 
-// "x^2|.": what is written in front of the full stop goes on behind the formula, as if that stood in the
-// text.
-void leaveMarksToText(Notebook& notebook)
+void typeInContent(Notebook& notebook, std::u16string_view text)
 {
-    Selection const* const boxes = SelectionInBoxes(notebook.selection);
-    const int end = boxes ? boxes->last() : 0, count = boxes ? boxes->root->nChars - end : 0;
-    const std::u16string marks = count > 0 ? marksAtEnd(notebook) : std::u16string();
-    if (marks.empty() || int(marks.size()) != count)
-        return;
-    const LiveRef<cellRecord> formula = *notebook.selection.theCell;
-    NoteEditingCommand(notebook, NMenuCommand::DeleteNext, count);
-    if (notebook.selection.theCell != formula.get() || !LeaveInlineCell(notebook, NMenuCommand::MoveNext))
-        return;
-    NoteTypeText(notebook, marks);
-    if (formula)
-        NoteSelectContent(notebook, *formula, end, end);
+    EditCell(*notebook.selection.theCell, UndoType::Typing,
+             [&](CellContent& content, ContentSelection& place) {
+                 content.typeText(place, text);
+                 return true;
+             });
 }
 
 // What comes from one to the other where the caret goes from a formula to the words around it, or back.
 std::u16string wordsBetween(Notebook& notebook, std::u16string_view typed)
 {
-    if (typed.front() == u' ')
-        GoBackToMark(*notebook.selection.theCell);
+    cellRecord const* const from = notebook.selection.theCell;
     std::u16string words = leaveFormulaForWord(notebook, typed);
-    if (words.empty())
-        words = TakeFunctionIntoFormula(notebook, typed);
-    if (typed.size() != 1 || !OpeningBracketOf(typed.front()))
+    if (notebook.selection.theCell != from)
         return words;
-    NoteTypeText(notebook, words);
+    words = TakeFunctionIntoFormula(notebook, typed);
+    const bool closesBracket = typed.size() == 1 && OpeningBracketOf(typed.front());
+    // There they decide where it belongs.
+    const bool isAtMark = !words.empty() && (IsMark(typed.front()) || IsMark(words.front()));
+    if (!closesBracket && !isAtMark)
+        return words;
+    if (!words.empty())
+        typeInContent(notebook, words);
+    if (isAtMark)
+        return leaveFormulaForWord(notebook, typed);
     leaveFormulaForBracket(notebook, typed.front());
     return {};
 }
@@ -888,8 +866,6 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
     }
     if (isForControl(notebook, command))
         return count - 1;
-    if (command == NMenuCommand::Linebreak || command == NMenuCommand::Make2D)
-        leaveMarksToText(notebook);
     if (command == NMenuCommand::Linebreak)
         leaveFinishedFormula(notebook);
     if (command == NMenuCommand::Make2D || command == NMenuCommand::Radical) {
@@ -985,7 +961,6 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
     if (Selection* const boxes = SelectionInBoxes(notebook.selection);
         text == u" " && boxes && IsInEmptyScript(*boxes))
         NoteEditingCommand(notebook, NMenuCommand::DeletePrevious);
-    leaveMarksToText(notebook);
     if (text == u"'" && IsCodeInOtherLanguage(OutermostCell(*notebook.selection.theCell).style()))
         leaveFinishedFormula(notebook);
     const std::u16string words =

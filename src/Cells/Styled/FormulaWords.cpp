@@ -18,6 +18,8 @@ using namespace std::literals;
 
 namespace {
 
+constexpr std::u16string_view marksOfSentence = u",;:.?!…";
+
 // Two letters may be a product.
 constexpr std::size_t shortestWord = 3;
 
@@ -458,9 +460,14 @@ std::u16string_view WordsBehindFormula(std::u16string_view outline)
     return outline.substr(start - lengthOfWordWithSign(outline.substr(0, start), shortest));
 }
 
+bool IsMark(char16_t c)
+{
+    return marksOfSentence.find(c) != marksOfSentence.npos;
+}
+
 std::u16string_view MarksBehindFormula(std::u16string_view outline)
 {
-    std::size_t end = outline.find_last_not_of(u",;:.?!…") + 1;
+    std::size_t end = outline.find_last_not_of(marksOfSentence) + 1;
     if (end == 0 || end == outline.size() ||
         (isSign(outline.substr(end - 1, 1)) && !EndsInClosingSign(outline.substr(0, end))) ||
         InsideOpenBracket(outline).size() < outline.size())
@@ -472,6 +479,14 @@ std::u16string_view MarksBehindFormula(std::u16string_view outline)
     while (end < outline.size() && outline[end] == u'!')
         ++end; // of a factorial
     return outline.substr(end);
+}
+
+bool GoesOnBehindMarks(std::u16string_view marks, char16_t next)
+{
+    if (marks.empty())
+        return isSign({&next, 1});
+    return std::ranges::all_of(marks, IsMark) && !marks.starts_with(u'…') && next > u' ' && !IsQuote(next) &&
+           !OpeningBracketOf(next) && (next == u'…' || !IsMark(next));
 }
 
 char16_t OpeningBracketOf(char16_t closing)

@@ -43,8 +43,13 @@ bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16
 // The part at the end of a formula's outline that belongs to the sentence when a letter follows: its blank,
 // and the words of "x-axis" and "x (see page 2)".
 std::u16string_view WordsBehindFormula(std::u16string_view outline);
-// Those of the sentence, which end the formula when a blank follows; in a bracket they are of that.
+// Of a sentence.
+bool IsMark(char16_t c);
+// Those of the sentence, which end the formula; in a bracket they are of that.
 std::u16string_view MarksBehindFormula(std::u16string_view outline);
+// Whether the formula goes on behind them, as the next character shows: they are those of 2.5 and of x₁,x₂.
+// Directly behind it only an operator does.
+bool GoesOnBehindMarks(std::u16string_view marks, char16_t next);
 // For a closing one that a key types; 0 for any other character.
 char16_t OpeningBracketOf(char16_t closing);
 // And other marks that stand at words alone; ' is a prime.

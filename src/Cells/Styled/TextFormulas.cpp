@@ -623,6 +623,12 @@ void TakeBackFormula(cellRecord& formula)
     });
 }
 
+// The hyphen of "x₁-axis" is one of the word.
+static bool isBeforeWord(VXRec const& text, int place)
+{
+    return place < text.length() && IsLetter(text.text()[std::size_t(place)]);
+}
+
 // Directly behind which the caret stands in the words of a text.
 static cellRecord* formulaBeforeCaret(cellRecord& text)
 {
@@ -630,7 +636,9 @@ static cellRecord* formulaBeforeCaret(cellRecord& text)
     if (text.type != CellType::Text || text.isOn(CellStyleCommand::Evaluatable) || !place.isCaret())
         return nullptr;
     VXRec const* const characters = CellScope(text).shown().styledText();
-    return characters && place.end > 0 ? formulaAt(*characters, place.end - 1) : nullptr;
+    return characters && place.end > 0 && !isBeforeWord(*characters, place.end)
+               ? formulaAt(*characters, place.end - 1)
+               : nullptr;
 }
 
 void GoBackIntoFormula(cellRecord& text)
@@ -648,13 +656,6 @@ void GoBackIntoFormula(cellRecord& text)
         end = scope.shown().length();
     }
     NoteSelectContent(text.notebook(), *formula, end, end);
-}
-
-void GoBackToMark(cellRecord& text)
-{
-    cellRecord* const formula = formulaBeforeCaret(text);
-    if (formula && !MarksBehindFormula(outlineOf(*formula)).empty())
-        GoBackIntoFormula(text);
 }
 
 std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view typed)
@@ -681,7 +682,9 @@ std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view t
                 InsideOpenBracket(line.text).size() == line.text.size())
                 return {};
         formula = formulaAt(*text, start + int(object));
-        if (!IsFunctionBehindFormula(words, typed.front()) &&
+        const bool goesOn =
+            GoesOnBehindMarks(words, typed.front()) && !(words.empty() && isBeforeWord(*text, place.end));
+        if (!goesOn && !IsFunctionBehindFormula(words, typed.front()) &&
             !(formula && isFactorBehind(*formula, words, typed.front(), text->text(0, place.end))))
             return {};
     }

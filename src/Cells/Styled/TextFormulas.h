@@ -33,9 +33,6 @@ void TakeBackFormula(cellRecord& formula);
 // Where what was typed behind a formula of several operands is deleted again, the caret goes back into it:
 // the next key takes the last of them as before, and not all.
 void GoBackIntoFormula(cellRecord& text);
-// The full stop of a sentence stays in its formula while nothing follows. Before a blank the caret goes back
-// there, for the stop to leave the formula as if the caret had never been elsewhere.
-void GoBackToMark(cellRecord& text);
 
 // "∑ₓ p(x) log q(x)": the caret comes back into the formula that the words before it go on with. They are
 // gone from the text, and come first in what is typed there.
