@@ -161,6 +161,12 @@ private:
         Number,
         NumberFraction
     };
+    enum class Numbers
+    {
+        Unread,
+        Factors,
+        Names
+    };
 
     static bool isProductSign(Unicode character)
     {
@@ -195,6 +201,20 @@ private:
                    : Factor::Other;
     }
 
+    // The planes (1 -1 0) with a bar for the minus, the space group P2₁2₁2 and periodic decimals are no
+    // products: a number with a bar or an index is a name, and so are those beside it.
+    bool hasNumberAsName()
+    {
+        const auto isName = [](BoxSlot const& child) {
+            Box const* const box = StripWrapperBoxes(child.get());
+            return box->is(BoxFlag::Scripts) && !box->is(BoxTypeNumber::SuperscriptBox) &&
+                   factorOf(box) == Factor::Number;
+        };
+        if (numbers == Numbers::Unread)
+            numbers = std::ranges::any_of(row.children(), isName) ? Numbers::Names : Numbers::Factors;
+        return numbers == Numbers::Names;
+    }
+
     // What is read and not evaluated has numbers like 2 500 and 109 737.3.
     bool isBetweenThousands(int index) const
     {
@@ -222,11 +242,20 @@ private:
                LexInfoOf(*before.back())->type() == eInfix;
     }
 
-    Unicode signFor(int index, LexicalInfo const* lexInfo, int length) const
+    // Two fractions are told apart without one.
+    bool needsSign(int index)
     {
-        const bool isBetweenNumbers = showsSign && factorOf(factorBefore(index)) != Factor::Other &&
-                                      factorOf(factorBehind(index)) != Factor::Other &&
-                                      !isBetweenThousands(index);
+        const Factor before = factorOf(factorBefore(index));
+        if (before == Factor::Other)
+            return false;
+        const Factor behind = factorOf(factorBehind(index));
+        return (behind == Factor::Number || (behind == Factor::NumberFraction && before == Factor::Number)) &&
+               !isBetweenThousands(index) && !hasNumberAsName();
+    }
+
+    Unicode signFor(int index, LexicalInfo const* lexInfo, int length)
+    {
+        const bool isBetweenNumbers = showsSign && needsSign(index);
         if (isSpaced && isBetweenNumbers && length == 1)
             return SpaceTimesCharacter;
         const bool isImplicit = lexInfo == ImplicitTimesLexInfo;
@@ -240,6 +269,7 @@ private:
 
     RowBox& row;
     bool const isSpaced, showsSign, isZeroWidth, isCode, isAsInBooks;
+    Numbers numbers = Numbers::Unread;
 };
 
 // In a string a space is no product.

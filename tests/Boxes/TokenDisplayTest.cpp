@@ -49,17 +49,34 @@ TEST(TokenDisplay, HasMinusSignsInFormulas)
     EXPECT_EQ(test::expressionText(*ReadFormula("a-b", formula)), R"(RowBox[{"a", "-", "b"}])");
 }
 
+bool showsProduct(char const* formula, char const* style, char const* form)
+{
+    return shown(formula, DefaultSheetStyle(style, form)).find(SpaceTimesCharacter) != std::u16string::npos;
+}
+
 TEST(TokenDisplay, HasThousandsInFormulasThatAreRead)
 {
-    const auto showsProduct = [](char const* formula, char const* style, char const* form) {
-        return shown(formula, DefaultSheetStyle(style, form)).find(SpaceTimesCharacter) !=
-               std::u16string::npos;
-    };
     for (char const* const number : {"2 500", "2 500 q", "1 250 000", "10 000/3", "109 737.3"}) {
         EXPECT_FALSE(showsProduct(number, "DisplayFormula", "StandardForm")) << number;
         EXPECT_TRUE(showsProduct(number, "Output", "TraditionalForm")) << number;
     }
     for (char const* const product : {"2 50", "2500 500", "2 5000", "2. 500"})
+        EXPECT_TRUE(showsProduct(product, "DisplayFormula", "StandardForm")) << product;
+}
+
+TEST(TokenDisplay, HasNoProductsInPlanesAndSpaceGroups)
+{
+    for (char const* const signs : {
+             R"(RowBox[{OverscriptBox["1", "_"], "10"}])",
+             R"(RowBox[{"1", " ", "0", " ", OverscriptBox["1", "_"], " ", "0"}])",
+             R"(RowBox[{SubscriptBox["2", "1"], SubscriptBox["2", "1"], "2"}])",
+             R"(RowBox[{FractionBox["1", "2"], " ", FractionBox["1", "2"]}])",
+         })
+        EXPECT_FALSE(showsProduct(signs, "DisplayFormula", "StandardForm")) << signs;
+    for (char const* const product : {
+             R"(RowBox[{SuperscriptBox["2", "3"], " ", SuperscriptBox["5", "2"]}])",
+             R"(RowBox[{"2", " ", FractionBox["1", "2"]}])",
+         })
         EXPECT_TRUE(showsProduct(product, "DisplayFormula", "StandardForm")) << product;
 }
 
