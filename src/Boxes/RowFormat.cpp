@@ -208,7 +208,7 @@ private:
         const auto isName = [](BoxSlot const& child) {
             Box const* const box = StripWrapperBoxes(child.get());
             return box->is(BoxFlag::Scripts) && !box->is(BoxTypeNumber::SuperscriptBox) &&
-                   factorOf(box) == Factor::Number;
+                   box->getLexInfo() == NumberLexInfo;
         };
         if (numbers == Numbers::Unread)
             numbers = std::ranges::any_of(row.children(), isName) ? Numbers::Names : Numbers::Factors;
@@ -262,7 +262,8 @@ private:
         Box const* const before = row.child(index - 1);
         const bool isBehindIndex = isImplicit && before && ScriptsBoxHasEmptyBase(*before); // of ²³⁸U
         const bool isInvisible = isImplicit || (isSpaced && lexInfo == InvisibleWhitespaceLexInfo);
-        if (isBehindIndex || (isImplicit && isBehindLoneBracket(index)) || (isZeroWidth && isInvisible))
+        if (isBehindIndex || (isImplicit && (isBehindLoneBracket(index) || hasNumberAsName())) ||
+            (isZeroWidth && isInvisible))
             return ZeroWidthTimesCharacter;
         return !isSpaced && !isImplicit ? u' ' : TypedSpaceCharacter;
     }

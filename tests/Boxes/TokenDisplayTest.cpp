@@ -73,6 +73,11 @@ TEST(TokenDisplay, HasNoProductsInPlanesAndSpaceGroups)
              R"(RowBox[{FractionBox["1", "2"], " ", FractionBox["1", "2"]}])",
          })
         EXPECT_FALSE(showsProduct(signs, "DisplayFormula", "StandardForm")) << signs;
+    // Nor gaps that nobody typed.
+    EXPECT_EQ(shown(R"(RowBox[{"Fm", OverscriptBox["3", "_"], "m"}])",
+                    DefaultSheetStyle("DisplayFormula", "StandardForm"))
+                  .find(TypedSpaceCharacter),
+              std::u16string::npos);
     for (char const* const product : {
              R"(RowBox[{SuperscriptBox["2", "3"], " ", SuperscriptBox["5", "2"]}])",
              R"(RowBox[{"2", " ", FractionBox["1", "2"]}])",
