@@ -342,23 +342,20 @@ void refusePercent(std::string_view source, std::size_t sign)
                                     : percentage + "the product with the last result " + number + "*%."};
 }
 
-// 12 000 and 12'000 are meant as numbers, and 2 500 would be a product.
-void refuseDigitGroup(std::string_view source, std::size_t group)
+// 12 000 and 12'000 are meant as numbers, and 2 500 would be a product. Nothing for any other two texts.
+std::string faultOfDigitGroup(std::string_view before, std::string_view behind)
 {
     constexpr std::size_t most = 3;
-    const std::string_view digits =
-        source.substr(group, source.find_first_not_of("0123456789", group) - group);
-    std::string_view before = source.substr(0, source.find_last_not_of(' ', group - 1) + 1);
+    const std::string rest(behind.substr(0, behind.find_first_not_of("0123456789")));
+    before = before.substr(0, before.find_last_not_of(' ') + 1);
     const bool hasMark = before.ends_with('\'');
     if (hasMark)
         before.remove_suffix(1);
     const std::string number(numberBefore(before, before.size()));
-    if (digits.size() != most || number.empty() || number.size() > most || number.find('.') != number.npos)
-        return;
-    const std::string rest(digits);
-    throw SyntaxFault{characterCount(source.substr(0, group)),
-                      number + (hasMark ? "'" : " ") + rest + " is written " + number + rest +
-                          (hasMark ? "." : ", and the product " + number + "*" + rest + ".")};
+    if (rest.size() != most || number.empty() || number.size() > most || number.find('.') != number.npos)
+        return {};
+    return number + (hasMark ? "'" : " ") + rest + " is written " + number + rest +
+           (hasMark ? "." : ", and the product " + number + "*" + rest + ".");
 }
 
 bool isWholeNumber(std::string_view token)
@@ -450,7 +447,9 @@ void examineSource(std::string_view source)
             noteWrittenCall(source, at);
         else if (at > 0 && std::isdigit(static_cast<unsigned char>(source[at])) &&
                  !isInWord(source[at - 1])) {
-            refuseDigitGroup(source, at);
+            if (std::string fault = faultOfDigitGroup(source.substr(0, at), source.substr(at));
+                !fault.empty())
+                throw SyntaxFault{characterCount(source.substr(0, at)), std::move(fault)};
             refuseMixedNumber(source, at);
         }
     }
@@ -625,6 +624,14 @@ bool lacksBreak(ExprObject const* lines, int line, std::string_view before)
     return line > 1 && !isLineBreak(lines->part(line)) && !before.ends_with('\n');
 }
 
+// Of 250/2 and 250², which may be the end of 1 250/2.
+std::string_view numberAtStart(ExprObject const* box)
+{
+    while (box->isCallOf("FractionBox", 2) || box->isCallOf("SuperscriptBox", 2))
+        box = box->part(1);
+    return box->isString() ? box->text() : "";
+}
+
 // A row is the text of its tokens; any other box is one operand in it.
 class RowText
 {
@@ -647,6 +654,8 @@ public:
         } else {
             if (box->isCallOf("FractionBox", 2) && box->part(1)->isString() && box->part(2)->isString())
                 refuseMixedNumber(text, box->text(1), box->text(2), length);
+            if (std::string fault = faultOfDigitGroup(text, numberAtStart(box)); !fault.empty())
+                throw SyntaxFault{length, std::move(fault)};
             const int start = length;
             addToken(std::string(operandPrefix) + std::to_string(operands.size()),
                      int(SYStringToUnicode(PlainTextOfBoxes(box).c_str()).size()));
