@@ -197,13 +197,20 @@ bool isMixedNumber(std::string_view number, std::string_view fraction)
 constexpr char const* noBlanks =
     "error(\"Maxima wants a number without blanks, as in 1250, and a product with its sign: 1*250.\")";
 
+constexpr char const* noCurrency =
+    "error(\"Maxima takes a letter and digits for a name. An amount has no letter: 1250.00.\")";
+
+std::string_view behindBrackets(std::string_view text)
+{
+    return text.substr(std::min(text.find_first_not_of('('), text.size()));
+}
+
 // Whether both are meant as one number: 1 250, also where only its end is above a line or raised.
 bool isDigitGroup(std::string const& before, std::string_view behind)
 {
     constexpr std::size_t most = 3;
     std::string const number = wordBefore(before, before.size());
-    std::string_view const group = behind.substr(std::min(behind.find_first_not_of('('), behind.size())),
-                           rest = group.substr(std::min(most, group.size()));
+    std::string_view const group = behindBrackets(behind), rest = group.substr(std::min(most, group.size()));
     return !number.empty() && number.size() <= most && std::ranges::all_of(number, isDigit) &&
            !before.substr(0, before.size() - number.size()).ends_with('.') && group.size() >= most &&
            std::ranges::all_of(group.substr(0, most), isDigit) &&
@@ -249,6 +256,8 @@ void append(Part& whole, Part part)
         text += noBrackets;
     else if (isDigitGroup(text, part.text))
         text += noBlanks;
+    else if (isName && isDigit(word.back()) && behindBrackets(part.text).starts_with('.'))
+        text += noCurrency;
     else if (isOperand && begins && !isCall && !goesOn && isMixedNumber(word, part.text))
         text += " *";
     else if (isOperand && begins && !isCall && !goesOn)
@@ -295,7 +304,7 @@ std::string errorIn(std::string const& text)
     std::size_t start = text.npos;
     for (char const* const error :
          {noMeaning, noPartner, noPart, noIntegral, noInverse, noDerivative, noRoot, noLimit, noLogarithm,
-          noLimits, noLine, noBrackets, noEnd, noComma, noPercent, noBlanks})
+          noLimits, noLine, noBrackets, noEnd, noComma, noPercent, noBlanks, noCurrency})
         start = std::min(start, text.find(error));
     return start == text.npos ? "" : text.substr(start, text.find("\")", start) + 2 - start);
 }

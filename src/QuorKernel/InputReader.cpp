@@ -405,6 +405,23 @@ void refuseSecondPoint(std::string_view source, std::size_t point)
                               number + "*" + rest + "."};
 }
 
+// R1250.00 is meant as an amount, and would be the product of a name with 0.
+void refuseCurrency(std::string_view source, std::size_t point)
+{
+    const std::string_view before = source.substr(0, source.substr(0, point).find_last_not_of(' ') + 1);
+    const std::string amount(before.substr(before.find_last_not_of("0123456789") + 1));
+    std::size_t start = before.size() - amount.size();
+    while (start > 0 && std::isalpha(static_cast<unsigned char>(before[start - 1])))
+        --start;
+    const std::string name(before.substr(start));
+    const std::string rest(source.substr(point, source.find_first_not_of("0123456789", point + 1) - point));
+    const bool isName = name.size() > amount.size() && (start == 0 || !isInWord(before[start - 1]));
+    if (isName && !amount.empty() && rest.size() > 1)
+        throw SyntaxFault{characterCount(source.substr(0, point)), name + rest + " is written " + amount +
+                                                                       rest + ", and the product " + name +
+                                                                       "*" + rest + "."};
+}
+
 // Names before round brackets read as factors.
 void noteWrittenCall(std::string_view source, std::size_t bracket)
 {
@@ -439,9 +456,10 @@ void examineSource(std::string_view source)
             refuseExponent(source, at);
         else if (source[at] == '%')
             refusePercent(source, at);
-        else if (source[at] == '.')
+        else if (source[at] == '.') {
             refuseSecondPoint(source, at);
-        else if (source.substr(at).starts_with(shortNameMark))
+            refuseCurrency(source, at);
+        } else if (source.substr(at).starts_with(shortNameMark))
             refuseShortName(source, at);
         else if (source[at] == '(' && at > 0)
             noteWrittenCall(source, at);

@@ -805,6 +805,8 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(TextData[{"1 ", Cell[BoxData[SuperscriptBox["250", "2"]]]}])nb", noBlanks},
         {R"nb(BoxData[RowBox[{"1.5", " ", "250", " ", SuperscriptBox["10", "2"]}]])nb", "1.5*250*(10^2);"},
         {R"nb("2 (100+x)")nb", "2 *(100+x);"},
+        {R"nb(BoxData[RowBox[{"R1250", " ", FractionBox[".00", "2"]}]])nb",
+         R"(error(\"Maxima takes a letter and digits for a name. An amount has no letter: 1250.00.\");)"},
         {R"nb(BoxData[FractionBox[RowBox[{"15", "%"}], "2"]])nb", noPercent},
         {R"nb(BoxData[RowBox[{"2", "*", "%", "+", FractionBox["%", "2"]}]])nb", "2*%+(%/2);"},
     };
