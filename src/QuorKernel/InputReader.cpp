@@ -358,6 +358,33 @@ std::string faultOfDigitGroup(std::string_view before, std::string_view behind)
            (hasMark ? "." : ", and the product " + number + "*" + rest + ".");
 }
 
+// So are 1.000.000 and 17.3.26, and R1250.00 as an amount: what begins with a point would be another factor.
+std::string faultOfSecondPoint(std::string_view before, std::string_view behind)
+{
+    before = before.substr(0, before.find_last_not_of(' ') + 1);
+    const std::string rest(behind.substr(0, behind.find_first_not_of("0123456789", 1)));
+    const std::string number(numberBefore(before, before.size()));
+    if (rest.size() > 1 && number.find('.') != number.npos)
+        return "A number has one point, unlike " + number + rest + ". The product is written " + number +
+               "*" + rest + ".";
+    const std::string amount(before.substr(before.find_last_not_of("0123456789") + 1));
+    std::size_t start = before.size() - amount.size();
+    while (start > 0 && std::isalpha(static_cast<unsigned char>(before[start - 1])))
+        --start;
+    const std::string name(before.substr(start));
+    const char sign = start > 0 ? before[start - 1] : ' '; // 16^^A1.8 is a number
+    const bool isName = name.size() > amount.size() && !isInWord(sign) && sign != '^';
+    if (rest.size() == 1 || !isName || amount.empty())
+        return {};
+    return name + rest + " is written " + amount + rest + ", and the product " + name + "*" + rest + ".";
+}
+
+// Whether a number is in two pieces, the second of which can stand above a line or be raised.
+std::string faultOfPieces(std::string_view before, std::string_view behind)
+{
+    return behind.starts_with('.') ? faultOfSecondPoint(before, behind) : faultOfDigitGroup(before, behind);
+}
+
 bool isWholeNumber(std::string_view token)
 {
     return !token.empty() && token.find_first_not_of("0123456789") == token.npos;
@@ -394,34 +421,6 @@ void refuseMixedNumber(std::string_view source, std::size_t fraction)
                           characterCount(source.substr(0, fraction)));
 }
 
-// So are 1.000.000 and 17.3.26: what begins with a point would be another factor.
-void refuseSecondPoint(std::string_view source, std::size_t point)
-{
-    const std::string number(numberBefore(source, point));
-    const std::string rest(source.substr(point, source.find_first_not_of("0123456789", point + 1) - point));
-    if (rest.size() > 1 && number.find('.') != number.npos)
-        throw SyntaxFault{characterCount(source.substr(0, point)),
-                          "A number has one point, unlike " + number + rest + ". The product is written " +
-                              number + "*" + rest + "."};
-}
-
-// R1250.00 is meant as an amount, and would be the product of a name with 0.
-void refuseCurrency(std::string_view source, std::size_t point)
-{
-    const std::string_view before = source.substr(0, source.substr(0, point).find_last_not_of(' ') + 1);
-    const std::string amount(before.substr(before.find_last_not_of("0123456789") + 1));
-    std::size_t start = before.size() - amount.size();
-    while (start > 0 && std::isalpha(static_cast<unsigned char>(before[start - 1])))
-        --start;
-    const std::string name(before.substr(start));
-    const std::string rest(source.substr(point, source.find_first_not_of("0123456789", point + 1) - point));
-    const bool isName = name.size() > amount.size() && (start == 0 || !isInWord(before[start - 1]));
-    if (isName && !amount.empty() && rest.size() > 1)
-        throw SyntaxFault{characterCount(source.substr(0, point)), name + rest + " is written " + amount +
-                                                                       rest + ", and the product " + name +
-                                                                       "*" + rest + "."};
-}
-
 // Names before round brackets read as factors.
 void noteWrittenCall(std::string_view source, std::size_t bracket)
 {
@@ -456,17 +455,13 @@ void examineSource(std::string_view source)
             refuseExponent(source, at);
         else if (source[at] == '%')
             refusePercent(source, at);
-        else if (source[at] == '.') {
-            refuseSecondPoint(source, at);
-            refuseCurrency(source, at);
-        } else if (source.substr(at).starts_with(shortNameMark))
+        else if (source.substr(at).starts_with(shortNameMark))
             refuseShortName(source, at);
         else if (source[at] == '(' && at > 0)
             noteWrittenCall(source, at);
-        else if (at > 0 && std::isdigit(static_cast<unsigned char>(source[at])) &&
-                 !isInWord(source[at - 1])) {
-            if (std::string fault = faultOfDigitGroup(source.substr(0, at), source.substr(at));
-                !fault.empty())
+        else if (source[at] == '.' || (at > 0 && std::isdigit(static_cast<unsigned char>(source[at])) &&
+                                       !isInWord(source[at - 1]))) {
+            if (std::string fault = faultOfPieces(source.substr(0, at), source.substr(at)); !fault.empty())
                 throw SyntaxFault{characterCount(source.substr(0, at)), std::move(fault)};
             refuseMixedNumber(source, at);
         }
@@ -672,7 +667,7 @@ public:
         } else {
             if (box->isCallOf("FractionBox", 2) && box->part(1)->isString() && box->part(2)->isString())
                 refuseMixedNumber(text, box->text(1), box->text(2), length);
-            if (std::string fault = faultOfDigitGroup(text, numberAtStart(box)); !fault.empty())
+            if (std::string fault = faultOfPieces(text, numberAtStart(box)); !fault.empty())
                 throw SyntaxFault{length, std::move(fault)};
             const int start = length;
             addToken(std::string(operandPrefix) + std::to_string(operands.size()),
