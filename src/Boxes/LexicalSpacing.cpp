@@ -43,10 +43,11 @@ Box const* tokenAtEnd(Box const* box, bool isLast)
     return box;
 }
 
-// Amounts have their currency in the same token: $1 of $1,200.
+// Amounts have their currency in the same token: $1 of $1,200, and R1 of so many rand.
 std::u16string_view withoutCurrency(std::u16string_view number)
 {
-    const bool hasCurrency = !number.empty() && std::u16string_view(u"$€£¥").find(number[0]) != number.npos;
+    const bool hasCurrency =
+        number.size() > 1 && std::u16string_view(u"$€£¥R").find(number[0]) != number.npos;
     return number.substr(std::size_t(hasCurrency));
 }
 
@@ -73,17 +74,34 @@ bool isDecimalComma(std::span<BoxSlot const> row, std::size_t comma)
            !(isAlone(comma + 1) && isComma(comma + 2));
 }
 
+bool isInBracket(BoxSlot const& child)
+{
+    Box const* const around = child->parent->parent;
+    return around && around->is(BoxFlag::Row) && LexInfoOf(*around->child(0))->opens();
+}
+
+// Of R266,50, whatever the language. In (R1,22) a value ends there.
+bool isCommaOfAmount(std::span<BoxSlot const> row, std::size_t comma)
+{
+    if (!isDecimalComma(row, comma) || isInBracket(row[comma]))
+        return false;
+    const std::u16string_view number = tokenAtEnd(row[comma - 1].get(), true)->characters();
+    const std::u16string_view behind = tokenAtEnd(row[comma + 1].get(), false)->characters();
+    constexpr std::size_t cents = 2;
+    return withoutCurrency(number).size() < number.size() &&
+           behind.substr(0, behind.find(u'.')).size() == cents;
+}
+
 // Of x = 10,000 and 1,250,000.5; the one of (100,200) divides a point.
 bool isThousandsComma(std::span<BoxSlot const> row, std::size_t comma)
 {
     constexpr std::size_t group = 3;
     if (comma == 0 || comma + 1 >= row.size() || LexInfoOf(*row[comma]) != CommaLexInfo)
         return false;
-    Box const* const around = row[comma]->parent->parent;
-    const bool isInBracket = around && around->is(BoxFlag::Row) && LexInfoOf(*around->child(0))->opens();
     Box const* const before = tokenAtEnd(row[comma - 1].get(), true);
     Box const* const behind = tokenAtEnd(row[comma + 1].get(), false);
-    if (isInBracket || !isOfDigits(before) || withoutCurrency(before->characters()).size() > group || !behind)
+    if (isInBracket(row[comma]) || !isOfDigits(before) ||
+        withoutCurrency(before->characters()).size() > group || !behind)
         return false;
     const std::u16string_view number = behind->characters(), digits = number.substr(0, number.find(u'.'));
     return digits.size() == group && areDigits(digits);
@@ -117,8 +135,8 @@ FixCoord LexicalSpacing::before(Box const& child, LexicalInfo const* current)
     int space = last->rightSpace + current->leftSpace;
     if (isAsInBooks && place > 0 && child.parent && child.parent->is(BoxFlag::Row)) {
         const std::span<BoxSlot const> row = child.parent->children();
-        if (last == CommaLexInfo &&
-            (isThousandsComma(row, place - 1) || (isDecimalComma(row, place - 1) && HasDecimalComma(style))))
+        if (last == CommaLexInfo && (isThousandsComma(row, place - 1) || isCommaOfAmount(row, place - 1) ||
+                                     (isDecimalComma(row, place - 1) && HasDecimalComma(style))))
             space = 0;
         // In x∈]a,b[ the sign has found no operand that it could keep apart from itself.
         if (current->type() == eCloseQE && place < row.size())

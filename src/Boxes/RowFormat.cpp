@@ -9,6 +9,7 @@
 #include "Boxes/Tokens/TextBox.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalInfo.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/ScriptsBox.h"
@@ -253,6 +254,15 @@ private:
                !isBetweenThousands(index) && !hasNumberAsName();
     }
 
+    // Of R266.50, which is a name and a number.
+    bool isInAmount(int index) const
+    {
+        Box const* const before = factorBefore(index);
+        Box const* const behind = factorBehind(index);
+        return isAsInBooks && before && behind && !before->characters().empty() &&
+               IsASCIIDigit(before->characters().back()) && behind->characters().starts_with(u'.');
+    }
+
     Unicode signFor(int index, LexicalInfo const* lexInfo, int length)
     {
         const bool isBetweenNumbers = showsSign && needsSign(index);
@@ -262,7 +272,8 @@ private:
         Box const* const before = row.child(index - 1);
         const bool isBehindIndex = isImplicit && before && ScriptsBoxHasEmptyBase(*before); // of ²³⁸U
         const bool isInvisible = isImplicit || (isSpaced && lexInfo == InvisibleWhitespaceLexInfo);
-        if (isBehindIndex || (isImplicit && (isBehindLoneBracket(index) || hasNumberAsName())) ||
+        if (isBehindIndex ||
+            (isImplicit && (isBehindLoneBracket(index) || hasNumberAsName() || isInAmount(index))) ||
             (isZeroWidth && isInvisible))
             return ZeroWidthTimesCharacter;
         return !isSpaced && !isImplicit ? u' ' : TypedSpaceCharacter;
