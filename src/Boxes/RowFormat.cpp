@@ -257,10 +257,11 @@ private:
     // Of R266.50, which is a name and a number.
     bool isInAmount(int index) const
     {
+        Box const* const behind = isAsInBooks ? factorBehind(index) : nullptr;
+        if (!behind || !behind->characters().starts_with(u'.'))
+            return false;
         Box const* const before = factorBefore(index);
-        Box const* const behind = factorBehind(index);
-        return isAsInBooks && before && behind && !before->characters().empty() &&
-               IsASCIIDigit(before->characters().back()) && behind->characters().starts_with(u'.');
+        return before && !before->characters().empty() && IsASCIIDigit(before->characters().back());
     }
 
     Unicode signFor(int index, LexicalInfo const* lexInfo, int length)
