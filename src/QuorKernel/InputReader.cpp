@@ -637,12 +637,12 @@ bool lacksBreak(ExprObject const* lines, int line, std::string_view before)
     return line > 1 && !isLineBreak(lines->part(line)) && !before.ends_with('\n');
 }
 
-// Of 250/2 and 250², which may be the end of 1 250/2.
-std::string_view numberAtStart(ExprObject const* box)
+// Of 250/2 and 250², which may be the end of 1 250/2; null without one.
+ExprObject const* firstToken(ExprObject const* box)
 {
     while (box->isCallOf("FractionBox", 2) || box->isCallOf("SuperscriptBox", 2))
         box = box->part(1);
-    return box->isString() ? box->text() : "";
+    return box->isString() ? box : nullptr;
 }
 
 // A row is the text of its tokens; any other box is one operand in it.
@@ -667,8 +667,8 @@ public:
         } else {
             if (box->isCallOf("FractionBox", 2) && box->part(1)->isString() && box->part(2)->isString())
                 refuseMixedNumber(text, box->text(1), box->text(2), length);
-            if (std::string fault = faultOfPieces(text, numberAtStart(box)); !fault.empty())
-                throw SyntaxFault{length, std::move(fault)};
+            if (ExprObject const* const token = firstToken(box))
+                examineBefore(textOfToken(token));
             const int start = length;
             addToken(std::string(operandPrefix) + std::to_string(operands.size()),
                      int(SYStringToUnicode(PlainTextOfBoxes(box).c_str()).size()));
@@ -736,16 +736,39 @@ private:
         return true;
     }
 
-    // Tokens stay apart, but for the two brackets of a part, the half of 3½, and what is typed as 2.5e-3.
+    // The half of 3½, and what is typed as 2.5e-3.
+    bool isRestOfNumber(std::string const& token) const
+    {
+        const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
+        return (token.size() > 1 && token[0] == '.' && isWholeNumber(token.substr(1, 1)) &&
+                isWholeNumber(before)) ||
+               (beginsExponent(token) && !before.empty() && numberBefore(before, before.size()) == before);
+    }
+
+    // A line or an exponent may have taken the end of a number. What is refused without it is refused here:
+    // 1 250/2, 1.5e-3/2 and 15%².
+    void examineBefore(std::string const& token) const
+    {
+        constexpr std::size_t most = 40;
+        const std::size_t start = text.size() > most ? text.find(' ', text.size() - most) : 0;
+        const std::string before = text.substr(std::min(start, text.size()));
+        const bool isRest = isRestOfNumber(token);
+        try {
+            examineSource(before + (isRest ? "" : " ") + token);
+        } catch (SyntaxFault& fault) {
+            fault.position = positionInBoxes(textLength - characterCount(before) + fault.position);
+            throw;
+        }
+        if (isRest)
+            throw SyntaxFault{length, "Put all of the number into the fraction or power, not only its end."};
+    }
+
+    // Tokens stay apart, but for the two brackets of a part and the rest of a number.
     void addToken(std::string const& token, int characters)
     {
         const bool isBracket = token == "[" || token == "]";
-        const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
-        const bool isRestOfNumber =
-            (token.size() > 1 && token[0] == '.' && isWholeNumber(token.substr(1, 1)) &&
-             isWholeNumber(before)) ||
-            (beginsExponent(token) && !before.empty() && numberBefore(before, before.size()) == before);
-        const bool standsApart = !text.empty() && !(isBracket && text.back() == token[0]) && !isRestOfNumber;
+        const bool standsApart =
+            !text.empty() && !(isBracket && text.back() == token[0]) && !isRestOfNumber(token);
         if (standsApart)
             text += ' ';
         const int place = textLength + int(standsApart);
