@@ -217,6 +217,13 @@ bool isDigitGroup(std::string const& before, std::string_view behind)
            (rest.empty() || std::string_view("./^*\5").find(rest[0]) != std::string_view::npos);
 }
 
+// Of 15 %/2, where a line or an exponent has taken the sign.
+bool isPercentOfPart(std::string_view part)
+{
+    std::string_view const sign = behindBrackets(part);
+    return sign.starts_with("%/") || sign.starts_with("%^");
+}
+
 // Maxima wants the sign that formulas leave out: 2 x, but f(x).
 void append(Part& whole, Part part)
 {
@@ -261,7 +268,7 @@ void append(Part& whole, Part part)
     else if (isOperand && begins && !isCall && !goesOn && isMixedNumber(word, part.text))
         text += " *";
     else if (isOperand && begins && !isCall && !goesOn)
-        text += isApart && part.text != "%" ? '*' : joined;
+        text += isApart && !behindBrackets(part.text).starts_with('%') ? '*' : joined;
     whole.isApplied = part.isApplied;
     whole.isBracketed |= text.empty() && part.isBracketed;
     whole.function = part.function;
@@ -335,6 +342,9 @@ std::string translated(std::string token)
         {"÷", "/"},          {"≤", "<="},         {"≥", ">="},        {"≠", "#"},      {"∧", " and "},
         {"∨", " or "},       {"\uF527", noPart},  {"\uF528", noPart}, {"‖", "||"},     {"′", noDerivative},
         {"″", noDerivative}, {"∂", noDerivative}, {"√", noRoot},      {"∛", noRoot}};
+    for (std::string_view const blank : {"\u00A0", "\u2009", "\u202F"}) // of 1 250
+        if (token.starts_with(blank))
+            token = token.size() > blank.size() ? token.substr(blank.size()) : " ";
     for (auto const& [sign, word] : constants)
         for (std::size_t place; token[0] != '"' && (place = token.find(sign)) != token.npos;) {
             bool const isLast = place + sign.size() == token.size();
@@ -579,6 +589,8 @@ std::string withFactors(std::string const& text)
         end = behind;
         if (isNumber && shape[behind] == '(' && isDigitGroup(part, shape.substr(behind)))
             written += noBlanks;
+        else if (isNumber && shape[behind] == '(' && isPercentOfPart(shape.substr(behind)))
+            written += noPercent;
         else if (isNumber && shape[behind] == '(')
             written += powerOfFunction(shape, start) + '*';
         else if (part == ")" && shape[behind] == '(')

@@ -808,6 +808,9 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(BoxData[RowBox[{"R1250", " ", FractionBox[".00", "2"]}]])nb",
          R"(error(\"Maxima takes a letter and digits for a name. An amount has no letter: 1250.00.\");)"},
         {R"nb(BoxData[FractionBox[RowBox[{"15", "%"}], "2"]])nb", noPercent},
+        {R"nb(TextData[{"15 ", Cell[BoxData[FractionBox["%", "2"]]]}])nb", noPercent},
+        {R"nb(TextData[Cell[BoxData[RowBox[{"1", FractionBox["\:202f250", "2"]}]]]])nb", noBlanks},
+        {R"nb(BoxData[SqrtBox[RowBox[{"1", "\:202f600"}]]])nb", noBlanks},
         {R"nb(BoxData[RowBox[{"2", "*", "%", "+", FractionBox["%", "2"]}]])nb", "2*%+(%/2);"},
     };
     std::string cells;

@@ -107,10 +107,12 @@ bool endsWithFactor(std::u16string_view text)
            (!word.empty() && (IsASCIIDigit(word.front()) || word.front() == u'%'));
 }
 
-// Whether a number goes on in the formula, as that of 1 250/2, which is no product of 1 and 125.
+// Whether a number goes on in the formula, as those of 1 250/2, which is no product of 1 and 125, and 15 %/2.
 bool goesOnInFormula(std::u16string_view text, std::u16string_view written)
 {
     written = written.substr(std::min(written.find_first_not_of(u'('), written.size()));
+    if (written.starts_with(u"%/") || written.starts_with(u"%^"))
+        return true;
     const std::size_t size = std::min(written.find_first_not_of(u"0123456789"), written.size());
     const bool isFactor =
         size == written.size() || std::u16string_view(u"./^*").find(written[size]) != written.npos;
