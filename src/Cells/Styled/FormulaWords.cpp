@@ -226,6 +226,17 @@ std::size_t lengthOfHyphenated(std::u16string_view formula, std::size_t length)
     return isNamed ? length + 2 : length;
 }
 
+// Of " i.e", before its second point.
+std::size_t lengthOfAbbreviation(std::u16string_view formula)
+{
+    std::size_t start = formula.size();
+    while (start > 0 && IsLetter(formula[start - 1]))
+        --start;
+    const bool isOne = start < formula.size() && start > 2 && formula[start - 1] == u'.' &&
+                       IsLetter(formula[start - 2]) && formula[start - 3] == u' ';
+    return isOne ? formula.size() - start + 3 : 0;
+}
+
 // Of "kₓ-axis", and of "t₁ - that" and "T = const" where the sign stands between words; the 2 of n-2 and the
 // kT of E-kT are none.
 std::size_t lengthOfWordWithSign(std::u16string_view formula, std::size_t shortest = shortestWord)
@@ -457,6 +468,8 @@ std::u16string_view WordsBehindFormula(std::u16string_view outline)
         return outline.substr(end);
     // Of "~ i.i.d.", where the next letter follows at once.
     const std::size_t shortest = outline.ends_with(u'.') ? 1 : shortestWord;
+    if (const std::size_t abbreviation = lengthOfAbbreviation(outline.substr(0, end)); abbreviation > 0)
+        return outline.substr(end - abbreviation);
     return outline.substr(start - lengthOfWordWithSign(outline.substr(0, start), shortest));
 }
 
