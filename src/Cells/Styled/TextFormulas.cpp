@@ -559,7 +559,7 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     };
     if (cellRecord* const only = selection.length() == 1 ? formulaAt(text, selection.start) : nullptr) {
         only->parentCell = &cell; // it may have come without being laid out since
-        goOnIn(*only, {}, isCode ? takes : Takes::All);
+        goOnIn(*only, {}, takes);
         return count;
     }
     std::u16string typed(text.text(selection.start, selection.end));
