@@ -501,8 +501,8 @@ void takeInOperand(Notebook& notebook, NMenuCommand command)
         TakeOperandIntoFormula(*notebook.selection.theCell, place.end, command);
 }
 
-// The caret has come to an end of a formula of the text, which shows no border, and a character stands there
-// rather than a fraction or an exponent.
+// The caret has come to an end of a formula of the text, which shows no border, and a character or a picture
+// stands there rather than a fraction or an exponent.
 bool isAtCharacterOfFormula(Notebook& notebook, bool isForward)
 {
     cellRecord const& cell = *notebook.selection.theCell;
@@ -513,7 +513,7 @@ bool isAtCharacterOfFormula(Notebook& notebook, bool isForward)
     if (start < 0 || start >= boxes->root->nChars)
         return false;
     const FoundBox beside = FindSpanningBox(*boxes->root, start, start + 1);
-    return beside && beside.box->is(BoxFlag::Leaf);
+    return beside && (beside.box->is(BoxFlag::Leaf) || beside.box->is(BoxFlag::GraphicBoundary));
 }
 
 int editContent(Notebook& notebook, NMenuCommand command, int count)
