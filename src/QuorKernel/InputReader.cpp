@@ -759,7 +759,7 @@ private:
             fault.position = positionInBoxes(textLength - characterCount(before) + fault.position);
             throw;
         }
-        if (isRest)
+        if (isRest && token[0] == '.')
             throw SyntaxFault{length, "Put all of the number into the fraction or power, not only its end."};
     }
 
