@@ -49,7 +49,8 @@ TEST(Composition, TellsWhetherAFormulaIsTyped)
         test::makeNotebook(R"(Cell["ab", "Text"], Cell[BoxData[RowBox[{"x", "+", "\"yz\""}]], "Input"], )"
                            R"(Cell["x+\"yz\"", "Input"], Cell["x", "Code"], Cell["x", "Program"], )"
                            R"(Cell[BoxData[InputFieldBox["words", String]], "Output"], )"
-                           R"(Cell[BoxData[InputFieldBox["x", Boxes]], "Output"])");
+                           R"(Cell[BoxData[InputFieldBox["x", Boxes]], "Output"], )"
+                           R"(Cell[BoxData["x"], "DisplayFormula"])");
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     const auto typesFormula = [&](char const* steps) {
         test::runNotebookSteps(*notebook, steps);
@@ -75,6 +76,6 @@ TEST(Composition, TellsWhetherAFormulaIsTyped)
     EXPECT_FALSE(typesFormula("@6:80,14")) << "in a field for text";
     EXPECT_TRUE(typesFormula("@7:80,14")) << "in a field for formulas";
 
-    EXPECT_TRUE(typesFormula("@1 End Command-_ \"1\" Right \"=a\""));
-    EXPECT_FALSE(typesFormula("\", tr\"")) << "of a word behind the formula of a text";
+    EXPECT_FALSE(typesFormula("@1 End Command-_ \"arr\"")) << "in the index of a text, which may be a word";
+    EXPECT_FALSE(typesFormula("@8:20,14")) << "in a formula that is only read";
 }

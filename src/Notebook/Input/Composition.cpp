@@ -6,11 +6,8 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
-#include "Cells/Styled/FormulaWords.h"
-#include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/FieldEditing.h"
-#include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/Undo.h"
 #include "Foundation/Everlasting.h"
@@ -51,12 +48,18 @@ int undoNumber(bool isNew)
     return isNew ? --last : last;
 }
 
+// What a kernel or a program reads. Formulas for people have words, too: "coût" in a table, "t" with "arrêt".
+bool isCode(cellRecord const& cell)
+{
+    const bool isProgram = cell.styleName && std::string_view(cell.styleName) == "Program";
+    return cell.textForm || isProgram || cell.isOn(CellStyleCommand::Evaluatable) ||
+           IsCodeStyle(cell.style());
+}
+
 // Of a text that ends at the caret: whether code is typed there, and not words.
 bool continuesCode(cellRecord const& cell, std::u16string_view before)
 {
-    const bool isProgram = cell.styleName && std::string_view(cell.styleName) == "Program";
-    if (!cell.textForm && !isProgram && !cell.isOn(CellStyleCommand::Evaluatable) &&
-        !IsCodeStyle(cell.style()))
+    if (!isCode(cell))
         return false;
     bool isInString = false;
     TokenizeAndCreate(before, nullptr, {}, LineStartLexInfo, &isInString);
@@ -75,26 +78,19 @@ bool isInComment(Selection const& selection)
            static_cast<RowBox const*>(comment.box)->rowKind() == RowKind::OpenComment;
 }
 
-// What is a part of the formula of a text until the next word begins: "x₁. Três" has its accent.
-bool isWordOfText(cellRecord const& cell, Selection const& selection)
-{
-    return EndsAtWords(cell) && selection.isCursor() && selection.last() == selection.root->nChars &&
-           IsWordBehindFormula(OutlineOf(*selection.root, selection.last()));
-}
-
-// Whether what is typed now becomes part of a formula or of other code, and not of words.
+// Whether what is typed now becomes part of a formula that is calculated or of other code, and not of words.
 bool typesFormula(Notebook& notebook)
 {
     NoteSelection const& selection = notebook.selection;
-    if (selection.type != NoteSelection::Content && !SelectionIsCellRange(notebook)) {
-        cellRecord& made = NoteMakeProspectiveCell(notebook);
-        return CellScope(made).shown().boxTree() || continuesCode(made, {});
-    }
+    if (selection.type != NoteSelection::Content && !SelectionIsCellRange(notebook))
+        return continuesCode(NoteMakeProspectiveCell(notebook), {});
     if (!selection.content)
         return false;
-    if (auto* const boxes = dynamic_cast<BoxSelection*>(selection.content.get()))
-        return !boxes->boxes.isInsideTextBox() && !IsInTextField(boxes->boxes) &&
-               !isInComment(boxes->boxes) && !isWordOfText(*selection.theCell, boxes->boxes);
+    if (auto* const boxes = dynamic_cast<BoxSelection*>(selection.content.get())) {
+        if (boxes->boxes.isInsideTextBox() || isInComment(boxes->boxes))
+            return false;
+        return IsInField(notebook) ? !IsInTextField(boxes->boxes) : isCode(*selection.theCell);
+    }
     const CellScope scope(*selection.theCell);
     VXRec const* const text = scope.shown().styledText();
     return text && continuesCode(*selection.theCell, text->text(0, selection.content->range().start));
