@@ -13,7 +13,6 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/ScriptsBox.h"
-#include "Layout/Grids/TableWords.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
@@ -135,7 +134,6 @@ public:
           showsSign(isOn(style, CellStyleCommand::AutoMultiplicationSymbol)),
           isZeroWidth(isOn(style, CellStyleCommand::ZeroWidthTimes)),
           isCode(IsCodeStyle(style) || IsCodeInOtherLanguage(style)),
-          isWords(style && !isCode && IsStyleOfWords(style)),
           isAsInBooks(isOn(style, CellStyleCommand::TraditionalFunctionNotation))
     {}
 
@@ -275,17 +273,15 @@ private:
         Box const* const before = row.child(index - 1);
         const bool isBehindIndex = isImplicit && before && ScriptsBoxHasEmptyBase(*before); // of ²³⁸U
         const bool isInvisible = isImplicit || (isSpaced && lexInfo == InvisibleWhitespaceLexInfo);
-        // "taux d'intérêt" in a table has no product behind the apostrophe.
         if (isBehindIndex ||
-            (isImplicit &&
-             (isWords || isBehindLoneBracket(index) || hasNumberAsName() || isInAmount(index))) ||
+            (isImplicit && (isBehindLoneBracket(index) || hasNumberAsName() || isInAmount(index))) ||
             (isZeroWidth && isInvisible))
             return ZeroWidthTimesCharacter;
         return !isSpaced && !isImplicit ? u' ' : TypedSpaceCharacter;
     }
 
     RowBox& row;
-    bool const isSpaced, showsSign, isZeroWidth, isCode, isWords, isAsInBooks;
+    bool const isSpaced, showsSign, isZeroWidth, isCode, isAsInBooks;
     Numbers numbers = Numbers::Unread;
 };
 

@@ -78,6 +78,10 @@ TEST(Grid, TellsWordsInTextsFromFormulas)
           R"(RowBox[{"N", "-", "1"}])", R"(RowBox[{"x", "-", "17"}])", R"(RowBox[{"T", "-", "273.15"}])",
           R"(RowBox[{"6", " ", "x", " ", "y"}])", R"(RowBox[{"cos\[Theta]", "-", "1"}])"})
         EXPECT_FALSE(isOfWords(formula)) << formula;
+
+    BoxSlot elided = laidOut(R"(RowBox[{RowBox[{"l", "'"}], "an"}])");
+    FormatBox(elided, StyleInTable(elided->cstyle, *elided));
+    EXPECT_EQ(elided->child(1)->width, 0) << "the product that a formula would have there";
 }
 
 TEST(Grid, FindsCompleteBlocksOnly)

@@ -104,7 +104,9 @@ sCellStyle* StyleInTable(sCellStyle* style, Box const& item)
         appendText(item, text);
     if (!readsAsWords(text))
         return style;
-    return SetCellStyleBool(SetCellStyleBool(style, AutoSpacing, false), SingleLetterItalics, false);
+    sCellStyle* const unspaced = SetCellStyleBool(style, AutoSpacing, false);
+    // "l'an" has no product behind the apostrophe.
+    return SetCellStyleBool(SetCellStyleBool(unspaced, ZeroWidthTimes, true), SingleLetterItalics, false);
 }
 
 bool IsStyleOfWords(sCellStyle const* style)
