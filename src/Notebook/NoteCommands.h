@@ -22,6 +22,8 @@ int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count = 1);
 // Whether text can be typed at the selection. At a gap a new cell is made for it.
 bool NotePrepareTyping(Notebook& notebook);
 void NoteTypeText(Notebook& notebook, std::u16string_view text);
+// Before that is pasted: words go on behind the formula that a key has made of others, as typed ones do.
+void NoteLeaveFormulaForText(Notebook& notebook, std::u16string_view text);
 // The next Right there ends that, if anything, and stays in the text.
 void NoteWorkedHere(Notebook& notebook);
 // The last command has only led elsewhere, as the key for an exponent into one that is there: back from

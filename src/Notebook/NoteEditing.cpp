@@ -850,6 +850,14 @@ std::u16string wordsBetween(Notebook& notebook, std::u16string_view typed)
     return {};
 }
 
+bool holdsWord(std::u16string_view text)
+{
+    for (std::size_t i = 0; i < text.size(); ++i)
+        if ((i == 0 || !IsLetter(text[i - 1])) && BeginsWithWord(text.substr(i)))
+            return true;
+    return false;
+}
+
 int carryOut(Notebook& notebook, NMenuCommand command, int count)
 {
     const bool isEscape = command == NMenuCommand::ShortNameDelimiter;
@@ -943,6 +951,13 @@ void ForgetAliasToCome()
 bool NotePrepareTyping(Notebook& notebook)
 {
     return makePlaceForTyping(notebook) && !NoteSelectionIsProtected(notebook, SelectionChange::Edit);
+}
+
+void NoteLeaveFormulaForText(Notebook& notebook, std::u16string_view text)
+{
+    Selection const* const boxes = endOfFormulaInWords(notebook);
+    if (boxes && holdsWord(text))
+        endFormula(notebook, *boxes);
 }
 
 void NoteTypeText(Notebook& notebook, std::u16string_view text)

@@ -27,6 +27,7 @@
 #include "Notebook/Clipboard/MovedReferences.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/Clipboard/SaveSelection.h"
+#include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleDefinitions.h"
 #include "Options/BoxForms.h"
@@ -420,6 +421,9 @@ static bool replaceSelection(Notebook& notebook, Clipboard const& clipboard, Pie
             goOnInPastedCell(notebook);
         return isPasted;
     }
+    if (cellRecord& first = FormulaAloneIn(*clipboard.cells().first());
+        isOfUser(use) && first.type == CellType::Text)
+        NoteLeaveFormulaForText(notebook, TextOfCell(first, TextUse::Plain));
     const bool isPasted = pasteIntoContent(notebook, clipboard, use);
     if (isPasted && use.fillsTemplate && use.placement != PostSelectionType::All)
         SelectPlaceholderInText(notebook);
