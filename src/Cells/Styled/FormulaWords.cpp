@@ -514,16 +514,6 @@ bool IsQuote(char16_t c)
     return std::u16string_view(u"\"“”„«»‘’¿¡–—&").find(c) != std::u16string_view::npos;
 }
 
-bool IsWordBehindFormula(std::u16string_view outline)
-{
-    const std::size_t blank = outline.rfind(u' ');
-    if (blank == outline.npos || blank == 0 || isSign(outline.substr(blank - 1, 1)))
-        return false;
-    std::u16string_view word = outline.substr(blank + 1);
-    word.remove_prefix(std::size_t(word.starts_with(u'(')));
-    return std::ranges::all_of(word, IsLetter);
-}
-
 bool IsBracketOpen(std::u16string_view outline)
 {
     const std::u16string_view inside = InsideOpenBracket(outline);

@@ -54,8 +54,6 @@ bool GoesOnBehindMarks(std::u16string_view marks, char16_t next);
 char16_t OpeningBracketOf(char16_t closing);
 // And other marks that stand at words alone; ' is a prime.
 bool IsQuote(char16_t c);
-// Whether letters at the end of a formula in a sentence are a word of that, as in "x₁. Três".
-bool IsWordBehindFormula(std::u16string_view outline);
 // Whether the formula goes on until a bracket closes, as in "x₁ = (a b". One behind a blank holds words
 // unless an operator stands in its beginning: "x₁ (1 - a b".
 bool IsBracketOpen(std::u16string_view outline);
