@@ -433,8 +433,8 @@ bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16
     std::u16string letters(words);
     const bool isDifference = std::erase(letters, u'Δ') > 0; // of ΔT
     // Before another letter it may be "and".
-    if (EndsInNumber(formula) || !areLetters(letters) ||
-        (letters.size() > 2 && isConjunction(letters[1], sentence)))
+    const bool isUnit = EndsInNumber(formula) && letters != u" x" && letters != u" n";
+    if (isUnit || !areLetters(letters) || (letters.size() > 2 && isConjunction(letters[1], sentence)))
         return false;
     const bool isInEquation = holdsRelation(), isAtEnd = ends.find(next) != ends.npos;
     // In "x₁ = b e y = c" it is one of a word.

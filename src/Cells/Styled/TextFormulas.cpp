@@ -238,9 +238,18 @@ bool isFractionAt(VXRec const& text, int place)
     return boxes && EndsInFraction(*boxes);
 }
 
+// Of 3 m², 5 km² and 2 m/s, but no letters as x, y and t² that nobody measures in.
+bool mayBeUnit(std::u16string_view factor, NMenuCommand command)
+{
+    const bool isPower = command == NMenuCommand::Superscript;
+    return command != NMenuCommand::Subscript &&
+           (factor.size() > 1 || IsUpperCase(factor[0]) ||
+            std::u16string_view(isPower ? u"ms" : u"abdghlmstu").find(factor[0]) != factor.npos);
+}
+
 // Where the product begins that goes on there with another factor: in "n k_B T" all are of one formula. Units
 // behind a number get exponents, but no index.
-int startOfProduct(VXRec const& text, int start, bool mayBeUnit)
+int startOfProduct(VXRec const& text, int start, bool isUnit)
 {
     const std::u16string_view all = text.text();
     if (BeginsWithWord(all.substr(std::size_t(start))))
@@ -250,7 +259,7 @@ int startOfProduct(VXRec const& text, int start, bool mayBeUnit)
             const CellScope scope(*formula);
             Box const* const boxes = scope.shown().boxTree();
             const bool isJoined =
-                boxes && !formula->inlineHost->takesWords && !(mayBeUnit && EndsInNumber(*boxes));
+                boxes && !formula->inlineHost->takesWords && !(isUnit && EndsInNumber(*boxes));
             return isJoined ? int(place) - 2 : start;
         }
         if (place < 3 || all[place - 3] != u' ' ||
@@ -336,8 +345,9 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     if (isForTable(command)) // takes nothing of K=
         return LastOperandOf(text.text(selection.start, selection.end)).empty() ? Takes::LastOperand
                                                                                 : Takes::All;
-    selection.setRange(selection.end,
-                       startOfProduct(text, selection.start, command != NMenuCommand::Subscript));
+    selection.setRange(
+        selection.end,
+        startOfProduct(text, selection.start, mayBeUnit(text.text(selection.start, selection.end), command)));
     if (command == NMenuCommand::Fraction)
         selection.setRange(selection.end, startOfFunction(text, selection.start, selection.end));
     const std::u16string_view before = text.text(selection.start, selection.end);
