@@ -881,14 +881,15 @@ void startMaxima()
     // line, also behind reset(). A third one stands before what it says of an error.
     tell(":lisp (progn (setf *prompt-prefix* (string (code-char 1)) *prompt-suffix* (string (code-char 2))"
          " (gethash '$display2d *variable-initial-values*) nil"
-         " (gethash '$linel *variable-initial-values*) 100000)"
+         " (gethash '$linel *variable-initial-values*) 100000"
+         " (gethash '$ratprint *variable-initial-values*) nil)" // 0.1 became 1/10 on the way
          " (dolist (setting '($display2d $inchar $outchar)) (putprop setting '(lambda (name value)"
          " (unless (eq value (gethash name *variable-initial-values*))"
          " (merror \"Results stand in one line here, behind their numbers.\"))) 'assign))" +
          std::string(lengthInBars) +
          " (let ((tell (symbol-function '$errormsg))) (setf (symbol-function '$errormsg)"
          " (lambda (&rest all) (format t \"~&~a\" (code-char 5)) (apply tell all))))"
-         " (values))\n(display2d: false, linel: 100000, kill(labels))$");
+         " (values))\n(display2d: false, linel: 100000, ratprint: false, kill(labels))$");
 }
 
 constexpr char const* syntaxError = "incorrect syntax: ";

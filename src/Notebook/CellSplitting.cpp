@@ -85,15 +85,30 @@ bool replaceByParts(cellRecord& cell, CellHandle front, std::vector<CellHandle> 
     return true;
 }
 
-// The style of an empty cell that Return makes.
-char const* styleOfNextCell(cellRecord const& cell)
+// The style of an empty cell that Return makes behind one of these; null for the same again.
+char const* styleOfNextCell(sCellStyle* style)
 {
     using namespace std::string_view_literals;
-    ExprObject const* const value =
-        GetCellStyleExpr(cell.style(), CellStyleCommand::DefaultReturnCreatedCellStyle);
+    ExprObject const* const value = GetCellStyleExpr(style, CellStyleCommand::DefaultReturnCreatedCellStyle);
     char const* const name = value->isList() && value->length() > 0 ? value->text(1) : value->text();
     const bool isOwn = !name || name == "Automatic"sv || name == "None"sv;
-    return isOwn ? cell.styleName : InternCString(name);
+    return isOwn ? nullptr : InternCString(name);
+}
+
+// An item without words, behind which only another one would come, ends its list.
+bool endList(cellRecord& cell)
+{
+    Notebook& notebook = cell.notebook();
+    char const* const next = styleOfNextCell(cell.style());
+    char const* const style = styleOfNextCell(notebook.style());
+    if ((next && next != cell.styleName) || !style || style == cell.styleName ||
+        CellScope(cell).shown().dataSize() > 0)
+        return false;
+    CellHandle made = NewCellInNotebook(notebook, style);
+    const LiveRef<cellRecord> behind = *made;
+    CellListEdit(notebook).replace(cell, std::move(made));
+    NoteSelectContent(notebook, *behind, 0, 0);
+    return true;
 }
 
 bool startsCellsByReturn(cellRecord& cell)
@@ -133,6 +148,8 @@ bool StartCellByReturn(Notebook& notebook)
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return true;
     cellRecord& cell = *selection.theCell;
+    if (endList(cell))
+        return true;
     const ContentSelection::Range range = selection.content->range();
     CellHandle front = DuplicateCell(cell, notebook);
     if (!range.isCaret() && !removeRange(*front, range))
@@ -140,7 +157,9 @@ bool StartCellByReturn(Notebook& notebook)
     std::vector<CellHandle> parts;
     if (CellHandle rest = splitOff(*front, range.start)) {
         const bool isEmpty = CellScope(*rest).shown().dataSize() == 0;
-        parts.push_back(isEmpty ? NewCellInNotebook(notebook, styleOfNextCell(cell)) : std::move(rest));
+        char const* const next = styleOfNextCell(cell.style());
+        parts.push_back(isEmpty ? NewCellInNotebook(notebook, next ? next : cell.styleName)
+                                : std::move(rest));
     }
     return replaceByParts(cell, std::move(front), std::move(parts), cell.node.next);
 }
