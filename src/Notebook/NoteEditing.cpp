@@ -17,6 +17,7 @@
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
+#include "Expressions/FunctionWords.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
@@ -829,9 +830,28 @@ void typeInContent(Notebook& notebook, std::u16string_view text)
              });
 }
 
+// "the |x²": a word that was typed at the beginning of a formula belongs to the sentence. It is the answer,
+// and the caret goes there.
+std::u16string leaveFormulaWithFirstWord(Notebook& notebook)
+{
+    Selection const* const boxes = SelectionInBoxes(notebook.selection);
+    const int end = boxes && boxes->isCursor() ? boxes->last() : 0;
+    if (end < 2 || end == boxes->root->nChars || !EndsAtWords(*notebook.selection.theCell) ||
+        !lastWork().isAt(notebook))
+        return {};
+    const std::u16string word = OutlineOf(*boxes->root, end);
+    if (int(word.size()) != end || !std::ranges::all_of(word, IsLetter) || IsFunctionWord(word))
+        return {};
+    NoteEditingCommand(notebook, NMenuCommand::DeletePrevious, end);
+    return LeaveInlineCell(notebook, NMenuCommand::MovePrevious) ? word : std::u16string();
+}
+
 // What comes from one to the other where the caret goes from a formula to the words around it, or back.
 std::u16string wordsBetween(Notebook& notebook, std::u16string_view typed)
 {
+    if (typed == u" ")
+        if (std::u16string word = leaveFormulaWithFirstWord(notebook); !word.empty())
+            return word;
     cellRecord const* const from = notebook.selection.theCell;
     std::u16string words = leaveFormulaForWord(notebook, typed);
     if (notebook.selection.theCell != from)
