@@ -14,6 +14,7 @@ inline bool runUntil(std::function<bool()> const& condition, std::chrono::millis
 {
     bool isLate = false;
     QTimer limit;
+    limit.setTimerType(Qt::PreciseTimer); // others may be early
     QObject::connect(&limit, &QTimer::timeout, &limit, [&] { isLate = true; });
     limit.start(time);
     while (!condition() && !isLate)
