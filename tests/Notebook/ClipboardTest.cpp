@@ -434,6 +434,24 @@ TEST(Clipboard, TablesOfATextAreMeasuredValues)
     }
 }
 
+// As words they would pass for names of the columns, which sums leave out.
+TEST(Clipboard, FractionsInTablesOfATextAreNumbers)
+{
+    constexpr std::string_view table = R"~(Cell[BoxData[GridBox[{{FractionBox["1", "8"], "-3/8"},
+        {FractionBox["0,5", "2"], "2025/26"}, {"1", "3/4/2026"}}]], "Text"], )~";
+    for (auto const& [input, list] :
+         {std::pair(R"(Cell[BoxData[""], "Input"])", R"(d={{1/8,-3/8},{0.5/2,"2025/26"},{1,"3/4/2026"}})"),
+          std::pair(R"(Cell["", "Input"])", R"(d=[[1/8,-3/8],[0.5/2,"2025/26"],[1,"3/4/2026"]])")}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(std::string(table) + input);
+        if (std::string_view(list).find('[') != std::string_view::npos)
+            useOtherLanguage(*notebook);
+        EXPECT_EQ(test::runNotebookSteps(*notebook, R"(@1 !SelectAll !Copy @2 "d=" !Paste)"), "");
+        std::string written = ToUTF8(TextOfCell(*notebook->cells.last(), TextUse::Plain));
+        std::erase_if(written, [](char c) { return c == ' ' || c == '\n'; });
+        EXPECT_EQ(written, list);
+    }
+}
+
 TEST(Clipboard, ResultsKeepTheirValueByTheMiddleButton)
 {
     for (auto const& [text, input] : {std::pair("b+a", "3*(b+a)"), std::pair("c+d", "3*c+d")}) {

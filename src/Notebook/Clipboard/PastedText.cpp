@@ -152,6 +152,13 @@ struct ListNotation
 constexpr ListNotation OwnNotation = {u"{", u"}", u"*^", true};
 constexpr ListNotation OtherNotation = {u"[", u"]", u"e", false};
 
+constexpr char16_t FractionSlash = u'\u2044';
+
+std::u16string_view withoutBrackets(std::u16string_view text)
+{
+    return text.starts_with(u'(') && text.ends_with(u')') ? text.substr(1, text.size() - 2) : text;
+}
+
 // Numbers as people write them: 1,234.5 or 1.234,5, with money and percents.
 class ValueReader
 {
@@ -162,6 +169,17 @@ public:
 
     // As code has it; empty for what is no number.
     std::u16string read(std::u16string_view entry) const
+    {
+        const std::size_t slash = entry.find(FractionSlash);
+        if (slash == entry.npos)
+            return readNumber(entry);
+        const std::u16string above = readNumber(withoutBrackets(entry.substr(0, slash))),
+                             below = readNumber(withoutBrackets(entry.substr(slash + 1)));
+        return above.empty() || below.empty() ? std::u16string() : above + u'/' + below;
+    }
+
+private:
+    std::u16string readNumber(std::u16string_view entry) const
     {
         std::u16string_view value = withoutMoney(entry);
         std::u16string number;
@@ -190,7 +208,6 @@ public:
         return digits > 0 && value.empty() ? number : std::u16string();
     }
 
-private:
     static std::u16string_view withoutMoney(std::u16string_view value)
     {
         const std::u16string_view signs = u"$\u00A3\u00A5\u20AC";
@@ -616,6 +633,17 @@ std::u16string listOfValues(std::u16string text, char16_t usersMark, ListNotatio
     return list.empty() ? text : list;
 }
 
+// 2025/26, with or without the century.
+bool areYears(std::u16string_view first, std::u16string_view second)
+{
+    constexpr std::size_t length = 4;
+    const auto inCentury = [](std::u16string_view year) {
+        return (year[year.size() - 2] - u'0') * 10 + year.back() - u'0';
+    };
+    return first.size() == length && (second.size() == length || second.size() == length / 2) &&
+           (inCentury(first) + 1) % 100 == inCentury(second);
+}
+
 bool hasSentence(std::u16string_view text)
 {
     constexpr int fewestWords = 5;
@@ -697,6 +725,20 @@ char16_t UsersFractionMark()
 std::u16string ListOfValues(std::u16string text, char16_t usersMark)
 {
     return listOfValues(std::move(text), usersMark, OwnNotation);
+}
+
+std::u16string WithFractionSlashes(std::u16string table)
+{
+    for (std::size_t slash = table.find(u'/'); slash != table.npos; slash = table.find(u'/', slash + 1)) {
+        const std::size_t start = table.find_last_of(u"\t\n", slash) + 1;
+        const std::size_t end = std::min(table.find_first_of(u"\t\n", slash), table.size());
+        const std::u16string_view entry = std::u16string_view(table).substr(start, end - start);
+        const std::u16string_view above = entry.substr(0, slash - start),
+                                  below = entry.substr(above.size() + 1);
+        if (isNumber(withoutBrackets(above)) && isNumber(withoutBrackets(below)) && !areYears(above, below))
+            table[slash] = FractionSlash;
+    }
+    return table;
 }
 
 std::u16string ListOfValuesInText(std::u16string text, sCellStyle const* style)

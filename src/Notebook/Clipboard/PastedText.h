@@ -31,6 +31,10 @@ std::u16string ListOfValues(std::u16string text, char16_t usersMark = UsersFract
 // language that writes [[1, 2.5e-3], [3, 4]]. That would calculate with the names, so these go.
 std::u16string ListOfValuesInText(std::u16string text, sCellStyle const* style);
 
+// The text of a table in which 1/8 is a number, as these read it: that of a notebook. In one from elsewhere
+// it may be a day, and 2025/26 is a year in both.
+std::u16string WithFractionSlashes(std::u16string table);
+
 // The entries of a table from a spreadsheet, row by row; none where the text has no columns. As code each is
 // a number or a string.
 std::vector<std::vector<std::u16string>> EntriesOfTable(std::u16string_view text, bool isCode);
