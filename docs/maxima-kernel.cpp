@@ -657,7 +657,7 @@ std::string listed(std::vector<std::string> const& parts)
 {
     std::string list;
     for (std::string const& part : parts)
-        list += (list.empty() ? "" : ",") + part;
+        list += (list.empty() ? "" : ",") + (hasComma(part) ? noComma : part);
     return '[' + list + ']';
 }
 

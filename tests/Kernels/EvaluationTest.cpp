@@ -687,6 +687,8 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
          "2*e-3*e-x;"},
         {R"nb(BoxData[RowBox[{"1.5`*^-3", "+", RowBox[{"7.`", " ", "x"}]}]])nb", "1.5e-3+7.0*x;"},
         {R"nb(BoxData[GridBox[{{"a", "b"}, {"c", "d"}}]])nb", "matrix([a,b],[c,d]);"},
+        {R"nb(BoxData[GridBox[{{"a", RowBox[{"1", ",", "5"}]}, {"c", RowBox[{"2", ",", "5"}]}}]])nb",
+         noComma},
         {R"nb(BoxData[RowBox[{RowBox[{UnderoverscriptBox["\[NArySummation]", RowBox[{"n", "=", "1"}], "5"],
             RowBox[{SubsuperscriptBox["\[NAryProduct]", RowBox[{"k", "=", "1"}], "n"], RowBox[{"k", " ", "n"}]}]}],
             "+", "1"}]])nb",
