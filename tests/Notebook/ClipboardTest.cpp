@@ -979,6 +979,9 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"1/2 x 3\n1/3 y 4\n1/4 z 5", {}},
         {u"2x 3\n3x 4\n4x 5", {}},
         {u"a\nb\n1\n2\n3", {}},
+        {u"\u221A2\t\u03C0/4\n1\t2\n3\t4\n5\t6", {}},
+        {u"2\u03C0\t1\n1\t2\n3\t4", {}},
+        {u"3\u00B2\n1\n2\n3", {}},
         {u"1 2\n3 4\n\n5 6\n7 8\n9 10", {}},
     };
     for (auto const& each : cases)

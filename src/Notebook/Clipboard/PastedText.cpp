@@ -293,6 +293,17 @@ bool isWords(std::u16string_view entry)
            });
 }
 
+// √2, 2π and 3² are values, though a row of measured ones has none like them.
+bool isCalculation(std::u16string_view entry)
+{
+    constexpr std::u16string_view signs = u"\u221A\u03C0\u00B2\u00B3\u00BC\u00BD\u00BE";
+    return entry.find_first_of(signs) != entry.npos && std::ranges::all_of(entry, [&](char16_t c) {
+               return IsASCIIDigit(c) || signs.find(c) != signs.npos ||
+                      std::u16string_view(u" +-\u2212\u00B7\u00D7/\u2044().,").find(c) !=
+                          std::u16string_view::npos;
+           });
+}
+
 // Where commas divide, 12,5 kg is one value.
 bool isMeasure(std::u16string_view entry)
 {
@@ -303,6 +314,11 @@ bool isMeasure(std::u16string_view entry)
 bool isNumber(std::u16string_view entry)
 {
     return !ValueReader(u'.', {}).read(entry).empty() || !ValueReader(u',', {}).read(entry).empty();
+}
+
+bool isHeading(std::u16string_view entry)
+{
+    return isWords(entry) && !isNumber(entry) && !isCalculation(entry);
 }
 
 // 0,5 1,25 are two values, and 10 000,5 is one.
@@ -328,7 +344,7 @@ void dropNameOfColumn(std::deque<Entries>& rows)
 {
     constexpr std::size_t fewestRows = 4;
     const std::u16string_view name = withoutQuotes(lineOf(rows.front()));
-    if (rows.size() >= fewestRows && isWords(name) && !isNumber(name))
+    if (rows.size() >= fewestRows && isHeading(name))
         rows.pop_front();
 }
 
@@ -367,6 +383,10 @@ ValueTable readTable(std::deque<Entries> const& rows, char16_t divider, char16_t
                                [&](auto entry) { return reader.read(entry); });
         const std::size_t missing = std::size_t(std::ranges::count(row, std::u16string()));
         table.numbers += row.size() - missing;
+        // Above the others they would pass for names.
+        const auto isValue = [&](auto entry) { return !reader.read(entry).empty() || isCalculation(entry); };
+        if (missing > 0 && table.rows.empty() && table.names.empty() && std::ranges::all_of(entries, isValue))
+            return {};
         if (missing == columns && columns > 1 && table.rows.empty() && table.names.empty()) {
             std::ranges::transform(entries, std::back_inserter(table.names), quoted);
             continue;
@@ -489,9 +509,8 @@ bool isRemark(std::u16string_view line, char16_t divider)
 {
     if (isComment(line) || line.size() == 1)
         return isComment(line);
-    return std::ranges::all_of(entriesOf(line, divider), [](auto entry) {
-        return isWords(withoutQuotes(entry)) && !isNumber(withoutQuotes(entry));
-    });
+    return std::ranges::all_of(entriesOf(line, divider),
+                               [](auto entry) { return isHeading(withoutQuotes(entry)); });
 }
 
 // Numbers and names stand in the same columns. A single letter may be a factor.
