@@ -1,7 +1,9 @@
 // Lists, and other expressions as lists of their arguments.
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/NumberText.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
@@ -295,7 +297,9 @@ constexpr FunctionRow rows[] = {
 bool IsHeading(ExprObject const* row)
 {
     const std::vector<ExprRef> names = row->isList() ? ArgumentsOf(row) : std::vector{ExprRef(row)};
-    return !names.empty() && std::ranges::all_of(names, [](ExprRef const& name) { return name->isString(); });
+    const auto isName = [](ExprRef const& text) { return !IsCalculation(SYStringToUnicode(text->text())); };
+    return std::ranges::all_of(names, &ExprObject::isString, &ExprRef::get) &&
+           std::ranges::any_of(names, isName);
 }
 
 bool IsGap(ExprRef const& value)

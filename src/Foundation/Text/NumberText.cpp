@@ -110,3 +110,12 @@ double ParseDoubleFromString(std::string_view text)
 {
     return realAtStart(keepNumberCharacters(text));
 }
+
+bool IsCalculation(std::u16string_view text)
+{
+    constexpr std::u16string_view values = u"\u221A\u03C0\u00B2\u00B3\u00BC\u00BD\u00BE";
+    constexpr std::u16string_view between = u" +-\u2212\u00B7\u00D7/\u2044().,";
+    return text.find_first_of(values) != text.npos && std::ranges::all_of(text, [&](char16_t c) {
+               return IsASCIIDigit(c) || values.find(c) != values.npos || between.find(c) != between.npos;
+           });
+}

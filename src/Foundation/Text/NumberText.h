@@ -19,3 +19,6 @@ std::string ConvertExponentMarks(std::string_view number, bool addPoint = false,
 
 // Leaves out whatever cannot belong to a number: "abc-12x3" is -123. 0 when nothing is left.
 double ParseDoubleFromString(std::string_view text);
+
+// Whether only signs and digits stand there, as in √2, 2π and 3²: that is a value, and no name.
+bool IsCalculation(std::u16string_view text);

@@ -2,6 +2,7 @@
 
 #include "Editing/Syntax/LexToken.h"
 #include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/NumberText.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>
@@ -293,17 +294,6 @@ bool isWords(std::u16string_view entry)
            });
 }
 
-// √2, 2π and 3² are values, though a row of measured ones has none like them.
-bool isCalculation(std::u16string_view entry)
-{
-    constexpr std::u16string_view signs = u"\u221A\u03C0\u00B2\u00B3\u00BC\u00BD\u00BE";
-    return entry.find_first_of(signs) != entry.npos && std::ranges::all_of(entry, [&](char16_t c) {
-               return IsASCIIDigit(c) || signs.find(c) != signs.npos ||
-                      std::u16string_view(u" +-\u2212\u00B7\u00D7/\u2044().,").find(c) !=
-                          std::u16string_view::npos;
-           });
-}
-
 // Where commas divide, 12,5 kg is one value.
 bool isMeasure(std::u16string_view entry)
 {
@@ -318,7 +308,7 @@ bool isNumber(std::u16string_view entry)
 
 bool isHeading(std::u16string_view entry)
 {
-    return isWords(entry) && !isNumber(entry) && !isCalculation(entry);
+    return isWords(entry) && !isNumber(entry) && !IsCalculation(entry);
 }
 
 // 0,5 1,25 are two values, and 10 000,5 is one.
@@ -384,7 +374,7 @@ ValueTable readTable(std::deque<Entries> const& rows, char16_t divider, char16_t
         const std::size_t missing = std::size_t(std::ranges::count(row, std::u16string()));
         table.numbers += row.size() - missing;
         // Above the others they would pass for names.
-        const auto isValue = [&](auto entry) { return !reader.read(entry).empty() || isCalculation(entry); };
+        const auto isValue = [&](auto entry) { return !reader.read(entry).empty() || IsCalculation(entry); };
         if (missing > 0 && table.rows.empty() && table.names.empty() && std::ranges::all_of(entries, isValue))
             return {};
         if (missing == columns && columns > 1 && table.rows.empty() && table.names.empty()) {
