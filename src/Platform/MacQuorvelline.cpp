@@ -1,4 +1,5 @@
 #include "Platform/MacQuorvelline.h"
+#include "Platform/Exchange/ClipboardManager.h"
 #include "Platform/Exchange/MacDrag.h"
 
 #include "Foundation/Assertions.h"
@@ -225,6 +226,7 @@ int MacQuorvelline::run()
     FEAssert(!NoLoopScope::isOpen());
     const int status = QApplication::exec();
     CallInScrapPromises(std::chrono::seconds(1)); // the user has gone on to something else
+    HandToClipboardManager(std::chrono::seconds(5));
     return status;
 }
 

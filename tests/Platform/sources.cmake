@@ -1,6 +1,6 @@
 # The tests drive the real windows the way the desktop does.
 find_package(Qt6 6.4 REQUIRED COMPONENTS Test Widgets)
-target_link_libraries(${folder}-tests PRIVATE Qt6::Test Qt6::Widgets)
+target_link_libraries(${folder}-tests PRIVATE Qt6::Test Qt6::Widgets PkgConfig::XCB)
 
 # Controllers are described by the library that reads them; a haptic arm's own library is a small one of the tests.
 target_link_libraries(${folder}-tests PRIVATE PkgConfig::EVDEV)
