@@ -3,6 +3,7 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/NumberText.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
@@ -169,7 +170,7 @@ ExprRef mean(ExprObject const* call, Data&)
         return nullptr;
     const ExprRef share =
         MakeFunctionExpr(Symbol::Power, MakeIntegerExpr(int(values.size())), MakeIntegerExpr(-1));
-    const ExprRef sum = MakeFunctionExpr("Total", MakeListExpr(std::span(values)));
+    const ExprRef sum = MakeFunctionExpr(Symbol::Plus, std::span(values));
     return Evaluate(MakeFunctionExpr(Symbol::Times, sum, share).get());
 }
 
@@ -310,8 +311,12 @@ bool IsGap(ExprRef const& value)
 int HeadingCount(ExprObject const* list)
 {
     const std::vector<ExprRef> values = ArgumentsOf(list);
-    const auto first = std::ranges::find_if(
-        values, [](ExprRef const& value) { return IsGap(value) || !IsHeading(value.get()); });
+    // Below a name 1/8 and 7 cm are values that can't be read, and no more names.
+    const auto isValue = [&](ExprRef const& value) {
+        const bool isNumeral = value->isString() && IsASCIIDigit(*value->text()) && value != values.front();
+        return isNumeral || IsGap(value) || !IsHeading(value.get());
+    };
+    const auto first = std::ranges::find_if(values, isValue);
     const bool hasMore =
         std::any_of(first, values.end(), [](ExprRef const& value) { return !IsHeading(value.get()); });
     return hasMore ? int(first - values.begin()) : 0;
