@@ -71,12 +71,14 @@ bool hasOwner(xcb_connection_t* connection, xcb_atom_t selection)
 void HandToClipboardManager(std::chrono::milliseconds patience)
 {
     auto const* const desktop = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    if (!desktop || !OwnsSystemScrap())
+    // Without a screen there may be the interface, and no connection.
+    xcb_connection_t* const connection = desktop ? desktop->connection() : nullptr;
+    if (!connection || !OwnsSystemScrap())
         return;
-    const xcb_atom_t manager = atomOf(desktop->connection(), "CLIPBOARD_MANAGER");
-    if (!hasOwner(desktop->connection(), manager))
+    const xcb_atom_t manager = atomOf(connection, "CLIPBOARD_MANAGER");
+    if (!hasOwner(connection, manager))
         return;
-    Request request(desktop->connection(), manager);
+    Request request(connection, manager);
     qGuiApp->installNativeEventFilter(&request);
     const PollScope poll;
     QTimer end;
