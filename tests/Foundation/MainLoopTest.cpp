@@ -6,9 +6,13 @@
 #include "Foundation/TextResourceNames.h"
 #include "Support/PlainMainLoop.h"
 
+#include <algorithm>
 #include <climits>
 #include <csignal>
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
+#include <sstream>
 #include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
@@ -207,6 +211,20 @@ TEST(Processes, ErrorsBehindADialogWaitWithoutIdlePasses)
     EXPECT_NE(messages.texts.back().find("two"), std::string::npos);
 }
 
+// Who has ended counts until his parent asks for him, which in a container may be somebody who never does.
+bool isAnyAlive(int group)
+{
+    return std::ranges::any_of(std::filesystem::directory_iterator("/proc"), [group](auto const& entry) {
+        std::string stat;
+        std::getline(std::ifstream(entry.path() / "stat"), stat);
+        std::istringstream behindName(stat.substr(stat.rfind(')') + 1));
+        char state = 'Z';
+        int parent = 0, processGroup = 0;
+        behindName >> state >> parent >> processGroup;
+        return processGroup == group && state != 'Z';
+    });
+}
+
 // They and what they have started, also what does not want to.
 TEST(Processes, CommandsEndWithTheProgram)
 {
@@ -214,10 +232,11 @@ TEST(Processes, CommandsEndWithTheProgram)
     const int process = FERunCommand(
         "read -r key; echo $key >&2; (trap '' TERM; sleep 20) & trap '' TERM; cat; sleep 20", "key\n");
     EXPECT_TRUE(loop.runUntil([=] { return FELastWords(process) == "key\n"; }));
+    EXPECT_TRUE(isAnyAlive(process));
     FEEndCommands();
     EXPECT_TRUE(loop.runUntil([=] {
-        ServiceProcessPipes(); // some systems count who has ended until somebody has asked
-        return ::kill(-process, 0) != 0;
+        ServiceProcessPipes();
+        return !isAnyAlive(process);
     }));
     EXPECT_EQ(FELastWords(process), "key\n");
 }
