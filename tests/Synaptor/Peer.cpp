@@ -72,6 +72,7 @@ void reportDescriptors(SYLink* link)
     } else if (task == "leave-another") {
         SYPutString(link, "last words");
         SYFlush(link);
+        SYGetType(link); // who ends before anybody has met him has only started another one
         constexpr int linkDescriptor = 3, longest = 20'000;
         pollfd held{linkDescriptor, 0, 0};
         if (fork() == 0)

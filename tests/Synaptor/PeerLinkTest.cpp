@@ -192,6 +192,7 @@ TEST_F(PeerLink, EndsWithItsProgramWhateverThatHasStarted)
     int descriptor, size = sizeof descriptor;
     ASSERT_TRUE(SYDeviceInformation(link, SYPipeDescriptor, &descriptor, &size));
     EXPECT_EQ(readExpression(link), "\"last words\"");
+    put(link, "farewell");
     constexpr int longest = 10'000; // the other program holds the link for longer
     pollfd entry{descriptor, POLLIN, 0};
     while (!SYReady(link))
