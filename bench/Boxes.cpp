@@ -4,7 +4,7 @@
 
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Boxes.h"
 #include "Support/FirstBox.h"
@@ -86,7 +86,7 @@ std::vector<BoxSlot> formulas(int count)
     return all;
 }
 
-void measureRoom(sCellStyle* style)
+void measureRoom(CellStyle* style)
 {
     const std::vector<BoxSlot> warmUp = formulas(1);
     constexpr int count = 4000;
@@ -101,7 +101,7 @@ void measureRoom(sCellStyle* style)
                  (bench::residentBytes() - before) / double(atoms), 200, "");
 }
 
-void measureLayout(sCellStyle* style)
+void measureLayout(CellStyle* style)
 {
     std::vector<BoxSlot> all = formulas(100);
     long atoms = 0;
@@ -127,7 +127,7 @@ void measureLayout(sCellStyle* style)
 int main()
 {
     test::loadBoxes();
-    sCellStyle* const style = GetBaseCellStyle();
+    CellStyle* const style = GetBaseCellStyle();
     measureRoom(style);
     measureLayout(style);
 }

@@ -36,7 +36,7 @@ void measure(char const* what, double mostMilliseconds, Work work)
 
 void insertAndRemove(Notebook& notebook, int place, char const* style)
 {
-    cellRecord* made = nullptr;
+    Cell* made = nullptr;
     {
         CellListEdit edit(notebook);
         made = &edit.insert(NewCellInNotebook(notebook, style), notebook.cells.at(place));
@@ -52,12 +52,12 @@ int main()
     test::loadDocuments();
     const LiveOwner<Notebook> owner = LiveOwner<Notebook>::make();
     Notebook& notebook = *owner;
-    if (!ReadNotebookText(notebook, FERef<StoredText>::make(manyCells()), ContentOrigin::ofUser()) ||
+    if (!ReadNotebookText(notebook, CountedRef<StoredText>::make(manyCells()), ContentOrigin::ofUser()) ||
         notebook.cells.size() != CellCount)
         return 1;
-    cellRecord& title = *notebook.cells.first();
+    Cell& title = *notebook.cells.first();
 
-    bench::limit("a cell whose content is only stored", double(sizeof(cellRecord)), 600, "bytes");
+    bench::limit("a cell whose content is only stored", double(sizeof(Cell)), 600, "bytes");
     measure("10,000 cells: a text comes and goes in the middle", 0.05,
             [&] { insertAndRemove(notebook, CellCount / 2 + 2, "Text"); });
     measure("10,000 cells: a section comes and goes in the middle", 0.1,
@@ -66,14 +66,14 @@ int main()
         SetGroupOpen(notebook, title, false);
         SetGroupOpen(notebook, title, true);
     });
-    measure("10,000 cells: all are selected", frame / 4, [&] { NoteSelectAllCells(notebook); });
-    NoteSelectStart(notebook);
+    measure("10,000 cells: all are selected", frame / 4, [&] { SelectAllCells(notebook); });
+    SelectNotebookStart(notebook);
     measure("10,000 cells: a counter behind the last, after a change", 0.05, [&] {
         notebook.cells.contributionChanged(*notebook.cells.at(CellCount / 2));
         bench::keep(CellCounterValue(*notebook.cells.last(), "Section"));
     });
     measure("10,000 cells: all are cleared and come back", 5 * frame, [&] {
-        NoteSelectAllCells(notebook);
+        SelectAllCells(notebook);
         ClearSelectedCells(notebook, ClearedCells::Deleted);
         notebook.changes().undo();
     });

@@ -2,10 +2,10 @@
 // The program's containers against the standard library's, with few, many and very many elements.
 #include "Bench.h"
 
-#include "Containers/NArray.h"
-#include "Containers/NDeque.h"
-#include "Containers/NList.h"
-#include "Containers/NMap.h"
+#include "Containers/Array.h"
+#include "Containers/Deque.h"
+#include "Containers/List.h"
+#include "Containers/Map.h"
 
 #include <array>
 #include <deque>
@@ -111,8 +111,8 @@ void compareSequences(std::string const& kind, int size)
 
 void compareArrays(int size)
 {
-    compareSequences<NArray<int>, std::vector<int>>("NArray", size);
-    NArray<int> ours;
+    compareSequences<Array<int>, std::vector<int>>("NArray", size);
+    Array<int> ours;
     std::vector<int> reference;
     for (int i = 0; i < size; ++i) {
         ours.add(i);
@@ -132,8 +132,8 @@ void compareArrays(int size)
 
 void compareDeques(int size)
 {
-    compareSequences<NDeque<int>, std::deque<int>>("NDeque", size);
-    NDeque<int> ours;
+    compareSequences<Deque<int>, std::deque<int>>("NDeque", size);
+    Deque<int> ours;
     std::deque<int> reference;
     for (int i = 0; i < size; ++i) {
         ours.add(i);
@@ -150,8 +150,8 @@ void compareDeques(int size)
 
 void compareLists(int size)
 {
-    compareSequences<NList<int>, std::list<int>>("NList", size);
-    NList<int> ours;
+    compareSequences<List<int>, std::list<int>>("NList", size);
+    List<int> ours;
     std::list<int> reference;
     for (int i = 0; i < size; ++i) {
         ours.add(i);
@@ -180,7 +180,7 @@ void compareMaps(int size)
     const std::vector<Object> objects(std::size_t(size) * 2);
     Object const* const present = objects.data();
     Object const* const absent = present + size;
-    using Ours = NMap<Object const*, int>;
+    using Ours = Map<Object const*, int>;
     using Reference = std::unordered_map<Object const*, int>;
 
     const auto fillOurs = [&](Ours& map) {
@@ -261,7 +261,7 @@ void compareTextMaps(int size)
     std::vector<std::string> names;
     for (int i = 0; i < size; ++i)
         names.push_back("OptionName" + std::to_string(i));
-    NMap<std::string, int> ours;
+    Map<std::string, int> ours;
     std::unordered_map<std::string, int> reference;
     for (int i = 0; i < size; ++i) {
         ours.put(names[std::size_t(i)], i, false);
@@ -288,7 +288,7 @@ int main()
     bench::compare(
         "NStaticArray<10>: filling, 10", bound,
         [] {
-            NStaticArray<10, int> list;
+            InlineArray<10, int> list;
             for (int i = 0; i < 10; ++i)
                 list.add(i);
             bench::keep(list);

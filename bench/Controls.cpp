@@ -7,8 +7,8 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
 #include "Cells/Typeset/ControlClicks.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -25,13 +25,13 @@ void show(NotebookWindow& window)
 {
     ProcessAutoUpdates();
     window.view().update();
-    const PortScope port(&window);
+    const GraphicsScope port(&window);
     window.view().drawTo(*GetCurrentGraphics());
     GetCurrentGraphics()->flush();
 }
 
 // Of what stands behind the slider.
-std::u16string textOf(cellRecord& cell)
+std::u16string textOf(Cell& cell)
 {
     const CellScope scope(cell);
     const std::u16string text = TextOfCell(cell, TextUse::Spelling);
@@ -39,7 +39,7 @@ std::u16string textOf(cellRecord& cell)
 }
 
 // What a kernel works out is there after some turns of the loop. All places show the same.
-void showAnswers(NotebookWindow& window, cellRecord& cell)
+void showAnswers(NotebookWindow& window, Cell& cell)
 {
     static std::u16string before;
     const auto areSame = [](std::u16string const& text) {
@@ -67,9 +67,9 @@ double millisecondsForMovement(std::string const& follower, bool asksKernel = fa
     NotebookWindow window(*notebook);
     window.setVisible(true);
     show(window);
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     const auto pointAt = [](int step) {
-        return NPoint{(130 + step % 60) * FixCoordsPerPoint, 12 * FixCoordsPerPoint};
+        return Point{(130 + step % 60) * FixCoordsPerPoint, 12 * FixCoordsPerPoint};
     };
     const std::unique_ptr<ContentPress> press = PressControl(cell, pointAt(0), 1);
     if (!press)

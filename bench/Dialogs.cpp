@@ -6,7 +6,7 @@
 #include "Dialogs/Options/OptionInspector.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Support/NotebookScript.h"
 
 #include <cstdlib>
@@ -26,14 +26,14 @@ void measureInspector()
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell["Text", "Text"], Cell[BoxData["x"], "Input", Background -> RGBColor[1, 0, 0]])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
     window->drawNow();
-    NoteSelectBracket(*notebook, *notebook->cells.at(0));
-    sCellStyle* const style = SetCellStyleString(
-        GetGlobalCellStyle(), CellStyleCommand::OptionInspectorSettingsViewAs, "Alphabetical");
+    SelectBracket(*notebook, *notebook->cells.at(0));
+    CellStyle* const style =
+        SetCellStyleString(GetGlobalCellStyle(), StyleOption::OptionInspectorSettingsViewAs, "Alphabetical");
     ApplyGlobalOptionChanges(style);
-    NoteDialog* dialog = nullptr;
+    ItemDialog* dialog = nullptr;
     bench::limit("open the inspector with all options", milliseconds([&] {
                      OpenOptionInspector(OptionScope::Selection);
                      dialog = FindDialogWindow(DialogID::OptionInspector);
@@ -43,7 +43,7 @@ void measureInspector()
     double longest = 0;
     for (int i = 0; i < 40; ++i)
         longest = std::max(longest, milliseconds([&] {
-                               NoteSelectBracket(*notebook, *notebook->cells.at(i % 2));
+                               SelectBracket(*notebook, *notebook->cells.at(i % 2));
                                UpdateVisibleDialogs(true);
                                dialog->drawNow();
                            }));
@@ -53,7 +53,7 @@ void measureInspector()
 void measureHelp()
 {
     HelpIndex index;
-    const int top = index.add(HelpIndex::None, {sFunctionCategory::Category, "Help"});
+    const int top = index.add(HelpIndex::None, {HelpNode::Category, "Help"});
     const std::string file = std::filesystem::temp_directory_path() / "bench-help.txt";
     {
         std::ofstream names(file);

@@ -2,14 +2,14 @@
 // The drawing interface beside the same calls made directly on the toolkit's painter.
 #include "Bench.h"
 
-#include "Drawing/BackEnds/QuartzGraphics.h"
-#include "Drawing/BackEnds/RectangleGraphics.h"
+#include "Drawing/BackEnds/MeasuringGraphics.h"
+#include "Drawing/BackEnds/SurfaceGraphics.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/FontTables.h"
-#include "Drawing/GFX.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Resources/TextResources.h"
 #include "Support/Folders.h"
 
@@ -38,7 +38,7 @@ FixCoord pt(double points)
 }
 
 // A third of the places each gets a short text, a line and a rectangle.
-void drawThroughInterface(NGraphics& graphics, sNoteFont* font)
+void drawThroughInterface(Graphics& graphics, Font* font)
 {
     graphics.setFont(font);
     forEachPlace([&](int i, double x, double y) {
@@ -47,12 +47,12 @@ void drawThroughInterface(NGraphics& graphics, sNoteFont* font)
             graphics.drawUnicodeTextAtPoint(words[i / 3 % 4], {pt(x), pt(y + 5)});
             break;
         case 1: {
-            const NPoint line[] = {{pt(x), pt(y)}, {pt(x + 15), pt(y + 5)}};
-            GFXPolyLine(graphics, line, false);
+            const Point line[] = {{pt(x), pt(y)}, {pt(x + 15), pt(y + 5)}};
+            PolyLine(graphics, line, false);
             break;
         }
         case 2:
-            graphics.paintRect(NRect{pt(x), pt(y), pt(x + 15), pt(y + 5)});
+            graphics.paintRect(Rect{pt(x), pt(y), pt(x + 15), pt(y + 5)});
         }
     });
 }
@@ -105,8 +105,8 @@ int main(int count, char** arguments)
     QImage image(900, 1200, QImage::Format_ARGB32_Premultiplied);
     image.fill(Qt::white);
     DrawingSurface surface(image);
-    QuartzGraphics graphics(nullptr, surface);
-    sNoteFont* font = SetNoteFontSize(SetNoteFontFamily(GetDefaultNoteFont(), "DejaVu Sans"), pt(6));
+    SurfaceGraphics graphics(nullptr, surface);
+    Font* font = SetFontSize(SetFontFamily(GetDefaultFont(), "DejaVu Sans"), pt(6));
     QFont direct(QStringLiteral("DejaVu Sans"));
     direct.setPixelSize(6);
     direct.setHintingPreference(QFont::PreferNoHinting);
@@ -119,7 +119,7 @@ int main(int count, char** arguments)
         "texts, lines and rectangles / the painter itself", 1.2,
         [&] { drawThroughInterface(graphics, font); }, [&] { drawDirectly(painter, raw); }, columns * rows);
 
-    RectangleGraphics plain;
+    MeasuringGraphics plain;
     bench::compare(
         "gsave, clip, grestore / save, clip, restore", 0.2,
         [&] {

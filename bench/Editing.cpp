@@ -5,11 +5,11 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxesAlone.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/DefaultSheet.h"
+#include "Editing/ReplaceSelection.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Editing/Update.h"
 #include "Support/Boxes.h"
 
 #include <string>
@@ -65,7 +65,7 @@ public:
         : root(MakeBoxDataBox(TokenizeAndCreate(text, DefaultSheetStyle("Input")), nullptr)),
           selection(root.get(), nullptr)
     {
-        FormatInfo info;
+        FormatPass info;
         info.setFormatWidth(ContentFormatWidth({}));
         root->format(root, DefaultSheetStyle("Input"), 0, &info);
     }
@@ -73,8 +73,8 @@ public:
     // Types a character and takes it away again.
     void press(double place, std::u16string_view key)
     {
-        const int position = int(place * root->nChars);
-        selection.setCursor(position);
+        const int position = int(place * root->characterCount);
+        selection.setCaret(position);
         bench::keep(ReplaceSelection(selection, TokenizeAndCreate(key)));
         selection.setRange(position, position + 1);
         bench::keep(ReplaceSelection(selection, nullptr));

@@ -49,7 +49,7 @@ double secondsToTakeBack(int count)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(inputs(count));
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
-    NoteSelectAllCells(*notebook);
+    SelectAllCells(*notebook);
     return bench::bestOf(1, [&] { RemoveSelectedCellsFromQueues(*notebook); });
 }
 

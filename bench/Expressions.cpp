@@ -6,8 +6,8 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Synaptor/Handles.h"
 
 #include <rapidjson/document.h>
@@ -254,20 +254,20 @@ private:
 class Text
 {
 public:
-    explicit Text(std::string const& text) : data(text), stream(OpenNoteStreamOnData(&data, "r")) {}
+    explicit Text(std::string const& text) : data(text), stream(OpenTextStreamOnData(&data, "r")) {}
 
     SYLinkHandle toLink()
     {
-        RewindNoteStream(stream.get());
+        RewindTextStream(stream.get());
         SYLink* link = nullptr;
-        ParseNoteStreamToLink(stream.get(), ParseMode::All, nullptr, nullptr, nullptr, &link);
+        ParseTextStreamToLink(stream.get(), ParseMode::All, nullptr, nullptr, nullptr, &link);
         return SYLinkHandle(link);
     }
     ExprRef toExpr() { return ParseStringToExpr(data.text()); }
 
 private:
-    NData data;
-    NoteStreamHandle stream;
+    ByteArray data;
+    TextStreamHandle stream;
 };
 
 // Each expression is looked up, so that equal ones are one object. JSON does not, which costs it memory, but
@@ -301,9 +301,9 @@ void measureTexts(std::string const& name, BoxesAndJson const& boxes, double exp
         const auto readToExpr = [&] { expression = text.toExpr(); };
         expressions = std::min(expressions, bench::secondsFor(readToExpr, 1));
         const auto write = [&] {
-            sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
-            FullFormToNoteStream(expression.get(), stream);
-            bench::keep(CloseNoteStream(stream)->getSize());
+            TextStream* const stream = OpenTextStream(true, nullptr, false, "w");
+            WriteExprToTextStream(expression.get(), stream);
+            bench::keep(CloseTextStream(stream)->getSize());
         };
         writing = std::min(writing, bench::secondsFor(write, 1));
         const auto find = [&] { bench::keep(std::memchr(boxes.notebook.data(), 1, boxes.notebook.size())); };

@@ -8,8 +8,8 @@
 #include "Files/SaveNotebook.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/NotebookView.h"
-#include "Platform/MacQuorvelline.h"
-#include "Platform/MacWindow.h"
+#include "Platform/Application.h"
+#include "Platform/DesktopWindow.h"
 #include "Support/Folders.h"
 
 #include <cstdlib>
@@ -20,7 +20,7 @@
 namespace {
 
 constexpr int CellCount = 10'000, LinesInCell = 34;
-constexpr NRect WindowBounds = {0, 0, 800 * FixCoordsPerPoint, 900 * FixCoordsPerPoint};
+constexpr Rect WindowBounds = {0, 0, 800 * FixCoordsPerPoint, 900 * FixCoordsPerPoint};
 
 std::string makeCells()
 {
@@ -44,7 +44,7 @@ std::string makeCells()
 LiveOwner<Notebook> open(std::string const& path)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    if (!ReadNoteFile(*notebook, path))
+    if (!ReadNotebookFile(*notebook, path))
         std::abort();
     return notebook;
 }
@@ -53,8 +53,8 @@ void measureOpening(std::string const& path)
 {
     const double shown = bench::bestOf(7, [&] {
         const LiveOwner<Notebook> notebook = open(path);
-        MacWindow window(WindowClass::Document, StandardWindowAttributes, WindowBounds);
-        FERef<NotebookView>::make(&window, window.contentBounds(), *notebook)->update();
+        DesktopWindow window(WindowClass::Document, StandardWindowAttributes, WindowBounds);
+        CountedRef<NotebookView>::make(&window, window.contentBounds(), *notebook)->update();
     });
     bench::limit("15 MB from the file to the first page laid out", shown * 1000, 100, "ms");
 }
@@ -82,7 +82,7 @@ void measureSaving(std::string const& path)
 
 int main(int argumentCount, char** arguments)
 {
-    MacQuorvelline::shared().initialize(argumentCount, arguments);
+    Application::shared().initialize(argumentCount, arguments);
     if (!LoadForFormulas(test::programPath("SystemFiles/FrontEnd/TextResources")))
         return 1;
     InitDocuments();

@@ -28,7 +28,7 @@ QFont platformFont()
     return font;
 }
 
-void measureCharacters(sNoteFont* font)
+void measureCharacters(Font* font)
 {
     std::array<FixCoord, 256> table;
     for (std::size_t i = 0; i < table.size(); ++i)
@@ -50,7 +50,7 @@ void measureCharacters(sNoteFont* font)
         double(Line.size()));
 }
 
-void measureStrings(sNoteFont* font, std::string const& what, std::u16string const& text)
+void measureStrings(Font* font, std::string const& what, std::u16string const& text)
 {
     const QFontMetricsF metrics(platformFont());
     const QString platformText = QString::fromStdU16String(text);
@@ -59,7 +59,7 @@ void measureStrings(sNoteFont* font, std::string const& what, std::u16string con
         [&] { bench::keep(metrics.horizontalAdvance(platformText)); });
 }
 
-void drawStrings(sNoteFont* font)
+void drawStrings(Font* font)
 {
     QImage ours(600, 40, QImage::Format_ARGB32_Premultiplied), theirs = ours;
     ours.fill(Qt::white);
@@ -80,9 +80,8 @@ void drawStrings(sNoteFont* font)
 int main()
 {
     test::loadFonts();
-    sNoteFont* const font = GetCompositeNoteFont(
-        SetNoteFontSize(SetNoteFontFamily(GetDefaultNoteFont(), InternCString("TeX Gyre Pagella")),
-                        Size * FixCoordsPerPoint));
+    Font* const font = GetCompositeFont(SetFontSize(
+        SetFontFamily(GetDefaultFont(), InternText("TeX Gyre Pagella")), Size * FixCoordsPerPoint));
     measureCharacters(font);
     measureStrings(font, "a line of text", Line);
     measureStrings(font, "a formula's signs", Formula);

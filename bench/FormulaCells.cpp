@@ -5,7 +5,7 @@
 
 #include "Cells/Layout/CellLayout.h"
 #include "Files/ReadNotebook.h"
-#include "Notebook/NoteCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Support/Documents.h"
 
@@ -19,13 +19,14 @@ void measureKeyPress(std::string const& what, std::string const& operand)
     for (int i = 1; i < Operands; ++i)
         text += ", \"+\", " + operand;
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(text + "}]], \"Input\"]}]"), ContentOrigin::ofUser());
-    cellRecord& cell = *notebook->cells.first();
-    NoteSelectContent(*notebook, cell, Operands, Operands);
+    ReadNotebookText(*notebook, CountedRef<StoredText>::make(text + "}]], \"Input\"]}]"),
+                     ContentOrigin::ofUser());
+    Cell& cell = *notebook->cells.first();
+    SelectContent(*notebook, cell, Operands, Operands);
     const double seconds = bench::bestOf(100, [&] {
-        NoteTypeText(*notebook, u"x");
+        TypeTextAtSelection(*notebook, u"x");
         LayoutCell(cell);
-        NoteEditingCommand(*notebook, NMenuCommand::DeletePrevious);
+        DoEditingCommand(*notebook, CommandOrOption::DeletePrevious);
         LayoutCell(cell);
     });
     bench::limit("a key press in a cell with a sum of 2,500 " + what, seconds / 2 * 1e6, 1000, "us");

@@ -2,11 +2,11 @@
 // Random formulas of about 70 atoms in 30 nested boxes, from text to laid-out boxes, beside plain TeX, which
 // sets the same formulas in horizontal boxes.
 #include "Bench.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Contents/InitContents.h"
-#include "Platform/MacQuorvelline.h"
+#include "Platform/Application.h"
 #include "Support/Folders.h"
 
 #include <algorithm>
@@ -117,7 +117,7 @@ void printBesideTeX(std::string const& what, double seconds, double tex, double 
 // As TeX does it, each formula takes the place of the one before.
 void measure(std::vector<Formula> const& formulas)
 {
-    sCellStyle* const style = DefaultSheetStyle("DisplayFormula", "TraditionalForm");
+    CellStyle* const style = DefaultSheetStyle("DisplayFormula", "TraditionalForm");
     const auto read = [&] {
         for (Formula const& formula : formulas)
             bench::keep(ReadFormula(formula.boxes, style));
@@ -137,7 +137,7 @@ void measure(std::vector<Formula> const& formulas)
 
 int main(int argumentCount, char** arguments)
 {
-    MacQuorvelline::shared().initialize(argumentCount, arguments);
+    Application::shared().initialize(argumentCount, arguments);
     if (!LoadForFormulas(test::programPath("SystemFiles/FrontEnd/TextResources")))
         return 1;
     FormulaMaker maker;

@@ -3,17 +3,17 @@
 #include "Bench.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/DefaultSheet.h"
-#include "Boxes/Traversal.h"
 #include "Contents/InitContents.h"
-#include "Drawing/BackEnds/QuartzGraphics.h"
+#include "Drawing/BackEnds/SurfaceGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Editing/ElementAt.h"
 #include "Graphics/Editing/ElementPress.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Support/Folders.h"
 
 #include <QApplication>
@@ -63,16 +63,16 @@ public:
 
     void draw(ExprRef const& expression)
     {
-        BoxSlot box = BoxFromBoxExpr(expression.get());
+        BoxSlot box = BoxFromExpression(expression.get());
         FormatBox(box, DefaultSheetStyle("Output"));
         show(*box);
     }
-    void show(Box& box) { DrawBox(graphics, box, 0, box.ascent, {}, LargeNRect); }
+    void show(Box& box) { DrawBox(graphics, box, 0, box.ascent, {}, LargeRect); }
 
 private:
     QImage image;
     DrawingSurface surface;
-    QuartzGraphics graphics;
+    SurfaceGraphics graphics;
 };
 
 QList<QPointF> pixelsOf(std::vector<double> const& points)
@@ -124,14 +124,14 @@ class Dragging
 {
 public:
     explicit Dragging(ExprRef const& expression)
-        : box(CreateBoxAround(BoxTypeNumber::BoxDataBox, BoxFromBoxExpr(expression.get())))
+        : box(CreateBoxAround(BoxTypeNumber::BoxDataBox, BoxFromExpression(expression.get())))
     {
         layOut();
         for (graphic = box.get(); !graphic->isGraphicsRoot(); graphic = graphic->child(0)) {
         }
     }
 
-    GraphEditRootBox& root() const { return static_cast<GraphEditRootBox&>(*graphic); }
+    GraphicRoot& root() const { return static_cast<GraphicRoot&>(*graphic); }
 
     double secondsForStep(std::vector<SelectedElement> const& elements)
     {
@@ -161,16 +161,16 @@ void measureDrags()
         disks.push_back(MakeFunctionExpr(
             "DiskBox", MakeListExpr({double(random() % 1000), double(random() % 1000)}), MakeIntegerExpr(3)));
     Dragging many(MakeFunctionExpr("GraphicsBox", MakeListExpr(std::span<ExprRef const>(disks))));
-    GraphEditRootBox& graphic = many.root();
-    auto* const element = static_cast<GraphEditBox*>(graphic.child(0)->child(5000));
+    GraphicRoot& graphic = many.root();
+    auto* const element = static_cast<GraphicElement*>(graphic.child(0)->child(5000));
     bench::limit("one of 10,000 elements follows the mouse", many.secondsForStep({{element, 0, {}}}) * 1000,
                  16.7, "ms");
-    const NPoint beside = {graphic.width / 2, (graphic.descent - graphic.ascent) / 2};
+    const Point beside = {graphic.width / 2, (graphic.descent - graphic.ascent) / 2};
     bench::limit("what lies under the pointer among them",
                  bench::bestOf(50, [&] { bench::keep(ElementAt(graphic, beside)); }) * 1000, 1, "ms");
 
     Dragging line(graphicOf("LineBox", wave(1'000'000)));
-    auto* const wavy = static_cast<GraphEditBox*>(line.root().child(0)->child(0));
+    auto* const wavy = static_cast<GraphicElement*>(line.root().child(0)->child(0));
     std::vector<bool> chosen(1'000'000);
     chosen[500'000] = true;
     bench::limit("a point of a line with 1,000,000 follows", line.secondsForStep({{wavy, 0, chosen}}) * 1000,

@@ -2,15 +2,15 @@
 // A table of 1,000 rows and 20 columns: laid out, laid out again, and with one item changed. All that must
 // cost as much for each item as in a small table, or next to nothing.
 #include "Bench.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Contents/InitContents.h"
-#include "Editing/UpdateInfo.h"
-#include "Expressions/LexicalInfo.h"
+#include "Editing/EditReport.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Memory.h"
 #include "Layout/Grids/GridBox.h"
-#include "Platform/MacQuorvelline.h"
+#include "Platform/Application.h"
 #include "Support/Folders.h"
 
 #include <algorithm>
@@ -33,7 +33,7 @@ BoxSlot makeTable(int rows, int columns)
 }
 
 // For one item, the table new each time.
-double secondsToLayOut(int rows, sCellStyle* style)
+double secondsToLayOut(int rows, CellStyle* style)
 {
     double best = 1e300;
     for (int i = 0; i < 10; ++i) {
@@ -48,19 +48,19 @@ double secondsToLayOut(int rows, sCellStyle* style)
 
 int main(int argumentCount, char** arguments)
 {
-    MacQuorvelline::shared().initialize(argumentCount, arguments);
+    Application::shared().initialize(argumentCount, arguments);
     if (!LoadForFormulas(test::programPath("SystemFiles/FrontEnd/TextResources")))
         return 1;
-    sCellStyle* const style = DefaultSheetStyle("Output", "StandardForm");
+    CellStyle* const style = DefaultSheetStyle("Output", "StandardForm");
 
     const double small = secondsToLayOut(20, style), large = secondsToLayOut(1000, style);
     bench::printLine("an item of 1,000 x 20 laid out, and one of 20 x 20", bench::durationText(large),
                      bench::durationText(small), large / small, 2);
 
-    const std::size_t before = zgetinuse();
+    const std::size_t before = BytesInUse();
     BoxSlot table = makeTable(1000, ColumnCount);
     FormatBox(table, style);
-    bench::limit("bytes for an item of that table", double(zgetinuse() - before) / (1000 * ColumnCount), 200,
+    bench::limit("bytes for an item of that table", double(BytesInUse() - before) / (1000 * ColumnCount), 200,
                  "bytes");
 
     const double whole = large * 1000 * ColumnCount;
@@ -71,10 +71,10 @@ int main(int argumentCount, char** arguments)
     bench::printLine("its layout after a change in one item, and the first one", bench::durationText(changed),
                      bench::durationText(whole), changed / whole, 0.5);
     const double typed = bench::bestOf(20, [&] {
-        UpdateInfo update({}, nullptr);
+        EditReport update({}, nullptr);
         CharacterRange selected;
         BoxSlot letter = BasicBox::create(u"itemz", SymbolLexInfo, style);
-        const int start = table->ncharOffsetToChild(10010);
+        const int start = table->characterOffsetToChild(10010);
         table->replace(table, start, start + 5, letter, selected, &update);
     });
     bench::printLine("an item replaced by one that fits", bench::durationText(typed),

@@ -2,7 +2,7 @@
 // A large bitmap in the program's raster format, beside a plain copy of its pixels.
 #include "Bench.h"
 
-#include "Images/GraphicsFormat.h"
+#include "Images/QGF.h"
 
 #include <cstring>
 #include <random>
@@ -12,7 +12,7 @@ namespace {
 
 constexpr int Side = 4000;
 
-void fillRows(NBitmap& bitmap, std::uint32_t (*pixel)(int x, int y))
+void fillRows(Bitmap& bitmap, std::uint32_t (*pixel)(int x, int y))
 {
     const PixelRows rows = RowsOfBitmap(*bitmap.pixels);
     for (int y = 0; y < Side; ++y)
@@ -22,7 +22,7 @@ void fillRows(NBitmap& bitmap, std::uint32_t (*pixel)(int x, int y))
 
 void measure(std::string const& what, std::uint32_t (*pixel)(int x, int y))
 {
-    const FERef<NBitmap> bitmap = NBitmap::create(Side, Side, true);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(Side, Side, true);
     fillRows(*bitmap, pixel);
     const std::uint8_t* const pixels = bitmap->pixels->row(0);
     const std::size_t size = std::size_t(Side) * Side * 4;
@@ -31,7 +31,7 @@ void measure(std::string const& what, std::uint32_t (*pixel)(int x, int y))
     std::size_t length = 0;
     const auto encode = [&] {
         length = 0;
-        WriteGraphicsFormatBitmap(
+        WriteQGF(
             [&](std::span<const std::uint8_t> block) {
                 std::memcpy(encoded.data() + length, block.data(), block.size());
                 length += block.size();
@@ -40,13 +40,13 @@ void measure(std::string const& what, std::uint32_t (*pixel)(int x, int y))
     };
     const auto decode = [&] {
         std::size_t at = 0;
-        GraphicsFormatReader reader([&](std::span<std::uint8_t> room) {
+        QGFReader reader([&](std::span<std::uint8_t> room) {
             const std::size_t part = std::min(room.size(), length - at);
             std::memcpy(room.data(), encoded.data() + at, part);
             at += part;
             return part;
         });
-        reader.read(MacBitmap::LongestSide);
+        reader.read(PixelBuffer::LongestSide);
         bench::keep(reader.takeBitmap());
     };
     const auto plainCopy = [&] {
@@ -54,7 +54,7 @@ void measure(std::string const& what, std::uint32_t (*pixel)(int x, int y))
         bench::keep(copy[size / 2]);
     };
     const auto copyToNewBitmap = [&] {
-        const FERef<MacBitmap> made = MacBitmap::create(Side, Side, true, true);
+        const CountedRef<PixelBuffer> made = PixelBuffer::create(Side, Side, true, true);
         std::memcpy(made->row(0), pixels, size);
         bench::keep(made->row(0)[size / 2]);
     };

@@ -2,7 +2,7 @@
 // The small-block allocator against the C library's, in the patterns of boxes and strings.
 #include "Bench.h"
 
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 
 #include <cstdlib>
 #include <memory>
@@ -61,7 +61,7 @@ struct Plain
     long content[6];
 };
 
-struct Ours : FEObject
+struct Ours : PooledObject
 {
     long content[6];
 };
@@ -75,10 +75,10 @@ int main()
     for (int const count : {10, 1000, 1000000}) {
         const std::string suffix = ", " + std::to_string(count) + " blocks";
         std::vector<Size> a = mixedSizes(count), b = mixedSizes(count);
-        bench::compare("FEAllocN: taking and freeing all" + suffix, bound, wave(a, FEAllocN, FEFreeN),
-                       wave(b, malloc, free), count);
-        bench::compare("FEAllocN: freeing one, taking another" + suffix, bound, churn(a, FEAllocN, FEFreeN),
-                       churn(b, malloc, free));
+        bench::compare("FEAllocN: taking and freeing all" + suffix, bound,
+                       wave(a, AllocateBlock, ReleaseBlock), wave(b, malloc, free), count);
+        bench::compare("FEAllocN: freeing one, taking another" + suffix, bound,
+                       churn(a, AllocateBlock, ReleaseBlock), churn(b, malloc, free));
     }
     bench::compare(
         "FEObject: making and deleting one", bound,

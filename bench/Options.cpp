@@ -5,8 +5,8 @@
 #include "Expressions/MakeExpr.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/Values/OptionValueTable.h"
 
 #include <memory>
@@ -15,11 +15,11 @@
 
 namespace {
 
-using Option = CellStyleCommand;
+using Option = StyleOption;
 
-std::vector<sCellStyle*> makeStyles(int count)
+std::vector<CellStyle*> makeStyles(int count)
 {
-    std::vector<sCellStyle*> styles;
+    std::vector<CellStyle*> styles;
     for (int i = 0; i < count; ++i)
         styles.push_back(SetCellStyleInt(GetBaseCellStyle(), Option::ScriptMinSize, i * 16));
     return styles;
@@ -40,7 +40,7 @@ struct PlainStyle
 void measureReading()
 {
     // As many as a page has: both sides stay in the nearest cache.
-    const std::vector<sCellStyle*> styles = makeStyles(16);
+    const std::vector<CellStyle*> styles = makeStyles(16);
     constexpr int rounds = 64;
     std::vector<std::unique_ptr<PlainOptions>> options;
     std::vector<std::unique_ptr<PlainStyle>> plain;
@@ -52,7 +52,7 @@ void measureReading()
         "read an option of a style, and a field behind two pointers", 1.3,
         [&] {
             for (int round = 0; round < rounds; ++round)
-                for (sCellStyle const* style : styles)
+                for (CellStyle const* style : styles)
                     bench::keep(GetCellStyleInt(style, Option::ScriptMinSize));
         },
         [&] {
@@ -65,8 +65,8 @@ void measureReading()
 
 struct StylePair
 {
-    sCellStyle* base;
-    sCellStyle* overlay;
+    CellStyle* base;
+    CellStyle* overlay;
 
     friend bool operator==(StylePair const&, StylePair const&) = default;
 };
@@ -74,21 +74,21 @@ struct StylePairHash
 {
     std::size_t operator()(StylePair const& pair) const
     {
-        return std::hash<sCellStyle*>()(pair.base) * 9 + std::hash<sCellStyle*>()(pair.overlay);
+        return std::hash<CellStyle*>()(pair.base) * 9 + std::hash<CellStyle*>()(pair.overlay);
     }
 };
 
 void measureCombining()
 {
-    const std::vector<sCellStyle*> styles = makeStyles(512);
-    sCellStyle* const overlay =
-        SetCellStyleBool(CellStyleWithoutValues(GetBaseCellStyle()), Option::Editable, false);
+    const std::vector<CellStyle*> styles = makeStyles(512);
+    CellStyle* const overlay =
+        SetCellStyleBool(CellStyleWithNothingSet(GetBaseCellStyle()), Option::Editable, false);
     EvaluationContext context;
-    std::unordered_map<StylePair, sCellStyle*, StylePairHash> known;
-    for (sCellStyle* style : styles)
+    std::unordered_map<StylePair, CellStyle*, StylePairHash> known;
+    for (CellStyle* style : styles)
         known[{style, overlay}] = overlay;
     const auto combine = [&] {
-        for (sCellStyle* style : styles)
+        for (CellStyle* style : styles)
             bench::keep(
                 CombineCellStyles(&context, style, overlay, nullptr, StyleCombination::NoValues, true));
     };
@@ -96,7 +96,7 @@ void measureCombining()
     bench::compare(
         "combine styles again, and std::unordered_map", 1.8, combine,
         [&] {
-            for (sCellStyle* style : styles)
+            for (CellStyle* style : styles)
                 bench::keep(known.find({style, overlay})->second);
         },
         double(styles.size()));
@@ -104,10 +104,10 @@ void measureCombining()
         "change the size of a font again, and std::unordered_map", 2,
         [&] {
             for (int i = 0; i < 512; ++i)
-                bench::keep(SetNoteFontSize(GetDefaultNoteFont(), 160 + 16 * (i % 4)));
+                bench::keep(SetFontSize(GetDefaultFont(), 160 + 16 * (i % 4)));
         },
         [&] {
-            for (sCellStyle* style : styles)
+            for (CellStyle* style : styles)
                 bench::keep(known.find({style, overlay})->second);
         },
         512);
@@ -132,8 +132,8 @@ int main()
 {
     const auto start = std::chrono::steady_clock::now();
     InitCellStyles();
-    for (int option = 1; option < NMenuCommandCount; ++option)
-        bench::keep(DefaultOptionValue(NMenuCommand(option)));
+    for (int option = 1; option < CommandOrOptionCount; ++option)
+        bench::keep(DefaultOptionValue(CommandOrOption(option)));
     const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     bench::limit("make the command table, the first styles and every default", seconds * 1000, 15, "ms");
     bench::limit("held by the tables of styles", double(StyleTablesMemory()) / (1 << 20), 8, "MB");

@@ -8,7 +8,7 @@
 #include "Files/SaveNotebook.h"
 #include "Files/WriteCell.h"
 #include "Notebook/Notebook.h"
-#include "Platform/MacQuorvelline.h"
+#include "Platform/Application.h"
 #include "Support/Folders.h"
 
 #include <cstdlib>
@@ -21,7 +21,7 @@ namespace {
 LiveOwner<Notebook> open(std::string const& path)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    if (!ReadNoteFile(*notebook, path))
+    if (!ReadNotebookFile(*notebook, path))
         std::abort();
     return notebook;
 }
@@ -55,7 +55,8 @@ void comparePrograms(std::filesystem::path const& folder)
     std::ofstream(program) << makeProgram();
     const LiveOwner<Notebook> opened = open(program);
     const LiveOwner<Notebook> same = LiveOwner<Notebook>::make();
-    ReadNotebookText(*same, FERef<StoredText>::make(WriteNotebookText(*opened)), ContentOrigin::ofUser());
+    ReadNotebookText(*same, CountedRef<StoredText>::make(WriteNotebookText(*opened)),
+                     ContentOrigin::ofUser());
     SaveNotebookToPath(*same, notebook);
     bench::compare(
         "a program of 1 MB opened, and a notebook with its cells", bound, [&] { open(program); },
@@ -94,7 +95,7 @@ void compareRichText()
 
 int main(int argumentCount, char** arguments)
 {
-    MacQuorvelline::shared().initialize(argumentCount, arguments);
+    Application::shared().initialize(argumentCount, arguments);
     if (!LoadForFormulas(test::programPath("SystemFiles/FrontEnd/TextResources")))
         return 1;
     InitDocuments();

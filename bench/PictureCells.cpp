@@ -3,9 +3,9 @@
 #include "Bench.h"
 
 #include "Cells/Pictures/PictureContent.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
+#include "Drawing/Graphics.h"
 #include "Files/WriteCell.h"
 #include "Foundation/System/MainLoop.h"
 #include "Notebook/Animation/CellAnimation.h"
@@ -37,7 +37,7 @@ std::string plot(int number)
 class Screen
 {
 public:
-    explicit Screen(Notebook& notebook) : window(FERef<NotebookWindow>::make(notebook)) {}
+    explicit Screen(Notebook& notebook) : window(CountedRef<NotebookWindow>::make(notebook)) {}
 
     NotebookView& view() const { return window->view(); }
     void draw()
@@ -48,11 +48,11 @@ public:
     }
 
 private:
-    FERef<NotebookWindow> const window;
-    FERef<NBitmap> const bitmap = NBitmap::create(view().bounds().width() / FixCoordsPerPoint,
-                                                  view().bounds().height() / FixCoordsPerPoint, false);
-    std::unique_ptr<NGraphics> const graphics =
-        CreateGraphics(window.get(), bitmap->pixels->getGWorld(), false);
+    CountedRef<NotebookWindow> const window;
+    CountedRef<Bitmap> const bitmap = Bitmap::create(view().bounds().width() / FixCoordsPerPoint,
+                                                     view().bounds().height() / FixCoordsPerPoint, false);
+    std::unique_ptr<Graphics> const graphics =
+        CreateGraphics(window.get(), bitmap->pixels->drawingSurface(), false);
 };
 
 // The slowest of many steps down, in seconds.
@@ -93,7 +93,7 @@ public:
     }
     std::unique_ptr<Watcher> watch(int, std::function<void()>) override { return nullptr; }
     void call(std::function<void()> function) override { function(); }
-    void postTickle() override {}
+    void requestIdlePass() override {}
 
 private:
     struct FrameTimer final : Timer
@@ -117,7 +117,7 @@ private:
 // The longest time for which the window stands still while a photograph of 12 million pixels appears.
 double longestPause()
 {
-    const FERef<NBitmap> photograph = NBitmap::create(4000, 3000, false);
+    const CountedRef<Bitmap> photograph = Bitmap::create(4000, 3000, false);
     for (int y = 0; y < 3000; ++y) {
         auto* const row = reinterpret_cast<std::uint32_t*>(photograph->pixels->row(y));
         for (int x = 0; x < 4000; ++x)
@@ -156,7 +156,7 @@ double usualFrame()
     const LiveOwner<Notebook> notebook = test::makeNotebook(plots);
     FrameClock clock;
     Screen screen(*notebook);
-    NoteSelectAllCells(*notebook);
+    SelectAllCells(*notebook);
     AnimateSelection(*notebook);
     std::vector<double> frames;
     for (int i = 0; i < 150; ++i) {

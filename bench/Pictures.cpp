@@ -2,11 +2,11 @@
 // Pictures from old notebooks and other programs.
 #include "Bench.h"
 
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
+#include "Drawing/Graphics.h"
 #include "Foundation/TextResourceNames.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "PostScript/PostScriptPicture.h"
 #include "Resources/TextResources.h"
 #include "Support/Desktop.h"
@@ -45,8 +45,9 @@ int main()
     constexpr int side = 316, width = 600, height = 600;
     test::loadFonts();
     const std::string text = surface(side);
-    const FERef<NBitmap> bitmap = NBitmap::create(width, height, false);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(width, height, false);
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
     const double ours = bench::bestOf(10, [&] {
         DrawPicture(*OpenPostScriptPicture(text), *graphics, {0, width, height, 0});
     });

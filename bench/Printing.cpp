@@ -6,7 +6,7 @@
 #include "Export/PrintNotebook.h"
 #include "Expressions/Text/CompressedData.h"
 #include "Files/ReadNotebook.h"
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Notebook/CopyNotebook.h"
 #include "Support/Documents.h"
 
@@ -26,7 +26,7 @@ constexpr int CellCount = 10000;
 LiveOwner<Notebook> notebookOf(std::string const& cells)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make("Notebook[{" + cells + "}]"),
+    ReadNotebookText(*notebook, CountedRef<StoredText>::make("Notebook[{" + cells + "}]"),
                      ContentOrigin::ofUser());
     return notebook;
 }
@@ -61,8 +61,8 @@ double compressedSize(std::string const& data)
 
 Clipboard const& copied(Clipboard& clipboard, Notebook& notebook)
 {
-    std::vector<cellRecord*> cells;
-    for (cellRecord& cell : notebook.cells)
+    std::vector<Cell*> cells;
+    for (Cell& cell : notebook.cells)
         cells.push_back(&cell);
     clipboard.setCells(cells);
     return clipboard;

@@ -1,7 +1,7 @@
 // bench on values
 #include "Bench.h"
 
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/CharacterSyntax.h"
@@ -71,9 +71,9 @@ int main(int argumentCount, char** arguments)
     bench::limit("start-up with warm caches, process and all", best * 1000, 30, "ms");
 
     startUp();
-    std::unordered_map<Unicode, const LexicalInfo*> map;
+    std::unordered_map<Unicode, const LexicalClass*> map;
     for (int character = 0; character < 0x10000; ++character)
-        if (const LexicalInfo* const info = LexicalInfoFor(Unicode(character)))
+        if (const LexicalClass* const info = LexicalInfoFor(Unicode(character)))
             map[Unicode(character)] = info;
     constexpr int count = 0x3000;
     bench::compare(

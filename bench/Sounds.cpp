@@ -19,12 +19,12 @@ public:
     SoundSource* source = nullptr;
 };
 
-FERef<Sound> tone(double rate)
+CountedRef<Sound> tone(double rate)
 {
     Sound::Channel samples(std::size_t(2 * rate));
     for (std::size_t i = 0; i < samples.size(); ++i)
         samples[i] = 0.05F * std::sin(float(i) / 20);
-    return FERef<Sound>::make(rate, std::vector<Sound::Channel>{std::move(samples)});
+    return CountedRef<Sound>::make(rate, std::vector<Sound::Channel>{std::move(samples)});
 }
 
 // Of the processor, to start a program that does nothing but load these libraries.
@@ -50,7 +50,7 @@ int main()
     constexpr int count = 16;
     auto* const device = new SilentDevice;
     SoundOutput output{std::unique_ptr<SoundDevice>(device)};
-    std::vector<FERef<Sound>> sounds;
+    std::vector<CountedRef<Sound>> sounds;
     for (int i = 0; i < count; ++i)
         sounds.push_back(tone(8000 + 2500 * i));
     std::vector<float> second(std::size_t(2 * SoundDevice::Rate));

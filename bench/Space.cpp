@@ -5,7 +5,7 @@
 
 #include "Drawing/Space/PaintScene.h"
 #include "Drawing/Space/SceneBuilder.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 #include <numbers>
 
@@ -16,9 +16,9 @@ constexpr double size = 720;
 
 SceneView viewFrom(double angle)
 {
-    const GTVector eye = {3.2 * std::cos(angle), 3.2 * std::sin(angle), 1.5};
-    GTVector sight = -eye;
-    GTMatrix moved, turned, projection, middle, points;
+    const Vector3 eye = {3.2 * std::cos(angle), 3.2 * std::sin(angle), 1.5};
+    Vector3 sight = -eye;
+    Matrix4 moved, turned, projection, middle, points;
     moved.setTranslation(-eye.x, -eye.y, -eye.z);
     turned.setLookAlong(sight);
     turned.negateRowZ();
@@ -32,7 +32,7 @@ SceneView viewFrom(double angle)
     view.farDepth = projection.mapPoint({0, 0, 5}).z;
     view.plotWidth = size;
     view.lighting.ambient = {0.3f, 0.2f, 0.4f};
-    for (const GTVector from : {GTVector{2, 0, -2}, GTVector{2, 2, -2}, GTVector{0, 2, -2}}) {
+    for (const Vector3 from : {Vector3{2, 0, -2}, Vector3{2, 2, -2}, Vector3{0, 2, -2}}) {
         SceneLight light;
         light.staysWithViewer = true;
         light.diffuse = light.specular = {0.4f, 0.4f, 0.4f};
@@ -55,7 +55,7 @@ SurfaceStyle surface(double opacity = 1)
 // As many squares in both directions, with normals that are blended.
 std::shared_ptr<Scene const> plot(int squares, double opacity = 1)
 {
-    std::vector<GTVector> places, normals;
+    std::vector<Vector3> places, normals;
     for (int i = 0; i <= squares; ++i)
         for (int j = 0; j <= squares; ++j) {
             const double x = 2.0 * i / squares - 1, y = 2.0 * j / squares - 1;
@@ -88,7 +88,7 @@ std::shared_ptr<Scene const> manyBalls(int count)
 
 double secondsForView(Scene const& scene, bool isCoarse)
 {
-    constexpr NRect area = {0, 0, int(size) * FixCoordsPerPoint, int(size) * FixCoordsPerPoint};
+    constexpr Rect area = {0, 0, int(size) * FixCoordsPerPoint, int(size) * FixCoordsPerPoint};
     double angle = 0;
     return bench::bestOf(30, [&] {
         bench::keep(PaintScene(scene, viewFrom(angle += 0.1), {area, 1, SceneDriver::Software, isCoarse}));

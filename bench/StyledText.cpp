@@ -4,11 +4,11 @@
 #include "Bench.h"
 #include "Options/CommandNumbers.h"
 
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Support/Boxes.h"
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextEdits.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <QFont>
 #include <QTextDocument>
@@ -33,12 +33,12 @@ std::u16string words(int count, int wordsInParagraph)
     return text;
 }
 
-sCellStyle* style(bool isHyphenated)
+CellStyle* style(bool isHyphenated)
 {
-    return SetCellStyleBool(DefaultSheetStyle("Text"), CellStyleCommand::Hyphenation, isHyphenated);
+    return SetCellStyleBool(DefaultSheetStyle("Text"), StyleOption::Hyphenation, isHyphenated);
 }
 
-TextSettings settings(sCellStyle* style, double justification)
+TextSettings settings(CellStyle* style, double justification)
 {
     TextSettings settings = GetTextSettings(style);
     settings.width = PageWidth * FixCoordsPerPoint;
@@ -53,8 +53,8 @@ constexpr int ParagraphWords = 10000;
 void measureKeyPress(std::string const& where, std::u16string paragraph, double place,
                      std::u16string_view key)
 {
-    sCellStyle* const hyphenated = style(true);
-    VXRec text(std::move(paragraph), {nullptr, hyphenated});
+    CellStyle* const hyphenated = style(true);
+    StyledText text(std::move(paragraph), {nullptr, hyphenated});
     text.setSettings(settings(hyphenated, 1));
     text.takeChangedArea();
     TextSelection selection;
@@ -62,7 +62,7 @@ void measureKeyPress(std::string const& where, std::u16string paragraph, double 
     const double seconds = bench::bestOf(200, [&] {
         TypeText(text, selection, key);
         bench::keep(text.takeChangedArea());
-        RunTextAction(NMenuCommand::DeletePrevious, text, selection, int(key.size()));
+        RunTextAction(CommandOrOption::DeletePrevious, text, selection, int(key.size()));
         bench::keep(text.takeChangedArea());
     });
     bench::limit("key press in a paragraph of 10,000 words, " + where, seconds / 2 * 1e6, 1000, "us");
@@ -81,13 +81,13 @@ void measureLines(char const* what, bool isHyphenated)
 {
     const std::u16string characters = words(100000, 150);
     const QString same = QString::fromUtf16(characters.data(), qsizetype(characters.size()));
-    sCellStyle* const textStyle = style(isHyphenated);
-    QFont font(GetNoteFontFamily(textStyle->font));
-    font.setPixelSize(GetNoteFontSize(textStyle->font) / FixCoordsPerPoint);
+    CellStyle* const textStyle = style(isHyphenated);
+    QFont font(GetFontFamily(textStyle->font));
+    font.setPixelSize(GetFontSize(textStyle->font) / FixCoordsPerPoint);
     bench::compare(
         what, 1,
         [&] {
-            VXRec text(characters, {nullptr, textStyle});
+            StyledText text(characters, {nullptr, textStyle});
             text.setSettings(settings(textStyle, 0));
             bench::keep(text.height());
         },

@@ -28,11 +28,11 @@ std::u16string program(int statements)
 int countTokens(std::u16string_view text)
 {
     int count = 0;
-    LexicalInfo const* previous = LineStartLexInfo;
+    LexicalClass const* previous = LineStartLexInfo;
     while (!text.empty()) {
         const LexedToken token = LexToken(previous, text);
         text.remove_prefix(std::size_t(token.length));
-        if (token.info->type() != eWhitespace)
+        if (token.info->type() != WhitespaceToken)
             previous = token.info;
         ++count;
     }

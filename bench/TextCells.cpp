@@ -5,7 +5,7 @@
 
 #include "Cells/Layout/CellLayout.h"
 #include "Files/ReadNotebook.h"
-#include "Notebook/NoteCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Support/Documents.h"
 
@@ -28,13 +28,14 @@ std::string paragraph(int styledWords)
 void measureKeyPress(std::string const& what, int styledWords)
 {
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(paragraph(styledWords)), ContentOrigin::ofUser());
-    cellRecord& cell = *notebook->cells.first();
-    NoteSelectContent(*notebook, cell, 30000, 30000);
+    ReadNotebookText(*notebook, CountedRef<StoredText>::make(paragraph(styledWords)),
+                     ContentOrigin::ofUser());
+    Cell& cell = *notebook->cells.first();
+    SelectContent(*notebook, cell, 30000, 30000);
     const double seconds = bench::bestOf(200, [&] {
-        NoteTypeText(*notebook, u"x");
+        TypeTextAtSelection(*notebook, u"x");
         LayoutCell(cell);
-        NoteEditingCommand(*notebook, NMenuCommand::DeletePrevious);
+        DoEditingCommand(*notebook, CommandOrOption::DeletePrevious);
         LayoutCell(cell);
     });
     bench::limit("key press in a text cell of 10,000 words" + what, seconds / 2 * 1e6, 1000, "us");

@@ -3,8 +3,8 @@
 // same strings as JSON; numbers as text.
 #include "Bench.h"
 
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/Text/NumberText.h"
 
 #include <algorithm>
@@ -36,13 +36,13 @@ void writeString(JSONWriter<Char>& writer, std::basic_string<Char> const& text)
     writer.String(text.data(), rapidjson::SizeType(text.size()));
 }
 
-void writeString(sNoteStream* stream, std::u16string const& text)
+void writeString(TextStream* stream, std::u16string const& text)
 {
-    WriteQuotedUnicodeToNoteStream(stream, text);
+    WriteQuotedUnicodeToTextStream(stream, text);
 }
-void writeString(sNoteStream* stream, std::string const& text)
+void writeString(TextStream* stream, std::string const& text)
 {
-    WriteQuotedDataToNoteStream(stream, text.data(), int(text.size()));
+    WriteQuotedDataToTextStream(stream, text.data(), int(text.size()));
 }
 
 template <class Char>
@@ -67,18 +67,18 @@ void compareParagraphs(const char* what, int depth)
     bench::compare(
         what, bound,
         [&] {
-            sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
-            SetNoteStreamLineWidth(stream, 78);
-            SetNoteStreamPosition(stream, 2);
-            SetNoteStreamIndent(stream, false, depth);
+            TextStream* const stream = OpenTextStream(true, nullptr, false, "w");
+            SetTextStreamLineWidth(stream, 78);
+            SetTextStreamIndentLevel(stream, 2);
+            SetTextStreamStringDepth(stream, false, depth);
             for (int cell = 0; cell < CellCount; ++cell) {
-                WriteStringToNoteStream(stream, "Cell[");
+                WriteStringToTextStream(stream, "Cell[");
                 writeString(stream, content);
-                WriteStringToNoteStream(stream, ", ");
+                WriteStringToTextStream(stream, ", ");
                 writeString(stream, style);
-                WriteStringToNoteStream(stream, "], ");
+                WriteStringToTextStream(stream, "], ");
             }
-            bench::keep(CloseNoteStream(stream)->getSize());
+            bench::keep(CloseTextStream(stream)->getSize());
         },
         [&] {
             rapidjson::StringBuffer buffer;
@@ -114,7 +114,7 @@ public:
             row(4);
     }
 
-    void write(sNoteStream* stream) const
+    void write(TextStream* stream) const
     {
         bool isFirst = true;
         std::vector<char> brackets;
@@ -123,16 +123,16 @@ public:
                 const char bracket = brackets.back();
                 brackets.pop_back();
                 if (bracket == ']') {
-                    WriteMarkToNoteStream(stream, "]");
-                    AdvanceNoteStreamPosition(stream, -1);
+                    WriteMarkToTextStream(stream, "]");
+                    ChangeTextStreamIndentLevel(stream, -1);
                 } else {
-                    WriteMarkToNoteStream(stream, "}");
+                    WriteMarkToTextStream(stream, "}");
                 }
                 isFirst = false;
                 continue;
             }
             if (!isFirst)
-                WriteMarkToNoteStream(stream, ", ");
+                WriteMarkToTextStream(stream, ", ");
             isFirst = piece == Piece::Opening;
             if (piece == Piece::Token) {
                 writeString(stream, text);
@@ -140,12 +140,12 @@ public:
             }
             brackets.push_back(head.empty() ? '}' : ']');
             if (head.empty()) {
-                WriteMarkToNoteStream(stream, "{");
+                WriteMarkToTextStream(stream, "{");
                 continue;
             }
-            AdvanceNoteStreamPosition(stream, 1);
-            WriteStringToNoteStream(stream, head);
-            WriteMarkToNoteStream(stream, "[");
+            ChangeTextStreamIndentLevel(stream, 1);
+            WriteStringToTextStream(stream, head);
+            WriteMarkToTextStream(stream, "[");
         }
     }
 
@@ -239,10 +239,10 @@ void compareFormulas(const char* what, int lineWidth)
     bench::compare(
         what, bound,
         [&] {
-            sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
-            SetNoteStreamLineWidth(stream, lineWidth);
+            TextStream* const stream = OpenTextStream(true, nullptr, false, "w");
+            SetTextStreamLineWidth(stream, lineWidth);
             formulas.write(stream);
-            bench::keep(CloseNoteStream(stream)->getSize());
+            bench::keep(CloseTextStream(stream)->getSize());
         },
         [&] {
             rapidjson::StringBuffer buffer;

@@ -4,11 +4,11 @@
 
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/DefaultSheet.h"
-#include "Boxes/Traversal.h"
 #include "Contents/InitContents.h"
-#include "Drawing/BackEnds/QuartzGraphics.h"
+#include "Drawing/BackEnds/SurfaceGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics3D/Graphics3DBox.h"
@@ -60,14 +60,14 @@ int main(int argumentCount, char** arguments)
     image.setDevicePixelRatio(2);
     image.fill(Qt::white);
     DrawingSurface drawingSurface(image);
-    QuartzGraphics graphics(nullptr, drawingSurface);
+    SurfaceGraphics graphics(nullptr, drawingSurface);
     const auto show = [&](BoxSlot& box) {
         FormatBox(box, DefaultSheetStyle("Output"));
-        DrawBox(graphics, *box, 0, box->ascent, {}, LargeNRect);
+        DrawBox(graphics, *box, 0, box->ascent, {}, LargeRect);
     };
 
     const auto read = [](int squares) {
-        return CreateBoxAround(BoxTypeNumber::BoxDataBox, BoxFromBoxExpr(surface(squares).get()));
+        return CreateBoxAround(BoxTypeNumber::BoxDataBox, BoxFromExpression(surface(squares).get()));
     };
     BoxSlot first = read(10);
     show(first);

@@ -2,11 +2,11 @@
 // Notebooks in their windows: how long until the first page shows, and what the user waits for afterwards.
 #include "Bench.h"
 
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Files/ReadNotebook.h"
 #include "Notebook/CellGroups.h"
-#include "Notebook/NoteCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Support/Documents.h"
 
@@ -41,7 +41,7 @@ Cell[BoxData[RowBox[{"ArcTan", "[", "x", "]"}]], "Output", CellLabel->"Out[1]= "
 void show(NotebookWindow& window)
 {
     window.view().update();
-    const PortScope port(&window);
+    const GraphicsScope port(&window);
     window.view().drawTo(*GetCurrentGraphics());
     GetCurrentGraphics()->flush();
 }
@@ -68,12 +68,12 @@ double usual(int times, Work work)
 int main()
 {
     test::loadDocuments();
-    const FERef<StoredText> text = FERef<StoredText>::make(notebookText());
+    const CountedRef<StoredText> text = CountedRef<StoredText>::make(notebookText());
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    FERef<NotebookWindow> window;
+    CountedRef<NotebookWindow> window;
     const double read = milliseconds([&] { ReadNotebookText(*notebook, text, ContentOrigin::ofUser()); });
     const double shown = milliseconds([&] {
-        window = FERef<NotebookWindow>::make(*notebook);
+        window = CountedRef<NotebookWindow>::make(*notebook);
         show(*window);
     });
     window->setVisible(true);
@@ -95,13 +95,13 @@ int main()
                            show(*window);
                        }),
                  Frame, "ms");
-    NoteSelectContent(*notebook, *notebook->cells.at(5001), 5, 5);
+    SelectContent(*notebook, *notebook->cells.at(5001), 5, 5);
     view.scrollToSelection();
     show(*window);
     bench::limit("a key in a paragraph",
                  usual(50,
                        [&](int) {
-                           NoteTypeText(*notebook, u"x");
+                           TypeTextAtSelection(*notebook, u"x");
                            show(*window);
                        }),
                  Frame, "ms");

@@ -9,7 +9,7 @@ set(CMAKE_OPTIMIZE_DEPENDENCIES ON)
 
 option(SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 
-# Objects that need an alignment of more than 8 bytes ask for it (Foundation/FEObject.h).
+# Objects that need an alignment of more than 8 bytes ask for it (Foundation/CountedObject.h).
 add_compile_options(-Wall -Wextra -Werror -fno-strict-aliasing -faligned-new=8)
 if(SANITIZE)
     set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")

@@ -1,7 +1,7 @@
 #include "Application/DeskMessages.h"
 
 #include "Foundation/Everlasting.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/EducationalDialog.h"
@@ -17,7 +17,7 @@ namespace {
 class DeskMessages final : public ResourceMessageServices
 {
     bool isNestedModalLoop() const override { return IsNestedModalLoop(); }
-    void writeToConsole(NString const& text) const override
+    void writeToConsole(String const& text) const override
     {
         std::fprintf(stderr, "%s\n", ToUTF8(text.view()).c_str());
     }
@@ -25,10 +25,9 @@ class DeskMessages final : public ResourceMessageServices
     void explainBeep() const override
     {
         static bool isExplained = false;
-        EducationalDialog(DialogID::ExplainBeep, CellStyleCommand::MessageOptionsExplainBeepHelp,
-                          &isExplained);
+        EducationalDialog(DialogID::ExplainBeep, StyleOption::MessageOptionsExplainBeepHelp, &isExplained);
     }
-    void runErrorsDialog(bool isModal) const override { ErrorsDialogRun(isModal); }
+    void runErrorsDialog(bool isModal) const override { OpenErrorsDialog(isModal); }
     bool isErrorsDialogOpen() const override { return IsErrorsDialogOpen(); }
     void refreshErrorsDialog() const override { RefreshErrorsDialog(); }
 };

@@ -6,11 +6,11 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
-#include "Platform/MacQuorvelline.h"
+#include "Platform/Application.h"
 
 namespace {
 
-void showStatus(MacWindow* window, NString const& text)
+void showStatus(DesktopWindow* window, String const& text)
 {
     if (Notebook const* const shown = WindowNotebook(window))
         ShowStatusText(*shown, text);
@@ -19,7 +19,7 @@ void showStatus(MacWindow* window, NString const& text)
 std::vector<std::string> openFiles()
 {
     std::vector<std::string> paths;
-    for (MacWindow* const window : MatchingWindows(NotebookWindows))
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows))
         if (std::string const& path = WindowNotebook(window)->filePath; !path.empty())
             paths.push_back(path);
     return paths;
@@ -29,12 +29,12 @@ std::vector<std::string> openFiles()
 
 void ConnectDesktop()
 {
-    MacQuorvelline::shared().setHandlers({.openDocuments = [](auto const& paths) { OpenDocuments(paths); },
-                                          .statusText = showStatus,
-                                          .quit = RequestQuit,
-                                          .saveForLogOut = SaveForLogOut,
-                                          .keepDocuments = KeepChangedNotebooks,
-                                          .openFiles = openFiles});
+    Application::shared().setHandlers({.openDocuments = [](auto const& paths) { OpenDocuments(paths); },
+                                       .statusText = showStatus,
+                                       .quit = RequestQuit,
+                                       .saveForLogOut = SaveForLogOut,
+                                       .keepDocuments = WriteRecoveryFiles,
+                                       .openFiles = openFiles});
 }
 
 bool OpenDocuments(std::vector<std::string> const& paths)

@@ -2,7 +2,7 @@
 
 #include "Files/Opening/Documents.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
@@ -52,10 +52,10 @@ bool hasBeeped(CommandCall const&)
 void InitProgramCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::AboutBoxDialog, showAboutBox},
-        {NMenuCommand::ToggleDebugFlag, toggleDebugFlag},
-        {NMenuCommand::ExplainBeepDialog, explainLastBeep, hasBeeped},
-        {.commands = NMenuCommand::ToggleTestingFlag, .run = toggleTesting, .mark = markOfTesting},
+        {CommandOrOption::AboutBoxDialog, showAboutBox},
+        {CommandOrOption::ToggleDebugFlag, toggleDebugFlag},
+        {CommandOrOption::ExplainBeepDialog, explainLastBeep, hasBeeped},
+        {.commands = CommandOrOption::ToggleTestingFlag, .run = toggleTesting, .mark = markOfTesting},
     };
     AddCommandHandlers(Handlers);
 }

@@ -2,7 +2,7 @@
 
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/Recovery.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Time1900.h"
 #include "Kernels/KernelRequests.h"
@@ -12,12 +12,12 @@
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Platform/Application.h"
 #include "Platform/Commands.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/EventLoop.h"
-#include "Platform/Exchange/MacDrag.h"
-#include "Platform/MacQuorvelline.h"
-#include "Platform/MacWindow.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Platform/ModalDialogs.h"
 
 #include <algorithm>
@@ -31,15 +31,15 @@ std::atomic<bool> IsQuitRequested = false;
 // Other programs can paste it afterwards. A large one is kept only when the user wants that.
 void leaveClipboard()
 {
-    const int limit = GetCellStyleInteger(GetGlobalCellStyle(), CellStyleCommand::ClipboardWarningThreshold);
-    const bool isAskedAbout = !NoDialogMode && limit > 0 && OwnsSystemScrap() &&
+    const int limit = GetCellStyleInteger(GetGlobalCellStyle(), StyleOption::ClipboardWarningThreshold);
+    const bool isAskedAbout = !NoDialogMode && limit > 0 && OwnsSystemClipboard() &&
                               ApplicationClipboard().expression().size() > std::size_t(limit);
     if (!isAskedAbout)
         return;
-    if (zAlert(TextResource::keepClipboardText, TextResource::noMessage))
-        CallInScrapPromises();
+    if (AskYesOrNo(TextResource::keepClipboardText, TextResource::noMessage))
+        RenderPromisedData();
     else
-        PutSystemScrap({});
+        PutSystemClipboard({});
 }
 
 // The user has settled what becomes of all changes. Another program may still cancel the log-out, so that
@@ -50,7 +50,7 @@ bool isSettled()
 {
     constexpr double longestLogOut = 120;
     const double passed = GetSteadyTime1900() - settled;
-    const auto isUntouched = [passed](MacWindow const* window) {
+    const auto isUntouched = [passed](DesktopWindow const* window) {
         return SecondsSinceChange(*window->notebook()) >= passed;
     };
     return passed < longestLogOut &&
@@ -69,7 +69,7 @@ bool quitAsUser(CommandCall&)
 bool quitAtOnce(CommandCall&)
 {
     AbandonAllNotebooks();
-    MacQuorvelline::shared().quit();
+    Application::shared().quit();
     return true;
 }
 
@@ -83,7 +83,7 @@ bool isAnythingToSee()
 void RequestQuit()
 {
     IsQuitRequested = true;
-    PostTickleEvent();
+    RequestIdlePass();
 }
 
 void HandleQuitRequest()
@@ -91,7 +91,7 @@ void HandleQuitRequest()
     const bool isOver = IsQuitRequested || (!ServerMode && !HasParentKernel() && !isAnythingToSee());
     if (!isOver)
         return;
-    KeepChangedNotebooks(); // nobody may have the time to answer
+    WriteRecoveryFiles(); // nobody may have the time to answer
     static bool isWaiting = false;
     if (IsModalLoopRunning()) {
         // The open question is answered first.
@@ -103,7 +103,7 @@ void HandleQuitRequest()
     if (isSettled() || SettleAllChanges()) {
         AbandonAllNotebooks();
         leaveClipboard();
-        MacQuorvelline::shared().quit();
+        Application::shared().quit();
     }
     // Who cancels has answered for all that came meanwhile.
     IsQuitRequested = false;
@@ -111,7 +111,7 @@ void HandleQuitRequest()
 
 bool SaveForLogOut()
 {
-    KeepChangedNotebooks();
+    WriteRecoveryFiles();
     if (IsModalLoopRunning()) {
         BringModalDialogForward();
         return false;
@@ -124,8 +124,8 @@ bool SaveForLogOut()
 void InitQuitCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::FrontEndQuit, quitAsUser},
-        {NMenuCommand::FrontEndQuitNonInteractive, quitAtOnce},
+        {CommandOrOption::FrontEndQuit, quitAsUser},
+        {CommandOrOption::FrontEndQuitNonInteractive, quitAtOnce},
     };
     AddCommandHandlers(Handlers);
     SetQuitRequest(RequestQuit);

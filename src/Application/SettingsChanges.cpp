@@ -13,14 +13,14 @@
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacAlert.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/MenuRefresh.h"
 #include "Resources/Preferences.h"
 
 namespace {
 
-std::vector<MacWindow*> documentWindows()
+std::vector<DesktopWindow*> documentWindows()
 {
     return MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo);
 }
@@ -30,8 +30,8 @@ class SettingsChanges final : public GlobalStyleListener
     void fontSettingsChanged() override
     {
         RebuildFontTables();
-        for (MacWindow* const window : documentWindows())
-            for (cellRecord& cell : WindowNotebook(window)->cells)
+        for (DesktopWindow* const window : documentWindows())
+            for (Cell& cell : WindowNotebook(window)->cells)
                 FormatCellAnew(cell);
     }
     // While the program starts there are no texts yet, and the menus are made afterwards.
@@ -42,7 +42,7 @@ class SettingsChanges final : public GlobalStyleListener
     }
     void defaultStyleSheetChanged() override
     {
-        for (MacWindow* const window : documentWindows())
+        for (DesktopWindow* const window : documentWindows())
             if (Notebook& notebook = *WindowNotebook(window); !notebook.getStyleDefinitions())
                 notebook.setStyleDefinitions(nullptr);
     }
@@ -55,7 +55,7 @@ class SettingsChanges final : public GlobalStyleListener
     }
     void notebookOptionsChanged() override
     {
-        for (MacWindow* const window : documentWindows())
+        for (DesktopWindow* const window : documentWindows())
             WindowNotebook(window)->globalOptionsChanged();
     }
     void preferencesChanged(bool isLanguageChanged) override
@@ -67,8 +67,8 @@ class SettingsChanges final : public GlobalStyleListener
 
 void askToReplacePreferences(std::string const& path, std::function<void(bool replace)> answer)
 {
-    answer(zAlert({.option = CellStyleCommand::MultilaunchWarning}, TextResource::prefsFileModifiedMainText,
-                  TextResource::noMessage, path) != NoteDialogButton::No);
+    answer(AskYesOrNo({.option = StyleOption::MultilaunchWarning}, TextResource::prefsFileModifiedMainText,
+                      TextResource::noMessage, path) != AlertButton::No);
 }
 
 }

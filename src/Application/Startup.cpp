@@ -16,7 +16,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/FreePages.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/System/Processes.h"
 #include "Foundation/System/Signals.h"
 #include "Foundation/System/Threads.h"
@@ -34,12 +34,12 @@
 #include "Options/CommandLine.h"
 #include "Options/FrontEndValues.h"
 #include "Options/GlobalStyles.h"
+#include "Platform/Application.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/DesktopTheme.h"
 #include "Platform/Devices/ControllerList.h"
 #include "Platform/EventLoop.h"
 #include "Platform/Exchange/SessionBus.h"
-#include "Platform/MacEvent.h"
-#include "Platform/MacQuorvelline.h"
 #include "Platform/PendingTasks.h"
 #include "Platform/Sound/SoundOutput.h"
 #include "Resources/InitFiles.h"
@@ -104,7 +104,7 @@ bool readSettings()
     CommandLineChoices const& choices = GetCommandLineChoices();
     if (!InitStartupDirectories({choices.topDirectory, choices.preferencesDirectory}))
         return false;
-    MacQuorvelline::setIcon(GetStartupDirectories().top + "/SystemFiles/FrontEnd/Icon.png");
+    Application::setIcon(GetStartupDirectories().top + "/SystemFiles/FrontEnd/Icon.png");
     std::error_code unreachable; // then the program stays where it was started
     std::filesystem::current_path(GetStartupDirectories().home, unreachable);
     InitCellStyles();
@@ -144,7 +144,7 @@ bool showDocuments(std::span<std::string const> commandLine)
     ParseCommandLine(commandLine, CommandLinePhase::Running);
     const bool areOpen = OpenStartDocuments(GetCommandLineChoices().notebooks);
     if (GetCommandLineChoices().bringToFront)
-        MacQuorvelline::shared().setFrontmost(true);
+        Application::shared().setFrontmost(true);
     if (!HasParentKernel())
         AutoStartKernels();
     KeepProgramEvaluated();
@@ -175,8 +175,8 @@ void recoverNotebooks()
 {
     if (NoDialogMode) // a script that ended too early is started again
         return;
-    StartKeepingNotebooks();
-    OfferKeptNotebooks(AskToRecover);
+    InitRecovery();
+    OfferRecovery(AskToRecover);
 }
 
 // What can wait until the first window shows, one step in an idle pass.
@@ -201,19 +201,19 @@ bool isSoundOver = true;
 constexpr IdleTask IdleTasks[] = {
     {HandleQuitRequest},
     {ServiceKernels},
-    {ServiceProcessPipes},
+    {ReportShellCommandErrors},
     {[] { FlushErrorDialog(false); }}, // whatever has reported it has asked for this pass
     {AnswerQuestions},
     {ProcessAutoUpdates},
     {RefreshMenus},
-    {RefreshCachedStyleValues},
+    {SweepGrownStyleTables},
     {FreePages::giveBackAfterPeak},
     {[] { SavePreferences(false); }},
     {AskForTrust},
     {ServeSessionBus},
     {[] {
         if (RunOnePendingTask())
-            PostTickleEvent();
+            RequestIdlePass();
     }},
 };
 
@@ -233,7 +233,7 @@ int RunProgram(int argumentCount, char** arguments)
     if (NoDialogMode)
         setenv("QT_QPA_PLATFORM", "offscreen", true);
 
-    MacQuorvelline& application = MacQuorvelline::shared();
+    Application& application = Application::shared();
     application.initialize(argumentCount, arguments);
     InstallSignalHandlers("quorvelline", RequestQuit);
     if (application.areKeysHeld(ShiftKey | OptionKey))
@@ -244,19 +244,19 @@ int RunProgram(int argumentCount, char** arguments)
         if (showDocuments(words) || !NoDialogMode || HasParentKernel()) {
             planLaterSteps();
             SetIdleTasks(IdleTasks);
-            PostTickleEvent();
+            RequestIdlePass();
             status = application.run();
         } else {
             FlushErrorDialog(false);
         }
-        ForgetKeptNotebooks();
+        RemoveRecoveryFiles();
     } else {
         FlushErrorDialog(true);
     }
     SavePreferences(true);
     RemoveTemporaryDirectories();
     SYEndPrograms(ExprLinkEnvironment());
-    FEEndCommands();
+    EndShellCommands();
     ControllerSet::close();
     isSoundOver = EndSound();
     return status == 0 && AreErrorsPrinted() ? 1 : status; // whoever started it sees no dialogs

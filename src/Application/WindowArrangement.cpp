@@ -29,19 +29,20 @@ int rowsFor(int count, bool isWide)
     return 1;
 }
 
-std::vector<MacWindow*> windowsToArrange()
+std::vector<DesktopWindow*> windowsToArrange()
 {
-    std::vector<MacWindow*> windows = MatchingWindows(NotebookWindows);
-    std::erase_if(
-        windows, [](MacWindow* window) { return window->isCollapsed() || !window->hasAttribute(Resizable); });
+    std::vector<DesktopWindow*> windows = MatchingWindows(NotebookWindows);
+    std::erase_if(windows, [](DesktopWindow* window) {
+        return window->isMinimized() || !window->hasAttribute(Resizable);
+    });
     return windows;
 }
 
-void place(NotebookWindow& window, NRect const& place)
+void place(NotebookWindow& window, Rect const& place)
 {
     constexpr FixCoord leastWidth = points(250), leastHeight = points(70);
-    const NRect frame = window.frameBounds(), content = window.globalContentBounds();
-    const NPoint corner = {place.left + content.left - frame.left, place.top + content.top - frame.top};
+    const Rect frame = window.frameBounds(), content = window.globalContentBounds();
+    const Point corner = {place.left + content.left - frame.left, place.top + content.top - frame.top};
     window.sizeTo(std::max(place.width() - frame.width() + content.width(), leastWidth),
                   std::max(place.height() - frame.height() + content.height(), leastHeight));
     window.moveTo(corner);
@@ -51,8 +52,8 @@ void place(NotebookWindow& window, NRect const& place)
 template <class Places>
 bool arrange(Places placesFor)
 {
-    const std::vector<MacWindow*> windows = windowsToArrange();
-    const std::vector<NRect> places = placesFor(int(windows.size()), GetMainScreenBounds(true));
+    const std::vector<DesktopWindow*> windows = windowsToArrange();
+    const std::vector<Rect> places = placesFor(int(windows.size()), GetMainScreenBounds(true));
     for (std::size_t i = 0; i < windows.size(); ++i)
         place(dynamic_cast<NotebookWindow&>(*windows[i]), places[i]);
     return !windows.empty();
@@ -61,7 +62,7 @@ bool arrange(Places placesFor)
 template <bool isWide>
 bool tile(CommandCall&)
 {
-    return arrange([](int count, NRect const& area) { return TiledPlaces(count, area, isWide); });
+    return arrange([](int count, Rect const& area) { return TiledPlaces(count, area, isWide); });
 }
 
 bool zoom(CommandCall& call)
@@ -77,14 +78,14 @@ bool zoom(CommandCall& call)
 
 }
 
-std::vector<NRect> StackedPlaces(int count, NRect const& area)
+std::vector<Rect> StackedPlaces(int count, Rect const& area)
 {
     constexpr FixCoord margin = points(4), step = points(20), mostWidth = points(640),
                        mostHeight = points(750);
-    const NRect room = {area.left + margin, area.top + margin, area.right - margin, area.bottom - margin};
+    const Rect room = {area.left + margin, area.top + margin, area.right - margin, area.bottom - margin};
     const auto steps = [](FixCoord free) { return std::max(free / step, 0) + 1; };
     const int across = steps(room.width() - mostWidth), down = steps(room.height() - mostHeight);
-    std::vector<NRect> places;
+    std::vector<Rect> places;
     for (int number = count - 1; number >= 0; --number) {
         const FixCoord left = room.left + number % across * step, top = room.top + number % down * step;
         places.push_back(
@@ -93,12 +94,12 @@ std::vector<NRect> StackedPlaces(int count, NRect const& area)
     return places;
 }
 
-std::vector<NRect> TiledPlaces(int count, NRect const& area, bool isWide)
+std::vector<Rect> TiledPlaces(int count, Rect const& area, bool isWide)
 {
     constexpr FixCoord margin = points(5), gap = points(1);
     const int rows = rowsFor(count, isWide);
     const FixCoord width = area.width() - 2 * margin, height = (area.height() - 2 * margin) / rows;
-    std::vector<NRect> places;
+    std::vector<Rect> places;
     for (int row = 0; row < rows; ++row) {
         const bool isLast = row == rows - 1;
         const int columns = isLast ? count - int(places.size()) : count / rows;
@@ -114,10 +115,10 @@ std::vector<NRect> TiledPlaces(int count, NRect const& area, bool isWide)
 void InitWindowCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::StackWindows, [](CommandCall&) { return arrange(StackedPlaces); }},
-        {NMenuCommand::TileWindowsWide, tile<true>},
-        {NMenuCommand::TileWindowsTall, tile<false>},
-        {NMenuCommand::WindowZoom, zoom},
+        {CommandOrOption::StackWindows, [](CommandCall&) { return arrange(StackedPlaces); }},
+        {CommandOrOption::TileWindowsWide, tile<true>},
+        {CommandOrOption::TileWindowsTall, tile<false>},
+        {CommandOrOption::WindowZoom, zoom},
     };
     AddCommandHandlers(Handlers);
 }

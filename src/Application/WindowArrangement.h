@@ -6,8 +6,8 @@
 #include <vector>
 
 // With their frames, on this area, from the front window to the last.
-std::vector<NRect> StackedPlaces(int count, NRect const& area);
+std::vector<Rect> StackedPlaces(int count, Rect const& area);
 // In rows, of which a wide arrangement has more.
-std::vector<NRect> TiledPlaces(int count, NRect const& area, bool isWide);
+std::vector<Rect> TiledPlaces(int count, Rect const& area, bool isWide);
 
 void InitWindowCommands();

@@ -24,8 +24,8 @@ void AdminBoxStack::push(Box const* box)
     if (!box || !box->is(BoxFlag::Admin))
         return;
     BoxSlot copy = box->cloneWithoutChildren();
-    copy->cstyle = copy->inheritedStyle = nullptr;
-    copy->recomputeFlags();
+    copy->resolvedStyle = copy->inheritedStyle = nullptr;
+    copy->recomputeMarks();
     wrappers.push_back(std::move(copy));
     normalize();
 }

@@ -5,7 +5,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/EvaluationServices.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
@@ -53,17 +53,18 @@ void DestroyBoxTree::operator()(Box* box) const
     }
 }
 
-Box::Box(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : holder(metaclass ? std::move(metaclass) : BoxMetaclassRef(DefaultMetaclass(number))),
+Box::Box(BoxTypeNumber number, BoxOptionsRef optionValues)
+    : holder(optionValues ? std::move(optionValues) : BoxOptionsRef(DefaultOptionsOf(number))),
       number(std::uint32_t(number))
 {
     set(GrowsBrackets, isHighByItself(*this));
 }
 
 Box::Box(Box const& other)
-    : FEObject(), cstyle(other.cstyle), inheritedStyle(other.inheritedStyle), holder(other.holder),
-      nChars(other.nChars), formatWidth(other.formatWidth), width(other.width), ascent(other.ascent),
-      descent(other.descent), marks(other.marks), number(other.number)
+    : PooledObject(), resolvedStyle(other.resolvedStyle), inheritedStyle(other.inheritedStyle),
+      holder(other.holder), characterCount(other.characterCount), formatWidth(other.formatWidth),
+      width(other.width), ascent(other.ascent), descent(other.descent), marks(other.marks),
+      number(other.number)
 {
     for (const BoxMark mark : {BoxMark::HasReadErrors, BoxMark::HasFormatErrors, BoxMark::HasObjectNumber})
         set(mark, false);
@@ -102,7 +103,7 @@ BoxSlot* Box::slot() const
 
 void Box::setChild(int index, BoxSlot box)
 {
-    if (!FEAssert(index >= 0 && index < childCount()))
+    if (!CheckThat(index >= 0 && index < childCount()))
         return;
     if (box)
         box->parent = this;
@@ -116,12 +117,12 @@ void Box::takeChildren(std::span<BoxSlot> boxes)
         setChild(int(i), std::move(boxes[i]));
 }
 
-int Box::ncharOffsetToChild(int index) const
+int Box::characterOffsetToChild(int index) const
 {
     int offset = type().charactersBefore;
     for (BoxSlot const& child : children().first(std::size_t(std::clamp(index, 0, childCount()))))
         if (child)
-            offset += child->nChars + type().charactersBetween;
+            offset += child->characterCount + type().charactersBetween;
     return offset;
 }
 
@@ -130,9 +131,9 @@ void Box::childOffsets(std::span<ChildOffsets> offsets) const
     int characters = type().charactersBefore;
     const std::span<BoxSlot const> slots = children();
     for (std::size_t i = 0; i < std::min(offsets.size(), slots.size()); ++i) {
-        offsets[i] = {xyOffsetToChild(int(i)), characters};
+        offsets[i] = {pointOffsetToChild(int(i)), characters};
         if (slots[i])
-            characters += slots[i]->nChars + type().charactersBetween;
+            characters += slots[i]->characterCount + type().charactersBetween;
     }
 }
 
@@ -140,7 +141,7 @@ void Box::childOffsets(std::span<ChildOffsets> offsets) const
 static void layOutAnewIfLive(Box& copy)
 {
     const bool isLive =
-        copy.is(BoxFlag::Control) || (copy.metaclass() && copy.metaclass()->hasDynamicOptions());
+        copy.is(BoxFlag::Control) || (copy.optionValues() && copy.optionValues()->hasDynamicOptions());
     for (Box* box = isLive ? &copy : nullptr; box && !box->has(BoxMark::NeedsFormat); box = box->parent)
         box->set(BoxMark::NeedsFormat);
 }
@@ -195,14 +196,14 @@ void Box::reparse(BoxSlot&)
         child->reparse(child);
         child->parent = this;
     }
-    recomputeFlags();
+    recomputeMarks();
     set(BoxMark::NeedsReparse, false);
     set(BoxMark::NeedsFormat);
 }
 
-bool Box::needsFormat(sCellStyle const* style, FormatInfo const* info) const
+bool Box::needsFormat(CellStyle const* style, FormatPass const* info) const
 {
-    if (style != cstyle)
+    if (style != resolvedStyle)
         return true;
     if (!info)
         return false;
@@ -211,12 +212,12 @@ bool Box::needsFormat(sCellStyle const* style, FormatInfo const* info) const
            (has(BoxMark::NeedsFormat) && info->honoursMarks) || dependsOnCode(*info);
 }
 
-bool Box::dependsOnCode(FormatInfo const& info) const
+bool Box::dependsOnCode(FormatPass const& info) const
 {
     return info.handed.code.concernsStyles() || has(BoxMark::IsHinted);
 }
 
-void Box::recomputeFlags()
+void Box::recomputeMarks()
 {
     BoxType const& row = type();
     const std::span<BoxSlot> slots = children();
@@ -229,9 +230,9 @@ void Box::recomputeFlags()
             continue;
         child->parent = this;
         gathered |= child->marks;
-        characters += child->nChars;
+        characters += child->characterCount;
     }
-    nChars = characters;
+    characterCount = characters;
     marks = (marks & ~GatheredAnew) | (gathered & BoxSummaryMarks);
     if (isHighByItself(*this))
         set(GrowsBrackets);
@@ -257,8 +258,8 @@ TypedColor Box::backgroundOption() const
 {
     if (!holder || !holder->shared()->hasOptions())
         return {};
-    const NMenuCommand option = OptionNumberFromName("Background", holder->shared()->groupCommand());
-    FullFormPlusCache const* const value = holder->option(option);
+    const CommandOrOption option = OptionNumberFromName("Background", holder->shared()->groupCommand());
+    OptionValue const* const value = holder->option(option);
     return value ? value->colorValue() : TypedColor();
 }
 
@@ -278,24 +279,24 @@ std::u16string_view Box::characters() const
 
 std::vector<ExprRef> Box::writtenArguments() const
 {
-    FullFormPlusCache const* const argument = holder && type().argumentOption != NMenuCommand::None
-                                                  ? holder->option(type().argumentOption)
-                                                  : nullptr;
+    OptionValue const* const argument = holder && type().argumentOption != CommandOrOption::None
+                                            ? holder->option(type().argumentOption)
+                                            : nullptr;
     return argument ? std::vector{ExprRef(argument->written())} : std::vector<ExprRef>();
 }
 
 void Box::markStylesInUse() const
 {
-    MarkCellStyleInUse(cstyle);
+    MarkCellStyleInUse(resolvedStyle);
     MarkCellStyleInUse(inheritedStyle);
 }
 
-void Box::writeToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void Box::writeToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     const bool isNumbered = info.withObjectNumbers && has(BoxMark::HasObjectNumber);
     if (isNumbered)
         SYPutFunction(link, "TagBox", 2);
-    rawWriteToSynaptor(link, info);
+    writeUnnumberedToLink(link, info);
     if (isNumbered) {
         SYPutFunction(link, "DebugTag", 1);
         SYPutInteger(link, GetEvaluationServices().objectNumber(Place().at(*this)));
@@ -304,6 +305,6 @@ void Box::writeToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
 
 bool Box::hasErrors() const
 {
-    return has(BoxMark::HasReadErrors) || has(BoxMark::HasFormatErrors) || HasMetaclassErrors(*this) ||
+    return has(BoxMark::HasReadErrors) || has(BoxMark::HasFormatErrors) || HasOptionErrors(*this) ||
            hasOwnErrors();
 }

@@ -2,7 +2,7 @@
 // parent, and measures itself against the left end of its baseline: `width` to the right, `ascent` up,
 // `descent` down, in sixteenths of a point.
 //
-// Positions are counted in characters: a box spans `nChars` of them, its own structural ones and its
+// Positions are counted in characters: a box spans `characterCount` of them, its own structural ones and its
 // children's, so that a place in the whole tree is one number.
 //
 // A new type of box derives one of the base kinds (Boxes/BoxKinds.h) through ConcreteBox and writes its
@@ -18,26 +18,26 @@
 #include <string_view>
 #include <vector>
 
-class BasicTraverseData;
-class DrawingWorld;
-class LineDEQueue;
+class PositionWalk;
+class CoordinateFrames;
+class SplitLine;
 class Selection;
 class SYLink;
-class TraverseData;
-struct BoxToNoteStreamInfo;
-struct BoxToSynaptorInfo;
-struct DrawData;
+class PlaceWalk;
+struct BoxTextWriting;
+struct BoxLinkWriting;
+struct DrawingWalk;
 struct ErrorMessage;
-struct FastFlattenTreeData;
-struct FlattenTreeData;
-struct FormatInfo;
-struct LexicalInfo;
-struct PointToSelectionInfo;
-struct SplitInfo;
+struct FlatteningWalkUntilLineFull;
+struct FlatteningWalk;
+struct FormatPass;
+struct LexicalClass;
+struct HitTest;
+struct SplitOptions;
 struct TypedColor;
-struct UpdateInfo;
-struct sCellStyle;
-struct sNoteStream;
+struct EditReport;
+struct CellStyle;
+struct TextStream;
 
 // What a summary bit says of a box holds for something in its subtree; parents gather them.
 enum class BoxMark : std::uint32_t
@@ -63,19 +63,19 @@ enum class BoxMark : std::uint32_t
 constexpr std::uint32_t BoxSummaryMarks = ~(std::uint32_t(BoxMark::HoldsLineBreak) - 1);
 
 // The limits that a box is laid out for.
-struct FormatExtent
+struct FormatLimits
 {
     bool breaksLines = true;
     FixCoord width = UnboundedWidth;
     FixCoord height = UnboundedWidth;
 
-    friend bool operator==(FormatExtent const&, FormatExtent const&) = default;
+    friend bool operator==(FormatLimits const&, FormatLimits const&) = default;
 };
 
 // Where a child stands in its parent.
 struct ChildOffsets
 {
-    NPoint point;
+    Point point;
     int characters = 0;
 };
 
@@ -104,10 +104,10 @@ enum class CrossCells : bool
     Yes
 };
 
-class Box : public FEObject
+class Box : public PooledObject
 {
 public:
-    Box(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    Box(BoxTypeNumber number, BoxOptionsRef optionValues);
     ~Box() override;
     Box& operator=(Box const&) = delete;
 
@@ -116,22 +116,22 @@ public:
     bool is(BoxFlag flag) const { return type().has(flag); }
     bool is(BoxTypeNumber other) const { return typeNumber() == other; }
 
-    BoxMetaclass const* metaclass() const { return holder.get(); }
-    void setMetaclass(BoxMetaclassRef metaclass) { holder = std::move(metaclass); }
+    BoxOptions const* optionValues() const { return holder.get(); }
+    void setOptionValues(BoxOptionsRef optionValues) { holder = std::move(optionValues); }
     // Lexically transparent: its child is the token.
     bool isWrapper() const { return is(BoxFlag::Wrapper) && (!holder || holder->isWrapperType()); }
     bool isGraphicsRoot() const { return is(BoxFlag::Graphics2DRoot) || is(BoxFlag::Graphics3DRoot); }
 
     // The style it was last laid out with, null before the first time; and the one its parent gave it.
-    sCellStyle* cstyle = nullptr;
-    sCellStyle* inheritedStyle = nullptr;
+    CellStyle* resolvedStyle = nullptr;
+    CellStyle* inheritedStyle = nullptr;
     Box* parent = nullptr;
 
 private:
-    BoxMetaclassRef holder;
+    BoxOptionsRef holder;
 
 public:
-    int nChars = 0;
+    int characterCount = 0;
     FixCoord formatWidth = UnboundedWidth; // the limit it was last laid out for
     FixCoord width = 0, ascent = 0, descent = 0;
 
@@ -157,21 +157,21 @@ public:
     // The box itself counts; null when there is none. Boxes/BoxTree.h knows other ways through the tree.
     Box* findAncestorOfType(BoxTypeNumber type, CrossCells cross = CrossCells::No);
     // Relative to the ancestor, or to the root without one; 0 when some parent does not know its child.
-    int ncharOffsetInAncestor(Box const* ancestor = nullptr) const;
-    NPoint pointOffsetInAncestor(Box const* ancestor = nullptr) const;
+    int characterOffsetInAncestor(Box const* ancestor = nullptr) const;
+    Point pointOffsetInAncestor(Box const* ancestor = nullptr) const;
     // The context that applies inside the box.
     BoxContext resolvedContext() const;
     void setChild(int index, BoxSlot box);
     // Moves the boxes in; a type with a fixed number of children has as many slots as that.
     virtual void takeChildren(std::span<BoxSlot> boxes);
-    virtual NPoint xyOffsetToChild(int) const { return {}; }
+    virtual Point pointOffsetToChild(int) const { return {}; }
     // A point of the child in this box's coordinates; a line-wrap box sends it to its line.
-    virtual NPoint pointFromChild(int index, NPoint point) const
+    virtual Point pointFromChild(int index, Point point) const
     {
-        const NPoint offset = xyOffsetToChild(index);
+        const Point offset = pointOffsetToChild(index);
         return {point.x + offset.x, point.y + offset.y};
     }
-    virtual int ncharOffsetToChild(int index) const;
+    virtual int characterOffsetToChild(int index) const;
     // The same for all children at once.
     virtual void childOffsets(std::span<ChildOffsets> offsets) const;
 
@@ -185,25 +185,25 @@ public:
     std::size_t bytes() const;
 
     // Layout; see Boxes/FormatFrame.h. `offset` is the box's first character in the tree.
-    virtual void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) = 0;
+    virtual void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) = 0;
     // Parses what the subtree holds again, where it is marked.
     virtual void reparse(BoxSlot& slot);
-    virtual bool needsFormat(sCellStyle const* style, FormatInfo const* info) const;
-    virtual FormatExtent childFormatExtent(FormatExtent const& own) const { return own; }
-    virtual sCellStyle* childStyle(sCellStyle* style, int, FormatInfo*) const { return style; }
+    virtual bool needsFormat(CellStyle const* style, FormatPass const* info) const;
+    virtual FormatLimits childFormatLimits(FormatLimits const& own) const { return own; }
+    virtual CellStyle* childStyle(CellStyle* style, int, FormatPass*) const { return style; }
     // A tag that names a style of the sheet. That one applies to the box, and gives it options too.
     virtual char const* tagName() const { return nullptr; }
     // What the type itself changes in the style that it is laid out with. It depends on nothing but the style
     // and the option holder.
-    virtual sCellStyle* ownStyle(sCellStyle* style, FormatInfo*) { return style; }
+    virtual CellStyle* ownStyle(CellStyle* style, FormatPass*) { return style; }
     // Covers at least this extent, if it can stretch.
-    virtual void resize(BoxSlot&, FixCoord /*width*/, FixCoord /*ascent*/, FixCoord /*descent*/, FormatInfo*)
+    virtual void resize(BoxSlot&, FixCoord /*width*/, FixCoord /*ascent*/, FixCoord /*descent*/, FormatPass*)
     {}
     virtual bool containsStretchableSpan() const { return false; }
     // Whether it may be written on one line where it is too wide.
     virtual bool hasLinearForm() const { return false; }
     // Marks and characters from those of the children, which get their parent.
-    virtual void recomputeFlags();
+    virtual void recomputeMarks();
     // With every ancestor, through inline cells up to the outermost.
     void invalidateFormat();
     // With everything below it.
@@ -212,17 +212,17 @@ public:
     // Its own Background option, for the types that draw one.
     virtual TypedColor backgroundOption() const;
 
-    // Drawing and walks by place; see Boxes/Traversal.h. True ends the walk.
-    virtual bool drawFunc(int x, int y, int position, DrawData& data);
-    virtual void drawUnderlay(int x, int y, int position, DrawData& data) const;
+    // Drawing and walks by place; see Boxes/BoxWalks.h. True ends the walk.
+    virtual bool draw(int x, int y, int position, DrawingWalk& data);
+    virtual void drawUnderlay(int x, int y, int position, DrawingWalk& data) const;
     // Lines and signs of its own, under the children.
-    virtual void drawSigns(int /*x*/, int /*y*/, DrawData&) const {}
-    virtual void drawOverlay(int x, int y, int position, DrawData& data) const;
-    virtual bool traverseChildren(int x, int y, int position, TraverseData& data);
-    virtual bool traverseChildPositions(int position, BasicTraverseData& data);
+    virtual void drawSigns(int /*x*/, int /*y*/, DrawingWalk&) const {}
+    virtual void drawOverlay(int x, int y, int position, DrawingWalk& data) const;
+    virtual bool traverseChildren(int x, int y, int position, PlaceWalk& data);
+    virtual bool traverseChildPositions(int position, PositionWalk& data);
     // Its characters in the tree's sequence of characters.
-    virtual bool flattenTreeFunc(int position, FlattenTreeData& data);
-    virtual bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data);
+    virtual bool flatten(int position, FlatteningWalk& data);
+    virtual bool flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data);
     // What stands there before child `gap`, or behind the last.
     virtual Unicode structureCharacter(int gap) const;
     // Asks the predicate for each child and each run of structural characters, which the token of U+F3A1
@@ -231,9 +231,9 @@ public:
     virtual bool find(int position, bool isForward, FindPredicate const& predicate) const;
 
     // Geometry.
-    virtual NRect boundingRect(FixCoord x = 0, FixCoord y = 0) const;
-    virtual NRect contentRect() const { return EmptyRect; }
-    virtual bool containsPoint(NPoint point, FixCoord margin = 0) const;
+    virtual Rect boundingRect(FixCoord x = 0, FixCoord y = 0) const;
+    virtual Rect contentRect() const { return EmptyRect; }
+    virtual bool containsPoint(Point point, FixCoord margin = 0) const;
     // Moves the baseline down by the amount, at most to an edge.
     virtual void shiftBaseline(FixCoord amount);
     void setMetrics(FixCoord newWidth, FixCoord newAscent, FixCoord newDescent)
@@ -246,15 +246,14 @@ public:
     // Whether it adds nothing around its child.
     virtual bool sameExtentAsChild() const { return false; }
     // Adds the frame of what is in the box, whose origin is given in the coordinates around it.
-    virtual void pushTransform(DrawingWorld&, NPoint /*origin*/) const {}
-    virtual Box const* boxAtPoint(NPoint point) const;
+    virtual void pushTransform(CoordinateFrames&, Point /*origin*/) const {}
+    virtual Box const* boxAtPoint(Point point) const;
     // The child nearest to the point, and where it stands; -1 without children.
-    virtual int closestChild(NPoint point, ChildOffsets& place) const;
+    virtual int closestChild(Point point, ChildOffsets& place) const;
 
     // Selection. Positions are counted from the root; `position` is this box's.
     // Answers the box that took the point, null when the selection is left as it was.
-    virtual Box const* pointToSelection(NPoint point, int position, Selection& selection,
-                                        PointToSelectionInfo& info) const;
+    virtual Box const* selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const;
     // Makes a selection respect the structure; false when it does not touch the box.
     virtual bool adjustSelection(Selection& selection, int position) const;
     // Whether it may stand as it is in content that is only selected as a unit.
@@ -268,36 +267,35 @@ public:
     // Editing. Puts the replacement, null for a deletion, in the place of the characters left to right.
     // False: this box cannot do it inside, so the caller, who still has the replacement, rebuilds around it.
     virtual bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                         UpdateInfo* update) = 0;
+                         EditReport* update) = 0;
     // Takes the box apart around the range: what lies before it goes to the left part of the line, what lies
     // behind to the right. Answers the replacement, wrapped if need be. `self` owns this box.
-    virtual BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                         BoxSlot replacement, int& shift, SplitInfo const& info);
+    virtual BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                                int& shift, SplitOptions const& info);
 
     // Content. For boxes of the same type; see BoxesEqual. Strict comparisons look at styles too.
     virtual bool equal(Box const& other, bool isStrict, bool ignoresCase) const;
     // The characters of a token, of a wrapper those of its child; empty for other boxes.
     virtual std::u16string_view characters() const;
-    virtual LexicalInfo const* getLexInfo() const = 0;
+    virtual LexicalClass const* getLexicalClass() const = 0;
     virtual bool isPlaceholder() const { return false; }
     virtual bool isEmpty() const { return false; }
 
     // Writing.
-    void writeToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const;
-    virtual void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const = 0;
+    void writeToLink(SYLink* link, BoxLinkWriting const& info) const;
+    virtual void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const = 0;
     // The part between two of its characters.
-    virtual void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                                 BoxToSynaptorInfo const& info) const = 0;
+    virtual void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const = 0;
     // Whether an operand was written that the next one must be kept apart from.
-    virtual bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const = 0;
+    virtual bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const = 0;
     // What its expression holds: children, then further arguments, then option rules.
     virtual std::span<BoxSlot const> writtenChildren() const { return children(); }
     // The option that keeps an argument, where the type has one.
     virtual std::vector<ExprRef> writtenArguments() const;
     // Both as text. A type whose children stand in lists has a way of its own.
-    virtual void writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
+    virtual void writeArgumentsToTextStream(TextStream* stream, BoxTextWriting const& info) const;
     // Style options of its own, whose rules come last; null without any.
-    virtual sCellStyle* ownOptions() const { return nullptr; }
+    virtual CellStyle* ownOptions() const { return nullptr; }
 
     // Those of values that it holds; Boxes/BoxErrors.h keeps the others.
     virtual bool hasOwnErrors() const { return false; }
@@ -312,7 +310,7 @@ protected:
     Box(Box const& other);
 
     // The code around it may say something else now than when it was laid out.
-    bool dependsOnCode(FormatInfo const& info) const;
+    bool dependsOnCode(FormatPass const& info) const;
     void gatherMarks(Box const& child) { marks |= child.marks & BoxSummaryMarks; }
 
 private:

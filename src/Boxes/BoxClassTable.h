@@ -8,9 +8,9 @@
 
 // The options of a type whose boxes read them through no accessors of their own.
 template <int OptionCount>
-class PlainBoxMetaclass : public ConcreteBoxMetaclass<PlainBoxMetaclass<OptionCount>, OptionCount>
+class PlainBoxOptions : public ConcreteBoxOptions<PlainBoxOptions<OptionCount>, OptionCount>
 {
-    using ConcreteBoxMetaclass<PlainBoxMetaclass, OptionCount>::ConcreteBoxMetaclass;
+    using ConcreteBoxOptions<PlainBoxOptions, OptionCount>::ConcreteBoxOptions;
 };
 
 template <class BoxOfType>
@@ -23,25 +23,25 @@ constexpr auto BoxReaderOf() -> BoxSlot (*)(BoxArguments&)
 }
 
 // A class may make its boxes itself, by a static `create` with the arguments of BoxClass::make, read them by
-// a static `read`, and have a class of option holders, by a nested type `Metaclass`.
+// a static `read`, and have a class of option holders, by a nested type `Options`.
 template <class BoxOfType, BoxTypeNumber Type>
 constexpr BoxClass MakeBoxClass()
 {
-    return {[](std::span<BoxSlot> children, BoxMetaclassRef metaclass) -> BoxSlot {
-                if constexpr (requires { BoxOfType::create(children, metaclass); }) {
-                    return BoxOfType::create(children, std::move(metaclass));
+    return {[](std::span<BoxSlot> children, BoxOptionsRef optionValues) -> BoxSlot {
+                if constexpr (requires { BoxOfType::create(children, optionValues); }) {
+                    return BoxOfType::create(children, std::move(optionValues));
                 } else {
-                    BoxSlot box = std::make_unique<BoxOfType>(Type, std::move(metaclass));
+                    BoxSlot box = std::make_unique<BoxOfType>(Type, std::move(optionValues));
                     box->takeChildren(children);
-                    box->recomputeFlags();
+                    box->recomputeMarks();
                     return box;
                 }
             },
-            [](BoxMetaclassShared const* type) -> std::unique_ptr<BoxMetaclass> {
-                if constexpr (requires { typename BoxOfType::Metaclass; })
-                    return std::make_unique<typename BoxOfType::Metaclass>(type);
+            [](BoxTypeOptions const* type) -> std::unique_ptr<BoxOptions> {
+                if constexpr (requires { typename BoxOfType::OwnOptions; })
+                    return std::make_unique<typename BoxOfType::OwnOptions>(type);
                 else
-                    return std::make_unique<PlainBoxMetaclass<OptionCountOf(Type)>>(type);
+                    return std::make_unique<PlainBoxOptions<OptionCountOf(Type)>>(type);
             },
             BoxReaderOf<BoxOfType>()};
 }

@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Writing/GraphicsDirectives.h"
 #include "Editing/Selection.h"
@@ -11,8 +11,8 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -55,7 +55,7 @@ std::initializer_list<BoxTypeNumber> wrappersBetween(BoxContext from, BoxContext
 
 BoxSlot withOwnDirectives(BoxSlot box)
 {
-    sCellStyle* const style = box->cstyle;
+    CellStyle* const style = box->resolvedStyle;
     return style ? MakeStyleBox(std::move(box), OnlyGraphicsDirectives(style)) : std::move(box);
 }
 
@@ -70,12 +70,12 @@ BoxSlot carryDirectives(BoxSlot box)
     return box;
 }
 
-void addExtent(Box const& box, NRect& around)
+void addExtent(Box const& box, Rect& around)
 {
     // A complex may come from a larger one.
     const bool isHolder = box.is(BoxFlag::Nary) || box.is(BoxTypeNumber::GraphicsComplexBox);
     if (box.is(BoxFlag::GraphEdit) && !isHolder) {
-        if (NRect const& rect = box.boundingRect(); rect != EmptyRect)
+        if (Rect const& rect = box.boundingRect(); rect != EmptyRect)
             around.unionWith(rect);
         return;
     }
@@ -88,8 +88,8 @@ void addExtent(Box const& box, NRect& around)
 bool hasUsualArrowheads(Box const& box)
 {
     if (box.is(BoxTypeNumber::ArrowBox))
-        return !box.cstyle ||
-               GetCellStyleExpr(box.cstyle, CellStyleCommand::Arrowheads) == BuiltinSymbol(Symbol::Automatic);
+        return !box.resolvedStyle || GetCellStyleExpr(box.resolvedStyle, StyleOption::Arrowheads) ==
+                                         BuiltinSymbol(Symbol::Automatic);
     return std::ranges::any_of(box.children(),
                                [](BoxSlot const& child) { return child && hasUsualArrowheads(*child); });
 }
@@ -97,30 +97,30 @@ bool hasUsualArrowheads(Box const& box)
 // What was drawn in a graphic stays as large in one of its own.
 BoxSlot graphicAround(BoxSlot element)
 {
-    NRect extent = InvertedNRect;
+    Rect extent = InvertedRect;
     addExtent(*element, extent);
-    sCellStyle const* const style = element->cstyle;
+    CellStyle const* const style = element->resolvedStyle;
     if (hasUsualArrowheads(*element)) {
         const ExprRef fixed = MakeSymbolExpr("Medium");
-        element = MakeStyleBox(std::move(element),
-                               SetCellStyleExpr(CellStyleWithoutValues(GetBaseCellStyle()),
-                                                CellStyleCommand::Arrowheads, fixed.get(), true));
+        element =
+            MakeStyleBox(std::move(element), SetCellStyleExpr(CellStyleWithNothingSet(GetBaseCellStyle()),
+                                                              StyleOption::Arrowheads, fixed.get(), true));
     }
     BoxSlot graphic = CreateBoxAround(BoxTypeNumber::GraphicsBox, std::move(element));
-    if (extent == InvertedNRect)
+    if (extent == InvertedRect)
         return graphic;
     constexpr double least = 11;
-    const double magnification = style ? GetNoteFontMagnificationRatio(style->font) : 1;
+    const double magnification = style ? GetFontMagnificationRatio(style->font) : 1;
     const auto length = [=](FixCoord size) {
         return MakeRealExpr(std::max(std::ceil(FixCoordToPoints(size) / magnification), least));
     };
-    const NoteCommandData options[] = {
-        {NMenuCommand::GraphicsBoxOptionsImageSize, false,
+    const OptionRule options[] = {
+        {CommandOrOption::GraphicsBoxOptionsImageSize, false,
          MakeListExpr(length(extent.width()), length(extent.height()))},
-        {NMenuCommand::GraphicsBoxOptionsAspectRatio, false, MakeSymbolExpr("Full")}};
+        {CommandOrOption::GraphicsBoxOptionsAspectRatio, false, MakeSymbolExpr("Full")}};
     EvaluationContext context;
-    graphic->setMetaclass(
-        graphic->metaclass()->shared()->metaclassFromOptions(context, graphic->metaclass(), options));
+    graphic->setOptionValues(
+        graphic->optionValues()->shared()->optionsFromRules(context, graphic->optionValues(), options));
     return graphic;
 }
 
@@ -176,7 +176,7 @@ BoxContext OwnContext(Box const& box)
     return holder->type().ownContext;
 }
 
-bool BoxConvertFromOtherContext(BoxSlot& slot, int offset, FormatInfo& info)
+bool BoxConvertFromOtherContext(BoxSlot& slot, int offset, FormatPass& info)
 {
     const BoxContext own = OwnContext(*slot);
     if (info.targetContext == BoxContext::Any) {
@@ -188,10 +188,10 @@ bool BoxConvertFromOtherContext(BoxSlot& slot, int offset, FormatInfo& info)
         return false;
     // It is being laid out, and must not be marked for that again.
     Box* const parent = std::exchange(slot->parent, nullptr);
-    const int end = offset + slot->nChars;
+    const int end = offset + slot->characterCount;
     slot = convert(std::move(slot), own, info.targetContext);
     slot->parent = parent;
-    const int added = offset + slot->nChars - end;
+    const int added = offset + slot->characterCount - end;
     if (info.selection)
         info.selection->segments.mapEnds([&](int place) { return place < end ? place : place + added; });
     return true;

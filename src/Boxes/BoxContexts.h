@@ -2,15 +2,15 @@
 // another context is put into the boxes that lead from its own to that one, or taken out of them.
 #pragma once
 
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 
 // The context of what the box holds, through neutral wrappers.
 BoxContext OwnContext(Box const& box);
 
 // Converts a box that is laid out for another context. Whether it was converted; with the target Any the
 // box's context becomes the target.
-bool BoxConvertFromOtherContext(BoxSlot& slot, int offset, FormatInfo& info);
-inline bool BoxConvertToFormatContext(BoxSlot& slot, int offset, FormatInfo& info)
+bool BoxConvertFromOtherContext(BoxSlot& slot, int offset, FormatPass& info);
+inline bool BoxConvertToFormatContext(BoxSlot& slot, int offset, FormatPass& info)
 {
     return slot->type().ownContext != info.targetContext && BoxConvertFromOtherContext(slot, offset, info);
 }

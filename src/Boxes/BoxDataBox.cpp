@@ -3,18 +3,18 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatFrame.h"
+#include "Boxes/HitTest.h"
 #include "Boxes/LayoutMoment.h"
-#include "Boxes/PointToSelectionInfo.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/FormBox.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/Fonts/CompositeFont.h"
-#include "Drawing/Port.h"
-#include "Editing/BoxSplit.h"
+#include "Editing/EditReport.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/Parse.h"
-#include "Editing/UpdateInfo.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/BoxOrnaments.h"
@@ -29,18 +29,18 @@ namespace {
 
 using namespace std::string_view_literals;
 
-constexpr NMenuCommand FormatTypeOption = NMenuCommand::BoxDataFormatType;
+constexpr CommandOrOption FormatTypeOption = CommandOrOption::BoxDataFormatType;
 
 // While the cell's content is laid out.
 class CellPass
 {
 public:
-    explicit CellPass(cellRecord const* cell) : cell(cell), around(std::exchange(innermost, this)) {}
+    explicit CellPass(Cell const* cell) : cell(cell), around(std::exchange(innermost, this)) {}
     ~CellPass() { innermost = around; }
     CellPass(CellPass const&) = delete;
     CellPass& operator=(CellPass const&) = delete;
 
-    static bool isOpenFor(cellRecord const* cell)
+    static bool isOpenFor(Cell const* cell)
     {
         CellPass const* pass = innermost;
         while (pass && pass->cell != cell)
@@ -51,14 +51,14 @@ public:
 private:
     static inline CellPass const* innermost = nullptr;
 
-    cellRecord const* const cell;
+    Cell const* const cell;
     CellPass const* const around;
 };
 
 // Whether f(x) is a call there, or a product.
-bool hasTraditionalCalls(sCellStyle const* style)
+bool hasTraditionalCalls(CellStyle const* style)
 {
-    return GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
+    return GetCellStyleBool(style, StyleOption::TraditionalFunctionNotation);
 }
 
 // The box whose extent the root shows, when nothing around it adds to it.
@@ -73,7 +73,7 @@ Box const& shownBox(BoxDataBox const& root)
 
 }
 
-bool IsBeingLaidOut(cellRecord const* cell)
+bool IsBeingLaidOut(Cell const* cell)
 {
     return cell && CellPass::isOpenFor(cell);
 }
@@ -81,9 +81,9 @@ bool IsBeingLaidOut(cellRecord const* cell)
 BoxDataBox::BoxDataBox(BoxDataBox const& other) : ConcreteBox(other), position(other.position)
 {}
 
-BoxSlot BoxDataBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+BoxSlot BoxDataBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
 {
-    auto root = std::make_unique<BoxDataBox>(BoxTypeNumber::BoxDataBox, std::move(metaclass));
+    auto root = std::make_unique<BoxDataBox>(BoxTypeNumber::BoxDataBox, std::move(optionValues));
     BoxSlot content = std::move(children[0]);
     if (IsPlainFormBox(*content)) {
         if (char const* const form = FormBoxForm(*content))
@@ -97,27 +97,27 @@ BoxSlot BoxDataBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclas
 void BoxDataBox::setContent(BoxSlot content)
 {
     setChild(0, CreateBoxAround(BoxTypeNumber::LineWrapBox, std::move(content)));
-    recomputeFlags();
+    recomputeMarks();
 }
 
 char const* BoxDataBox::formatType() const
 {
-    FullFormPlusCache const* const form = metaclass() ? metaclass()->option(FormatTypeOption) : nullptr;
-    return form ? form->textValue() : InternCString("StandardForm");
+    OptionValue const* const form = optionValues() ? optionValues()->option(FormatTypeOption) : nullptr;
+    return form ? form->textValue() : InternText("StandardForm");
 }
 
 bool BoxDataBox::hasFormatType() const
 {
-    return metaclass() && metaclass()->hasOption(FormatTypeOption);
+    return optionValues() && optionValues()->hasOption(FormatTypeOption);
 }
 
 void BoxDataBox::setFormatType(char const* form)
 {
-    std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
+    std::unique_ptr<BoxOptions> changed = optionValues()->clone();
     EvaluationContext context(*this);
-    SetCacheFromString(context, changed->slot(FormatTypeOption), FormatTypeOption, form);
+    SetOptionValueFromText(context, changed->slot(FormatTypeOption), FormatTypeOption, form);
     changed->setPresent(FormatTypeOption);
-    setMetaclass(BoxMetaclass::intern(std::move(changed)));
+    setOptionValues(BoxOptions::intern(std::move(changed)));
 }
 
 Box* BoxDataBox::content() const
@@ -129,7 +129,7 @@ Box* BoxDataBox::content() const
 Box* BoxDataBox::enclosingCellBox() const
 {
     CellServices const& services = GetCellServices();
-    for (cellRecord* inner = cell; inner && services.isInline(inner); inner = services.parentCell(inner))
+    for (Cell* inner = cell; inner && services.isInline(inner); inner = services.parentCell(inner))
         if (Box* const box = services.boxOfInlineCell(inner))
             return box;
     return nullptr;
@@ -138,38 +138,38 @@ Box* BoxDataBox::enclosingCellBox() const
 void BoxDataBox::markCellsForLayout() const
 {
     CellServices const& services = GetCellServices();
-    for (cellRecord* each = cell; each; each = services.parentCell(each))
+    for (Cell* each = cell; each; each = services.parentCell(each))
         services.markForLayout(each);
 }
 
-sCellStyle* BoxDataBox::ownStyle(sCellStyle* style, FormatInfo* info)
+CellStyle* BoxDataBox::ownStyle(CellStyle* style, FormatPass* info)
 {
     char const* const form = formatType();
     if (hasFormatType() && parent) {
         EvaluationContext context(info->place.at(*this));
         style = CombineNamedStyle(context, style, form);
     }
-    style = SetCellStyleString(style, CellStyleCommand::FormatType, form);
-    sNoteFont* const font = style->font;
+    style = SetCellStyleString(style, StyleOption::FormatType, form);
+    Font* const font = style->font;
     const OperatorSource operators =
         font->substitutesOperators ? OperatorSource::ProgramFonts : OperatorSource::OwnCharacters;
-    style = CellStyleWithNoteFont(style, GetCompositeNoteFont(SetNoteFontFirstKey(font, operators)));
-    return SetCellStyleBool(style, CellStyleCommand::CrampedStyle, false);
+    style = CellStyleWithFont(style, GetCompositeFont(SetFontOperatorSource(font, operators)));
+    return SetCellStyleBool(style, StyleOption::CrampedStyle, false);
 }
 
-void BoxDataBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void BoxDataBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     CellServices const& services = GetCellServices();
-    cellRecord* const passCell = info->place.cell;
+    Cell* const passCell = info->place.cell;
     const CellPass pass(passCell);
     isInline = isInline || services.isInline(passCell);
     const bool wasInOuterCell = info->isInOuterCell;
     info->isInOuterCell = wasInOuterCell || (passCell && !isInline);
-    sCellStyle const* const styleBefore = cstyle;
+    CellStyle const* const styleBefore = resolvedStyle;
     {
         FormatFrame frame(slot, style, offset, info);
         if (frame.needsFormat()) {
-            if (styleBefore && hasTraditionalCalls(styleBefore) != hasTraditionalCalls(cstyle))
+            if (styleBefore && hasTraditionalCalls(styleBefore) != hasTraditionalCalls(resolvedStyle))
                 MarkCallsForParsing(*this);
             frame.formatChildren();
             // How rows are parsed depends on the styles that they have by now.
@@ -218,50 +218,49 @@ void BoxDataBox::takeContentExtent()
 {
     takeMetrics(*child());
     Box const* const text = StripWrapperBoxes(child());
-    sNoteFont* const font = text->cstyle ? text->cstyle->font : GetDefaultNoteFont();
+    Font* const font = text->resolvedStyle ? text->resolvedStyle->font : GetDefaultFont();
     const bool isGraphic = shownBox(*this).is(BoxTypeNumber::InlineGraphicBox);
     if (!parent || !isGraphic) {
         const FixCoord room = isGraphic || isInline ? 0 : FixCoordsPerPoint;
         const auto atLeast = [room](FixCoord extent, FixCoord least) {
             return extent <= least ? least : extent + room;
         };
-        ascent = atLeast(ascent, GetNoteFontAscent(font));
-        descent = atLeast(descent, GetNoteFontDescent(font));
+        ascent = atLeast(ascent, GetFontAscent(font));
+        descent = atLeast(descent, GetFontDescent(font));
     }
     if (font->hasIntegerLineHeights)
         setMetrics(CeilToPoint(width), CeilToPoint(ascent), CeilToPoint(descent));
 }
 
-bool BoxDataBox::drawFunc(int x, int y, int offset, DrawData& data)
+bool BoxDataBox::draw(int x, int y, int offset, DrawingWalk& data)
 {
     if (!data.outermostRoot)
         data.outermostRoot = this;
     if (IsBeingLaidOut(data.place.cell))
         return false;
     if (has(BoxMark::DrawsBackground))
-        DrawBoxOrnamentation(*this, offset, x, y, BoxOrnament::Background, data);
+        DrawBoxOrnament(*this, offset, x, y, BoxOrnament::Background, data);
     return traverseChildren(x, y, offset, data);
 }
 
-Box const* BoxDataBox::boxAtPoint(NPoint point) const
+Box const* BoxDataBox::boxAtPoint(Point point) const
 {
-    const NPoint inside = toChild(point);
+    const Point inside = toChild(point);
     return child()->containsPoint(inside) ? child()->boxAtPoint(inside) : this;
 }
 
-Box const* BoxDataBox::pointToSelection(NPoint point, int offset, Selection& selection,
-                                        PointToSelectionInfo& info) const
+Box const* BoxDataBox::selectAtPoint(Point point, int offset, Selection& selection, HitTest& info) const
 {
-    const NPoint outerPoint = std::exchange(info.point, point);
-    const NPoint inside = toChild(point);
-    Box const* const answer = child()->pointToSelection(inside, offset, selection, info);
+    const Point outerPoint = std::exchange(info.point, point);
+    const Point inside = toChild(point);
+    Box const* const answer = child()->selectAtPoint(inside, offset, selection, info);
     info.point = outerPoint;
     if (selection.type != SelectNone)
         return answer;
     const bool isBehind = inside.x >= width / 2;
-    const int place = offset + (isBehind ? nChars : 0);
+    const int place = offset + (isBehind ? characterCount : 0);
     selection.type = CursorRight;
-    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+    selection.highlightSuppressed = !IsFreelySelectable(resolvedStyle);
     selection.segments.set(place, place);
     selection.motionSide = isBehind ? Selection::BehindBox : Selection::BeforeBox;
     return this;
@@ -270,18 +269,19 @@ Box const* BoxDataBox::pointToSelection(NPoint point, int offset, Selection& sel
 void BoxDataBox::computeSelectionParameters(Selection& selection, int offset, FixCoord x, FixCoord y) const
 {
     const int first = selection.segments.first(), last = selection.segments.last();
-    if (first != last && (last == offset || first == offset + nChars))
+    if (first != last && (last == offset || first == offset + characterCount))
         return;
     const bool hasEdge = selection.lineRightEdge >= 0;
     if (!hasEdge)
         selection.lineRightEdge = ContentFormatWidth(selection.place);
-    selection.cstyle = cstyle;
+    selection.resolvedStyle = resolvedStyle;
     selection.inlineContent = isInline && parent;
     AdminBox::computeSelectionParameters(selection, offset, x, y);
     if (!hasEdge)
         selection.lineRightEdge = -1;
-    if (selection.nSegments() == 1 && selection.left() == offset && selection.right() == offset + nChars &&
-        selection.type >= CursorLeft && selection.type < Rectangle)
+    if (selection.segmentCount() == 1 && selection.left() == offset &&
+        selection.right() == offset + characterCount && selection.type >= CursorLeft &&
+        selection.type < Rectangle)
         selection.type = Rectangle;
 
     // Lines meet at whole points.
@@ -289,10 +289,10 @@ void BoxDataBox::computeSelectionParameters(Selection& selection, int offset, Fi
     constexpr FixCoord room = FixCoordsPerPoint;
     if (selection.type < Rectangle || selection.type > Rectangle3)
         return;
-    InsetNRect(top, -room, -room);
+    InsetRect(top, -room, -room);
     if (selection.type == Rectangle)
         return;
-    InsetNRect(bottom, -room, -room);
+    InsetRect(bottom, -room, -room);
     top.bottom = FloorToPoint(top.bottom);
     if (selection.type == Rectangle2) {
         bottom.top = top.bottom;
@@ -303,26 +303,26 @@ void BoxDataBox::computeSelectionParameters(Selection& selection, int offset, Fi
 }
 
 bool BoxDataBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                         UpdateInfo* update)
+                         EditReport* update)
 {
-    const bool isWhole = left == 0 && right == nChars;
+    const bool isWhole = left == 0 && right == characterCount;
     if (char const* const form =
             replacement && IsPlainFormBox(*replacement) ? FormBoxForm(*replacement) : nullptr) {
         if (isWhole && !BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
             return true;
         if (isWhole)
             setFormatType(form);
-        if (isWhole || ((left == nChars || right == 0) && form == formatType()))
+        if (isWhole || ((left == characterCount || right == 0) && form == formatType()))
             replacement = TakeOnlyChild(std::move(replacement));
     }
     BoxSlot& lines = slots[0];
     if (!lines->replace(lines, left, right, replacement, selected, update)) {
         if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
             return true;
-        BoxSplit(lines, left, right, std::move(replacement), selected, update, cstyle);
+        ReplaceCharacters(lines, left, right, std::move(replacement), selected, update, resolvedStyle);
     }
     takeContent(std::move(lines), selected);
-    selected.start = std::min(selected.start, nChars);
+    selected.start = std::min(selected.start, characterCount);
     if (update)
         reportChange(*update);
     else
@@ -341,31 +341,31 @@ void BoxDataBox::takeContent(BoxSlot content, CharacterRange& selected)
     BoxSlot& slot = this->content()->parent->children()[0];
     const int before = slot->type().charactersBefore;
     setContent(TakeOnlyChild(std::move(slot)));
-    const int start = std::clamp(selected.start - before, 0, nChars);
-    selected = {start, std::clamp(selected.end() - before, start, nChars) - start};
+    const int start = std::clamp(selected.start - before, 0, characterCount);
+    selected = {start, std::clamp(selected.end() - before, start, characterCount) - start};
 }
 
-void BoxDataBox::reportChange(UpdateInfo& update)
+void BoxDataBox::reportChange(EditReport& update)
 {
-    update.widenRect = update.widenRect || (cstyle && NoteFontTypeIsOne(cstyle->font));
-    if (update.valid == eRectContentsUnchanged)
+    update.widenRect = update.widenRect || (resolvedStyle && IsOutlineFont(resolvedStyle->font));
+    if (update.valid == ContentUnchanged)
         return;
-    if (update.valid == eRectInvalid) {
-        const NRect before = child()->boundingRect();
-        FormatBoxInContext(slots[0], cstyle, BoxContext::Typeset, &update);
-        UnionNRect(update.rect, before, child()->boundingRect());
-        update.valid = eRectMoved;
+    if (update.valid == NothingReported) {
+        const Rect before = child()->boundingRect();
+        FormatBoxInContext(slots[0], resolvedStyle, BoxContext::Typeset, &update);
+        UniteRects(update.rect, before, child()->boundingRect());
+        update.valid = LineSizeKept;
     }
     takeContentExtent();
-    OffsetNRect(update.rect, position.x, position.y + ascent);
+    OffsetRect(update.rect, position.x, position.y + ascent);
 }
 
-BoxSlot MakeBoxDataBox(BoxSlot content, char const* form, sCellStyle* style)
+BoxSlot MakeBoxDataBox(BoxSlot content, char const* form, CellStyle* style)
 {
     BoxSlot children[] = {std::move(content)};
     BoxSlot root = CreateBox(BoxTypeNumber::BoxDataBox, children);
     if (form && form != "StandardForm"sv)
-        static_cast<BoxDataBox&>(*root).setFormatType(InternCString(form));
+        static_cast<BoxDataBox&>(*root).setFormatType(InternText(form));
     FormatBox(root, style);
     return root;
 }

@@ -6,7 +6,7 @@
 
 #include "Boxes/BoxKinds.h"
 
-struct cellRecord;
+struct Cell;
 
 class BoxDataBox : public ConcreteBox<BoxDataBox, AdminBox>
 {
@@ -14,10 +14,10 @@ public:
     using ConcreteBox::ConcreteBox;
     BoxDataBox(BoxDataBox const& other);
 
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
 
-    cellRecord* cell = nullptr; // null in copies
-    NPoint position;            // of its top left corner in the cell
+    Cell* cell = nullptr; // null in copies
+    Point position;       // of its top left corner in the cell
 
     // StandardForm, TraditionalForm, …: interned.
     char const* formatType() const;
@@ -31,36 +31,34 @@ public:
     Box* enclosingCellBox() const;
     void markCellsForLayout() const;
 
-    NPoint xyOffsetToChild(int) const override { return {position.x, position.y + ascent}; }
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    sCellStyle* ownStyle(sCellStyle* style, FormatInfo* info) override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
-    Box const* boxAtPoint(NPoint point) const override;
-    Box const* pointToSelection(NPoint point, int position, Selection& selection,
-                                PointToSelectionInfo& info) const override;
+    Point pointOffsetToChild(int) const override { return {position.x, position.y + ascent}; }
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    CellStyle* ownStyle(CellStyle* style, FormatPass* info) override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
+    Box const* boxAtPoint(Point point) const override;
+    Box const* selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
 
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                         BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 private:
-    NPoint toChild(NPoint point) const { return {point.x - position.x, point.y - position.y - ascent}; }
+    Point toChild(Point point) const { return {point.x - position.x, point.y - position.y - ascent}; }
     void setContent(BoxSlot content);
     void takeContent(BoxSlot content, CharacterRange& selected);
     void parseAgain(BoxSlot& slot, int offset, Selection* selection);
     void takeContentExtent();
-    void reportChange(UpdateInfo& update);
+    void reportChange(EditReport& update);
 
     bool isInline = false;
 };
 
 // Whether its content is, or that of a cell in it; false for null.
-bool IsBeingLaidOut(cellRecord const* cell);
+bool IsBeingLaidOut(Cell const* cell);
 
 // The content in the form, as a cell holds it; null is StandardForm.
-BoxSlot MakeBoxDataBox(BoxSlot content, char const* form = nullptr, sCellStyle* style = nullptr);
+BoxSlot MakeBoxDataBox(BoxSlot content, char const* form = nullptr, CellStyle* style = nullptr);

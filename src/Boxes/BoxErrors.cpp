@@ -1,7 +1,7 @@
 #include "Boxes/BoxErrors.h"
 
-#include "Boxes/Traversal.h"
-#include "Containers/NMap.h"
+#include "Boxes/BoxWalks.h"
+#include "Containers/Map.h"
 #include "Foundation/Everlasting.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -12,10 +12,10 @@ namespace {
 
 struct ErrorTables
 {
-    NMap<Box const*, ErrorList> byKind[2];
+    Map<Box const*, ErrorList> byKind[2];
 };
 
-NMap<Box const*, ErrorList>& errorsOf(BoxErrorKind kind)
+Map<Box const*, ErrorList>& errorsOf(BoxErrorKind kind)
 {
     static Everlasting<ErrorTables> only;
     return only->byKind[int(kind)];
@@ -31,7 +31,7 @@ void append(ErrorList& list, std::span<ErrorMessage const> more)
     list.insert(list.end(), more.begin(), more.end());
 }
 
-class CollectAllBoxErrorsData : public BasicTraverseData
+class ErrorCollectingWalk : public PositionWalk
 {
 public:
     bool visit(Box& box, int position) override
@@ -90,23 +90,23 @@ ErrorList BoxFullErrorList(Box const& box)
     ErrorList errors;
     append(errors, BoxErrors(box, BoxErrorKind::Reading));
     append(errors, BoxErrors(box, BoxErrorKind::Layout));
-    if (HasMetaclassErrors(box))
-        append(errors, ErrorListFromExpr(box.metaclass()->extraOptions()->part(2)));
+    if (HasOptionErrors(box))
+        append(errors, ErrorListFromExpr(box.optionValues()->extraOptions()->part(2)));
     box.addOwnErrors(errors);
     return errors;
 }
 
 ErrorList BoxCollectAllErrors(Box& box)
 {
-    CollectAllBoxErrorsData data;
+    ErrorCollectingWalk data;
     data.visit(box, 0);
     return std::move(data.errors);
 }
 
 ExprRef BoxErrorTooltip(Box const& box)
 {
-    if (!box.cstyle || !box.hasErrors() ||
-        !GetCellStyleBool(box.cstyle, CellStyleCommand::AutoStyleOptionsFormattingErrorTooltips))
+    if (!box.resolvedStyle || !box.hasErrors() ||
+        !GetCellStyleBool(box.resolvedStyle, StyleOption::AutoStyleOptionsFormattingErrorTooltips))
         return nullptr;
     return ErrorListToMessageCellExpr(BoxFullErrorList(box));
 }

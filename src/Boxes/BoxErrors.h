@@ -31,9 +31,9 @@ ExprRef BoxErrorTooltip(Box const& box);
 // Readers keep the option rules that a type does not take, and what was wrong with them, in the option
 // holder:
 // {{rule, ...}, {{number, message}, ...}}.
-inline bool HasMetaclassErrors(Box const& box)
+inline bool HasOptionErrors(Box const& box)
 {
-    ExprObject const* const extra = box.metaclass() ? box.metaclass()->extraOptions() : nullptr;
+    ExprObject const* const extra = box.optionValues() ? box.optionValues()->extraOptions() : nullptr;
     return extra && extra->length() == 2;
 }
 
@@ -48,5 +48,5 @@ private:
 
     Box& box;
     BoxErrorKind const kind;
-    ErrorContextSave scope;
+    ErrorScope scope;
 };

@@ -5,13 +5,12 @@
 #include "Expressions/ExprObject.h"
 
 // Null when the expression is null or cannot be read.
-BoxSlot BoxFromBoxExpr(ExprObject const* expression, BoxContext context = BoxContext::Typeset);
+BoxSlot BoxFromExpression(ExprObject const* expression, BoxContext context = BoxContext::Typeset);
 // Null when the box cannot be written; $Failed when it takes more memory than a limit above 0.
-ExprRef ReadExprThroughLoopback(Box const& box, BoxToSynaptorInfo const& info = {},
-                                std::size_t sizeLimit = 0);
+ExprRef ExpressionFromBox(Box const& box, BoxLinkWriting const& info = {}, std::size_t sizeLimit = 0);
 
 // The text of a box expression; null with the place of the error when it does not parse.
-BoxSlot ParseBoxFromNoteStream(sNoteStream* stream, long& errorPosition,
+BoxSlot ParseBoxFromTextStream(TextStream* stream, long& errorPosition,
                                BoxContext context = BoxContext::Typeset);
 
 // The whole text is one expression; null when it is not.

@@ -1,6 +1,6 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/HitTest.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Editing/Selection.h"
 #include "Options/CellStyle.h"
@@ -12,28 +12,28 @@
 namespace {
 
 // To compare distances. Going up or down counts double.
-double pointDistance(NPoint a, NPoint b)
+double pointDistance(Point a, Point b)
 {
     const double dx = FixCoordToPoints(b.x - a.x), dy = FixCoordToPoints(b.y - a.y);
     return dx * dx + 2 * dy * dy;
 }
 
-double rectDistance(NPoint point, NRect const& rect)
+double rectDistance(Point point, Rect const& rect)
 {
     return pointDistance(point, {std::clamp(point.x, rect.left, std::max(rect.left, rect.right)),
                                  std::clamp(point.y, rect.top, std::max(rect.top, rect.bottom))});
 }
 
 // A typeset box takes at least the height of a letter: low punctuation is easier to hit so.
-NRect hitRect(Box const& box, NPoint place)
+Rect hitRect(Box const& box, Point place)
 {
-    NRect rect = box.boundingRect();
+    Rect rect = box.boundingRect();
     if (box.type().ownContext == BoxContext::Typeset && !box.is(BoxTypeNumber::AdjustmentBox)) {
-        sNoteFont* const font = box.cstyle ? box.cstyle->font : GetDefaultNoteFont();
-        rect.top = std::min(rect.top, -GetNoteFontMetrics(font).lowercaseAscenderHeight);
+        Font* const font = box.resolvedStyle ? box.resolvedStyle->font : GetDefaultFont();
+        rect.top = std::min(rect.top, -GetFontMetrics(font).lowercaseAscenderHeight);
         rect.bottom = std::max(rect.bottom, 0);
     }
-    OffsetNRect(rect, place.x, place.y);
+    OffsetRect(rect, place.x, place.y);
     return rect;
 }
 
@@ -47,19 +47,18 @@ void selectRange(Selection& selection, SelectionType type, int start, int end,
 
 }
 
-bool IsFreelySelectable(sCellStyle const* style)
+bool IsFreelySelectable(CellStyle const* style)
 {
-    return style && GetCellStyleBool(style, CellStyleCommand::Selectable) &&
-           !GetCellStyleBool(style, CellStyleCommand::Active) &&
-           !GetCellStyleBool(style, CellStyleCommand::Deployed);
+    return style && GetCellStyleBool(style, StyleOption::Selectable) &&
+           !GetCellStyleBool(style, StyleOption::Active) && !GetCellStyleBool(style, StyleOption::Deployed);
 }
 
-NRect Box::boundingRect(FixCoord x, FixCoord y) const
+Rect Box::boundingRect(FixCoord x, FixCoord y) const
 {
     return {x, y - ascent, x + width, y + descent};
 }
 
-bool Box::containsPoint(NPoint point, FixCoord margin) const
+bool Box::containsPoint(Point point, FixCoord margin) const
 {
     return point.x >= -margin && point.x <= width + margin && point.y >= -ascent - margin &&
            point.y <= descent + margin;
@@ -73,7 +72,7 @@ void Box::shiftBaseline(FixCoord amount)
     descent -= amount;
 }
 
-int Box::closestChild(NPoint point, ChildOffsets& place) const
+int Box::closestChild(Point point, ChildOffsets& place) const
 {
     const std::span<BoxSlot const> slots = children();
     std::vector<ChildOffsets> offsets(slots.size());
@@ -83,7 +82,7 @@ int Box::closestChild(NPoint point, ChildOffsets& place) const
     for (std::size_t i = 0; i < slots.size(); ++i) {
         if (!slots[i])
             continue;
-        const NRect rect = hitRect(*slots[i], offsets[i].point);
+        const Rect rect = hitRect(*slots[i], offsets[i].point);
         const double toRect = rectDistance(point, rect);
         const double toCenter = pointDistance(point, RectHandlePoint(rect, 0));
         if (closest >= 0 &&
@@ -98,30 +97,29 @@ int Box::closestChild(NPoint point, ChildOffsets& place) const
     return closest;
 }
 
-Box const* Box::boxAtPoint(NPoint point) const
+Box const* Box::boxAtPoint(Point point) const
 {
     ChildOffsets place;
     Box const* const nearest = child(closestChild(point, place));
-    const NPoint inside = {point.x - place.point.x, point.y - place.point.y};
+    const Point inside = {point.x - place.point.x, point.y - place.point.y};
     return nearest && nearest->containsPoint(inside) ? nearest->boxAtPoint(inside) : this;
 }
 
-Box const* Box::pointToSelection(NPoint point, int position, Selection& selection,
-                                 PointToSelectionInfo& info) const
+Box const* Box::selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const
 {
     const auto selectWhole = [&]() -> Box const* {
         if (info.isAbsolute)
             return nullptr;
-        selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+        selection.highlightSuppressed = !IsFreelySelectable(resolvedStyle);
         if (selection.highlightSuppressed)
             info.cursor = PointerCursor::BoxSelection;
-        selectRange(selection, Rectangle, position, position + nChars,
+        selectRange(selection, Rectangle, position, position + characterCount,
                     point.x >= width / 2 ? Selection::BehindBox : Selection::BeforeBox);
         return this;
     };
     if (!info.isAbsolute && (point.x < 0 || point.x > width))
         return selectWhole();
-    if (cstyle && GetCellStyleInt(cstyle, CellStyleCommand::Placeholder))
+    if (resolvedStyle && GetCellStyleInt(resolvedStyle, StyleOption::Placeholder))
         return selectWhole();
 
     info.boxPath.push_back(this);
@@ -129,25 +127,25 @@ Box const* Box::pointToSelection(NPoint point, int position, Selection& selectio
         info.frameRect = boundingRect();
         info.framePoint = point;
     }
-    const bool isLive = cstyle && (GetCellStyleBool(cstyle, CellStyleCommand::Active) ||
-                                   GetCellStyleBool(cstyle, CellStyleCommand::Deployed));
+    const bool isLive = resolvedStyle && (GetCellStyleBool(resolvedStyle, StyleOption::Active) ||
+                                          GetCellStyleBool(resolvedStyle, StyleOption::Deployed));
     const bool isUnit = info.selectsUnits && is(BoxFlag::ClickableWhole) && (!is(BoxFlag::Control) || isLive);
 
     ChildOffsets place;
     Box const* const nearest = child(closestChild(point, place));
     Box const* answer = nullptr;
     if (nearest) {
-        const NPoint inside = {point.x - place.point.x, point.y - place.point.y};
+        const Point inside = {point.x - place.point.x, point.y - place.point.y};
         const bool isOver = inside.x >= 0 && inside.x <= nearest->width;
         if (info.isAbsolute || (!info.selectsUnits && isOver) || nearest->containsPoint(inside))
-            answer = nearest->pointToSelection(info.isAbsolute ? point : inside, position + place.characters,
-                                               selection, info);
+            answer = nearest->selectAtPoint(info.isAbsolute ? point : inside, position + place.characters,
+                                            selection, info);
     }
     if (!isUnit && answer)
         return answer;
     if (isUnit) {
         info.cursor = PointerCursor::BoxSelection;
-        selectRange(selection, NoEditButtonBox, position, position + nChars);
+        selectRange(selection, NoEditButtonBox, position, position + characterCount);
         return this;
     }
     if (isWrapper())
@@ -155,11 +153,12 @@ Box const* Box::pointToSelection(NPoint point, int position, Selection& selectio
     if (!nearest || info.isAbsolute)
         return selectWhole();
 
-    sCellStyle const* const childStyle = nearest->inheritedStyle ? nearest->inheritedStyle : nearest->cstyle;
-    if (!IsFreelySelectable(cstyle) && childStyle && !IsFreelySelectable(childStyle))
+    CellStyle const* const childStyle =
+        nearest->inheritedStyle ? nearest->inheritedStyle : nearest->resolvedStyle;
+    if (!IsFreelySelectable(resolvedStyle) && childStyle && !IsFreelySelectable(childStyle))
         return selectWhole();
     const bool isBehind = point.x > place.point.x + nearest->width / 2;
-    const int caret = position + place.characters + (isBehind ? nearest->nChars : 0);
+    const int caret = position + place.characters + (isBehind ? nearest->characterCount : 0);
     selectRange(selection, CursorRight, caret, caret, isBehind ? Selection::BehindBox : Selection::BeforeBox);
     return nearest;
 }
@@ -176,8 +175,8 @@ SpanningChildren Box::childrenSpanningRange(int first, int last, int position) c
     for (std::size_t i = 0; i < slots.size(); ++i) {
         if (!slots[i])
             continue;
-        const int end = start + slots[i]->nChars;
-        const CharacterRange range = {start, slots[i]->nChars};
+        const int end = start + slots[i]->characterCount;
+        const CharacterRange range = {start, slots[i]->characterCount};
         if (found.first < 0 && !isBefore && first >= start && (startsBehind ? end > first : end >= first)) {
             found.first = int(i);
             found.firstRange = range;
@@ -187,7 +186,7 @@ SpanningChildren Box::childrenSpanningRange(int first, int last, int position) c
                 break;
             }
         }
-        if (end >= last && last >= start && last <= position + nChars) {
+        if (end >= last && last >= start && last <= position + characterCount) {
             found.last = int(i);
             found.lastRange = range;
             break;
@@ -200,7 +199,7 @@ SpanningChildren Box::childrenSpanningRange(int first, int last, int position) c
 Box* Box::computeSelectedBox(Selection const& selection, int position)
 {
     const int first = selection.segments.first(), last = selection.segments.last();
-    if (selection.nSegments() == 1 && first == position && last == position + nChars)
+    if (selection.segmentCount() == 1 && first == position && last == position + characterCount)
         return this;
     const SpanningChildren ends = childrenSpanningRange(first, last, position);
     if (ends.first < 0 || ends.first != ends.last)

@@ -2,14 +2,14 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
-#include "Boxes/FormatInfo.h"
-#include "Boxes/Traversal.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Boxes/Writing/Fragments.h"
-#include "Editing/UpdateInfo.h"
-#include "Expressions/LexicalInfo.h"
+#include "Editing/EditReport.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Assertions.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
@@ -19,18 +19,18 @@
 
 // Every typeset box.
 
-bool QuorEditBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected,
-                          UpdateInfo* update)
+bool TypesetBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected,
+                         EditReport* update)
 {
     return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
 }
 
-LexicalInfo const* QuorEditBox::getLexInfo() const
+LexicalClass const* TypesetBox::getLexicalClass() const
 {
     return SymbolLexInfo;
 }
 
-void QuorEditBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void TypesetBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     const std::span<BoxSlot const> boxes = writtenChildren();
     const std::vector<ExprRef> arguments = writtenArguments();
@@ -38,41 +38,40 @@ void QuorEditBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info
     SYPutFunction(link, type().name, int(count) + int(arguments.size()) + CountOptionsToWrite(*this));
     for (BoxSlot const& child : boxes)
         if (child)
-            child->writeToSynaptor(link, info);
+            child->writeToLink(link, info);
     for (ExprRef const& argument : arguments)
         argument->putToLink(link);
     PutBoxOptions(*this, link);
 }
 
-void QuorEditBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                                  BoxToSynaptorInfo const& info) const
+void TypesetBox::writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const
 {
     const std::vector<ChildFragment> fragments = FragmentsOfChildren(*this, start, end);
     const std::vector<ExprRef> arguments = writtenArguments();
     SYPutFunction(link, type().name,
                   int(fragments.size()) + int(arguments.size()) + CountOptionsToWrite(*this));
     for (ChildFragment const& fragment : fragments)
-        fragment.box->writeMarkedUpFragmentToSynaptor(link, fragment.start, fragment.end, info);
+        fragment.box->writeFragmentToLink(link, fragment.start, fragment.end, info);
     for (ExprRef const& argument : arguments)
         argument->putToLink(link);
     PutBoxOptions(*this, link);
 }
 
-bool QuorEditBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool TypesetBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    return WriteBoxExpressionToNoteStream(*this, stream, info);
+    return WriteBoxExpressionToTextStream(*this, stream, info);
 }
 
 // With one child.
 
-NRect ChildedBox::boundingRect(FixCoord x, FixCoord y) const
+Rect SingleChildBox::boundingRect(FixCoord x, FixCoord y) const
 {
     return type().ownContext == BoxContext::Any && child() ? child()->boundingRect(x, y)
-                                                           : QuorEditBox::boundingRect(x, y);
+                                                           : TypesetBox::boundingRect(x, y);
 }
 
-void ChildedBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent,
-                        FormatInfo* info)
+void SingleChildBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent,
+                            FormatPass* info)
 {
     if (!child())
         return;
@@ -81,34 +80,34 @@ void ChildedBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoor
     takeMetrics(*child());
 }
 
-LexicalInfo const* ChildedBox::getLexInfo() const
+LexicalClass const* SingleChildBox::getLexicalClass() const
 {
-    return child() ? child()->getLexInfo() : ImplicitOperandLexInfo;
+    return child() ? child()->getLexicalClass() : ImplicitOperandLexInfo;
 }
 
-bool ChildedBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool SingleChildBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
 {
     if (!isStrict && typeNumber() != other.typeNumber())
         return BoxesEqual(child(), &other, false, ignoresCase);
-    if (isStrict && is(BoxTypeNumber::StyleBox) && cstyle != other.cstyle)
+    if (isStrict && is(BoxTypeNumber::StyleBox) && resolvedStyle != other.resolvedStyle)
         return false;
     return BoxesEqual(child(), other.child(0), isStrict, ignoresCase);
 }
 
-void ChildedBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void SingleChildBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     if (info.isInput && isStrippedOnInput() && child())
-        child()->writeToSynaptor(link, info);
+        child()->writeToLink(link, info);
     else
-        QuorEditBox::rawWriteToSynaptor(link, info);
+        TypesetBox::writeUnnumberedToLink(link, info);
 }
 
-bool ChildedBox::isEmpty() const
+bool SingleChildBox::isEmpty() const
 {
     return !child() || BoxIsEmptyPlaceholderToken(child());
 }
 
-bool ChildedBox::sameExtentAsChild() const
+bool SingleChildBox::sameExtentAsChild() const
 {
     return child() && width == child()->width && ascent + descent == child()->ascent + child()->descent;
 }
@@ -116,49 +115,49 @@ bool ChildedBox::sameExtentAsChild() const
 // Without characters of its own.
 
 bool AdminBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                       UpdateInfo* update)
+                       EditReport* update)
 {
-    const bool isWhole = left == 0 && right == nChars;
+    const bool isWhole = left == 0 && right == characterCount;
     if (isWhole && !BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
         return true;
     if (!child() || !child()->replace(slots[0], left, right, replacement, selected, update))
         return false;
     child()->parent = this;
-    if (!update || update->valid == eRectInvalid)
+    if (!update || update->valid == NothingReported)
         invalidateFormat();
     takeMetrics(*child());
-    recomputeFlags();
+    recomputeMarks();
     return true;
 }
 
 // Apart from the row around it.
 
 bool IsolationBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                           UpdateInfo* update)
+                           EditReport* update)
 {
     const bool isBeginning = left == 0 && right == type().charactersBefore;
     return !isBeginning && ReplaceInParts(*this, left, right, replacement, selected, update);
 }
 
-BoxSlot IsolationBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                           BoxSlot replacement, int& shift, SplitInfo const& info)
+BoxSlot IsolationBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                                  int& shift, SplitOptions const& info)
 {
     const bool isOpening = left == 0 && right == type().charactersBefore && right > 0;
     if (isOpening && child()) {
         // Without its beginning the wrapper goes, and what it held stays.
         BoxSlot content = std::move(slots[0]);
         UnwrapLines(content);
-        shift = -content->nChars;
+        shift = -content->characterCount;
         return content;
     }
     const bool isContent = child() && !replacement && left == type().charactersBefore &&
-                           right == nChars - type().charactersAfter && IsPlaceholder(*child());
+                           right == characterCount - type().charactersAfter && IsPlaceholder(*child());
     if (isContent) {
         shift = -1;
         return MakePlaceholder();
     }
-    return ChildedBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement), shift,
-                                            info);
+    return SingleChildBox::splitAround(std::move(self), left, right, line, std::move(replacement), shift,
+                                       info);
 }
 
 bool IsolationBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
@@ -167,16 +166,16 @@ bool IsolationBox::equal(Box const& other, bool isStrict, bool ignoresCase) cons
                                               : !isStrict && BoxesEqual(child(), &other, false, ignoresCase);
 }
 
-void IsolationBox::recomputeFlags()
+void IsolationBox::recomputeMarks()
 {
-    ChildedBox::recomputeFlags();
+    SingleChildBox::recomputeMarks();
     set(BoxMark::HoldsLineBreak, false);
 }
 
 // With any number of children.
 
 NaryBox::NaryBox(NaryBox const& other)
-    : QuorEditBox(other), slots(BoxSlotArray::empty(std::uint32_t(other.slots.all().size())))
+    : TypesetBox(other), slots(BoxSlotArray::empty(std::uint32_t(other.slots.all().size())))
 {}
 
 void NaryBox::takeChildren(std::span<BoxSlot> boxes)
@@ -189,18 +188,18 @@ void NaryBox::takeChildren(std::span<BoxSlot> boxes)
 
 // Without children.
 
-bool LeafBox::flattenTreeFunc(int position, FlattenTreeData& data)
+bool LeafBox::flatten(int position, FlatteningWalk& data)
 {
     data.padTo(position);
     data.append(characters());
     return false;
 }
 
-bool LeafBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
+bool LeafBox::flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data)
 {
-    if (getLexInfo() == LineStartLexInfo) {
+    if (getLexicalClass() == LineStartLexInfo) {
         data.isStopped = true;
         return true;
     }
-    return flattenTreeFunc(position, data);
+    return flatten(position, data);
 }

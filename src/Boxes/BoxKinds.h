@@ -6,28 +6,27 @@
 #include <vector>
 
 // Every typeset box.
-class QuorEditBox : public Box
+class TypesetBox : public Box
 {
 public:
     using Box::Box;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    LexicalInfo const* getLexInfo() const override;
+                 EditReport* update) override;
+    LexicalClass const* getLexicalClass() const override;
 
     // The name of the type around its children and its options.
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                         BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 };
 
 // With a fixed number of children.
 template <std::size_t Count>
-class FixedChildrenBox : public QuorEditBox
+class FixedChildrenBox : public TypesetBox
 {
 public:
-    using QuorEditBox::QuorEditBox;
+    using TypesetBox::TypesetBox;
 
     std::span<BoxSlot> children() override { return slots; }
     using Box::children;
@@ -37,7 +36,7 @@ protected:
 };
 
 // A wrapper with one child.
-class ChildedBox : public FixedChildrenBox<1>
+class SingleChildBox : public FixedChildrenBox<1>
 {
 public:
     using FixedChildrenBox::FixedChildrenBox;
@@ -45,16 +44,16 @@ public:
     Box* child() const { return slots[0].get(); }
     using Box::child;
 
-    NRect boundingRect(FixCoord x = 0, FixCoord y = 0) const override;
+    Rect boundingRect(FixCoord x = 0, FixCoord y = 0) const override;
     bool containsStretchableSpan() const override { return child() && child()->containsStretchableSpan(); }
-    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
-    LexicalInfo const* getLexInfo() const override;
+    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatPass* info) override;
+    LexicalClass const* getLexicalClass() const override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
     bool adjustSelection(Selection& selection, int position) const override;
     bool selectionAllowed(Selection const& selection, int position) const override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
     bool isEmpty() const override;
     bool sameExtentAsChild() const override;
     // The kernel gets only the content to evaluate.
@@ -62,42 +61,42 @@ public:
 };
 
 // No characters of its own: edits, selections and writing go to the child.
-class AdminBox : public ChildedBox
+class AdminBox : public SingleChildBox
 {
 public:
-    using ChildedBox::ChildedBox;
+    using SingleChildBox::SingleChildBox;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
 };
 
 // What it holds stays apart from the row around it.
-class IsolationBox : public ChildedBox
+class IsolationBox : public SingleChildBox
 {
 public:
-    using ChildedBox::ChildedBox;
+    using SingleChildBox::SingleChildBox;
 
     bool containsStretchableSpan() const override { return false; }
-    void resize(BoxSlot&, FixCoord, FixCoord, FixCoord, FormatInfo*) override {}
+    void resize(BoxSlot&, FixCoord, FixCoord, FixCoord, FormatPass*) override {}
 
     // Deleting its beginning takes the box away and leaves the content.
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+                 EditReport* update) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
     bool adjustSelection(Selection& selection, int position) const override;
     bool selectionAllowed(Selection const& selection, int position) const override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
-    void recomputeFlags() override;
+    void recomputeMarks() override;
 };
 
 // Any number of children.
-class NaryBox : public QuorEditBox
+class NaryBox : public TypesetBox
 {
 public:
-    using QuorEditBox::QuorEditBox;
+    using TypesetBox::TypesetBox;
 
     std::span<BoxSlot> children() final { return slots.all(); }
     using Box::children;
@@ -112,20 +111,19 @@ private:
 };
 
 // No children.
-class LeafBox : public QuorEditBox
+class LeafBox : public TypesetBox
 {
 public:
-    using QuorEditBox::QuorEditBox;
+    using TypesetBox::TypesetBox;
 
-    Box const* boxAtPoint(NPoint) const override { return this; }
+    Box const* boxAtPoint(Point) const override { return this; }
     bool adjustSelection(Selection& selection, int position) const override;
     bool selectionAllowed(Selection const& selection, int position) const override;
-    bool flattenTreeFunc(int position, FlattenTreeData& data) override;
-    bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data) override;
+    bool flatten(int position, FlatteningWalk& data) override;
+    bool flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data) override;
 
     // Its characters.
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                         BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 };

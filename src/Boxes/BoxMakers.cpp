@@ -1,10 +1,10 @@
 #include "Boxes/BoxMakers.h"
 
 #include "Boxes/BoxClassTable.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/TemplateOperators.h"
 #include "Foundation/Assertions.h"
@@ -22,8 +22,8 @@ BoxClassTable const* boxClasses = nullptr;
 
 struct BoxRegistry
 {
-    std::vector<std::unique_ptr<BoxMetaclassShared>> types;
-    NMap<std::string_view, BoxType const*> names[NameContexts];
+    std::vector<std::unique_ptr<BoxTypeOptions>> types;
+    Map<std::string_view, BoxType const*> names[NameContexts];
 };
 
 BoxRegistry& registry()
@@ -71,13 +71,13 @@ void RegisterBoxClasses(BoxClassTable const& classes)
         return;
     boxClasses = &classes;
     for (BoxType const& type : BoxTypes) {
-        registry().types.push_back(std::make_unique<BoxMetaclassShared>(
+        registry().types.push_back(std::make_unique<BoxTypeOptions>(
             type.name, int(type.number), type.firstOption, type.lastOption, type.argumentOption));
-        RegisterBoxMetaclass(BoxClassOf(type.number).makeMetaclass(registry().types.back().get()));
+        RegisterBoxOptions(BoxClassOf(type.number).makeOptionValues(registry().types.back().get()));
     }
-    FinishBoxMetaclasses();
+    FinishBoxOptions();
     addNames();
-    ParseInit();
+    InitLexicalClasses();
     InitTemplateOperators();
 }
 
@@ -86,9 +86,9 @@ BoxClass const& BoxClassOf(BoxTypeNumber type)
     return (*boxClasses)[std::size_t(type)];
 }
 
-BoxMetaclass const* DefaultMetaclass(BoxTypeNumber type)
+BoxOptions const* DefaultOptionsOf(BoxTypeNumber type)
 {
-    return BoxNumberToMetaclassTable()[std::size_t(type)].get();
+    return DefaultBoxOptionsTable()[std::size_t(type)].get();
 }
 
 BoxType const* FindBoxType(std::string_view name, BoxContext context)
@@ -101,15 +101,15 @@ BoxType const* FindBoxType(std::string_view name, BoxContext context)
     return nullptr;
 }
 
-BoxSlot CreateBox(BoxTypeNumber type, std::span<BoxSlot> children, BoxMetaclassRef metaclass,
-                  sCellStyle* style)
+BoxSlot CreateBox(BoxTypeNumber type, std::span<BoxSlot> children, BoxOptionsRef optionValues,
+                  CellStyle* style)
 {
-    if (!metaclass)
-        metaclass = BoxMetaclassRef(DefaultMetaclass(type));
+    if (!optionValues)
+        optionValues = BoxOptionsRef(DefaultOptionsOf(type));
     const int fixedCount = BoxTypeOf(type).childCount;
     std::vector<BoxSlot> complete;
     if (fixedCount >= 0) {
-        if (!FEAssert(int(children.size()) == fixedCount)) {
+        if (!CheckThat(int(children.size()) == fixedCount)) {
             std::ranges::move(children, std::back_inserter(complete));
             complete.resize(std::size_t(fixedCount));
             children = complete;
@@ -118,7 +118,7 @@ BoxSlot CreateBox(BoxTypeNumber type, std::span<BoxSlot> children, BoxMetaclassR
             if (!child)
                 child = MakePlaceholder();
     }
-    BoxSlot box = BoxClassOf(type).make(children, std::move(metaclass));
+    BoxSlot box = BoxClassOf(type).make(children, std::move(optionValues));
     FormatBox(box, style);
     return box;
 }

@@ -10,8 +10,8 @@ class BoxArguments;
 // A box of the type around the children, which are moved out of the span. Missing and null ones become
 // placeholders and surplus ones go. Without an option holder it gets the type's own. With a style it is laid
 // out, and what stands there then is the answer.
-BoxSlot CreateBox(BoxTypeNumber type, std::span<BoxSlot> children, BoxMetaclassRef metaclass = {},
-                  sCellStyle* style = nullptr);
+BoxSlot CreateBox(BoxTypeNumber type, std::span<BoxSlot> children, BoxOptionsRef optionValues = {},
+                  CellStyle* style = nullptr);
 template <class... Children>
 BoxSlot CreateBoxAround(BoxTypeNumber type, Children... children)
 {
@@ -20,7 +20,7 @@ BoxSlot CreateBoxAround(BoxTypeNumber type, Children... children)
 }
 
 // The options of a type as long as nobody sets any.
-BoxMetaclass const* DefaultMetaclass(BoxTypeNumber type);
+BoxOptions const* DefaultOptionsOf(BoxTypeNumber type);
 
 // The type with this name in a context; null when there is none. With Any the contexts are asked in turn,
 // typeset content first.
@@ -30,8 +30,8 @@ BoxType const* FindBoxType(std::string_view name, BoxContext context);
 struct BoxClass
 {
     // The children are as many as the type takes, none of them null.
-    BoxSlot (*make)(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
-    std::unique_ptr<BoxMetaclass> (*makeMetaclass)(BoxMetaclassShared const* type);
+    BoxSlot (*make)(std::span<BoxSlot> children, BoxOptionsRef optionValues);
+    std::unique_ptr<BoxOptions> (*makeOptionValues)(BoxTypeOptions const* type);
     // Null for a type that is read as its children and options; see Boxes/Reading/BoxReader.h.
     BoxSlot (*read)(BoxArguments& arguments);
 };

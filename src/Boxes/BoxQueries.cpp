@@ -4,12 +4,12 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
-#include "Boxes/Traversal.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Editing/UpdateInfo.h"
-#include "Expressions/LexicalInfo.h"
+#include "Editing/EditReport.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Spans/SpanBox.h"
@@ -19,14 +19,14 @@
 namespace {
 
 // The five invisible operators that bind like a product.
-bool isInvisibleOperator(LexicalInfo const* lexInfo)
+bool isInvisibleOperator(LexicalClass const* lexicalClass)
 {
-    return lexInfo >= InvisibleWhitespaceLexInfo && lexInfo <= InvisibleOperandLexInfo;
+    return lexicalClass >= InvisibleWhitespaceLexInfo && lexicalClass <= InvisibleOperandLexInfo;
 }
 
-bool isEditable(sCellStyle const* style)
+bool isEditable(CellStyle const* style)
 {
-    return GetCellStyleBool(style, CellStyleCommand::Editable);
+    return GetCellStyleBool(style, StyleOption::Editable);
 }
 
 }
@@ -44,11 +44,11 @@ bool BoxesEqual(Box const* a, Box const* b, bool isStrict, bool ignoresCase)
 
 bool BoxIsSingleOperatorChar(Box const* box)
 {
-    if (!box || box->nChars != 1)
+    if (!box || box->characterCount != 1)
         return false;
-    LexicalInfo const* const lexInfo = box->getLexInfo();
-    return lexInfo->opens() || lexInfo->type() == eCloseQE || lexInfo == LexInfoDoubleQuote ||
-           lexInfo == AliasDelimiterLexInfo;
+    LexicalClass const* const lexicalClass = box->getLexicalClass();
+    return lexicalClass->opens() || lexicalClass->type() == ClosingToken ||
+           lexicalClass == LexInfoDoubleQuote || lexicalClass == AliasDelimiterLexInfo;
 }
 
 bool BoxHasSignificantToken(Box const* box)
@@ -59,8 +59,8 @@ bool BoxHasSignificantToken(Box const* box)
                 return true;
         return false;
     }
-    LexicalInfo const* const lexInfo = box->getLexInfo();
-    return lexInfo != InvisibleStatementLexInfo && lexInfo->type() != eWhitespace;
+    LexicalClass const* const lexicalClass = box->getLexicalClass();
+    return lexicalClass != InvisibleStatementLexInfo && lexicalClass->type() != WhitespaceToken;
 }
 
 bool BoxIsEmptyPlaceholderToken(Box const* box)
@@ -71,23 +71,25 @@ bool BoxIsEmptyPlaceholderToken(Box const* box)
 bool BoxIsInsertedToken(Box const* box)
 {
     Box const* const token = StripAdminBoxes(box);
-    return token && token->is(BoxTypeNumber::BasicBox) && LexInfoOf(*token)->implicit;
+    return token && token->is(BoxTypeNumber::BasicBox) && LexicalClassOf(*token)->implicit;
 }
 
 bool BoxHoldsComma(Box const& box)
 {
-    return std::ranges::any_of(
-        box.children(), [](BoxSlot const& child) { return child && child->getLexInfo() == CommaLexInfo; });
+    return std::ranges::any_of(box.children(), [](BoxSlot const& child) {
+        return child && child->getLexicalClass() == CommaLexInfo;
+    });
 }
 
 bool BoxIsLexicalOperand(Box const* box)
 {
-    LexicalInfo const* const lexInfo = box->getLexInfo();
+    LexicalClass const* const lexicalClass = box->getLexicalClass();
     Box const* const content = StripAdminBoxes(box);
     if (!content->is(BoxFlag::AlmostBasic) && !content->is(BoxTypeNumber::RowBox) &&
         !content->is(BoxTypeNumber::TagBox))
         return false;
-    return lexInfo->implicit || lexInfo->type() == eWhitespace || isInvisibleOperator(lexInfo);
+    return lexicalClass->implicit || lexicalClass->type() == WhitespaceToken ||
+           isInvisibleOperator(lexicalClass);
 }
 
 int BoxPrecedence(Box const* box)
@@ -104,7 +106,7 @@ int BoxPrecedence(Box const* box)
     case BoxTypeNumber::RowBox:
         return RowPrecedence(content, false);
     default:
-        return content->getLexInfo()->precedence;
+        return content->getLexicalClass()->precedence;
     }
 }
 
@@ -116,17 +118,17 @@ FixCoord BoxItalicCorrection(Box const* box)
     const std::u16string_view text = content->characters();
     if (!content->is(BoxFlag::Leaf) || text.empty())
         return 0;
-    sNoteFont* const font = content->cstyle ? content->cstyle->font : GetDefaultNoteFont();
+    Font* const font = content->resolvedStyle ? content->resolvedStyle->font : GetDefaultFont();
     return GetItalicCorrection(font, text.back());
 }
 
-bool BoxCheckEditableRange(sCellStyle const* outerStyle, Box const& box, int start, int end,
-                           CharacterRange& selected, UpdateInfo* update)
+bool BoxCheckEditableRange(CellStyle const* outerStyle, Box const& box, int start, int end,
+                           CharacterRange& selected, EditReport* update)
 {
     if (update && update->editAnyway)
         return true;
-    const bool isLocked = box.cstyle && !isEditable(box.cstyle);
-    const bool reachesInside = end > 0 && start < box.nChars;
+    const bool isLocked = box.resolvedStyle && !isEditable(box.resolvedStyle);
+    const bool reachesInside = end > 0 && start < box.characterCount;
     if (!isLocked && (reachesInside || !outerStyle || isEditable(outerStyle)))
         return true;
     ReportError(TextResource::QEOutputOnly);
@@ -143,9 +145,9 @@ bool IsNonTextBoxType(BoxTypeNumber type)
 
 bool IsPlainTextBox(Box const& box, bool allowsLargeOperators)
 {
-    return !FindOuterBox(box, 0, box.nChars, [=](Box const& each) {
+    return !FindOuterBox(box, 0, box.characterCount, [=](Box const& each) {
         return IsNonTextBoxType(each.typeNumber()) ||
-               (!allowsLargeOperators && each.is(BoxFlag::Leaf) && each.getLexInfo()->marked);
+               (!allowsLargeOperators && each.is(BoxFlag::Leaf) && each.getLexicalClass()->marked);
     });
 }
 

@@ -4,7 +4,7 @@
 #include "Boxes/Box.h"
 
 // Content in which anything can be selected: Selectable, and neither Active nor Deployed, where clicks act.
-bool IsFreelySelectable(sCellStyle const* style);
+bool IsFreelySelectable(CellStyle const* style);
 
 // Whether they are the same. Without `isStrict` administrative wrappers do not count.
 bool BoxesEqual(Box const* a, Box const* b, bool isStrict, bool ignoresCase = false);
@@ -30,8 +30,8 @@ FixCoord BoxItalicCorrection(Box const* box);
 
 // Whether the characters [start, end) of the box may be replaced. If not it says so, `selected` becomes the
 // range, and so does what the update reports.
-bool BoxCheckEditableRange(sCellStyle const* outerStyle, Box const& box, int start, int end,
-                           CharacterRange& selected, UpdateInfo* update);
+bool BoxCheckEditableRange(CellStyle const* outerStyle, Box const& box, int start, int end,
+                           CharacterRange& selected, EditReport* update);
 
 // The types that keep content from being plain text.
 bool IsNonTextBoxType(BoxTypeNumber type);

@@ -11,7 +11,7 @@ namespace {
 // The innermost box of the tree that holds the range.
 FoundBox innermostBox(Box const& root, int left, int right)
 {
-    FoundBox found = {&root, 0, root.nChars};
+    FoundBox found = {&root, 0, root.characterCount};
     for (bool isDeeper = true; std::exchange(isDeeper, false);) {
         const SpanningChildren in = found.box->childrenSpanningRange(left, right, found.left);
         if (in.first >= 0 && in.first == in.last && left >= in.firstRange.start &&
@@ -32,7 +32,7 @@ public:
 
     bool visit(Box const& box, int position)
     {
-        const int end = position + box.nChars;
+        const int end = position + box.characterCount;
         if (found.left >= end || found.right > end)
             return false;
         const bool isExact = found.left == position && found.right == end;
@@ -93,8 +93,8 @@ FoundBox FindBoxAround(Box const& root, int left, int right, BoxTest const& acce
     for (Box const* box = inner.box; box; box = box == &root ? nullptr : box->parent) {
         if (!accepts(*box))
             continue;
-        const int start = box->ncharOffsetInAncestor(&root);
-        return {box, start, start + box->nChars};
+        const int start = box->characterOffsetInAncestor(&root);
+        return {box, start, start + box->characterCount};
     }
     return {};
 }
@@ -111,10 +111,10 @@ FoundBox FindOuterBox(Box const& root, int left, int right, BoxTest const& accep
     const Box::FindPredicate visit = [&](Box const& box, int position, bool) {
         if (position > right)
             return true;
-        if (position + box.nChars < left || &box == &StructureToken())
+        if (position + box.characterCount < left || &box == &StructureToken())
             return false;
         if (accepts(box))
-            found = {&box, position, position + box.nChars};
+            found = {&box, position, position + box.characterCount};
         else if (!box.is(BoxFlag::Leaf))
             box.find(position, true, visit);
         return bool(found);
@@ -128,8 +128,8 @@ FoundBox FindBoxFromEdge(Box const& root, int left, int right, bool isForward,
 {
     FoundBox found;
     const Box::FindPredicate visit = [&](Box const& box, int position, bool) {
-        const int start = isForward ? position : position - box.nChars;
-        const int end = start + box.nChars;
+        const int start = isForward ? position : position - box.characterCount;
+        const int end = start + box.characterCount;
         if (isForward ? end <= left : start >= right)
             return false;
         if (isForward ? start >= right : end < left)
@@ -142,7 +142,7 @@ FoundBox FindBoxFromEdge(Box const& root, int left, int right, bool isForward,
             box.find(position, isForward, visit);
         return bool(found);
     };
-    visit(root, isForward ? 0 : root.nChars, isForward);
+    visit(root, isForward ? 0 : root.characterCount, isForward);
     return found;
 }
 
@@ -150,7 +150,7 @@ FoundBox FindAdjacentBox(Box const& root, int left, int right, bool isBefore, Bo
 {
     FoundBox found;
     const Box::FindPredicate visit = [&](Box const& box, int position, bool) {
-        const int end = position + box.nChars;
+        const int end = position + box.characterCount;
         if (isBefore ? end < left : end <= right)
             return false;
         const bool touches = isBefore ? end == left : position == right;

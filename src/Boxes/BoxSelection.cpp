@@ -11,7 +11,7 @@ struct Ends
 {
     Ends(Selection const& selection, int position, Box const& box)
         : first(selection.segments.first()), last(selection.segments.last()), start(position),
-          end(position + box.nChars), isOneSegment(selection.nSegments() == 1)
+          end(position + box.characterCount), isOneSegment(selection.segmentCount() == 1)
     {}
 
     bool isCaret() const { return first == last; }
@@ -69,7 +69,7 @@ bool Box::selectionAllowed(Selection const& selection, int position) const
     const Ends ends(selection, position, *this);
     if (ends.isOutside())
         return false;
-    const bool isFree = IsFreelySelectable(cstyle);
+    const bool isFree = IsFreelySelectable(resolvedStyle);
     if (ends.isWhole() || ends.isCaretBeside())
         return isFree;
     const SpanningChildren in = childrenSpanningRange(ends.first, ends.last, position);
@@ -97,14 +97,14 @@ void leaveStyleWrappers(Selection& selection, Box const& box)
 
 void Box::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
-    if (selection.addBoxToVirRectIfSelected(*this, position, x, y))
+    if (selection.addBoxToShownRectIfSelected(*this, position, x, y))
         return;
     const Ends ends(selection, position, *this);
     const SpanningChildren in = childrenSpanningRange(ends.first, ends.last, position);
     if (in.first >= 0 && in.first == in.last) {
-        const NPoint place = xyOffsetToChild(in.first);
+        const Point place = pointOffsetToChild(in.first);
         leaveStyleWrappers(selection, *this);
-        selection.cstyle = cstyle;
+        selection.resolvedStyle = resolvedStyle;
         selection.attachRight = ends.isCaret() && ends.first == in.firstRange.start;
         child(in.first)->computeSelectionParameters(selection, in.firstRange.start, x + place.x, y + place.y);
         return;
@@ -114,30 +114,31 @@ void Box::computeSelectionParameters(Selection& selection, int position, FixCoor
         return;
     }
     selection.segments.set(ends.start, ends.end);
-    selection.addBoundingBoxToVirRect(*this, x, y);
+    selection.addBoundingBoxToShownRect(*this, x, y);
 }
 
-bool ChildedBox::adjustSelection(Selection& selection, int position) const
+bool SingleChildBox::adjustSelection(Selection& selection, int position) const
 {
-    return child() ? child()->adjustSelection(selection, position + ncharOffsetToChild(0)) : true;
+    return child() ? child()->adjustSelection(selection, position + characterOffsetToChild(0)) : true;
 }
 
-bool ChildedBox::selectionAllowed(Selection const& selection, int position) const
+bool SingleChildBox::selectionAllowed(Selection const& selection, int position) const
 {
     const Ends ends(selection, position, *this);
-    if ((ends.isWhole() || ends.isCaretBeside()) && IsFreelySelectable(cstyle))
+    if ((ends.isWhole() || ends.isCaretBeside()) && IsFreelySelectable(resolvedStyle))
         return true;
-    return child() && child()->selectionAllowed(selection, position + ncharOffsetToChild(0));
+    return child() && child()->selectionAllowed(selection, position + characterOffsetToChild(0));
 }
 
-void ChildedBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
+void SingleChildBox::computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                                FixCoord y) const
 {
     if (!child())
         return;
-    const NPoint place = xyOffsetToChild(0);
+    const Point place = pointOffsetToChild(0);
     leaveStyleWrappers(selection, *this);
-    selection.cstyle = child()->cstyle;
-    child()->computeSelectionParameters(selection, position + ncharOffsetToChild(0), x + place.x,
+    selection.resolvedStyle = child()->resolvedStyle;
+    child()->computeSelectionParameters(selection, position + characterOffsetToChild(0), x + place.x,
                                         y + place.y);
 }
 
@@ -146,8 +147,8 @@ bool IsolationBox::adjustSelection(Selection& selection, int position) const
     if (!Box::adjustSelection(selection, position))
         return false;
     const int inside = position + type().charactersBefore;
-    const int end = position + nChars;
-    if (selectsWithContents() && selection.nSegments() == 1 && selection.left() == inside &&
+    const int end = position + characterCount;
+    if (selectsWithContents() && selection.segmentCount() == 1 && selection.left() == inside &&
         selection.right() == end - type().charactersAfter)
         selection.segments.set(position, end);
     return true;
@@ -159,7 +160,7 @@ bool IsolationBox::selectionAllowed(Selection const& selection, int position) co
     if (ends.isOutside())
         return false;
     if (ends.isWhole() || ends.isCaretBeside())
-        return IsFreelySelectable(cstyle);
+        return IsFreelySelectable(resolvedStyle);
     const int inside = position + type().charactersBefore;
     return child() && selection.segments.isWithin(inside, ends.end - type().charactersAfter) &&
            child()->selectionAllowed(selection, inside);
@@ -188,5 +189,5 @@ bool LeafBox::adjustSelection(Selection& selection, int position) const
 
 bool LeafBox::selectionAllowed(Selection const&, int) const
 {
-    return IsFreelySelectable(cstyle);
+    return IsFreelySelectable(resolvedStyle);
 }

@@ -2,7 +2,7 @@
 // stands from now on.
 #pragma once
 
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 
 #include <array>
 #include <cstdint>
@@ -79,14 +79,14 @@ public:
         if (!slots)
             return;
         std::destroy_n(slots, count);
-        FEFreeN(slots, count * sizeof(BoxSlot));
+        ReleaseBlock(slots, count * sizeof(BoxSlot));
     }
 
     std::span<BoxSlot> all() const { return {slots, count}; }
 
 private:
     explicit BoxSlotArray(std::uint32_t count)
-        : slots(count ? static_cast<BoxSlot*>(FEAllocN(count * sizeof(BoxSlot))) : nullptr), count(count)
+        : slots(count ? static_cast<BoxSlot*>(AllocateBlock(count * sizeof(BoxSlot))) : nullptr), count(count)
     {}
 
     BoxSlot* slots = nullptr;

@@ -1,6 +1,6 @@
 #include "Boxes/BoxStyles.h"
 
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
@@ -11,21 +11,22 @@
 namespace {
 
 // What the style gives boxes of this type; null before the types are registered.
-BoxMetaclass const* metaclassOfStyle(sCellStyle const* style, Box const& box)
+BoxOptions const* optionsOfStyle(CellStyle const* style, Box const& box)
 {
-    return style->boxOptions ? style->boxOptions->metaclasses[std::size_t(box.typeNumber())].get() : nullptr;
+    return style->boxOptions ? style->boxOptions->optionsByType[std::size_t(box.typeNumber())].get()
+                             : nullptr;
 }
 
-sCellStyle* layStyleOption(Box const& box, sCellStyle* style, EvaluationContext& context,
-                           BoxStyleOption which, bool resolve)
+CellStyle* layStyleOption(Box const& box, CellStyle* style, EvaluationContext& context, BoxStyleOption which,
+                          bool resolve)
 {
-    BoxMetaclass const* const own = box.metaclass();
-    BoxMetaclass const* const holder = own && own->hasStyleOption(which) ? own : metaclassOfStyle(style, box);
-    FullFormPlusCache const* const value = holder ? holder->styleOption(which) : nullptr;
+    BoxOptions const* const own = box.optionValues();
+    BoxOptions const* const holder = own && own->hasStyleOption(which) ? own : optionsOfStyle(style, box);
+    OptionValue const* const value = holder ? holder->styleOption(which) : nullptr;
     if (!value)
         return style;
     const StyleCombination mode = resolve ? StyleCombination::NoValues : StyleCombination::BothValues;
-    return CombineCellStyles(&context, style, StyleFromOptionCache(value), nullptr, mode, resolve);
+    return CombineCellStyles(&context, style, StyleFromOptionValue(value), nullptr, mode, resolve);
 }
 
 bool isSameOnScreen(TypedColor const& a, TypedColor const& b)
@@ -42,35 +43,35 @@ FixCoord halfOf(FixCoord height)
 
 }
 
-sCellStyle* BoxResolveStyleOption(Box const& box, sCellStyle* style, EvaluationContext& context)
+CellStyle* ResolveBaseStyle(Box const& box, CellStyle* style, EvaluationContext& context)
 {
     style = layStyleOption(box, style, context, BoxStyleOption::DefaultBaseStyle, false);
     return layStyleOption(box, style, context, BoxStyleOption::BaseStyle, true);
 }
 
-sCellStyle* BoxResolveLabelStyle(Box const& box, sCellStyle* style, EvaluationContext& context)
+CellStyle* ResolveLabelStyle(Box const& box, CellStyle* style, EvaluationContext& context)
 {
     style = layStyleOption(box, style, context, BoxStyleOption::DefaultLabelStyle, false);
     return layStyleOption(box, style, context, BoxStyleOption::LabelStyle, true);
 }
 
-void ResolveMetaclassForStyle(Box& box, sCellStyle const* style, FormatInfo const& info)
+void ResolveOptionsForStyle(Box& box, CellStyle const* style, FormatPass const& info)
 {
-    BoxMetaclass const* const below = metaclassOfStyle(style, box);
-    if (!below || !box.metaclass())
+    BoxOptions const* const below = optionsOfStyle(style, box);
+    if (!below || !box.optionValues())
         return;
-    if (info.reresolvesMetaclasses) {
+    if (info.reresolvesOptions) {
         EvaluationContext context(info.place.at(box));
-        box.setMetaclass(box.metaclass()->shared()->resolveInContext(box.metaclass(), context));
+        box.setOptionValues(box.optionValues()->shared()->resolveInContext(box.optionValues(), context));
     }
-    if (below == box.metaclass())
+    if (below == box.optionValues())
         return;
     EvaluationContext context(info.place.at(box));
-    box.setMetaclass(MergeBoxMetaclasses(&context, below, box.metaclass(), nullptr,
-                                         int(StyleCombination::OverlayValues), true));
+    box.setOptionValues(MergeBoxOptions(&context, below, box.optionValues(), nullptr,
+                                        int(StyleCombination::OverlayValues), true));
 }
 
-void BoxUpdateBackgroundFlag(Box& box, TypedColor const& around, TypedColor const& own, FormatInfo& info)
+void UpdateBackgroundMark(Box& box, TypedColor const& around, TypedColor const& own, FormatPass& info)
 {
     const bool draws = own.type() != ColorType::None && !isSameOnScreen(own, around);
     box.set(BoxMark::DrawsBackground, draws);
@@ -79,40 +80,38 @@ void BoxUpdateBackgroundFlag(Box& box, TypedColor const& around, TypedColor cons
             TypedColor(TypedColorBlendToRGBColor(own, TypedColorToRGBColor(info.handed.backgroundColor)));
 }
 
-void BoxComputeBackgroundFlag(Box& box, sCellStyle const* style, sCellStyle const* outerStyle,
-                              FormatInfo& info)
+void ComputeBackgroundMark(Box& box, CellStyle const* style, CellStyle const* outerStyle, FormatPass& info)
 {
     box.set(BoxMark::DrawsBackground, false);
     if (style->font != outerStyle->font)
-        BoxUpdateBackgroundFlag(box, outerStyle->font->background, style->font->background, info);
+        UpdateBackgroundMark(box, outerStyle->font->background, style->font->background, info);
     if (!box.is(BoxFlag::OwnBackground))
         return;
     const bool drawsFontBackground = box.has(BoxMark::DrawsBackground);
     const TypedColor around = info.handed.backgroundColor;
-    BoxUpdateBackgroundFlag(box, around, box.backgroundOption(), info);
+    UpdateBackgroundMark(box, around, box.backgroundOption(), info);
     if (drawsFontBackground)
         box.set(BoxMark::DrawsBackground);
 }
 
-sCellStyle* StyleOnGround(sCellStyle* style, TypedColor const& ground)
+CellStyle* StyleOnGround(CellStyle* style, TypedColor const& ground)
 {
-    return ground.isColor() ? CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, ground))
-                            : style;
+    return ground.isColor() ? CellStyleWithFont(style, SetFontBackground(style->font, ground)) : style;
 }
 
-double GraphicsStyleLength(sCellStyle const* style, CellStyleCommand option)
+double GraphicsStyleLength(CellStyle const* style, StyleOption option)
 {
     LengthValue const& length = GetStyleLengthCoefficients(style, option);
-    return length.points * GetNoteFontMagnificationRatio(style->font) + length.scaled + length.user;
+    return length.points * GetFontMagnificationRatio(style->font) + length.scaled + length.user;
 }
 
-void ComputeBoxAlignment(sCellStyle const* style, BoxAlignment const& alignment, FixCoord& ascent,
+void ComputeBoxAlignment(CellStyle const* style, BoxAlignment const& alignment, FixCoord& ascent,
                          FixCoord& descent, FixCoord const* axis)
 {
     const FixCoord height = ascent + descent;
-    NoteFontMetrics const& metrics = GetNoteFontMetrics(style->font);
-    const FixCoord fontDescent = GetNoteFontDescent(style->font);
-    const FixCoord lineHeight = GetNoteFontLineHeight(style->font);
+    FontMetrics const& metrics = GetFontMetrics(style->font);
+    const FixCoord fontDescent = GetFontDescent(style->font);
+    const FixCoord lineHeight = GetFontLineHeight(style->font);
 
     // Of the box, from its top. Options may ask for any place.
     constexpr double farthest = 1 << 22;
@@ -146,7 +145,7 @@ void ComputeBoxAlignment(sCellStyle const* style, BoxAlignment const& alignment,
     // Of the text, up from its baseline.
     switch (int(std::clamp(alignment.reference, -farthest, farthest))) {
     case BoxAlignment::Top:
-        point += GetNoteFontAscent(style->font);
+        point += GetFontAscent(style->font);
         break;
     case BoxAlignment::Bottom:
         point -= fontDescent;

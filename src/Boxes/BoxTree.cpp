@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Foundation/Assertions.h"
 
 namespace {
@@ -150,21 +150,21 @@ Box* BoxShownContent(Box* box)
     }));
 }
 
-int Box::ncharOffsetInAncestor(Box const* ancestor) const
+int Box::characterOffsetInAncestor(Box const* ancestor) const
 {
     int offset = 0;
     for (Box const* box = this; box != ancestor && box->parent; box = box->parent) {
         const int index = box->parent->childIndex(box);
         if (index < 0)
             return 0;
-        offset += box->parent->ncharOffsetToChild(index);
+        offset += box->parent->characterOffsetToChild(index);
     }
     return offset;
 }
 
-NPoint Box::pointOffsetInAncestor(Box const* ancestor) const
+Point Box::pointOffsetInAncestor(Box const* ancestor) const
 {
-    NPoint offset;
+    Point offset;
     for (Box const* box = this; box != ancestor && box->parent; box = box->parent) {
         const int index = box->parent->childIndex(box);
         if (index < 0)
@@ -175,7 +175,7 @@ NPoint Box::pointOffsetInAncestor(Box const* ancestor) const
 }
 
 // A graphic begins coordinates of its own.
-static NPoint offsetInFrame(Box const* box)
+static Point offsetInFrame(Box const* box)
 {
     Box const* around = box->parent;
     while (around && !around->isGraphicsRoot())
@@ -183,22 +183,22 @@ static NPoint offsetInFrame(Box const* box)
     return box->pointOffsetInAncestor(around);
 }
 
-NPoint BoxComputeRootOffset(Box const* box, DrawingWorld& world)
+Point BoxComputeRootOffset(Box const* box, CoordinateFrames& frames)
 {
     std::vector<Box const*> around;
     for (Box const* each = box->parent; each; each = each->parent)
         around.push_back(each);
     for (std::size_t i = around.size(); i-- > 0;)
-        around[i]->pushTransform(world, offsetInFrame(around[i]));
+        around[i]->pushTransform(frames, offsetInFrame(around[i]));
     return offsetInFrame(box);
 }
 
 Transform2D BoxRootTransform(Box const* box)
 {
-    DrawingWorld world;
+    CoordinateFrames frames;
     Box const* const child = box->child(0);
-    BoxComputeRootOffset(child ? child : box, world);
-    return world.frame().device;
+    BoxComputeRootOffset(child ? child : box, frames);
+    return frames.frame().device;
 }
 
 BoxContext Box::resolvedContext() const
@@ -206,7 +206,7 @@ BoxContext Box::resolvedContext() const
     for (Box const* box = this; box; box = box->parent)
         if (box->type().childContext != BoxContext::Any)
             return box->type().childContext;
-    FEAssertionFailed("No box wrappers with a true context.");
+    AssertionFailed("No box wrappers with a true context.");
     return BoxContext::Typeset;
 }
 
@@ -220,12 +220,12 @@ void BoxSetNeedsReparseRecursive(Box& box, bool isOn)
     forEachBox(box, [isOn](Box& each) { each.set(BoxMark::NeedsReparse, isOn); });
 }
 
-void ReadRowsAgain(BoxSlot& slot, sCellStyle* style)
+void ReadRowsAgain(BoxSlot& slot, CellStyle* style)
 {
     forEachBox(*slot, [style](Box& each) {
         each.set(BoxMark::NeedsReparse);
-        if (each.is(BoxFlag::Row) && !each.cstyle)
-            each.cstyle = style;
+        if (each.is(BoxFlag::Row) && !each.resolvedStyle)
+            each.resolvedStyle = style;
     });
     slot->reparse(slot);
 }
@@ -249,7 +249,7 @@ BoxSlot SwitchOutBox(BoxSlot& slot, BoxSlot replacement)
 void BoxChildrenChanged(Box* box)
 {
     for (; box; box = box->parent) {
-        box->recomputeFlags();
+        box->recomputeMarks();
         box->set(BoxMark::NeedsFormat);
     }
 }

@@ -6,7 +6,7 @@
 
 #include <bitset>
 
-struct cellRecord;
+struct Cell;
 
 using BoxTypeSet = std::bitset<BoxTypeCount>;
 
@@ -32,15 +32,15 @@ Box const* StripWrapperBoxes(Box const* box);
 // Through the root and the line-wrap box of a cell.
 Box* BoxShownContent(Box* box);
 
-// Where the box stands in the root's coordinates. The world gets the frames of everything around it.
-NPoint BoxComputeRootOffset(Box const* box, DrawingWorld& world);
+// Where the box stands in the root's coordinates. The frames gets the frames of everything around it.
+Point BoxComputeRootOffset(Box const* box, CoordinateFrames& frames);
 // From the coordinates of what the box holds to those of the root.
 Transform2D BoxRootTransform(Box const* box);
 
 void BoxSetNeedsReparseRecursive(Box& box, bool isOn = true);
 // Reads rows of parts from several places again. Those that were never laid out are read as in that style,
 // which says whether f(x) is a call.
-void ReadRowsAgain(BoxSlot& slot, sCellStyle* style);
+void ReadRowsAgain(BoxSlot& slot, CellStyle* style);
 // For the sweep of styles.
 void MarkBoxStylesInUse(Box const& box);
 

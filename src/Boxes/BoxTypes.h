@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Foundation/Types.h"
-#include "Options/BoxMetaclass.h"
+#include "Options/BoxOptions.h"
 
 #include <array>
 #include <cstdint>
@@ -94,7 +94,7 @@ struct BoxType
     std::uint8_t charactersBefore, charactersBetween, charactersAfter;
     BoxContext ownContext, childContext;
     // The inclusive range of its options, and the option that keeps an argument of the expression.
-    NMenuCommand firstOption, lastOption, argumentOption;
+    CommandOrOption firstOption, lastOption, argumentOption;
     Unicode linearCharacter; // writes it in linear syntax; 0 for none
     BoxFlags flags;
 

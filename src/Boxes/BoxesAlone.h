@@ -7,32 +7,32 @@
 class BoxesAlone : public CellServices
 {
 public:
-    bool isInline(cellRecord const*) const override { return false; }
-    cellRecord* parentCell(cellRecord const*) const override { return nullptr; }
-    Box* boxOfInlineCell(cellRecord const*) const override { return nullptr; }
+    bool isInline(Cell const*) const override { return false; }
+    Cell* parentCell(Cell const*) const override { return nullptr; }
+    Box* boxOfInlineCell(Cell const*) const override { return nullptr; }
     bool mayDeleteInlineCell(Box const&) const override { return true; }
     ExprRef cellExpression(Place const&) const override { return nullptr; }
     ExprRef notebookExpression(Place const&) const override { return nullptr; }
 
     char const* cellStyleName(Place const&) const override { return nullptr; }
-    sCellStyle* environmentStyle(Place const&) const override;
-    sCellStyle* namedStyle(Place const&, char const*) const override { return nullptr; }
-    std::vector<sCellStyle*> outerStyles(Place const&) const override;
+    CellStyle* environmentStyle(Place const&) const override;
+    CellStyle* namedStyle(Place const&, char const*) const override { return nullptr; }
+    std::vector<CellStyle*> outerStyles(Place const&) const override;
     TypedColor background(Place const&) const override { return {}; }
-    bool isMisspelled(std::u16string_view, sCellStyle const*) const override { return false; }
-    int spellingGeneration(sCellStyle const*) const override { return 0; }
+    bool isMisspelled(std::u16string_view, CellStyle const*) const override { return false; }
+    int spellingGeneration(CellStyle const*) const override { return 0; }
 
     FixCoord formatWidth(Place const&) const override { return UnboundedWidth; }
-    NPoint mostPictureSize(Place const&) const override { return {UnboundedWidth, UnboundedWidth}; }
-    void markForLayout(cellRecord*) const override {}
+    Point mostPictureSize(Place const&) const override { return {UnboundedWidth, UnboundedWidth}; }
+    void markForLayout(Cell*) const override {}
 
     void contentEdited(Place const&) const override {}
     void valueShown(Place const&) const override {}
     bool agreesToBreak(Box const&) const override { return true; }
     std::u16string spokenText(Box const&) const override { return {}; }
 
-    NRect visibleContentRect(Place const&) const override { return LargeNRect; }
-    void invalidateRect(Place const&, NRect const&) const override {}
+    Rect visibleContentRect(Place const&) const override { return LargeRect; }
+    void invalidateRect(Place const&, Rect const&) const override {}
     int windowFrame(Place const&) const override { return 1; }
 
     Place referencedCell(Place const& from, CellReference const&) const override { return from; }

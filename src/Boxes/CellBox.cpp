@@ -2,19 +2,19 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/ExpressionBox.h"
 #include "Boxes/FormatFrame.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/HitTest.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Editing/CaretPlacement.h"
+#include "Editing/EditReport.h"
 #include "Editing/Selection.h"
-#include "Editing/UpdateInfo.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/ParseExpr.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
@@ -24,8 +24,8 @@ namespace {
 constexpr int Characters = 3;
 
 // It binds as tightly as a symbol.
-constexpr LexicalInfo CellLexInfo = {
-    .lexicalType = eOperand, .precedence = 820, .breakBefore = true, .breakAfter = true};
+constexpr LexicalClass CellLexInfo = {
+    .lexicalType = OperandToken, .precedence = 820, .breakBefore = true, .breakAfter = true};
 
 EmbeddedCellReader readEmbeddedCell = nullptr;
 
@@ -47,11 +47,11 @@ void SetEmbeddedCellReader(EmbeddedCellReader reader)
 }
 
 CellBox::CellBox(std::unique_ptr<EmbeddedCell> cell)
-    : ConcreteBox(BoxTypeNumber::CellBox, BoxMetaclassRef(DefaultMetaclass(BoxTypeNumber::CellBox))),
+    : ConcreteBox(BoxTypeNumber::CellBox, BoxOptionsRef(DefaultOptionsOf(BoxTypeNumber::CellBox))),
       content(std::move(cell))
 {
     content->setBox(this);
-    recomputeFlags();
+    recomputeMarks();
 }
 
 CellBox::CellBox(CellBox const& other) : ConcreteBox(other), content(other.content->clone())
@@ -69,9 +69,9 @@ CellBox* AsCellBox(Box* box)
     return box && box->is(BoxTypeNumber::CellBox) ? dynamic_cast<CellBox*>(box) : nullptr;
 }
 
-BoxSlot CellBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+BoxSlot CellBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
 {
-    auto kept = std::make_unique<ExpressionBox>(BoxTypeNumber::CellBox, std::move(metaclass));
+    auto kept = std::make_unique<ExpressionBox>(BoxTypeNumber::CellBox, std::move(optionValues));
     kept->takeChildren(children);
     return kept;
 }
@@ -95,14 +95,14 @@ std::size_t CellBox::ownBytes() const
     return sizeof *this + content->dataSize();
 }
 
-void CellBox::recomputeFlags()
+void CellBox::recomputeMarks()
 {
-    LeafBox::recomputeFlags();
-    nChars = Characters;
+    LeafBox::recomputeMarks();
+    characterCount = Characters;
     set(BoxMark::HoldsInlineCell);
 }
 
-void CellBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void CellBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
@@ -112,12 +112,12 @@ void CellBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* i
     setMetrics(extent.width, extent.ascent, extent.descent);
 }
 
-bool CellBox::drawFunc(int x, int y, int position, DrawData& data)
+bool CellBox::draw(int x, int y, int position, DrawingWalk& data)
 {
-    if (!cstyle || !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents))
+    if (!resolvedStyle || !GetCellStyleBool(resolvedStyle, StyleOption::ShowContents))
         return false;
     drawUnderlay(x, y, position, data);
-    content->draw(data.graphics, {x, y}, data.knownClip() ? *data.knownClip() : LargeNRect);
+    content->draw(data.graphics, {x, y}, data.knownClip() ? *data.knownClip() : LargeRect);
     drawOverlay(x, y, position, data);
     return false;
 }
@@ -127,14 +127,14 @@ bool CellBox::find(int position, bool isForward, FindPredicate const& predicate)
     return predicate(StructureToken(), position, isForward);
 }
 
-bool CellBox::flattenTreeFunc(int position, FlattenTreeData& data)
+bool CellBox::flatten(int position, FlatteningWalk& data)
 {
     data.padTo(position);
     data.append(u" \uFFFF ");
     return false;
 }
 
-bool CellBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
+bool CellBox::flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data)
 {
     data.hasPlaceholder = true;
     data.padTo(position + Characters);
@@ -146,7 +146,7 @@ std::u16string_view CellBox::characters() const
     return u" \uFFFF ";
 }
 
-LexicalInfo const* CellBox::getLexInfo() const
+LexicalClass const* CellBox::getLexicalClass() const
 {
     return &CellLexInfo;
 }
@@ -165,8 +165,7 @@ bool CellBox::fillsGridItem() const
     return around && around->is(BoxTypeNumber::GridBox);
 }
 
-Box const* CellBox::pointToSelection(NPoint point, int position, Selection& selection,
-                                     PointToSelectionInfo& info) const
+Box const* CellBox::selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const
 {
     info.boxPath.push_back(this);
     if ((point.x >= 0 && point.x < width) || (info.isAbsolute && fillsGridItem())) {
@@ -175,11 +174,11 @@ Box const* CellBox::pointToSelection(NPoint point, int position, Selection& sele
         selection.box = const_cast<CellBox*>(this);
         return this;
     }
-    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+    selection.highlightSuppressed = !IsFreelySelectable(resolvedStyle);
     if (selection.highlightSuppressed)
         info.cursor = PointerCursor::BoxSelection;
     const bool isBehind = point.x >= width / 2;
-    const int place = position + (isBehind ? nChars : 0);
+    const int place = position + (isBehind ? characterCount : 0);
     selection.type = CursorRight;
     selection.segments.set(place, place);
     selection.motionSide = isBehind ? Selection::BehindBox : Selection::BeforeBox;
@@ -189,14 +188,14 @@ Box const* CellBox::pointToSelection(NPoint point, int position, Selection& sele
 bool CellBox::adjustSelection(Selection& selection, int position) const
 {
     const int first = selection.segments.first(), last = selection.segments.last();
-    const int end = position + nChars;
+    const int end = position + characterCount;
     const bool isCaretBeside = first == last && (first == position || first == end);
     if (!isCaretBeside || !fillsGridItem())
         return LeafBox::adjustSelection(selection, position);
     int place = first == position ? position + 1 : end - 1;
-    if (selection.retryAction == eRetryCursorBack && first == position)
+    if (selection.retryAction == eRetryCaretBack && first == position)
         place = position - 1;
-    else if (selection.retryAction == eRetryCursorForward && first == end)
+    else if (selection.retryAction == eRetryCaretForward && first == end)
         place = end + 1;
     selection.segments.set(place, place);
     selection.isChanged = true;
@@ -206,53 +205,54 @@ bool CellBox::adjustSelection(Selection& selection, int position) const
 void CellBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
     const int place = selection.left();
-    if (selection.addBoxToVirRectIfSelected(*this, position, x, y) || selection.last() != place)
+    if (selection.addBoxToShownRectIfSelected(*this, position, x, y) || selection.last() != place)
         return;
-    if (place == position || place == position + nChars) {
+    if (place == position || place == position + characterCount) {
         PlaceCaretBeside(selection, *this, position, x, y);
         return;
     }
-    selection.setSelectionParametersForCursor(*this, x, y, ascent, descent);
+    selection.setSelectionParametersForCaret(*this, x, y, ascent, descent);
     selection.type = InlineCell;
     selection.box = const_cast<CellBox*>(this);
     selection.motionSide = place == position + 1 ? Selection::BeforeBox : Selection::BehindBox;
 }
 
 // What is in the cell is edited there.
-bool CellBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected, UpdateInfo* update)
+bool CellBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected, EditReport* update)
 {
-    if (left == right && (left == 0 || left == nChars))
+    if (left == right && (left == 0 || left == characterCount))
         return false;
-    if (left == 0 && right == nChars)
+    if (left == 0 && right == characterCount)
         return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
     selected = {left, 0};
     if (update)
-        update->valid = eRectContentsUnchanged;
+        update->valid = ContentUnchanged;
     return true;
 }
 
-void CellBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void CellBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
-    const bool isLeftOut = info.isInput && cstyle && !GetCellStyleBool(cstyle, CellStyleCommand::Evaluatable);
+    const bool isLeftOut =
+        info.isInput && resolvedStyle && !GetCellStyleBool(resolvedStyle, StyleOption::Evaluatable);
     if (isLeftOut)
         SYPutString(link, " ");
     else
         content->writeToLink(link);
 }
 
-void CellBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int, int, BoxToSynaptorInfo const&) const
+void CellBox::writeFragmentToLink(SYLink* link, int, int, BoxLinkWriting const&) const
 {
     content->writeToLink(link);
 }
 
-bool CellBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool CellBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     if (info.isExpression()) {
         content->writeToStream(stream);
         return false;
     }
     if (info.mode == BoxTextMode::PlainText) {
-        WriteUnicodeToNoteStream(stream, content->text());
+        WriteUnicodeToTextStream(stream, content->text());
         return false;
     }
     if (info.isPlainText())

@@ -15,39 +15,37 @@ public:
     ~CellBox() override;
 
     // Only cells make these boxes; expressions made of other boxes are kept.
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
     static BoxSlot read(BoxArguments& arguments);
 
     EmbeddedCell& embedded() const { return *content; }
-    cellRecord& getCell() const { return content->cell(); }
+    Cell& getCell() const { return content->cell(); }
     // The item of a grid has no room beside the cell for a caret.
     bool fillsGridItem() const;
 
     std::size_t ownBytes() const override;
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
-    void recomputeFlags() override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
+    void recomputeMarks() override;
 
     bool find(int position, bool isForward, FindPredicate const& predicate) const override;
-    bool flattenTreeFunc(int position, FlattenTreeData& data) override;
-    bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data) override;
+    bool flatten(int position, FlatteningWalk& data) override;
+    bool flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data) override;
     std::u16string_view characters() const override;
-    LexicalInfo const* getLexInfo() const override;
+    LexicalClass const* getLexicalClass() const override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
 
-    Box const* pointToSelection(NPoint point, int position, Selection& selection,
-                                PointToSelectionInfo& info) const override;
+    Box const* selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const override;
     bool adjustSelection(Selection& selection, int position) const override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
     Box* computeSelectedBox(Selection const&, int) override { return this; }
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
 
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                         BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
     void markStylesInUse() const override;
 
 private:

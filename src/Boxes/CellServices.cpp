@@ -2,12 +2,12 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxesAlone.h"
-#include "Boxes/Traversal.h"
-#include "Drawing/GFX.h"
+#include "Boxes/BoxWalks.h"
+#include "Drawing/DrawingCalls.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/InternedStrings.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 
 #include <string_view>
 
@@ -20,12 +20,12 @@ CellServices const* services = &alone;
 
 }
 
-sCellStyle* BoxesAlone::environmentStyle(Place const&) const
+CellStyle* BoxesAlone::environmentStyle(Place const&) const
 {
     return GetBaseCellStyle();
 }
 
-std::vector<sCellStyle*> BoxesAlone::outerStyles(Place const&) const
+std::vector<CellStyle*> BoxesAlone::outerStyles(Place const&) const
 {
     return {GetGlobalCellStyle(), GetSessionCellStyle()};
 }
@@ -50,27 +50,27 @@ FixCoord ContentFormatWidth(Place const& place)
     return FormulaWidth(GetCellServices().formatWidth(place));
 }
 
-sCellStyle* CombineNamedStyle(EvaluationContext& context, sCellStyle* style, char const* name)
+CellStyle* CombineNamedStyle(EvaluationContext& context, CellStyle* style, char const* name)
 {
     using namespace std::string_view_literals;
     if (!name || name == "None"sv || name == "Automatic"sv)
         return style;
-    sCellStyle* const named = GetCellServices().namedStyle(context.place(), name);
+    CellStyle* const named = GetCellServices().namedStyle(context.place(), name);
     return named ? CombineCellStyles(&context, style, named, nullptr, StyleCombination::BothValues, true)
                  : style;
 }
 
-void FillBackgroundRect(NGraphics& graphics, Place const& place, NRect const& rect, TypedColor const& color)
+void FillBackgroundRect(Graphics& graphics, Place const& place, Rect const& rect, TypedColor const& color)
 {
-    GFXFillBackgroundRect(graphics, rect, color, GetCellServices().windowFrame(place));
+    PaintBackgroundRect(graphics, rect, color, GetCellServices().windowFrame(place));
 }
 
-void QuorEditBoxRedraw(NGraphics& graphics, BoxDataBox& box, NRect const& rect, Place const& place)
+void RedrawCellContent(Graphics& graphics, BoxDataBox& box, Rect const& rect, Place const& place)
 {
     const ClipScope clip(graphics, rect);
-    const NRect whole = {FloorToPoint(rect.left), FloorToPoint(rect.top), CeilToPoint(rect.right),
-                         CeilToPoint(rect.bottom)};
-    sNoteFont const* const font = box.cstyle ? box.cstyle->font : GetDefaultNoteFont();
+    const Rect whole = {FloorToPoint(rect.left), FloorToPoint(rect.top), CeilToPoint(rect.right),
+                        CeilToPoint(rect.bottom)};
+    Font const* const font = box.resolvedStyle ? box.resolvedStyle->font : GetDefaultFont();
     FillBackgroundRect(graphics, place, whole, font->background);
     DrawBox(graphics, box, 0, 0, place, whole);
 }

@@ -16,9 +16,9 @@
 
 class Box;
 class BoxDataBox;
-class NGraphics;
-struct cellRecord;
-struct sCellStyle;
+class Graphics;
+struct Cell;
+struct CellStyle;
 
 // A cell with that tag, in the file or, for "~~none", in the notebook itself; 1 is the first, -1 the last.
 struct CellReference
@@ -34,10 +34,10 @@ public:
     virtual ~CellServices() = default;
 
     // Cells.
-    virtual bool isInline(cellRecord const*) const = 0;
-    virtual cellRecord* parentCell(cellRecord const*) const = 0;
+    virtual bool isInline(Cell const*) const = 0;
+    virtual Cell* parentCell(Cell const*) const = 0;
     // The box of the cell around it that shows an inline cell.
-    virtual Box* boxOfInlineCell(cellRecord const*) const = 0;
+    virtual Box* boxOfInlineCell(Cell const*) const = 0;
     // The one that the box shows.
     virtual bool mayDeleteInlineCell(Box const&) const = 0;
     // As files have it, and the notebook with all of its cells; null without one.
@@ -47,22 +47,22 @@ public:
     // Styles.
     virtual char const* cellStyleName(Place const&) const = 0;
     // The cell's style, without a cell the notebook's; without either the base style.
-    virtual sCellStyle* environmentStyle(Place const&) const = 0;
+    virtual CellStyle* environmentStyle(Place const&) const = 0;
     // Null when the style sheet has none of this name.
-    virtual sCellStyle* namedStyle(Place const&, char const* name) const = 0;
+    virtual CellStyle* namedStyle(Place const&, char const* name) const = 0;
     // What its style is made of, from the cell's own settings outward.
-    virtual std::vector<sCellStyle*> outerStyles(Place const&) const = 0;
+    virtual std::vector<CellStyle*> outerStyles(Place const&) const = 0;
     virtual TypedColor background(Place const&) const = 0;
     // Words that a spelling test of text does not know, and a number that changes with the dictionaries.
-    virtual bool isMisspelled(std::u16string_view word, sCellStyle const*) const = 0;
-    virtual int spellingGeneration(sCellStyle const*) const = 0;
+    virtual bool isMisspelled(std::u16string_view word, CellStyle const*) const = 0;
+    virtual int spellingGeneration(CellStyle const*) const = 0;
 
     // Layout.
     virtual FixCoord formatWidth(Place const&) const = 0;
     // Of pictures, which no page may cut.
-    virtual NPoint mostPictureSize(Place const&) const = 0;
+    virtual Point mostPictureSize(Place const&) const = 0;
     // The cell needs another pass; null is no cell.
-    virtual void markForLayout(cellRecord*) const = 0;
+    virtual void markForLayout(Cell*) const = 0;
 
     // A control has changed its document; or it shows another value of something else, which is saved with
     // the document but is no change of it.
@@ -76,8 +76,8 @@ public:
     virtual std::u16string spokenText(Box const&) const = 0;
 
     // The window.
-    virtual NRect visibleContentRect(Place const&) const = 0;
-    virtual void invalidateRect(Place const&, NRect const&) const = 0;
+    virtual Rect visibleContentRect(Place const&) const = 0;
+    virtual void invalidateRect(Place const&, Rect const&) const = 0;
     virtual int windowFrame(Place const&) const = 0; // a value of the option
 
     // Values.
@@ -97,8 +97,8 @@ CellServices const& GetCellServices();
 FixCoord FormulaWidth(FixCoord cellWidth);
 FixCoord ContentFormatWidth(Place const& place);
 // The style with the sheet's style of that name laid over it; unchanged for null, None and Automatic.
-sCellStyle* CombineNamedStyle(EvaluationContext& context, sCellStyle* style, char const* name);
+CellStyle* CombineNamedStyle(EvaluationContext& context, CellStyle* style, char const* name);
 // Fills with the background of the window's kind.
-void FillBackgroundRect(NGraphics& graphics, Place const& place, NRect const& rect, TypedColor const& color);
+void FillBackgroundRect(Graphics& graphics, Place const& place, Rect const& rect, TypedColor const& color);
 // Fills the rectangle, in whole points, and draws the cell's content there.
-void QuorEditBoxRedraw(NGraphics& graphics, BoxDataBox& box, NRect const& rect, Place const& place);
+void RedrawCellContent(Graphics& graphics, BoxDataBox& box, Rect const& rect, Place const& place);

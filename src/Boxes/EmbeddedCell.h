@@ -9,10 +9,10 @@
 #include <string>
 
 class Box;
-class NGraphics;
+class Graphics;
 class SYLink;
-struct sCellStyle;
-struct sNoteStream;
+struct CellStyle;
+struct TextStream;
 
 class EmbeddedCell
 {
@@ -25,8 +25,8 @@ public:
 
     struct Surroundings
     {
-        Place place;                 // with the cell around it
-        sCellStyle* style = nullptr; // that it inherits
+        Place place;                // with the cell around it
+        CellStyle* style = nullptr; // that it inherits
         FixCoord width = UnboundedWidth;
     };
     struct Extent
@@ -36,9 +36,9 @@ public:
     virtual Extent format(Surroundings const& surroundings, bool isForced) = 0;
     virtual Extent extent() const = 0;
     // With the left end of its baseline there. The area that has to be drawn is counted as the place is.
-    virtual void draw(NGraphics& graphics, NPoint place, NRect const& area) = 0;
+    virtual void draw(Graphics& graphics, Point place, Rect const& area) = 0;
 
-    virtual cellRecord& cell() const = 0;
+    virtual Cell& cell() const = 0;
     virtual bool isDeletable() const = 0;
     // Its size is that of what it shows, not of letters.
     virtual bool isPicture() const = 0;
@@ -50,7 +50,7 @@ public:
     virtual std::u16string text() const = 0;
     // As Cell[…].
     virtual void writeToLink(SYLink* link) const = 0;
-    virtual void writeToStream(sNoteStream* stream) const = 0;
+    virtual void writeToStream(TextStream* stream) const = 0;
 };
 
 // Makes a cell of the next expression; null when it is none. Without a reader such expressions are only kept.

@@ -4,18 +4,18 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/FormatFrame.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
 #include "Editing/CaretPlacement.h"
+#include "Editing/EditReport.h"
 #include "Editing/Selection.h"
-#include "Editing/UpdateInfo.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Synaptor/Synaptor.h"
@@ -28,32 +28,32 @@ constexpr std::u16string_view TooDeepText = u"MaxFormatDepthExceeded";
 constexpr RGBColor ErrorColor = {0xFFFF, 0, 0};
 
 // It binds as tightly as a symbol.
-constexpr LexicalInfo ErrorLexInfo = {
-    .lexicalType = eOperand, .precedence = 820, .breakBefore = true, .breakAfter = true};
+constexpr LexicalClass ErrorLexInfo = {
+    .lexicalType = OperandToken, .precedence = 820, .breakBefore = true, .breakAfter = true};
 
 }
 
-void ErrorBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void ErrorBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    recomputeFlags();
-    NoteFontMetrics const& metrics = frame.metrics();
+    recomputeMarks();
+    FontMetrics const& metrics = frame.metrics();
     setMetrics(Characters * (metrics.descenderDepth + metrics.digitHeight), metrics.digitHeight,
                2 * metrics.thickness + FixCoordsPerPoint / 4);
 }
 
-bool ErrorBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected, UpdateInfo* update)
+bool ErrorBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected, EditReport* update)
 {
-    if (left == right && (left == 0 || left == nChars))
+    if (left == right && (left == 0 || left == characterCount))
         return false;
-    if (left == 0 && right == nChars)
+    if (left == 0 && right == characterCount)
         return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
     // Nothing inside can be edited.
     selected = {left, 0};
     if (update)
-        update->valid = eRectContentsUnchanged;
+        update->valid = ContentUnchanged;
     return true;
 }
 
@@ -62,36 +62,36 @@ bool ErrorBox::find(int position, bool isForward, FindPredicate const& predicate
     return predicate(StructureToken(), position, isForward);
 }
 
-bool ErrorBox::flattenTreeFunc(int position, FlattenTreeData& data)
+bool ErrorBox::flatten(int position, FlatteningWalk& data)
 {
     data.padTo(position);
-    std::u16string blank(std::size_t(nChars), u' ');
+    std::u16string blank(std::size_t(characterCount), u' ');
     if (!blank.empty())
         blank[blank.size() / 2] = u'\uFFFF';
     data.append(blank);
     return false;
 }
 
-bool ErrorBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
+bool ErrorBox::flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data)
 {
     data.hasPlaceholder = true;
-    data.padTo(position + nChars);
+    data.padTo(position + characterCount);
     return false;
 }
 
 void ErrorBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
     const int place = selection.left();
-    if (selection.right() == place && (place == position || place == position + nChars))
+    if (selection.right() == place && (place == position || place == position + characterCount))
         PlaceCaretBeside(selection, *this, position, x, y);
     else
-        selection.addBoxToVirRectIfSelected(*this, position, x, y);
+        selection.addBoxToShownRectIfSelected(*this, position, x, y);
 }
 
-void ErrorBox::recomputeFlags()
+void ErrorBox::recomputeMarks()
 {
-    LeafBox::recomputeFlags();
-    nChars = Characters;
+    LeafBox::recomputeMarks();
+    characterCount = Characters;
     set(BoxMark::HoldsErrors);
 }
 
@@ -100,7 +100,7 @@ std::u16string_view ErrorBox::characters() const
     return u"\uF3AE\uF3AE\uF3AE";
 }
 
-LexicalInfo const* ErrorBox::getLexInfo() const
+LexicalClass const* ErrorBox::getLexicalClass() const
 {
     return &ErrorLexInfo;
 }
@@ -113,7 +113,7 @@ bool ErrorBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
     return error.expr == expr && BoxesEqual(keptBox(), error.keptBox(), isStrict, ignoresCase);
 }
 
-void ErrorBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
+void ErrorBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const&) const
 {
     if (expr)
         expr->putToLink(link);
@@ -121,13 +121,13 @@ void ErrorBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
         SYPutFunction(link, type().name, 0);
 }
 
-bool ErrorBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool ErrorBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    WriteStringToNoteStream(stream, "\n");
+    WriteStringToTextStream(stream, "\n");
     if (expr)
         WriteKeptExpression(expr.get(), stream, info);
     else
-        WriteStringToNoteStream(stream, "ErrorBox[]");
+        WriteStringToTextStream(stream, "ErrorBox[]");
     return false;
 }
 
@@ -136,7 +136,7 @@ BoxSlot MakeErrorBox(ExprRef expression, ErrorMessage const& message)
     auto box = std::make_unique<ErrorBox>(BoxTypeNumber::ErrorBox, nullptr);
     box->setExpression(std::move(expression));
     AddBoxError(*box, BoxErrorKind::Reading, message);
-    box->recomputeFlags();
+    box->recomputeMarks();
     return box;
 }
 
@@ -144,13 +144,13 @@ TooDeepBox::TooDeepBox(TooDeepBox const& other)
     : ConcreteBox(other), content(other.content ? other.content->clone() : nullptr), signs(other.signs)
 {}
 
-void TooDeepBox::recomputeFlags()
+void TooDeepBox::recomputeMarks()
 {
-    ErrorBox::recomputeFlags();
+    ErrorBox::recomputeMarks();
     if (!content)
         return;
-    nChars = content->nChars;
-    signs.assign(std::size_t(nChars), ErrorSign);
+    characterCount = content->characterCount;
+    signs.assign(std::size_t(characterCount), ErrorSign);
 }
 
 std::u16string_view TooDeepBox::characters() const
@@ -158,15 +158,15 @@ std::u16string_view TooDeepBox::characters() const
     return content ? signs : ErrorBox::characters();
 }
 
-void TooDeepBox::measure(sCellStyle* style)
+void TooDeepBox::measure(CellStyle* style)
 {
-    cstyle = inheritedStyle = style;
-    const NRect ink = GetUnicodeTextBounds(style->font, TooDeepText);
+    resolvedStyle = inheritedStyle = style;
+    const Rect ink = GetUnicodeTextBounds(style->font, TooDeepText);
     setMetrics(ink.right - ink.left, -ink.top, ink.bottom);
     set(BoxMark::NeedsFormat, false);
 }
 
-void TooDeepBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void TooDeepBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     const FormatDepth depth;
     if (!content || FormatDepth::isExceeded()) {
@@ -179,24 +179,24 @@ void TooDeepBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
     slot->format(slot, style, offset, info);
 }
 
-bool TooDeepBox::drawFunc(int x, int y, int, DrawData& data)
+bool TooDeepBox::draw(int x, int y, int, DrawingWalk& data)
 {
-    GFXMoveTo(data.graphics, x, y, false);
-    UnicodeDrawText(data.graphics, SetNoteFontColor(cstyle->font, ErrorColor), TooDeepText);
+    MoveTo(data.graphics, x, y, false);
+    DrawTextAtCurrentPoint(data.graphics, SetFontColor(resolvedStyle->font, ErrorColor), TooDeepText);
     return false;
 }
 
-void TooDeepBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void TooDeepBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     if (content)
-        content->rawWriteToSynaptor(link, info);
+        content->writeUnnumberedToLink(link, info);
     else
-        ErrorBox::rawWriteToSynaptor(link, info);
+        ErrorBox::writeUnnumberedToLink(link, info);
 }
 
-bool TooDeepBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool TooDeepBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    return content ? content->writeToNoteStream(stream, info) : ErrorBox::writeToNoteStream(stream, info);
+    return content ? content->writeToTextStream(stream, info) : ErrorBox::writeToTextStream(stream, info);
 }
 
 void TooDeepBox::markStylesInUse() const
@@ -206,21 +206,21 @@ void TooDeepBox::markStylesInUse() const
         MarkBoxStylesInUse(*content);
 }
 
-void ReplaceWithMaxFormatDepthErrorBox(BoxSlot& slot, sCellStyle* style)
+void ReplaceWithTooDeepBox(BoxSlot& slot, CellStyle* style)
 {
     ReportError(TextResource::MEExceededMaximumFormatDepth);
     auto notice = std::make_unique<TooDeepBox>(BoxTypeNumber::ErrorBox, nullptr);
     notice->parent = slot->parent;
     notice->setContent(std::move(slot));
-    notice->recomputeFlags();
+    notice->recomputeMarks();
     notice->measure(style);
     slot = std::move(notice);
 }
 
-BoxSlot MakeMaxFormatDepthBox(ExprRef expression)
+BoxSlot MakeTooDeepBox(ExprRef expression)
 {
     auto notice = std::make_unique<TooDeepBox>(BoxTypeNumber::ErrorBox, nullptr);
     notice->setExpression(std::move(expression));
-    notice->recomputeFlags();
+    notice->recomputeMarks();
     return notice;
 }

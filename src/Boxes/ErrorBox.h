@@ -13,21 +13,21 @@ public:
     void setExpression(ExprRef expression) { expr = std::move(expression); }
 
     void takeChildren(std::span<BoxSlot>) override {}
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
     bool find(int position, bool isForward, FindPredicate const& predicate) const override;
-    bool flattenTreeFunc(int position, FlattenTreeData& data) override;
-    bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data) override;
+    bool flatten(int position, FlatteningWalk& data) override;
+    bool flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data) override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
-    void recomputeFlags() override;
+    void recomputeMarks() override;
 
     std::u16string_view characters() const override;
-    LexicalInfo const* getLexInfo() const override;
+    LexicalClass const* getLexicalClass() const override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 protected:
     // The box that it stands for, if there is one.
@@ -48,14 +48,14 @@ public:
     TooDeepBox(TooDeepBox const& other);
 
     void setContent(BoxSlot box) { content = std::move(box); }
-    void measure(sCellStyle* style);
+    void measure(CellStyle* style);
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
     void markStylesInUse() const override;
-    void recomputeFlags() override;
+    void recomputeMarks() override;
     std::u16string_view characters() const override;
 
 private:
@@ -66,6 +66,6 @@ private:
 };
 
 // Reports that the box is nested too deeply and puts the notice in its place.
-void ReplaceWithMaxFormatDepthErrorBox(BoxSlot& slot, sCellStyle* style);
+void ReplaceWithTooDeepBox(BoxSlot& slot, CellStyle* style);
 // For an expression that is nested too deeply to be read.
-BoxSlot MakeMaxFormatDepthBox(ExprRef expression);
+BoxSlot MakeTooDeepBox(ExprRef expression);

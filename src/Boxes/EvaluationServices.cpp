@@ -23,6 +23,6 @@ EvaluationServices const& GetEvaluationServices()
 
 bool IsDebuggerEnabled()
 {
-    sCellStyle const* const global = GetGlobalCellStyle();
-    return global && GetCellStyleBool(global, CellStyleCommand::DebuggerSettingsDebuggerEnabled);
+    CellStyle const* const global = GetGlobalCellStyle();
+    return global && GetCellStyleBool(global, StyleOption::DebuggerSettingsDebuggerEnabled);
 }

@@ -9,11 +9,11 @@
 #include <string_view>
 
 class Kernel;
-class MacEvent;
+class DesktopEvent;
 class Notebook;
 struct FunctionInfo;
-struct MenuCommandRecord;
-struct cellRecord;
+struct CommandRecord;
+struct Cell;
 
 // Where an action runs, and when.
 struct ActionMethod
@@ -33,7 +33,7 @@ struct AutoUpdateTime
 struct DebuggerState
 {
     bool isBreakpoint = false, isOnStack = false, isEvaluatorPosition = false;
-    sCellStyle* highlight = nullptr;
+    CellStyle* highlight = nullptr;
 };
 // By the user; a cell may not allow it.
 bool IsDebuggerEnabled();
@@ -52,7 +52,7 @@ public:
     virtual ~EvaluationServices() = default;
 
     // The one that evaluates there; launches none.
-    virtual Kernel* kernelForCell(cellRecord const&) const = 0;
+    virtual Kernel* kernelForCell(Cell const&) const = 0;
     // The number of the kernel that evaluates there; 0 while none runs.
     virtual int kernelNumberAt(EvaluationContext const&) const = 0;
 
@@ -67,7 +67,7 @@ public:
     virtual void requestValue(EvaluationContext const&, ExprObject const* expression) const = 0;
     // Asks what must come at once, and keeps the answers for the next layout. True when any came. Never
     // inside a walk.
-    virtual bool awaitValues(cellRecord&) const = 0;
+    virtual bool awaitValues(Cell&) const = 0;
     // For the kernel with that number, as long as it runs, when it has time. Nobody waits for the answer.
     virtual void evaluateLater(int kernel, ExprObject const*) const = 0;
     // Null when there is no kernel, no trust, or no answer in time. Never inside a walk.
@@ -82,13 +82,13 @@ public:
                              std::function<void()> act) const = 0;
     // The cell, or what is selected in it, takes that form when a kernel has worked it out. False without
     // one.
-    virtual bool convertCell(cellRecord&, std::string_view form) const = 0;
+    virtual bool convertCell(Cell&, std::string_view form) const = 0;
     // The same, and it has it when this returns. Never inside a walk.
-    virtual bool awaitConversion(cellRecord&, std::string_view form) const = 0;
+    virtual bool awaitConversion(Cell&, std::string_view form) const = 0;
 
     // True when an event function has taken it.
-    virtual bool offerEvent(Notebook&, cellRecord*, MacEvent const&) const = 0;
-    virtual bool offerCommand(Notebook&, MenuCommandRecord const&) const = 0;
+    virtual bool offerEvent(Notebook&, Cell*, DesktopEvent const&) const = 0;
+    virtual bool offerCommand(Notebook&, CommandRecord const&) const = 0;
     // The user closes its window.
     virtual bool offerClosing(Notebook&) const = 0;
 
@@ -106,8 +106,8 @@ public:
     // Made only to be looked at: code that acts when a box comes or goes is the original's.
     virtual bool isCopy(Notebook const*) const = 0;
     virtual bool hasRunningEvaluation(Notebook const&) const = 0;
-    virtual void dequeueCell(cellRecord&) const = 0;
-    virtual void cellChanged(cellRecord&) const = 0;
+    virtual void dequeueCell(Cell&) const = 0;
+    virtual void cellChanged(Cell&) const = 0;
     virtual void notebookOpened(Notebook&) const = 0;
     // Before it is saved: the values that only kernels know go into the document.
     virtual void keepValues(Notebook&) const = 0;

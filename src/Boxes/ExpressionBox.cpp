@@ -1,12 +1,12 @@
 #include "Boxes/ExpressionBox.h"
 
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Options/CellStyle.h"
@@ -21,7 +21,7 @@ constexpr int MostCharactersShown = 200;
 std::u16string textOf(ExprObject const* expression)
 {
     char text[MostCharactersShown + 1];
-    ExprToStringWithContexts(expression, text, sizeof text);
+    ExprToShortString(expression, text, sizeof text);
     const std::string_view shown(text);
     return {shown.begin(), shown.end()};
 }
@@ -37,7 +37,7 @@ void ExpressionBox::takeChildren(std::span<BoxSlot> boxes)
 {
     std::vector<ExprRef> parts;
     for (BoxSlot const& box : boxes)
-        parts.push_back(box ? ReadExprThroughLoopback(*box) : ExprRef(MakeStringExpr("")));
+        parts.push_back(box ? ExpressionFromBox(*box) : ExprRef(MakeStringExpr("")));
     setExpression(MakeFunctionExpr(MakeSymbolExpr(type().name), std::span(parts)));
 }
 
@@ -45,26 +45,26 @@ void ExpressionBox::setExpression(ExprRef expression)
 {
     expr = std::move(expression);
     text = textOf(expr.get());
-    recomputeFlags();
+    recomputeMarks();
     set(BoxMark::NeedsFormat);
 }
 
-void ExpressionBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void ExpressionBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat() || isInGraphic())
         return;
-    const NRect ink = GetUnicodeTextBounds(frame.font(), text);
+    const Rect ink = GetUnicodeTextBounds(frame.font(), text);
     setMetrics(GetWidthOfString(frame.font(), text), -ink.top, ink.bottom);
 }
 
-bool ExpressionBox::drawFunc(int x, int y, int position, DrawData& data)
+bool ExpressionBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     if (isInGraphic())
         return false;
-    LeafBox::drawFunc(x, y, position, data);
-    GFXMoveTo(data.graphics, x, y, false);
-    UnicodeDrawText(data.graphics, cstyle->font, text);
+    LeafBox::draw(x, y, position, data);
+    MoveTo(data.graphics, x, y, false);
+    DrawTextAtCurrentPoint(data.graphics, resolvedStyle->font, text);
     return false;
 }
 
@@ -73,24 +73,24 @@ bool ExpressionBox::equal(Box const& other, bool, bool) const
     return typeNumber() == other.typeNumber() && static_cast<ExpressionBox const&>(other).expr == expr;
 }
 
-bool ExpressionBox::flattenTreeFunc(int position, FlattenTreeData& data)
+bool ExpressionBox::flatten(int position, FlatteningWalk& data)
 {
-    data.padTo(position + nChars);
+    data.padTo(position + characterCount);
     return false;
 }
 
-void ExpressionBox::recomputeFlags()
+void ExpressionBox::recomputeMarks()
 {
-    LeafBox::recomputeFlags();
-    nChars = 1;
+    LeafBox::recomputeMarks();
+    characterCount = 1;
 }
 
-void ExpressionBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
+void ExpressionBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const&) const
 {
     expr->putToLink(link);
 }
 
-bool ExpressionBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool ExpressionBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     WriteKeptExpression(expr.get(), stream, info);
     return false;

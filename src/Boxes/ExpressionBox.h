@@ -19,15 +19,15 @@ public:
 
     void setExpression(ExprRef expression);
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     bool find(int, bool, FindPredicate const&) const override { return false; }
-    bool flattenTreeFunc(int position, FlattenTreeData& data) override;
+    bool flatten(int position, FlatteningWalk& data) override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
-    void recomputeFlags() override;
+    void recomputeMarks() override;
 
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 private:
     // There nothing shows: it has no place.

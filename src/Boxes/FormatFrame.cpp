@@ -9,31 +9,31 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 
-FormatFrame::FormatFrame(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
-    : box(*slot), formatInfo(info), boxOffset(offset), handedIn(info->handed),
+FormatFrame::FormatFrame(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
+    : box(*slot), formatPass(info), boxOffset(offset), handedIn(info->handed),
       errors(*slot, BoxErrorKind::Layout), state(begin(slot, style))
 {}
 
 FormatFrame::~FormatFrame()
 {
-    formatInfo->handed = handedIn;
+    formatPass->handed = handedIn;
 }
 
-FormatFrame::State FormatFrame::begin(BoxSlot& slot, sCellStyle* style)
+FormatFrame::State FormatFrame::begin(BoxSlot& slot, CellStyle* style)
 {
-    FormatInfo& info = *formatInfo;
-    if (!FEAssert(style != nullptr))
+    FormatPass& info = *formatPass;
+    if (!CheckThat(style != nullptr))
         return State::Done;
     if (FormatDepth::isExceeded()) {
-        ReplaceWithMaxFormatDepthErrorBox(slot, style);
+        ReplaceWithTooDeepBox(slot, style);
         return State::Done;
     }
     if (BoxConvertToFormatContext(slot, boxOffset, info)) {
         slot->format(slot, style, boxOffset, &info);
         return State::Done;
     }
-    const bool hasSameStyle = style == std::exchange(box.inheritedStyle, style) && box.cstyle;
-    if (info.defersDynamic && box.metaclass() && box.metaclass()->hasDynamicOptions()) {
+    const bool hasSameStyle = style == std::exchange(box.inheritedStyle, style) && box.resolvedStyle;
+    if (info.defersDynamic && box.optionValues() && box.optionValues()->hasDynamicOptions()) {
         box.set(BoxMark::NeedsFormat);
         GetCellServices().markForLayout(info.place.cell);
         return State::Done;
@@ -41,22 +41,22 @@ FormatFrame::State FormatFrame::begin(BoxSlot& slot, sCellStyle* style)
 
     // Nothing that the style is worked out from has changed.
     const bool isDebugging = IsDebuggerEnabled();
-    if (hasSameStyle && !info.reresolvesMetaclasses && !isDebugging && !box.needsFormat(box.cstyle, &info))
+    if (hasSameStyle && !info.reresolvesOptions && !isDebugging && !box.needsFormat(box.resolvedStyle, &info))
         return State::Unchanged;
 
     const ErrorList errorsBefore = RemoveBoxErrors(box, BoxErrorKind::Layout);
-    sCellStyle* const outerStyle = style;
+    CellStyle* const outerStyle = style;
     if (isDebugging)
-        if (sCellStyle* const highlight = GetEvaluationServices().debuggerState(info.place.at(box)).highlight)
+        if (CellStyle* const highlight = GetEvaluationServices().debuggerState(info.place.at(box)).highlight)
             style = highlight;
     style = resolveStyle(style);
-    BoxComputeBackgroundFlag(box, style, outerStyle, info);
+    ComputeBackgroundMark(box, style, outerStyle, info);
     if (!box.needsFormat(style, &info)) {
         AddBoxErrors(box, BoxErrorKind::Layout, errorsBefore);
         return State::Unchanged;
     }
 
-    box.cstyle = style;
+    box.resolvedStyle = style;
     box.set(BoxMark::NeedsFormat, false);
     box.set(BoxMark::IsNew);
     box.set(BoxMark::IsHinted, info.handed.code.concernsStyles());
@@ -65,47 +65,47 @@ FormatFrame::State FormatFrame::begin(BoxSlot& slot, sCellStyle* style)
     return State::NeedsFormat;
 }
 
-sCellStyle* FormatFrame::resolveStyle(sCellStyle* style)
+CellStyle* FormatFrame::resolveStyle(CellStyle* style)
 {
-    if (box.type().firstOption != NMenuCommand::None) {
-        EvaluationContext context(formatInfo->place.at(box));
-        style = CombineNamedStyle(context, BoxResolveStyleOption(box, style, context), box.tagName());
-        ResolveMetaclassForStyle(box, style, *formatInfo);
+    if (box.type().firstOption != CommandOrOption::None) {
+        EvaluationContext context(formatPass->place.at(box));
+        style = CombineNamedStyle(context, ResolveBaseStyle(box, style, context), box.tagName());
+        ResolveOptionsForStyle(box, style, *formatPass);
     }
-    return box.ownStyle(style, formatInfo);
+    return box.ownStyle(style, formatPass);
 }
 
-sNoteFont* FormatFrame::font() const
+Font* FormatFrame::font() const
 {
-    return box.cstyle->font;
+    return box.resolvedStyle->font;
 }
 
 void FormatFrame::formatChild(int index)
 {
-    formatChild(index, box.childStyle(box.cstyle, index, formatInfo));
+    formatChild(index, box.childStyle(box.resolvedStyle, index, formatPass));
 }
 
-void FormatFrame::formatChild(int index, sCellStyle* style)
+void FormatFrame::formatChild(int index, CellStyle* style)
 {
-    formatChild(index, style, box.childFormatExtent(handedIn.extent));
+    formatChild(index, style, box.childFormatLimits(handedIn.extent));
 }
 
-void FormatFrame::formatChild(int index, sCellStyle* style, FormatExtent const& extent)
+void FormatFrame::formatChild(int index, CellStyle* style, FormatLimits const& extent)
 {
     BoxSlot& slot = box.children()[std::size_t(index)];
     if (!slot)
         return;
-    formatInfo->handed.extent = extent;
+    formatPass->handed.extent = extent;
     slot->parent = &box;
-    slot->format(slot, style, boxOffset + offsetOfChild(index, slot), formatInfo);
+    slot->format(slot, style, boxOffset + offsetOfChild(index, slot), formatPass);
     slot->parent = &box;
 }
 
 int FormatFrame::offsetOfChild(int index, BoxSlot const& slot)
 {
     Box const* const last = lastChild >= 0 && index == lastChild + 1 ? (&slot)[-1].get() : nullptr;
-    lastChildOffset =
-        last ? lastChildOffset + last->nChars + box.type().charactersBetween : box.ncharOffsetToChild(index);
+    lastChildOffset = last ? lastChildOffset + last->characterCount + box.type().charactersBetween
+                           : box.characterOffsetToChild(index);
     lastChild = index;
     return lastChildOffset;
 }
@@ -114,5 +114,5 @@ void FormatFrame::formatChildren()
 {
     for (int i = 0; i < box.childCount(); ++i)
         formatChild(i);
-    box.recomputeFlags();
+    box.recomputeMarks();
 }

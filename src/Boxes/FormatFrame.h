@@ -1,6 +1,6 @@
 // What every layout begins and ends with, so that a box's `format` is its typography and nothing else:
 //
-//     void FractionBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+//     void FractionBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 //     {
 //         FormatFrame frame(slot, style, offset, info);
 //         if (!frame.needsFormat())
@@ -13,11 +13,11 @@
 // Making the frame converts the box when it belongs to another context, stops nesting without end, defers
 // what waits for a later pass, resolves the style from the box's BaseStyle options, merges its option holder
 // into the style's, and records what the box is laid out for. The errors reported while the frame lives are
-// the box's. At its end everything in FormatInfo::handed is as it was.
+// the box's. At its end everything in FormatPass::handed is as it was.
 #pragma once
 
 #include "Boxes/BoxErrors.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Drawing/Fonts/FontMetrics.h"
 
 // How many layouts are nested at present. The limit keeps the stack from running out.
@@ -39,7 +39,7 @@ private:
 class FormatFrame
 {
 public:
-    FormatFrame(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info);
+    FormatFrame(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info);
     ~FormatFrame();
     FormatFrame(FormatFrame const&) = delete;
     FormatFrame& operator=(FormatFrame const&) = delete;
@@ -50,21 +50,21 @@ public:
     // before.
     bool needsFormat() const { return state == State::NeedsFormat; }
 
-    // The resolved style, which is the box's cstyle from now on.
-    sCellStyle* style() const { return box.cstyle; }
-    sNoteFont* font() const;
-    NoteFontMetrics const& metrics() const { return GetNoteFontMetrics(font()); }
+    // The resolved style, which is the box's resolvedStyle from now on.
+    CellStyle* style() const { return box.resolvedStyle; }
+    Font* font() const;
+    FontMetrics const& metrics() const { return GetFontMetrics(font()); }
     int offset() const { return boxOffset; }
     // The limits that the box itself has.
-    FormatExtent const& extent() const { return handedIn.extent; }
-    FormatInfo& info() const { return *formatInfo; }
+    FormatLimits const& extent() const { return handedIn.extent; }
+    FormatPass& info() const { return *formatPass; }
 
-    // Lays out one child at its place in the sequence of characters, within childFormatExtent and with
+    // Lays out one child at its place in the sequence of characters, within childFormatLimits and with
     // childStyle, or what is given.
     void formatChild(int index);
-    void formatChild(int index, sCellStyle* style);
-    void formatChild(int index, sCellStyle* style, FormatExtent const& extent);
-    // All of them, then recomputeFlags.
+    void formatChild(int index, CellStyle* style);
+    void formatChild(int index, CellStyle* style, FormatLimits const& extent);
+    // All of them, then recomputeMarks.
     void formatChildren();
 
 private:
@@ -74,17 +74,17 @@ private:
         Unchanged,
         NeedsFormat
     };
-    State begin(BoxSlot& slot, sCellStyle* style);
-    sCellStyle* resolveStyle(sCellStyle* style);
+    State begin(BoxSlot& slot, CellStyle* style);
+    CellStyle* resolveStyle(CellStyle* style);
     int offsetOfChild(int index, BoxSlot const& slot);
 
     FormatDepth depth;
     Box& box;
-    FormatInfo* const formatInfo;
+    FormatPass* const formatPass;
     int const boxOffset;
     // Where the child that was laid out last begins, so that the next one is found without counting again.
     int lastChild = -1, lastChildOffset = 0;
-    FormatInfo::Handed const handedIn;
+    FormatPass::Handed const handedIn;
     BoxErrorScope errors;
     State state;
 };

@@ -89,7 +89,7 @@ bool areBoxes(BoxTest test, std::u16string const& raw)
     for (std::size_t at = raw.find(RawBox); at != raw.npos; at = raw.find(RawBox, at)) {
         int consumed = 0;
         const BoxSlot box = ParseBoxExpressionText(std::u16string_view(raw).substr(++at), consumed);
-        const ExprRef written = box ? ReadExprThroughLoopback(*box) : nullptr;
+        const ExprRef written = box ? ExpressionFromBox(*box) : nullptr;
         if (box && (!written || !test(*written)))
             return false;
         at += std::size_t(consumed);
@@ -148,7 +148,7 @@ bool isFunctionHarmless(ExprObject const& function)
         names.push_back(parameters->part(i));
         values.push_back(BuiltinSymbol(Symbol::None));
     }
-    return IsHarmless(*ExprRebuildRecursive(function.part(2), names, values));
+    return IsHarmless(*ExprReplaceAll(function.part(2), names, values));
 }
 
 // Some options have the words evaluated that they belong to, or put others in their place. What stands around

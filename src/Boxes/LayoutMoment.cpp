@@ -1,7 +1,7 @@
 #include "Boxes/LayoutMoment.h"
 
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 
 #include <algorithm>
 
@@ -20,7 +20,7 @@ bool canWait(Box const& row)
 
 // The way past what is known takes its time too. A moment is at least as long, or large cells would never get
 // there.
-bool LayoutMoment::endsBefore(Box const& row, int character, FormatInfo const& info)
+bool LayoutMoment::endsBefore(Box const& row, int character, FormatPass const& info)
 {
     constexpr int charactersBetweenLooks = 100;
     if (isOver)

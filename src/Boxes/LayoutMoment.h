@@ -7,7 +7,7 @@
 #include <chrono>
 #include <utility>
 
-struct FormatInfo;
+struct FormatPass;
 
 class LayoutMoment
 {
@@ -17,7 +17,7 @@ public:
     explicit LayoutMoment(Clock::duration length = std::chrono::milliseconds(30)) : length(length) {}
 
     // Whether the pass ends before this child of the row, whose first character in the content is given.
-    bool endsBefore(Box const& row, int character, FormatInfo const& info);
+    bool endsBefore(Box const& row, int character, FormatPass const& info);
     bool hasEnded() const { return isOver; }
     // The character at which it has ended. What lies before is known to the next moment.
     int place() const { return reached; }

@@ -3,7 +3,7 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Editing/Syntax/LexToken.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -26,7 +26,7 @@ bool leadsWithParenthesis(Box const* box)
             return false;
         box = first;
     }
-    return box->is(BoxTypeNumber::BasicBox) && box->getLexInfo() == OpenParenLexInfo;
+    return box->is(BoxTypeNumber::BasicBox) && box->getLexicalClass() == OpenParenLexInfo;
 }
 
 bool areDigits(std::u16string_view text)
@@ -64,7 +64,7 @@ bool isOfDigits(Box const* token)
 bool isDecimalComma(std::span<BoxSlot const> row, std::size_t comma)
 {
     const auto isComma = [&](std::size_t place) {
-        return place < row.size() && LexInfoOf(*row[place]) == CommaLexInfo;
+        return place < row.size() && LexicalClassOf(*row[place]) == CommaLexInfo;
     };
     const auto isAlone = [&](std::size_t place) { return isOfDigits(StripWrapperBoxes(row[place].get())); };
     return comma > 0 && comma + 1 < row.size() && isComma(comma) &&
@@ -77,7 +77,7 @@ bool isDecimalComma(std::span<BoxSlot const> row, std::size_t comma)
 bool isInBracket(BoxSlot const& child)
 {
     Box const* const around = child->parent->parent;
-    return around && around->is(BoxFlag::Row) && LexInfoOf(*around->child(0))->opens();
+    return around && around->is(BoxFlag::Row) && LexicalClassOf(*around->child(0))->opens();
 }
 
 // Of R266,50, whatever the language. In (R1,22) a value ends there.
@@ -96,7 +96,7 @@ bool isCommaOfAmount(std::span<BoxSlot const> row, std::size_t comma)
 bool isThousandsComma(std::span<BoxSlot const> row, std::size_t comma)
 {
     constexpr std::size_t group = 3;
-    if (comma == 0 || comma + 1 >= row.size() || LexInfoOf(*row[comma]) != CommaLexInfo)
+    if (comma == 0 || comma + 1 >= row.size() || LexicalClassOf(*row[comma]) != CommaLexInfo)
         return false;
     Box const* const before = tokenAtEnd(row[comma - 1].get(), true);
     Box const* const behind = tokenAtEnd(row[comma + 1].get(), false);
@@ -109,23 +109,23 @@ bool isThousandsComma(std::span<BoxSlot const> row, std::size_t comma)
 
 }
 
-LexicalSpacing::LexicalSpacing(RowKind kind, sCellStyle const* style) : style(style), previous(DefaultLexInfo)
+LexicalSpacing::LexicalSpacing(RowKind kind, CellStyle const* style) : style(style), previous(DefaultLexInfo)
 {
-    if (kind > RowKind::Plain || !style || !GetCellStyleBool(style, CellStyleCommand::AutoSpacing))
+    if (kind > RowKind::Plain || !style || !GetCellStyleBool(style, StyleOption::AutoSpacing))
         return;
-    emWidth = GetNoteFontMetrics(style->font).emWidth;
-    isInScript = GetCellStyleInteger(style, CellStyleCommand::ScriptLevel) > 1;
-    isAsInBooks = GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
+    emWidth = GetFontMetrics(style->font).emWidth;
+    isInScript = GetCellStyleInteger(style, StyleOption::ScriptLevel) > 1;
+    isAsInBooks = GetCellStyleBool(style, StyleOption::TraditionalFunctionNotation);
 }
 
-FixCoord LexicalSpacing::before(Box const& child, LexicalInfo const* current)
+FixCoord LexicalSpacing::before(Box const& child, LexicalClass const* current)
 {
     if (emWidth == 0)
         return 0;
     if (isAsInBooks && next > 0) // ~5 is no relation
         current = ClassInBooks(current);
     const std::size_t place = next++;
-    LexicalInfo const* const last = std::exchange(previous, current);
+    LexicalClass const* const last = std::exchange(previous, current);
     if (last == LexicalInfoFor(NameApplication) &&
         (current == OpenParenLexInfo || leadsWithParenthesis(&child)))
         return 0;
@@ -139,9 +139,9 @@ FixCoord LexicalSpacing::before(Box const& child, LexicalInfo const* current)
                                      (isDecimalComma(row, place - 1) && HasDecimalComma(style))))
             space = 0;
         // In x∈]a,b[ the sign has found no operand that it could keep apart from itself.
-        if (current->type() == eCloseQE && place < row.size())
-            if (LexicalInfo const* const sign = LexInfoOf(*tokenAtEnd(row[place - 1].get(), true));
-                sign->type() == eInfix && last != sign)
+        if (current->type() == ClosingToken && place < row.size())
+            if (LexicalClass const* const sign = LexicalClassOf(*tokenAtEnd(row[place - 1].get(), true));
+                sign->type() == InfixToken && last != sign)
                 space += sign->rightSpace;
     }
     // Spaces are counted in eighteenths of an em.

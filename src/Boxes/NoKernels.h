@@ -6,7 +6,7 @@
 class NoKernels : public EvaluationServices
 {
 public:
-    Kernel* kernelForCell(cellRecord const&) const override { return nullptr; }
+    Kernel* kernelForCell(Cell const&) const override { return nullptr; }
     int kernelNumberAt(EvaluationContext const&) const override { return 0; }
 
     FunctionInfo const* functionInfo(EvaluationContext const&, std::string_view, bool*) const override
@@ -16,7 +16,7 @@ public:
     bool hasSymbols(EvaluationContext const&) const override { return false; }
 
     void requestValue(EvaluationContext const&, ExprObject const*) const override {}
-    bool awaitValues(cellRecord&) const override { return false; }
+    bool awaitValues(Cell&) const override { return false; }
     void evaluateLater(int, ExprObject const*) const override {}
     ExprRef evaluateAndWait(EvaluationContext const&, ExprObject const*, CodeAuthor) const override
     {
@@ -27,11 +27,11 @@ public:
     {}
     bool isTrusted(Notebook const&) const override { return false; }
     void whenTrusted(EvaluationContext const&, ExprObject const*, std::function<void()>) const override {}
-    bool convertCell(cellRecord&, std::string_view) const override { return false; }
-    bool awaitConversion(cellRecord&, std::string_view) const override { return false; }
+    bool convertCell(Cell&, std::string_view) const override { return false; }
+    bool awaitConversion(Cell&, std::string_view) const override { return false; }
 
-    bool offerEvent(Notebook&, cellRecord*, MacEvent const&) const override { return false; }
-    bool offerCommand(Notebook&, MenuCommandRecord const&) const override { return false; }
+    bool offerEvent(Notebook&, Cell*, DesktopEvent const&) const override { return false; }
+    bool offerCommand(Notebook&, CommandRecord const&) const override { return false; }
     bool offerClosing(Notebook&) const override { return false; }
 
     int objectNumber(Place const&) const override { return 0; }
@@ -42,8 +42,8 @@ public:
 
     bool isCopy(Notebook const*) const override { return false; }
     bool hasRunningEvaluation(Notebook const&) const override { return false; }
-    void dequeueCell(cellRecord&) const override {}
-    void cellChanged(cellRecord&) const override {}
+    void dequeueCell(Cell&) const override {}
+    void cellChanged(Cell&) const override {}
     void notebookOpened(Notebook&) const override {}
     void keepValues(Notebook&) const override {}
     void notebookClosed(Notebook const&) const override {}

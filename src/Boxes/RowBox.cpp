@@ -2,12 +2,12 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/BasicBox.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
@@ -30,30 +30,32 @@ enum RowCharacter : Unicode
     CasesBrace = 0xF361,     // with a grid it is one operand
 };
 
-constexpr LexicalInfo OperandLexInfo = {.lexicalType = eOperand, .breakBefore = true, .breakAfter = true};
-constexpr LexicalInfo GridOperandLexInfo = {
-    .lexicalType = eOperand, .rightSpace = 6, .breakBefore = true, .breakAfter = true};
+constexpr LexicalClass OperandLexInfo = {
+    .lexicalType = OperandToken, .breakBefore = true, .breakAfter = true};
+constexpr LexicalClass GridOperandLexInfo = {
+    .lexicalType = OperandToken, .rightSpace = 6, .breakBefore = true, .breakAfter = true};
 
-bool isTokenOf(Box const& box, LexicalInfo const* lexInfo)
+bool isTokenOf(Box const& box, LexicalClass const* lexicalClass)
 {
     Box const& token = box.isWrapper() ? *StripWrapperBoxes(&box) : box;
-    return lexInfo && token.is(BoxTypeNumber::BasicBox) && LexInfoOf(token) == lexInfo;
+    return lexicalClass && token.is(BoxTypeNumber::BasicBox) && LexicalClassOf(token) == lexicalClass;
 }
 
 // The first class among the children that is neither space nor a comment; null when there is none.
 template <class Children>
-LexicalInfo const* firstClass(Children const& children)
+LexicalClass const* firstClass(Children const& children)
 {
     for (BoxSlot const& child : children)
-        if (LexicalInfo const* const lexInfo = child->getLexInfo(); lexInfo->type() != eWhitespace)
-            return lexInfo;
+        if (LexicalClass const* const lexicalClass = child->getLexicalClass();
+            lexicalClass->type() != WhitespaceToken)
+            return lexicalClass;
     return nullptr;
 }
 
 // For classes that no structure has.
-bool hasTokenClass(Box const& child, LexicalInfo const* lexInfo)
+bool hasTokenClass(Box const& child, LexicalClass const* lexicalClass)
 {
-    return !child.is(BoxFlag::StructureUnit) && LexInfoOf(child) == lexInfo;
+    return !child.is(BoxFlag::StructureUnit) && LexicalClassOf(child) == lexicalClass;
 }
 
 RowKind commentKind(std::span<BoxSlot const> children)
@@ -70,22 +72,22 @@ bool holdsLineBreak(BoxSlot const& child)
     return hasTokenClass(*child, InvisibleNewlineLexInfo);
 }
 
-BoxSlot makeRow(std::span<BoxSlot> children, BoxMetaclassRef metaclass, RowKind kind,
-                LexicalInfo const* lexInfo)
+BoxSlot makeRow(std::span<BoxSlot> children, BoxOptionsRef optionValues, RowKind kind,
+                LexicalClass const* lexicalClass)
 {
-    auto row = std::make_unique<RowBox>(BoxTypeNumber::RowBox, std::move(metaclass));
-    row->setRowKind(kind, lexInfo);
+    auto row = std::make_unique<RowBox>(BoxTypeNumber::RowBox, std::move(optionValues));
+    row->setRowKind(kind, lexicalClass);
     row->takeChildren(children);
-    row->recomputeFlags();
+    row->recomputeMarks();
     return row;
 }
 
 }
 
-BoxSlot RowBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+BoxSlot RowBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
 {
     if (children.empty()) {
-        ReportErrorToKernel(TextResource::MEArgumentCount, 0, "RowBox");
+        ReportErrorOfObject(TextResource::MEArgumentCount, 0, "RowBox");
         return MakePlaceholder();
     }
     if (children.size() == 1)
@@ -93,51 +95,53 @@ BoxSlot RowBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
     RowKind kind = commentKind(children);
     if (kind == RowKind::Plain && std::ranges::any_of(children, holdsLineBreak))
         kind = RowKind::HoldsLineBreak;
-    BoxSlot row = makeRow(children, std::move(metaclass), kind,
+    BoxSlot row = makeRow(children, std::move(optionValues), kind,
                           kind == RowKind::Comment ? WhitespaceLexInfo : &OperandLexInfo);
-    ExpandedStyleBoxUnthread(row);
+    GatherWrappers(row);
     return row;
 }
 
-BoxSlot MakeRowBoxWithLexInfo(std::span<BoxSlot> children, LexicalInfo const* lexInfo, sCellStyle* style)
+BoxSlot MakeRowBoxWithLexicalClass(std::span<BoxSlot> children, LexicalClass const* lexicalClass,
+                                   CellStyle* style)
 {
     if (children.size() < 2)
         return CreateBox(BoxTypeNumber::RowBox, children, {}, style);
     const RowKind comment = commentKind(children);
-    BoxSlot row = makeRow(children, {}, comment == RowKind::Plain ? RowKind::OneToken : comment, lexInfo);
+    BoxSlot row =
+        makeRow(children, {}, comment == RowKind::Plain ? RowKind::OneToken : comment, lexicalClass);
     FormatBox(row, style);
     return row;
 }
 
-void RowBox::recomputeFlags()
+void RowBox::recomputeMarks()
 {
-    NaryBox::recomputeFlags();
+    NaryBox::recomputeMarks();
     if (kind > RowKind::Plain)
         return;
     const std::span<BoxSlot const> all = children();
     const auto tokenClass = [](BoxSlot const& end) {
         Box const* const token = end && end->isWrapper() ? StripWrapperBoxes(end.get()) : end.get();
-        return token && token->is(BoxTypeNumber::BasicBox) ? LexInfoOf(*token) : nullptr;
+        return token && token->is(BoxTypeNumber::BasicBox) ? LexicalClassOf(*token) : nullptr;
     };
-    LexicalInfo const* const first = all.empty() ? nullptr : tokenClass(all.front());
-    LexicalInfo const* const last = all.empty() ? nullptr : tokenClass(all.back());
+    LexicalClass const* const first = all.empty() ? nullptr : tokenClass(all.front());
+    LexicalClass const* const last = all.empty() ? nullptr : tokenClass(all.back());
     const bool hasMark =
         (first && (first == LexicalInfoFor(InvisibleMark1) || first == LexicalInfoFor(CasesBrace))) ||
         (last && last == LexicalInfoFor(InvisibleMark2));
-    lexInfo = hasMark ? nullptr : &OperandLexInfo;
+    lexicalClass = hasMark ? nullptr : &OperandLexInfo;
 }
 
-LexicalInfo const* RowBox::classByMarks() const
+LexicalClass const* RowBox::classByMarks() const
 {
     const std::span<BoxSlot const> all = children();
     if (all.empty())
         return &OperandLexInfo;
     if (isTokenOf(*all.front(), LexicalInfoFor(InvisibleMark1)))
-        if (LexicalInfo const* const marked = firstClass(all.subspan(1)))
+        if (LexicalClass const* const marked = firstClass(all.subspan(1)))
             return marked;
     if (isTokenOf(*all.back(), LexicalInfoFor(InvisibleMark2)))
         for (std::size_t i = all.size() - 1; i-- > 0;)
-            if (LexicalInfo const* const marked = firstClass(all.subspan(i, 1)))
+            if (LexicalClass const* const marked = firstClass(all.subspan(i, 1)))
                 return marked;
     if (all.size() == 2 && isTokenOf(*all[0], LexicalInfoFor(CasesBrace)) &&
         StripWrapperBoxes(all[1].get())->is(BoxTypeNumber::GridBox))
@@ -150,11 +154,11 @@ bool RowBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
     return other.is(BoxFlag::Row) && Box::equal(other, isStrict, ignoresCase);
 }
 
-NPoint RowBox::xyOffsetToChild(int index) const
+Point RowBox::pointOffsetToChild(int index) const
 {
-    if (!FEAssert(cstyle != nullptr))
+    if (!CheckThat(resolvedStyle != nullptr))
         return {};
-    LexicalSpacing spacing(kind, cstyle);
+    LexicalSpacing spacing(kind, resolvedStyle);
     FixCoord x = 0;
     for (int i = 0; i < childCount(); ++i) {
         x += spacing.before(*child(i));
@@ -167,7 +171,7 @@ NPoint RowBox::xyOffsetToChild(int index) const
 
 void RowBox::childOffsets(std::span<ChildOffsets> offsets) const
 {
-    LexicalSpacing spacing(kind, cstyle);
+    LexicalSpacing spacing(kind, resolvedStyle);
     FixCoord x = 0;
     int characters = 0;
     const std::span<BoxSlot const> all = children();
@@ -175,18 +179,18 @@ void RowBox::childOffsets(std::span<ChildOffsets> offsets) const
         x += spacing.before(*all[i]);
         offsets[i] = {{x, 0}, characters};
         x += all[i]->width;
-        characters += all[i]->nChars;
+        characters += all[i]->characterCount;
     }
 }
 
 FixCoord XOffsetOfCharacter(RowBox const& row, int character)
 {
-    LexicalSpacing spacing(row.rowKind(), row.cstyle);
+    LexicalSpacing spacing(row.rowKind(), row.resolvedStyle);
     FixCoord x = 0;
     int end = 0;
     for (BoxSlot const& child : row.children()) {
         x += spacing.before(*child);
-        end += child->nChars;
+        end += child->characterCount;
         if (end > character)
             break;
         x += child->width;
@@ -201,25 +205,25 @@ int RowPrecedence(Box const* box, bool isGrouping)
     const std::span<BoxSlot const> all = box->children();
     int precedence = SymbolLexInfo->precedence;
     for (std::size_t i = 0; i < all.size(); ++i) {
-        LexicalInfo const* const lexInfo = all[i]->getLexInfo();
-        switch (lexInfo->type()) {
-        case ePrefix:
-            precedence = lexInfo->precedence;
+        LexicalClass const* const lexicalClass = all[i]->getLexicalClass();
+        switch (lexicalClass->type()) {
+        case PrefixToken:
+            precedence = lexicalClass->precedence;
             // In a text the sign of -(b c) is that of b.
             if (isGrouping && i + 1 < all.size() &&
                 StripAdminBoxes(all[i + 1].get())->is(BoxTypeNumber::RowBox))
                 precedence = std::min(precedence, RowPrecedence(all[i + 1].get(), true));
             break;
-        case eOpenQE:
-        case eInfixOpen:
-        case eInfixClose:
-        case eCloseQE:
-            return isGrouping ? bracketed : lexInfo->precedence;
-        case eInfix:
-        case ePostfix:
-        case eMatchfix:
-            if (i + 1 == all.size() || all.back()->getLexInfo()->type() != eCloseQE)
-                return lexInfo->precedence;
+        case OpeningToken:
+        case CallOpeningToken:
+        case InfixClosingToken:
+        case ClosingToken:
+            return isGrouping ? bracketed : lexicalClass->precedence;
+        case InfixToken:
+        case PostfixToken:
+        case MatchfixToken:
+            if (i + 1 == all.size() || all.back()->getLexicalClass()->type() != ClosingToken)
+                return lexicalClass->precedence;
             i = all.size() - 2;
             break;
         default:

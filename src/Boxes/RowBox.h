@@ -5,11 +5,11 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 
 class FormatFrame;
 class BoxArguments;
-struct LexicalInfo;
+struct LexicalClass;
 
 enum class RowKind : std::uint8_t
 {
@@ -29,42 +29,44 @@ public:
 
     // What stands for the children: one alone stands for itself, none is an empty operand. Children that
     // share a wrapper come back as one wrapper around the row.
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
     static BoxSlot read(BoxArguments& arguments);
 
     RowKind rowKind() const { return kind; }
     bool isComment() const { return kind == RowKind::Comment || kind == RowKind::OpenComment; }
     // The class that the row presents to its parent. A plain row is an operand, unless its children say
     // otherwise.
-    void setRowKind(RowKind newKind, LexicalInfo const* newLexInfo)
+    void setRowKind(RowKind newKind, LexicalClass const* newLexicalClass)
     {
         kind = newKind;
-        lexInfo = newLexInfo;
+        lexicalClass = newLexicalClass;
     }
 
-    NPoint xyOffsetToChild(int index) const override;
+    Point pointOffsetToChild(int index) const override;
     void childOffsets(std::span<ChildOffsets> offsets) const override;
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
     void reparse(BoxSlot& slot) override;
-    bool needsFormat(sCellStyle const* style, FormatInfo const* info) const override;
-    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
+    bool needsFormat(CellStyle const* style, FormatPass const* info) const override;
+    bool traverseChildren(int x, int y, int position, PlaceWalk& data) override;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+                 EditReport* update) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
     bool adjustSelection(Selection& selection, int position) const override;
     bool selectionAllowed(Selection const& selection, int position) const override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
 
-    LexicalInfo const* getLexInfo() const override { return lexInfo ? lexInfo : classByMarks(); }
-    void recomputeFlags() override;
+    LexicalClass const* getLexicalClass() const override
+    {
+        return lexicalClass ? lexicalClass : classByMarks();
+    }
+    void recomputeMarks() override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                         BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 private:
     // A large operator in it has grown; rows around it grow no further than that.
@@ -72,13 +74,13 @@ private:
     // It is a scope or a call in code: an edit in it may change the styles of everything in it.
     static constexpr BoxMark OpensScope = BoxMark::Own2;
 
-    FormatInfo::StretchReport formatChildren(FormatFrame& frame);
-    void placeChildren(FormatInfo::StretchReport const& inside, FormatInfo& info);
+    FormatPass::StretchReport formatChildren(FormatFrame& frame);
+    void placeChildren(FormatPass::StretchReport const& inside, FormatPass& info);
 
-    LexicalInfo const* classByMarks() const;
+    LexicalClass const* classByMarks() const;
 
     RowKind kind = RowKind::Plain;
-    LexicalInfo const* lexInfo = nullptr; // null where marks at the ends decide
+    LexicalClass const* lexicalClass = nullptr; // null where marks at the ends decide
 };
 
 // A row that the parser has made, and may make in another way.
@@ -88,25 +90,26 @@ inline bool IsParsedRow(Box const& box)
 }
 
 // A row that presents the class to its parent; a comment when it begins as one.
-BoxSlot MakeRowBoxWithLexInfo(std::span<BoxSlot> children, LexicalInfo const* lexInfo, sCellStyle* style);
+BoxSlot MakeRowBoxWithLexicalClass(std::span<BoxSlot> children, LexicalClass const* lexicalClass,
+                                   CellStyle* style);
 
 // The space that lexical classes ask for between two neighbours.
 class LexicalSpacing
 {
 public:
-    LexicalSpacing(RowKind kind, sCellStyle const* style);
+    LexicalSpacing(RowKind kind, CellStyle const* style);
 
     // Before this child, which is the next one of the row.
-    FixCoord before(Box const& child) { return emWidth == 0 ? 0 : before(child, child.getLexInfo()); }
+    FixCoord before(Box const& child) { return emWidth == 0 ? 0 : before(child, child.getLexicalClass()); }
     // The same for who knows its class.
-    FixCoord before(Box const& child, LexicalInfo const* lexInfo);
+    FixCoord before(Box const& child, LexicalClass const* lexicalClass);
 
 private:
-    sCellStyle const* style;
+    CellStyle const* style;
     FixCoord emWidth = 0; // 0 when nothing is spaced
     bool isInScript = false, isAsInBooks = false;
     std::size_t next = 0; // child of the row
-    LexicalInfo const* previous;
+    LexicalClass const* previous;
 };
 
 // Where the child that holds the character begins; the width of the row past the last.

@@ -4,10 +4,10 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
-#include "Editing/BoxSplit.h"
+#include "Editing/EditReport.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Syntax/Parse.h"
-#include "Editing/UpdateInfo.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
 
@@ -28,7 +28,7 @@ RowPlace childHolding(RowBox const& row, int character)
 {
     RowPlace place;
     for (; place.index + 1 < row.childCount(); ++place.index) {
-        const int end = place.start + row.child(place.index)->nChars;
+        const int end = place.start + row.child(place.index)->characterCount;
         if (end > character)
             break;
         place.start = end;
@@ -37,11 +37,11 @@ RowPlace childHolding(RowBox const& row, int character)
 }
 
 // Whether the range may be edited here, and in the boxes that its ends lie in.
-bool mayEdit(RowBox const& row, int left, int right, CharacterRange& selected, UpdateInfo* update)
+bool mayEdit(RowBox const& row, int left, int right, CharacterRange& selected, EditReport* update)
 {
     for (Box const* const box :
          {static_cast<Box const*>(&row), BoxAfterPosition(row, left), BoxBeforePosition(row, right)}) {
-        if (!box || BoxCheckEditableRange(nullptr, *box, 0, box->nChars, selected, update))
+        if (!box || BoxCheckEditableRange(nullptr, *box, 0, box->characterCount, selected, update))
             continue;
         selected = {left, right - left};
         if (update)
@@ -56,7 +56,7 @@ bool mayEdit(RowBox const& row, int left, int right, CharacterRange& selected, U
 class LineFlattening
 {
 public:
-    LineFlattening(LineDEQueue& line, int& cursor, bool hasCalls)
+    LineFlattening(SplitLine& line, int& cursor, bool hasCalls)
         : line(line), cursor(cursor), hasCalls(hasCalls)
     {}
 
@@ -65,14 +65,14 @@ public:
     {
         if (IsParsedRow(*box)) {
             const std::span<BoxSlot> parts = box->children();
-            int place = start + box->nChars;
+            int place = start + box->characterCount;
             for (std::size_t i = parts.size(); i-- > 0;) {
-                place -= parts[i]->nChars;
+                place -= parts[i]->characterCount;
                 add(std::move(parts[i]), place);
             }
         } else if (BoxIsInsertedToken(box.get())) {
             if (cursor > start)
-                cursor = std::max(cursor - box->nChars, start);
+                cursor = std::max(cursor - box->characterCount, start);
         } else if (!hasCalls && HasCallAsBase(*box)) {
             addBaseAndScripts(std::move(box), start);
         } else {
@@ -85,25 +85,25 @@ private:
     // Each by itself: where n(a+b) is a product, the parser gives the scripts to the bracket alone.
     void addBaseAndScripts(BoxSlot box, int start)
     {
-        const int length = box->nChars;
-        LineDEQueue parts;
+        const int length = box->characterCount;
+        SplitLine parts;
         parts.pushRight(std::move(box));
-        BoxSplitRight(nullptr, 0, parts, nullptr, false, false, SplitInfo());
+        BoxSplitRight(nullptr, 0, parts, nullptr, false, false, SplitOptions());
         int end = start;
         for (int i = 0; i < parts.rightCount(); ++i)
-            end += parts.rightBox(i)->nChars;
+            end += parts.rightBox(i)->characterCount;
         if (cursor >= start + length)
             cursor += end - start - length;
         std::vector<BoxSlot> inOrder;
         while (BoxSlot part = parts.popRight())
             inOrder.push_back(std::move(part));
         for (; !inOrder.empty(); inOrder.pop_back()) {
-            end -= inOrder.back()->nChars;
+            end -= inOrder.back()->characterCount;
             add(std::move(inOrder.back()), end);
         }
     }
 
-    LineDEQueue& line;
+    SplitLine& line;
     int& cursor;
     const bool hasCalls; // f(x) is one
 };
@@ -112,9 +112,9 @@ private:
 void parseAgain(BoxSlot& slot, int& cursor)
 {
     Box* const outer = slot->parent;
-    ParseSettings settings(slot->cstyle);
+    ParseSettings settings(slot->resolvedStyle);
     settings.linearSyntax = LinearSyntax::Inert;
-    LineDEQueue line;
+    SplitLine line;
     LineFlattening(line, cursor, !settings.style || settings.traditionalCalls).add(std::move(slot), 0);
     slot = Parse(line, settings, &cursor);
     slot->parent = outer;
@@ -140,19 +140,19 @@ void RowBox::reparse(BoxSlot& slot)
 }
 
 bool RowBox::replace(BoxSlot& ownSlot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                     UpdateInfo* update)
+                     EditReport* update)
 {
-    if (left == nChars)
+    if (left == characterCount)
         return false;
-    if (!FEAssert(left < nChars && right <= nChars)) {
-        left = std::min(left, nChars - 1);
-        right = std::min(right, nChars);
+    if (!CheckThat(left < characterCount && right <= characterCount)) {
+        left = std::min(left, characterCount - 1);
+        right = std::min(right, characterCount);
     }
     const RowPlace place = childHolding(*this, left);
     BoxSlot& slot = children()[std::size_t(place.index)];
-    if (right > place.start + slot->nChars)
+    if (right > place.start + slot->characterCount)
         return !mayEdit(*this, left, right, selected, update);
-    LexicalInfo const* const classBefore = slot->getLexInfo();
+    LexicalClass const* const classBefore = slot->getLexicalClass();
     const bool heldRow = holdsParsedRow(*slot), wasWrapped = slot->is(BoxFlag::Spreadable);
     if (!slot->replace(slot, left - place.start, right - place.start, replacement, selected, update)) {
         if (left < right || left > place.start)
@@ -170,56 +170,55 @@ bool RowBox::replace(BoxSlot& ownSlot, int left, int right, BoxSlot& replacement
     // Without the wrapper around them, the tokens of a formula belong to this one.
     const bool isUnwrapped = !heldRow && holdsParsedRow(*slot);
     if (isUnwrapped && !IsParsedRow(*slot))
-        ExpandStyleBox(slot);
+        SpreadWrapper(slot);
     // A sign that gets into the base of limits makes an operator of them. A wrapper that has come or gone may
     // be one that all have.
     const bool isRegrouped =
         IsParsedRow(*this) &&
         (slot->has(BoxMark::NeedsReparse) || isUnwrapped || wasWrapped != slot->is(BoxFlag::Spreadable) ||
-         (!IsParsedRow(*slot) && slot->getLexInfo() != classBefore));
+         (!IsParsedRow(*slot) && slot->getLexicalClass() != classBefore));
     if (isRegrouped)
         set(BoxMark::NeedsReparse);
     // A child that says what has changed of it saves laying out the whole row, but in a scope it
     // may have changed the styles of all.
-    const bool isPartial = update && cstyle && update->valid != eRectInvalid &&
-                           update->valid < eRectHeightChanged && !has(BoxMark::NeedsFormat) &&
+    const bool isPartial = update && resolvedStyle && update->valid != NothingReported &&
+                           update->valid < LineHeightChanged && !has(BoxMark::NeedsFormat) &&
                            !has(BoxMark::NeedsReparse) &&
-                           (!has(OpensScope) || update->valid == eRectContentsUnchanged);
+                           (!has(OpensScope) || update->valid == ContentUnchanged);
     if (isPartial) {
-        if (update->valid != eRectContentsUnchanged) {
+        if (update->valid != ContentUnchanged) {
             const FixCoord x = XOffsetOfCharacter(*this, place.start);
-            OffsetNRect(update->rect, x, 0);
-            if (update->valid == eRectWidthChanged)
+            OffsetRect(update->rect, x, 0);
+            if (update->valid == LineWidthChanged)
                 width += update->dx;
         }
     } else {
         invalidateFormat();
         if (update)
-            update->valid = eRectInvalid;
+            update->valid = NothingReported;
     }
-    recomputeFlags();
+    recomputeMarks();
     if (isRegrouped && !(parent && IsParsedRow(*parent))) {
         parseAgain(ownSlot, selected.start);
         if (update)
-            update->setChange(0, ownSlot->nChars);
+            update->setChange(0, ownSlot->characterCount);
     }
     return true;
 }
 
-BoxSlot RowBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                     BoxSlot replacement, int& shift, SplitInfo const& info)
+BoxSlot RowBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                            int& shift, SplitOptions const& info)
 {
-    const bool isWhole = left == 0 && right == nChars;
-    if (isWhole || right <= 0 || left >= nChars || childCount() == 0)
-        return BoxSplitLeftAndRightFinalizer(std::move(self), left, right, line, std::move(replacement),
-                                             info);
+    const bool isWhole = left == 0 && right == characterCount;
+    if (isWhole || right <= 0 || left >= characterCount || childCount() == 0)
+        return SplitFinisher(std::move(self), left, right, line, std::move(replacement), info);
     const std::span<BoxSlot> all = children();
     const RowPlace begin = childHolding(*this, left), end = childHolding(*this, right - 1);
     const auto first = std::size_t(begin.index), last = std::size_t(end.index);
     line.pushLeft(all.first(first));
 
-    SplitInfo inner = info;
-    const bool cutsComment = kind == RowKind::Comment && childCount() > 2 && right < nChars - 3;
+    SplitOptions inner = info;
+    const bool cutsComment = kind == RowKind::Comment && childCount() > 2 && right < characterCount - 3;
     if (inner.reflattenMark < 0 && cutsComment && first + 1 < all.size())
         inner.reflattenMark = line.rightCount() + 1;
     line.pushRight(all.subspan(last + 1));
@@ -228,12 +227,12 @@ BoxSlot RowBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQu
         BoxSlot child = std::move(all[first]);
         child->parent = nullptr;
         Box& split = *child;
-        return split.boxSplitLeftAndRight(std::move(child), left - begin.start, right - begin.start, line,
-                                          std::move(replacement), shift, inner);
+        return split.splitAround(std::move(child), left - begin.start, right - begin.start, line,
+                                 std::move(replacement), shift, inner);
     }
     replacement =
         BoxSplitLeft(std::move(all[first]), left - begin.start, line, std::move(replacement), inner);
     replacement = BoxSplitRight(std::move(all[last]), right - end.start, line, std::move(replacement), true,
                                 false, inner);
-    return BoxSplitLeftAndRightFinalizer(nullptr, left, right, line, std::move(replacement), inner);
+    return SplitFinisher(nullptr, left, right, line, std::move(replacement), inner);
 }

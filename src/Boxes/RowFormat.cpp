@@ -8,7 +8,7 @@
 #include "Boxes/Tokens/CodeStructure.h"
 #include "Boxes/Tokens/TextBox.h"
 #include "Editing/Syntax/LexToken.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
@@ -22,23 +22,23 @@
 
 namespace {
 
-bool isOn(sCellStyle const* style, CellStyleCommand option)
+bool isOn(CellStyle const* style, StyleOption option)
 {
     return GetCellStyleBool(style, option);
 }
 
-sCellStyle* withoutAutoStyles(sCellStyle* style)
+CellStyle* withoutAutoStyles(CellStyle* style)
 {
-    style = SetCellStyleBool(style, CellStyleCommand::ShowAutoStyles, false);
-    style = SetCellStyleBool(style, CellStyleCommand::ShowSyntaxStyles, false);
-    return SetCellStyleBool(style, CellStyleCommand::AutoNumberFormatting, false);
+    style = SetCellStyleBool(style, StyleOption::ShowAutoStyles, false);
+    style = SetCellStyleBool(style, StyleOption::ShowSyntaxStyles, false);
+    return SetCellStyleBool(style, StyleOption::AutoNumberFormatting, false);
 }
 
 // Which style each child of a row is laid out with: comments, strings and the names of messages are no code.
 class ChildStyles
 {
 public:
-    ChildStyles(RowBox const& row, sCellStyle* style, FormatInfo& info)
+    ChildStyles(RowBox const& row, CellStyle* style, FormatPass& info)
         : row(row), info(info), outer(style), isString(row.is(BoxTypeNumber::TextBox)),
           isCodeRow(IsCodeStyle(style))
     {
@@ -50,37 +50,36 @@ public:
         if (isString || isEscape || row.isComment())
             style = TextBoxStyle(style, !isEscape);
         if (isString) {
-            body = highlighted(style, CellStyleCommand::AutoStyleOptionsHighlightStrings,
-                               CellStyleCommand::AutoStyleOptionsStringStyle,
-                               TextResource::autoStyleReasonString);
+            body = highlighted(style, StyleOption::AutoStyleOptionsHighlightStrings,
+                               StyleOption::AutoStyleOptionsStringStyle, TextResource::autoStyleReasonString);
         } else if (row.isComment() && isCodeRow) {
-            body = highlighted(style, CellStyleCommand::AutoStyleOptionsHighlightComments,
-                               CellStyleCommand::AutoStyleOptionsCommentStyle,
-                               TextResource::autoStyleReasonComment);
+            body =
+                highlighted(style, StyleOption::AutoStyleOptionsHighlightComments,
+                            StyleOption::AutoStyleOptionsCommentStyle, TextResource::autoStyleReasonComment);
         } else {
             body = isEscape && isCodeRow ? withoutAutoStyles(style) : style;
         }
     }
 
-    sCellStyle* of(int index, Box const& child, LexicalInfo const* lexInfo)
+    CellStyle* of(int index, Box const& child, LexicalClass const* lexicalClass)
     {
         if (isString)
-            return ofStringPart(index, child, lexInfo);
-        const bool isMessageMark = lexInfo->type() == eInfix && child.characters() == u"::";
+            return ofStringPart(index, child, lexicalClass);
+        const bool isMessageMark = lexicalClass->type() == InfixToken && child.characters() == u"::";
         messageMarks += isMessageMark;
         return messageMarks == 0 || row.isComment() ? body : ofMessageName(isMessageMark);
     }
 
 private:
     // Laid over the style, or without any automatic style when that highlighting is off.
-    sCellStyle* highlighted(sCellStyle* style, CellStyleCommand isHighlighted, CellStyleCommand highlight,
-                            TextResource reason)
+    CellStyle* highlighted(CellStyle* style, StyleOption isHighlighted, StyleOption highlight,
+                           TextResource reason)
     {
         return ShowsSyntaxStyles(style) && isOn(style, isHighlighted) ? layOver(style, highlight, reason)
                                                                       : withoutAutoStyles(style);
     }
 
-    sCellStyle* layOver(sCellStyle* style, CellStyleCommand highlight, TextResource reason)
+    CellStyle* layOver(CellStyle* style, StyleOption highlight, TextResource reason)
     {
         AutoStyle automatic(row, style, info);
         automatic.layOver(highlight, reason);
@@ -88,40 +87,41 @@ private:
     }
 
     // Quotes are no part of the text, and boxes in a string keep the style around it.
-    sCellStyle* ofStringPart(int index, Box const& child, LexicalInfo const* lexInfo)
+    CellStyle* ofStringPart(int index, Box const& child, LexicalClass const* lexicalClass)
     {
-        const bool isQuote = index == 0 || (index + 1 == row.childCount() && lexInfo == LexInfoDoubleQuote);
+        const bool isQuote =
+            index == 0 || (index + 1 == row.childCount() && lexicalClass == LexInfoDoubleQuote);
         if (isQuote)
             return outer;
         if (StripWrapperBoxes(&child)->is(BoxTypeNumber::BasicBox))
             return body;
         if (!boxesInString)
-            boxesInString = highlighted(outer, CellStyleCommand::AutoStyleOptionsHighlightStrings,
-                                        CellStyleCommand::AutoStyleOptionsStringStyle,
-                                        TextResource::autoStyleReasonString);
+            boxesInString =
+                highlighted(outer, StyleOption::AutoStyleOptionsHighlightStrings,
+                            StyleOption::AutoStyleOptionsStringStyle, TextResource::autoStyleReasonString);
         return boxesInString;
     }
 
     // f::usage, f::usage::language: what follows the marks is text, and there are two marks at most.
-    sCellStyle* ofMessageName(bool isMark)
+    CellStyle* ofMessageName(bool isMark)
     {
         const bool isExcess = messageMarks > 2 && ShowsSyntaxStyles(body) &&
-                              isOn(body, CellStyleCommand::AutoStyleOptionsHighlightExcessArguments);
+                              isOn(body, StyleOption::AutoStyleOptionsHighlightExcessArguments);
         if (isExcess)
-            return layOver(SetCellStyleBool(body, CellStyleCommand::ShowSyntaxStyles, false),
-                           CellStyleCommand::AutoStyleOptionsExcessArgumentStyle,
+            return layOver(SetCellStyleBool(body, StyleOption::ShowSyntaxStyles, false),
+                           StyleOption::AutoStyleOptionsExcessArgumentStyle,
                            TextResource::autoStyleReasonExcessArgument);
         return isMark ? body
-                      : layOver(withoutAutoStyles(body), CellStyleCommand::AutoStyleOptionsStringStyle,
+                      : layOver(withoutAutoStyles(body), StyleOption::AutoStyleOptionsStringStyle,
                                 TextResource::autoStyleReasonString);
     }
 
     RowBox const& row;
-    FormatInfo& info;
-    sCellStyle* const outer;
+    FormatPass& info;
+    CellStyle* const outer;
     bool const isString, isCodeRow;
-    sCellStyle* body = nullptr;
-    sCellStyle* boxesInString = nullptr;
+    CellStyle* body = nullptr;
+    CellStyle* boxesInString = nullptr;
     int messageMarks = 0;
 };
 
@@ -129,24 +129,24 @@ private:
 class ProductSigns
 {
 public:
-    ProductSigns(RowBox& row, sCellStyle const* style)
-        : row(row), isSpaced(isOn(style, CellStyleCommand::AutoSpacing)),
-          showsSign(isOn(style, CellStyleCommand::AutoMultiplicationSymbol)),
-          isZeroWidth(isOn(style, CellStyleCommand::ZeroWidthTimes)),
+    ProductSigns(RowBox& row, CellStyle const* style)
+        : row(row), isSpaced(isOn(style, StyleOption::AutoSpacing)),
+          showsSign(isOn(style, StyleOption::AutoMultiplicationSymbol)),
+          isZeroWidth(isOn(style, StyleOption::ZeroWidthTimes)),
           isCode(IsCodeStyle(style) || IsCodeInOtherLanguage(style)),
-          isAsInBooks(isOn(style, CellStyleCommand::TraditionalFunctionNotation))
+          isAsInBooks(isOn(style, StyleOption::TraditionalFunctionNotation))
     {}
 
-    void update(int index, LexicalInfo const* lexInfo)
+    void update(int index, LexicalClass const* lexicalClass)
     {
-        if (lexInfo != InvisibleWhitespaceLexInfo && lexInfo != WhitespaceLexInfo &&
-            lexInfo != ImplicitTimesLexInfo)
+        if (lexicalClass != InvisibleWhitespaceLexInfo && lexicalClass != WhitespaceLexInfo &&
+            lexicalClass != ImplicitTimesLexInfo)
             return;
         Box* const box = StripWrapperBoxes(row.child(index));
         if (!box->is(BoxTypeNumber::BasicBox))
             return;
         auto& token = static_cast<BasicBox&>(*box);
-        const Unicode sign = signFor(index, lexInfo, token.nChars);
+        const Unicode sign = signFor(index, lexicalClass, token.characterCount);
         const auto differs = [sign](Unicode each) { return each != sign && isProductSign(each); };
         if (std::ranges::none_of(token.characters(), differs))
             return;
@@ -196,8 +196,9 @@ private:
             });
             return isOfNumbers ? Factor::NumberFraction : Factor::Other;
         }
-        LexicalInfo const* const lexInfo = box->getLexInfo();
-        return lexInfo == NumberLexInfo || lexInfo == MarkedNumberLexInfo || lexInfo == PlaceholderLexInfo
+        LexicalClass const* const lexicalClass = box->getLexicalClass();
+        return lexicalClass == NumberLexInfo || lexicalClass == MarkedNumberLexInfo ||
+                       lexicalClass == PlaceholderLexInfo
                    ? Factor::Number
                    : Factor::Other;
     }
@@ -209,7 +210,7 @@ private:
         const auto isName = [](BoxSlot const& child) {
             Box const* const box = StripWrapperBoxes(child.get());
             return box->is(BoxFlag::Scripts) && !box->is(BoxTypeNumber::SuperscriptBox) &&
-                   box->getLexInfo() == NumberLexInfo;
+                   box->getLexicalClass() == NumberLexInfo;
         };
         if (numbers == Numbers::Unread)
             numbers = std::ranges::any_of(row.children(), isName) ? Numbers::Names : Numbers::Factors;
@@ -234,13 +235,14 @@ private:
     bool isBehindLoneBracket(int index) const
     {
         Box const* const bracket = factorBefore(index);
-        if (!isAsInBooks || !bracket || bracket->getLexInfo()->type() != eCloseQE ||
+        if (!isAsInBooks || !bracket || bracket->getLexicalClass()->type() != ClosingToken ||
             !bracket->parent->is(BoxTypeNumber::RowBox))
             return false;
         const std::span<BoxSlot const> before =
             bracket->parent->children().first(std::size_t(bracket->parent->childIndex(bracket)));
-        return std::ranges::none_of(before, [](BoxSlot const& each) { return LexInfoOf(*each)->opens(); }) ||
-               LexInfoOf(*before.back())->type() == eInfix;
+        return std::ranges::none_of(before,
+                                    [](BoxSlot const& each) { return LexicalClassOf(*each)->opens(); }) ||
+               LexicalClassOf(*before.back())->type() == InfixToken;
     }
 
     // Two fractions are told apart without one.
@@ -264,15 +266,15 @@ private:
         return before && !before->characters().empty() && IsASCIIDigit(before->characters().back());
     }
 
-    Unicode signFor(int index, LexicalInfo const* lexInfo, int length)
+    Unicode signFor(int index, LexicalClass const* lexicalClass, int length)
     {
         const bool isBetweenNumbers = showsSign && needsSign(index);
         if (isSpaced && isBetweenNumbers && length == 1)
             return SpaceTimesCharacter;
-        const bool isImplicit = lexInfo == ImplicitTimesLexInfo;
+        const bool isImplicit = lexicalClass == ImplicitTimesLexInfo;
         Box const* const before = row.child(index - 1);
         const bool isBehindIndex = isImplicit && before && ScriptsBoxHasEmptyBase(*before); // of ²³⁸U
-        const bool isInvisible = isImplicit || (isSpaced && lexInfo == InvisibleWhitespaceLexInfo);
+        const bool isInvisible = isImplicit || (isSpaced && lexicalClass == InvisibleWhitespaceLexInfo);
         if (isBehindIndex ||
             (isImplicit && (isBehindLoneBracket(index) || hasNumberAsName() || isInAmount(index))) ||
             (isZeroWidth && isInvisible))
@@ -304,14 +306,14 @@ bool canStretch(Box const& child)
 // The other form of its class is a large operator.
 bool isLargeOperator(Box const& child)
 {
-    return child.getLexInfo()->marked;
+    return child.getLexicalClass()->marked;
 }
 
 // Its partner stands in the code in front of the formula, and does not grow.
-bool closesBracketOfCode(std::span<BoxSlot const> row, int index, sCellStyle const* style)
+bool closesBracketOfCode(std::span<BoxSlot const> row, int index, CellStyle const* style)
 {
-    const auto opens = [](BoxSlot const& each) { return LexInfoOf(*each)->opens(); };
-    return LexInfoOf(*row[std::size_t(index)])->type() == eCloseQE && IsOtherLanguage(style) &&
+    const auto opens = [](BoxSlot const& each) { return LexicalClassOf(*each)->opens(); };
+    return LexicalClassOf(*row[std::size_t(index)])->type() == ClosingToken && IsOtherLanguage(style) &&
            std::ranges::none_of(row.first(std::size_t(index)), opens);
 }
 
@@ -319,8 +321,8 @@ bool closesBracketOfCode(std::span<BoxSlot const> row, int index, sCellStyle con
 bool beginsBra(std::span<BoxSlot const> row, int index)
 {
     constexpr Unicode leftAngleBracket = 0x27E8;
-    return LexInfoOf(*row[std::size_t(index)]) == LexicalInfoFor(leftAngleBracket) &&
-           LexInfoOf(*row.back())->type() != eCloseQE;
+    return LexicalClassOf(*row[std::size_t(index)]) == LexicalInfoFor(leftAngleBracket) &&
+           LexicalClassOf(*row.back())->type() != ClosingToken;
 }
 
 struct Extent
@@ -342,19 +344,19 @@ struct Extent
 
 }
 
-bool RowBox::needsFormat(sCellStyle const* style, FormatInfo const* info) const
+bool RowBox::needsFormat(CellStyle const* style, FormatPass const* info) const
 {
     // What stretched inside is told to the parent each time.
     return NaryBox::needsFormat(style, info) || (info && has(ReportsStretch));
 }
 
-void RowBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void RowBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    const FormatInfo::StretchReport inside = formatChildren(frame);
-    recomputeFlags();
+    const FormatPass::StretchReport inside = formatChildren(frame);
+    recomputeMarks();
     if (IsLeftToNextPass(*this))
         return;
     const FixCoord ascentBefore = ascent, descentBefore = descent;
@@ -362,13 +364,13 @@ void RowBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* in
     // Brackets that have grown with their content may stand on other lines than it.
     const auto stretches = [](BoxSlot const& child) { return canStretch(*child); };
     if ((ascent != ascentBefore || descent != descentBefore) && std::ranges::any_of(children(), stretches))
-        info->noteChange(offset, offset + nChars);
+        info->noteChange(offset, offset + characterCount);
 }
 
-FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
+FormatPass::StretchReport RowBox::formatChildren(FormatFrame& frame)
 {
-    FormatInfo& info = frame.info();
-    sCellStyle* const style = frame.style();
+    FormatPass& info = frame.info();
+    CellStyle* const style = frame.style();
     ChildStyles styles(*this, style, info);
     ProductSigns signs(*this, style);
     const bool isString = is(BoxTypeNumber::TextBox);
@@ -376,20 +378,20 @@ FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
     if (IsCodeStyle(style) && ShowsSyntaxStyles(style))
         structure.emplace(*this, style, info);
 
-    const FormatExtent extent = childFormatExtent(frame.extent());
+    const FormatLimits extent = childFormatLimits(frame.extent());
     LayoutMoment* const moment = LayoutMoment::current();
     int character = frame.offset();
-    FormatInfo::StretchReport inside;
+    FormatPass::StretchReport inside;
     for (int i = 0; i < childCount(); ++i) {
         Box& each = *children()[std::size_t(i)];
         if (moment && moment->endsBefore(*this, character, info))
             break;
-        LexicalInfo const* const lexInfo = LexInfoOf(each);
+        LexicalClass const* const lexicalClass = LexicalClassOf(each);
         if (isString)
             makeSpacesPlain(each);
         else
-            signs.update(i, lexInfo);
-        sCellStyle* childStyle = styles.of(i, each, lexInfo);
+            signs.update(i, lexicalClass);
+        CellStyle* childStyle = styles.of(i, each, lexicalClass);
         if (structure)
             childStyle = structure->beforeChild(i, childStyle);
         info.stretched = {};
@@ -398,7 +400,7 @@ FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
             inside = info.stretched;
         if (structure)
             structure->afterChild(i);
-        character += children()[std::size_t(i)]->nChars;
+        character += children()[std::size_t(i)]->characterCount;
     }
     set(OpensScope, structure && structure->opensContext());
     return inside;
@@ -406,27 +408,28 @@ FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
 
 // What can stretch grows to the height of what stands beside it. A call's bracket begins a new stretch of the
 // row: what closes it is as high as the arguments, not as the function.
-void RowBox::placeChildren(FormatInfo::StretchReport const& inside, FormatInfo& info)
+void RowBox::placeChildren(FormatPass::StretchReport const& inside, FormatPass& info)
 {
     const bool isString = is(BoxTypeNumber::TextBox);
     const std::span<BoxSlot> all = children();
-    LexicalSpacing spacing(kind, cstyle);
+    LexicalSpacing spacing(kind, resolvedStyle);
     FixCoord rowWidth = 0;
     Extent whole, segment;
     int lastStretched = -1;
     bool reportsStretch = false;
     for (std::size_t i = 0; i < all.size(); ++i) {
         Box& child = *all[i];
-        LexicalInfo const* const lexInfo = LexInfoOf(child);
-        rowWidth += spacing.before(child, lexInfo) + child.width;
-        const LexicalType type = lexInfo->type();
+        LexicalClass const* const lexicalClass = LexicalClassOf(child);
+        rowWidth += spacing.before(child, lexicalClass) + child.width;
+        const LexicalType type = lexicalClass->type();
         const bool stretches = canStretch(child);
-        if (i > 0 && type == eInfixOpen && !isString) {
+        if (i > 0 && type == CallOpeningToken && !isString) {
             whole.include(segment.ascent, segment.descent);
             segment = {};
         }
         const bool isLast = i + 1 == all.size();
-        const bool waits = stretches && !isString && (!isLast || type > eOpenQE || isLargeOperator(child));
+        const bool waits =
+            stretches && !isString && (!isLast || type > OpeningToken || isLargeOperator(child));
         if (waits) {
             lastStretched = int(i);
             reportsStretch = reportsStretch || isLargeOperator(child);
@@ -444,7 +447,7 @@ void RowBox::placeChildren(FormatInfo::StretchReport const& inside, FormatInfo& 
         BoxSlot& slot = all[std::size_t(i)];
         if (!canStretch(*slot))
             continue;
-        const bool staysSmall = closesBracketOfCode(all, i, cstyle) || beginsBra(all, i);
+        const bool staysSmall = closesBracketOfCode(all, i, resolvedStyle) || beginsBra(all, i);
         const Extent height = staysSmall ? Extent() : target;
         rowWidth -= slot->width;
         slot->resize(slot, slot->width, height.ascent, height.descent, &info);

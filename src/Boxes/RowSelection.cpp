@@ -1,30 +1,30 @@
 // Walks over rows by place, and selections in them.
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/TokenDisplay.h"
-#include "Boxes/Traversal.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionPainting.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <algorithm>
 
-bool RowBox::traverseChildren(int x, int y, int position, TraverseData& data)
+bool RowBox::traverseChildren(int x, int y, int position, PlaceWalk& data)
 {
-    const std::optional<NRect> clip = data.reachIn(*this);
+    const std::optional<Rect> clip = data.reachIn(*this);
     const LineCursor firstLine = data.line;
-    LexicalSpacing spacing(kind, cstyle);
+    LexicalSpacing spacing(kind, resolvedStyle);
     bool isStopped = false;
     for (BoxSlot& slot : children()) {
         Box& child = *slot;
         x += spacing.before(child);
-        const int end = position + child.nChars;
+        const int end = position + child.characterCount;
         data.line.advanceTo(position, x, y);
         if (clip && data.line.isBelow(*clip))
             break;
@@ -43,7 +43,7 @@ bool RowBox::traverseChildren(int x, int y, int position, TraverseData& data)
 bool RowBox::adjustSelection(Selection& selection, int position) const
 {
     const int first = selection.segments.first(), last = selection.segments.last();
-    const int end = position + nChars;
+    const int end = position + characterCount;
     if (last < position || first > end) {
         selection.type = Outside;
         return false;
@@ -77,8 +77,8 @@ bool RowBox::adjustSelection(Selection& selection, int position) const
 bool RowBox::selectionAllowed(Selection const& selection, int position) const
 {
     const int first = selection.segments.first(), last = selection.segments.last();
-    const bool isFree = IsFreelySelectable(cstyle);
-    if (selection.nSegments() == 1 && first == position && last == position + nChars)
+    const bool isFree = IsFreelySelectable(resolvedStyle);
+    if (selection.segmentCount() == 1 && first == position && last == position + characterCount)
         return isFree;
     const SpanningChildren in = childrenSpanningRange(first, last, position);
     const auto allows = [&](int index, CharacterRange const& range) {
@@ -89,7 +89,7 @@ bool RowBox::selectionAllowed(Selection const& selection, int position) const
     if (isCaretAtEdge) {
         const int next = in.first + (first == in.firstRange.end() ? 1 : -1);
         const int nextStart =
-            first == in.firstRange.end() ? first : first - (child(next) ? child(next)->nChars : 0);
+            first == in.firstRange.end() ? first : first - (child(next) ? child(next)->characterCount : 0);
         return isFree || allows(in.first, in.firstRange) ||
                (child(next) && child(next)->selectionAllowed(selection, nextStart));
     }
@@ -103,8 +103,8 @@ bool RowBox::selectionAllowed(Selection const& selection, int position) const
 void RowBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
     const int first = selection.segments.first(), last = selection.segments.last();
-    if (last < position || first > position + nChars ||
-        selection.addBoxToVirRectIfSelected(*this, position, x, y))
+    if (last < position || first > position + characterCount ||
+        selection.addBoxToShownRectIfSelected(*this, position, x, y))
         return;
     std::vector<ChildOffsets> places(children().size());
     childOffsets(places);
@@ -125,7 +125,8 @@ void RowBox::computeSelectionParameters(Selection& selection, int position, FixC
     }
     // Between two children the caret is as high as the one before it, or the one behind it where that one
     // takes no caret.
-    const bool isAtEnd = first == position + places[std::size_t(begin)].characters + child(begin)->nChars;
+    const bool isAtEnd =
+        first == position + places[std::size_t(begin)].characters + child(begin)->characterCount;
     const bool goesBehind =
         isAtEnd && begin + 1 < childCount() &&
         (selection.motionSide == Selection::BeforeBox ||
@@ -138,8 +139,8 @@ void RowBox::computeSelectionParameters(Selection& selection, int position, FixC
         ++next;
     const FixCoord gapStart = x + places[std::size_t(begin)].point.x + child(begin)->width;
     const FixCoord middle = (gapStart + x + places[std::size_t(next)].point.x) / 2;
-    selection.virtualRect.left = middle - CaretDistance;
-    selection.virtualRect.right = middle + CaretDistance;
+    selection.shownRect.left = middle - CaretDistance;
+    selection.shownRect.right = middle + CaretDistance;
     selection.caretPoint.x = middle;
 }
 
@@ -158,7 +159,7 @@ bool FindCharacterX(Box const& box, Unicode character, FixCoord& x)
                 x += XOffsetOfCharacter(row, start);
                 return true;
             }
-            start += child->nChars;
+            start += child->characterCount;
         }
         return false;
     }
@@ -167,7 +168,8 @@ bool FindCharacterX(Box const& box, Unicode character, FixCoord& x)
     if (!content->is(BoxTypeNumber::BasicBox) || place == text.npos)
         return false;
     // As it is shown: blocks of digits take more room than they are written with.
-    x = content->cstyle ? TokenDisplay(static_cast<BasicBox const&>(*content)).extent(0, int(place)).width()
-                        : GetWidthOfString(GetDefaultNoteFont(), text.substr(0, place));
+    x = content->resolvedStyle
+            ? TokenDisplay(static_cast<BasicBox const&>(*content)).extent(0, int(place)).width()
+            : GetWidthOfString(GetDefaultFont(), text.substr(0, place));
     return true;
 }

@@ -20,8 +20,7 @@ bool MayBreakStructure()
 bool AskToBreakStructure()
 {
     return std::exchange(isQuestionOpen, false) &&
-           EducationalDialog(DialogID::BreakTemplate,
-                             CellStyleCommand::MessageOptionsIgnoreTagBoxDeletionWarning);
+           EducationalDialog(DialogID::BreakTemplate, StyleOption::MessageOptionsIgnoreTagBoxDeletionWarning);
 }
 
 BreakPermission::BreakPermission()

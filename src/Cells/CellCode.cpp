@@ -4,24 +4,24 @@
 #include "Boxes/BoxSearch.h"
 #include "Boxes/HarmlessContent.h"
 #include "Cells/CellContent.h"
+#include "Cells/CellLegibility.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Cells/PlainLooks.h"
 #include "Cells/Typeset/HiddenBoxes.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/NotebookScanner.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Hash.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookVariables.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -29,7 +29,7 @@
 namespace {
 
 // BoxData[…], TextData[…] or a text. A cell that is only stored stays so.
-ExprRef contentOf(cellRecord& cell)
+ExprRef contentOf(Cell& cell)
 {
     if (cell.storedContent)
         return ParseStringToExpr(cell.storedContent.text(), TextEncoding::Bytes, UnparsedAsNull);
@@ -41,8 +41,8 @@ ExprRef contentOf(cellRecord& cell)
                                  UnparsedAsNull);
     }
     const CellScope scope(cell);
-    return ParseStringToExpr(WriteToText({}, [&](sNoteStream* stream) {
-        sNoteStreamOrSYLink target{stream, nullptr};
+    return ParseStringToExpr(WriteToText({}, [&](TextStream* stream) {
+        StreamOrLink target{stream, nullptr};
         scope.shown().write(target, {});
     }));
 }
@@ -55,7 +55,7 @@ struct ContentFacts
 // What stands in files is asked about at each save, and found out once. Nobody can write two texts that are
 // the same here.
 template <auto findOut>
-auto remembered(cellRecord& cell)
+auto remembered(Cell& cell)
 {
     static Everlasting<std::unordered_map<std::uint64_t, decltype(findOut(cell))>> known;
     const std::string_view text = cell.stored.text();
@@ -69,7 +69,7 @@ auto remembered(cellRecord& cell)
     return known->emplace(hash, findOut(cell)).first->second;
 }
 
-ContentFacts findFacts(cellRecord& cell)
+ContentFacts findFacts(Cell& cell)
 {
     const ExprRef content = contentOf(cell);
     ContentFacts facts;
@@ -79,17 +79,17 @@ ContentFacts findFacts(cellRecord& cell)
     return facts;
 }
 
-ContentFacts factsOf(cellRecord& cell)
+ContentFacts factsOf(Cell& cell)
 {
     return remembered<findFacts>(cell);
 }
 
-bool isPicture(cellRecord const& cell)
+bool isPicture(Cell const& cell)
 {
     return IsGraphicsType(cell.type) && cell.type != CellType::Applet && cell.isNative;
 }
 
-bool isContentHarmless(cellRecord& cell)
+bool isContentHarmless(Cell& cell)
 {
     if (isPicture(cell) || cell.stored.isKnownHarmless)
         return true;
@@ -98,23 +98,23 @@ bool isContentHarmless(cellRecord& cell)
     return isHarmless;
 }
 
-bool isRuleHarmless(NoteCommandData const& rule)
+bool isRuleHarmless(OptionRule const& rule)
 {
     return !rule.value || IsHarmlessOption(CommandOwnName(rule.command), *rule.value);
 }
 
-bool hasLongGap(cellRecord& cell)
+bool hasLongGap(Cell& cell)
 {
     return HoldsLongGap(TextOfCell(cell, TextUse::Input));
 }
 
-bool hasLongLine(cellRecord& cell)
+bool hasLongLine(Cell& cell)
 {
     return HoldsLongLine(TextOfCell(cell, TextUse::Input));
 }
 
 // In a closed group, or far behind what people see of it.
-bool isOutOfSight(cellRecord& cell)
+bool isOutOfSight(Cell& cell)
 {
     return cell.isHidden || remembered<hasLongGap>(cell);
 }
@@ -125,51 +125,51 @@ class CodeSearch
 public:
     explicit CodeSearch(Notebook& notebook) : looks(notebook) {}
 
-    bool isStyleHarmless(sCellStyle const* style)
+    bool isStyleHarmless(CellStyle const* style)
     {
         const auto [known, isNew] = styles.try_emplace(style);
         if (isNew) {
-            NoteCommandDataArray rules;
-            GetCellStyleOptionFullForm(style, EverySetOption, rules);
+            OptionRuleArray rules;
+            GetCellStyleRules(style, EverySetOption, rules);
             known->second = std::ranges::all_of(rules, isRuleHarmless);
         }
         return known->second;
     }
-    bool isHarmless(cellRecord& cell)
+    bool isHarmless(Cell& cell)
     {
         GroupState const* const group = cell.group.get();
         return isStyleHarmless(cell.ownStyle()) &&
                (!group || !group->options || IsHarmless(*group->options)) && isContentHarmless(cell) &&
                (cell.type == CellType::StyleData ||
-                (cell.isOn(CellStyleCommand::Evaluatable) ? isReadableInput(cell) : showsItsCalls(cell)));
+                (cell.isOn(StyleOption::Evaluatable) ? isReadableInput(cell) : showsItsCalls(cell)));
     }
 
 private:
-    bool isReadableInput(cellRecord& cell)
+    bool isReadableInput(Cell& cell)
     {
         return looks.canBeRead(cell) &&
                (isPicture(cell) || (factsOf(cell).showsWhatItSays && !isOutOfSight(cell)));
     }
     // People make inputs of texts and results, too.
-    static bool showsItsCalls(cellRecord& cell)
+    static bool showsItsCalls(Cell& cell)
     {
         return isPicture(cell) || !factsOf(cell).holdsCalls ||
                !(MayHidePart(cell) || remembered<hasLongGap>(cell) ||
                  (HasEndlessLines(cell.style()) && remembered<hasLongLine>(cell)));
     }
 
-    std::unordered_map<sCellStyle const*, bool> styles;
-    PlainLooks looks;
+    std::unordered_map<CellStyle const*, bool> styles;
+    CellLegibility looks;
 };
 
 }
 
-bool ContentHoldsCode(cellRecord& cell)
+bool ContentHoldsCode(Cell& cell)
 {
     return !isContentHarmless(cell);
 }
 
-bool HoldsCode(cellRecord& cell)
+bool HoldsCode(Cell& cell)
 {
     return !CodeSearch(cell.notebook()).isHarmless(cell);
 }
@@ -178,23 +178,23 @@ bool HoldsCode(Notebook& notebook)
 {
     CodeSearch search(notebook);
     ExprObject const* const sheet = notebook.getStyleDefinitions();
-    const auto isVariableHarmless = [&](NMenuCommand option) {
+    const auto isVariableHarmless = [&](CommandOrOption option) {
         const ExprRef value = notebook.variables().option(option);
         return !value || IsHarmless(*value);
     };
     return !search.isStyleHarmless(notebook.ownStyle()) || (sheet && !IsHarmless(*sheet)) ||
            !std::ranges::all_of(NotebookVariables::Options, isVariableHarmless) ||
-           !std::ranges::all_of(notebook.cells, [&](cellRecord& cell) { return search.isHarmless(cell); });
+           !std::ranges::all_of(notebook.cells, [&](Cell& cell) { return search.isHarmless(cell); });
 }
 
-std::vector<cellRecord*> UnreadCellsWithCode(Notebook& notebook)
+std::vector<Cell*> UnreadCellsWithCode(Notebook& notebook)
 {
     // More than anybody reads, or waits for.
     constexpr std::size_t mostFound = 1000, mostText = 1 << 19;
     CodeSearch search(notebook);
-    std::vector<cellRecord*> found;
+    std::vector<Cell*> found;
     std::size_t examined = 0;
-    for (cellRecord& cell : notebook.cells) {
+    for (Cell& cell : notebook.cells) {
         if (cell.content)
             continue;
         examined += cell.stored.text().size();
@@ -206,33 +206,34 @@ std::vector<cellRecord*> UnreadCellsWithCode(Notebook& notebook)
     return found;
 }
 
-sCellStyle* StyleWithoutCode(sCellStyle* style)
+CellStyle* StyleWithoutCode(CellStyle* style)
 {
-    NoteCommandDataArray rules, harmless;
-    GetCellStyleOptionFullForm(style, EverySetOption, rules);
-    for (NoteCommandData const& rule : rules)
+    OptionRuleArray rules, harmless;
+    GetCellStyleRules(style, EverySetOption, rules);
+    for (OptionRule const& rule : rules)
         if (isRuleHarmless(rule))
             harmless.add(rule);
     return harmless.getSize() == rules.getSize() ? style : AddToCellStyle(GetBaseCellStyle(), harmless);
 }
 
-static bool hasStyledWords(cellRecord& cell)
+static bool hasStyledWords(Cell& cell)
 {
     const CellScope scope(cell);
     BoxDataBox const* const boxes = scope.shown().boxTree();
     const auto isStyled = [](Box const& box) { return box.is(BoxTypeNumber::StyleBox); };
-    return boxes ? bool(FindOuterBox(*boxes, 0, boxes->nChars, isStyled)) : !scope.shown().isPlainText();
+    return boxes ? bool(FindOuterBox(*boxes, 0, boxes->characterCount, isStyled))
+                 : !scope.shown().isPlainText();
 }
 
-bool HoldsUnseenWords(cellRecord& cell)
+bool HoldsUnseenWords(Cell& cell)
 {
     if (!hasStyledWords(cell))
         return false;
     LayoutCell(cell); // which finds out what shows
     const CellScope scope(cell);
-    if (VXRec const* const text = scope.shown().styledText()) {
+    if (StyledText const* const text = scope.shown().styledText()) {
         for (int i = 0; i < text->runs().count(); ++i)
-            if (sCellStyle const* const style = text->runs()[i].style;
+            if (CellStyle const* const style = text->runs()[i].style;
                 style && AreWordsHidden(style, &cell.notebook()))
                 return true;
         return false;
@@ -241,15 +242,15 @@ bool HoldsUnseenWords(cellRecord& cell)
     return boxes && WithoutHiddenBoxes(*boxes);
 }
 
-bool HidesCode(cellRecord& cell)
+bool HidesCode(Cell& cell)
 {
-    if (isOutOfSight(cell) || CellIsClosed(cell) || !PlainLooks(cell.notebook()).canBeRead(cell) ||
+    if (isOutOfSight(cell) || CellIsClosed(cell) || !CellLegibility(cell.notebook()).canBeRead(cell) ||
         HoldsUnseenWords(cell))
         return true;
     return !factsOf(cell).showsWhatItSays;
 }
 
-bool HidesCodeInInput(cellRecord& piece)
+bool HidesCodeInInput(Cell& piece)
 {
     const ExprRef content = contentOf(piece);
     return !content || !ShowsWhatItSays(*content, StyledWords::Examined) || hasLongGap(piece);

@@ -2,8 +2,8 @@
 
 #include "Boxes/CellBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Cells/Cell.h"
 #include "Cells/CellOperations.h"
-#include "Cells/CellRecord.h"
 #include "Cells/InlineCell.h"
 #include "Editing/Actions/Templates.h"
 #include "Editing/Selecting/CodeContext.h"
@@ -13,7 +13,7 @@
 
 void CellContent::joinNotebook()
 {
-    for (cellRecord* const inside : inlineCells())
+    for (Cell* const inside : inlineCells())
         if (&inside->notebook() != &cell.notebook())
             MoveCellToNotebook(*inside, cell.notebook());
 }
@@ -25,7 +25,7 @@ BoxSlot CellContent::asBoxes(ContentSelection const*) const
 
 char const* CellContent::formatName() const
 {
-    static char const* const name = InternCString("TextForm");
+    static char const* const name = InternText("TextForm");
     return name;
 }
 
@@ -46,9 +46,9 @@ bool CellContent::fillTemplate(ContentSelection& selection, BoxSlot box, bool)
         selection, PutIntoTemplate(std::move(box), selected ? std::move(selected) : MakePlaceholderToken()));
 }
 
-void CellContent::selectBeside(ContentSelection& selection, cellRecord const& inside, NMenuCommand motion)
+void CellContent::selectBeside(ContentSelection& selection, Cell const& inside, CommandOrOption motion)
 {
     const ContentSelection::Range range = rangeOfInlineCell(inside);
-    const int place = RetryActionForCommand(motion) == eRetryCursorForward ? range.end : range.start;
+    const int place = RetryActionForCommand(motion) == eRetryCaretForward ? range.end : range.start;
     select(selection, place, place);
 }

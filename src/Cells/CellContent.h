@@ -7,7 +7,7 @@
 #pragma once
 
 #include "Boxes/BoxSlot.h"
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Cells/CellType.h"
 #include "Cells/ContentSelection.h"
 #include "Cells/TextUse.h"
@@ -24,17 +24,17 @@
 
 class BoxDataBox;
 class CellList;
-class NGraphics;
+class Graphics;
 class SYLink;
 class UndoStep;
-class VXRec;
+class StyledText;
 struct CompletionContext;
-struct PieceUse;
-struct PutFileOptions;
-struct cellRecord;
-struct sCellStyle;
-struct sNoteStream;
-struct sNoteStreamOrSYLink;
+struct InsertionSettings;
+struct WritingOptions;
+struct Cell;
+struct CellStyle;
+struct TextStream;
+struct StreamOrLink;
 
 // What to look for in a content, from the selection on.
 struct ContentQuery
@@ -58,7 +58,7 @@ struct PointedContent
 // How a content is laid out.
 struct ContentFormat
 {
-    sCellStyle* style = nullptr;
+    CellStyle* style = nullptr;
     FixCoord width = UnboundedWidth;
     bool isForced = false; // also what did not change
 };
@@ -66,16 +66,15 @@ struct ContentFormat
 class CellContent
 {
 public:
-    explicit CellContent(cellRecord& cell) : cell(cell) {}
+    explicit CellContent(Cell& cell) : cell(cell) {}
     virtual ~CellContent() = default;
     CellContent(CellContent const&) = delete;
     CellContent& operator=(CellContent const&) = delete;
 
     virtual CellType type() const = 0;
-    virtual std::unique_ptr<CellContent> duplicate(cellRecord& target) const = 0;
+    virtual std::unique_ptr<CellContent> duplicate(Cell& target) const = 0;
     // What is selected as the content of another cell; null when nothing is.
-    virtual std::unique_ptr<CellContent> duplicateSelected(ContentSelection const&,
-                                                           cellRecord& /*target*/) const
+    virtual std::unique_ptr<CellContent> duplicateSelected(ContentSelection const&, Cell& /*target*/) const
     {
         return nullptr;
     }
@@ -88,7 +87,7 @@ public:
     virtual bool isPlainText() const { return true; }
     // The boxes or the text themselves, for who works in them; null for what is held otherwise.
     virtual BoxDataBox* boxTree() const { return nullptr; }
-    virtual VXRec* styledText() { return nullptr; }
+    virtual StyledText* styledText() { return nullptr; }
 
     virtual std::size_t dataSize() const { return 0; }
     // "StandardForm", "TextForm" and so on: interned.
@@ -97,17 +96,17 @@ public:
     // The styles of the sheet have changed.
     virtual void restyle() {}
     // Cells that stand in it, in their order.
-    virtual std::vector<cellRecord*> inlineCells() const { return {}; }
+    virtual std::vector<Cell*> inlineCells() const { return {}; }
     // What is in here belongs to the cell's notebook from now on, wherever it came from.
     virtual void joinNotebook();
-    virtual cellRecord* inlineCellAt(NPoint) const { return nullptr; }
+    virtual Cell* inlineCellAt(Point) const { return nullptr; }
     // Its characters in here.
-    virtual ContentSelection::Range rangeOfInlineCell(cellRecord const&) const { return {}; }
+    virtual ContentSelection::Range rangeOfInlineCell(Cell const&) const { return {}; }
     // Where a motion comes to that leads out of the inline cell.
-    virtual void selectBeside(ContentSelection& selection, cellRecord const& inside, NMenuCommand motion);
+    virtual void selectBeside(ContentSelection& selection, Cell const& inside, CommandOrOption motion);
 
     // Layout and drawing. The place is that of the top left corner.
-    void setPlace(NPoint corner)
+    void setPlace(Point corner)
     {
         if (corner == place)
             return;
@@ -121,26 +120,26 @@ public:
     // From its top: where it may be divided between pages.
     virtual std::vector<FixCoord> pageBreaks() const { return {}; }
     // What shows of it, with the selection when it lies in here.
-    virtual void draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const = 0;
+    virtual void draw(Graphics& graphics, Rect const& area, ContentSelection const* selection) const = 0;
 
     // Somebody works with it from now on: a picture that stood for it goes.
     virtual void showItself() {}
 
     // Selecting. Without a selection inside, the cell is selected by its bracket.
     virtual std::unique_ptr<ContentSelection> makeSelection() { return nullptr; }
-    virtual std::unique_ptr<ContentPress> press(ContentSelection&, NPoint, int /*clickCount*/,
+    virtual std::unique_ptr<ContentPress> press(ContentSelection&, Point, int /*clickCount*/,
                                                 bool /*isExtending*/)
     {
         return nullptr;
     }
     virtual int length() const { return 0; }
     virtual void select(ContentSelection&, int /*start*/, int /*end*/) {}
-    virtual NRect selectionRect(ContentSelection const&) const
+    virtual Rect selectionRect(ContentSelection const&) const
     {
         return {place.x, place.y, place.x + width(), place.y + height()};
     }
-    virtual PointedContent pointAt(NPoint) const { return {}; }
-    virtual bool isInSelection(ContentSelection const&, NPoint) const { return false; }
+    virtual PointedContent pointAt(Point) const { return {}; }
+    virtual bool isInSelection(ContentSelection const&, Point) const { return false; }
     virtual bool isEditable(ContentSelection const&) const { return false; }
     // The name, the alias or the word at the selection that can be completed.
     virtual CompletionContext completionContext(ContentSelection const&) const;
@@ -150,44 +149,44 @@ public:
     // Editing, only through EditCell. Text as it is typed; and a command with a count, of which the answer
     // says how many repetitions were left: all of them when the command is none of the content's.
     virtual void typeText(ContentSelection&, std::u16string_view) {}
-    virtual int doCommand(ContentSelection&, NMenuCommand, int count) { return count; }
+    virtual int doCommand(ContentSelection&, CommandOrOption, int count) { return count; }
     // Moves the caret or widens the selection; the same answer.
-    virtual int moveSelection(ContentSelection&, NMenuCommand, int count) { return count; }
+    virtual int moveSelection(ContentSelection&, CommandOrOption, int count) { return count; }
     // Lays options, a named style or both over what is selected; at a caret over what is typed there next.
-    virtual bool applyStyle(ContentSelection&, sCellStyle* /*options*/, char const* /*styleName*/)
+    virtual bool applyStyle(ContentSelection&, CellStyle* /*options*/, char const* /*styleName*/)
     {
         return false;
     }
     // Takes those that the style sets away from what is selected.
-    virtual void removeStyle(ContentSelection&, sCellStyle const* /*options*/) {}
+    virtual void removeStyle(ContentSelection&, CellStyle const* /*options*/) {}
     // What menus show of the selection: the style of each part of it, that of a caret for what is typed
     // there.
-    virtual void forEachSelectedStyle(ContentSelection const&, std::function<void(sCellStyle*)> const&) const
+    virtual void forEachSelectedStyle(ContentSelection const&, std::function<void(CellStyle*)> const&) const
     {}
     // Boxes, a template with what is selected in it, or a cell in the place of the selection. Text takes
     // boxes as an inline cell. False and null when that can't be.
     virtual bool insertBoxes(ContentSelection&, BoxSlot) { return false; }
     virtual bool fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll);
-    virtual cellRecord* insertCell(ContentSelection&, CellHandle) { return nullptr; }
+    virtual Cell* insertCell(ContentSelection&, CellOwner) { return nullptr; }
     // The contents of these cells, a line for each (InsertedContents.cpp).
-    virtual bool insertContents(ContentSelection&, CellList const&, PieceUse const&) { return false; }
+    virtual bool insertContents(ContentSelection&, CellList const&, InsertionSettings const&)
+    {
+        return false;
+    }
     // Takes away what is selected and all behind it, and gives the latter as the content of another cell;
     // null when it can't be divided there.
-    virtual std::unique_ptr<CellContent> splitOff(ContentSelection&, cellRecord& /*target*/)
-    {
-        return nullptr;
-    }
+    virtual std::unique_ptr<CellContent> splitOff(ContentSelection&, Cell& /*target*/) { return nullptr; }
     // A copy of other content of its kind stands before its own from now on. Answers where it ends.
     virtual int putInFront(CellContent const& /*other*/) { return 0; }
     // Before a change. Null when it can't be taken back.
     virtual std::unique_ptr<UndoStep> recordUndo();
 
     // Reading and writing.
-    virtual void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const = 0;
+    virtual void write(StreamOrLink& target, WritingOptions const& options) const = 0;
 
 protected:
     virtual void placeChanged() {}
 
-    cellRecord& cell;
-    NPoint place;
+    Cell& cell;
+    Point place;
 };

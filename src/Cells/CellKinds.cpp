@@ -1,7 +1,7 @@
 #include "Cells/CellKinds.h"
 
-#include "Cells/CellRecord.h"
-#include "Cells/KeptContent.h"
+#include "Cells/Cell.h"
+#include "Cells/ExpressionContent.h"
 #include "Cells/OutputFormContent.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Styled/TextContent.h"
@@ -27,7 +27,7 @@ constexpr CellKind Kinds[] = {
 };
 // Whatever of it can be drawn.
 constexpr CellKind PictureKind = kindOf<PictureContent>(CellType::Bitmap);
-constexpr CellKind Kept = {CellType::Bitmap, KeptContent::read, KeptContent::makeEmpty};
+constexpr CellKind Kept = {CellType::Bitmap, ExpressionContent::read, ExpressionContent::makeEmpty};
 
 struct TypeName
 {
@@ -76,7 +76,7 @@ CellKind const& KindOfCellType(CellType type)
     return IsGraphicsType(type) || type == CellType::OLE ? PictureKind : Kept;
 }
 
-std::string_view GetFormatterClassName(CellType type)
+std::string_view DataHeadOfCellType(CellType type)
 {
     return IsGraphicsType(type) && type != CellType::Applet ? "GraphicsData" : nameOf(DataHeads, type);
 }

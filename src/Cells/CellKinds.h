@@ -8,8 +8,8 @@ struct CellKind
 {
     CellType type;
     // Reads the content's expression from the link; null when it holds none of this kind.
-    std::unique_ptr<CellContent> (*read)(cellRecord& cell, SYLink* link);
-    std::unique_ptr<CellContent> (*makeEmpty)(cellRecord& cell);
+    std::unique_ptr<CellContent> (*read)(Cell& cell, SYLink* link);
+    std::unique_ptr<CellContent> (*makeEmpty)(Cell& cell);
 };
 
 CellKind const& KindOfCellType(CellType type);

@@ -10,9 +10,9 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellLabels.h"
 
-CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName, CellType type)
+CellOwner NewCellInNotebook(Notebook& notebook, char const* styleName, CellType type)
 {
-    CellHandle cell = CellHandle::make(notebook, InternCString(styleName), type);
+    CellOwner cell = CellOwner::make(notebook, InternText(styleName), type);
     const NoLoopScope walk;
     const PlaceScope place(*cell);
     cell->content = KindOfCellType(type).makeEmpty(*cell);
@@ -20,23 +20,23 @@ CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName, CellType
     return cell;
 }
 
-CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName)
+CellOwner NewCellInNotebook(Notebook& notebook, char const* styleName)
 {
-    CellHandle cell = CellHandle::make(notebook, InternCString(styleName), CellType::Text);
+    CellOwner cell = CellOwner::make(notebook, InternText(styleName), CellType::Text);
     const FormatKind kind = GetStyleDefaultFormatType(cell->style(), false).kind;
     return NewCellInNotebook(notebook, styleName, CellType(kind));
 }
 
-CellHandle DuplicateCell(cellRecord const& original, Notebook& notebook)
+CellOwner DuplicateCell(Cell const& original, Notebook& notebook)
 {
-    CellHandle cell = DuplicateUnchanged(original, notebook);
+    CellOwner cell = DuplicateUnchanged(original, notebook);
     LetGoOfStoredText(*cell);
     return cell;
 }
 
-CellHandle DuplicateUnchanged(cellRecord const& original, Notebook& notebook)
+CellOwner DuplicateUnchanged(Cell const& original, Notebook& notebook)
 {
-    CellHandle cell = CellHandle::make(notebook, original.styleName, original.type);
+    CellOwner cell = CellOwner::make(notebook, original.styleName, original.type);
     cell->isNative = original.isNative;
     cell->setOwnStyle(original.ownStyle());
     cell->label = original.label;
@@ -61,7 +61,7 @@ CellHandle DuplicateUnchanged(cellRecord const& original, Notebook& notebook)
     return cell;
 }
 
-std::u16string TextOfCell(cellRecord& cell, TextUse use)
+std::u16string TextOfCell(Cell& cell, TextUse use)
 {
     const auto write = [&] { return CellScope(cell).shown().asText(use); };
     const std::u16string text = write();
@@ -69,16 +69,16 @@ std::u16string TextOfCell(cellRecord& cell, TextUse use)
     return GetEvaluationServices().awaitValues(cell) ? write() : text;
 }
 
-void CellDraw(NGraphics& graphics, cellRecord& cell, NRect const& visible)
+void DrawContentOfCell(Graphics& graphics, Cell& cell, Rect const& visible)
 {
     const CellScope scope(cell);
-    NRect area = visible;
+    Rect area = visible;
     if (cell.isInline()) {
-        NoteDrawCellBackgroundAndFrame(graphics, cell);
-        SectNRect(area, cell.frame.content, area); // content paints its own background
+        DrawCellBackgroundAndFrame(graphics, cell);
+        IntersectRects(area, cell.frame.content, area); // content paints its own background
     }
-    NoteSelection const& selection = cell.notebook().selection;
-    const bool isHere = selection.type == NoteSelection::Content && selection.theCell == &cell &&
+    NotebookSelection const& selection = cell.notebook().selection;
+    const bool isHere = selection.type == NotebookSelection::Content && selection.anchorCell == &cell &&
                         (selection.isCaretShown || !selection.content->range().isCaret());
     scope.shown().draw(graphics, area, isHere ? selection.content.get() : nullptr);
 }

@@ -1,12 +1,12 @@
 #include "Cells/CellScope.h"
 
+#include "Cells/Cell.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellRecord.h"
 #include "Cells/Styled/CellTextForm.h"
 #include "Files/ReadCell.h"
 #include "Notebook/Notebook.h"
 
-CellScope::CellScope(cellRecord& cell) : cell(cell), place(cell)
+CellScope::CellScope(Cell& cell) : cell(cell), place(cell)
 {
     if (cell.content || cell.textForm)
         return;

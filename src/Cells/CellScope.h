@@ -6,12 +6,12 @@
 #include "Options/Place.h"
 
 class CellContent;
-struct cellRecord;
+struct Cell;
 
 class CellScope
 {
 public:
-    explicit CellScope(cellRecord& cell);
+    explicit CellScope(Cell& cell);
 
     // The text form if the cell is shown as text, else the content of its kind. There is always one: a cell
     // that can't be read shows its text.
@@ -20,7 +20,7 @@ public:
     CellContent* native() const;
 
 private:
-    cellRecord& cell;
+    Cell& cell;
     NoLoopScope walk;
     PlaceScope place;
 };

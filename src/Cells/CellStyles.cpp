@@ -4,7 +4,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/ConvertCell.h"
 #include "Cells/EditCell.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/StyleDataContent.h"
 #include "Foundation/InternedStrings.h"
@@ -13,8 +13,8 @@
 #include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionStyles.h"
@@ -26,27 +26,26 @@ namespace {
 class StyleLayers
 {
 public:
-    explicit StyleLayers(cellRecord& cell) : cell(cell), context(cell) {}
+    explicit StyleLayers(Cell& cell) : cell(cell), context(cell) {}
 
     struct Styles
     {
-        sCellStyle *own, *resolved;
+        CellStyle *own, *resolved;
     };
     // The cell's own values stay as they were written, those that follow others or change included.
     Styles resolve()
     {
         const Styles found = resolveOn(cell.notebook().style());
-        char const* const kernel = GetCellStyleString(found.resolved, CellStyleCommand::Evaluator);
-        const bool hasOther =
-            kernel && !cell.isInline() &&
-            kernel != GetCellStyleString(cell.notebook().style(), CellStyleCommand::Evaluator);
+        char const* const kernel = GetCellStyleString(found.resolved, StyleOption::Evaluator);
+        const bool hasOther = kernel && !cell.isInline() &&
+                              kernel != GetCellStyleString(cell.notebook().style(), StyleOption::Evaluator);
         return hasOther ? resolveOn(NotebookStyleForKernel(cell.notebook(), kernel)) : found;
     }
 
 private:
-    Styles resolveOn(sCellStyle* ofNotebook)
+    Styles resolveOn(CellStyle* ofNotebook)
     {
-        sCellStyle* const below = styleBelow(ofNotebook);
+        CellStyle* const below = styleBelow(ofNotebook);
         const auto together = [&](EvaluationContext* place) {
             return CombineCellStyles(place, below, cell.ownStyle(), nullptr, StyleCombination::OverlayValues,
                                      place != nullptr);
@@ -54,20 +53,20 @@ private:
         return {together(nullptr), drawnLarger(together(&context))};
     }
     // Where the window draws everything larger, that counts for what has a size of its own, too.
-    sCellStyle* drawnLarger(sCellStyle* style) const
+    CellStyle* drawnLarger(CellStyle* style) const
     {
-        const double factor = GetNoteFontExactMagnification(style->font);
-        if (factor == 1 || !CellStyleSetsOption(cell.ownStyle(), NMenuCommand::Magnification))
+        const double factor = GetFontExactMagnification(style->font);
+        if (factor == 1 || !CellStyleSetsOption(cell.ownStyle(), CommandOrOption::Magnification))
             return style;
-        return CellStyleWithNoteFont(
-            style, SetNoteFontMagnification(style->font, style->font->magnification * factor));
+        return CellStyleWithFont(style,
+                                 SetFontMagnification(style->font, style->font->magnification * factor));
     }
-    sCellStyle* styleBelow(sCellStyle* ofNotebook)
+    CellStyle* styleBelow(CellStyle* ofNotebook)
     {
-        sCellStyle* const around = cell.isInline() && cell.inlineHost->style
-                                       ? withoutSurroundings(cell.inlineHost->style)
-                                       : ofNotebook;
-        sCellStyle* below = laidOver(around, cell.isNative ? nativeName() : "CellExpression", cell.isNative);
+        CellStyle* const around = cell.isInline() && cell.inlinePlacement->style
+                                      ? withoutSurroundings(cell.inlinePlacement->style)
+                                      : ofNotebook;
+        CellStyle* below = laidOver(around, cell.isNative ? nativeName() : "CellExpression", cell.isNative);
         if (!cell.isNative)
             below = groupedAs(below, laidOver(around, nativeName(), true));
         else if (cell.content)
@@ -79,21 +78,22 @@ private:
         return below;
     }
     // Its groups keep a cell that shows as its expression.
-    static sCellStyle* groupedAs(sCellStyle* style, sCellStyle const* native)
+    static CellStyle* groupedAs(CellStyle* style, CellStyle const* native)
     {
-        constexpr auto rules = CellStyleCommand::CellGroupingRules;
-        return SetCellStyleOptionValue(style, rules, OptionValueRead(native, rules));
+        constexpr auto rules = StyleOption::CellGroupingRules;
+        return SetCellStyleOptionValue(style, rules, CellStyleOptionValue(native, rules));
     }
     // Formulas are as large there as in an input of formulas.
-    sCellStyle* amongCode(sCellStyle* style, sCellStyle const* around) const
+    CellStyle* amongCode(CellStyle* style, CellStyle const* around) const
     {
-        const bool isCode = !cell.inlineHost->box && GetCellStyleBool(around, CellStyleCommand::Evaluatable);
-        return isCode ? SetCellStyleInt(style, CellStyleCommand::ScriptLevel, 0) : style;
+        const bool isCode = !cell.inlinePlacement->box && GetCellStyleBool(around, StyleOption::Evaluatable);
+        return isCode ? SetCellStyleInt(style, StyleOption::ScriptLevel, 0) : style;
     }
     bool isEditedInline() const
     {
-        NoteSelection const& selection = cell.notebook().selection;
-        return cell.isInline() && selection.type == NoteSelection::Content && selection.theCell == &cell;
+        NotebookSelection const& selection = cell.notebook().selection;
+        return cell.isInline() && selection.type == NotebookSelection::Content &&
+               selection.anchorCell == &cell;
     }
     char const* nativeName() const
     {
@@ -103,40 +103,40 @@ private:
 
     // What a cell has around its content is not around those inside of it, and these are as wide as their
     // text.
-    static sCellStyle* withoutSurroundings(sCellStyle* style)
+    static CellStyle* withoutSurroundings(CellStyle* style)
     {
-        using enum CellStyleCommand;
-        sCellStyle const* const plain = GetBaseCellStyle();
-        for (const CellStyleCommand option :
+        using enum StyleOption;
+        CellStyle const* const plain = GetBaseCellStyle();
+        for (const StyleOption option :
              {CellFrame, CellSize, CellBaseline, CellFrameLabels, CellDingbat, TextAlignment})
-            if (OptionValueRead(style, option) != OptionValueRead(plain, option))
-                style = SetCellStyleOptionValue(style, option, OptionValueRead(plain, option));
-        return CellStyleWithoutValues(style);
+            if (CellStyleOptionValue(style, option) != CellStyleOptionValue(plain, option))
+                style = SetCellStyleOptionValue(style, option, CellStyleOptionValue(plain, option));
+        return CellStyleWithNothingSet(style);
     }
 
     // What is resolved here is the cell's own style, which may have further names.
-    sCellStyle* laidOver(sCellStyle* below, char const* name, bool isOwn = false)
+    CellStyle* laidOver(CellStyle* below, char const* name, bool isOwn = false)
     {
         NamedStyleRequest request{cell, name};
         request.withFurtherNames = isOwn;
-        sCellStyle* const named = name ? GetNamedCellStyle(request) : nullptr;
+        CellStyle* const named = name ? GetNamedCellStyle(request) : nullptr;
         return named ? CombineCellStyles(&context, below, named, nullptr, StyleCombination::BothValues, false)
                      : below;
     }
 
-    cellRecord& cell;
+    Cell& cell;
     EvaluationContext context;
 };
 
 }
 
-sCellStyle* cellRecord::style() const
+CellStyle* Cell::style() const
 {
     if (styleStamp == notebook().stylesStamp())
         return resolved;
     styleStamp = notebook().stylesStamp();
     const NoLoopScope walk; // whoever asks may hold plain references
-    auto& cell = const_cast<cellRecord&>(*this);
+    auto& cell = const_cast<Cell&>(*this);
     const StyleLayers::Styles found = StyleLayers(cell).resolve();
     own = found.own;
     if (std::exchange(resolved, found.resolved) != found.resolved)
@@ -144,32 +144,32 @@ sCellStyle* cellRecord::style() const
     return resolved;
 }
 
-char const* EvaluatorOf(sCellStyle const* style)
+char const* EvaluatorOf(CellStyle const* style)
 {
-    static char const* const automatic = InternCString("Automatic");
-    static char const* const local = InternCString("Local");
-    static char const* const none = InternCString("None");
-    char const* const name = GetCellStyleString(style, CellStyleCommand::Evaluator);
+    static char const* const automatic = InternText("Automatic");
+    static char const* const local = InternText("Local");
+    static char const* const none = InternText("None");
+    char const* const name = GetCellStyleString(style, StyleOption::Evaluator);
     return name == automatic ? local : name ? name : none;
 }
 
-bool IsForCalculator(cellRecord const& cell)
+bool IsForCalculator(Cell const& cell)
 {
     return std::string_view(EvaluatorOf(cell.style())) == "Local";
 }
 
-void SetOwnCellStyle(cellRecord& cell, sCellStyle* style)
+void SetOwnCellStyle(Cell& cell, CellStyle* style)
 {
     if (cell.ownStyle() == style)
         return;
-    SettleForm(cell);
+    FinishConversion(cell);
     cell.setOwnStyle(style);
     CellChanged(cell, CellChange::Options);
 }
 
 // Hands the content over with all of it selected.
 template <class Change>
-static void changeContent(cellRecord& cell, Change change)
+static void changeContent(Cell& cell, Change change)
 {
     const CellScope scope(cell);
     CellContent& content = scope.shown();
@@ -181,36 +181,36 @@ static void changeContent(cellRecord& cell, Change change)
     CellChanged(cell);
 }
 
-void ApplyStyleToContent(cellRecord& cell, sCellStyle* options)
+void ApplyStyleToContent(Cell& cell, CellStyle* options)
 {
     changeContent(cell, [options](CellContent& content, ContentSelection& all) {
         content.applyStyle(all, options, nullptr);
     });
 }
 
-void RemoveStylesFromCell(cellRecord& cell, sCellStyle const* removed)
+void RemoveStylesFromCell(Cell& cell, CellStyle const* removed)
 {
     SetOwnCellStyle(cell, CellStyleWithoutOptions(cell.ownStyle(), removed));
     changeContent(
         cell, [removed](CellContent& content, ContentSelection& all) { content.removeStyle(all, removed); });
 }
 
-void SetCellStyleName(cellRecord& cell, char const* name)
+void SetCellStyleName(Cell& cell, char const* name)
 {
     if (cell.styleName == name)
         return;
-    SettleForm(cell);
+    FinishConversion(cell);
     cell.styleName = name;
     CellChanged(cell, CellChange::Options);
     if (std::optional<CellForm> form = FormForStyle(cell))
         ExchangeForm(cell, *std::move(form));
 }
 
-sCellStyle* CellStyleWithoutOptions(sCellStyle* style, sCellStyle const* removed)
+CellStyle* CellStyleWithoutOptions(CellStyle* style, CellStyle const* removed)
 {
-    NoteCommandDataArray rules;
-    GetCellStyleOptionFullForm(removed, EverySetOption, rules);
-    for (NoteCommandData const& rule : rules)
-        style = SetCellStyleFlag(style, rule.command, false);
+    OptionRuleArray rules;
+    GetCellStyleRules(removed, EverySetOption, rules);
+    for (OptionRule const& rule : rules)
+        style = MarkCellStyleOption(style, rule.command, false);
     return style;
 }

@@ -28,7 +28,7 @@ constexpr bool IsGraphicsType(CellType type)
 }
 
 // The head of the content's expression: "BoxData", "TextData" and so on.
-std::string_view GetFormatterClassName(CellType type);
+std::string_view DataHeadOfCellType(CellType type);
 // Any other head than those of the table is box data.
 CellType CellTypeFromDataHeadOrDefault(std::string_view head);
 // By the name inside GraphicsData.

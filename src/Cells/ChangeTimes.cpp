@@ -1,6 +1,6 @@
 #include "Cells/ChangeTimes.h"
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -22,13 +22,13 @@ double lastTimeOf(ExprObject const& entry)
 
 }
 
-bool CellRecordChangeTime(cellRecord& cell, double now)
+bool RecordChangeTimeOfCell(Cell& cell, double now)
 {
-    constexpr CellStyleCommand changeTimes = CellStyleCommand::CellChangeTimes;
-    if (!cell.isOn(CellStyleCommand::TrackCellChangeTimes)) {
+    constexpr StyleOption changeTimes = StyleOption::CellChangeTimes;
+    if (!cell.isOn(StyleOption::TrackCellChangeTimes)) {
         if (!CellStyleSetsOption(cell.ownStyle(), changeTimes))
             return false;
-        cell.recordOwnStyle(SetCellStyleFlag(cell.ownStyle(), changeTimes, false));
+        cell.recordOwnStyle(MarkCellStyleOption(cell.ownStyle(), changeTimes, false));
         return true;
     }
     ExprObject const* const known = GetCellStyleExpr(cell.ownStyle(), changeTimes);
@@ -36,7 +36,7 @@ bool CellRecordChangeTime(cellRecord& cell, double now)
     for (int i = 1; known->isList() && i <= known->length(); ++i)
         times.emplace_back(known->part(i));
     const double last = times.empty() ? -1 : lastTimeOf(*times.back());
-    const double interval = GetCellStyleDouble(cell.style(), CellStyleCommand::CellChangeTimeMergeInterval);
+    const double interval = GetCellStyleDouble(cell.style(), StyleOption::CellChangeTimeMergeInterval);
     if (last < 0 || now - last > interval)
         times.push_back(MakeRealExpr(now));
     else

@@ -2,8 +2,8 @@
 // followed each other closely.
 #pragma once
 
-struct cellRecord;
+struct Cell;
 
 // Notes a change, in seconds since 1900, when the cell's TrackCellChangeTimes asks for it; otherwise forgets
 // what was noted. True when its own style is another one now.
-bool CellRecordChangeTime(cellRecord& cell, double now);
+bool RecordChangeTimeOfCell(Cell& cell, double now);

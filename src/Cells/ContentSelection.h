@@ -6,7 +6,7 @@
 
 #include <memory>
 
-struct cellRecord;
+struct Cell;
 
 class ContentSelection
 {
@@ -25,7 +25,7 @@ public:
     // selection lets it go on in there (Cells/InlineCell.h).
     struct Entry
     {
-        cellRecord* cell = nullptr;
+        Cell* cell = nullptr;
         bool isAtEnd = false;
     };
     virtual Entry enteredCell() const { return {}; }
@@ -39,5 +39,5 @@ class ContentPress
 {
 public:
     virtual ~ContentPress() = default;
-    virtual void dragTo(NPoint point) = 0;
+    virtual void dragTo(Point point) = 0;
 };

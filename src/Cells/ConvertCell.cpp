@@ -15,8 +15,8 @@
 #include "Files/ReadCell.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/NString.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
@@ -36,14 +36,14 @@ namespace {
 // BoxData[…], TextData[…] or a text.
 ExprRef expressionOf(CellContent const& content)
 {
-    const PutFileOptions options;
-    return ParseStringToExpr(WriteToText(options, [&](sNoteStream* stream) {
-        sNoteStreamOrSYLink target{stream, nullptr};
+    const WritingOptions options;
+    return ParseStringToExpr(WriteToText(options, [&](TextStream* stream) {
+        StreamOrLink target{stream, nullptr};
         content.write(target, options);
     }));
 }
 
-std::unique_ptr<CellContent> contentOf(cellRecord& cell, CellType type, ExprRef const& data)
+std::unique_ptr<CellContent> contentOf(Cell& cell, CellType type, ExprRef const& data)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     return link && data->putToLink(link.get()) ? KindOfCellType(type).read(cell, link.get()) : nullptr;
@@ -135,23 +135,23 @@ ExprRef textOfFormula(ExprObject const& data)
 
 // Who types a program first and then chooses its kernel has got arrows for them, which no other language
 // knows.
-void takeBackArrows(VXRec& text)
+void takeBackArrows(StyledText& text)
 {
     ReplaceText(text, {.pattern = u"\uF522"}, u"->");
     ReplaceText(text, {.pattern = u"\uF51F"}, u":>");
 }
 
-std::unique_ptr<CellContent> formulaOfText(cellRecord& cell, CellContent const& text)
+std::unique_ptr<CellContent> formulaOfText(Cell& cell, CellContent const& text)
 {
     const DefaultFormat form = GetStyleDefaultFormatType(cell.style(), false);
     return std::make_unique<TypesetContent>(cell, MakeBoxDataBox(text.asBoxes(), form.name));
 }
 
 // In a text a formula is one character. Once the text is a formula itself, all of that formula's count.
-std::vector<cellRecord*> formulasIn(CellContent const& content)
+std::vector<Cell*> formulasIn(CellContent const& content)
 {
-    std::vector<cellRecord*> cells = content.inlineCells();
-    std::erase_if(cells, [&](cellRecord const* inside) {
+    std::vector<Cell*> cells = content.inlineCells();
+    std::erase_if(cells, [&](Cell const* inside) {
         return content.type() != CellType::Text || inside->type != CellType::Typeset;
     });
     return cells;
@@ -160,7 +160,7 @@ std::vector<cellRecord*> formulasIn(CellContent const& content)
 int placeAmongAll(CellContent const& content, int place)
 {
     int all = place;
-    for (cellRecord* const formula : formulasIn(content))
+    for (Cell* const formula : formulasIn(content))
         if (content.rangeOfInlineCell(*formula).end <= place)
             all += CellScope(*formula).shown().length() - 1;
     return all;
@@ -169,7 +169,7 @@ int placeAmongAll(CellContent const& content, int place)
 int placeFromAll(CellContent const& content, int all)
 {
     int place = all;
-    for (cellRecord* const formula : formulasIn(content)) {
+    for (Cell* const formula : formulasIn(content)) {
         const int start = content.rangeOfInlineCell(*formula).start;
         if (place > start)
             place = std::max(place - CellScope(*formula).shown().length() + 1, start + 1);
@@ -178,15 +178,15 @@ int placeFromAll(CellContent const& content, int all)
 }
 
 // Counted from the end of the cell, among all characters: there it is the same place in each form.
-std::optional<ContentSelection::Range> selectedBefore(cellRecord& cell)
+std::optional<ContentSelection::Range> selectedBefore(Cell& cell)
 {
-    NoteSelection const& selection = cell.notebook().selection;
+    NotebookSelection const& selection = cell.notebook().selection;
     if (!selection.content)
         return std::nullopt;
-    CellContent const* content = &CellScope(*selection.theCell).shown();
+    CellContent const* content = &CellScope(*selection.anchorCell).shown();
     const ContentSelection::Range own = selection.content->range();
     ContentSelection::Range all = {placeAmongAll(*content, own.start), placeAmongAll(*content, own.end)};
-    for (cellRecord const* inside = selection.theCell; inside != &cell; inside = inside->parentCell) {
+    for (Cell const* inside = selection.anchorCell; inside != &cell; inside = inside->parentCell) {
         if (!inside->isInline() || !inside->parentCell)
             return std::nullopt;
         content = &CellScope(*inside->parentCell).shown();
@@ -197,12 +197,12 @@ std::optional<ContentSelection::Range> selectedBefore(cellRecord& cell)
     return ContentSelection::Range{length - all.start, length - all.end};
 }
 
-void selectBefore(cellRecord& cell, ContentSelection::Range behind)
+void selectBefore(Cell& cell, ContentSelection::Range behind)
 {
     CellContent const& content = CellScope(cell).shown();
     const int length = placeAmongAll(content, content.length());
-    NoteSelectContent(cell.notebook(), cell, placeFromAll(content, length - behind.start),
-                      placeFromAll(content, length - behind.end));
+    SelectContent(cell.notebook(), cell, placeFromAll(content, length - behind.start),
+                  placeFromAll(content, length - behind.end));
 }
 
 }
@@ -212,7 +212,7 @@ std::optional<std::u16string> CharactersOf(ExprObject const& boxes)
     if (!boxes.isString() && !isRow(boxes))
         return std::nullopt;
     if (boxes.isString()) {
-        std::u16string text = WithoutLineMarks(std::u16string(ExprToNoteString(&boxes).view()));
+        std::u16string text = WithoutLineMarks(std::u16string(ExprToUnicode(&boxes).view()));
         std::ranges::replace(text, IndentingNewlineCharacter, u'\n');
         return text;
     }
@@ -227,7 +227,7 @@ std::optional<std::u16string> CharactersOf(ExprObject const& boxes)
     return text;
 }
 
-std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form)
+std::unique_ptr<CellContent> ContentInForm(Cell& cell, CellType form)
 {
     const CellScope scope(cell);
     CellContent const* const content = cell.isNative ? scope.native() : nullptr;
@@ -245,7 +245,7 @@ std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form)
 }
 
 // Nothing where the cell has that form.
-static std::optional<CellForm> formAskedFor(cellRecord& cell)
+static std::optional<CellForm> formAskedFor(Cell& cell)
 {
     if (cell.isInline())
         return std::nullopt;
@@ -258,41 +258,41 @@ static std::optional<CellForm> formAskedFor(cellRecord& cell)
     return content ? std::optional(CellForm{asked, std::move(content)}) : std::nullopt;
 }
 
-std::optional<CellForm> FormForStyle(cellRecord& cell)
+std::optional<CellForm> FormForStyle(Cell& cell)
 {
     const bool isToCome = &cell == cell.notebook().selection.prospectiveCell.get();
-    return isToCome || cell.isOn(CellStyleCommand::FormatTypeAutoConvert) ? formAskedFor(cell) : std::nullopt;
+    return isToCome || cell.isOn(StyleOption::FormatTypeAutoConvert) ? formAskedFor(cell) : std::nullopt;
 }
 
-std::optional<CellForm> FormForKernel(cellRecord& cell)
+std::optional<CellForm> FormForKernel(Cell& cell)
 {
-    return cell.isOn(CellStyleCommand::Evaluatable) ? formAskedFor(cell) : std::nullopt;
+    return cell.isOn(StyleOption::Evaluatable) ? formAskedFor(cell) : std::nullopt;
 }
 
-CellForm ExchangeForm(cellRecord& cell, CellForm form)
+CellForm ExchangeForm(Cell& cell, CellForm form)
 {
     const std::optional<ContentSelection::Range> selected = selectedBefore(cell);
     if (selected)
-        NoteDeselect(cell.notebook());
+        DeselectAll(cell.notebook());
     LetGoOfStoredText(cell);
     std::swap(cell.type, form.type);
     std::swap(cell.content, form.content);
     std::swap(cell.storedContent, form.written);
-    SettleFormLater(cell);
+    FinishConversionWhenIdle(cell);
     CellChanged(cell, CellChange::Options);
     if (selected)
         selectBefore(cell, *selected);
     return form;
 }
 
-bool IsFormToCome(cellRecord const& cell)
+bool IsConversionPending(Cell const& cell)
 {
     return cell.storedContent && CellTypeOfText(cell.storedContent.text()) != cell.type;
 }
 
-void SettleForm(cellRecord& cell)
+void FinishConversion(Cell& cell)
 {
-    if (IsFormToCome(cell))
+    if (IsConversionPending(cell))
         const CellScope scope(cell);
 }
 
@@ -302,11 +302,11 @@ namespace {
 class FormsToCome
 {
 public:
-    void add(cellRecord& cell)
+    void add(Cell& cell)
     {
         if (cells.empty()) {
             AddPendingTask({.nextStep = [this] { return settleSome(); }});
-            PostTickleEvent();
+            RequestIdlePass();
         }
         cells.emplace_back(cell);
     }
@@ -318,27 +318,27 @@ private:
         constexpr std::chrono::milliseconds moment(5);
         const auto end = std::chrono::steady_clock::now() + moment;
         while (!cells.empty() && std::chrono::steady_clock::now() < end) {
-            const LiveRef<cellRecord> cell = std::exchange(cells.back(), {});
+            const LiveRef<Cell> cell = std::exchange(cells.back(), {});
             cells.pop_back();
-            if (!cell || !IsFormToCome(*cell))
+            if (!cell || !IsConversionPending(*cell))
                 continue;
             // Programs tell by their stored texts what stands in the file as it did.
             if (cell->notebook().fileKind == Notebook::FileKind::Package)
-                SettleForm(*cell);
+                FinishConversion(*cell);
             else
                 StoreChangedCell(*cell);
         }
         return cells.empty();
     }
 
-    std::vector<LiveRef<cellRecord>> cells;
+    std::vector<LiveRef<Cell>> cells;
 };
 
 }
 
-void SettleFormLater(cellRecord& cell)
+void FinishConversionWhenIdle(Cell& cell)
 {
     static Everlasting<FormsToCome> forms;
-    if (IsFormToCome(cell))
+    if (IsConversionPending(cell))
         forms->add(cell);
 }

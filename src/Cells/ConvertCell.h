@@ -1,7 +1,7 @@
 // Text cells become formulas and formulas text when a cell gets a style that asks for the other form.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 
 #include <optional>
 #include <string>
@@ -19,20 +19,20 @@ struct CellForm
 std::optional<std::u16string> CharactersOf(ExprObject const& boxes);
 // The content in that form, Text or Typeset; null when the cell has it already, shows as its expression, or
 // holds neither.
-std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form);
+std::unique_ptr<CellContent> ContentInForm(Cell& cell, CellType form);
 // In the form that its style asks for. None when the cell has it already, or when the style converts nothing
 // (FormatTypeAutoConvert).
-std::optional<CellForm> FormForStyle(cellRecord& cell);
+std::optional<CellForm> FormForStyle(Cell& cell);
 // The same for an input that another kernel shall read.
-std::optional<CellForm> FormForKernel(cellRecord& cell);
+std::optional<CellForm> FormForKernel(Cell& cell);
 
 // Puts another form in the cell and gives what was there. A selection inside goes to the same place in the
 // new one, as far as there is such a place.
-CellForm ExchangeForm(cellRecord& cell, CellForm form);
+CellForm ExchangeForm(Cell& cell, CellForm form);
 
 // Whether its text still says it in the other form.
-bool IsFormToCome(cellRecord const& cell);
+bool IsConversionPending(Cell const& cell);
 // Before its style changes, by which it is read.
-void SettleForm(cellRecord& cell);
+void FinishConversion(Cell& cell);
 // In an idle pass, for a cell that comes into a notebook.
-void SettleFormLater(cellRecord& cell);
+void FinishConversionWhenIdle(Cell& cell);

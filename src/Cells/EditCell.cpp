@@ -2,14 +2,14 @@
 
 #include "Boxes/Box.h"
 #include "Boxes/EvaluationServices.h"
+#include "Cells/Cell.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
-#include "Cells/CellRecord.h"
+#include "Cells/CellPath.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
-#include "Cells/CellWay.h"
 #include "Cells/ChangeTimes.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ModuleVariables.h"
 #include "Cells/Typeset/FieldEditing.h"
@@ -26,9 +26,9 @@
 #include "Options/Styles/StyleRules.h"
 #include "Platform/EventTracker.h"
 #include "Platform/MenuRefresh.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
-void LetGoOfStoredText(cellRecord& cell)
+void LetGoOfStoredText(Cell& cell)
 {
     // What it says of the content is kept, or loaded first.
     const bool isUnread = cell.stored && !cell.content && !cell.textForm;
@@ -37,27 +37,26 @@ void LetGoOfStoredText(cellRecord& cell)
     cell.stored = {};
 }
 
-void SetStoredText(cellRecord& cell, std::string text)
+void SetStoredText(Cell& cell, std::string text)
 {
     const std::size_t length = text.size();
-    cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
+    cell.stored = {CountedRef<StoredText>::make(std::move(text)), 0, length};
     cell.storedContent = {};
 }
 
-void MakeCellOwn(cellRecord& cell)
+void MakeCellUsersOwn(Cell& cell)
 {
-    if (cell.isOn(CellStyleCommand::CellLabelAutoDelete))
+    if (cell.isOn(StyleOption::CellLabelAutoDelete))
         cell.label.clear();
     KeepResult(cell);
 }
 
-void KeepResult(cellRecord& cell)
+void KeepResult(Cell& cell)
 {
-    for (const CellStyleCommand option :
-         {CellStyleCommand::GeneratedCell, CellStyleCommand::CellAutoOverwrite}) {
+    for (const StyleOption option : {StyleOption::GeneratedCell, StyleOption::CellAutoOverwrite}) {
         if (!cell.isOn(option))
             continue;
-        SetOwnCellStyle(cell, SetCellStyleFlag(cell.ownStyle(), option, false));
+        SetOwnCellStyle(cell, MarkCellStyleOption(cell.ownStyle(), option, false));
         if (cell.isOn(option))
             SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), option, false));
     }
@@ -77,11 +76,11 @@ UserPlace::UserPlace(std::optional<Caret> place) : isOutermost(!userPlace())
 
 UserPlace::UserPlace(Notebook& notebook) : isOutermost(!userPlace())
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (!isOutermost || !selection.content)
         return;
     const ContentSelection::Range range = selection.content->range();
-    userPlace() = Caret{selection.theCell, range.start, range.end};
+    userPlace() = Caret{selection.anchorCell, range.start, range.end};
 }
 
 UserPlace::~UserPlace()
@@ -101,7 +100,7 @@ namespace {
 class CellEditStep final : public UndoStep
 {
 public:
-    CellEditStep(cellRecord& edited, std::unique_ptr<UndoStep> content)
+    CellEditStep(Cell& edited, std::unique_ptr<UndoStep> content)
         : cell(OutermostCell(edited)), number(cell->number), style(cell->ownStyle()), label(cell->label),
           content(std::move(content))
     {
@@ -109,12 +108,12 @@ public:
         const std::optional<UserPlace::Caret> place = UserPlace::now();
         if (place && place->cell && &OutermostCell(*place->cell) == cell.get() &&
             !isSelected(*place->cell, {place->start, place->end}))
-            selected = PlaceInside{CellWay(*place->cell), {place->start, place->end}};
+            selected = PlaceInside{CellPath(*place->cell), {place->start, place->end}};
     }
 
     void exchange() override
     {
-        sCellStyle* const newStyle = cell->ownStyle();
+        CellStyle* const newStyle = cell->ownStyle();
         const std::u16string newLabel = cell->label;
         std::optional<PlaceInside> then = hasEnded ? std::move(selectedThen) : selectionInside();
         {
@@ -123,9 +122,9 @@ public:
             content->exchange();
             variables.giveTo(*cell);
         }
-        cellRecord* const place = selected ? selected->way.find() : nullptr;
+        Cell* const place = selected ? selected->way.find() : nullptr;
         if (place && !isSelected(*place, selected->range))
-            NoteSelectContent(cell->notebook(), *place, selected->range.start, selected->range.end);
+            SelectContent(cell->notebook(), *place, selected->range.start, selected->range.end);
         selectedThen = std::exchange(selected, std::move(then));
         hasEnded = true;
         cell->setOwnStyle(std::exchange(style, newStyle));
@@ -148,37 +147,37 @@ private:
     // The content knows of its own selection alone, and not of one in a formula among its text.
     struct PlaceInside
     {
-        CellWay way;
+        CellPath way;
         ContentSelection::Range range;
     };
-    static bool isSelected(cellRecord& place, ContentSelection::Range range)
+    static bool isSelected(Cell& place, ContentSelection::Range range)
     {
-        NoteSelection const& selection = place.notebook().selection;
-        if (selection.theCell != &place || !selection.content)
+        NotebookSelection const& selection = place.notebook().selection;
+        if (selection.anchorCell != &place || !selection.content)
             return false;
         const ContentSelection::Range now = selection.content->range();
         return now.start == range.start && now.end == range.end;
     }
     std::optional<PlaceInside> selectionInside() const
     {
-        NoteSelection const& selection = cell->notebook().selection;
-        if (!selection.content || !selection.theCell->isInline() ||
-            &OutermostCell(*selection.theCell) != cell.get())
+        NotebookSelection const& selection = cell->notebook().selection;
+        if (!selection.content || !selection.anchorCell->isInline() ||
+            &OutermostCell(*selection.anchorCell) != cell.get())
             return std::nullopt;
-        return PlaceInside{CellWay(*selection.theCell), selection.content->range()};
+        return PlaceInside{CellPath(*selection.anchorCell), selection.content->range()};
     }
 
-    LiveRef<cellRecord> const cell;
+    LiveRef<Cell> const cell;
     int const number;
-    sCellStyle* style;
-    RegisterCachedStyleSlot slot{style, SlotContent::Kept};
+    CellStyle* style;
+    CachedStyleSlot slot{style, SlotContent::Kept};
     std::u16string label;
     std::optional<PlaceInside> selected, selectedThen; // before the change, and behind it
     bool hasEnded = false;
     std::unique_ptr<UndoStep> const content;
 };
 
-std::unique_ptr<UndoStep> stepFor(cellRecord& cell, std::unique_ptr<UndoStep> content)
+std::unique_ptr<UndoStep> stepFor(Cell& cell, std::unique_ptr<UndoStep> content)
 {
     return content ? std::make_unique<CellEditStep>(cell, std::move(content)) : nullptr;
 }
@@ -186,30 +185,29 @@ std::unique_ptr<UndoStep> stepFor(cellRecord& cell, std::unique_ptr<UndoStep> co
 }
 
 // Some cells stay as they are: the first edit turns them into others, in front of which a copy may stay.
-static bool duplicateBeforeEdit(cellRecord& cell)
+static bool duplicateBeforeEdit(Cell& cell)
 {
-    if (!cell.isOn(CellStyleCommand::CellEditDuplicate))
+    if (!cell.isOn(StyleOption::CellEditDuplicate))
         return false;
-    ExprObject const* const style =
-        GetCellStyleExpr(cell.style(), CellStyleCommand::DefaultDuplicateCellStyle);
+    ExprObject const* const style = GetCellStyleExpr(cell.style(), StyleOption::DefaultDuplicateCellStyle);
     char const* const name = style->isList() && style->length() > 0 ? style->text(1) : style->text();
     Notebook& notebook = cell.notebook();
     CellListEdit edit(notebook);
-    if (cell.isOn(CellStyleCommand::CellEditDuplicateMakesCopy))
+    if (cell.isOn(StyleOption::CellEditDuplicateMakesCopy))
         edit.insert(DuplicateUnchanged(cell, notebook), &cell);
-    edit.setStyle(cell, InternCString(name ? name : "Input"),
-                  SetCellStyleBool(CellStyleWithoutValues(cell.ownStyle()),
-                                   CellStyleCommand::CellEditDuplicate, false));
+    edit.setStyle(
+        cell, InternText(name ? name : "Input"),
+        SetCellStyleBool(CellStyleWithNothingSet(cell.ownStyle()), StyleOption::CellEditDuplicate, false));
     return true;
 }
 
 // To the texts around it a cell is one of their characters, which changes with it: what they keep for Undo
 // has it as it was.
-static void noteInTextsAround(cellRecord& cell)
+static void noteInTextsAround(Cell& cell)
 {
-    for (cellRecord* inside = &cell; inside->isInline() && inside->parentCell; inside = inside->parentCell) {
+    for (Cell* inside = &cell; inside->isInline() && inside->parentCell; inside = inside->parentCell) {
         const CellScope scope(*inside->parentCell);
-        VXRec* const text = scope.shown().styledText();
+        StyledText* const text = scope.shown().styledText();
         const ContentSelection::Range place = scope.shown().rangeOfInlineCell(*inside);
         if (text && place.start < place.end)
             text->past().textChanges(*text, place.start, place.end);
@@ -217,7 +215,7 @@ static void noteInTextsAround(cellRecord& cell)
 }
 
 // Null when it was refused, and whether anything differs otherwise.
-static std::optional<bool> changeContent(cellRecord& cell, UndoType type,
+static std::optional<bool> changeContent(Cell& cell, UndoType type,
                                          std::function<bool(CellContent&, ContentSelection&)> const& change)
 {
     noteInTextsAround(cell);
@@ -229,20 +227,20 @@ static std::optional<bool> changeContent(cellRecord& cell, UndoType type,
         return std::nullopt;
     // What changes nothing leaves a result as it is.
     const bool hasChange = undo.hasChange();
-    const bool isSameResult = !hasChange && OutermostCell(cell).isOn(CellStyleCommand::GeneratedCell);
+    const bool isSameResult = !hasChange && OutermostCell(cell).isOn(StyleOption::GeneratedCell);
     if (hasChange && !FollowFieldEdit(cell.notebook()))
-        MakeCellOwn(OutermostCell(cell));
+        MakeCellUsersOwn(OutermostCell(cell));
     CellChanged(cell, isSameResult ? CellChange::Layout : CellChange::Content);
     return hasChange;
 }
 
-bool EditCell(LiveRef<cellRecord> cell, UndoType type,
+bool EditCell(LiveRef<Cell> cell, UndoType type,
               std::function<bool(CellContent&, ContentSelection&)> const& change)
 {
     if (!cell)
         return false;
-    NoteSelection& selection = cell->notebook().selection;
-    if (selection.type != NoteSelection::Content || selection.theCell != cell.get() ||
+    NotebookSelection& selection = cell->notebook().selection;
+    if (selection.type != NotebookSelection::Content || selection.anchorCell != cell.get() ||
         EventTrackerList::shared().trackOwnsCell(cell.get(), TrackerPhase::Before) || !cell)
         return false;
     UndoScope whole(cell->notebook().changes());
@@ -253,7 +251,7 @@ bool EditCell(LiveRef<cellRecord> cell, UndoType type,
     return hasChange.has_value();
 }
 
-bool AdjustCell(LiveRef<cellRecord> cell, UndoScope::StepMaker const& record,
+bool AdjustCell(LiveRef<Cell> cell, UndoScope::StepMaker const& record,
                 std::function<bool(CellContent&)> const& change)
 {
     if (!cell)
@@ -272,20 +270,20 @@ bool AdjustCell(LiveRef<cellRecord> cell, UndoScope::StepMaker const& record,
 namespace {
 
 // They show the content as it was.
-void dropCachedPictures(cellRecord& cell)
+void dropCachedPictures(Cell& cell)
 {
-    if (!CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::UnknownRules))
+    if (!CellStyleSetsOption(cell.ownStyle(), StyleOption::UnknownRules))
         return;
     const ExprRef options = ParseStringToExpr("{ImageCache, ImageRangeCache, ImageCacheContents}");
     ExprObject const* const list = options.get();
     StyleReading reading;
     reading.remove = true;
-    if (sCellStyle* const style = ReadCellStyleFromExprs({&list, 1}, cell.ownStyle(), reading))
+    if (CellStyle* const style = ReadCellStyleFromExprs({&list, 1}, cell.ownStyle(), reading))
         cell.recordOwnStyle(style);
 }
 
 // With `isInside` it was a cell in the content that changed.
-void noteChange(cellRecord& cell, CellChange change, bool isInside = false)
+void noteChange(Cell& cell, CellChange change, bool isInside = false)
 {
     LetGoOfStoredText(cell);
     if (change != CellChange::Options)
@@ -300,13 +298,13 @@ void noteChange(cellRecord& cell, CellChange change, bool isInside = false)
     if (cell.textForm && change == CellChange::Content)
         cell.content.reset();
     // Nothing of docked ones is saved, nor of one in which nobody has typed yet.
-    if (cellRecord const& outermost = OutermostCell(cell); !outermost.isDocked && outermost.isLinked())
+    if (Cell const& outermost = OutermostCell(cell); !outermost.isDocked && outermost.isLinked())
         cell.notebook().setModified(true);
     cell.notebook().tagIndex.invalidate(); // cells inside of it may have come or gone
     if (change == CellChange::Content)
         GetEvaluationServices().cellChanged(cell);
     if (!cell.isInline())
-        CellRecordChangeTime(cell, GetCurrentTime1900());
+        RecordChangeTimeOfCell(cell, GetCurrentTime1900());
     if (change == CellChange::Options) {
         cell.forgetStyle();
         GetOptionTriggers().fire(&cell.notebook().optionTrigger);
@@ -316,7 +314,7 @@ void noteChange(cellRecord& cell, CellChange change, bool isInside = false)
 
 }
 
-void CellChanged(cellRecord& cell, CellChange change)
+void CellChanged(Cell& cell, CellChange change)
 {
     if (change != CellChange::Layout)
         noteChange(cell, change);
@@ -327,11 +325,11 @@ void CellChanged(cellRecord& cell, CellChange change)
         return;
     // For the cells around it the content has changed.
     const CellChange outer = change == CellChange::Values ? change : CellChange::Content;
-    for (cellRecord* around = cell.parentCell; around && change != CellChange::Layout;
+    for (Cell* around = cell.parentCell; around && change != CellChange::Layout;
          around = around->isInline() ? around->parentCell : nullptr)
         noteChange(*around, outer, true);
-    if (cell.inlineHost->box)
-        cell.inlineHost->box->invalidateFormat();
+    if (cell.inlinePlacement->box)
+        cell.inlinePlacement->box->invalidateFormat();
     else if (cell.parentCell)
         CellChanged(*cell.parentCell, CellChange::Layout);
 }

@@ -10,7 +10,7 @@
 class CellContent;
 class ContentSelection;
 class Notebook;
-struct cellRecord;
+struct Cell;
 
 // Where the user is when his command begins. Whatever that selects for its changes, Undo brings him back
 // here.
@@ -19,7 +19,7 @@ class UserPlace
 public:
     struct Caret
     {
-        LiveRef<cellRecord> cell;
+        LiveRef<Cell> cell;
         int start = 0, end = 0;
     };
 
@@ -41,12 +41,12 @@ private:
 // Asks whoever may refuse, records Undo, and runs the change as one walk. It answers whether it changed
 // anything; a change that did nothing leaves no record. False as well when the change was refused or the cell
 // has gone.
-bool EditCell(LiveRef<cellRecord> cell, UndoType type,
+bool EditCell(LiveRef<Cell> cell, UndoType type,
               std::function<bool(CellContent&, ContentSelection&)> const& change);
 
 // The same for what is seen in a graphic: its view, its size, its range, its locators. A result stays one,
 // and the selection may be elsewhere. `record` makes the step that takes the change back.
-bool AdjustCell(LiveRef<cellRecord> cell, UndoScope::StepMaker const& record,
+bool AdjustCell(LiveRef<Cell> cell, UndoScope::StepMaker const& record,
                 std::function<bool(CellContent&)> const& change);
 
 enum class CellChange
@@ -58,13 +58,13 @@ enum class CellChange
 };
 // What a kernel has written becomes the user's own: it is not written over any more, and loses a label that
 // tells nothing true from then on.
-void MakeCellOwn(cellRecord& cell);
+void MakeCellUsersOwn(Cell& cell);
 // The same with its label, which still tells where it is from.
-void KeepResult(cellRecord& cell);
+void KeepResult(Cell& cell);
 // The cell is what that text says, of which nobody has read anything yet.
-void SetStoredText(cellRecord& cell, std::string text);
+void SetStoredText(Cell& cell, std::string text);
 // The text in the file says no longer all about the cell.
-void LetGoOfStoredText(cellRecord& cell);
+void LetGoOfStoredText(Cell& cell);
 // Follows every change: drops the text that no longer says all about the cell, marks the cell for layout and
 // the notebook as modified.
-void CellChanged(cellRecord& cell, CellChange change = CellChange::Content);
+void CellChanged(Cell& cell, CellChange change = CellChange::Content);

@@ -15,8 +15,8 @@
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Synaptor.h"
+#include "Text/StyledText.h"
 #include "Text/TextCharacters.h"
-#include "Text/VXRec.h"
 
 #include <algorithm>
 
@@ -28,28 +28,29 @@ BoxDataBox* boxesOf(CellScope const& scope)
     return content ? content->boxTree() : nullptr;
 }
 
-ContentSelection const* selectionIn(cellRecord& cell)
+ContentSelection const* selectionIn(Cell& cell)
 {
-    NoteSelection const& selection = cell.notebook().selection;
-    return selection.type == NoteSelection::Content && selection.theCell == &cell ? selection.content.get()
-                                                                                  : nullptr;
+    NotebookSelection const& selection = cell.notebook().selection;
+    return selection.type == NotebookSelection::Content && selection.anchorCell == &cell
+               ? selection.content.get()
+               : nullptr;
 }
 
 // Null for words, which are no formula.
-VXRec const* codeIn(cellRecord const& cell, CellScope const& scope)
+StyledText const* codeIn(Cell const& cell, CellScope const& scope)
 {
-    return cell.isOn(CellStyleCommand::Evaluatable) ? scope.shown().styledText() : nullptr;
+    return cell.isOn(StyleOption::Evaluatable) ? scope.shown().styledText() : nullptr;
 }
 
-char const* formOf(Box const& box, sCellStyle const* around)
+char const* formOf(Box const& box, CellStyle const* around)
 {
-    sCellStyle const* const style = box.cstyle ? box.cstyle : around;
-    return style ? GetCellStyleString(style, CellStyleCommand::FormatType) : nullptr;
+    CellStyle const* const style = box.resolvedStyle ? box.resolvedStyle : around;
+    return style ? GetCellStyleString(style, StyleOption::FormatType) : nullptr;
 }
 
 }
 
-BoxSlot CellEvaluationInput(cellRecord& cell)
+BoxSlot CellEvaluationInput(Cell& cell)
 {
     LayoutCell(OutermostCell(cell));
     const CellScope scope(cell);
@@ -60,32 +61,32 @@ BoxSlot CellEvaluationInput(cellRecord& cell)
     if (!selection)
         return MakeBoxDataBox(MakeEmptyOperand());
     const ContentSelection::Range range = selection->range();
-    if (range.start == 0 && range.end == root->nChars)
+    if (range.start == 0 && range.end == root->characterCount)
         return root->clone();
     BoxSlot selected = scope.shown().asBoxes(selection);
     if (!selected)
         return MakeBoxDataBox(MakeEmptyOperand());
-    char const* const form = formOf(*selected, root->cstyle);
+    char const* const form = formOf(*selected, root->resolvedStyle);
     return selected->is(BoxTypeNumber::BoxDataBox) ? std::move(selected)
                                                    : MakeBoxDataBox(std::move(selected), form);
 }
 
-bool SelectionIsPartOfFormula(NoteSelection& selection)
+bool SelectionIsPartOfFormula(NotebookSelection& selection)
 {
-    cellRecord& cell = *selection.theCell;
+    Cell& cell = *selection.anchorCell;
     if (Selection const* const boxes = SelectionInBoxes(selection)) {
         const BoxSlot selected = CellEvaluationInput(cell);
         return !selected || IsPart(*selected, NeighboursInCode(cell, *boxes));
     }
     const CellScope scope(cell);
-    VXRec const* const text = codeIn(cell, scope);
+    StyledText const* const text = codeIn(cell, scope);
     const ContentSelection::Range range = selection.content->range();
     return !text || IsPartOfCode(*text, range.start, range.end);
 }
 
-void LeaveLineEnds(NoteSelection& selected)
+void LeaveLineEnds(NotebookSelection& selected)
 {
-    cellRecord& cell = *selected.theCell;
+    Cell& cell = *selected.anchorCell;
     ContentSelection& selection = *selected.content;
     const CellScope scope(cell);
     CellContent& content = scope.shown();
@@ -104,36 +105,36 @@ void LeaveLineEnds(NoteSelection& selected)
         content.select(selection, start, end);
 }
 
-bool SelectionHasOneValue(NoteSelection& selection)
+bool SelectionHasOneValue(NotebookSelection& selection)
 {
-    cellRecord& cell = *selection.theCell;
+    Cell& cell = *selection.anchorCell;
     const CellScope scope(cell);
     const ContentSelection::Range range = selection.content->range();
     const bool isInput =
         &OutermostCell(cell) == &cell && range.start == 0 && range.end == scope.shown().length();
     if (const BoxSlot selected = CellEvaluationInput(cell))
         return HasOneValue(*selected, isInput);
-    VXRec const* const text = codeIn(cell, scope);
+    StyledText const* const text = codeIn(cell, scope);
     return !text || HasOneValueInCode(*text, range.start, range.end);
 }
 
-void SendBoxToSynaptorConnection(Box const* box, SYLink* link, bool withObjectNumbers)
+void SendBoxesToKernel(Box const* box, SYLink* link, bool withObjectNumbers)
 {
-    BoxToSynaptorInfo info;
+    BoxLinkWriting info;
     info.isInput = true;
     info.withObjectNumbers = withObjectNumbers;
     if (box)
-        box->writeToSynaptor(link, info);
+        box->writeToLink(link, info);
     else
         SYPutString(link, " ");
     char const* const form = box ? formOf(*box, nullptr) : nullptr;
     SYPutSymbol(link, form ? form : "StandardForm");
 }
 
-void CellSendToKernel(cellRecord& cell, SYLink* link, bool withObjectNumbers)
+void SendCellToKernel(Cell& cell, SYLink* link, bool withObjectNumbers)
 {
     // Styles say in which form boxes are read, and which of them are left out.
     LayoutCell(OutermostCell(cell));
     const CellScope scope(cell);
-    SendBoxToSynaptorConnection(boxesOf(scope), link, withObjectNumbers);
+    SendBoxesToKernel(boxesOf(scope), link, withObjectNumbers);
 }

@@ -4,19 +4,19 @@
 #include "Boxes/BoxSlot.h"
 
 class SYLink;
-struct cellRecord;
-struct NoteSelection;
+struct Cell;
+struct NotebookSelection;
 
 // The boxes that the selection in the cell means: all of them, copies of what is selected in their form, or
 // empty content without a selection. Null for a cell without boxes.
-BoxSlot CellEvaluationInput(cellRecord& cell);
+BoxSlot CellEvaluationInput(Cell& cell);
 // Whether the operators beside what is selected in a cell leave it whole: b + c is no part of a - b + c.
-bool SelectionIsPartOfFormula(NoteSelection& selection);
+bool SelectionIsPartOfFormula(NotebookSelection& selection);
 // Line ends and blanks at the edges of what is selected belong to what stands around it: they are selected
 // no more.
-void LeaveLineEnds(NoteSelection& selection);
+void LeaveLineEnds(NotebookSelection& selection);
 // Whether its value can take its place.
-bool SelectionHasOneValue(NoteSelection& selection);
+bool SelectionHasOneValue(NotebookSelection& selection);
 // The boxes as an expression for evaluation, then the name of their form. Null is an empty input.
-void SendBoxToSynaptorConnection(Box const* box, SYLink* link, bool withObjectNumbers = false);
-void CellSendToKernel(cellRecord& cell, SYLink* link, bool withObjectNumbers = false);
+void SendBoxesToKernel(Box const* box, SYLink* link, bool withObjectNumbers = false);
+void SendCellToKernel(Cell& cell, SYLink* link, bool withObjectNumbers = false);

@@ -3,26 +3,26 @@
 #include "Boxes/Box.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellBox.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
 #include "Cells/Typeset/BoxSelection.h"
-#include "Cells/Typeset/WaysInGraphics.h"
-#include "Drawing/NGraphics.h"
+#include "Cells/Typeset/GraphicNavigation.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
@@ -31,15 +31,15 @@
 namespace {
 
 // Without what only tells how a cell is written, so that two can be compared.
-std::string textOf(cellRecord& cell)
+std::string textOf(Cell& cell)
 {
-    PutFileOptions options;
+    WritingOptions options;
     options.copiesStored = false;
     options.lineWidth = -1;
     return WriteCellText(cell, options);
 }
 
-bool isPictureCell(cellRecord const& cell)
+bool isPictureCell(Cell const& cell)
 {
     return cell.type != CellType::Typeset && cell.type != CellType::Text;
 }
@@ -47,29 +47,29 @@ bool isPictureCell(cellRecord const& cell)
 class HostedCell final : public EmbeddedCell
 {
 public:
-    explicit HostedCell(CellHandle cell) : inside(std::move(cell))
+    explicit HostedCell(CellOwner cell) : inside(std::move(cell))
     {
-        if (!inside->inlineHost)
-            inside->inlineHost = std::make_unique<InlineHost>();
-        inside->inlineHost->notebook = inside->notebook().number;
+        if (!inside->inlinePlacement)
+            inside->inlinePlacement = std::make_unique<InlinePlacement>();
+        inside->inlinePlacement->notebook = inside->notebook().number;
     }
     ~HostedCell() override;
 
     std::unique_ptr<EmbeddedCell> clone() const override
     {
         auto copy = std::make_unique<HostedCell>(DuplicateUnchanged(*inside, inside->notebook()));
-        copy->inside->inlineHost->words = inside->inlineHost->words;
-        copy->inside->inlineHost->takesWords = inside->inlineHost->takesWords;
+        copy->inside->inlinePlacement->words = inside->inlinePlacement->words;
+        copy->inside->inlinePlacement->takesWords = inside->inlinePlacement->takesWords;
         return copy;
     }
-    void setBox(Box* box) override { inside->inlineHost->box = box; }
+    void setBox(Box* box) override { inside->inlinePlacement->box = box; }
 
     Extent format(Surroundings const& around, bool isForced) override;
     Extent extent() const override;
-    void draw(NGraphics& graphics, NPoint place, NRect const& area) override;
+    void draw(Graphics& graphics, Point place, Rect const& area) override;
 
-    cellRecord& cell() const override { return *inside; }
-    bool isDeletable() const override { return inside->isOn(CellStyleCommand::Deletable); }
+    Cell& cell() const override { return *inside; }
+    bool isDeletable() const override { return inside->isOn(StyleOption::Deletable); }
     bool isPicture() const override { return isPictureCell(*inside); }
     bool equals(EmbeddedCell const& other) const override { return textOf(*inside) == textOf(other.cell()); }
     std::size_t dataSize() const override { return sizeof *inside + CellScope(*inside).shown().dataSize(); }
@@ -77,19 +77,19 @@ public:
 
     std::u16string text() const override { return TextOfCell(*inside); }
     void writeToLink(SYLink* link) const override;
-    void writeToStream(sNoteStream* stream) const override;
+    void writeToStream(TextStream* stream) const override;
 
 private:
-    CellHandle inside;
+    CellOwner inside;
 };
 
 // The content around it is being changed, and shows and selects anew.
 HostedCell::~HostedCell()
 {
-    Notebook* const notebook = NotebookFromNumber(inside->inlineHost->notebook);
+    Notebook* const notebook = NotebookFromNumber(inside->inlinePlacement->notebook);
     if (!notebook)
         return;
-    cellRecord const* selected = notebook->selection.theCell;
+    Cell const* selected = notebook->selection.anchorCell;
     while (selected && selected != inside.get() && selected->isInline())
         selected = selected->parentCell;
     if (selected == inside.get())
@@ -102,8 +102,8 @@ EmbeddedCell::Extent HostedCell::format(Surroundings const& around, bool isForce
     if (outer && outer != &inside->notebook())
         MoveCellToNotebook(*inside, *outer);
     inside->parentCell = around.place.cell;
-    InlineHost& host = *inside->inlineHost;
-    sCellStyle* const style = CellStyleWithoutValues(around.style);
+    InlinePlacement& host = *inside->inlinePlacement;
+    CellStyle* const style = CellStyleWithNothingSet(around.style);
     if (std::exchange(host.style, style) != style || isForced)
         inside->forgetStyle();
     if (std::exchange(host.formatWidth, around.width) != around.width)
@@ -119,17 +119,17 @@ EmbeddedCell::Extent HostedCell::extent() const
     return {measures.width, ascent, measures.height - ascent};
 }
 
-void HostedCell::draw(NGraphics& graphics, NPoint place, NRect const& area)
+void HostedCell::draw(Graphics& graphics, Point place, Rect const& area)
 {
-    const NPoint corner = {place.x, place.y - extent().ascent};
-    inside->inlineHost->place = corner;
-    NRect visible = area;
-    OffsetNRect(visible, -corner.x, -corner.y);
-    if (!SectNRect(visible, CellBounds(*inside), visible))
+    const Point corner = {place.x, place.y - extent().ascent};
+    inside->inlinePlacement->place = corner;
+    Rect visible = area;
+    OffsetRect(visible, -corner.x, -corner.y);
+    if (!IntersectRects(visible, CellBounds(*inside), visible))
         return;
     graphics.gsave();
     graphics.concatTransform(Transform2D(1, 0, 0, 1, FixCoordToPoints(corner.x), FixCoordToPoints(corner.y)));
-    CellDraw(graphics, *inside, visible);
+    DrawContentOfCell(graphics, *inside, visible);
     graphics.grestore();
 }
 
@@ -144,37 +144,37 @@ void HostedCell::writeToLink(SYLink* link) const
         SYPutSymbol(link, "Null");
 }
 
-void HostedCell::writeToStream(sNoteStream* stream) const
+void HostedCell::writeToStream(TextStream* stream) const
 {
-    sNoteStreamOrSYLink target{stream, nullptr};
+    StreamOrLink target{stream, nullptr};
     WriteCell(*inside, target, {});
 }
 
 // The selection comes to the place in the cell around the inline one.
-void selectInParent(cellRecord& inside, int start, int end)
+void selectInParent(Cell& inside, int start, int end)
 {
-    NoteSelectContent(inside.notebook(), *inside.parentCell, start, end);
+    SelectContent(inside.notebook(), *inside.parentCell, start, end);
 }
 
-ContentSelection::Range rangeInParent(cellRecord& inside)
+ContentSelection::Range rangeInParent(Cell& inside)
 {
     const CellScope scope(*inside.parentCell);
     return scope.shown().rangeOfInlineCell(inside);
 }
 
 // There is no place beside it then.
-bool fillsGridItem(cellRecord const& inside)
+bool fillsGridItem(Cell const& inside)
 {
-    CellBox const* const box = AsCellBox(inside.inlineHost->box);
+    CellBox const* const box = AsCellBox(inside.inlinePlacement->box);
     return box && box->fillsGridItem();
 }
 
 // What the command means to the table that the cell is an item of. Without a meaning nothing is selected
 // anew.
-bool commandOnItem(cellRecord& inside, NMenuCommand command)
+bool commandOnItem(Cell& inside, CommandOrOption command)
 {
     Notebook& notebook = inside.notebook();
-    const SavedSelection before = NoteSaveSelection(notebook);
+    const RememberedSelection before = RememberSelection(notebook);
     const ContentSelection::Range item = rangeInParent(inside);
     selectInParent(inside, item.start, item.end);
     const bool isDone =
@@ -184,18 +184,18 @@ bool commandOnItem(cellRecord& inside, NMenuCommand command)
     if (isDone)
         EnterSelectedItem(notebook);
     else
-        NoteRestoreSelection(notebook, before);
+        RestoreSelection(notebook, before);
     return isDone;
 }
 
 // Where the next character stands in a cell too, the selection goes on in there. Beside a text in a graphic
 // there is no place: the caret gets out of it by Escape or a click.
-void moveOut(cellRecord& inside, NMenuCommand motion)
+void moveOut(Cell& inside, CommandOrOption motion)
 {
     if (IsTextOfElement(inside))
         return;
-    cellRecord& around = *inside.parentCell;
-    inside.inlineHost->takesWords = false;
+    Cell& around = *inside.parentCell;
+    inside.inlinePlacement->takesWords = false;
     LayoutCell(around);
     std::unique_ptr<ContentSelection> place;
     {
@@ -203,30 +203,30 @@ void moveOut(cellRecord& inside, NMenuCommand motion)
         place = scope.shown().makeSelection();
         scope.shown().selectBeside(*place, inside, motion);
     }
-    NoteSelectContent(inside.notebook(), around, std::move(place));
+    SelectContent(inside.notebook(), around, std::move(place));
     EnterInlineCell(inside.notebook());
 }
 
 // With the element that it is the text of.
-void selectWhole(cellRecord& inside)
+void selectWhole(Cell& inside)
 {
     const ContentSelection::Range range = rangeInParent(inside);
     if (!IsTextOfElement(inside) || !LeaveTextInGraphic(inside.notebook()))
         selectInParent(inside, range.start, range.end);
 }
 
-void removeInlineCell(cellRecord& inside)
+void removeInlineCell(Cell& inside)
 {
-    cellRecord& around = *inside.parentCell;
+    Cell& around = *inside.parentCell;
     selectWhole(inside);
     EditCell(around, UndoType::Single, [](CellContent& content, ContentSelection& selection) {
-        return content.doCommand(selection, NMenuCommand::DeletePrevious, 1) == 0;
+        return content.doCommand(selection, CommandOrOption::DeletePrevious, 1) == 0;
     });
 }
 
 // Whoever leaves an empty inline cell leaves none behind. Texts in graphics go with their elements, and those
 // in tables with their rows.
-bool removeWhenEmpty(cellRecord& inside)
+bool removeWhenEmpty(Cell& inside)
 {
     if (!inside.isInline() || !inside.parentCell || IsTextOfElement(inside) || fillsGridItem(inside))
         return false;
@@ -243,16 +243,15 @@ bool removeWhenEmpty(cellRecord& inside)
 class InlinePress final : public ReleasedPress
 {
 public:
-    InlinePress(cellRecord& cell, std::unique_ptr<ContentPress> press) : cell(cell), press(std::move(press))
-    {}
-    void dragTo(NPoint point) override
+    InlinePress(Cell& cell, std::unique_ptr<ContentPress> press) : cell(cell), press(std::move(press)) {}
+    void dragTo(Point point) override
     {
         if (!cell)
             return;
         const CellScope scope(*cell);
         press->dragTo(PointFromOutermostCell(*cell, point));
     }
-    void release(NPoint point) override
+    void release(Point point) override
     {
         if (!cell)
             return;
@@ -262,77 +261,76 @@ public:
     bool selects() const override { return SelectsContent(*press); }
 
 private:
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
     std::unique_ptr<ContentPress> press;
 };
 
 }
 
-std::unique_ptr<EmbeddedCell> MakeEmbeddedCell(CellHandle cell)
+std::unique_ptr<EmbeddedCell> MakeEmbeddedCell(CellOwner cell)
 {
     return std::make_unique<HostedCell>(std::move(cell));
 }
 
-Transform2D PlaceInParentCell(cellRecord const& cell)
+Transform2D PlaceInParentCell(Cell const& cell)
 {
-    InlineHost const& host = *cell.inlineHost;
-    NPoint corner = host.place;
-    DrawingWorld world;
+    InlinePlacement const& host = *cell.inlinePlacement;
+    Point corner = host.place;
+    CoordinateFrames frames;
     if (host.box) {
-        corner = BoxComputeRootOffset(host.box, world);
+        corner = BoxComputeRootOffset(host.box, frames);
         corner.y -= host.box->ascent;
     }
-    Transform2D place = world.frame().device;
+    Transform2D place = frames.frame().device;
     place.translate(FixCoordToPoints(corner.x), FixCoordToPoints(corner.y));
     return place;
 }
 
-NRect RectInOutermostCell(cellRecord const& cell, NRect rect)
+Rect RectInOutermostCell(Cell const& cell, Rect rect)
 {
-    for (cellRecord const* each = &cell; each->isInline() && each->parentCell; each = each->parentCell)
+    for (Cell const* each = &cell; each->isInline() && each->parentCell; each = each->parentCell)
         Transform2D::mapRect(rect, PlaceInParentCell(*each), rect);
     return rect;
 }
 
-NRect AreaInOutermostCell(cellRecord const& cell, Box const& box)
+Rect AreaInOutermostCell(Cell const& cell, Box const& box)
 {
-    DrawingWorld world;
-    const NPoint origin = BoxComputeRootOffset(&box, world);
-    return RectInOutermostCell(cell, world.RectToScreen(box.boundingRect(origin.x, origin.y)));
+    CoordinateFrames frames;
+    const Point origin = BoxComputeRootOffset(&box, frames);
+    return RectInOutermostCell(cell, frames.rectToDrawing(box.boundingRect(origin.x, origin.y)));
 }
 
-NPoint PointFromOutermostCell(cellRecord const& cell, NPoint point)
+Point PointFromOutermostCell(Cell const& cell, Point point)
 {
     if (!cell.isInline() || !cell.parentCell)
         return point;
     return PlaceInParentCell(cell).inverseMapFixPoint(PointFromOutermostCell(*cell.parentCell, point));
 }
 
-cellRecord& InnermostCellAt(cellRecord& cell, NPoint point)
+Cell& InnermostCellAt(Cell& cell, Point point)
 {
     const CellScope scope(cell);
-    cellRecord* const inside = scope.shown().inlineCellAt(point);
+    Cell* const inside = scope.shown().inlineCellAt(point);
     return inside ? InnermostCellAt(*inside, PlaceInParentCell(*inside).inverseMapFixPoint(point)) : cell;
 }
 
-cellRecord& PointedCellAt(cellRecord& cell, NPoint point)
+Cell& PointedCellAt(Cell& cell, Point point)
 {
-    cellRecord* const label = CellAttachedAt(cell, point);
+    Cell* const label = CellAttachedAt(cell, point);
     return label ? InnermostCellAt(*label, PlaceInParentCell(*label).inverseMapFixPoint(point))
                  : InnermostCellAt(cell, point);
 }
 
-bool HasOwnGround(cellRecord const& cell, TypedColor const& background)
+bool HasOwnGround(Cell const& cell, TypedColor const& background)
 {
-    sCellStyle const* const around = cell.inlineHost->style;
-    sCellStyle const* const page = OutermostCell(const_cast<cellRecord&>(cell)).formattedStyle;
+    CellStyle const* const around = cell.inlinePlacement->style;
+    CellStyle const* const page = OutermostCell(const_cast<Cell&>(cell)).formattedStyle;
     const bool isOfPage = page && background == page->font->background &&
-                          !CellStyleSetsOption(cell.ownStyle(), NMenuCommand::Background);
+                          !CellStyleSetsOption(cell.ownStyle(), CommandOrOption::Background);
     return !isOfPage && (!around || around->font->background != background);
 }
 
-static std::unique_ptr<ContentPress> pressSelected(cellRecord& cell, NPoint point, int clickCount,
-                                                   bool isExtending)
+static std::unique_ptr<ContentPress> pressSelected(Cell& cell, Point point, int clickCount, bool isExtending)
 {
     const CellScope scope(cell);
     std::unique_ptr<ContentPress> press = scope.shown().press(
@@ -342,65 +340,65 @@ static std::unique_ptr<ContentPress> pressSelected(cellRecord& cell, NPoint poin
 }
 
 // The text in a graphic that the caret is in, when the point is there, too.
-static cellRecord* textWithCaretAt(NoteSelection const& selection, NPoint point)
+static Cell* textWithCaretAt(NotebookSelection const& selection, Point point)
 {
-    cellRecord* cell = selection.type == NoteSelection::Content ? selection.theCell : nullptr;
+    Cell* cell = selection.type == NotebookSelection::Content ? selection.anchorCell : nullptr;
     for (; cell && cell->isInline(); cell = cell->parentCell)
         if (IsTextOfElement(*cell) && CellBounds(*cell).contains(PointFromOutermostCell(*cell, point)))
             return cell;
     return nullptr;
 }
 
-std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, cellRecord& cell, NPoint point,
-                                             int clickCount, bool isExtending)
+std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, Cell& cell, Point point, int clickCount,
+                                             bool isExtending)
 {
-    NoteSelection const& selection = notebook.selection;
-    const auto isSelected = [&](cellRecord const& each) {
-        return selection.type == NoteSelection::Content && selection.theCell == &each;
+    NotebookSelection const& selection = notebook.selection;
+    const auto isSelected = [&](Cell const& each) {
+        return selection.type == NotebookSelection::Content && selection.anchorCell == &each;
     };
     const bool isWithin =
-        selection.type == NoteSelection::Content && &OutermostCell(*selection.theCell) == &cell;
+        selection.type == NotebookSelection::Content && &OutermostCell(*selection.anchorCell) == &cell;
     // Elsewhere a click on a text in a graphic selects it as an element.
     const auto findText = [&] { return isWithin ? textWithCaretAt(selection, point) : nullptr; };
     const auto findTarget = [&] {
-        cellRecord* const text = findText();
+        Cell* const text = findText();
         return text ? &InnermostCellAt(*text, PointFromOutermostCell(*text, point))
                     : &InnermostCellAt(cell, point);
     };
-    cellRecord* target = findTarget();
+    Cell* target = findTarget();
     if (isWithin && isExtending) {
-        target = selection.theCell;
+        target = selection.anchorCell;
     } else if (!isSelected(*target)) {
         if (isWithin)
-            removeWhenEmpty(*selection.theCell);
+            removeWhenEmpty(*selection.anchorCell);
         if (!findText())
             LeaveTextInGraphic(notebook); // the click is one within the graphic
         LayoutCell(cell);
         target = findTarget();
     }
     if (!isSelected(*target))
-        NoteSelectContent(notebook, *target, 0, 0);
+        SelectContent(notebook, *target, 0, 0);
     if (!selection.content)
         return nullptr;
     std::unique_ptr<ContentPress> press = pressSelected(*target, point, clickCount, isExtending);
     // The second click on a text in a graphic puts the caret there.
     return clickCount > 1 && SelectTextOfElement(notebook)
-               ? pressSelected(*selection.theCell, point, clickCount - 1, false)
+               ? pressSelected(*selection.anchorCell, point, clickCount - 1, false)
                : std::move(press);
 }
 
 bool EnterInlineCell(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (selection.type != NoteSelection::Content)
+    NotebookSelection const& selection = notebook.selection;
+    if (selection.type != NotebookSelection::Content)
         return false;
     const ContentSelection::Entry entry = selection.content->enteredCell();
     if (!entry.cell)
         return false;
-    entry.cell->parentCell = selection.theCell; // it may have come without being laid out since
+    entry.cell->parentCell = selection.anchorCell; // it may have come without being laid out since
     const CellScope scope(*entry.cell);
     const int place = entry.isAtEnd ? scope.shown().length() : 0;
-    NoteSelectContent(notebook, *entry.cell, place, place);
+    SelectContent(notebook, *entry.cell, place, place);
     return true;
 }
 
@@ -413,43 +411,43 @@ void EnterSelectedItem(Notebook& notebook)
         EnterInlineCell(notebook);
         return;
     }
-    cellRecord& cell = item->getCell();
-    cell.parentCell = notebook.selection.theCell; // it may have come without being laid out since
-    NoteSelectContent(notebook, cell, 0, CellScope(cell).shown().length());
+    Cell& cell = item->getCell();
+    cell.parentCell = notebook.selection.anchorCell; // it may have come without being laid out since
+    SelectContent(notebook, cell, 0, CellScope(cell).shown().length());
 }
 
 // All of the text in a graphic that the caret is in, also when it is in a formula there.
-static bool selectWholeText(Notebook& notebook, cellRecord* cell)
+static bool selectWholeText(Notebook& notebook, Cell* cell)
 {
     while (cell && cell->isInline() && !IsTextOfElement(*cell))
         cell = cell->parentCell;
     if (!cell || !cell->isInline())
         return false;
-    NoteSelectContent(notebook, *cell, 0, CellScope(*cell).shown().length());
+    SelectContent(notebook, *cell, 0, CellScope(*cell).shown().length());
     return true;
 }
 
-bool LeadTextToNextItem(Notebook& notebook, NMenuCommand command)
+bool LeadTextToNextItem(Notebook& notebook, CommandOrOption command)
 {
-    const bool leads = command == NMenuCommand::Tab || command == NMenuCommand::MovePreviousPlaceHolder;
-    cellRecord* const inside = notebook.selection.theCell;
+    const bool leads = command == CommandOrOption::Tab || command == CommandOrOption::MovePreviousPlaceHolder;
+    Cell* const inside = notebook.selection.anchorCell;
     return leads && inside && inside->type == CellType::Text && inside->isInline() && inside->parentCell &&
            fillsGridItem(*inside) && commandOnItem(*inside, command);
 }
 
-bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
+bool LeaveInlineCell(Notebook& notebook, CommandOrOption command)
 {
-    using enum NMenuCommand;
-    cellRecord* const inside = notebook.selection.theCell;
+    using enum CommandOrOption;
+    Cell* const inside = notebook.selection.anchorCell;
     if (!inside || !inside->isInline() || !inside->parentCell)
         return false;
-    constexpr NMenuCommand leaving[] = {MovePrevious,      MovePreviousWord,
-                                        MovePreviousLine,  MoveNext,
-                                        MoveNextWord,      MoveNextLine,
-                                        MovePreviousCell,  MoveNextCell,
-                                        MoveLineBeginning, MoveLineEnd,
-                                        DeletePrevious,    DeleteNext,
-                                        MoveExpressionEnd, Make2D};
+    constexpr CommandOrOption leaving[] = {MovePrevious,      MovePreviousWord,
+                                           MovePreviousLine,  MoveNext,
+                                           MoveNextWord,      MoveNextLine,
+                                           MovePreviousCell,  MoveNextCell,
+                                           MoveLineBeginning, MoveLineEnd,
+                                           DeletePrevious,    DeleteNext,
+                                           MoveExpressionEnd, Make2D};
     if (std::ranges::find(leaving, command) != std::end(leaving) && removeWhenEmpty(*inside))
         return true;
     const ContentSelection::Range around = rangeInParent(*inside);
@@ -497,7 +495,7 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
             isBehind = selected.start == length;
         const int place = isBehind ? around.end : around.start;
         selectInParent(*inside, place, place);
-        const CellScope scope(*notebook.selection.theCell);
+        const CellScope scope(*notebook.selection.anchorCell);
         // All of it was selected before, so what stands beside it comes, too. Another line holds it anyway.
         const bool isByLine = command == SelectPreviousLine || command == SelectNextLine;
         const bool isAll = selected.start == 0 && selected.end == length && length > 0 && !isByLine;
@@ -520,7 +518,7 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     case NewRow: {
         if (fillsGridItem(*inside))
             return commandOnItem(*inside, command);
-        cellRecord& parent = *inside->parentCell;
+        Cell& parent = *inside->parentCell;
         selectInParent(*inside, around.end, around.end);
         return EditCell(parent, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
             return content.doCommand(selection, command, 1) == 0;

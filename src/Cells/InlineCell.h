@@ -3,32 +3,32 @@
 #pragma once
 
 #include "Boxes/EmbeddedCell.h"
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Foundation/Transform2D.h"
 #include "Options/CommandTypes.h"
 
 class ContentPress;
 
 // For a CellBox or an object of a text, which owns the cell from now on.
-std::unique_ptr<EmbeddedCell> MakeEmbeddedCell(CellHandle cell);
+std::unique_ptr<EmbeddedCell> MakeEmbeddedCell(CellOwner cell);
 
 // From the coordinates of an inline cell to those of the cell around it.
-Transform2D PlaceInParentCell(cellRecord const& cell);
-NRect RectInOutermostCell(cellRecord const& cell, NRect rect);
+Transform2D PlaceInParentCell(Cell const& cell);
+Rect RectInOutermostCell(Cell const& cell, Rect rect);
 // Of a box in the formula that the cell holds.
-NRect AreaInOutermostCell(cellRecord const& cell, Box const& box);
-NPoint PointFromOutermostCell(cellRecord const& cell, NPoint point);
+Rect AreaInOutermostCell(Cell const& cell, Box const& box);
+Point PointFromOutermostCell(Cell const& cell, Point point);
 // Whether an inline cell covers what is below it, and not only repeats the page or its surroundings.
-bool HasOwnGround(cellRecord const& cell, TypedColor const& background);
+bool HasOwnGround(Cell const& cell, TypedColor const& background);
 // The innermost cell at a point of this one, which may be the cell itself.
-cellRecord& InnermostCellAt(cellRecord& cell, NPoint point);
+Cell& InnermostCellAt(Cell& cell, Point point);
 // The same for who only points: also among the labels at the frame, which take no caret.
-cellRecord& PointedCellAt(cellRecord& cell, NPoint point);
+Cell& PointedCellAt(Cell& cell, Point point);
 
 // The button went down at that point of a cell's content: the selection goes there, into the innermost cell.
 // What is dragged later is counted in the same cell.
-std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, cellRecord& cell, NPoint point,
-                                             int clickCount, bool isExtending);
+std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, Cell& cell, Point point, int clickCount,
+                                             bool isExtending);
 
 // When the content's selection has come to an inline cell, it goes on inside. False when it has not.
 bool EnterInlineCell(Notebook& notebook);
@@ -37,7 +37,7 @@ bool EnterInlineCell(Notebook& notebook);
 void EnterSelectedItem(Notebook& notebook);
 // What a command means that leads out of the selected inline cell: the selection comes to stand beside it or
 // around it, or the cell is deleted. False for a command that does not.
-bool LeaveInlineCell(Notebook& notebook, NMenuCommand command);
+bool LeaveInlineCell(Notebook& notebook, CommandOrOption command);
 // Tab leads from a text that is an item of a table to the next one, behind the last to a new row, and with
 // Shift back. False elsewhere.
-bool LeadTextToNextItem(Notebook& notebook, NMenuCommand command);
+bool LeadTextToNextItem(Notebook& notebook, CommandOrOption command);

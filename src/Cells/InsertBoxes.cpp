@@ -6,35 +6,35 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Editing/Actions/Templates.h"
 #include "Notebook/CellCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NoteCommands.h"
 
 bool SelectContentForTemplate(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (selection.type == NoteSelection::Content)
+    NotebookSelection const& selection = notebook.selection;
+    if (selection.type == NotebookSelection::Content)
         return true;
-    if (selection.isGap() || selection.type == NoteSelection::EmptyNotebook)
-        return NoteNewCellAtSelection(notebook) && selection.type == NoteSelection::Content;
-    if (selection.type != NoteSelection::Cell || selection.cellPart != NoteSelection::OnCell)
+    if (selection.isGap() || selection.type == NotebookSelection::EmptyNotebook)
+        return NewCellAtSelection(notebook) && selection.type == NotebookSelection::Content;
+    if (selection.type != NotebookSelection::AtCell || selection.cellPart != NotebookSelection::OnCell)
         return false;
-    cellRecord& cell = *selection.theCell;
+    Cell& cell = *selection.anchorCell;
     const int length = CellScope(cell).shown().length();
-    NoteSelectContent(notebook, cell, 0, length);
-    return selection.type == NoteSelection::Content;
+    SelectContent(notebook, cell, 0, length);
+    return selection.type == NotebookSelection::Content;
 }
 
 void SelectPlaceholderInText(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (!selection.content || selection.theCell->type != CellType::Text)
+    NotebookSelection const& selection = notebook.selection;
+    if (!selection.content || selection.anchorCell->type != CellType::Text)
         return;
-    cellRecord& cell = *selection.theCell;
+    Cell& cell = *selection.anchorCell;
     const int end = selection.content->range().end;
-    cellRecord* formula = nullptr;
+    Cell* formula = nullptr;
     {
         const CellScope scope(cell);
-        for (cellRecord* const inside : scope.shown().inlineCells())
+        for (Cell* const inside : scope.shown().inlineCells())
             if (scope.shown().rangeOfInlineCell(*inside).end == end)
                 formula = inside;
     }
@@ -43,5 +43,5 @@ void SelectPlaceholderInText(Notebook& notebook)
     if (!place)
         return;
     LayoutCell(cell);
-    NoteSelectContent(notebook, *formula, place.left, place.right);
+    SelectContent(notebook, *formula, place.left, place.right);
 }

@@ -2,9 +2,9 @@
 
 #include "Notebook/CellGroups.h"
 
-cellRecord* LivePlace::listedCell() const
+Cell* LivePlace::listedCell() const
 {
-    cellRecord* const outermost = cell ? &OutermostCell(*cell) : nullptr;
+    Cell* const outermost = cell ? &OutermostCell(*cell) : nullptr;
     const bool isThere = outermost && outermost->isLinked() && &outermost->notebook() == notebook.get();
     return isThere ? outermost : nullptr;
 }

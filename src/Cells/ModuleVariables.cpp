@@ -11,7 +11,7 @@
 namespace {
 
 template <class Visit>
-void visitModules(cellRecord& cell, Visit const& visit)
+void visitModules(Cell& cell, Visit const& visit)
 {
     const CellScope scope(cell);
     FindInTree(scope.shown().boxTree(), [&](Box& box) {
@@ -19,13 +19,13 @@ void visitModules(cellRecord& cell, Visit const& visit)
             visit(static_cast<DynamicModuleBox&>(box));
         return false;
     });
-    for (cellRecord* const inside : scope.shown().inlineCells())
+    for (Cell* const inside : scope.shown().inlineCells())
         visitModules(*inside, visit);
 }
 
 }
 
-ModuleVariables::ModuleVariables(cellRecord& cell)
+ModuleVariables::ModuleVariables(Cell& cell)
 {
     visitModules(cell, [this](DynamicModuleBox& module) {
         Module& kept = modules.emplace_back(Module{module.originalNumber(), {}});
@@ -34,7 +34,7 @@ ModuleVariables::ModuleVariables(cellRecord& cell)
     });
 }
 
-void ModuleVariables::giveTo(cellRecord& cell)
+void ModuleVariables::giveTo(Cell& cell)
 {
     if (modules.empty())
         return;

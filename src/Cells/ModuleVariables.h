@@ -6,13 +6,13 @@
 
 #include <vector>
 
-struct cellRecord;
+struct Cell;
 
 class ModuleVariables
 {
 public:
-    explicit ModuleVariables(cellRecord& cell);
-    void giveTo(cellRecord& cell);
+    explicit ModuleVariables(Cell& cell);
+    void giveTo(Cell& cell);
 
 private:
     struct Module

@@ -6,7 +6,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Resources/TextResources.h"
@@ -25,12 +25,12 @@ std::u16string shownText(ExprObject const& data)
 {
     ExprObject const* const last =
         data.length() == 1 || data.length() == 2 ? data.part(data.length()) : nullptr;
-    return last && last->isString() ? std::u16string(ExprToNoteString(last).view()) : emptyText();
+    return last && last->isString() ? std::u16string(ExprToUnicode(last).view()) : emptyText();
 }
 
 }
 
-std::unique_ptr<CellContent> OutputFormContent::make(cellRecord& cell, ExprObject const* first,
+std::unique_ptr<CellContent> OutputFormContent::make(Cell& cell, ExprObject const* first,
                                                      ExprObject const* second)
 {
     const ExprRef shown = second ? ExprRef(second) : MakeStringExprFromUnicode(emptyText());
@@ -39,7 +39,7 @@ std::unique_ptr<CellContent> OutputFormContent::make(cellRecord& cell, ExprObjec
     return std::unique_ptr<CellContent>(new OutputFormContent(cell, std::move(data), std::move(text)));
 }
 
-std::unique_ptr<CellContent> OutputFormContent::read(cellRecord& cell, SYLink* link)
+std::unique_ptr<CellContent> OutputFormContent::read(Cell& cell, SYLink* link)
 {
     ExprRef data = ReadExprFromLink(link);
     if (!data)
@@ -48,14 +48,14 @@ std::unique_ptr<CellContent> OutputFormContent::read(cellRecord& cell, SYLink* l
     return std::unique_ptr<CellContent>(new OutputFormContent(cell, std::move(data), std::move(text)));
 }
 
-std::unique_ptr<CellContent> OutputFormContent::makeEmpty(cellRecord& cell)
+std::unique_ptr<CellContent> OutputFormContent::makeEmpty(Cell& cell)
 {
     return make(cell, nullptr, nullptr);
 }
 
 char const* OutputFormContent::formatName() const
 {
-    static char const* const name = InternCString("OutputForm");
+    static char const* const name = InternText("OutputForm");
     return name;
 }
 
@@ -63,8 +63,8 @@ std::u16string OutputFormContent::asText(TextUse use, ContentSelection const* pa
 {
     const bool isInput = use == TextUse::Input || use == TextUse::Package;
     ExprObject const* const input = isInput && expression->length() == 2 ? expression->part(1) : nullptr;
-    return input && input->isString() ? std::u16string(ExprToNoteString(input).view())
-                                      : KeptContent::asText(use, part);
+    return input && input->isString() ? std::u16string(ExprToUnicode(input).view())
+                                      : ExpressionContent::asText(use, part);
 }
 
 FixCoord OutputFormContent::roomForLines() const
@@ -72,7 +72,7 @@ FixCoord OutputFormContent::roomForLines() const
     return CellWindowTextWidth(cell);
 }
 
-std::unique_ptr<CellContent> OutputFormContent::duplicate(cellRecord& target) const
+std::unique_ptr<CellContent> OutputFormContent::duplicate(Cell& target) const
 {
     return std::unique_ptr<CellContent>(new OutputFormContent(target, expression, shownText(*expression)));
 }

@@ -2,24 +2,23 @@
 // shows; the first of two is the same as input.
 #pragma once
 
-#include "Cells/KeptContent.h"
+#include "Cells/ExpressionContent.h"
 
-class OutputFormContent final : public KeptContent
+class OutputFormContent final : public ExpressionContent
 {
 public:
     // Either may be null.
-    static std::unique_ptr<CellContent> make(cellRecord& cell, ExprObject const* first,
-                                             ExprObject const* second);
-    static std::unique_ptr<CellContent> read(cellRecord& cell, SYLink* link);
-    static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
+    static std::unique_ptr<CellContent> make(Cell& cell, ExprObject const* first, ExprObject const* second);
+    static std::unique_ptr<CellContent> read(Cell& cell, SYLink* link);
+    static std::unique_ptr<CellContent> makeEmpty(Cell& cell);
 
     CellType type() const override { return CellType::OutputForm; }
     char const* formatName() const override;
-    std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
+    std::unique_ptr<CellContent> duplicate(Cell& target) const override;
     std::u16string asText(TextUse use, ContentSelection const* part) const override;
 
 private:
-    using KeptContent::KeptContent;
+    using ExpressionContent::ExpressionContent;
 
     FixCoord roomForLines() const override;
 };

@@ -8,7 +8,7 @@
 class ReleasedPress : public ContentPress
 {
 public:
-    virtual void release(NPoint point) = 0;
+    virtual void release(Point point) = 0;
     // False for a control, which takes the mouse wherever it goes.
     virtual bool selects() const { return false; }
     // Whether a movement changes the content.
@@ -26,7 +26,7 @@ inline std::u16string StatusOfPress(ContentPress const& press)
 }
 
 // The end of any press that was not given up.
-inline void ReleaseContentPress(ContentPress& press, NPoint point)
+inline void ReleaseContentPress(ContentPress& press, Point point)
 {
     if (auto* const released = dynamic_cast<ReleasedPress*>(&press))
         released->release(point);

@@ -1,11 +1,11 @@
 #include "Cells/StyleDataContent.h"
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 
 #include <string_view>
 
@@ -15,7 +15,7 @@ using namespace std::string_view_literals;
 
 std::u16string nameText(ExprObject const* name)
 {
-    return name ? std::u16string(ExprToNoteString(name).view()) : std::u16string();
+    return name ? std::u16string(ExprToUnicode(name).view()) : std::u16string();
 }
 
 std::u16string shownText(ExprObject const& data)
@@ -29,7 +29,7 @@ std::u16string shownText(ExprObject const& data)
 
 }
 
-std::unique_ptr<CellContent> StyleDataContent::read(cellRecord& cell, SYLink* link)
+std::unique_ptr<CellContent> StyleDataContent::read(Cell& cell, SYLink* link)
 {
     ExprRef data = ReadExprFromLink(link);
     if (!data)
@@ -38,7 +38,7 @@ std::unique_ptr<CellContent> StyleDataContent::read(cellRecord& cell, SYLink* li
     return std::unique_ptr<CellContent>(new StyleDataContent(cell, std::move(data), std::move(text)));
 }
 
-std::unique_ptr<CellContent> StyleDataContent::makeEmpty(cellRecord& cell)
+std::unique_ptr<CellContent> StyleDataContent::makeEmpty(Cell& cell)
 {
     ExprRef data = MakeFunctionExpr("StyleData", MakeStringExpr(""));
     return std::unique_ptr<CellContent>(new StyleDataContent(cell, std::move(data), std::u16string()));
@@ -46,11 +46,11 @@ std::unique_ptr<CellContent> StyleDataContent::makeEmpty(cellRecord& cell)
 
 char const* StyleDataContent::formatName() const
 {
-    static char const* const name = InternCString("StyleData");
+    static char const* const name = InternText("StyleData");
     return name;
 }
 
-std::unique_ptr<CellContent> StyleDataContent::duplicate(cellRecord& target) const
+std::unique_ptr<CellContent> StyleDataContent::duplicate(Cell& target) const
 {
     return std::unique_ptr<CellContent>(new StyleDataContent(target, expression, shownText(*expression)));
 }
@@ -58,10 +58,10 @@ std::unique_ptr<CellContent> StyleDataContent::duplicate(cellRecord& target) con
 char const* StyleDataContent::definedName() const
 {
     ExprObject const* const name = expression->part(1);
-    return name && name->isString() ? InternCString(name->text()) : nullptr;
+    return name && name->isString() ? InternText(name->text()) : nullptr;
 }
 
-char const* StyleDefinedByCell(cellRecord const& cell)
+char const* StyleDefinedByCell(Cell const& cell)
 {
     return cell.content && cell.content->type() == CellType::StyleData
                ? static_cast<StyleDataContent const&>(*cell.content).definedName()

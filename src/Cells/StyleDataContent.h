@@ -4,24 +4,24 @@
 // style's name.
 #pragma once
 
-#include "Cells/KeptContent.h"
+#include "Cells/ExpressionContent.h"
 
-class StyleDataContent final : public KeptContent
+class StyleDataContent final : public ExpressionContent
 {
 public:
-    static std::unique_ptr<CellContent> read(cellRecord& cell, SYLink* link);
-    static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
+    static std::unique_ptr<CellContent> read(Cell& cell, SYLink* link);
+    static std::unique_ptr<CellContent> makeEmpty(Cell& cell);
 
     CellType type() const override { return CellType::StyleData; }
     char const* formatName() const override;
-    std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
+    std::unique_ptr<CellContent> duplicate(Cell& target) const override;
 
     // Interned; null for every style, and for a reference to another sheet.
     char const* definedName() const;
 
 private:
-    using KeptContent::KeptContent;
+    using ExpressionContent::ExpressionContent;
 };
 
 // The style that a cell defines; null for every other cell, and while its content is only stored.
-char const* StyleDefinedByCell(cellRecord const& cell);
+char const* StyleDefinedByCell(Cell const& cell);

@@ -10,7 +10,7 @@ static std::unordered_set<int>& numbers()
     return *only;
 }
 
-TemporaryCell::TemporaryCell(cellRecord& cell) : cell(cell), number(cell.number)
+TemporaryCell::TemporaryCell(Cell& cell) : cell(cell), number(cell.number)
 {
     numbers().insert(number);
 }
@@ -20,7 +20,7 @@ TemporaryCell::~TemporaryCell()
     numbers().erase(number);
 }
 
-bool IsTemporary(cellRecord const& cell)
+bool IsTemporary(Cell const& cell)
 {
     return numbers().contains(cell.number);
 }

@@ -1,18 +1,18 @@
 // What a container does with an element when it takes it, drops it, compares it, sorts it, hashes it.
 //
-// The policy is a container's last argument, and DefaultCB unless said otherwise. An element type that
+// The policy is a container's last argument, and DefaultPolicy unless said otherwise. An element type that
 // differs from the rule says so beside its own declaration:
 //
 //     template <>
-//     struct DefaultCB<NoteCommandData> : ElementDefaults<NoteCommandData>
+//     struct DefaultPolicy<OptionRule> : ElementDefaults<OptionRule>
 //     {
-//         static bool equal(NoteCommandData const& a, NoteCommandData const& b);
+//         static bool equal(OptionRule const& a, OptionRule const& b);
 //     };
 //
-// So only ownership is ever written out: NArray<Kernel*, DeletingCB<Kernel*>>.
+// So only ownership is ever written out: Array<Kernel*, OwningPolicy<Kernel*>>.
 #pragma once
 
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 #include "Foundation/Hash.h"
 
 #include <concepts>
@@ -22,7 +22,7 @@
 #include <type_traits>
 
 template <class T>
-struct DefaultCB;
+struct DefaultPolicy;
 
 // The neutral policy, to derive others from.
 template <class T>
@@ -82,18 +82,18 @@ private:
     static std::uint32_t hashOfParts(Parts const&... parts)
     {
         std::uint64_t hash = 0;
-        ((hash = MixHash(hash, DefaultCB<Parts>::hash(parts))), ...);
+        ((hash = MixHash(hash, DefaultPolicy<Parts>::hash(parts))), ...);
         return std::uint32_t(hash >> 32);
     }
 };
 
 template <class T>
-struct DefaultCB : ElementDefaults<T>
+struct DefaultPolicy : ElementDefaults<T>
 {};
 
 // Texts that someone else keeps.
 template <>
-struct DefaultCB<char const*> : ElementDefaults<char const*>
+struct DefaultPolicy<char const*> : ElementDefaults<char const*>
 {
     static bool equal(char const* a, char const* b) { return std::strcmp(a, b) == 0; }
     static int compare(char const* a, char const* b) { return std::strcmp(a, b); }
@@ -102,7 +102,7 @@ struct DefaultCB<char const*> : ElementDefaults<char const*>
 
 // Plain records, compared by their bytes: without padding, or zeroed before they are filled.
 template <class T>
-struct BlockDataCB : ElementDefaults<T>
+struct BytewisePolicy : ElementDefaults<T>
 {
     static_assert(std::is_trivially_copyable_v<T>);
 
@@ -112,7 +112,7 @@ struct BlockDataCB : ElementDefaults<T>
 
 // Objects that the container owns. They come in and go out as std::unique_ptr.
 template <class Pointer>
-struct DeletingCB : ElementDefaults<Pointer>
+struct OwningPolicy : ElementDefaults<Pointer>
 {
     using Owned = std::unique_ptr<std::remove_pointer_t<Pointer>>;
     static constexpr bool owns = true;
@@ -123,16 +123,16 @@ struct DeletingCB : ElementDefaults<Pointer>
     static Owned give(Pointer& object) { return Owned(object); }
 };
 
-// The handle for one reference to a T: FERef, unless the type has one of its own.
+// The handle for one reference to a T: CountedRef, unless the type has one of its own.
 template <class T>
 struct ReferenceHandle
 {
-    using Type = FERef<T>;
+    using Type = CountedRef<T>;
 };
 
 // Objects that the container holds one reference to.
 template <class Pointer>
-struct RefCountingCB : ElementDefaults<Pointer>
+struct CountingPolicy : ElementDefaults<Pointer>
 {
     using Owned = typename ReferenceHandle<std::remove_pointer_t<Pointer>>::Type;
     static constexpr bool owns = true;
@@ -153,48 +153,48 @@ struct RefCountingCB : ElementDefaults<Pointer>
 };
 
 // The same policy for a container that shows its elements and lets nobody write them.
-template <class CB>
-struct ReadOnlyElements : CB
+template <class Policy>
+struct ReadOnlyPolicy : Policy
 {
     static constexpr bool owns = true;
 };
 
-template <class CB, class T>
-concept ElementPolicy = requires(T& element, typename CB::Owned owned)
+template <class Policy, class T>
+concept ElementPolicy = requires(T& element, typename Policy::Owned owned)
 {
     {
-        CB::owns&& CB::shares
+        Policy::owns&& Policy::shares
         } -> std::convertible_to<bool>;
     {
-        CB::store(element)
+        Policy::store(element)
         } -> std::convertible_to<T>;
     {
-        CB::take(std::move(owned))
+        Policy::take(std::move(owned))
         } -> std::convertible_to<T>;
     {
-        CB::give(element)
-        } -> std::convertible_to<typename CB::Owned>;
-    CB::release(element);
+        Policy::give(element)
+        } -> std::convertible_to<typename Policy::Owned>;
+    Policy::release(element);
 };
 
-template <class CB, class T>
+template <class Policy, class T>
 concept EqualityPolicy = requires(T const& element)
 {
-    CB::equal(element, element);
+    Policy::equal(element, element);
 };
 
 // What callers hand to `add` and its like.
-template <class T, class CB>
-using GivenElement = std::conditional_t<CB::shares, T, typename CB::Owned>;
+template <class T, class Policy>
+using GivenElement = std::conditional_t<Policy::shares, T, typename Policy::Owned>;
 
 // What the container keeps of it.
-template <class T, class CB>
-T StoreElement(GivenElement<T, CB>& given)
+template <class T, class Policy>
+T StoreElement(GivenElement<T, Policy>& given)
 {
-    if constexpr (!CB::shares)
-        return CB::take(std::move(given));
-    else if constexpr (CB::owns)
-        return CB::store(given);
+    if constexpr (!Policy::shares)
+        return Policy::take(std::move(given));
+    else if constexpr (Policy::owns)
+        return Policy::store(given);
     else
         return std::move(given);
 }

@@ -31,7 +31,7 @@ void MapBuckets::rehash(int entries)
     if (newCount <= oldCount)
         return;
 
-    MapLink** const newBuckets = static_cast<MapLink**>(FEAllocN(newCount * sizeof(MapLink*)));
+    MapLink** const newBuckets = static_cast<MapLink**>(AllocateBlock(newCount * sizeof(MapLink*)));
     std::memset(newBuckets, 0, newCount * sizeof(MapLink*));
     MapLink** const oldBuckets = std::exchange(buckets, newBuckets);
     mask = std::uint32_t(newCount - 1);
@@ -40,7 +40,7 @@ void MapBuckets::rehash(int entries)
     for (std::size_t i = 0; i < oldCount; ++i)
         linkOldestFirst(oldBuckets[i]);
     if (oldCount > 0)
-        FEFreeN(oldBuckets, oldCount * sizeof(MapLink*));
+        ReleaseBlock(oldBuckets, oldCount * sizeof(MapLink*));
 }
 
 // So the newest of equal keys stays in front.

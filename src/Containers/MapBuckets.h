@@ -28,7 +28,7 @@ public:
     ~MapBuckets()
     {
         if (count() > 0)
-            FEFreeN(buckets, count() * sizeof(MapLink*));
+            ReleaseBlock(buckets, count() * sizeof(MapLink*));
     }
     void swap(MapBuckets& other) noexcept;
 

@@ -9,8 +9,8 @@
 #include "Controls/ReadControl.h"
 #include "Controls/TickSpacing.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -88,7 +88,7 @@ public:
 
     void dragTo(ControlPoint const& at) override
     {
-        const NRect track = animator.partRect(ProgressSlider, animator.frame());
+        const Rect track = animator.partRect(ProgressSlider, animator.frame());
         const double place =
             track.width() > 0 ? std::clamp(double(at.point.x - track.left) / track.width(), 0.0, 1.0) : 0;
         const Animation run = animator.animation();
@@ -111,10 +111,10 @@ private:
 
 }
 
-AnimatorBox::AnimatorBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : ConcreteBox(number, std::move(metaclass))
+AnimatorBox::AnimatorBox(BoxTypeNumber number, BoxOptionsRef optionValues)
+    : ConcreteBox(number, std::move(optionValues))
 {
-    assumeValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
+    assumeValue(SecondValue, CommandOrOption::FEFloatIterator, MakeListExpr({0., 1.}).get());
 }
 
 AnimatorBox::AnimatorBox(AnimatorBox const& other)
@@ -123,26 +123,26 @@ AnimatorBox::AnimatorBox(AnimatorBox const& other)
 
 BoxSlot AnimatorBox::read(BoxArguments& arguments)
 {
-    return ReadControl<AnimatorBox>(arguments, NMenuCommand::FEFloatIterator);
+    return ReadControl<AnimatorBox>(arguments, CommandOrOption::FEFloatIterator);
 }
 
 // The buttons change options, which are saved with the animator.
 void AnimatorBox::setOption(Option::Place which, ExprObject const* newValue)
 {
-    std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
+    std::unique_ptr<BoxOptions> changed = optionValues()->clone();
     changed->setOptionFromExpr(type().firstOption + int(which), newValue);
-    setMetaclass(BoxMetaclass::intern(std::move(changed)));
+    setOptionValues(BoxOptions::intern(std::move(changed)));
     nextFrame = 0;
     valueChanged(hasValueOfItsOwn());
 }
 
 void AnimatorBox::takePlaceOf(AnimatorBox const& replaced)
 {
-    std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
+    std::unique_ptr<BoxOptions> changed = optionValues()->clone();
     for (const auto which : {Option::PausedTime, Option::AnimationRate, Option::AnimationDirection})
         if (ExprObject const* const now = replaced.option(which).written(); now != option(which).written())
             changed->setOptionFromExpr(type().firstOption + int(which), now);
-    setMetaclass(BoxMetaclass::intern(std::move(changed)));
+    setOptionValues(BoxOptions::intern(std::move(changed)));
     isFinished = replaced.isFinished;
     clock = replaced.clock;
     shownTime = replaced.shownTime;
@@ -249,7 +249,7 @@ void AnimatorBox::showValue(double wanted, ChangePhase phase)
     FloatIterator const& range = value(SecondValue)->iteratorValue();
     const double snapped = SnapControlValue(range, wanted, positions, option(Option::Exclusions).value());
     goToTime(run.timeFor(snapped));
-    BeginTemporaryControlActive(cstyle);
+    BeginTemporaryControlActive(resolvedStyle);
     setValue(FloatIteratorValueExpr(range, snapped), phase);
 }
 
@@ -312,10 +312,10 @@ void AnimatorBox::press(AnimatorPart part)
         redraw();
 }
 
-void AnimatorBox::hoverAt(NPoint point)
+void AnimatorBox::hoverAt(Point point)
 {
     const AnimatorPart part = partAt(point);
-    if (std::exchange(hotPart, part) != part)
+    if (std::exchange(hoveredPart, part) != part)
         redraw();
 }
 
@@ -345,7 +345,7 @@ bool AnimatorBox::shows(AnimatorPart part) const
 
 FixCoord AnimatorBox::magnified(double points) const
 {
-    return PointsFor(cstyle, points);
+    return PointsFor(resolvedStyle, points);
 }
 
 FixCoord AnimatorBox::buttonsWidth() const
@@ -363,9 +363,9 @@ FixCoord AnimatorBox::buttonsWidth() const
     return magnified(width);
 }
 
-NRect AnimatorBox::partRect(AnimatorPart wanted, NRect const& area) const
+Rect AnimatorBox::partRect(AnimatorPart wanted, Rect const& area) const
 {
-    NRect rect = area;
+    Rect rect = area;
     FixCoord left = area.right - buttonsWidth();
     if (wanted == ProgressSlider) {
         rect.right = left;
@@ -388,16 +388,16 @@ NRect AnimatorBox::partRect(AnimatorPart wanted, NRect const& area) const
     return EmptyRect;
 }
 
-AnimatorPart AnimatorBox::partAt(NPoint point) const
+AnimatorPart AnimatorBox::partAt(Point point) const
 {
     for (int part = int(ProgressSlider); part <= int(DirectionButton); ++part)
-        if (const NRect rect = partRect(AnimatorPart(part), frameRect);
+        if (const Rect rect = partRect(AnimatorPart(part), frameRect);
             !rect.isEmpty() && rect.contains(point))
             return AnimatorPart(part);
     return None;
 }
 
-ExprRef AnimatorBox::tooltipAt(NPoint point) const
+ExprRef AnimatorBox::tooltipAt(Point point) const
 {
     auto const* const button = std::ranges::find(Buttons, partAt(point), &PartLayout::part);
     if (button == std::end(Buttons))
@@ -420,10 +420,10 @@ ControlInfo::Size AnimatorBox::sizeClass() const
     return ControlSizeForLength(sizes[3], sizes[1], {150, 250, 450});
 }
 
-ImageSize AnimatorBox::resolveSize(FormatExtent const& available) const
+ImageSize AnimatorBox::resolveSize(FormatLimits const& available) const
 {
     ImageSize size = ResolveImageSizeOption(ControlBox::option(ControlOption::ImageSize), available,
-                                            GetNoteFontMagnificationRatio(cstyle->font));
+                                            GetFontMagnificationRatio(resolvedStyle->font));
     const double asked = ControlBox::option(ControlOption::ImageSize).doubleValues()[1];
     if (!shows(ProgressSlider))
         size.width = buttonsWidth();
@@ -452,7 +452,7 @@ void AnimatorBox::measureContent(ControlFrame& frame)
 void AnimatorBox::showFrame(ControlFrame& frame)
 {
     const Animation run = animation();
-    clock.setSpeed(GetCellStyleDouble(cstyle, CellStyleCommand::SpeedOfTime));
+    clock.setSpeed(GetCellStyleDouble(resolvedStyle, StyleOption::SpeedOfTime));
     const double now = GetSteadyTime1900(), time = frameTime(run);
     FloatIterator const& range = value(SecondValue)->iteratorValue();
     EvaluationContext context(frame.info().place.at(*this));
@@ -467,9 +467,9 @@ void AnimatorBox::showFrame(ControlFrame& frame)
     if (run.isOver(time)) {
         isFinished = true;
         show(run.lastValue());
-        std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
+        std::unique_ptr<BoxOptions> changed = optionValues()->clone();
         changed->setOptionFromExpr(type().firstOption + Option::PausedTime, MakeRealExpr(0).get());
-        setMetaclass(BoxMetaclass::intern(std::move(changed)));
+        setOptionValues(BoxOptions::intern(std::move(changed)));
         return;
     }
     constexpr double almost = 0.01;

@@ -9,7 +9,7 @@
 #include "Controls/ControlBox.h"
 
 class BoxArguments;
-class NGraphics;
+class Graphics;
 
 enum class AnimatorPart : std::uint8_t
 {
@@ -30,24 +30,24 @@ enum class AnimatorPart : std::uint8_t
 class AnimatorBox final : public ConcreteBox<AnimatorBox, ControlBox>
 {
 public:
-    AnimatorBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    AnimatorBox(BoxTypeNumber number, BoxOptionsRef optionValues);
     AnimatorBox(AnimatorBox const& other);
 
     static BoxSlot read(BoxArguments& arguments);
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
-    void hoverAt(NPoint point) override;
+    void hoverAt(Point point) override;
     bool doKeyAction(KeyAction key) override;
     ExprRef shownValue() const override;
 
     Animation animation() const;
     bool isPaused() const;
-    AnimatorPart partAt(NPoint point) const;
+    AnimatorPart partAt(Point point) const;
     // What the button there does; null on none.
-    ExprRef tooltipAt(NPoint point) const;
+    ExprRef tooltipAt(Point point) const;
     // In the place that the animator has.
-    NRect partRect(AnimatorPart part, NRect const& area) const;
-    NRect const& frame() const { return frameRect; }
+    Rect partRect(AnimatorPart part, Rect const& area) const;
+    Rect const& frame() const { return frameRect; }
     void press(AnimatorPart part); // drawn so
     // What the buttons do.
     void act(AnimatorPart part);
@@ -59,15 +59,15 @@ public:
 
 protected:
     void measureContent(ControlFrame& frame) override;
-    void drawControl(NGraphics& graphics, NRect const& frame) const override;
+    void drawControl(Graphics& graphics, Rect const& frame) const override;
     ButtonKind frameKind() const override { return ButtonKind::None; }
-    NRect frameMargins() const override { return EmptyRect; }
-    ImageSize resolveSize(FormatExtent const& available) const override;
+    Rect frameMargins() const override { return EmptyRect; }
+    ImageSize resolveSize(FormatLimits const& available) const override;
     ControlInfo::Size sizeClass() const override;
 
 private:
     using Option = AnimatorBoxOption;
-    FullFormPlusCache const& option(Option::Place which) const { return *metaclass()->indexedOption(which); }
+    OptionValue const& option(Option::Place which) const { return *optionValues()->indexedOption(which); }
     void setOption(Option::Place which, ExprObject const* newValue);
     bool shows(AnimatorPart part) const;
     FixCoord buttonsWidth() const;
@@ -83,13 +83,13 @@ private:
     void changeSpeed(double factor);
     void changeDirection();
     void showFrame(ControlFrame& frame);
-    void drawSlider(NGraphics& graphics, NRect const& place) const;
-    void drawButton(NGraphics& graphics, AnimatorPart part, NRect const& place) const;
+    void drawSlider(Graphics& graphics, Rect const& place) const;
+    void drawButton(Graphics& graphics, AnimatorPart part, Rect const& place) const;
 
     bool held = false; // by the mouse: the run waits
     bool isFinished = false;
     AnimationClock clock;
     double shownTime = 0; // of the frame that shows
     double nextFrame = 0;
-    AnimatorPart pressedPart = AnimatorPart::None, hotPart = AnimatorPart::None;
+    AnimatorPart pressedPart = AnimatorPart::None, hoveredPart = AnimatorPart::None;
 };

@@ -1,10 +1,10 @@
 // How an animator and the signs on its buttons look.
 #include "Controls/AnimatorBox.h"
-#include "Drawing/GFX.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/LegibleText.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/Values/CompoundValues.h"
 
 #include <initializer_list>
@@ -15,7 +15,7 @@ namespace {
 class Sign
 {
 public:
-    Sign(NGraphics& graphics, NRect const& place, double scale, RGBColor const& color)
+    Sign(Graphics& graphics, Rect const& place, double scale, RGBColor const& color)
         : graphics(graphics), middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2},
           scale(scale), color(color)
     {
@@ -29,27 +29,26 @@ public:
     {
         bool isFirst = true;
         for (FloatPoint const& corner : corners) {
-            const NPoint place = at(corner);
-            isFirst ? GFXMoveTo(graphics, place.x, place.y, false)
-                    : GFXLineTo(graphics, place.x, place.y, false);
+            const Point place = at(corner);
+            isFirst ? MoveTo(graphics, place.x, place.y, false) : LineTo(graphics, place.x, place.y, false);
             isFirst = false;
         }
         graphics.drawPath(true, false);
     }
     void area(std::initializer_list<FloatPoint> corners) const
     {
-        std::vector<NPoint> points;
+        std::vector<Point> points;
         for (FloatPoint const& corner : corners)
             points.push_back(at(corner));
-        GFXFillPolygon(graphics, points, &color, false);
+        FillPolygon(graphics, points, &color, false);
     }
 
 private:
     FixCoord length(double points) const { return RoundedLength(points * scale * FixCoordsPerPoint); }
-    NPoint at(FloatPoint place) const { return {middle.x + length(place.x), middle.y + length(place.y)}; }
+    Point at(FloatPoint place) const { return {middle.x + length(place.x), middle.y + length(place.y)}; }
 
-    NGraphics& graphics;
-    NPoint const middle;
+    Graphics& graphics;
+    Point const middle;
     double const scale;
     RGBColor const color;
 };
@@ -82,7 +81,7 @@ void drawDirection(Sign const& sign, AnimationDirection direction)
 
 }
 
-void AnimatorBox::drawControl(NGraphics& graphics, NRect const& frame) const
+void AnimatorBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     if (shows(AnimatorPart::ProgressSlider))
         drawSlider(graphics, partRect(AnimatorPart::ProgressSlider, frame));
@@ -91,7 +90,7 @@ void AnimatorBox::drawControl(NGraphics& graphics, NRect const& frame) const
             drawButton(graphics, AnimatorPart(part), partRect(AnimatorPart(part), frame));
 }
 
-void AnimatorBox::drawSlider(NGraphics& graphics, NRect const& place) const
+void AnimatorBox::drawSlider(Graphics& graphics, Rect const& place) const
 {
     const Animation run = animation();
     if (run.isUnbounded()) {
@@ -107,24 +106,24 @@ void AnimatorBox::drawSlider(NGraphics& graphics, NRect const& place) const
     describe(info, place);
     info.kind = SliderKind::Horizontal;
     info.pressed = pressedPart == AnimatorPart::ProgressSlider;
-    info.hover = info.hover && hotPart == AnimatorPart::ProgressSlider;
+    info.hover = info.hover && hoveredPart == AnimatorPart::ProgressSlider;
     const double length = run.maximum - run.minimum;
     info.value = length == 0 ? 0 : (number() - run.minimum) / length;
     graphics.drawControl(info);
 }
 
-void AnimatorBox::drawButton(NGraphics& graphics, AnimatorPart part, NRect const& place) const
+void AnimatorBox::drawButton(Graphics& graphics, AnimatorPart part, Rect const& place) const
 {
     ButtonInfo info;
     describe(info, place);
     info.kind = ButtonKind::Palette;
     info.pressed = pressedPart == part;
-    info.hover = info.hover && hotPart == part;
+    info.hover = info.hover && hoveredPart == part;
     graphics.drawControl(info);
 
     constexpr RGBColor dimmed{0xA0A0, 0xA0A0, 0xA0A0};
-    const Sign sign(graphics, place, GetNoteFontMagnificationRatio(cstyle->font),
-                    isEnabled() ? ShownFontColor(cstyle->font) : dimmed);
+    const Sign sign(graphics, place, GetFontMagnificationRatio(resolvedStyle->font),
+                    isEnabled() ? ShownFontColor(resolvedStyle->font) : dimmed);
     using enum AnimatorPart;
     switch (part) {
     case StepLeftButton:

@@ -4,20 +4,20 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/Traversal.h"
 #include "Controls/DynamicModuleBox.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluator.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
-#include "Platform/MacEvent.h"
+#include "Options/Font.h"
+#include "Platform/DesktopEvent.h"
 
 #include <algorithm>
 #include <cstring>
@@ -48,12 +48,12 @@ private:
     void act(ControlBox& control) const
     {
         EvaluationContext context(control);
-        FullFormEvaluationData data(&context);
+        EvaluationData data(&context);
         data.trusted = true;
         constexpr int synchronous = 1, queued = 3;
         data.updateMode = method.isPreemptive ? synchronous : queued;
         // The variables of modules are known here, and go to the kernel from here.
-        const bool hasVariables = method.evaluator && IsInsideDynamicModule(&control);
+        const bool hasVariables = method.evaluator && InnermostModuleAround(&control);
         if (isUsersAct && (hasVariables || IsAnsweredInFrontEnd(call.get(), data)))
             EvaluateOptionExpression(call.get(), data);
         else
@@ -83,8 +83,8 @@ private:
 ExprRef contentExpression(Box const& box)
 {
     const BoxSlot copy = StripAdminBoxes(&box)->clone();
-    return copy->is(BoxTypeNumber::BoxDataBox) ? ReadExprThroughLoopback(*copy)
-                                               : MakeFunctionExpr("BoxData", ReadExprThroughLoopback(*copy));
+    return copy->is(BoxTypeNumber::BoxDataBox) ? ExpressionFromBox(*copy)
+                                               : MakeFunctionExpr("BoxData", ExpressionFromBox(*copy));
 }
 
 // So many boxes further out, as people count them; the whole content where there are fewer.
@@ -144,7 +144,7 @@ ExprRef ButtonBox::source() const
         return contentExpression(*ancestor(*this, level->integerValue()));
     int which = option(Option::ButtonSource).intValue();
     if (which == Automatic)
-        which = metaclass()->hasOption(type().firstOption + Option::ButtonData) ? Data : Contents;
+        which = optionValues()->hasOption(type().firstOption + Option::ButtonData) ? Data : Contents;
     switch (which) {
     case Contents:
         return contentExpression(*child());
@@ -181,9 +181,9 @@ ActionMethod ButtonBox::method() const
     return {option(Option::Evaluator).textValue(), option(Option::Method).intValue() == 0};
 }
 
-void ButtonBoxMetaclass::optionsChanged()
+void ButtonBoxOptions::optionsChanged()
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     if (!hasOption(ButtonBoxOptionsButtonExpandable) || hasOption(ButtonBoxOptionsImageSize))
         return;
     const bool isExpandable = option(ButtonBoxOptionsButtonExpandable)->boolValue();
@@ -202,24 +202,24 @@ std::u16string ButtonBox::note() const
         shown = option(Option::ButtonData).written();
     if (!shown || is("None") || is("Automatic"))
         return {};
-    return std::u16string(ExprToNoteString(shown).view());
+    return std::u16string(ExprToUnicode(shown).view());
 }
 
 // Layout. Its size follows the content; in a grid the button fills its place.
 
-ImageSize ButtonBox::resolveSize(FormatExtent const& available) const
+ImageSize ButtonBox::resolveSize(FormatLimits const& available) const
 {
-    FormatExtent open = available;
+    FormatLimits open = available;
     open.width = open.height = UnboundedWidth;
     return ControlBox::resolveSize(open);
 }
 
-NRect ButtonBox::contentBounds() const
+Rect ButtonBox::contentBounds() const
 {
     return ContentBounds(*child(), option(Option::ButtonMinHeight).doubleValue());
 }
 
-void ButtonBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatInfo*)
+void ButtonBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatPass*)
 {
     if (!hasFrame() ||
         ControlBox::option(ControlOption::ImageSize).doubleValues()[1] != OptionCode::ImageFull)
@@ -227,7 +227,7 @@ void ButtonBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord
     const FixCoord wider = std::max(newWidth - width, 0);
     const FixCoord higher = std::max(newAscent + newDescent - ascent - descent, 0);
     const FixCoord up = higher ? newAscent - ascent : 0;
-    for (NRect* const rect : {&frameRect, &contentPlace}) {
+    for (Rect* const rect : {&frameRect, &contentPlace}) {
         rect->right += wider;
         rect->top -= up;
         rect->bottom += higher - up;
@@ -236,26 +236,26 @@ void ButtonBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord
     alignContent({contentPlace.width(), contentPlace.height()});
 }
 
-sCellStyle* ButtonBox::ownStyle(sCellStyle* style, FormatInfo* info)
+CellStyle* ButtonBox::ownStyle(CellStyle* style, FormatPass* info)
 {
-    style = ChildedControlBox::ownStyle(style, info);
+    style = ControlWithContent::ownStyle(style, info);
     if (const int isActive = option(Option::Active).intValue(); isActive != OptionCode::AutomaticState)
-        style = SetCellStyleBool(style, CellStyleCommand::Active, isActive != OptionCode::False);
-    if (GetCellStyleBool(style, CellStyleCommand::Enabled))
+        style = SetCellStyleBool(style, StyleOption::Active, isActive != OptionCode::False);
+    if (GetCellStyleBool(style, StyleOption::Enabled))
         return style;
-    RGBColor color = GetNoteFontColor(style->font);
+    RGBColor color = GetFontColor(style->font);
     for (std::uint16_t* const part : {&color.red, &color.green, &color.blue})
         *part = dimmed(*part);
-    return CellStyleWithNoteFont(style, SetNoteFontColor(style->font, color));
+    return CellStyleWithFont(style, SetFontColor(style->font, color));
 }
 
 // Clicks on the content reach the button.
-sCellStyle* ButtonBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+CellStyle* ButtonBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
     style = StyleOnGround(style, ControlBox::option(ControlOption::Background).colorValue());
     return option(Option::Active).intValue() == OptionCode::False
                ? style
-               : SetCellStyleBool(style, CellStyleCommand::Active, false);
+               : SetCellStyleBool(style, StyleOption::Active, false);
 }
 
 ButtonKind ButtonBox::frameKind() const
@@ -272,7 +272,7 @@ FixCoord ButtonBox::automaticFrameMargin() const
 
 // Drawing.
 
-void ButtonBox::drawControl(NGraphics& graphics, NRect const& frame) const
+void ButtonBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     if (!hasFrame())
         return;
@@ -285,11 +285,11 @@ void ButtonBox::drawControl(NGraphics& graphics, NRect const& frame) const
     graphics.drawControl(info);
 }
 
-void ButtonBox::drawOverlay(int x, int y, int position, DrawData& data) const
+void ButtonBox::drawOverlay(int x, int y, int position, DrawingWalk& data) const
 {
-    ChildedControlBox::drawOverlay(x, y, position, data);
-    NRect frame = frameRect;
-    OffsetNRect(frame, x, y);
+    ControlWithContent::drawOverlay(x, y, position, data);
+    Rect frame = frameRect;
+    OffsetRect(frame, x, y);
     if (isPressed() && ButtonFrameInvertsWhenPressed(
                            &ControlBox::option(ControlOption::Background).colorValue(), frameKind()))
         data.graphics.invertRect(frame);

@@ -4,33 +4,33 @@
 #include "Boxes/BoxOptionCounts.h"
 #include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/EvaluationServices.h"
-#include "Controls/ChildedControlBox.h"
+#include "Controls/ControlWithContent.h"
 
-class NGraphics;
+class Graphics;
 
-class ButtonBoxMetaclass final
-    : public ConcreteBoxMetaclass<ButtonBoxMetaclass, OptionCountOf(BoxTypeNumber::ButtonBox)>
+class ButtonBoxOptions final
+    : public ConcreteBoxOptions<ButtonBoxOptions, OptionCountOf(BoxTypeNumber::ButtonBox)>
 {
 public:
-    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
+    using ConcreteBoxOptions::ConcreteBoxOptions;
 
     // ButtonExpandable is the older name of an ImageSize.
     void optionsChanged() override;
 };
 
-class ButtonBox final : public ConcreteBox<ButtonBox, ChildedControlBox>
+class ButtonBox final : public ConcreteBox<ButtonBox, ControlWithContent>
 {
 public:
-    using Metaclass = ButtonBoxMetaclass;
+    using OwnOptions = ButtonBoxOptions;
     using ConcreteBox::ConcreteBox;
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool isButton() const override { return true; }
-    void takeAnswer(EvaluationSubID, ExprObject const*, bool) override {} // what its function gives
-    sCellStyle* ownStyle(sCellStyle* style, FormatInfo* info) override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
-    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
-    void drawOverlay(int x, int y, int position, DrawData& data) const override;
+    void takeAnswer(ObjectValueNumber, ExprObject const*, bool) override {} // what its function gives
+    CellStyle* ownStyle(CellStyle* style, FormatPass* info) override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
+    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatPass* info) override;
+    void drawOverlay(int x, int y, int position, DrawingWalk& data) const override;
 
     // The text of a link is text.
     bool isLabelled() const override { return hasFrame(); }
@@ -44,16 +44,16 @@ public:
     std::u16string note() const;
 
 protected:
-    void drawControl(NGraphics& graphics, NRect const& frame) const override;
+    void drawControl(Graphics& graphics, Rect const& frame) const override;
     ButtonKind frameKind() const override;
     FixCoord automaticFrameMargin() const override;
     FloatPoint automaticAlignment() const override { return {0, 0}; }
     bool standsOnBaseline() const override { return true; }
-    ImageSize resolveSize(FormatExtent const& available) const override;
-    NRect contentBounds() const override;
+    ImageSize resolveSize(FormatLimits const& available) const override;
+    Rect contentBounds() const override;
 
 private:
     using Option = ButtonBoxOption;
-    FullFormPlusCache const& option(Option::Place which) const { return *metaclass()->indexedOption(which); }
+    OptionValue const& option(Option::Place which) const { return *optionValues()->indexedOption(which); }
     ExprRef source() const;
 };

@@ -1,14 +1,14 @@
 #include "Controls/ClippedContent.h"
 
-#include "Boxes/DrawingWorld.h"
-#include "Boxes/Traversal.h"
-#include "Drawing/NGraphics.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Drawing/Graphics.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
 namespace {
 
-bool isWithin(NRect const& inner, NRect const& outer)
+bool isWithin(Rect const& inner, Rect const& outer)
 {
     return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
            inner.bottom <= outer.bottom;
@@ -16,24 +16,24 @@ bool isWithin(NRect const& inner, NRect const& outer)
 
 }
 
-bool DrawWithClippedContent(Box& box, NRect place, int x, int y, int position, DrawData& data)
+bool DrawWithClippedContent(Box& box, Rect place, int x, int y, int position, DrawingWalk& data)
 {
     Box const* const content = box.child(0);
-    const NPoint start = box.xyOffsetToChild(0);
-    const bool isShown = box.cstyle && GetCellStyleBool(box.cstyle, CellStyleCommand::ShowContents);
+    const Point start = box.pointOffsetToChild(0);
+    const bool isShown = box.resolvedStyle && GetCellStyleBool(box.resolvedStyle, StyleOption::ShowContents);
     if (isShown) {
         box.drawUnderlay(x, y, position, data);
         box.drawSigns(x, y, data);
     }
     bool isStopped = false;
     if (content && !isWithin(content->boundingRect(start.x, start.y), place)) {
-        OffsetNRect(place, x, y);
-        NRect const* const outerClip = data.clip;
-        NRect shown = EmptyRect;
-        SectNRect(outerClip ? *outerClip : UnboundedNRect, data.world->RectToScreen(place), shown);
+        OffsetRect(place, x, y);
+        Rect const* const outerClip = data.clip;
+        Rect shown = EmptyRect;
+        IntersectRects(outerClip ? *outerClip : UnboundedRect, data.frames->rectToDrawing(place), shown);
         data.clip = &shown;
         data.graphics.gsave();
-        data.world->clipToRect(place);
+        data.frames->clipToRect(place);
         isStopped = box.traverseChildren(x, y, position, data);
         data.graphics.grestore();
         data.clip = outerClip;

@@ -3,6 +3,6 @@
 
 #include "Boxes/Box.h"
 
-// Draws the box as Box::drawFunc does, its children within the place, which is given in the box's
+// Draws the box as Box::draw does, its children within the place, which is given in the box's
 // coordinates.
-bool DrawWithClippedContent(Box& box, NRect place, int x, int y, int position, DrawData& data);
+bool DrawWithClippedContent(Box& box, Rect place, int x, int y, int position, DrawingWalk& data);

@@ -23,6 +23,6 @@ void CodePerKernel::run(EvaluationContext& context, ExprObject const* code, bool
     settings.withoutDependencies = true; // nothing that it reads makes it run again
     bool isConstant = true;
     // Who has not got it yet, or may not run it, gives it back.
-    if (EvaluateFullFormForOption(context, code, settings, &isConstant) != code || isConstant)
+    if (EvaluateForOption(context, code, settings, &isConstant) != code || isConstant)
         doneIn = kernelNow();
 }

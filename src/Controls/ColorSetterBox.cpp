@@ -4,16 +4,16 @@
 #include "Controls/ControlPress.h"
 #include "Controls/ReadControl.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/MakeExpr.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Images/PixelAccess.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/TypedColor.h"
-#include "Platform/Dialogs/MacNavDialog.h"
+#include "Platform/Dialogs/ChooserDialog.h"
 
 #include <algorithm>
 #include <cmath>
@@ -24,7 +24,7 @@ namespace {
 
 ExprRef colorExpression(RGBColor const& color)
 {
-    return TypedColorToFullForm(TypedColor(color));
+    return TypedColorToExpr(TypedColor(color));
 }
 
 class ColorChoice final : public ControlTask
@@ -83,7 +83,7 @@ public:
 
 private:
     // Outside of the spectrum it has the colour from before.
-    ExprRef colorAt(NPoint point) const
+    ExprRef colorAt(Point point) const
     {
         if (!spectrum.contains(point))
             return before ? before : colorExpression({});
@@ -93,7 +93,7 @@ private:
     }
 
     ColorSetterBox& setter;
-    NRect const spectrum;
+    Rect const spectrum;
     ExprRef const before;
     ExprRef sent;
     bool isPicking;
@@ -105,9 +105,9 @@ std::uint32_t pixelOf(RGBColor const& color)
            std::uint32_t(color.blue >> 8);
 }
 
-FERef<NBitmap> spectrumPicture(int width, int height)
+CountedRef<Bitmap> spectrumPicture(int width, int height)
 {
-    const FERef<NBitmap> picture = NBitmap::create(width, height, false);
+    const CountedRef<Bitmap> picture = Bitmap::create(width, height, false);
     for (int y = 0; picture && y < height; ++y)
         for (int x = 0; x < width; ++x)
             SetBitmapPixel(picture.get(), std::uint32_t(x), std::uint32_t(y),
@@ -136,10 +136,10 @@ RGBColor SpectrumColor(double across, double down)
     return {component(0), component(4), component(2)};
 }
 
-ColorSetterBox::ColorSetterBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : ConcreteBox(number, std::move(metaclass))
+ColorSetterBox::ColorSetterBox(BoxTypeNumber number, BoxOptionsRef optionValues)
+    : ConcreteBox(number, std::move(optionValues))
 {
-    assumeValue(SecondValue, NMenuCommand::FEFullForm, MakeStringExpr("Swatch").get());
+    assumeValue(SecondValue, CommandOrOption::FEFullForm, MakeStringExpr("Swatch").get());
 }
 
 ColorSetterBox::ColorSetterBox(ColorSetterBox const& other) : ConcreteBox(other)
@@ -149,14 +149,14 @@ ColorSetterBox::~ColorSetterBox() = default;
 
 BoxSlot ColorSetterBox::read(BoxArguments& arguments)
 {
-    return ReadControl<ColorSetterBox>(arguments, NMenuCommand::FEFullForm);
+    return ReadControl<ColorSetterBox>(arguments, CommandOrOption::FEFullForm);
 }
 
 TypedColor ColorSetterBox::color() const
 {
     TypedColor color;
     if (ExprObject const* const shown = value()->value())
-        ReadTypedColorFromFullForm(shown, color);
+        ReadTypedColor(shown, color);
     return color;
 }
 
@@ -177,13 +177,13 @@ bool ColorSetterBox::hasSpectrum() const
     return word && std::string_view(word).ends_with("Spectrum");
 }
 
-ImageSize ColorSetterBox::resolveSize(FormatExtent const& available) const
+ImageSize ColorSetterBox::resolveSize(FormatLimits const& available) const
 {
     const double usualWidth = !hasSpectrum() ? 20
                               : hasSwatch()  ? 160
                                              : 128,
                  usualHeight = hasSpectrum() ? 35 : 20;
-    const double scale = GetNoteFontMagnificationRatio(cstyle->font);
+    const double scale = GetFontMagnificationRatio(resolvedStyle->font);
     double const* const sizes = option(ControlOption::ImageSize).doubleValues();
     const auto length = [&](double size, double usual, FixCoord room) {
         if (size == OptionCode::ImageFull && room < UnboundedWidth)
@@ -207,13 +207,13 @@ void ColorSetterBox::measureContent(ControlFrame& frame)
     setMetrics(frame.size().width, 0, frame.size().height);
 }
 
-ColorSetterBox::Areas ColorSetterBox::areas(NRect const& frame) const
+ColorSetterBox::Areas ColorSetterBox::areas(Rect const& frame) const
 {
     ButtonInfo info;
     describe(info, frame);
     info.kind = ButtonKind::ColorSetter;
     info.bounds = ControlMeasures().buttonContentRectFromFrame(info);
-    const NRect inside = info.bounds;
+    const Rect inside = info.bounds;
     Areas areas;
     if (hasSwatch())
         areas.swatch = inside;
@@ -226,7 +226,7 @@ ColorSetterBox::Areas ColorSetterBox::areas(NRect const& frame) const
     return areas;
 }
 
-void ColorSetterBox::drawControl(NGraphics& graphics, NRect const& frame) const
+void ColorSetterBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     ButtonInfo info;
     describe(info, frame);

@@ -4,13 +4,13 @@
 #include "Controls/ControlBox.h"
 
 class BoxArguments;
-class NBitmap;
-class NGraphics;
+class Bitmap;
+class Graphics;
 
 class ColorSetterBox final : public ConcreteBox<ColorSetterBox, ControlBox>
 {
 public:
-    ColorSetterBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    ColorSetterBox(BoxTypeNumber number, BoxOptionsRef optionValues);
     ColorSetterBox(ColorSetterBox const& other);
     ~ColorSetterBox() override;
 
@@ -23,22 +23,22 @@ public:
     // Where they stand in the box; empty for what the appearance leaves out.
     struct Areas
     {
-        NRect swatch = EmptyRect, spectrum = EmptyRect;
+        Rect swatch = EmptyRect, spectrum = EmptyRect;
     };
-    Areas areas(NRect const& frame) const;
-    NRect const& frame() const { return frameRect; }
+    Areas areas(Rect const& frame) const;
+    Rect const& frame() const { return frameRect; }
 
 protected:
     void measureContent(ControlFrame& frame) override;
-    void drawControl(NGraphics& graphics, NRect const& frame) const override;
+    void drawControl(Graphics& graphics, Rect const& frame) const override;
     ButtonKind frameKind() const override { return ButtonKind::None; } // it is drawn inside
-    ImageSize resolveSize(FormatExtent const& available) const override;
+    ImageSize resolveSize(FormatLimits const& available) const override;
 
 private:
     bool hasSwatch() const;
     bool hasSpectrum() const;
 
-    mutable FERef<NBitmap> picture;
+    mutable CountedRef<Bitmap> picture;
 };
 
 // The colour there, by fractions of the width and the height: hues from left to right, white above and black

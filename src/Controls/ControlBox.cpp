@@ -4,17 +4,17 @@
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/EvaluationServices.h"
-#include "Boxes/Traversal.h"
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
 #include "Controls/DynamicBox.h"
 #include "Controls/DynamicModuleBox.h"
 #include "Controls/MultiValuedControlBox.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
@@ -29,14 +29,14 @@ namespace {
 
 ControlRef hotControl;
 
-bool isDynamic(FullFormPlusCache const& value)
+bool isDynamic(OptionValue const& value)
 {
     return value.written() && value.written()->isCallOf(Symbol::Dynamic);
 }
 
 bool isUnsetModuleVariable(EvaluationContext& context, ExprObject const* target)
 {
-    FullFormEvaluationData data(&context);
+    EvaluationData data(&context);
     FrontEndServices const& services = GetFrontEndServices();
     return target && target->isSymbol() && services.isModuleTarget(data, target) &&
            !services.moduleVariable(data, target);
@@ -61,17 +61,17 @@ void forAllControls(Box& root, std::function<void(ControlBox&)> const& act)
     });
 }
 
-bool isWithin(EvaluationSubID asked, int number)
+bool isWithin(ObjectValueNumber asked, int number)
 {
-    return asked == WholeObjectSubID || asked == number;
+    return asked == AllObjectValues || asked == number;
 }
 
 }
 
-ControlBox::ControlBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : IsolationBox(number, std::move(metaclass))
+ControlBox::ControlBox(BoxTypeNumber number, BoxOptionsRef optionValues)
+    : IsolationBox(number, std::move(optionValues))
 {
-    giveValue(OwnValue, NMenuCommand::FEFullForm, MakeRealExpr(0).get());
+    giveValue(OwnValue, CommandOrOption::FEFullForm, MakeRealExpr(0).get());
 }
 
 ControlBox::ControlBox(ControlBox const& other)
@@ -79,7 +79,7 @@ ControlBox::ControlBox(ControlBox const& other)
       isCopied(true)
 {
     for (std::size_t i = 0; i < values.size(); ++i)
-        values[i] = CopyFullFormPlusCacheWithOwner(other.values[i].get(), &values[i]);
+        values[i] = OptionValueWithOwner(other.values[i].get(), &values[i]);
 }
 
 ControlBox::~ControlBox() = default;
@@ -93,7 +93,7 @@ ControlRef ControlBox::handle()
 
 // Values.
 
-bool ControlBox::giveValue(ValueNumber which, NMenuCommand kind, ExprObject const* written)
+bool ControlBox::giveValue(ValueNumber which, CommandOrOption kind, ExprObject const* written)
 {
     const bool isTaken = assumeValue(which, kind, written);
     given[which] = given[which] || isTaken;
@@ -101,15 +101,15 @@ bool ControlBox::giveValue(ValueNumber which, NMenuCommand kind, ExprObject cons
 }
 
 // Each value belongs to its place: equal ones of one owner are one, and would be asked for only once.
-bool ControlBox::assumeValue(ValueNumber which, NMenuCommand kind, ExprObject const* assumed)
+bool ControlBox::assumeValue(ValueNumber which, CommandOrOption kind, ExprObject const* assumed)
 {
     EvaluationContext plain;
     OptionValueRef before = std::exchange(values[which], {});
-    SetCacheFromFullForm(plain, values[which], kind, assumed);
+    SetOptionValue(plain, values[which], kind, assumed);
     const bool isTaken = bool(values[which]);
     if (!isTaken)
         values[which] = std::move(before);
-    SetFullFormPlusCacheOwner(values[which], &values[which]);
+    SetOptionValueOwner(values[which], &values[which]);
     return isTaken;
 }
 
@@ -137,11 +137,11 @@ ExprObject const* ControlBox::refusedCode(EvaluationContext& context) const
     if (hasValueOfItsOwn() || !notebook || GetEvaluationServices().isTrusted(*notebook))
         return nullptr;
     ExprObject const* const dynamic = value()->written();
-    FullFormEvaluationData data(&context);
+    EvaluationData data(&context);
     if (dynamic->length() != 1 || !GetFrontEndServices().isModuleTarget(data, dynamic->part(1)))
         return dynamic;
-    DynamicModuleBox* module = IsInsideDynamicModule(this);
-    while (DynamicModuleBox* const around = module ? IsInsideDynamicModule(module->parent) : nullptr)
+    DynamicModuleBox* module = InnermostModuleAround(this);
+    while (DynamicModuleBox* const around = module ? InnermostModuleAround(module->parent) : nullptr)
         module = around;
     Box* const waiting = module
                              ? FindInTree(module,
@@ -155,14 +155,14 @@ ExprObject const* ControlBox::refusedCode(EvaluationContext& context) const
 
 bool ControlBox::assign(EvaluationContext& context, ExprObject const* newValue, ChangePhase phase)
 {
-    context.subID = OwnValue;
+    context.valueNumber = OwnValue;
     OptionValueRef& value = values[OwnValue];
     OptionChange change;
     change.type = value->type();
     change.throughDynamic = true;
     change.isContinuous = option(ControlOption::ContinuousAction).boolValue();
     change.phase = phase;
-    return SetCacheFromFullForm(context, value, value->option(), newValue, change);
+    return SetOptionValue(context, value, value->option(), newValue, change);
 }
 
 // A value of its own is a part of the document.
@@ -173,22 +173,22 @@ void ControlBox::valueChanged(bool isOwn)
     isOwn ? services.contentEdited(Place::current()) : services.valueShown(Place::current());
 }
 
-void ControlBox::markStale(EvaluationSubID subID)
+void ControlBox::markStale(ObjectValueNumber valueNumber)
 {
     for (int i = 0; i < ValueCount; ++i)
-        if (isWithin(subID, i))
+        if (isWithin(valueNumber, i))
             MarkOptionValueStale(values[std::size_t(i)], &values[std::size_t(i)]);
 }
 
-void ControlBox::storeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
+void ControlBox::storeAnswer(ObjectValueNumber valueNumber, ExprObject const* answer, bool isSettled)
 {
-    if (subID < ValueCount)
-        SetCacheEvaluatedValue(values[std::size_t(subID)], answer, isSettled);
+    if (valueNumber < ValueCount)
+        StoreEvaluatedValue(values[std::size_t(valueNumber)], answer, isSettled);
 }
 
-void ControlBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
+void ControlBox::takeAnswer(ObjectValueNumber valueNumber, ExprObject const* answer, bool isSettled)
 {
-    storeAnswer(subID, answer, isSettled);
+    storeAnswer(valueNumber, answer, isSettled);
     invalidateFormat();
 }
 
@@ -196,7 +196,7 @@ void ControlBox::noteKernel(EvaluationContext const& context)
 {
     const int kernel = GetEvaluationServices().kernelNumberAt(context);
     if (kernel != 0 && evaluatedIn != 0 && kernel != evaluatedIn)
-        markStale(WholeObjectSubID);
+        markStale(AllObjectValues);
     if (kernel != 0)
         evaluatedIn = kernel;
 }
@@ -207,17 +207,17 @@ void ControlBox::refreshValues(EvaluationContext& context)
         noteKernel(context);
     if (isCopied && !GetEvaluationServices().isCopy(context.notebook())) {
         isCopied = false;
-        markStale(WholeObjectSubID);
+        markStale(AllObjectValues);
     }
     for (int i = 0; i < ValueCount; ++i)
         if (OptionValueRef& value = values[std::size_t(i)])
-            RefreshOptionCache(context, i, value, value->option(), value->type());
+            RefreshOptionValue(context, i, value, value->option(), value->type());
 }
 
 // A variable without a value gets what the control shows.
 void ControlBox::initializeUnsetValue(EvaluationContext& context)
 {
-    FullFormPlusCache const& present = *values[OwnValue];
+    OptionValue const& present = *values[OwnValue];
     if (isInitialized || !isDynamic(present))
         return;
     const bool isUnset = present.hasValue()
@@ -239,7 +239,7 @@ void ControlBox::initializeUnsetValue(EvaluationContext& context)
 
 bool ControlBox::isEnabled() const
 {
-    return cstyle && GetCellStyleBool(cstyle, CellStyleCommand::Enabled);
+    return resolvedStyle && GetCellStyleBool(resolvedStyle, StyleOption::Enabled);
 }
 
 // Mouse.
@@ -250,12 +250,12 @@ void ControlBox::setPressed(bool isPressed)
         redraw();
 }
 
-bool ControlBox::isHot() const
+bool ControlBox::isHovered() const
 {
     return hotControl && &hotControl->control == this;
 }
 
-void ControlBox::setHotControl(ControlBox* control)
+void ControlBox::setHoveredControl(ControlBox* control)
 {
     ControlRef const before = std::exchange(hotControl, control ? control->handle() : ControlRef());
     if (before == hotControl)
@@ -267,16 +267,16 @@ void ControlBox::setHotControl(ControlBox* control)
 
 void ControlBox::redraw() const
 {
-    DrawingWorld world;
-    const NPoint origin = BoxComputeRootOffset(this, world);
-    NRect rect = world.RectToScreen(boundingRect(origin.x, origin.y));
-    InsetNRect(rect, -FixCoordsPerPoint, -FixCoordsPerPoint); // focus marks and smooth edges
+    CoordinateFrames frames;
+    const Point origin = BoxComputeRootOffset(this, frames);
+    Rect rect = frames.rectToDrawing(boundingRect(origin.x, origin.y));
+    InsetRect(rect, -FixCoordsPerPoint, -FixCoordsPerPoint); // focus marks and smooth edges
     GetCellServices().invalidateRect(Place::current(), rect);
 }
 
 // Layout.
 
-void ControlBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void ControlBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     ControlFrame frame(*this, slot, style, offset, info);
     if (!frame.needsFormat())
@@ -286,20 +286,20 @@ void ControlBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
 }
 
 // Others inside see it too.
-sCellStyle* ControlBox::ownStyle(sCellStyle* style, FormatInfo*)
+CellStyle* ControlBox::ownStyle(CellStyle* style, FormatPass*)
 {
     const int isEnabled = option(ControlOption::Enabled).intValue();
     if (isEnabled == OptionCode::AutomaticState || isEnabled == OptionCode::Inherited)
         return style;
-    return SetCellStyleBool(style, CellStyleCommand::Enabled, isEnabled != OptionCode::False);
+    return SetCellStyleBool(style, StyleOption::Enabled, isEnabled != OptionCode::False);
 }
 
 void ControlBox::moveBaseline(FixCoord down)
 {
     ascent += down;
     descent -= down;
-    OffsetNRect(frameRect, 0, -down);
-    OffsetNRect(contentPlace, 0, -down);
+    OffsetRect(frameRect, 0, -down);
+    OffsetRect(contentPlace, 0, -down);
 }
 
 void ControlBox::shiftBaseline(FixCoord amount)
@@ -317,10 +317,10 @@ FloatPoint ControlBox::linePosition() const
             int(reference) == BoxAlignment::Automatic ? double(BoxAlignment::Baseline) : reference};
 }
 
-ImageSize ControlBox::resolveSize(FormatExtent const& available) const
+ImageSize ControlBox::resolveSize(FormatLimits const& available) const
 {
     return ResolveImageSizeOption(option(ControlOption::ImageSize), available,
-                                  GetNoteFontMagnificationRatio(cstyle->font));
+                                  GetFontMagnificationRatio(resolvedStyle->font));
 }
 
 ButtonKind ControlBox::frameKind() const
@@ -328,24 +328,24 @@ ButtonKind ControlBox::frameKind() const
     return ButtonKind(option(ControlOption::Appearance).appearanceValue().appearance);
 }
 
-NRect ControlBox::frameMargins() const
+Rect ControlBox::frameMargins() const
 {
-    NRect margins = ResolveMargins(option(ControlOption::FrameMargins).rectValue(),
-                                   hasFrame() ? automaticFrameMargin() : 0);
-    const double scale = GetNoteFontMagnificationRatio(cstyle->font);
+    Rect margins = ResolveMargins(option(ControlOption::FrameMargins).rectValue(),
+                                  hasFrame() ? automaticFrameMargin() : 0);
+    const double scale = GetFontMagnificationRatio(resolvedStyle->font);
     for (FixCoord* const side : {&margins.left, &margins.top, &margins.right, &margins.bottom})
         *side = RoundedLength(*side * scale);
     return margins;
 }
 
-NRect ControlBox::frameBorder() const
+Rect ControlBox::frameBorder() const
 {
     if (!hasFrame())
         return EmptyRect;
     ButtonInfo info;
     describe(info, {0, 0, 100 * FixCoordsPerPoint, 100 * FixCoordsPerPoint});
     info.kind = frameKind();
-    const NRect frame = info.bounds;
+    const Rect frame = info.bounds;
     info.bounds = ControlMeasures().buttonContentRectFromFrame(info);
     return {info.bounds.left - frame.left, info.bounds.top - frame.top, frame.right - info.bounds.right,
             frame.bottom - info.bounds.bottom};
@@ -365,16 +365,17 @@ ControlInfo::Size ControlBox::sizeClass() const
     return height < 0 ? ControlSizeForLength(height, -1, {}) : sizeBelow(height, {14, 18, 24});
 }
 
-void ControlBox::describe(ControlInfo& info, NRect const& bounds) const
+void ControlBox::describe(ControlInfo& info, Rect const& bounds) const
 {
     info.bounds = bounds;
-    info.magnification = cstyle ? GetNoteFontMagnificationRatio(cstyle->font) : 1;
+    info.magnification = resolvedStyle ? GetFontMagnificationRatio(resolvedStyle->font) : 1;
     info.sizeClass = sizeClass();
     info.enabled = isEnabled();
     info.pressed = info.enabled && pressed;
-    info.hover = info.enabled && !pressed && isHot();
+    info.hover = info.enabled && !pressed && isHovered();
     constexpr int generic = 1;
-    info.genericRendering = cstyle && GetCellStyleInt(cstyle, CellStyleCommand::ControlsRendering) == generic;
+    info.genericRendering =
+        resolvedStyle && GetCellStyleInt(resolvedStyle, StyleOption::ControlsRendering) == generic;
     if (TypedColor const& background = option(ControlOption::Background).colorValue(); background.isColor())
         info.setBackground(TypedColorToRGBColor(background));
 }
@@ -382,36 +383,36 @@ void ControlBox::describe(ControlInfo& info, NRect const& bounds) const
 // Drawing.
 
 // The margins outside of the frame show what is around.
-void ControlBox::drawUnderlay(int x, int y, int position, DrawData& data) const
+void ControlBox::drawUnderlay(int x, int y, int position, DrawingWalk& data) const
 {
-    NRect frame = frameRect;
-    OffsetNRect(frame, x, y);
+    Rect frame = frameRect;
+    OffsetRect(frame, x, y);
     if (frame == boundingRect(x, y))
         return IsolationBox::drawUnderlay(x, y, position, data);
     data.graphics.gsave();
-    data.world->clipToRect(frame);
+    data.frames->clipToRect(frame);
     IsolationBox::drawUnderlay(x, y, position, data);
     data.graphics.grestore();
 }
 
-void ControlBox::drawSigns(int x, int y, DrawData& data) const
+void ControlBox::drawSigns(int x, int y, DrawingWalk& data) const
 {
-    NRect frame = frameRect;
-    OffsetNRect(frame, x, y);
+    Rect frame = frameRect;
+    OffsetRect(frame, x, y);
     drawControl(data.graphics, frame);
 }
 
 // Editing and writing.
 
 bool ControlBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                         UpdateInfo* update)
+                         EditReport* update)
 {
-    return QuorEditBox::replace(slot, left, right, replacement, selected, update);
+    return TypesetBox::replace(slot, left, right, replacement, selected, update);
 }
 
 bool ControlBox::equal(Box const& other, bool isStrict, bool) const
 {
-    if (typeNumber() != other.typeNumber() || (isStrict && metaclass() != other.metaclass()))
+    if (typeNumber() != other.typeNumber() || (isStrict && optionValues() != other.optionValues()))
         return false;
     auto const& control = static_cast<ControlBox const&>(other);
     return std::ranges::equal(values, control.values, [](OptionValueRef const& a, OptionValueRef const& b) {
@@ -434,7 +435,7 @@ ControlBox* AsControl(Box* box)
 
 // Ways from a cell to its controls.
 
-ControlBox* ControlAt(Box& root, NPoint point)
+ControlBox* ControlAt(Box& root, Point point)
 {
     for (Box const* box = root.boxAtPoint(point); box; box = box->parent) {
         if (box->is(BoxFlag::InputField))
@@ -446,11 +447,11 @@ ControlBox* ControlAt(Box& root, NPoint point)
     return nullptr;
 }
 
-NPoint PointInControl(ControlBox const& control, NPoint point)
+Point PointInControl(ControlBox const& control, Point point)
 {
-    DrawingWorld world;
-    const NPoint origin = BoxComputeRootOffset(&control, world);
-    const NPoint inside = world.frame().device.inverseMapFixPoint(point);
+    CoordinateFrames frames;
+    const Point origin = BoxComputeRootOffset(&control, frames);
+    const Point inside = frames.frame().device.inverseMapFixPoint(point);
     return {inside.x - origin.x, inside.y - origin.y};
 }
 

@@ -4,7 +4,7 @@
 // A new control says how large its content is, draws itself, and makes a press:
 //
 //     void SliderBox::measureContent(ControlFrame& frame) { … setMetrics(width, 0, height); }
-//     void SliderBox::drawControl(NGraphics& graphics, NRect const& frame) const { … }
+//     void SliderBox::drawControl(Graphics& graphics, Rect const& frame) const { … }
 //     std::unique_ptr<ControlPress> SliderBox::press(ControlPoint const& at) { … }
 //
 // Frame, margins, place on the line, values, options and their writing are the same for all.
@@ -54,7 +54,7 @@ enum class ControlOption
 };
 
 class ControlBox;
-class NGraphics;
+class Graphics;
 // For who keeps a control over a change of its document: reads as null once the control has gone.
 struct ControlHandle final : LiveObject
 {
@@ -66,7 +66,7 @@ using ControlRef = LiveRef<ControlHandle>;
 class ControlBox : public IsolationBox
 {
 public:
-    ControlBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    ControlBox(BoxTypeNumber number, BoxOptionsRef optionValues);
     ~ControlBox() override;
 
     ControlRef handle();
@@ -79,14 +79,14 @@ public:
         ValueCount
     };
     // Null for one that the type does not have.
-    FullFormPlusCache const* value(ValueNumber which = OwnValue) const { return values[which].get(); }
+    OptionValue const* value(ValueNumber which = OwnValue) const { return values[which].get(); }
     // Whether it is a part of the document, and not of what a Dynamic stands for.
     bool hasValueOfItsOwn() const;
     // As the expression of the control has it, and is written again. False for one that can't be: then the
     // former one stays.
-    bool giveValue(ValueNumber which, NMenuCommand kind, ExprObject const* written);
+    bool giveValue(ValueNumber which, CommandOrOption kind, ExprObject const* written);
     // Where the expression has none.
-    bool assumeValue(ValueNumber which, NMenuCommand kind, ExprObject const* assumed);
+    bool assumeValue(ValueNumber which, CommandOrOption kind, ExprObject const* assumed);
     bool isGiven(ValueNumber which) const { return given[which]; }
     // What would follow it, but may not run in this document; null where all follows.
     ExprObject const* refusedCode(EvaluationContext& context) const;
@@ -95,20 +95,20 @@ public:
     void setValue(ExprRef newValue, ChangePhase phase = ChangePhase::AllAtOnce);
     // The number of the kernel that knows them; 0 before there was one.
     int kernelOfValues() const { return evaluatedIn; }
-    // The next layout asks for it again. WholeObjectSubID means all of them.
-    virtual void markStale(EvaluationSubID subID);
+    // The next layout asks for it again. AllObjectValues means all of them.
+    virtual void markStale(ObjectValueNumber valueNumber);
     // A kernel has answered. A settled value is not asked for again.
-    virtual void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled);
+    virtual void takeAnswer(ObjectValueNumber valueNumber, ExprObject const* answer, bool isSettled);
     // The target did not take the value that was set: the next layout shows what it has.
-    virtual void valueRefused() { markStale(WholeObjectSubID); }
+    virtual void valueRefused() { markStale(AllObjectValues); }
     // What the control shows, for a variable that has no value yet; null to leave it alone.
     virtual ExprRef shownValue() const { return nullptr; }
     // The value is {x, y}, each of which may be a variable.
     virtual bool hasPairs() const { return false; }
 
-    FullFormPlusCache const& option(ControlOption which) const
+    OptionValue const& option(ControlOption which) const
     {
-        return *metaclass()->indexedOption(int(which));
+        return *optionValues()->indexedOption(int(which));
     }
     bool isEnabled() const;
 
@@ -116,15 +116,15 @@ public:
     virtual bool isOperable() const { return true; }
 
     // Mouse. What it does not take is left to what is around the control or inside.
-    virtual bool takesClickAt(NPoint) const { return isOperable(); }
+    virtual bool takesClickAt(Point) const { return isOperable(); }
     virtual std::unique_ptr<ControlPress> press(ControlPoint const&) { return nullptr; }
     bool isPressed() const { return pressed; }
     void setPressed(bool isPressed);
     // The pointer rests on it.
-    bool isHot() const;
-    static void setHotControl(ControlBox* control);
+    bool isHovered() const;
+    static void setHoveredControl(ControlBox* control);
     // For one with parts that show the pointer.
-    virtual void hoverAt(NPoint) {}
+    virtual void hoverAt(Point) {}
     // Keys, while the control alone is selected. False for one that means nothing here.
     virtual bool doKeyAction(KeyAction) { return false; }
     // Space is a click on it.
@@ -134,17 +134,17 @@ public:
     // Draws it again as it is.
     void redraw() const;
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    sCellStyle* ownStyle(sCellStyle* style, FormatInfo* info) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    CellStyle* ownStyle(CellStyle* style, FormatPass* info) override;
     void shiftBaseline(FixCoord amount) override;
-    void drawUnderlay(int x, int y, int position, DrawData& data) const override;
-    void drawSigns(int x, int y, DrawData& data) const override;
+    void drawUnderlay(int x, int y, int position, DrawingWalk& data) const override;
+    void drawSigns(int x, int y, DrawingWalk& data) const override;
 
     std::span<BoxSlot> children() override { return {}; }
     using Box::children;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    LexicalInfo const* getLexInfo() const override { return QuorEditBox::getLexInfo(); }
+                 EditReport* update) override;
+    LexicalClass const* getLexicalClass() const override { return TypesetBox::getLexicalClass(); }
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
     std::span<BoxSlot const> writtenChildren() const override { return {}; }
     std::vector<ExprRef> writtenArguments() const override;
@@ -158,11 +158,11 @@ protected:
     // The measures of the content alone. Frame and margins come around it.
     virtual void measureContent(ControlFrame& frame) = 0;
     // The frame is that of the whole control without its outer margins.
-    virtual void drawControl(NGraphics& /*graphics*/, NRect const& /*frame*/) const {}
+    virtual void drawControl(Graphics& /*graphics*/, Rect const& /*frame*/) const {}
     virtual void refreshValues(EvaluationContext& context);
     // Another one may give another value.
     void noteKernel(EvaluationContext const& context);
-    void storeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled);
+    void storeAnswer(ObjectValueNumber valueNumber, ExprObject const* answer, bool isSettled);
     // Of its own, or of a variable: that is saved with the document, but is no change of it.
     void valueChanged(bool isOwn);
     // For the layout itself, which shows the new value anyhow.
@@ -172,22 +172,22 @@ protected:
     // with the middle.
     virtual bool standsOnBaseline() const { return false; }
     virtual FloatPoint linePosition() const;
-    virtual ImageSize resolveSize(FormatExtent const& available) const;
+    virtual ImageSize resolveSize(FormatLimits const& available) const;
     virtual ButtonKind frameKind() const;
     bool hasFrame() const { return frameKind() != ButtonKind::None && frameKind() != ButtonKind::Frameless; }
     virtual FixCoord automaticFrameMargin() const { return 3 * FixCoordsPerPoint; }
     virtual FloatPoint automaticAlignment() const { return {-1, 1}; }
-    virtual NRect frameMargins() const;
+    virtual Rect frameMargins() const;
     // How far the frame that is drawn reaches beyond what is inside it.
-    virtual NRect frameBorder() const;
+    virtual Rect frameBorder() const;
     virtual ControlInfo::Size sizeClass() const;
 
     // What every record for drawing says alike.
-    void describe(ControlInfo& info, NRect const& bounds) const;
+    void describe(ControlInfo& info, Rect const& bounds) const;
 
     // Where they stand in the box.
-    NRect frameRect = EmptyRect;
-    NRect contentPlace = EmptyRect;
+    Rect frameRect = EmptyRect;
+    Rect contentPlace = EmptyRect;
 
 private:
     void initializeUnsetValue(EvaluationContext& context);
@@ -205,9 +205,9 @@ private:
 // Null for any other box.
 ControlBox* AsControl(Box* box);
 // The one that a click there operates; null for none. The point is in the cell's coordinates.
-ControlBox* ControlAt(Box& root, NPoint point);
+ControlBox* ControlAt(Box& root, Point point);
 // From the coordinates of the cell to those of the control.
-NPoint PointInControl(ControlBox const& control, NPoint point);
+Point PointInControl(ControlBox const& control, Point point);
 
 // By the length of a control where the option gives no size: the bounds are those of Mini, Small and Regular.
 ControlInfo::Size ControlSizeForLength(double size, double length, std::array<int, 3> const& bounds);

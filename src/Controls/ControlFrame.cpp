@@ -3,26 +3,25 @@
 #include "Boxes/BoxStyles.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <algorithm>
 
 namespace {
 
-NRect sum(NRect const& a, NRect const& b)
+Rect sum(Rect const& a, Rect const& b)
 {
     return {a.left + b.left, a.top + b.top, a.right + b.right, a.bottom + b.bottom};
 }
 
-NRect widened(NRect const& rect, NRect const& by)
+Rect widened(Rect const& rect, Rect const& by)
 {
     return {rect.left - by.left, rect.top - by.top, rect.right + by.right, rect.bottom + by.bottom};
 }
 
 }
 
-ControlFrame::ControlFrame(ControlBox& control, BoxSlot& slot, sCellStyle* style, int offset,
-                           FormatInfo* info)
+ControlFrame::ControlFrame(ControlBox& control, BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
     : FormatFrame(slot, style, offset, info), control(control)
 {
     if (!needsFormat())
@@ -32,7 +31,7 @@ ControlFrame::ControlFrame(ControlBox& control, BoxSlot& slot, sCellStyle* style
         control.refreshValues(context);
         control.initializeUnsetValue(context);
     }
-    const double scale = GetNoteFontMagnificationRatio(font());
+    const double scale = GetFontMagnificationRatio(font());
     margins = ResolveMargins(control.option(ControlOption::ImageMargins).rectValue());
     for (FixCoord* const side : {&margins.left, &margins.top, &margins.right, &margins.bottom})
         *side = RoundedLength(*side * scale);
@@ -40,9 +39,9 @@ ControlFrame::ControlFrame(ControlBox& control, BoxSlot& slot, sCellStyle* style
     border = sum(control.frameMargins(), control.frameBorder());
 }
 
-FormatExtent ControlFrame::contentExtent() const
+FormatLimits ControlFrame::contentExtent() const
 {
-    FormatExtent room = ExtentWithin(extent(), margins);
+    FormatLimits room = ExtentWithin(extent(), margins);
     // What has a width of its own breaks lines in it, also in a table, which gives way to everything else.
     if (!asked.isWidthAutomatic) {
         room.width = asked.width;
@@ -53,7 +52,7 @@ FormatExtent ControlFrame::contentExtent() const
     return ExtentWithin(room, border);
 }
 
-NPoint ControlFrame::leastContent() const
+Point ControlFrame::leastContent() const
 {
     return {std::max(asked.leastWidth - border.left - border.right, 0),
             std::max(asked.leastHeight - border.top - border.bottom, 0)};
@@ -63,13 +62,13 @@ NPoint ControlFrame::leastContent() const
 void ControlFrame::close()
 {
     ControlBox& box = control;
-    const bool isExact = NoteFontTypeIsOne(font());
+    const bool isExact = IsOutlineFont(font());
     const auto whole = [=](FixCoord length) { return isExact ? length : CeilToPoint(length); };
     box.contentPlace = {0, -whole(box.ascent), whole(box.width), whole(box.descent)};
     box.frameRect = widened(box.contentPlace, border);
-    const NRect outer = widened(box.frameRect, margins);
-    for (NRect* const rect : {&box.contentPlace, &box.frameRect})
-        OffsetNRect(*rect, -outer.left, 0);
+    const Rect outer = widened(box.frameRect, margins);
+    for (Rect* const rect : {&box.contentPlace, &box.frameRect})
+        OffsetRect(*rect, -outer.left, 0);
     box.setMetrics(outer.width(), -outer.top, outer.bottom);
 
     // The margins outside do not count when the frame is stood on the line.
@@ -78,5 +77,5 @@ void ControlFrame::close()
     ComputeBoxAlignment(style(), {place.x, place.y}, ascent, descent);
     const FixCoord down = ascent + box.frameRect.top;
     box.moveBaseline(isExact ? down : RoundToPoint(down));
-    box.recomputeFlags();
+    box.recomputeMarks();
 }

@@ -9,21 +9,21 @@
 class ControlFrame : public FormatFrame
 {
 public:
-    ControlFrame(ControlBox& control, BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info);
+    ControlFrame(ControlBox& control, BoxSlot& slot, CellStyle* style, int offset, FormatPass* info);
 
     // Of the frame, as the option says; a dimension that is automatic follows the content.
     ImageSize const& size() const { return asked; }
     // What that leaves for the content.
-    FormatExtent contentExtent() const;
+    FormatLimits contentExtent() const;
     // Where the size is a range, the least room for the content.
-    NPoint leastContent() const;
+    Point leastContent() const;
     // For a frame that depends on the content.
-    void setBorder(NRect const& newBorder) { border = newBorder; }
+    void setBorder(Rect const& newBorder) { border = newBorder; }
     void close();
 
 private:
     ControlBox& control;
     ImageSize asked;
-    NRect border = EmptyRect; // of the frame that is drawn, and the margins inside it
-    NRect margins = EmptyRect;
+    Rect border = EmptyRect; // of the frame that is drawn, and the margins inside it
+    Rect margins = EmptyRect;
 };

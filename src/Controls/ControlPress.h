@@ -15,10 +15,10 @@ class ControlBox;
 
 struct ControlPoint
 {
-    NPoint point = {};
+    Point point = {};
     unsigned modifiers = 0;
     int clickCount = 1;
-    NPoint onDesktop = {};  // the same place
+    Point onDesktop = {};   // the same place
     double scale = 1;       // of the window that shows the control
     bool isPassing = false; // no button is down: AutoAction lets the pointer alone operate the control
 };

@@ -5,16 +5,16 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxStyles.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/SelectionInLayout.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/TransparentBox.h"
 #include "Controls/DynamicModuleBox.h"
 #include "Controls/InputFieldBox.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluator.h"
 #include "Expressions/FrontEndServices.h"
@@ -47,7 +47,7 @@ ExprRef placeholderFor(EvaluationContext& context, BoxContext place, char const*
                                               MakeStringExpr(ContextNames[kind]));
     OptionEvaluation settings;
     settings.kernelAllowed = false;
-    return EvaluateFullFormForOption(
+    return EvaluateForOption(
         context,
         MakeFunctionExpr(resource, MakeStringExpr("UnevaluatedDynamicDisplayString"), MakeStringExpr(reason))
             .get(),
@@ -71,8 +71,8 @@ void keepSelectedControl(SelectionSegments& segments, SelectionSegment selected,
                          int start)
 {
     const auto rangeOf = [=](ControlBox const& control, Box const& content) {
-        const int left = start + control.ncharOffsetInAncestor(&content);
-        return SelectionSegment{left, left + control.nChars};
+        const int left = start + control.characterOffsetInAncestor(&content);
+        return SelectionSegment{left, left + control.characterCount};
     };
     const auto holdsSelection = [&](ControlBox const* control) {
         const auto [left, right] = rangeOf(*control, before);
@@ -100,8 +100,8 @@ void keepSelectedControl(SelectionSegments& segments, SelectionSegment selected,
 
 }
 
-DynamicBox::DynamicBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : ConcreteBox(number, std::move(metaclass))
+DynamicBox::DynamicBox(BoxTypeNumber number, BoxOptionsRef optionValues)
+    : ConcreteBox(number, std::move(optionValues))
 {}
 
 DynamicBox::DynamicBox(DynamicBox const& other)
@@ -116,12 +116,12 @@ DynamicBox::~DynamicBox()
 }
 
 // The content comes with the value.
-BoxSlot DynamicBox::create(std::span<BoxSlot>, BoxMetaclassRef metaclass)
+BoxSlot DynamicBox::create(std::span<BoxSlot>, BoxOptionsRef optionValues)
 {
-    const auto type = BoxTypeNumber(metaclass->shared()->typeNumber);
-    BoxSlot box = std::make_unique<DynamicBox>(type, std::move(metaclass));
+    const auto type = BoxTypeNumber(optionValues->shared()->typeNumber);
+    BoxSlot box = std::make_unique<DynamicBox>(type, std::move(optionValues));
     box->setChild(0, MakePlaceholder());
-    box->recomputeFlags();
+    box->recomputeMarks();
     return box;
 }
 
@@ -130,25 +130,25 @@ BoxSlot DynamicBox::read(BoxArguments& arguments)
     arguments.require(1);
     const ExprRef expression = arguments.readExpr();
     const ExprRef function = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
-    BoxMetaclassRef options = arguments.readOptions();
+    BoxOptionsRef options = arguments.readOptions();
     if (function)
         options = options->withArgument(function.get());
     BoxSlot box = create({}, std::move(options));
-    static_cast<DynamicBox&>(*box).giveValue(OwnValue, NMenuCommand::FEFullFormPreserveDynamics,
+    static_cast<DynamicBox&>(*box).giveValue(OwnValue, CommandOrOption::FEFullFormPreserveDynamics,
                                              MakeFunctionExpr(Symbol::Dynamic, expression).get());
     return box;
 }
 
 bool DynamicBox::isGiven(Option::Place which) const
 {
-    return metaclass()->hasOption(type().firstOption + int(which));
+    return optionValues()->hasOption(type().firstOption + int(which));
 }
 
 // Values.
 
-void DynamicBox::refresh(FormatInfo const& info)
+void DynamicBox::refresh(FormatPass const& info)
 {
-    if (!DynamicUpdatingOn(cstyle))
+    if (!DynamicUpdatingOn(resolvedStyle))
         return;
     EvaluationContext context(info.place.at(*this));
     noteKernel(context);
@@ -161,11 +161,11 @@ void DynamicBox::refresh(FormatInfo const& info)
 void DynamicBox::planLastAction(EvaluationContext& context)
 {
     ExprObject const* const code = option(Option::Deinitialization).value();
-    FullFormEvaluationData data(&context);
+    EvaluationData data(&context);
     if (!IsGivenCode(code) || atEnd || GetEvaluationServices().isCopy(context.notebook()) ||
         !GetFrontEndServices().mayRun(data, code))
         return;
-    DynamicModuleBox* const module = IsInsideDynamicModule(this);
+    DynamicModuleBox* const module = InnermostModuleAround(this);
     atEnd = MakeFunctionExpr("CompoundExpression", module ? module->toKernelSymbols(code) : ExprRef(code),
                              Symbol::Null);
 }
@@ -181,7 +181,7 @@ ExprRef DynamicBox::refreshed(ExprRef expression) const
 {
     if (!isGiven(Option::TrackedSymbols) && !isGiven(Option::UpdateInterval))
         return expression;
-    DynamicModuleBox* const module = IsInsideDynamicModule(this);
+    DynamicModuleBox* const module = InnermostModuleAround(this);
     const ExprRef symbols = option(Option::TrackedSymbols).written();
     return MakeFunctionExpr("Refresh", std::move(expression),
                             MakeFunctionExpr(Symbol::RuleDelayed, Symbol::TrackedSymbols,
@@ -207,15 +207,15 @@ bool DynamicBox::isAwaited() const
 // The whole expression is to be evaluated, with or without a Dynamic around it.
 void DynamicBox::refreshValues(EvaluationContext& context)
 {
-    FullFormPlusCache const& own = *value();
+    OptionValue const& own = *value();
     // Of a copy nobody knows yet who has to tell it of changes.
     const bool isKnown = has(BoxMark::HasObjectNumber) || GetEvaluationServices().isCopy(context.notebook());
     if (isEvaluated && (own.isSettled() || (!own.isStale() && isKnown)))
         return;
-    context.subID = OwnValue;
+    context.valueNumber = OwnValue;
     bool isConstant = true;
     constexpr int synchronous = 1, inBackground = 2;
-    const ExprRef answer = EvaluateFullFormForOption(
+    const ExprRef answer = EvaluateForOption(
         context, own.written(), {.updateMode = isAwaited() ? synchronous : inBackground}, &isConstant);
     const bool isOnItsWay = answer == own.written() && !isConstant;
     // An assignment that comes back was refused, and may be allowed later.
@@ -232,9 +232,9 @@ bool DynamicBox::isEvaluatedOnce() const
            !parent->findAncestorOfType(BoxTypeNumber::DynamicBox, CrossCells::Yes);
 }
 
-void DynamicBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
+void DynamicBox::takeAnswer(ObjectValueNumber valueNumber, ExprObject const* answer, bool isSettled)
 {
-    ControlBox::takeAnswer(subID, answer, isSettled || isEvaluatedOnce());
+    ControlBox::takeAnswer(valueNumber, answer, isSettled || isEvaluatedOnce());
     isEvaluated = true;
 }
 
@@ -251,7 +251,7 @@ bool DynamicBox::isNestedTooDeep() const
     return depth > limit / FixCoordsPerPoint;
 }
 
-ExprRef DynamicBox::displayed(FormatInfo const& info)
+ExprRef DynamicBox::displayed(FormatPass const& info)
 {
     const bool isTooDeep = isNestedTooDeep();
     isPlaceholderShown = false;
@@ -274,7 +274,7 @@ bool DynamicBox::isTypedInto() const
     });
 }
 
-void DynamicBox::show(ExprRef const& boxes, FormatInfo& info)
+void DynamicBox::show(ExprRef const& boxes, FormatPass& info)
 {
     const bool isFirstAnswer = isEvaluated && !std::exchange(showsAnswer, isEvaluated);
     if (boxes == shown || isTypedInto())
@@ -282,7 +282,7 @@ void DynamicBox::show(ExprRef const& boxes, FormatInfo& info)
     // The first answer may come from a kernel that does not know yet what the saved value was made of.
     hasNews |= isEvaluated && !isPlaceholderShown && (!isFirstAnswer || !isGiven(Option::CachedValue));
     // What is no box leaves the content as it was.
-    if (BoxSlot content = BoxFromBoxExpr(boxes.get(), info.targetContext)) {
+    if (BoxSlot content = BoxFromExpression(boxes.get(), info.targetContext)) {
         SettingsByHand settings;
         settings.gather(*child());
         settings.giveTo(*content);
@@ -293,7 +293,7 @@ void DynamicBox::show(ExprRef const& boxes, FormatInfo& info)
     shown = boxes;
 }
 
-void DynamicBox::update(FormatInfo& info)
+void DynamicBox::update(FormatPass& info)
 {
     refresh(info);
     show(displayed(info), info);
@@ -301,30 +301,30 @@ void DynamicBox::update(FormatInfo& info)
 
 // Layout.
 
-void DynamicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void DynamicBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
     Box* const before = child(); // the layout keeps what it replaces
-    const int start = offset + ncharOffsetToChild(0);
+    const int start = offset + characterOffsetToChild(0);
     SelectionSegments* const selected = info->selection ? &info->selection->segments : nullptr;
     const SelectionSegment range =
-        selected && selected->nSegments() == 1 ? selected->all().front() : SelectionSegment();
+        selected && selected->segmentCount() == 1 ? selected->all().front() : SelectionSegment();
     update(*info);
-    KeepSelection(*info, start, before->nChars, child()->nChars);
+    KeepSelection(*info, start, before->characterCount, child()->characterCount);
     FormatPart(frame, *this, 0, childStyle(frame.style(), 0, info));
-    if (child() != before && start <= range.left && range.right <= start + before->nChars)
+    if (child() != before && start <= range.left && range.right <= start + before->characterCount)
         keepSelectedControl(*selected, range, *before, *child(), start);
-    recomputeFlags();
+    recomputeMarks();
     takeExtent();
     keepExtent(*info);
 }
 
-sCellStyle* DynamicBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+CellStyle* DynamicBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
-    style = StyleWithPermission(style, CellStyleCommand::Editable, option(Option::Editable).intValue());
-    style = StyleWithPermission(style, CellStyleCommand::Selectable, option(Option::Selectable).intValue());
+    style = StyleWithPermission(style, StyleOption::Editable, option(Option::Editable).intValue());
+    style = StyleWithPermission(style, StyleOption::Selectable, option(Option::Selectable).intValue());
     return StyleOnGround(style, ControlBox::option(ControlOption::Background).colorValue());
 }
 
@@ -356,7 +356,7 @@ void DynamicBox::takeExtent()
 }
 
 // With a ShrinkingDelay it stays as large as it was for so many seconds.
-void DynamicBox::keepExtent(FormatInfo const& info)
+void DynamicBox::keepExtent(FormatPass const& info)
 {
     const double delay = option(Option::ShrinkingDelay).doubleValue();
     if (delay == 0)
@@ -364,12 +364,12 @@ void DynamicBox::keepExtent(FormatInfo const& info)
     if (!history)
         history = std::make_unique<ExtentHistory>();
     const double now = GetSteadyTime1900();
-    NRect extent = boundingRect();
+    Rect extent = boundingRect();
     if (history->widen(extent, delay, now)) {
         constexpr double little = 0.1;
-        constexpr EvaluationSubID extentAlone = 4;
+        constexpr ObjectValueNumber extentAlone = 4;
         EvaluationContext context(info.place.at(*this));
-        context.subID = extentAlone;
+        context.valueNumber = extentAlone;
         GetEvaluationServices().addUpdateRequest(context, {now + delay + little});
     }
     setMetrics(extent.right, -extent.top, extent.bottom);
@@ -377,11 +377,11 @@ void DynamicBox::keepExtent(FormatInfo const& info)
 
 // Drawing.
 
-bool DynamicBox::drawFunc(int x, int y, int position, DrawData& data)
+bool DynamicBox::draw(int x, int y, int position, DrawingWalk& data)
 {
-    const bool isHidden = cstyle && !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents);
+    const bool isHidden = resolvedStyle && !GetCellStyleBool(resolvedStyle, StyleOption::ShowContents);
     if (!isPlaceholderShown || isHidden)
-        return Box::drawFunc(x, y, position, data);
+        return Box::draw(x, y, position, data);
     areValuesMissing |= !data.graphics.hasPixels();
     drawUnderlay(x, y, position, data);
     constexpr RGBColor gray{0x7FFF, 0x7FFF, 0x7FFF};
@@ -396,7 +396,7 @@ bool AreValuesMissingInDocuments()
     return areValuesMissing;
 }
 
-void DynamicBox::drawUnderlay(int x, int y, int position, DrawData& data) const
+void DynamicBox::drawUnderlay(int x, int y, int position, DrawingWalk& data) const
 {
     Box::drawUnderlay(x, y, position, data);
 }
@@ -405,23 +405,23 @@ void DynamicBox::drawUnderlay(int x, int y, int position, DrawData& data) const
 
 void DynamicBox::setOption(Option::Place which, ExprObject const* newValue)
 {
-    std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
-    const NMenuCommand command = type().firstOption + int(which);
+    std::unique_ptr<BoxOptions> changed = optionValues()->clone();
+    const CommandOrOption command = type().firstOption + int(which);
     if (newValue) {
         changed->setOptionFromExpr(command, newValue);
     } else {
-        changed->slot(command) = OptionValueRef(DefaultMetaclass(typeNumber())->option(command));
+        changed->slot(command) = OptionValueRef(DefaultOptionsOf(typeNumber())->option(command));
         changed->setPresent(command, false);
     }
-    setMetaclass(BoxMetaclass::intern(std::move(changed)));
+    setOptionValues(BoxOptions::intern(std::move(changed)));
 }
 
 // Who opens the document sees what was there, before anything is evaluated.
 void DynamicBox::keepShownValue()
 {
-    if (!cstyle)
+    if (!resolvedStyle)
         return;
-    if (!GetCellStyleBool(cstyle, CellStyleCommand::MaintainDynamicCaches)) {
+    if (!GetCellStyleBool(resolvedStyle, StyleOption::MaintainDynamicCaches)) {
         if (isGiven(Option::CachedValue))
             setOption(Option::CachedValue, nullptr);
         return;
@@ -436,17 +436,17 @@ void DynamicBox::keepShownValue()
         setOption(Option::ImageSizeCache, size.get());
 }
 
-void DynamicBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void DynamicBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     const_cast<DynamicBox*>(this)->keepShownValue(); // no change of the document
-    ConcreteBox::rawWriteToSynaptor(link, info);
+    ConcreteBox::writeUnnumberedToLink(link, info);
 }
 
-bool DynamicBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool DynamicBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     if (info.isExpression())
         const_cast<DynamicBox*>(this)->keepShownValue();
-    return ConcreteBox::writeToNoteStream(stream, info);
+    return ConcreteBox::writeToTextStream(stream, info);
 }
 
 std::vector<ExprRef> DynamicBox::writtenArguments() const

@@ -4,8 +4,8 @@
 #pragma once
 
 #include "Boxes/BoxOptionPlaces.h"
-#include "Controls/ChildedControlBox.h"
 #include "Controls/CodePerKernel.h"
+#include "Controls/ControlWithContent.h"
 #include "Controls/ExtentHistory.h"
 
 #include <memory>
@@ -13,14 +13,14 @@
 
 class BoxArguments;
 
-class DynamicBox : public ConcreteBox<DynamicBox, ChildedControlBox>
+class DynamicBox : public ConcreteBox<DynamicBox, ControlWithContent>
 {
 public:
-    DynamicBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    DynamicBox(BoxTypeNumber number, BoxOptionsRef optionValues);
     DynamicBox(DynamicBox const& other); // begins anew, with what the other one shows
     ~DynamicBox() override;
 
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
     static BoxSlot read(BoxArguments& arguments);
 
     bool isOperable() const override { return false; }
@@ -28,24 +28,24 @@ public:
     bool wasEvaluated() const { return isEvaluated; }
     // Whether a value shows that the file does not have: true once for each.
     bool takeNews() { return std::exchange(hasNews, false); }
-    void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled) override;
+    void takeAnswer(ObjectValueNumber valueNumber, ExprObject const* answer, bool isSettled) override;
     // The kernel that the box names for itself, interned; null for that of its cell.
     char const* evaluator() const;
     // What a kernel is to evaluate for the value: the options may name the symbols that it follows, and a
     // time after which it changes by itself.
     ExprRef refreshed(ExprRef expression) const;
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
-    NPoint xyOffsetToChild(int) const override { return {}; }
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
+    Point pointOffsetToChild(int) const override { return {}; }
     void shiftBaseline(FixCoord amount) override { Box::shiftBaseline(amount); }
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
-    void drawUnderlay(int x, int y, int position, DrawData& data) const override;
-    LexicalInfo const* getLexInfo() const override { return ChildedBox::getLexInfo(); }
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
+    void drawUnderlay(int x, int y, int position, DrawingWalk& data) const override;
+    LexicalClass const* getLexicalClass() const override { return SingleChildBox::getLexicalClass(); }
     std::u16string_view characters() const override { return Box::characters(); }
 
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
     std::span<BoxSlot const> writtenChildren() const override { return {}; }
     std::vector<ExprRef> writtenArguments() const override;
 
@@ -53,27 +53,27 @@ protected:
     void measureContent(ControlFrame&) override {}
     void refreshValues(EvaluationContext& context) override;
 
-    void refresh(FormatInfo const& info);
+    void refresh(FormatPass const& info);
     // Brings the expression up to date, and the content with it.
-    virtual void update(FormatInfo& info);
+    virtual void update(FormatPass& info);
     // What is shown goes with the box into the file.
     virtual void keepShownValue();
 
     using Option = DynamicBoxOption;
-    FullFormPlusCache const& option(Option::Place which) const { return *metaclass()->indexedOption(which); }
+    OptionValue const& option(Option::Place which) const { return *optionValues()->indexedOption(which); }
     bool isGiven(Option::Place which) const;
     void setOption(Option::Place which, ExprObject const* value);
 
     bool isPlaceholderShown = true;
 
 private:
-    ExprRef displayed(FormatInfo const& info);
+    ExprRef displayed(FormatPass const& info);
     bool isTypedInto() const;
-    void show(ExprRef const& boxes, FormatInfo& info);
+    void show(ExprRef const& boxes, FormatPass& info);
     bool isNestedTooDeep() const;
     bool isAwaited() const;
     void takeExtent();
-    void keepExtent(FormatInfo const& info);
+    void keepExtent(FormatPass const& info);
     void planLastAction(EvaluationContext& context);
     bool isEvaluatedOnce() const;
 

@@ -13,7 +13,7 @@
 #include "Expressions/VariableNames.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NoLoopScope.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -30,7 +30,7 @@
 
 namespace {
 
-using enum NMenuCommand;
+using enum CommandOrOption;
 
 int lastModule = 0;
 
@@ -64,8 +64,8 @@ ExprRef withoutSuffix(ExprObject const* symbol)
 
 }
 
-DynamicModuleBox::DynamicModuleBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : ConcreteBox(number, std::move(metaclass)), moduleNumber(++lastModule), original(moduleNumber)
+DynamicModuleBox::DynamicModuleBox(BoxTypeNumber number, BoxOptionsRef optionValues)
+    : ConcreteBox(number, std::move(optionValues)), moduleNumber(++lastModule), original(moduleNumber)
 {}
 
 DynamicModuleBox::DynamicModuleBox(DynamicModuleBox const& other)
@@ -80,7 +80,7 @@ std::unique_ptr<DynamicModuleBox> DynamicModuleBox::forNotebook(ExprObject const
                                                                 ExprObject const* values)
 {
     auto module = std::make_unique<DynamicModuleBox>(
-        BoxTypeNumber::DynamicModuleBox, BoxMetaclassRef(DefaultMetaclass(BoxTypeNumber::DynamicModuleBox)));
+        BoxTypeNumber::DynamicModuleBox, BoxOptionsRef(DefaultOptionsOf(BoxTypeNumber::DynamicModuleBox)));
     for (int i = 1; variables && variables->isList() && i <= variables->length(); ++i) {
         ExprObject const* const each = variables->part(i);
         const bool hasValue = each->isCallOf(Symbol::Set, 2);
@@ -122,7 +122,7 @@ BoxSlot DynamicModuleBox::read(BoxArguments& arguments)
     }
     module->nameVariables();
     module->setChild(0, std::move(content));
-    module->recomputeFlags();
+    module->recomputeMarks();
     return module;
 }
 
@@ -132,9 +132,9 @@ void DynamicModuleBox::nameVariables()
         variable.kernelSymbol = kernelSymbolFor(variable.symbol.get(), moduleNumber);
 }
 
-bool DynamicModuleBox::isListedIn(NMenuCommand option, Variable const& variable) const
+bool DynamicModuleBox::isListedIn(CommandOrOption option, Variable const& variable) const
 {
-    ExprObject const* const listed = metaclass()->option(option)->value();
+    ExprObject const* const listed = optionValues()->option(option)->value();
     return listed && listed->contains(variable.symbol.get());
 }
 
@@ -142,9 +142,9 @@ bool DynamicModuleBox::isListedIn(NMenuCommand option, Variable const& variable)
 DynamicModuleBox* DynamicModuleBox::namedAround() const
 {
     ExprObject const* const reference =
-        metaclass()->option(DynamicModuleBoxOptionsDynamicModuleParent)->value();
+        optionValues()->option(DynamicModuleBoxOptionsDynamicModuleParent)->value();
     Box* const named = IsGivenCode(reference) ? GetEvaluationServices().referredBox(reference) : nullptr;
-    return named ? IsInsideDynamicModule(named) : nullptr;
+    return named ? InnermostModuleAround(named) : nullptr;
 }
 
 DynamicModuleBox* DynamicModuleBox::moduleAround() const
@@ -165,7 +165,7 @@ DynamicModuleBox* DynamicModuleBox::moduleAround() const
 
 DynamicModuleBox* DynamicModuleBox::moduleInTree() const
 {
-    DynamicModuleBox* const around = IsInsideDynamicModule(parent);
+    DynamicModuleBox* const around = InnermostModuleAround(parent);
     return around == this ? nullptr : around;
 }
 
@@ -179,16 +179,16 @@ DynamicModuleBox::Variable* DynamicModuleBox::find(ExprObject const* symbol)
 }
 
 // Where closing saves by itself, what the user has set shall not be lost.
-static bool countsAsEdit(sCellStyle const* style)
+static bool countsAsEdit(CellStyle const* style)
 {
     const int setting =
-        style ? GetCellStyleInt(style, CellStyleCommand::VariableChangesAreEdits) : OptionCode::False;
-    return setting == OptionCode::AutomaticState ? GetCellStyleBool(style, CellStyleCommand::ClosingAutoSave)
+        style ? GetCellStyleInt(style, StyleOption::VariableChangesAreEdits) : OptionCode::False;
+    return setting == OptionCode::AutomaticState ? GetCellStyleBool(style, StyleOption::ClosingAutoSave)
                                                  : setting == OptionCode::True;
 }
 
 // The variables are saved with the cell.
-static void noteChangeInCell(sCellStyle const* style)
+static void noteChangeInCell(CellStyle const* style)
 {
     CellServices const& services = GetCellServices();
     if (countsAsEdit(style) && !IsBeingLaidOut(Place::current().cell))
@@ -209,7 +209,7 @@ void DynamicModuleBox::storeVariable(Variable& variable, ExprObject const* value
     const ExprRef newValue = value ? fromKernelSymbols(value) : ExprRef();
     if (std::exchange(variable.value, newValue) == newValue)
         return;
-    noteChangeInCell(cstyle);
+    noteChangeInCell(resolvedStyle);
     if (!variable.isTracked)
         return;
     GetOptionTriggers().fire(&variable.trigger);
@@ -226,7 +226,7 @@ static ExprRef renamed(ExprRef expression, std::vector<DynamicModuleBox::Variabl
         from.push_back(names.emplace_back(std::invoke(before, variable)).get());
         to.push_back(names.emplace_back(std::invoke(after, variable)).get());
     }
-    return ExprRebuildRecursive(std::move(expression), from, to);
+    return ExprReplaceAll(std::move(expression), from, to);
 }
 
 // In this module and all around it.
@@ -258,7 +258,7 @@ ExprRef DynamicModuleBox::introduction() const
         Symbol::Set, MakeSymbolExpr("FE`DynamicModuleVariableList$" + std::to_string(moduleNumber)),
         MakeListExpr(std::span(symbols)));
     ExprObject const* const saved =
-        metaclass()->option(DynamicModuleBoxOptionsDynamicModuleValues)->written();
+        optionValues()->option(DynamicModuleBoxOptionsDynamicModuleValues)->written();
     const bool isSaved = saved && saved->isList() && saved->length() > 0;
     return isSaved ? MakeFunctionExpr("CompoundExpression", known, toKernelSymbols(saved)) : known;
 }
@@ -324,7 +324,7 @@ ExprRef DynamicModuleBox::questionFor(ExprRef expression, int kernel)
 
 ExprRef DynamicModuleBox::lastAction() const
 {
-    ExprObject const* const code = metaclass()->option(DynamicModuleBoxOptionsDeinitialization)->value();
+    ExprObject const* const code = optionValues()->option(DynamicModuleBoxOptionsDeinitialization)->value();
     const bool isCopy = GetEvaluationServices().isCopy(Place::current().notebook);
     const bool doesNothing =
         isCopy || !IsGivenCode(code) ||
@@ -382,20 +382,20 @@ ExprRef DynamicModuleBox::valueIn(ExprRef answer, ReadVariable const& tellRead)
     return fromKernelSymbols(released(answer->part(1)));
 }
 
-void DynamicModuleBox::initialize(FormatInfo const& info)
+void DynamicModuleBox::initialize(FormatPass const& info)
 {
-    if (!DynamicUpdatingOn(cstyle))
+    if (!DynamicUpdatingOn(resolvedStyle))
         return;
     EvaluationContext context(info.place.at(*this));
-    initialization.run(context, metaclass()->option(DynamicModuleBoxOptionsInitialization)->value(),
-                       metaclass()->option(DynamicModuleBoxOptionsSynchronousInitialization)->boolValue());
+    initialization.run(context, optionValues()->option(DynamicModuleBoxOptionsInitialization)->value(),
+                       optionValues()->option(DynamicModuleBoxOptionsSynchronousInitialization)->boolValue());
 }
 
 // What is inside stays there: the row around the module cannot take it apart.
 bool DynamicModuleBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,
-                               CharacterRange& selected, UpdateInfo* update)
+                               CharacterRange& selected, EditReport* update)
 {
-    const bool isInside = right > 0 && left < nChars && (left > 0 || right < nChars);
+    const bool isInside = right > 0 && left < characterCount && (left > 0 || right < characterCount);
     if (!isInside)
         return AdminBox::replace(slot, left, right, replacement, selected, update);
     ReplaceInPart(*this, 0, left, right, replacement, selected, update);
@@ -404,7 +404,7 @@ bool DynamicModuleBox::replace(BoxSlot& slot, int left, int right, BoxSlot& repl
     return true;
 }
 
-void DynamicModuleBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void DynamicModuleBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
@@ -416,7 +416,7 @@ void DynamicModuleBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
         GetEvaluationServices().objectNumber(
             info->place.at(*this)); // who saves the document finds it by this
     FormatPart(frame, *this, 0, frame.style());
-    recomputeFlags();
+    recomputeMarks();
     takeMetrics(*child());
 }
 
@@ -450,7 +450,7 @@ bool DynamicModuleBox::hasVariableNamed(std::string_view name) const
 
 ExprObject const* DynamicModuleBox::keptValues() const
 {
-    return metaclass()->option(DynamicModuleBoxOptionsDynamicModuleValues)->written();
+    return optionValues()->option(DynamicModuleBoxOptionsDynamicModuleValues)->written();
 }
 
 void DynamicModuleBox::setKeptValues(ExprObject const* values)
@@ -460,11 +460,11 @@ void DynamicModuleBox::setKeptValues(ExprObject const* values)
     introducedTo = 0; // the kernel has other ones
 }
 
-void DynamicModuleBox::setOption(NMenuCommand option, ExprObject const* newValue)
+void DynamicModuleBox::setOption(CommandOrOption option, ExprObject const* newValue)
 {
-    std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
+    std::unique_ptr<BoxOptions> changed = optionValues()->clone();
     changed->setOptionFromExpr(option, newValue);
-    setMetaclass(BoxMetaclass::intern(std::move(changed)));
+    setOptionValues(BoxOptions::intern(std::move(changed)));
 }
 
 // Of other variables, which may have changed without the module.
@@ -478,7 +478,8 @@ ExprRef DynamicModuleBox::questionForSaving(int kernel) const
 {
     if (introducedTo != kernel || (!hasNewValues && !keepsUses(keptValues())))
         return nullptr;
-    ExprObject const* const unsaved = metaclass()->option(DynamicModuleBoxOptionsUnsavedVariables)->value();
+    ExprObject const* const unsaved =
+        optionValues()->option(DynamicModuleBoxOptionsUnsavedVariables)->value();
     return MakeFunctionExpr("FE`DynamicModuleInitializers", MakeIntegerExpr(moduleNumber),
                             unsaved ? toKernelSymbols(unsaved) : ExprRef(Symbol::None));
 }
@@ -499,19 +500,19 @@ bool DynamicModuleBox::keepValues(ExprRef const& answer)
     return true;
 }
 
-void DynamicModuleBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void DynamicModuleBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     SYPutFunction(link, type().name, 2 + CountOptionsToWrite(*this));
     variableList()->putToLink(link);
-    child()->writeToSynaptor(link, info);
+    child()->writeToLink(link, info);
     PutBoxOptions(*this, link);
 }
 
-void DynamicModuleBox::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+void DynamicModuleBox::writeArgumentsToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    FullFormToNoteStream(variableList().get(), stream, info.precedence);
-    WriteStringToNoteStream(stream, ", ");
-    child()->writeToNoteStream(stream, info);
+    WriteExprToTextStream(variableList().get(), stream, info.precedence);
+    WriteStringToTextStream(stream, ", ");
+    child()->writeToTextStream(stream, info);
 }
 
 std::vector<DynamicModuleBox*> const& ModulesInKernels()
@@ -519,7 +520,7 @@ std::vector<DynamicModuleBox*> const& ModulesInKernels()
     return modulesInKernels();
 }
 
-DynamicModuleBox* IsInsideDynamicModule(Box const* box)
+DynamicModuleBox* InnermostModuleAround(Box const* box)
 {
     Box* found =
         box ? const_cast<Box*>(box)->findAncestorOfType(BoxTypeNumber::DynamicModuleBox, CrossCells::Yes)

@@ -13,7 +13,7 @@ class BoxArguments;
 class DynamicModuleBox final : public ConcreteBox<DynamicModuleBox, AdminBox>
 {
 public:
-    DynamicModuleBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    DynamicModuleBox(BoxTypeNumber number, BoxOptionsRef optionValues);
     DynamicModuleBox(DynamicModuleBox const& other);
     ~DynamicModuleBox() override;
 
@@ -71,23 +71,23 @@ public:
     bool hasVariableNamed(std::string_view name) const;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+                 EditReport* update) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
     bool isStrippedOnInput() const override { return false; }
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    void writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    void writeArgumentsToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 private:
     ExprRef exchangeSymbols(ExprRef expression, ExprRef Variable::*before, ExprRef Variable::*after) const;
     ExprRef variableList() const;
     void nameVariables();
-    bool isListedIn(NMenuCommand option, Variable const& variable) const;
+    bool isListedIn(CommandOrOption option, Variable const& variable) const;
     ExprRef introduction() const;
     ExprRef settingFor(Variable const& variable) const;
     void storeVariable(Variable& variable, ExprObject const* value);
     void takeChanged(ExprObject const* changed);
-    void initialize(FormatInfo const& info);
-    void setOption(NMenuCommand option, ExprObject const* value);
+    void initialize(FormatPass const& info);
+    void setOption(CommandOrOption option, ExprObject const* value);
     DynamicModuleBox* namedAround() const;
     DynamicModuleBox* moduleInTree() const;
     ExprRef lastAction() const;
@@ -105,4 +105,4 @@ private:
 // Those that kernels know something of.
 std::vector<DynamicModuleBox*> const& ModulesInKernels();
 // The innermost module around the box, the box itself included; null for none.
-DynamicModuleBox* IsInsideDynamicModule(Box const* box);
+DynamicModuleBox* InnermostModuleAround(Box const* box);

@@ -6,9 +6,9 @@
 
 namespace {
 
-DynamicModuleBox* moduleFor(FullFormEvaluationData const& data)
+DynamicModuleBox* moduleFor(EvaluationData const& data)
 {
-    return data.context ? IsInsideDynamicModule(data.context->box()) : nullptr;
+    return data.context ? InnermostModuleAround(data.context->box()) : nullptr;
 }
 
 }
@@ -18,7 +18,7 @@ bool DynamicServices::isBoxName(char const* name) const
     return FindBoxType(name, BoxContext::Any);
 }
 
-ExprRef DynamicServices::moduleVariable(FullFormEvaluationData& data, ExprObject const* symbol) const
+ExprRef DynamicServices::moduleVariable(EvaluationData& data, ExprObject const* symbol) const
 {
     DynamicModuleBox* const module = moduleFor(data);
     DynamicModuleBox::Variable* const variable = module ? module->find(symbol) : nullptr;
@@ -28,7 +28,7 @@ ExprRef DynamicServices::moduleVariable(FullFormEvaluationData& data, ExprObject
     return module->toKernelSymbols(variable->value);
 }
 
-bool DynamicServices::isModuleTarget(FullFormEvaluationData& data, ExprObject const* target) const
+bool DynamicServices::isModuleTarget(EvaluationData& data, ExprObject const* target) const
 {
     DynamicModuleBox* const module = moduleFor(data);
     if (!module)
@@ -41,7 +41,7 @@ bool DynamicServices::isModuleTarget(FullFormEvaluationData& data, ExprObject co
     return target->length() > 0;
 }
 
-bool DynamicServices::setModuleVariable(FullFormEvaluationData& data, ExprObject const* target,
+bool DynamicServices::setModuleVariable(EvaluationData& data, ExprObject const* target,
                                         ExprObject const* value) const
 {
     if (!isModuleTarget(data, target))
@@ -58,7 +58,7 @@ bool DynamicServices::setModuleVariable(FullFormEvaluationData& data, ExprObject
     return true;
 }
 
-ExprRef DynamicServices::evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const
+ExprRef DynamicServices::evaluateInKernel(EvaluationData& data, ExprObject const* expression) const
 {
     data.constantResult = false;
     return expression;

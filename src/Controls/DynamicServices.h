@@ -8,10 +8,10 @@ class DynamicServices : public OptionFrontEndServices
 {
 public:
     bool isBoxName(char const* name) const override;
-    ExprRef moduleVariable(FullFormEvaluationData& data, ExprObject const* symbol) const override;
-    bool isModuleTarget(FullFormEvaluationData& data, ExprObject const* target) const override;
-    bool setModuleVariable(FullFormEvaluationData& data, ExprObject const* target,
+    ExprRef moduleVariable(EvaluationData& data, ExprObject const* symbol) const override;
+    bool isModuleTarget(EvaluationData& data, ExprObject const* target) const override;
+    bool setModuleVariable(EvaluationData& data, ExprObject const* target,
                            ExprObject const* value) const override;
     // Without a kernel nothing comes back, and what shows stays.
-    ExprRef evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const override;
+    ExprRef evaluateInKernel(EvaluationData& data, ExprObject const* expression) const override;
 };

@@ -7,8 +7,8 @@
 
 static_assert(int(DynamicWrapperBoxOption::SingleEvaluation) == DynamicBoxOption::SingleEvaluation);
 
-DynamicWrapperBox::DynamicWrapperBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : ConcreteBox(number, std::move(metaclass))
+DynamicWrapperBox::DynamicWrapperBox(BoxTypeNumber number, BoxOptionsRef optionValues)
+    : ConcreteBox(number, std::move(optionValues))
 {
     isPlaceholderShown = false;
 }
@@ -20,9 +20,9 @@ BoxSlot DynamicWrapperBox::read(BoxArguments& arguments)
     const ExprRef expression = arguments.readExpr();
     auto box = std::make_unique<DynamicWrapperBox>(arguments.type().number, arguments.readOptions());
     box->setChild(0, std::move(content));
-    box->giveValue(OwnValue, NMenuCommand::FEFullFormPreserveDynamics,
+    box->giveValue(OwnValue, CommandOrOption::FEFullFormPreserveDynamics,
                    MakeFunctionExpr(Symbol::Dynamic, expression).get());
-    box->recomputeFlags();
+    box->recomputeMarks();
     return box;
 }
 

@@ -6,7 +6,7 @@
 class DynamicWrapperBox final : public ConcreteBox<DynamicWrapperBox, DynamicBox>
 {
 public:
-    DynamicWrapperBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    DynamicWrapperBox(BoxTypeNumber number, BoxOptionsRef optionValues);
 
     static BoxSlot read(BoxArguments& arguments);
 
@@ -14,6 +14,6 @@ public:
     std::vector<ExprRef> writtenArguments() const override;
 
 protected:
-    void update(FormatInfo& info) override { refresh(info); }
+    void update(FormatPass& info) override { refresh(info); }
     void keepShownValue() override;
 };

@@ -2,7 +2,7 @@
 
 #include "Options/OptionValue.h"
 
-bool ExtentHistory::widen(NRect& extent, double delay, double now)
+bool ExtentHistory::widen(Rect& extent, double delay, double now)
 {
     if (delay == OptionCode::Infinity) {
         slots[0].extent.unionWith(extent);
@@ -15,7 +15,7 @@ bool ExtentHistory::widen(NRect& extent, double delay, double now)
     }
     slots[current].last = now;
     slots[current].extent.unionWith(extent);
-    const NRect own = extent;
+    const Rect own = extent;
     for (Slot const& slot : slots)
         if (slot.last >= now - delay)
             extent.unionWith(slot.extent);

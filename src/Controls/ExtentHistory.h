@@ -11,14 +11,14 @@ class ExtentHistory
 public:
     // Widens the extent to what was there within so many seconds; Infinity is for ever. True when it may
     // shrink later.
-    bool widen(NRect& extent, double delay, double now);
+    bool widen(Rect& extent, double delay, double now);
 
 private:
     // A tenth of the time each.
     struct Slot
     {
         double start = 0, last = 0;
-        NRect extent = EmptyRect;
+        Rect extent = EmptyRect;
     };
     std::array<Slot, 10> slots;
     std::size_t current = 0;

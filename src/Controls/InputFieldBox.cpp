@@ -10,8 +10,8 @@
 #include "Controls/ClippedContent.h"
 #include "Controls/ControlFrame.h"
 #include "Drawing/Fonts/LineHeights.h"
-#include "Drawing/NGraphics.h"
-#include "Editing/UpdateInfo.h"
+#include "Drawing/Graphics.h"
+#include "Editing/EditReport.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluator.h"
 #include "Expressions/MakeExpr.h"
@@ -20,7 +20,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicTargets.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <algorithm>
 #include <utility>
@@ -42,12 +42,12 @@ unsigned nextTyping()
 
 }
 
-BoxSlot InputFieldBox::create(std::span<BoxSlot>, BoxMetaclassRef metaclass)
+BoxSlot InputFieldBox::create(std::span<BoxSlot>, BoxOptionsRef optionValues)
 {
-    const auto type = BoxTypeNumber(metaclass->shared()->typeNumber);
-    BoxSlot box = std::make_unique<InputFieldBox>(type, std::move(metaclass));
+    const auto type = BoxTypeNumber(optionValues->shared()->typeNumber);
+    BoxSlot box = std::make_unique<InputFieldBox>(type, std::move(optionValues));
     box->setChild(0, MakeEmptyOperand());
-    box->recomputeFlags();
+    box->recomputeMarks();
     return box;
 }
 
@@ -58,7 +58,7 @@ BoxSlot InputFieldBox::read(BoxArguments& arguments)
     const ExprRef kind = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
     BoxSlot box = create({}, arguments.readOptions());
     auto& field = static_cast<InputFieldBox&>(*box);
-    field.giveValue(OwnValue, NMenuCommand::FEFullForm, written.get());
+    field.giveValue(OwnValue, CommandOrOption::FEFullForm, written.get());
     field.writtenKind = kind;
     // A field of a kind that does not exist takes boxes as they are.
     if (kind && !ReadTypedValueKind(kind.get(), field.valueKind))
@@ -76,7 +76,8 @@ void InputFieldBox::refreshValues(EvaluationContext& context)
     const ExprRef newQuestion = QuestionForTypedBoxes(target, valueKind);
     if (newQuestion != question) {
         question = newQuestion;
-        assumeValue(SecondValue, NMenuCommand::FEFullForm, MakeFunctionExpr(Symbol::Dynamic, question).get());
+        assumeValue(SecondValue, CommandOrOption::FEFullForm,
+                    MakeFunctionExpr(Symbol::Dynamic, question).get());
     }
     ControlBox::refreshValues(context);
 }
@@ -90,7 +91,7 @@ void InputFieldBox::valueRefused()
 // The name of a variable without a value is neither a text nor a number.
 bool InputFieldBox::isUnset() const
 {
-    FullFormPlusCache const& own = *value();
+    OptionValue const& own = *value();
     return isPlainText() && own.hasValue() && IsUnsetDynamicValue(own.written(), own.value(), false);
 }
 
@@ -104,7 +105,7 @@ bool InputFieldBox::isCleared(ExprObject const* boxes) const
 
 ExprRef InputFieldBox::shownBoxes() const
 {
-    FullFormPlusCache const& boxes = *value(SecondValue);
+    OptionValue const& boxes = *value(SecondValue);
     const ExprRef given = boxes.hasValue() ? boxes.value() : nullptr;
     if (isUnset() || isCleared(given.get()))
         return nullptr;
@@ -114,12 +115,12 @@ ExprRef InputFieldBox::shownBoxes() const
 }
 
 // What is being typed stays.
-void InputFieldBox::showValue(FormatInfo& info)
+void InputFieldBox::showValue(FormatPass& info)
 {
     const ExprRef boxes = shownBoxes();
     if (edited || boxes == shown)
         return;
-    BoxSlot content = isShownEmpty(boxes) ? MakeEmptyOperand() : BoxFromBoxExpr(boxes.get());
+    BoxSlot content = isShownEmpty(boxes) ? MakeEmptyOperand() : BoxFromExpression(boxes.get());
     if (!content)
         return;
     info.replacedBoxes.push_back(std::move(slots[0]));
@@ -139,7 +140,7 @@ bool InputFieldBox::takesEachChange() const
 
 ExprRef InputFieldBox::standingBoxes() const
 {
-    return isEmpty() ? MakeStringExpr("") : ReadExprThroughLoopback(*child());
+    return isEmpty() ? MakeStringExpr("") : ExpressionFromBox(*child());
 }
 
 ExprRef InputFieldBox::typedBoxes() const
@@ -165,7 +166,7 @@ InputFieldBox::Content InputFieldBox::content() const
 
 bool InputFieldBox::isLeftBy(unsigned lastTyping) const
 {
-    FullFormPlusCache const& own = *value();
+    OptionValue const& own = *value();
     const bool isKnown = isPlainText() && given && own.hasValue() && !own.isStale();
     return typing == lastTyping &&
            (edited || !isKnown || HasUpdateFunctions(own.written()) || given == own.value());
@@ -174,7 +175,7 @@ bool InputFieldBox::isLeftBy(unsigned lastTyping) const
 BoxSlot InputFieldBox::putBack(Content const& former)
 {
     BoxSlot replaced = std::move(slots[0]);
-    BoxSlot boxes = isShownEmpty(former.boxes) ? nullptr : BoxFromBoxExpr(former.boxes.get());
+    BoxSlot boxes = isShownEmpty(former.boxes) ? nullptr : BoxFromExpression(former.boxes.get());
     setChild(0, boxes ? std::move(boxes) : MakeEmptyOperand());
     typing = former.typing;
     edited = typedBoxes() != nullptr;
@@ -236,16 +237,16 @@ void InputFieldBox::refuseTyped(ExprRef const& typed)
 
 // A refused change leaves all as it was, with the same selection.
 bool InputFieldBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,
-                            CharacterRange& selected, UpdateInfo* update)
+                            CharacterRange& selected, EditReport* update)
 {
-    const bool isWhole = left <= 0 && right >= nChars;
+    const bool isWhole = left <= 0 && right >= characterCount;
     const bool isEdge = !isWhole && left < right &&
-                        (right <= type().charactersBefore || left >= nChars - type().charactersAfter);
+                        (right <= type().charactersBefore || left >= characterCount - type().charactersAfter);
     const bool isAllowed = !replacement || MayBeTypedInto(valueKind, replacement->characters());
     if (isWhole || (isAllowed && !isEdge)) {
         if (update && isPlainText())
             update->autoReplace = false;
-        if (!ChildedControlBox::replace(slot, left, right, replacement, selected, update))
+        if (!ControlWithContent::replace(slot, left, right, replacement, selected, update))
             return false;
         if (child()->isPlaceholder())
             setChild(0, MakeEmptyOperand());
@@ -261,26 +262,23 @@ bool InputFieldBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replace
 
 // Layout.
 
-sCellStyle* InputFieldBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+CellStyle* InputFieldBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
-    const bool takesText = GetCellStyleBool(style, CellStyleCommand::Enabled);
-    const auto set = [&](CellStyleCommand option, bool isOn) {
-        style = SetCellStyleBool(style, option, isOn);
-    };
-    set(CellStyleCommand::Active, !takesText);
-    set(CellStyleCommand::Deployed, !takesText);
-    set(CellStyleCommand::Editable, takesText);
-    set(CellStyleCommand::Selectable, takesText);
-    set(CellStyleCommand::ShowStringCharacters, true);
+    const bool takesText = GetCellStyleBool(style, StyleOption::Enabled);
+    const auto set = [&](StyleOption option, bool isOn) { style = SetCellStyleBool(style, option, isOn); };
+    set(StyleOption::Active, !takesText);
+    set(StyleOption::Deployed, !takesText);
+    set(StyleOption::Editable, takesText);
+    set(StyleOption::Selectable, takesText);
+    set(StyleOption::ShowStringCharacters, true);
     if (isPlainText())
-        for (const CellStyleCommand formulaOnly :
-             {CellStyleCommand::AutoSpacing, CellStyleCommand::SingleLetterItalics,
-              CellStyleCommand::MultiLetterItalics, CellStyleCommand::ShowSyntaxStyles,
-              CellStyleCommand::ShowAutoStyles})
+        for (const StyleOption formulaOnly :
+             {StyleOption::AutoSpacing, StyleOption::SingleLetterItalics, StyleOption::MultiLetterItalics,
+              StyleOption::ShowSyntaxStyles, StyleOption::ShowAutoStyles})
             set(formulaOnly, false);
     if (valueKind == TypedValueKind::String) {
-        set(CellStyleCommand::AutoNumberFormatting, false);
-        set(CellStyleCommand::ZeroWidthTimes, true); // words beside a sign are no product
+        set(StyleOption::AutoNumberFormatting, false);
+        set(StyleOption::ZeroWidthTimes, true); // words beside a sign are no product
     }
     return StyleOnGround(style, option(ControlOption::Background).colorValue());
 }
@@ -298,7 +296,7 @@ constexpr double Unlimited = UnboundedWidth;
 // FieldSize counts widths of the letter M, and lines: {least, most} of each.
 struct FieldLimits
 {
-    FieldLimits(double const* numbers, double em, sCellStyle const* style)
+    FieldLimits(double const* numbers, double em, CellStyle const* style)
     {
         FixCoord ascent = 0, descent = 0, between = 0;
         GetStyleFontAscentDescent(style, ascent, descent, &between);
@@ -320,12 +318,13 @@ struct FieldLimits
 
 void InputFieldBox::measureContent(ControlFrame& frame)
 {
-    const int before = child()->nChars;
+    const int before = child()->characterCount;
     showValue(frame.info());
-    KeepSelection(frame.info(), frame.offset() + ncharOffsetToChild(0), before, child()->nChars);
-    FormatExtent room = frame.contentExtent();
-    const FieldLimits limits(metaclass()->option(NMenuCommand::InputFieldBoxOptionsFieldSize)->doubleValues(),
-                             frame.metrics().emWidth, frame.style());
+    KeepSelection(frame.info(), frame.offset() + characterOffsetToChild(0), before, child()->characterCount);
+    FormatLimits room = frame.contentExtent();
+    const FieldLimits limits(
+        optionValues()->option(CommandOrOption::InputFieldBoxOptionsFieldSize)->doubleValues(),
+        frame.metrics().emWidth, frame.style());
     if (frame.size().isWidthAutomatic) {
         room.width = std::clamp(FixCoord(std::min(limits.mostWidth, double(room.width))), FixCoordsPerPoint,
                                 UnboundedWidth);
@@ -334,7 +333,7 @@ void InputFieldBox::measureContent(ControlFrame& frame)
     }
     FormatPart(frame, *this, 0, childStyle(frame.style(), 0, &frame.info()), room);
 
-    const NRect content = ContentBounds(*child());
+    const Rect content = ContentBounds(*child());
     const double wide = std::clamp(double(content.width()), limits.leastWidth, limits.mostWidth);
     const double high = std::clamp(double(content.height()), limits.leastHeight, limits.mostHeight);
     placeContent(frame, {0, 0, FixCoord(wide), FixCoord(high)});
@@ -342,14 +341,14 @@ void InputFieldBox::measureContent(ControlFrame& frame)
 
 // Drawing and writing.
 
-bool InputFieldBox::drawFunc(int x, int y, int position, DrawData& data)
+bool InputFieldBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     // The mark of an empty operand belongs to formulas.
     const bool isBlank = isPlainText() && isEmpty();
     return DrawWithClippedContent(*this, isBlank ? EmptyRect : contentPlace, x, y, position, data);
 }
 
-void InputFieldBox::drawControl(NGraphics& graphics, NRect const& frame) const
+void InputFieldBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     if (!hasFrame())
         return;

@@ -6,19 +6,19 @@
 //     field.setTypedValue(typed, value);
 #pragma once
 
-#include "Controls/ChildedControlBox.h"
+#include "Controls/ControlWithContent.h"
 #include "Controls/TypedValue.h"
 
 class BoxArguments;
-class NGraphics;
+class Graphics;
 
-class InputFieldBox final : public ConcreteBox<InputFieldBox, ChildedControlBox>
+class InputFieldBox final : public ConcreteBox<InputFieldBox, ControlWithContent>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
     // The content comes with the value.
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
     static BoxSlot read(BoxArguments& arguments);
 
     TypedValueKind kind() const { return valueKind; }
@@ -53,16 +53,16 @@ public:
     static void passTypingOn(Box& shown, Box& next);
 
     void valueRefused() override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
     std::span<BoxSlot const> writtenChildren() const override { return {}; }
     std::vector<ExprRef> writtenArguments() const override;
 
 protected:
     void measureContent(ControlFrame& frame) override;
-    void drawControl(NGraphics& graphics, NRect const& frame) const override;
+    void drawControl(Graphics& graphics, Rect const& frame) const override;
     void refreshValues(EvaluationContext& context) override;
     ButtonKind frameKind() const override;
     bool standsOnBaseline() const override { return true; }
@@ -71,7 +71,7 @@ private:
     bool isUnset() const;
     bool isCleared(ExprObject const* boxes) const;
     ExprRef shownBoxes() const;
-    void showValue(FormatInfo& info);
+    void showValue(FormatPass& info);
     ExprRef standingBoxes() const;
 
     ExprRef writtenKind; // null when the expression has none

@@ -17,7 +17,7 @@ bool keepPlainValues(ControlBox& control)
 {
     bool isChanged = false;
     for (const auto which : {ControlBox::OwnValue, ControlBox::SecondValue}) {
-        FullFormPlusCache const* const value = control.value(which);
+        OptionValue const* const value = control.value(which);
         if (!value || !control.isGiven(which) || !value->value() || !value->written()->containsDynamic())
             continue;
         const ExprRef present = value->value();
@@ -38,7 +38,7 @@ bool makeContentLiteral(Box& box)
         for (BoxSlot* const hidden : control->hiddenBoxes())
             isChanged |= makeLiteral(*hidden);
     if (isChanged)
-        box.recomputeFlags();
+        box.recomputeMarks();
     return isChanged;
 }
 

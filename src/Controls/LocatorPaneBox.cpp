@@ -3,19 +3,19 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
 #include "Controls/ControlFrame.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 
 #include <algorithm>
 #include <cmath>
@@ -27,7 +27,7 @@ double fraction(FixCoord distance, FixCoord length)
     return length > 0 ? double(distance) / length : 0.0;
 }
 
-FloatPoint fractionsAt(NRect const& area, NPoint place)
+FloatPoint fractionsAt(Rect const& area, Point place)
 {
     return {fraction(place.x - area.left, area.width()), 1 - fraction(place.y - area.top, area.height())};
 }
@@ -71,7 +71,7 @@ private:
 
     FloatPoint valueAt(ControlPoint const& at)
     {
-        const NRect area = pane.areaOf(point);
+        const Rect area = pane.areaOf(point);
         const PointRange range = pane.rangeOf(point);
         return drag.follow(at, area, range, range.at(fractionsAt(area, at.point)),
                            PointIn(pane.value()->value(), point, range), pane.exclusions());
@@ -87,7 +87,7 @@ private:
 // The first one anywhere in the box.
 Box const* firstGraphic(Box const& box)
 {
-    if (box.is(BoxTypeNumber::GraphicsBox) && AsGraphEditBox(&box))
+    if (box.is(BoxTypeNumber::GraphicsBox) && AsGraphicElement(&box))
         return &box;
     for (BoxSlot const& child : box.children())
         if (Box const* const found = child ? firstGraphic(*child) : nullptr)
@@ -105,10 +105,10 @@ Box const* graphicItself(Box const& box)
     };
     while (isAround(*inner) && inner->childCount() == 1 && inner->child(0))
         inner = inner->child(0);
-    return inner->is(BoxTypeNumber::GraphicsBox) && AsGraphEditBox(inner) ? inner : nullptr;
+    return inner->is(BoxTypeNumber::GraphicsBox) && AsGraphicElement(inner) ? inner : nullptr;
 }
 
-BoxSlot usualSign(bool isEnabled)
+BoxSlot usualMarker(bool isEnabled)
 {
     EvaluationContext plain;
     OptionEvaluation settings;
@@ -116,26 +116,26 @@ BoxSlot usualSign(bool isEnabled)
     const ExprRef resource =
         MakeFunctionExpr("FEPrivate`FrontEndResource", MakeStringExpr("FEExpressions"),
                          MakeStringExpr(isEnabled ? "Slider2DDefaultThumb" : "Slider2DDefaultThumbDisabled"));
-    return BoxFromBoxExpr(EvaluateFullFormForOption(plain, resource.get(), settings).get());
+    return BoxFromExpression(EvaluateForOption(plain, resource.get(), settings).get());
 }
 
-BoxSlot signFor(ExprObject const* appearance, bool isEnabled)
+BoxSlot markerFor(ExprObject const* appearance, bool isEnabled)
 {
     if (appearance == BuiltinSymbol(Symbol::None))
         return nullptr;
-    BoxSlot sign = appearance == BuiltinSymbol(Symbol::Automatic) ? nullptr : BoxFromBoxExpr(appearance);
-    return sign ? std::move(sign) : usualSign(isEnabled);
+    BoxSlot marker = appearance == BuiltinSymbol(Symbol::Automatic) ? nullptr : BoxFromExpression(appearance);
+    return marker ? std::move(marker) : usualMarker(isEnabled);
 }
 
 }
 
-LocatorPaneBox::LocatorPaneBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : ConcreteBox(number, std::move(metaclass))
+LocatorPaneBox::LocatorPaneBox(BoxTypeNumber number, BoxOptionsRef optionValues)
+    : ConcreteBox(number, std::move(optionValues))
 {
-    assumeValue(SecondValue, NMenuCommand::FEFullFormNumerical, BuiltinSymbol(Symbol::Automatic));
+    assumeValue(SecondValue, CommandOrOption::FEFullFormNumerical, BuiltinSymbol(Symbol::Automatic));
 }
 
-// The signs are made with the layout.
+// The markers are made with the layout.
 LocatorPaneBox::LocatorPaneBox(LocatorPaneBox const& other)
     : ConcreteBox(other), lastArgument(other.lastArgument)
 {}
@@ -152,18 +152,18 @@ BoxSlot LocatorPaneBox::read(BoxArguments& arguments)
     ExprRef last = range ? readMore() : nullptr;
     auto pane = std::make_unique<LocatorPaneBox>(arguments.type().number, arguments.readOptions());
     pane->setChild(0, std::move(content));
-    pane->giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
+    pane->giveValue(OwnValue, CommandOrOption::FEFullFormNumerical, value.get());
     if (range)
-        pane->giveValue(SecondValue, NMenuCommand::FEFullFormNumerical, range.get());
+        pane->giveValue(SecondValue, CommandOrOption::FEFullFormNumerical, range.get());
     pane->lastArgument = std::move(last);
-    pane->recomputeFlags();
+    pane->recomputeMarks();
     return pane;
 }
 
 // With the content in its place between the others.
 std::vector<ExprRef> LocatorPaneBox::writtenArguments() const
 {
-    std::vector<ExprRef> written = {ExprRef(value()->written()), ReadExprThroughLoopback(*child())};
+    std::vector<ExprRef> written = {ExprRef(value()->written()), ExpressionFromBox(*child())};
     if (isGiven(SecondValue))
         written.emplace_back(value(SecondValue)->written());
     if (lastArgument)
@@ -180,23 +180,23 @@ int LocatorPaneBox::pointCount() const
     return isList ? present->length() : 1;
 }
 
-GraphEditRootBox const* LocatorPaneBox::graphic() const
+GraphicRoot const* LocatorPaneBox::graphic() const
 {
     ExprObject const* const use =
-        metaclass()->option(NMenuCommand::LocatorPaneBoxOptionsUseGraphicsRange)->value();
+        optionValues()->option(CommandOrOption::LocatorPaneBoxOptionsUseGraphicsRange)->value();
     Box const* found = nullptr;
     if (use && use->isSymbol() && std::string_view(use->text()) == "All")
         found = firstGraphic(*child());
     else if (use == BuiltinSymbol(Symbol::True))
         found = graphicItself(*child());
-    return found && found->cstyle ? static_cast<GraphEditRootBox const*>(found) : nullptr;
+    return found && found->resolvedStyle ? static_cast<GraphicRoot const*>(found) : nullptr;
 }
 
 PointRange LocatorPaneBox::rangeOf(int point) const
 {
     ExprObject const* const ranges = value(SecondValue)->value();
     PointRange range = PointRangeFor(ranges, point);
-    if (GraphEditRootBox const* const plot = IsRangeAutomatic(ranges, point) ? graphic() : nullptr)
+    if (GraphicRoot const* const plot = IsRangeAutomatic(ranges, point) ? graphic() : nullptr)
         for (std::size_t axis = 0; axis < 2; ++axis) {
             range.axes[axis].minimum = plot->plotRange()[axis].min;
             range.axes[axis].maximum = plot->plotRange()[axis].max;
@@ -204,9 +204,9 @@ PointRange LocatorPaneBox::rangeOf(int point) const
     return range;
 }
 
-NRect LocatorPaneBox::areaOf(int point) const
+Rect LocatorPaneBox::areaOf(int point) const
 {
-    GraphEditRootBox const* const plot = graphic();
+    GraphicRoot const* const plot = graphic();
     if (!plot)
         return frameRect;
     const PointRange range = rangeOf(point);
@@ -214,31 +214,31 @@ NRect LocatorPaneBox::areaOf(int point) const
         FloatIterator const& own = range.axes[axis];
         return PlotInterval{std::min(own.minimum, own.maximum), std::max(own.minimum, own.maximum)};
     };
-    NRect area = plot->rectInPlot(interval(0), interval(1));
-    const NPoint origin = plot->pointOffsetInAncestor(this);
-    OffsetNRect(area, origin.x, origin.y);
+    Rect area = plot->rectInPlot(interval(0), interval(1));
+    const Point origin = plot->pointOffsetInAncestor(this);
+    OffsetRect(area, origin.x, origin.y);
     return area;
 }
 
-NPoint LocatorPaneBox::placeOf(int point) const
+Point LocatorPaneBox::placeOf(int point) const
 {
     const PointRange range = rangeOf(point);
-    const NRect area = areaOf(point);
+    const Rect area = areaOf(point);
     const FloatPoint place = range.fractions(PointIn(value()->value(), point, range));
     return {area.left + PointsToFixCoord(place.x * FixCoordToPoints(area.width())),
             area.bottom - PointsToFixCoord(place.y * FixCoordToPoints(area.height()))};
 }
 
-int LocatorPaneBox::pointNear(NPoint place, bool isExact) const
+int LocatorPaneBox::pointNear(Point place, bool isExact) const
 {
     int nearest = 0;
     double least = 0;
     for (int point = 1; point <= pointCount(); ++point) {
-        const NPoint own = placeOf(point);
+        const Point own = placeOf(point);
         const double dx = place.x - own.x, dy = place.y - own.y;
-        Box const* const sign = signOf(point);
-        const bool isOnSign =
-            sign && std::abs(dx) * 2 <= sign->width && std::abs(dy) * 2 <= sign->ascent + sign->descent;
+        Box const* const marker = markerOf(point);
+        const bool isOnSign = marker && std::abs(dx) * 2 <= marker->width &&
+                              std::abs(dy) * 2 <= marker->ascent + marker->descent;
         const double distance = std::hypot(dx, dy);
         if ((isExact && !isOnSign) || (nearest && distance >= least))
             continue;
@@ -282,7 +282,7 @@ bool LocatorPaneBox::createsPoints(unsigned modifiers) const
 {
     const ExprRef All = MakeSymbolExpr("All");
     ExprObject const* const asked =
-        metaclass()->option(NMenuCommand::LocatorPaneBoxOptionsLocatorAutoCreate)->value();
+        optionValues()->option(CommandOrOption::LocatorPaneBoxOptionsLocatorAutoCreate)->value();
     if (!asked || asked == BuiltinSymbol(Symbol::False))
         return false;
     const bool isAlways = All == asked || (asked->isList() && asked->length() > 0 && All == asked->part(1));
@@ -291,7 +291,7 @@ bool LocatorPaneBox::createsPoints(unsigned modifiers) const
 
 bool LocatorPaneBox::takesNearestAgain() const
 {
-    return metaclass()->option(NMenuCommand::LocatorPaneBoxOptionsLocatorAutoReselect)->boolValue();
+    return optionValues()->option(CommandOrOption::LocatorPaneBoxOptionsLocatorAutoReselect)->boolValue();
 }
 
 std::unique_ptr<ControlPress> LocatorPaneBox::press(ControlPoint const& at)
@@ -338,76 +338,77 @@ bool LocatorPaneBox::doKeyAction(KeyAction key)
 
 // Layout and drawing.
 
-Box* LocatorPaneBox::signOf(int point) const
+Box* LocatorPaneBox::markerOf(int point) const
 {
-    return signs.empty() ? nullptr : signs[std::min(std::size_t(point), signs.size()) - 1].get();
+    return markers.empty() ? nullptr : markers[std::min(std::size_t(point), markers.size()) - 1].get();
 }
 
-NRect LocatorPaneBox::boundsOfKeyPoint() const
+Rect LocatorPaneBox::boundsOfKeyPoint() const
 {
     const int point = std::min(keyPoint, pointCount());
     if (point == 0 || pointCount() == 1)
         return EmptyRect;
     constexpr FixCoord around = 2 * FixCoordsPerPoint;
-    Box const* const sign = signOf(point);
-    const FixCoord halfWidth = (sign ? sign->width / 2 : 0) + around;
-    const FixCoord halfHeight = (sign ? (sign->ascent + sign->descent) / 2 : 0) + around;
-    const NPoint place = placeOf(point);
+    Box const* const marker = markerOf(point);
+    const FixCoord halfWidth = (marker ? marker->width / 2 : 0) + around;
+    const FixCoord halfHeight = (marker ? (marker->ascent + marker->descent) / 2 : 0) + around;
+    const Point place = placeOf(point);
     return {place.x - halfWidth, place.y - halfHeight, place.x + halfWidth, place.y + halfHeight};
 }
 
-void LocatorPaneBox::makeSigns()
+void LocatorPaneBox::makeMarkers()
 {
-    const ExprRef appearance = metaclass()->option(NMenuCommand::LocatorPaneBoxOptionsAppearance)->value();
+    const ExprRef appearance =
+        optionValues()->option(CommandOrOption::LocatorPaneBoxOptionsAppearance)->value();
     if (shownAppearance && appearance == shownAppearance && isShownEnabled == isEnabled())
         return;
     shownAppearance = appearance;
     isShownEnabled = isEnabled();
-    signs.clear();
+    markers.clear();
     if (!appearance->isList())
-        signs.push_back(signFor(appearance.get(), isShownEnabled));
+        markers.push_back(markerFor(appearance.get(), isShownEnabled));
     for (int i = 1; appearance->isList() && i <= appearance->length(); ++i)
-        signs.push_back(signFor(appearance->part(i), isShownEnabled));
+        markers.push_back(markerFor(appearance->part(i), isShownEnabled));
 }
 
 void LocatorPaneBox::measureContent(ControlFrame& frame)
 {
-    ChildedControlBox::measureContent(frame);
+    ControlWithContent::measureContent(frame);
     takeMetrics(*child());
-    makeSigns();
-    FormatInfo hidden(frame.info(), FormatInfo::Outline{});
-    for (BoxSlot& sign : signs) {
-        if (!sign)
+    makeMarkers();
+    FormatPass hidden(frame.info(), FormatPass::Outline{});
+    for (BoxSlot& marker : markers) {
+        if (!marker)
             continue;
-        sign->parent = this;
-        sign->format(sign, frame.style(), frame.offset(), &hidden);
-        sign->parent = this;
+        marker->parent = this;
+        marker->format(marker, frame.style(), frame.offset(), &hidden);
+        marker->parent = this;
     }
 }
 
-void LocatorPaneBox::drawOverlay(int x, int y, int position, DrawData& data) const
+void LocatorPaneBox::drawOverlay(int x, int y, int position, DrawingWalk& data) const
 {
-    NRect pane = frameRect;
-    OffsetNRect(pane, x, y);
+    Rect pane = frameRect;
+    OffsetRect(pane, x, y);
     data.graphics.gsave();
-    data.world->clipToRect(pane);
+    data.frames->clipToRect(pane);
     for (int point = 1; point <= pointCount(); ++point) {
-        Box* const sign = signOf(point);
-        if (!sign)
+        Box* const marker = markerOf(point);
+        if (!marker)
             continue;
-        const NPoint place = placeOf(point);
-        sign->drawFunc(RoundToPoint(x + place.x - sign->width / 2),
-                       RoundToPoint(y + place.y + sign->ascent - (sign->ascent + sign->descent) / 2),
-                       position, data);
+        const Point place = placeOf(point);
+        marker->draw(RoundToPoint(x + place.x - marker->width / 2),
+                     RoundToPoint(y + place.y + marker->ascent - (marker->ascent + marker->descent) / 2),
+                     position, data);
     }
     data.graphics.grestore();
-    ChildedControlBox::drawOverlay(x, y, position, data);
+    ControlWithContent::drawOverlay(x, y, position, data);
 }
 
 void LocatorPaneBox::markStylesInUse() const
 {
-    ChildedControlBox::markStylesInUse();
-    for (BoxSlot const& sign : signs)
-        if (sign)
-            MarkBoxStylesInUse(*sign);
+    ControlWithContent::markStylesInUse();
+    for (BoxSlot const& marker : markers)
+        if (marker)
+            MarkBoxStylesInUse(*marker);
 }

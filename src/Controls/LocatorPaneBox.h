@@ -4,17 +4,17 @@
 
 #include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxStyles.h"
-#include "Controls/ChildedControlBox.h"
+#include "Controls/ControlWithContent.h"
 #include "Controls/KeySteps.h"
 #include "Controls/PointRanges.h"
 
 class BoxArguments;
-class GraphEditRootBox;
+class GraphicRoot;
 
-class LocatorPaneBox final : public ConcreteBox<LocatorPaneBox, ChildedControlBox>
+class LocatorPaneBox final : public ConcreteBox<LocatorPaneBox, ControlWithContent>
 {
 public:
-    LocatorPaneBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    LocatorPaneBox(BoxTypeNumber number, BoxOptionsRef optionValues);
     LocatorPaneBox(LocatorPaneBox const& other);
 
     static BoxSlot read(BoxArguments& arguments);
@@ -24,26 +24,26 @@ public:
     // Without one of its own a point may go wherever the plot in the content does.
     PointRange rangeOf(int point) const;
     // Over which the range is spread: where it lies in the plot, or the whole pane.
-    NRect areaOf(int point) const;
-    NPoint placeOf(int point) const;
-    // The nearest one; with `isExact` only one whose sign is there. 0 for none.
-    int pointNear(NPoint place, bool isExact) const;
+    Rect areaOf(int point) const;
+    Point placeOf(int point) const;
+    // The nearest one; with `isExact` only one whose marker is there. 0 for none.
+    int pointNear(Point place, bool isExact) const;
     // Of several the one that the keys move is marked; empty for a single one.
-    NRect boundsOfKeyPoint() const;
+    Rect boundsOfKeyPoint() const;
     ExprRef valueWith(int point, ExprRef const& pair) const;
     ExprRef valueWithout(int point) const;
     bool createsPoints(unsigned modifiers) const;
     bool takesNearestAgain() const;
     ExprObject const* exclusions() const
     {
-        return metaclass()->indexedOption(LocatorPaneBoxOption::Exclusions)->value();
+        return optionValues()->indexedOption(LocatorPaneBoxOption::Exclusions)->value();
     }
 
     ExprRef shownValue() const override;
     bool hasPairs() const override { return true; }
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;
-    void drawOverlay(int x, int y, int position, DrawData& data) const override;
+    void drawOverlay(int x, int y, int position, DrawingWalk& data) const override;
     void markStylesInUse() const override;
     std::span<BoxSlot const> writtenChildren() const override { return {}; }
     std::vector<ExprRef> writtenArguments() const override;
@@ -55,15 +55,15 @@ protected:
 
 private:
     // The one whose coordinates the points have; null without.
-    GraphEditRootBox const* graphic() const;
-    void makeSigns();
-    Box* signOf(int point) const;
+    GraphicRoot const* graphic() const;
+    void makeMarkers();
+    Box* markerOf(int point) const;
 
     ExprRef lastArgument; // kept for whoever wrote it
     int keyPoint = 1;     // that the keys move
     KeySteps<FloatPoint> keySteps;
 
-    std::vector<BoxSlot> signs; // one for each point; the last serves the others; null for none
+    std::vector<BoxSlot> markers; // one for each point; the last serves the others; null for none
     ExprRef shownAppearance;
     bool isShownEnabled = true;
 };

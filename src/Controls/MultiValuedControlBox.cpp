@@ -10,7 +10,7 @@
 #include "Controls/ClippedContent.h"
 #include "Controls/ControlFrame.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Editing/Syntax/LineRows.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
@@ -24,7 +24,7 @@
 #include <algorithm>
 
 MultiValuedControlBox::MultiValuedControlBox(MultiValuedControlBox const& other)
-    : ChildedControlBox(other), label(other.label ? other.label->clone() : nullptr),
+    : ControlWithContent(other), label(other.label ? other.label->clone() : nullptr),
       display(other.display ? other.display->clone() : nullptr), hasLabel(other.hasLabel), shown(other.shown)
 {
     for (Entry const& entry : other.list)
@@ -68,10 +68,10 @@ void MultiValuedControlBox::readValues(BoxArguments& arguments, Arguments const&
     if (next)
         setLabel(next.get());
     if (taken.takesDisplay && hasMore())
-        display = BoxFromBoxExpr(arguments.readExpr().get());
-    setMetaclass(arguments.readOptions());
-    giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
-    recomputeFlags();
+        display = BoxFromExpression(arguments.readExpr().get());
+    setOptionValues(arguments.readOptions());
+    giveValue(OwnValue, CommandOrOption::FEFullFormNumerical, value.get());
+    recomputeMarks();
 }
 
 void MultiValuedControlBox::addEntry(ExprObject const* element)
@@ -81,12 +81,12 @@ void MultiValuedControlBox::addEntry(ExprObject const* element)
         return;
     }
     const auto form = element->isCallOf(Symbol::RuleDelayed) ? Entry::RuleDelayed : Entry::Rule;
-    list.push_back({form, element->part(1), BoxFromBoxExpr(element->part(2))});
+    list.push_back({form, element->part(1), BoxFromExpression(element->part(2))});
 }
 
 void MultiValuedControlBox::setLabel(ExprObject const* box)
 {
-    label = BoxFromBoxExpr(box);
+    label = BoxFromExpression(box);
     hasLabel = true;
 }
 
@@ -94,7 +94,7 @@ namespace {
 
 ExprRef expressionOf(Box const* box)
 {
-    return box ? ReadExprThroughLoopback(*box) : ExprRef(MakeStringExpr(""));
+    return box ? ExpressionFromBox(*box) : ExprRef(MakeStringExpr(""));
 }
 
 }
@@ -140,7 +140,7 @@ bool MultiValuedControlBox::equal(Box const& other, bool isStrict, bool ignoresC
 
 void MultiValuedControlBox::markStylesInUse() const
 {
-    ChildedControlBox::markStylesInUse();
+    ControlWithContent::markStylesInUse();
     for (BoxSlot const* const slot : {&label, &display})
         if (*slot)
             MarkBoxStylesInUse(**slot);
@@ -209,28 +209,28 @@ void MultiValuedControlBox::showEntry(int index)
     child()->set(BoxMark::NeedsFormat);
 }
 
-ImageSize MultiValuedControlBox::resolveSize(FormatExtent const& available) const
+ImageSize MultiValuedControlBox::resolveSize(FormatLimits const& available) const
 {
     constexpr NamedSizes names = {.tiny = 100, .small = 150, .medium = 300, .large = 600};
     return ResolveImageSizeOption(option(ControlOption::ImageSize), available,
-                                  GetNoteFontMagnificationRatio(cstyle->font), names);
+                                  GetFontMagnificationRatio(resolvedStyle->font), names);
 }
 
 // A control that is as large as its largest entry stays so whatever it shows.
 void MultiValuedControlBox::measureContent(ControlFrame& frame)
 {
-    const int before = child() ? child()->nChars : 0;
+    const int before = child() ? child()->characterCount : 0;
     showEntry(currentIndex());
     if (!child())
         setChild(0, MakePlaceholder());
-    KeepSelection(frame.info(), frame.offset() + ncharOffsetToChild(0), before, child()->nChars);
+    KeepSelection(frame.info(), frame.offset() + characterOffsetToChild(0), before, child()->characterCount);
     FormatPart(frame, *this, 0, childStyle(frame.style(), 0, &frame.info()), frame.contentExtent());
-    NRect bounds = ContentBounds(*child());
+    Rect bounds = ContentBounds(*child());
     double const* const sizes = option(ControlOption::ImageSize).doubleValues();
     const bool isWide = !hasDisplay() && sizes[1] == OptionCode::ImageAll;
     const bool isHigh = !hasDisplay() && sizes[3] == OptionCode::ImageAll;
     if (isWide || isHigh || listsEntries()) {
-        const NRect all = boundsOfAll(frame);
+        const Rect all = boundsOfAll(frame);
         if (isWide)
             bounds.right = std::max(bounds.right, all.right);
         if (isHigh) {
@@ -241,12 +241,12 @@ void MultiValuedControlBox::measureContent(ControlFrame& frame)
     placeContent(frame, bounds);
 }
 
-NRect MultiValuedControlBox::boundsOfAll(ControlFrame& frame)
+Rect MultiValuedControlBox::boundsOfAll(ControlFrame& frame)
 {
-    NRect all = EmptyRect;
-    FormatInfo hidden(frame.info(), FormatInfo::Outline{});
+    Rect all = EmptyRect;
+    FormatPass hidden(frame.info(), FormatPass::Outline{});
     hidden.handed.extent = frame.contentExtent();
-    sCellStyle* const style = childStyle(frame.style(), 0, &hidden);
+    CellStyle* const style = childStyle(frame.style(), 0, &hidden);
     for (Entry& entry : list) {
         if (!entry.box)
             continue;
@@ -259,7 +259,7 @@ NRect MultiValuedControlBox::boundsOfAll(ControlFrame& frame)
     return all;
 }
 
-bool MultiValuedControlBox::drawFunc(int x, int y, int position, DrawData& data)
+bool MultiValuedControlBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     return DrawWithClippedContent(*this, contentPlace, x, y, position, data);
 }
@@ -267,17 +267,17 @@ bool MultiValuedControlBox::drawFunc(int x, int y, int position, DrawData& data)
 // Editing.
 
 bool UndividedControlBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,
-                                  CharacterRange& selected, UpdateInfo* update)
+                                  CharacterRange& selected, EditReport* update)
 {
     return ControlBox::replace(slot, left, right, replacement, selected, update);
 }
 
-BoxSlot UndividedControlBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                                  BoxSlot replacement, int& shift, SplitInfo const&)
+BoxSlot UndividedControlBox::splitAround(BoxSlot self, int left, int right, SplitLine& line,
+                                         BoxSlot replacement, int& shift, SplitOptions const&)
 {
     shift = -left;
     if (left == right) {
-        shift += nChars;
+        shift += characterCount;
         line.pushLeft(std::move(self));
     }
     return replacement;
@@ -287,7 +287,7 @@ BoxSlot UndividedControlBox::boxSplitLeftAndRight(BoxSlot self, int left, int ri
 
 void GlyphControlBox::measureContent(ControlFrame&)
 {
-    const NPoint size = glyphSize();
+    const Point size = glyphSize();
     setMetrics(size.x, 0, size.y);
 }
 
@@ -301,7 +301,7 @@ FloatPoint GlyphControlBox::linePosition() const
     return {BoxAlignment::Center, isUsual ? double(BoxAlignment::Center) : reference};
 }
 
-NPoint GlyphControlBox::glyphSize() const
+Point GlyphControlBox::glyphSize() const
 {
     CheckboxInfo info;
     describe(info, EmptyRect);
@@ -309,7 +309,7 @@ NPoint GlyphControlBox::glyphSize() const
     return ControlMeasures().controlSize(info);
 }
 
-void GlyphControlBox::drawControl(NGraphics& graphics, NRect const& frame) const
+void GlyphControlBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     CheckboxInfo info;
     describe(info, frame);

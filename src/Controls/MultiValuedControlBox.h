@@ -2,16 +2,16 @@
 // "three"}. The box of the present value shows; the others wait in their entries.
 #pragma once
 
-#include "Controls/ChildedControlBox.h"
+#include "Controls/ControlWithContent.h"
 
 class BoxArguments;
-class NGraphics;
+class Graphics;
 
-class MultiValuedControlBox : public ChildedControlBox
+class MultiValuedControlBox : public ControlWithContent
 {
 public:
-    MultiValuedControlBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-        : ChildedControlBox(number, std::move(metaclass))
+    MultiValuedControlBox(BoxTypeNumber number, BoxOptionsRef optionValues)
+        : ControlWithContent(number, std::move(optionValues))
     {}
 
     struct Entry
@@ -39,7 +39,7 @@ public:
 
     ExprRef shownValue() const override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     void markStylesInUse() const override;
     std::span<BoxSlot const> writtenChildren() const override { return {}; }
     std::vector<ExprRef> writtenArguments() const override;
@@ -68,7 +68,7 @@ protected:
     ExprRef labelExpression() const;
     ExprRef displayExpression() const;
 
-    ImageSize resolveSize(FormatExtent const& available) const override;
+    ImageSize resolveSize(FormatLimits const& available) const override;
     void measureContent(ControlFrame& frame) override;
     bool standsOnBaseline() const override { return true; }
     // Whether the label stands for a value without a box too, and not only for one outside of the list.
@@ -83,7 +83,7 @@ protected:
 
 private:
     BoxSlot& placeOfShown();
-    NRect boundsOfAll(ControlFrame& frame);
+    Rect boundsOfAll(ControlFrame& frame);
     static constexpr int Label = -1, Nothing = -2, Display = -3;
 
     BoxSlot label, display; // null while they show
@@ -98,9 +98,9 @@ public:
     using MultiValuedControlBox::MultiValuedControlBox;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+                 EditReport* update) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
 };
 
 // Drawn as a sign of the desktop, which stands in the middle of the line.
@@ -113,9 +113,9 @@ protected:
     void measureContent(ControlFrame& frame) override;
     ButtonKind frameKind() const override { return ButtonKind::None; }
     FloatPoint linePosition() const override;
-    virtual NPoint glyphSize() const;
+    virtual Point glyphSize() const;
     virtual bool isRadio() const { return false; }
     // 0 off, 1 on, anything else neither.
     virtual int state() const = 0;
-    void drawControl(NGraphics& graphics, NRect const& frame) const override;
+    void drawControl(Graphics& graphics, Rect const& frame) const override;
 };

@@ -12,9 +12,9 @@ void MultiviewBox::readValueAndLabel(BoxArguments& arguments, MessageNumber miss
     const ExprRef value = arguments.readExpr();
     if (arguments.count() > 0 && !arguments.isAtRule())
         setLabel(arguments.readExpr().get());
-    setMetaclass(arguments.readOptions());
-    giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
-    recomputeFlags();
+    setOptionValues(arguments.readOptions());
+    giveValue(OwnValue, CommandOrOption::FEFullFormNumerical, value.get());
+    recomputeMarks();
 }
 
 std::vector<ExprRef> MultiviewBox::writtenArguments() const

@@ -3,29 +3,29 @@
 #include "Boxes/BoxStyles.h"
 #include "Controls/ClippedContent.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
-sCellStyle* PanelBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+CellStyle* PanelBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
     return StyleOnGround(style, option(ControlOption::Background).colorValue());
 }
 
-NRect PanelBox::frameBorder() const
+Rect PanelBox::frameBorder() const
 {
     if (!hasFrame())
         return EmptyRect;
     PanelInfo info;
     describe(info, EmptyRect);
     info.content = {0, 0, 100 * FixCoordsPerPoint, 100 * FixCoordsPerPoint};
-    ControlMeasures().getPanelInfo(info);
+    ControlMeasures().layOutPanel(info);
     return {info.content.left - info.bounds.left, info.content.top - info.bounds.top,
             info.bounds.right - info.content.right, info.bounds.bottom - info.content.bottom};
 }
 
-void PanelBox::drawControl(NGraphics& graphics, NRect const& frame) const
+void PanelBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     if (!hasFrame())
         return;
@@ -37,12 +37,12 @@ void PanelBox::drawControl(NGraphics& graphics, NRect const& frame) const
     graphics.drawControl(info);
 }
 
-bool PanelBox::drawFunc(int x, int y, int position, DrawData& data)
+bool PanelBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     return DrawWithClippedContent(*this, contentPlace, x, y, position, data);
 }
 
 bool PanelBox::isStrippedOnInput() const
 {
-    return metaclass()->option(NMenuCommand::PanelBoxOptionsStripOnInput)->boolValue();
+    return optionValues()->option(CommandOrOption::PanelBoxOptionsStripOnInput)->boolValue();
 }

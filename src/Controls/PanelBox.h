@@ -1,22 +1,22 @@
 // Content on an area of its own, as dialogs and palettes group what belongs together.
 #pragma once
 
-#include "Controls/ChildedControlBox.h"
+#include "Controls/ControlWithContent.h"
 
-class NGraphics;
+class Graphics;
 
-class PanelBox final : public ConcreteBox<PanelBox, ChildedControlBox>
+class PanelBox final : public ConcreteBox<PanelBox, ControlWithContent>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
     bool isOperable() const override { return false; }
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     bool isStrippedOnInput() const override;
 
 protected:
-    void drawControl(NGraphics& graphics, NRect const& frame) const override;
+    void drawControl(Graphics& graphics, Rect const& frame) const override;
     FixCoord automaticFrameMargin() const override { return 8 * FixCoordsPerPoint; }
-    NRect frameBorder() const override;
+    Rect frameBorder() const override;
 };

@@ -121,14 +121,14 @@ FloatPoint NextPoint(PointRange const& range, FloatPoint point, KeyAction key, E
     return point;
 }
 
-FloatPoint PointDrag::follow(ControlPoint const& at, NRect const& area, PointRange const& range,
+FloatPoint PointDrag::follow(ControlPoint const& at, Rect const& area, PointRange const& range,
                              FloatPoint pointed, FloatPoint present, ExprObject const* exclusions)
 {
-    const int slowness = FineControl::slownessOf(at.modifiers);
-    const auto valueOn = [&](FineControl& fine, FloatIterator const& axis, double value, double before,
+    const int slowness = FineDragging::slownessOf(at.modifiers);
+    const auto valueOn = [&](FineDragging& fine, FloatIterator const& axis, double value, double before,
                              FixCoord beyond, FixCoord length) {
         value = fine.follow(value, before, slowness, beyond, axis.maximum - axis.minimum);
-        return SnapControlValue(axis, value, FineControl::positionsOn(length, slowness), exclusions);
+        return SnapControlValue(axis, value, FineDragging::positionsOn(length, slowness), exclusions);
     };
     const auto beyond = [](FixCoord place, FixCoord from, FixCoord to) {
         return std::max(place - to, 0) - std::max(from - place, 0);

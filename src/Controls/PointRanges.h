@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Controls/ControlBox.h"
-#include "Controls/FineControl.h"
+#include "Controls/FineDragging.h"
 #include "Options/OptionValue.h"
 
 #include <array>
@@ -35,9 +35,9 @@ FloatPoint NextPoint(PointRange const& range, FloatPoint point, KeyAction key, E
 class PointDrag
 {
 public:
-    FloatPoint follow(ControlPoint const& at, NRect const& area, PointRange const& range, FloatPoint pointed,
+    FloatPoint follow(ControlPoint const& at, Rect const& area, PointRange const& range, FloatPoint pointed,
                       FloatPoint present, ExprObject const* exclusions);
 
 private:
-    FineControl across, up;
+    FineDragging across, up;
 };

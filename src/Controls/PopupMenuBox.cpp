@@ -1,19 +1,19 @@
 #include "Controls/PopupMenuBox.h"
 
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/Traversal.h"
-#include "Controls/ChildedControlBox.h"
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
+#include "Controls/ControlWithContent.h"
 #include "Drawing/Fonts/LineHeights.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
-#include "Platform/Menus/MacMenu.h"
+#include "Platform/Menus/DesktopMenu.h"
 
 #include <algorithm>
 #include <cmath>
@@ -34,23 +34,23 @@ bool beginsWith(std::u16string_view name, std::u16string_view typed)
 constexpr FixCoord ItemMargin = 4 * FixCoordsPerPoint, ItemIndent = 12 * FixCoordsPerPoint;
 
 // The control may be laid out anew while the menu is open, so each item asks for its box when it is drawn.
-void drawItem(NGraphics& graphics, ControlRef const& menu, int entry)
+void drawItem(Graphics& graphics, ControlRef const& menu, int entry)
 {
     Box const* const box = menu ? static_cast<PopupMenuBox&>(menu->control).boxOfEntry(entry) : nullptr;
-    if (box && box->cstyle)
+    if (box && box->resolvedStyle)
         DrawBox(graphics, const_cast<Box&>(*box), ItemIndent, ItemMargin - ContentBounds(*box).top, {},
-                LargeNRect);
+                LargeRect);
 }
 
 class MenuChoice final : public ControlTask
 {
 public:
-    explicit MenuChoice(NPoint corner) : corner(corner) {}
+    explicit MenuChoice(Point corner) : corner(corner) {}
 
     void run(ControlBox& control) override
     {
         auto& popup = static_cast<PopupMenuBox&>(control);
-        const FERef<MacMenu> menu(new MacMenu);
+        const CountedRef<DesktopMenu> menu(new DesktopMenu);
         const int count = int(popup.entries().size());
         for (int i = 0; i < count; ++i) {
             Box const* const box = popup.boxOfEntry(i);
@@ -60,11 +60,11 @@ public:
             }
             const std::u16string name = GetCellServices().spokenText(*box);
             const int item = menu->appendItem(name.empty() ? u" " : name);
-            const NPoint size = {box->width + 2 * ItemIndent, ContentBounds(*box).height() + 2 * ItemMargin};
+            const Point size = {box->width + 2 * ItemIndent, ContentBounds(*box).height() + 2 * ItemMargin};
             menu->setItemPainter(
-                item, size, [ref = popup.handle(), i](NGraphics& graphics) { drawItem(graphics, ref, i); });
+                item, size, [ref = popup.handle(), i](Graphics& graphics) { drawItem(graphics, ref, i); });
             if (i == popup.currentIndex())
-                menu->setItemMark(item, MacMenu::Mark::Checked);
+                menu->setItemMark(item, DesktopMenu::Mark::Checked);
         }
         chosen = menu->popUpAtPoint(corner, nullptr, popup.currentIndex() + 1) - 1;
     }
@@ -77,7 +77,7 @@ public:
     }
 
 private:
-    NPoint const corner; // on the desktop
+    Point const corner; // on the desktop
     int chosen = -1;
 };
 
@@ -86,13 +86,13 @@ class PopupPress final : public ControlPress
 public:
     PopupPress(PopupMenuBox& popup, ControlPoint const& at)
     {
-        NRect const& frame = popup.frame();
+        Rect const& frame = popup.frame();
         const auto toDesktop = [&](FixCoord place, FixCoord clicked, FixCoord onDesktop) {
             return onDesktop + FixCoord((place - clicked) * at.scale);
         };
         task = std::make_unique<MenuChoice>(
-            NPoint{toDesktop(frame.left, at.point.x, at.onDesktop.x),
-                   toDesktop(popup.opensBelow() ? frame.bottom : frame.top, at.point.y, at.onDesktop.y)});
+            Point{toDesktop(frame.left, at.point.x, at.onDesktop.x),
+                  toDesktop(popup.opensBelow() ? frame.bottom : frame.top, at.point.y, at.onDesktop.y)});
     }
 };
 
@@ -107,7 +107,7 @@ BoxSlot PopupMenuBox::read(BoxArguments& arguments)
 
 BoxSlot PopupMenuBox::boxOfPlainValue(ExprObject const* plain) const
 {
-    return BoxFromBoxExpr(plain);
+    return BoxFromExpression(plain);
 }
 
 std::unique_ptr<ControlPress> PopupMenuBox::press(ControlPoint const& at)
@@ -151,7 +151,7 @@ void PopupMenuBox::measureContent(ControlFrame& frame)
     if (hasDisplay())
         return;
     double const* const field =
-        metaclass()->option(NMenuCommand::PopupMenuBoxOptionsFieldSize)->doubleValues();
+        optionValues()->option(CommandOrOption::PopupMenuBoxOptionsFieldSize)->doubleValues();
     const auto limited = [](FixCoord length, double least, double most, FixCoord unit) {
         const auto bound = [=](double count) { return RoundedLength(count * unit); };
         const FixCoord largest = most < 0 ? UnboundedWidth : bound(most);
@@ -169,7 +169,7 @@ ButtonKind PopupMenuBox::frameKind() const
     return hasDisplay() ? ButtonKind::None : MultiValuedControlBox::frameKind();
 }
 
-void PopupMenuBox::drawControl(NGraphics& graphics, NRect const& frame) const
+void PopupMenuBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     if (!hasFrame())
         return;

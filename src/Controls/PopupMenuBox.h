@@ -3,7 +3,7 @@
 
 #include "Controls/MultiValuedControlBox.h"
 
-class NGraphics;
+class Graphics;
 
 class PopupMenuBox final : public ConcreteBox<PopupMenuBox, MultiValuedControlBox>
 {
@@ -18,12 +18,12 @@ public:
     bool chooseByText(std::u16string_view text);
     bool isLabelled() const override { return true; }
     bool opensBelow() const { return frameKind() == ButtonKind::ActionMenu; }
-    NRect const& frame() const { return frameRect; }
+    Rect const& frame() const { return frameRect; }
 
 protected:
     void measureContent(ControlFrame& frame) override;
     ButtonKind frameKind() const override;
-    void drawControl(NGraphics& graphics, NRect const& frame) const override;
+    void drawControl(Graphics& graphics, Rect const& frame) const override;
     FixCoord automaticFrameMargin() const override { return 0; }
     FloatPoint automaticAlignment() const override { return {-1, 0}; }
     bool listsEntries() const override { return true; }

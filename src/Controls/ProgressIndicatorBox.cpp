@@ -3,7 +3,7 @@
 #include "Controls/ControlFrame.h"
 #include "Controls/ReadControl.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -13,15 +13,15 @@
 #include <algorithm>
 #include <cmath>
 
-ProgressIndicatorBox::ProgressIndicatorBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : ConcreteBox(number, std::move(metaclass))
+ProgressIndicatorBox::ProgressIndicatorBox(BoxTypeNumber number, BoxOptionsRef optionValues)
+    : ConcreteBox(number, std::move(optionValues))
 {
-    assumeValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
+    assumeValue(SecondValue, CommandOrOption::FEFloatIterator, MakeListExpr({0., 1.}).get());
 }
 
 BoxSlot ProgressIndicatorBox::read(BoxArguments& arguments)
 {
-    return ReadControl<ProgressIndicatorBox>(arguments, NMenuCommand::FEFloatIterator);
+    return ReadControl<ProgressIndicatorBox>(arguments, CommandOrOption::FEFloatIterator);
 }
 
 ControlInfo::Size ProgressIndicatorBox::sizeClass() const
@@ -32,12 +32,12 @@ ControlInfo::Size ProgressIndicatorBox::sizeClass() const
     return ControlSizeForLength(sizes[3], sizes[1], {100, 200, 400});
 }
 
-ImageSize ProgressIndicatorBox::resolveSize(FormatExtent const& available) const
+ImageSize ProgressIndicatorBox::resolveSize(FormatLimits const& available) const
 {
-    const double scale = GetNoteFontMagnificationRatio(cstyle->font);
+    const double scale = GetFontMagnificationRatio(resolvedStyle->font);
     ImageSize size = ResolveImageSizeOption(option(ControlOption::ImageSize), available, scale);
     if (size.isWidthAutomatic)
-        size.width = PointsFor(cstyle, NamedSizes().medium);
+        size.width = PointsFor(resolvedStyle, NamedSizes().medium);
     if (option(ControlOption::ImageSize).doubleValues()[3] < 0) {
         ProgressBarInfo info;
         describe(info, EmptyRect);
@@ -52,7 +52,7 @@ void ProgressIndicatorBox::measureContent(ControlFrame& frame)
     setMetrics(frame.size().width, 0, frame.size().height);
 }
 
-void ProgressIndicatorBox::drawControl(NGraphics& graphics, NRect const& frame) const
+void ProgressIndicatorBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     ProgressBarInfo info;
     describe(info, frame);

@@ -4,12 +4,12 @@
 #include "Controls/ControlBox.h"
 
 class BoxArguments;
-class NGraphics;
+class Graphics;
 
 class ProgressIndicatorBox final : public ConcreteBox<ProgressIndicatorBox, ControlBox>
 {
 public:
-    ProgressIndicatorBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    ProgressIndicatorBox(BoxTypeNumber number, BoxOptionsRef optionValues);
 
     static BoxSlot read(BoxArguments& arguments);
 
@@ -17,10 +17,10 @@ public:
 
 protected:
     void measureContent(ControlFrame& frame) override;
-    void drawControl(NGraphics& graphics, NRect const& frame) const override;
+    void drawControl(Graphics& graphics, Rect const& frame) const override;
     ButtonKind frameKind() const override { return ButtonKind::None; }
-    NRect frameMargins() const override { return EmptyRect; }
-    ImageSize resolveSize(FormatExtent const& available) const override;
+    Rect frameMargins() const override { return EmptyRect; }
+    ImageSize resolveSize(FormatLimits const& available) const override;
     ControlInfo::Size sizeClass() const override;
 
 private:

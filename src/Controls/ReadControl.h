@@ -9,16 +9,16 @@
 #include "Options/CommandNumbers.h"
 
 template <class Control>
-BoxSlot ReadControl(BoxArguments& arguments, NMenuCommand kindOfSecond)
+BoxSlot ReadControl(BoxArguments& arguments, CommandOrOption kindOfSecond)
 {
     arguments.require(1);
     const ExprRef value = arguments.readExpr();
     const ExprRef second = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
     auto control = std::make_unique<Control>(arguments.type().number, arguments.readOptions());
-    control->giveValue(ControlBox::OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
+    control->giveValue(ControlBox::OwnValue, CommandOrOption::FEFullFormNumerical, value.get());
     if (second && !control->giveValue(ControlBox::SecondValue, kindOfSecond, second.get()))
         BoxArguments::fail(TextResource::MEillegalOptionBadRHS, ExprToString(second.get()),
                            arguments.type().name);
-    control->recomputeFlags();
+    control->recomputeMarks();
     return control;
 }

@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxTree.h"
 #include "Controls/ControlPress.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Layout/Grids/GridBox.h"
 
 #include <algorithm>
@@ -71,7 +71,7 @@ ButtonKind SetterBox::frameKind() const
                                                : ButtonKind::AbuttingLeftRight;
 }
 
-void SetterBox::drawControl(NGraphics& graphics, NRect const& frame) const
+void SetterBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     if (!hasFrame())
         return;

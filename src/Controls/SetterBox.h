@@ -3,7 +3,7 @@
 
 #include "Controls/MultiValuedControlBox.h"
 
-class NGraphics;
+class Graphics;
 
 // A button that stays down. Those side by side in a grid join into one bar.
 class SetterBox final : public ConcreteBox<SetterBox, MultiValuedControlBox>
@@ -21,7 +21,7 @@ protected:
     bool labelsPlainValues() const override { return true; }
     ButtonKind frameKind() const override;
     FloatPoint automaticAlignment() const override { return {0, 0}; }
-    void drawControl(NGraphics& graphics, NRect const& frame) const override;
+    void drawControl(Graphics& graphics, Rect const& frame) const override;
 };
 
 class RadioButtonBox final : public ConcreteBox<RadioButtonBox, GlyphControlBox>

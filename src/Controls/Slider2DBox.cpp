@@ -5,7 +5,7 @@
 #include "Controls/ReadControl.h"
 #include "Controls/ThumbPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -30,7 +30,7 @@ private:
 
     FloatPoint valueAt(ControlPoint const& at) override
     {
-        NRect const& area = control.area();
+        Rect const& area = control.area();
         const auto [thumbWidth, thumbHeight] = ControlMeasures().controlSize(control.infoFor(area));
         const PointRange range = control.range();
         const FloatPoint pointed =
@@ -44,15 +44,15 @@ private:
 
 }
 
-Slider2DBox::Slider2DBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : ConcreteBox(number, std::move(metaclass))
+Slider2DBox::Slider2DBox(BoxTypeNumber number, BoxOptionsRef optionValues)
+    : ConcreteBox(number, std::move(optionValues))
 {
-    assumeValue(SecondValue, NMenuCommand::FEFullFormNumerical, BuiltinSymbol(Symbol::Automatic));
+    assumeValue(SecondValue, CommandOrOption::FEFullFormNumerical, BuiltinSymbol(Symbol::Automatic));
 }
 
 BoxSlot Slider2DBox::read(BoxArguments& arguments)
 {
-    return ReadControl<Slider2DBox>(arguments, NMenuCommand::FEFullFormNumerical);
+    return ReadControl<Slider2DBox>(arguments, CommandOrOption::FEFullFormNumerical);
 }
 
 ExprRef Slider2DBox::shownValue() const
@@ -62,12 +62,12 @@ ExprRef Slider2DBox::shownValue() const
 }
 
 // A square, unless both sides are given.
-ImageSize Slider2DBox::resolveSize(FormatExtent const& available) const
+ImageSize Slider2DBox::resolveSize(FormatLimits const& available) const
 {
     constexpr NamedSizes sides = {40, 60, 80, 200};
     ImageSize size = ResolveImageSizeOption(option(ControlOption::ImageSize), available,
-                                            GetNoteFontMagnificationRatio(cstyle->font), sides);
-    const FixCoord usual = PointsFor(cstyle, sides.medium);
+                                            GetFontMagnificationRatio(resolvedStyle->font), sides);
+    const FixCoord usual = PointsFor(resolvedStyle, sides.medium);
     if (size.isWidthAutomatic)
         size.width = size.isHeightAutomatic ? usual : size.height;
     if (size.isHeightAutomatic)
@@ -94,7 +94,7 @@ void Slider2DBox::measureContent(ControlFrame& frame)
     setMetrics(frame.size().width, 0, frame.size().height);
 }
 
-SliderInfo Slider2DBox::infoFor(NRect const& bounds) const
+SliderInfo Slider2DBox::infoFor(Rect const& bounds) const
 {
     SliderInfo info;
     describe(info, bounds);
@@ -105,7 +105,7 @@ SliderInfo Slider2DBox::infoFor(NRect const& bounds) const
     return info;
 }
 
-void Slider2DBox::drawControl(NGraphics& graphics, NRect const& frame) const
+void Slider2DBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     graphics.drawControl(infoFor(frame));
 }

@@ -7,12 +7,12 @@
 #include "Controls/PointRanges.h"
 
 class BoxArguments;
-class NGraphics;
+class Graphics;
 
 class Slider2DBox final : public ConcreteBox<Slider2DBox, ControlBox>
 {
 public:
-    Slider2DBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    Slider2DBox(BoxTypeNumber number, BoxOptionsRef optionValues);
 
     static BoxSlot read(BoxArguments& arguments);
 
@@ -20,7 +20,7 @@ public:
     FloatPoint point() const { return PointIn(value()->value(), 1, range()); }
     ExprObject const* exclusions() const
     {
-        return metaclass()->indexedOption(Slider2DBoxOption::Exclusions)->value();
+        return optionValues()->indexedOption(Slider2DBoxOption::Exclusions)->value();
     }
     ExprRef shownValue() const override;
     bool hasPairs() const override { return true; }
@@ -28,15 +28,15 @@ public:
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;
 
-    NRect const& area() const { return frameRect; }
-    SliderInfo infoFor(NRect const& bounds) const;
+    Rect const& area() const { return frameRect; }
+    SliderInfo infoFor(Rect const& bounds) const;
 
 protected:
     void measureContent(ControlFrame& frame) override;
-    void drawControl(NGraphics& graphics, NRect const& frame) const override;
+    void drawControl(Graphics& graphics, Rect const& frame) const override;
     ButtonKind frameKind() const override { return ButtonKind::None; }
-    NRect frameMargins() const override { return EmptyRect; }
-    ImageSize resolveSize(FormatExtent const& available) const override;
+    Rect frameMargins() const override { return EmptyRect; }
+    ImageSize resolveSize(FormatLimits const& available) const override;
     ControlInfo::Size sizeClass() const override;
 
 private:

@@ -2,11 +2,11 @@
 
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlValues.h"
-#include "Controls/FineControl.h"
+#include "Controls/FineDragging.h"
 #include "Controls/ReadControl.h"
 #include "Controls/ThumbPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -38,44 +38,44 @@ private:
     {
         FloatIterator const& range = control.range();
         const double length = range.maximum - range.minimum;
-        const int slowness = FineControl::slownessOf(at.modifiers);
+        const int slowness = FineDragging::slownessOf(at.modifiers);
         const double value = fine.follow(range.minimum + fractionAt(at.point) * length,
                                          FloatIteratorNumericValue(range, control.value()->value()), slowness,
                                          beyondEnd(at.point), length);
         const FixCoord track = control.isVertical() ? control.ascent + control.descent : control.width;
-        return SnapControlValue(range, value, FineControl::positionsOn(track, slowness),
+        return SnapControlValue(range, value, FineDragging::positionsOn(track, slowness),
                                 control.exclusions());
     }
 
-    double fractionAt(NPoint point) const
+    double fractionAt(Point point) const
     {
-        NRect const& track = control.frameRect;
+        Rect const& track = control.frameRect;
         const SliderInfo info = control.infoFor(track);
         const auto [width, height] = ControlMeasures().controlSize(info);
         return control.isVertical() ? 1 - alongWay(point.y - track.top, track.height(), height)
                                     : alongWay(point.x - track.left, track.width(), width);
     }
 
-    FixCoord beyondEnd(NPoint point) const
+    FixCoord beyondEnd(Point point) const
     {
-        NRect const& track = control.frameRect;
+        Rect const& track = control.frameRect;
         if (control.isVertical())
             return std::max(track.top - point.y, 0) - std::max(point.y - track.bottom, 0);
         return std::max(point.x - track.right, 0) - std::max(track.left - point.x, 0);
     }
 
-    FineControl fine;
+    FineDragging fine;
 };
 
-SliderBox::SliderBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : ConcreteBox(number, std::move(metaclass))
+SliderBox::SliderBox(BoxTypeNumber number, BoxOptionsRef optionValues)
+    : ConcreteBox(number, std::move(optionValues))
 {
-    assumeValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
+    assumeValue(SecondValue, CommandOrOption::FEFloatIterator, MakeListExpr({0., 1.}).get());
 }
 
 BoxSlot SliderBox::read(BoxArguments& arguments)
 {
-    return ReadControl<SliderBox>(arguments, NMenuCommand::FEFloatIterator);
+    return ReadControl<SliderBox>(arguments, CommandOrOption::FEFloatIterator);
 }
 
 // The words of its own that the option's value may have.
@@ -121,7 +121,7 @@ ControlInfo::Size SliderBox::sizeClass() const
                         : ControlSizeForLength(height, width, {100, 200, 400});
 }
 
-SliderInfo SliderBox::infoFor(NRect const& bounds) const
+SliderInfo SliderBox::infoFor(Rect const& bounds) const
 {
     SliderInfo info;
     describe(info, bounds);
@@ -131,9 +131,9 @@ SliderInfo SliderBox::infoFor(NRect const& bounds) const
 }
 
 // By default as long as that, and as thick as the desktop has sliders.
-ImageSize SliderBox::resolveSize(FormatExtent const& available) const
+ImageSize SliderBox::resolveSize(FormatLimits const& available) const
 {
-    const double scale = GetNoteFontMagnificationRatio(cstyle->font);
+    const double scale = GetFontMagnificationRatio(resolvedStyle->font);
     const bool isUpright = isVertical();
     double const* const sizes = option(ControlOption::ImageSize).doubleValues();
     const auto lengthOf = [&](double length, FixCoord room) {
@@ -146,7 +146,7 @@ ImageSize SliderBox::resolveSize(FormatExtent const& available) const
                                                                  : Lengths.medium;
         return RoundedLength(points * scale * FixCoordsPerPoint);
     };
-    const auto [width, height] = ControlMeasures().controlSize(infoFor(LargeNRect));
+    const auto [width, height] = ControlMeasures().controlSize(infoFor(LargeRect));
     const auto thicknessOf = [&](double thickness, FixCoord ideal) {
         return thickness < 0 ? ideal : RoundedLength(thickness * scale * FixCoordsPerPoint);
     };
@@ -176,7 +176,7 @@ double SliderBox::fraction() const
     return length == 0 ? number - bounds.minimum : (number - bounds.minimum) / length;
 }
 
-void SliderBox::drawControl(NGraphics& graphics, NRect const& frame) const
+void SliderBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     graphics.drawControl(infoFor(frame));
 }

@@ -6,19 +6,19 @@
 
 #include "Boxes/BoxOptionPlaces.h"
 class BoxArguments;
-class NGraphics;
+class Graphics;
 
 class SliderBox final : public ConcreteBox<SliderBox, ControlBox>
 {
 public:
-    SliderBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    SliderBox(BoxTypeNumber number, BoxOptionsRef optionValues);
 
     static BoxSlot read(BoxArguments& arguments);
 
     FloatIterator const& range() const { return value(SecondValue)->iteratorValue(); }
     ExprObject const* exclusions() const
     {
-        return metaclass()->indexedOption(SliderBoxOption::Exclusions)->value();
+        return optionValues()->indexedOption(SliderBoxOption::Exclusions)->value();
     }
     bool isVertical() const;
     ExprRef shownValue() const override;
@@ -30,15 +30,15 @@ public:
 
 protected:
     void measureContent(ControlFrame& frame) override;
-    void drawControl(NGraphics& graphics, NRect const& frame) const override;
-    ImageSize resolveSize(FormatExtent const& available) const override;
+    void drawControl(Graphics& graphics, Rect const& frame) const override;
+    ImageSize resolveSize(FormatLimits const& available) const override;
     ButtonKind frameKind() const override { return ButtonKind::None; }
-    NRect frameMargins() const override { return EmptyRect; }
+    Rect frameMargins() const override { return EmptyRect; }
     ControlInfo::Size sizeClass() const override;
 
 private:
     friend class SliderPress;
-    SliderInfo infoFor(NRect const& bounds) const;
+    SliderInfo infoFor(Rect const& bounds) const;
     SliderKind kind() const;
     double fraction() const;
 

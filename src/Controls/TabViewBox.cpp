@@ -4,12 +4,12 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/TextResourceNames.h"
@@ -17,7 +17,7 @@
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <algorithm>
 #include <cmath>
@@ -79,7 +79,7 @@ BoxSlot TabViewBox::read(BoxArguments& arguments)
             BoxArguments::fail(TextResource::METabViewBoxBadLabelBox, 0);
         view->addEntry(
             MakeFunctionExpr(pane->part(2)->head(), ExprRef(pane->part(1)), ExprRef(pane->part(2, 2))).get());
-        BoxSlot label = BoxFromBoxExpr(pane->part(2, 1));
+        BoxSlot label = BoxFromExpression(pane->part(2, 1));
         view->labels.push_back(label ? std::move(label) : MakePlaceholder());
     }
     view->readValueAndLabel(arguments, TextResource::METabViewBoxMissingValue);
@@ -90,16 +90,16 @@ BoxSlot TabViewBox::read(BoxArguments& arguments)
 ExprRef TabViewBox::paneExpression(int index) const
 {
     const ExprRef rule = entryExpression(index);
-    const ExprRef label = ReadExprThroughLoopback(*labels[std::size_t(index)]);
+    const ExprRef label = ExpressionFromBox(*labels[std::size_t(index)]);
     return MakeListExpr(ExprRef(rule->part(1)),
                         MakeFunctionExpr(rule->head(), label, ExprRef(rule->part(2))));
 }
 
 // Clicks.
 
-int TabViewBox::tabAt(NPoint point) const
+int TabViewBox::tabAt(Point point) const
 {
-    const NPoint place = placeOfTabs();
+    const Point place = placeOfTabs();
     for (int i = 0; i < tabs.tabRects.getSize(); ++i)
         if (tabs.tabRects[i].contains({point.x - place.x, point.y - place.y}))
             return i;
@@ -124,7 +124,7 @@ Box const* TabViewBox::currentLabel() const
                                                                 : nullptr;
 }
 
-void TabViewBox::hoverAt(NPoint point)
+void TabViewBox::hoverAt(Point point)
 {
     const int tab = tabAt(point);
     if (std::exchange(hoveredTab, tab) != tab)
@@ -141,17 +141,17 @@ bool TabViewBox::doKeyAction(KeyAction key)
 
 // Layout.
 
-sCellStyle* TabViewBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+CellStyle* TabViewBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
     return StyleOnGround(style, option(ControlOption::Background).colorValue());
 }
 
 void TabViewBox::layOutLabels(ControlFrame& frame)
 {
-    FormatInfo hidden(frame.info(), FormatInfo::Outline{});
+    FormatPass hidden(frame.info(), FormatPass::Outline{});
     hidden.handed.extent = frame.contentExtent();
     EvaluationContext context(frame.info().place.at(*this));
-    sCellStyle* const style = BoxResolveLabelStyle(*this, childStyle(frame.style(), 0, &hidden), context);
+    CellStyle* const style = ResolveLabelStyle(*this, childStyle(frame.style(), 0, &hidden), context);
     for (BoxSlot& label : labels) {
         label->parent = this;
         label->format(label, style, frame.offset(), &hidden);
@@ -167,13 +167,13 @@ void TabViewBox::describeTabs()
     tabs.pressed = tabs.hover = false;
     tabs.selectedTab = currentIndex();
     const FloatPoint placement =
-        metaclass()->option(NMenuCommand::TabViewBoxOptionsControlPlacement)->doublePairValue();
+        optionValues()->option(CommandOrOption::TabViewBoxOptionsControlPlacement)->doublePairValue();
     tabs.placement = sideOf(placement.x);
     const bool isPlace = placement.y >= -2 && placement.y <= 5;
     constexpr int automatic = 3;
     tabs.alignment = isPlace ? int(std::lround(placement.y)) : automatic;
     for (BoxSlot const& label : labels) {
-        const NRect bounds = ContentBounds(*label);
+        const Rect bounds = ContentBounds(*label);
         tabs.labelRects.add(bounds);
         tabs.labelOrigins.add({});
     }
@@ -185,9 +185,9 @@ void TabViewBox::measureContent(ControlFrame& frame)
     layOutLabels(frame);
     MultiviewBox::measureContent(frame);
     describeTabs();
-    const NRect inside = frameMargins();
+    const Rect inside = frameMargins();
     tabs.contentRect = {-inside.left, -ascent - inside.top, width + inside.right, descent + inside.bottom};
-    ControlMeasures().getTabInfo(tabs);
+    ControlMeasures().layOutTabs(tabs);
     width = tabs.paneRect.width() - inside.left - inside.right;
     const FixCoord height = tabs.paneRect.height() - inside.top - inside.bottom;
     descent = height - ascent;
@@ -197,26 +197,26 @@ void TabViewBox::measureContent(ControlFrame& frame)
                      tabs.bounds.bottom - tabs.paneRect.bottom + inside.bottom});
 }
 
-NPoint TabViewBox::placeOfTabs() const
+Point TabViewBox::placeOfTabs() const
 {
     return {frameRect.left - tabs.bounds.left, frameRect.top - tabs.bounds.top};
 }
 
 // Drawing.
 
-void TabViewBox::drawSigns(int x, int y, DrawData& data) const
+void TabViewBox::drawSigns(int x, int y, DrawingWalk& data) const
 {
     TabInfo shown = tabs;
     shown.pressed = pressedTab >= 0;
     shown.pressedTab = pressedTab;
-    shown.hoverTab = isHot() ? hoveredTab : -1;
-    const NPoint place = placeOfTabs();
+    shown.hoverTab = isHovered() ? hoveredTab : -1;
+    const Point place = placeOfTabs();
     data.graphics.drawTabs(shown, x + place.x, y + place.y);
     for (int i = 0; i < shown.labelOrigins.getSize(); ++i) {
         Box& label = *labels[std::size_t(i)];
-        const NPoint origin = shown.labelOrigins[i];
+        const Point origin = shown.labelOrigins[i];
         if (!IsPlaceholder(label))
-            label.drawFunc(x + place.x + origin.x, y + place.y + origin.y, 0, data);
+            label.draw(x + place.x + origin.x, y + place.y + origin.y, 0, data);
     }
 }
 

@@ -12,30 +12,30 @@ public:
     static BoxSlot read(BoxArguments& arguments);
 
     // In the coordinates of the box; -1 for none.
-    int tabAt(NPoint point) const;
+    int tabAt(Point point) const;
     void pressTab(int tab);
     // Of the pane that shows; null for none.
     Box const* currentLabel() const;
     std::span<BoxSlot const> tabLabels() const { return labels; }
-    bool takesClickAt(NPoint point) const override { return tabAt(point) >= 0; }
+    bool takesClickAt(Point point) const override { return tabAt(point) >= 0; }
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
-    void hoverAt(NPoint point) override;
+    void hoverAt(Point point) override;
     bool doKeyAction(KeyAction key) override;
 
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
-    void drawSigns(int x, int y, DrawData& data) const override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
+    void drawSigns(int x, int y, DrawingWalk& data) const override;
     void markStylesInUse() const override;
 
 protected:
     void measureContent(ControlFrame& frame) override;
     ButtonKind frameKind() const override { return ButtonKind::Framed; }
-    NRect frameBorder() const override { return EmptyRect; } // it is known with the labels
+    Rect frameBorder() const override { return EmptyRect; } // it is known with the labels
     ExprRef paneExpression(int index) const override;
 
 private:
     void describeTabs();
     void layOutLabels(ControlFrame& frame);
-    NPoint placeOfTabs() const;
+    Point placeOfTabs() const;
 
     std::vector<BoxSlot> labels;
     TabInfo tabs; // around the pane at its own place; see placeOfTabs

@@ -63,8 +63,8 @@ private:
         return valueAt(at);
     }
 
-    NPoint const clicked;
-    NPoint last;
+    Point const clicked;
+    Point last;
     std::uint32_t const begun = TickCount();
     std::optional<Value> sent;
 };

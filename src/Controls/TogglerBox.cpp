@@ -3,10 +3,10 @@
 #include "Boxes/BoxOptionPlaces.h"
 #include "Controls/ControlPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Options/Dynamic/DynamicState.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 
 namespace {
 
@@ -85,7 +85,7 @@ bool isMomentary(MultiValuedControlBox const& toggler)
 {
     static_assert(int(CheckboxBoxOption::Momentary) == TogglerBoxOption::Momentary &&
                   int(OpenerBoxOption::Momentary) == TogglerBoxOption::Momentary);
-    return toggler.metaclass()->indexedOption(TogglerBoxOption::Momentary)->boolValue();
+    return toggler.optionValues()->indexedOption(TogglerBoxOption::Momentary)->boolValue();
 }
 
 std::unique_ptr<ControlPress> pressOn(MultiValuedControlBox& toggler, ControlPoint const& at)
@@ -181,7 +181,7 @@ int OpenerBox::state() const
     return isTrue(*this) || (shown && shown->isSymbol() && std::string_view(shown->text()) == "Open");
 }
 
-NPoint OpenerBox::glyphSize() const
+Point OpenerBox::glyphSize() const
 {
     OpenerInfo info;
     describe(info, EmptyRect);
@@ -189,7 +189,7 @@ NPoint OpenerBox::glyphSize() const
     return ControlMeasures().controlSize(info);
 }
 
-void OpenerBox::drawControl(NGraphics& graphics, NRect const& frame) const
+void OpenerBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     OpenerInfo info;
     describe(info, frame);

@@ -4,7 +4,7 @@
 
 #include "Controls/MultiValuedControlBox.h"
 
-class NGraphics;
+class Graphics;
 
 // Shows the box of its value.
 class TogglerBox final : public ConcreteBox<TogglerBox, UndividedControlBox>
@@ -48,6 +48,6 @@ public:
 
 protected:
     int state() const override;
-    NPoint glyphSize() const override;
-    void drawControl(NGraphics& graphics, NRect const& frame) const override;
+    Point glyphSize() const override;
+    void drawControl(Graphics& graphics, Rect const& frame) const override;
 };

@@ -18,9 +18,10 @@ BoxSlot TooltipBox::read(BoxArguments& arguments)
 // In the style that the box gives its label; a cell has one of its own.
 ExprRef TooltipBox::tooltip() const
 {
-    const ExprRef shown = metaclass()->option(type().argumentOption)->value();
-    ExprObject const* const style = metaclass()->option(NMenuCommand::TooltipBoxOptionsLabelStyle)->value();
-    const bool isStyled = metaclass()->hasOption(NMenuCommand::TooltipBoxOptionsLabelStyle) && style;
+    const ExprRef shown = optionValues()->option(type().argumentOption)->value();
+    ExprObject const* const style =
+        optionValues()->option(CommandOrOption::TooltipBoxOptionsLabelStyle)->value();
+    const bool isStyled = optionValues()->hasOption(CommandOrOption::TooltipBoxOptionsLabelStyle) && style;
     if (!shown || !isStyled || shown->isCallOf(Symbol::Cell))
         return shown;
     std::vector<ExprRef> parts = {
@@ -34,10 +35,10 @@ ExprRef TooltipBox::tooltip() const
 
 double TooltipBox::delay() const
 {
-    return metaclass()->option(NMenuCommand::TooltipBoxOptionsActionDelay)->doubleValue();
+    return optionValues()->option(CommandOrOption::TooltipBoxOptionsActionDelay)->doubleValue();
 }
 
 bool TooltipBox::isStrippedOnInput() const
 {
-    return metaclass()->option(NMenuCommand::TooltipBoxOptionsStripOnInput)->boolValue();
+    return optionValues()->option(CommandOrOption::TooltipBoxOptionsStripOnInput)->boolValue();
 }

@@ -12,8 +12,8 @@
 #include "Expressions/Evaluation/EvaluatorFunctions.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NData.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -70,7 +70,7 @@ void reportUnknownFunction(ExprObject const& function)
 }
 
 // Written again before the rules.
-BoxMetaclassRef withRefused(BoxMetaclass const& options, ExprRef const& argument)
+BoxOptionsRef withRefused(BoxOptions const& options, ExprRef const& argument)
 {
     std::vector<ExprRef> refused = {argument};
     ExprObject const* const extra = options.extraOptions();
@@ -87,12 +87,12 @@ BoxMetaclassRef withRefused(BoxMetaclass const& options, ExprRef const& argument
 static_assert(int(CounterBoxOption::Evaluator) == ValueBoxOption::Evaluator &&
               int(OptionValueBoxOption::Evaluator) == ValueBoxOption::Evaluator);
 
-BoxSlot ValueBox::create(std::span<BoxSlot>, BoxMetaclassRef metaclass)
+BoxSlot ValueBox::create(std::span<BoxSlot>, BoxOptionsRef optionValues)
 {
-    const auto type = BoxTypeNumber(metaclass->shared()->typeNumber);
-    BoxSlot box = std::make_unique<ValueBox>(type, std::move(metaclass));
+    const auto type = BoxTypeNumber(optionValues->shared()->typeNumber);
+    BoxSlot box = std::make_unique<ValueBox>(type, std::move(optionValues));
     box->setChild(0, MakePlaceholder());
-    box->recomputeFlags();
+    box->recomputeMarks();
     return box;
 }
 
@@ -101,12 +101,12 @@ BoxSlot ValueBox::read(BoxArguments& arguments)
     arguments.require(1);
     const ExprRef name = arguments.readExpr();
     const ExprRef reference = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
-    BoxMetaclassRef given = arguments.readOptions();
+    BoxOptionsRef given = arguments.readOptions();
     if (reference && !isReference(*reference)) {
         given = withRefused(*given, reference);
         return CreateBox(arguments.type().number, {}, given->withArgument(name.get()));
     }
-    std::unique_ptr<BoxMetaclass> options = given->clone();
+    std::unique_ptr<BoxOptions> options = given->clone();
     const auto set = [&](Option::Place which, ExprObject const* value) {
         options->setOptionFromExpr(options->shared()->firstCommand + which, value);
     };
@@ -116,16 +116,16 @@ BoxSlot ValueBox::read(BoxArguments& arguments)
             set(Option::Place(Option::OptionName + i), reference->part(i));
     else if (reference)
         set(Option::ReferenceTag, reference.get());
-    return CreateBox(arguments.type().number, {}, BoxMetaclass::intern(std::move(options)));
+    return CreateBox(arguments.type().number, {}, BoxOptions::intern(std::move(options)));
 }
 
 bool ValueBox::isGiven(Option::Place which) const
 {
     const auto type = typeNumber();
-    return option(which).written() != DefaultMetaclass(type)->indexedOption(which)->written();
+    return option(which).written() != DefaultOptionsOf(type)->indexedOption(which)->written();
 }
 
-ExprRef ValueBox::value(FormatInfo const& info)
+ExprRef ValueBox::value(FormatPass const& info)
 {
     const bool isReferring = isGiven(Option::ReferenceFile) || isGiven(Option::ReferenceTag);
     const Place place = isReferring ? GetCellServices().referencedCell(
@@ -149,8 +149,8 @@ ExprRef ValueBox::value(FormatInfo const& info)
         return nullptr;
     if (value && isGiven(Option::DisplayFunction)) {
         const ExprRef call = MakeFunctionExpr(ExprRef(option(Option::DisplayFunction).written()), value);
-        const ExprRef shown = EvaluateFullFormForOption(context, call.get(), settings);
-        const BoxSlot content = BoxFromBoxExpr(shown.get(), info.targetContext);
+        const ExprRef shown = EvaluateForOption(context, call.get(), settings);
+        const BoxSlot content = BoxFromExpression(shown.get(), info.targetContext);
         if (content && !content->is(BoxTypeNumber::ErrorBox))
             value = shown;
         else if (isCounted && value->isMachineInteger() && !settings.kernelAllowed)
@@ -165,11 +165,11 @@ ExprRef ValueBox::namedValue(EvaluationContext& context, OptionEvaluation const&
     char const* const question = is(BoxTypeNumber::ValueBox) ? "FrontEndValue" : "CurrentValue";
     const ExprRef name = option(Option::OptionName).written();
     const ExprRef asked = name->isAtom() ? MakeFunctionExpr(question, name) : name;
-    const ExprRef answer = EvaluateFullFormForOption(context, asked.get(), settings);
+    const ExprRef answer = EvaluateForOption(context, asked.get(), settings);
     return answer == asked ? nullptr : answer;
 }
 
-void ValueBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void ValueBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
@@ -177,37 +177,38 @@ void ValueBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* 
     const ExprRef newValue = value(*info);
     if (newValue != shownValue) {
         // A value that is no box leaves the content as it was.
-        if (BoxSlot content = BoxFromBoxExpr(newValue.get(), info->targetContext)) {
-            KeepSelection(*info, offset + ncharOffsetToChild(0), child()->nChars, content->nChars);
+        if (BoxSlot content = BoxFromExpression(newValue.get(), info->targetContext)) {
+            KeepSelection(*info, offset + characterOffsetToChild(0), child()->characterCount,
+                          content->characterCount);
             info->replacedBoxes.push_back(std::move(slots[0]));
             setChild(0, std::move(content));
         }
         shownValue = newValue;
     }
     FormatPart(frame, *this, 0, childStyle(frame.style(), 0, info));
-    recomputeFlags();
+    recomputeMarks();
     takeMetrics(*child());
 }
 
-sCellStyle* ValueBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+CellStyle* ValueBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
-    return SetCellStyleBool(style, CellStyleCommand::Editable, false);
+    return SetCellStyleBool(style, StyleOption::Editable, false);
 }
 
-void ValueBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void ValueBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     if (!info.isInput) {
-        QuorEditBox::rawWriteToSynaptor(link, info);
+        TypesetBox::writeUnnumberedToLink(link, info);
         return;
     }
     SYPutFunction(link, type().name, 1);
     option(Option::OptionName).written()->putToLink(link);
 }
 
-bool ValueBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool ValueBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     const bool isShown = info.mode == BoxTextMode::PlainText || info.mode == BoxTextMode::RichText;
-    return isShown ? child()->writeToNoteStream(stream, info) : IsolationBox::writeToNoteStream(stream, info);
+    return isShown ? child()->writeToTextStream(stream, info) : IsolationBox::writeToTextStream(stream, info);
 }
 
 std::vector<ExprRef> ValueBox::writtenArguments() const

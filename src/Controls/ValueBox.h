@@ -19,28 +19,28 @@ public:
     using ConcreteBox::ConcreteBox;
 
     // The content comes with the value.
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
     static BoxSlot read(BoxArguments& arguments);
 
     // As it was last laid out.
     std::u16string_view characters() const override { return child()->characters(); }
-    LexicalInfo const* getLexInfo() const override { return QuorEditBox::getLexInfo(); }
+    LexicalClass const* getLexicalClass() const override { return TypesetBox::getLexicalClass(); }
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
 
     // The kernel gets only the name.
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
     std::span<BoxSlot const> writtenChildren() const override { return {}; }
     std::vector<ExprRef> writtenArguments() const override;
 
 private:
     // All three types have the same ones.
     using Option = ValueBoxOption;
-    FullFormPlusCache const& option(Option::Place which) const { return *metaclass()->indexedOption(which); }
+    OptionValue const& option(Option::Place which) const { return *optionValues()->indexedOption(which); }
     bool isGiven(Option::Place which) const;
-    ExprRef value(FormatInfo const& info);
+    ExprRef value(FormatPass const& info);
     ExprRef namedValue(EvaluationContext& context, OptionEvaluation const& settings) const;
 
     ExprRef shownValue;

@@ -17,38 +17,38 @@
 #include "Notebook/SelectionProtection.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 
 #include <algorithm>
 #include <optional>
 
 namespace {
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
-NPoint withoutMagnification(NRect const& shown, sCellStyle const* style)
+Point withoutMagnification(Rect const& shown, CellStyle const* style)
 {
-    const double ratio = GetNoteFontMagnificationRatio(style->font);
+    const double ratio = GetFontMagnificationRatio(style->font);
     return {FixCoord(shown.width() / ratio), FixCoord(shown.height() / ratio)};
 }
 
-GraphicPlace placeOf(GraphEditRootBox const& graphic)
+GraphicPlace placeOf(GraphicRoot const& graphic)
 {
     const FloatRect margins = GraphicMargins(graphic);
     return {{PointsToFixCoord(margins.left), PointsToFixCoord(margins.top), PointsToFixCoord(margins.right),
              PointsToFixCoord(margins.bottom)},
             graphic.option(GraphicOption::PlotRegion).doubleRectValue(),
-            withoutMagnification(graphic.imageRect(), graphic.cstyle)};
+            withoutMagnification(graphic.imageRect(), graphic.resolvedStyle)};
 }
 
 // Nothing for a cell without a graphic. The first one speaks for all in a formula.
-std::optional<GraphicPlace> placeOf(cellRecord& cell)
+std::optional<GraphicPlace> placeOf(Cell& cell)
 {
     ValidateCell(cell);
     const CellScope scope(cell);
-    sCellStyle const* const style = cell.style();
+    CellStyle const* const style = cell.style();
     if (auto const* const picture = dynamic_cast<PictureContent const*>(scope.native())) {
-        const NRect margins = GetCellStyleRect(style, ImageMargins);
+        const Rect margins = GetCellStyleRect(style, ImageMargins);
         return GraphicPlace{{ResolveLengthKeyword(margins.left), ResolveLengthKeyword(margins.top),
                              ResolveLengthKeyword(margins.right), ResolveLengthKeyword(margins.bottom)},
                             GetCellStyleFloatRect(style, ImageRegion),
@@ -56,7 +56,7 @@ std::optional<GraphicPlace> placeOf(cellRecord& cell)
     }
     std::optional<GraphicPlace> found;
     if (BoxDataBox* const boxes = scope.shown().boxTree())
-        ForEachGraphic(*boxes, [&](GraphEditRootBox const& graphic) {
+        ForEachGraphic(*boxes, [&](GraphicRoot const& graphic) {
             if (!found)
                 found = placeOf(graphic);
         });
@@ -68,38 +68,38 @@ ExprRef pairs(double a, double b, double c, double d)
     return MakeListExpr(MakeListExpr({a, b}), MakeListExpr({c, d}));
 }
 
-void move(GraphEditRootBox& graphic, GraphicPlace const& place)
+void move(GraphicRoot& graphic, GraphicPlace const& place)
 {
     const auto points = FixCoordToPoints;
     const GraphicPlace before = placeOf(graphic);
-    NRect const& margins = place.margins;
+    Rect const& margins = place.margins;
     FloatRect const& region = place.region;
-    std::vector<NoteCommandData> options;
-    const auto set = [&](NMenuCommand option, bool isChanged, ExprRef value) {
+    std::vector<OptionRule> options;
+    const auto set = [&](CommandOrOption option, bool isChanged, ExprRef value) {
         if (isChanged)
             options.push_back({option, false, std::move(value)});
     };
-    set(NMenuCommand::GraphicsBoxOptionsImageMargins, margins != before.margins,
+    set(CommandOrOption::GraphicsBoxOptionsImageMargins, margins != before.margins,
         pairs(points(margins.left), points(margins.right), points(margins.bottom), points(margins.top)));
-    set(NMenuCommand::GraphicsBoxOptionsPlotRegion, region != before.region,
+    set(CommandOrOption::GraphicsBoxOptionsPlotRegion, region != before.region,
         pairs(region.left, region.right, region.bottom, region.top));
-    set(NMenuCommand::GraphicsBoxOptionsImageSize, place.size != before.size,
+    set(CommandOrOption::GraphicsBoxOptionsImageSize, place.size != before.size,
         MakeListExpr({points(place.size.x), points(place.size.y)}));
     ChangeGraphicOptions(graphic, options);
 }
 
-cellRecord& move(CellListEdit& edit, cellRecord& cell, GraphicPlace const& place)
+Cell& move(CellListEdit& edit, Cell& cell, GraphicPlace const& place)
 {
     if (IsGraphicsType(cell.type)) {
-        sCellStyle* style = SetCellStyleFloatRect(cell.ownStyle(), ImageRegion, place.region);
+        CellStyle* style = SetCellStyleFloatRect(cell.ownStyle(), ImageRegion, place.region);
         style = SetCellStyleRect(style, ImageMargins, place.margins);
         edit.setStyle(cell, cell.styleName, SetCellStylePoint(style, ImageSize, place.size));
         return cell;
     }
-    CellHandle moved = DuplicateCell(cell, cell.notebook());
+    CellOwner moved = DuplicateCell(cell, cell.notebook());
     {
         const CellScope scope(*moved);
-        ForEachGraphic(*scope.shown().boxTree(), [&](GraphEditRootBox& graphic) { move(graphic, place); });
+        ForEachGraphic(*scope.shown().boxTree(), [&](GraphicRoot& graphic) { move(graphic, place); });
     }
     CellChanged(*moved);
     return edit.replace(cell, std::move(moved));
@@ -107,15 +107,14 @@ cellRecord& move(CellListEdit& edit, cellRecord& cell, GraphicPlace const& place
 
 struct Graphic
 {
-    cellRecord* cell;
+    Cell* cell;
     GraphicPlace place;
 };
 
 // The cell that shows it from now on.
-cellRecord& align(CellListEdit& edit, Graphic const& graphic, GraphicPlace const& model,
-                  AlignedEdges const& edges)
+Cell& align(CellListEdit& edit, Graphic const& graphic, GraphicPlace const& model, AlignedEdges const& edges)
 {
-    cellRecord& cell = *graphic.cell;
+    Cell& cell = *graphic.cell;
     const GraphicPlace aligned =
         AlignGraphic(model, graphic.place, edges, GetCellStyleBool(cell.style(), AspectRatioFixed));
     return aligned == graphic.place ? cell : move(edit, cell, aligned);
@@ -124,7 +123,7 @@ cellRecord& align(CellListEdit& edit, Graphic const& graphic, GraphicPlace const
 std::vector<Graphic> selectedGraphics(Notebook& notebook)
 {
     std::vector<Graphic> graphics;
-    for (cellRecord* const cell : SelectedCells(notebook))
+    for (Cell* const cell : SelectedCells(notebook))
         if (const std::optional<GraphicPlace> place = placeOf(*cell))
             graphics.push_back({cell, *place});
     return graphics;
@@ -137,36 +136,36 @@ bool alignSelected(Notebook& notebook, AlignedEdges const& edges)
         ReportError(graphics.empty() ? TextResource::nothingToAlign : TextResource::onlyOneGraphic);
         return false;
     }
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
     graphics = selectedGraphics(notebook); // cells may have come and gone while the user was asked
     if (graphics.empty())
         return false;
-    std::vector<LiveRef<cellRecord>> aligned = {*graphics.front().cell};
+    std::vector<LiveRef<Cell>> aligned = {*graphics.front().cell};
     {
         CellListEdit edit(notebook);
         for (std::size_t i = 1; i < graphics.size(); ++i)
             aligned.emplace_back(align(edit, graphics[i], graphics.front().place, edges));
     }
-    NoteSelectCells(notebook, aligned);
+    SelectCells(notebook, aligned);
     return true;
 }
 
-class AlignGraphicsDialog final : public NoteDialog
+class AlignGraphicsDialog final : public ItemDialog
 {
 public:
-    explicit AlignGraphicsDialog(Notebook& notebook) : NoteDialog(DialogID::AlignGraphics), notebook(notebook)
+    explicit AlignGraphicsDialog(Notebook& notebook) : ItemDialog(DialogID::AlignGraphics), notebook(notebook)
     {}
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         for (const int edge : {AlignGraphicsItem::Left, AlignGraphicsItem::Top, AlignGraphicsItem::Right,
                                AlignGraphicsItem::Bottom})
             item(edge).setValue(1);
         return true;
     }
-    bool itemsFunction(int used, bool) override
+    bool itemUsed(int used, bool) override
     {
         const auto isOn = [this](int edge) { return item(edge).value() != 0; };
         const bool isAligning = used == AlignGraphicsItem::OK || used == AlignGraphicsItem::Apply;
@@ -210,7 +209,7 @@ GraphicPlace AlignGraphic(GraphicPlace const& reference, GraphicPlace place, Ali
                           bool keepsProportions)
 {
     GraphicPlace model = reference;
-    const NPoint before = place.size;
+    const Point before = place.size;
     align({place.margins.left, place.size.x, place.region.left, place.region.right},
           {model.margins.left, model.size.x, model.region.left, model.region.right}, edges.left, edges.right);
     place.margins.left = std::max(place.margins.left, 0);
@@ -228,5 +227,5 @@ GraphicPlace AlignGraphic(GraphicPlace const& reference, GraphicPlace place, Ali
 
 bool OpenAlignGraphics(Notebook& notebook)
 {
-    return NoteDialog::create(FERef<AlignGraphicsDialog>::make(notebook), {.owner = notebook.window()});
+    return ItemDialog::create(CountedRef<AlignGraphicsDialog>::make(notebook), {.owner = notebook.window()});
 }

@@ -10,9 +10,9 @@ bool OpenAlignGraphics(Notebook& notebook);
 // How a graphic stands in its cell: without magnification.
 struct GraphicPlace
 {
-    NRect margins;                   // the distances from the edges of the cell
+    Rect margins;                    // the distances from the edges of the cell
     FloatRect region = {0, 1, 0, 1}; // the part of the picture that shows
-    NPoint size;                     // 0 where it is not known
+    Point size;                      // 0 where it is not known
 
     friend bool operator==(GraphicPlace const&, GraphicPlace const&) = default;
 };

@@ -9,7 +9,7 @@
 #include "Notebook/SelectionProtection.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>
@@ -18,7 +18,7 @@ namespace {
 
 namespace Item = CellTagsItem;
 
-constexpr auto LastTags = CellStyleCommand::EditCellTagsSettingsCellTags;
+constexpr auto LastTags = StyleOption::EditCellTagsSettingsCellTags;
 
 // As the field had them.
 void keepText(std::u16string_view text)
@@ -28,21 +28,21 @@ void keepText(std::u16string_view text)
         ApplyGlobalOptionChanges(SetCellStyleString(GetGlobalCellStyle(), LastTags, kept.c_str()));
 }
 
-class CellTagsDialog final : public NoteDialog
+class CellTagsDialog final : public ItemDialog
 {
 public:
-    explicit CellTagsDialog(Notebook& notebook) : NoteDialog(DialogID::CellTags), notebook(notebook) {}
+    explicit CellTagsDialog(Notebook& notebook) : ItemDialog(DialogID::CellTags), notebook(notebook) {}
 
 protected:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         showTags();
         selectField(DecodeLinkText(GetCellStyleString(GetGlobalCellStyle(), LastTags)));
         return true;
     }
-    void updateFunction(bool) override { showTags(); }
+    void updateItems(bool) override { showTags(); }
 
-    bool itemsFunction(int used, bool isDoubleClick) override
+    bool itemUsed(int used, bool isDoubleClick) override
     {
         switch (used) {
         case Item::Add:
@@ -90,14 +90,13 @@ private:
     }
     void changeTags(std::vector<std::string> const& tags, bool isAdding)
     {
-        if (!notebook || tags.empty() || NoteSelectionIsProtected(*notebook, SelectionChange::Edit) ||
-            !notebook)
+        if (!notebook || tags.empty() || IsSelectionProtected(*notebook, SelectionChange::Edit) || !notebook)
             return;
         {
-            const std::vector<cellRecord*> cells = SelectedCells(*notebook);
+            const std::vector<Cell*> cells = SelectedCells(*notebook);
             CellListEdit edit(*notebook);
             CommandProgress progress(cells.size());
-            for (cellRecord* const cell : cells) {
+            for (Cell* const cell : cells) {
                 if (!progress.goesOn())
                     break;
                 std::vector<std::string> before = cell->tags;
@@ -118,10 +117,10 @@ private:
 
 bool OpenCellTagsDialog(Notebook& notebook)
 {
-    NoteDialog::Request request;
+    ItemDialog::Request request;
     request.owner = notebook.window();
-    request.geometry.margins = CellStyleCommand::EditCellTagsSettingsWindowMargins;
-    return NoteDialog::create(FERef<CellTagsDialog>::make(notebook), request);
+    request.geometry.margins = StyleOption::EditCellTagsSettingsWindowMargins;
+    return ItemDialog::create(CountedRef<CellTagsDialog>::make(notebook), request);
 }
 
 std::vector<std::string> TagsFromText(std::u16string_view text)

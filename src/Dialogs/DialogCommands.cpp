@@ -19,22 +19,22 @@
 void InitDialogCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::CellContextDialog, OnNotebook<OpenCellContextDialog>},
-        {NMenuCommand::CellTagsEditDialog, OnNotebook<OpenCellTagsDialog>},
-        {NMenuCommand::CheckSpelling, OnNotebook<OpenSpellChecker>},
-        {NMenuCommand::CreateCounterBoxDialog, OnNotebook<OpenCounterDialog>},
-        {NMenuCommand::CreateGridBoxDialog, OnNotebook<OpenTableDialog>},
-        {NMenuCommand::CreateHyperlinkDialog, OnNotebook<OpenHyperlinkDialog>},
-        {NMenuCommand::CreateValueBoxDialog, OnNotebook<OpenValueDialog>},
-        {NMenuCommand::FindDialog, OnNotebook<OpenFindDialog>},
-        {NMenuCommand::FontSizeDialog, OnNotebook<OpenFontSizeDialog>},
-        {NMenuCommand::GraphicsAlign, OnNotebook<OpenAlignGraphics>},
-        {NMenuCommand::HeadersFootersDialog, OnNotebook<OpenHeadersAndFooters>},
-        {NMenuCommand::InsertRawExpression, OnNotebook<OpenExpressionDialog>},
-        {NMenuCommand::KernelConfigurationDialog, [](CommandCall&) { return ConfigureKernels(); }},
-        {NMenuCommand::NotebookStatisticsDialog, OnNotebook<OpenNotebookStatistics>},
-        {NMenuCommand::OpenURL, [](CommandCall&) { return RunOpenURLDialog(); }},
-        {NMenuCommand::StyleDialog, OnNotebook<AskForStyle>},
+        {CommandOrOption::CellContextDialog, OnNotebook<OpenCellContextDialog>},
+        {CommandOrOption::CellTagsEditDialog, OnNotebook<OpenCellTagsDialog>},
+        {CommandOrOption::CheckSpelling, OnNotebook<OpenSpellChecker>},
+        {CommandOrOption::CreateCounterBoxDialog, OnNotebook<OpenCounterDialog>},
+        {CommandOrOption::CreateGridBoxDialog, OnNotebook<OpenTableDialog>},
+        {CommandOrOption::CreateHyperlinkDialog, OnNotebook<OpenHyperlinkDialog>},
+        {CommandOrOption::CreateValueBoxDialog, OnNotebook<OpenValueDialog>},
+        {CommandOrOption::FindDialog, OnNotebook<OpenFindDialog>},
+        {CommandOrOption::FontSizeDialog, OnNotebook<OpenFontSizeDialog>},
+        {CommandOrOption::GraphicsAlign, OnNotebook<OpenAlignGraphics>},
+        {CommandOrOption::HeadersFootersDialog, OnNotebook<OpenHeadersAndFooters>},
+        {CommandOrOption::InsertRawExpression, OnNotebook<OpenExpressionDialog>},
+        {CommandOrOption::KernelConfigurationDialog, [](CommandCall&) { return ConfigureKernels(); }},
+        {CommandOrOption::NotebookStatisticsDialog, OnNotebook<OpenNotebookStatistics>},
+        {CommandOrOption::OpenURL, [](CommandCall&) { return RunOpenURLDialog(); }},
+        {CommandOrOption::StyleDialog, OnNotebook<AskForStyle>},
     };
     AddCommandHandlers(Handlers);
     InitOptionInspector();

@@ -5,7 +5,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Synaptor/Handles.h"
 #include "Text/Spelling/Letters.h"
 
@@ -26,14 +26,14 @@ std::u16string ExpressionToType(ExprObject const* expression)
     return text;
 }
 
-void ShowExpression(NoteDialog& dialog, int field, ExprObject const* expression)
+void ShowExpression(ItemDialog& dialog, int field, ExprObject const* expression)
 {
     std::u16string text = ExpressionToType(expression);
     std::ranges::replace(text, u'\n', u' ');
     dialog.item(field).setText(text);
 }
 
-ExprRef ReadExpression(NoteDialog& dialog, int field, TextResource complaint)
+ExprRef ReadExpression(ItemDialog& dialog, int field, TextResource complaint)
 {
     constexpr std::size_t mostQuoted = 40;
     const std::string text = dialog.item(field).text().toUTF8();

@@ -10,14 +10,14 @@
 #include "Notebook/ReplaceInNotebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/KeyEventTranslation.h"
-#include "Platform/MacEvent.h"
 
 namespace {
 
 namespace Item = FindItem;
 
-constexpr auto IgnoreCase = CellStyleCommand::FindSettingsIgnoreCase;
+constexpr auto IgnoreCase = StyleOption::FindSettingsIgnoreCase;
 
 class FindDialog final : public SearchDialog
 {
@@ -25,7 +25,7 @@ public:
     FindDialog() : SearchDialog(DialogID::Find) {}
 
 protected:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         item(Item::Text).setText(CurrentFind().text);
         item(Item::Replacement).setText(CurrentFind().replacement);
@@ -37,7 +37,7 @@ protected:
     }
 
     // As in the notebook's own window.
-    int keyFunction(MacEvent const& event) override
+    int itemForKey(DesktopEvent const& event) override
     {
         static const int again = KeyPress("F3").keyCode;
         if (event.keyCode != again)
@@ -45,7 +45,7 @@ protected:
         return event.modifiers & ShiftKey ? int(Item::FindPrevious) : int(Item::FindNext);
     }
 
-    bool itemsFunction(int used, bool) override
+    bool itemUsed(int used, bool) override
     {
         if (used == CancelItem)
             return true;
@@ -57,7 +57,7 @@ protected:
         if (replaced < 0)
             ReportError(TextResource::textNotFound);
         setItemVisible(Item::Replaced, used == Item::ReplaceAll);
-        item(Item::Replaced).setText(NString(std::max(replaced, 0), 10).view());
+        item(Item::Replaced).setText(String(std::max(replaced, 0), 10).view());
         if (notebook)
             showSelection(*notebook);
         return false;
@@ -105,7 +105,7 @@ bool OpenFindDialog(Notebook& notebook)
 {
     if (SelectedPlainText(notebook).find(u'\n') == std::u16string::npos)
         LookForSelection(notebook);
-    NoteDialog::Request request;
-    request.geometry.margins = CellStyleCommand::FindSettingsWindowMargins;
-    return NoteDialog::create(FERef<FindDialog>::make(), request);
+    ItemDialog::Request request;
+    request.geometry.margins = StyleOption::FindSettingsWindowMargins;
+    return ItemDialog::create(CountedRef<FindDialog>::make(), request);
 }

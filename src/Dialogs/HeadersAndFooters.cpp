@@ -19,7 +19,7 @@
 namespace {
 
 namespace Item = HeadersAndFootersItem;
-using enum CellStyleCommand;
+using enum StyleOption;
 
 constexpr int SetCount = 4, PartCount = 3;
 // Left and right headers, then left and right footers.
@@ -27,15 +27,15 @@ constexpr int SetButtons[SetCount] = {Item::LeftPageHeader, Item::RightPageHeade
                                       Item::RightPageFooter};
 constexpr int PartFields[PartCount] = {Item::Left, Item::Center, Item::Right};
 
-constexpr CellStyleCommand Options[] = {PrintingStartingPageNumber,
-                                        PrintingOptionsFirstPageHeader,
-                                        PrintingOptionsFirstPageFooter,
-                                        PrintingOptionsFacingPages,
-                                        PrintingOptionsFirstPageFace,
-                                        PageHeaderLines,
-                                        PageFooterLines,
-                                        PageHeaders,
-                                        PageFooters};
+constexpr StyleOption Options[] = {PrintingStartingPageNumber,
+                                   PrintingOptionsFirstPageHeader,
+                                   PrintingOptionsFirstPageFooter,
+                                   PrintingOptionsFacingPages,
+                                   PrintingOptionsFirstPageFace,
+                                   PageHeaderLines,
+                                   PageFooterLines,
+                                   PageHeaders,
+                                   PageFooters};
 
 class HeadersAndFootersDialog final : public NotebookDialog
 {
@@ -51,7 +51,7 @@ private:
         bool hasLine = false;
     };
 
-    bool initFunction(bool, bool isNew) override
+    bool fillItems(bool, bool isNew) override
     {
         if (isNew)
             load(DocumentStyle(*notebook));
@@ -59,7 +59,7 @@ private:
         return true;
     }
 
-    void load(sCellStyle const* style)
+    void load(CellStyle const* style)
     {
         for (int set = 0; set < SetCount; ++set) {
             const int side = set % 2;
@@ -68,7 +68,7 @@ private:
                 sets[set].parts[part] = parts->part(side + 1, part + 1);
             sets[set].hasLine = GetCellStyleBools(style, set < 2 ? PageHeaderLines : PageFooterLines)[side];
         }
-        item(Item::StartingPage).setText(NString(GetCellStyleInteger(style, PrintingStartingPageNumber), 10));
+        item(Item::StartingPage).setText(String(GetCellStyleInteger(style, PrintingStartingPageNumber), 10));
         item(Item::NoFirstHeader).setValue(!GetCellStyleBool(style, PrintingOptionsFirstPageHeader));
         item(Item::NoFirstFooter).setValue(!GetCellStyleBool(style, PrintingOptionsFirstPageFooter));
         item(Item::FacingPages).setValue(GetCellStyleBool(style, PrintingOptionsFacingPages));
@@ -91,7 +91,7 @@ private:
         for (int part = 0; part < PartCount; ++part) {
             ExprObject const* const content = sets[current].parts[part].get();
             if (content->isString())
-                item(PartFields[part]).setText(ExprToNoteString(content).view());
+                item(PartFields[part]).setText(ExprToUnicode(content).view());
             else
                 ShowExpression(*this, PartFields[part],
                                content == BuiltinSymbol(Symbol::None) ? nullptr : content);
@@ -118,7 +118,7 @@ private:
     bool keepSet()
     {
         for (int part = 0; part < PartCount; ++part) {
-            const NString text = item(PartFields[part]).text();
+            const String text = item(PartFields[part]).text();
             if (text == shown[part])
                 continue;
             const ExprRef read = readPart(PartFields[part]);
@@ -162,12 +162,12 @@ private:
         if (!keepSet())
             return false;
         const auto isOn = [this](int number) { return item(number).value() != 0; };
-        sCellStyle* style = OwnDocumentStyle(changed);
+        CellStyle* style = OwnDocumentStyle(changed);
         style = SetCellStyleInt(style, PrintingStartingPageNumber, int(*page) * FixCoordsPerPoint);
         style = SetCellStyleBool(style, PrintingOptionsFirstPageHeader, !isOn(Item::NoFirstHeader));
         style = SetCellStyleBool(style, PrintingOptionsFirstPageFooter, !isOn(Item::NoFirstFooter));
         style = SetCellStyleBool(style, PrintingOptionsFacingPages, isOn(Item::FacingPages));
-        style = SetCellStyleUChar(style, PrintingOptionsFirstPageFace, isOn(Item::FirstPageRight));
+        style = SetCellStyleByte(style, PrintingOptionsFirstPageFace, isOn(Item::FirstPageRight));
         style = SetCellStyleValue(style, PageHeaderLines, linesFrom(0).get());
         style = SetCellStyleValue(style, PageFooterLines, linesFrom(2).get());
         style = SetCellStylePageHeaderValue(style, PageHeaders, partsFrom(0));
@@ -188,29 +188,29 @@ private:
             parts[i] = sets[set + i / PartCount].parts[i % PartCount].get();
         return parts;
     }
-    static bool hasSameOptions(sCellStyle const* a, sCellStyle const* b, Notebook& notebook)
+    static bool hasSameOptions(CellStyle const* a, CellStyle const* b, Notebook& notebook)
     {
-        return std::ranges::all_of(Options, [&](CellStyleCommand option) {
+        return std::ranges::all_of(Options, [&](StyleOption option) {
             return option == PageHeaders || option == PageFooters
                        ? PageItemsOf(notebook, a, option) == PageItemsOf(notebook, b, option)
-                       : OptionValueRead(a, option)->value() == OptionValueRead(b, option)->value();
+                       : CellStyleOptionValue(a, option)->value() == CellStyleOptionValue(b, option)->value();
         });
     }
     // The notebook says itself only what it has different from its style sheet.
-    static sCellStyle* withoutInherited(sCellStyle* style, Notebook& notebook)
+    static CellStyle* withoutInherited(CellStyle* style, Notebook& notebook)
     {
-        sCellStyle* const below = GetNamedCellStyle({.place = notebook, .name = "Notebook"});
-        for (const CellStyleCommand option : Options)
-            if (OptionValueRead(style, option)->value() == OptionValueRead(below, option)->value())
-                style = SetCellStyleFlag(style, option, false);
+        CellStyle* const below = GetNamedCellStyle({.place = notebook, .name = "Notebook"});
+        for (const StyleOption option : Options)
+            if (CellStyleOptionValue(style, option)->value() == CellStyleOptionValue(below, option)->value())
+                style = MarkCellStyleOption(style, option, false);
         // What a style sheet says is whole, for those that have it.
         if (OwnDocumentStyle(notebook) == notebook.ownStyle())
-            for (const CellStyleCommand option : {PageHeaders, PageFooters})
+            for (const StyleOption option : {PageHeaders, PageFooters})
                 if (CellStyleSetsOption(style, option))
                     style = withInheritedItems(style, option, GetCellStyleExpr(below, option));
         return style;
     }
-    static sCellStyle* withInheritedItems(sCellStyle* style, CellStyleCommand option, ExprObject const* below)
+    static CellStyle* withInheritedItems(CellStyle* style, StyleOption option, ExprObject const* below)
     {
         ExprObject const* const own = GetCellStyleExpr(style, option);
         std::array<ExprObject const*, 2 * PartCount> items;
@@ -224,7 +224,7 @@ private:
 
     Set sets[SetCount];
     int current = 1;
-    NString shown[PartCount];
+    String shown[PartCount];
 };
 
 }

@@ -22,7 +22,7 @@
 #include "Options/CommandNumbers.h"
 #include "Resources/FileNameExpressions.h"
 #include "Text/Editing/HotText.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <optional>
@@ -39,7 +39,7 @@ bool isDocumentationLink(std::string_view target)
 // The link that the selection lies in, and where it leads.
 struct PresentLink
 {
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
     ContentSelection::Range range;
     ExprRef destination;
     ExprRef button = nullptr; // in a formula
@@ -67,11 +67,11 @@ ExprRef destinationOf(ExprObject const& button)
     return nullptr;
 }
 
-std::optional<PresentLink> linkInText(cellRecord& cell, VXRec const& text, ContentSelection::Range selected)
+std::optional<PresentLink> linkInText(Cell& cell, StyledText const& text, ContentSelection::Range selected)
 {
     for (const int character : {selected.start, selected.start - 1}) {
         const std::optional<HotText> link = HotTextAt(text, character);
-        constexpr NMenuCommand data = NMenuCommand::ButtonBoxOptionsButtonData;
+        constexpr CommandOrOption data = CommandOrOption::ButtonBoxOptionsButtonData;
         if (link && selected.end <= link->span.end && CellStyleSetsOption(link->style, data))
             return PresentLink{
                 cell, {link->span.start, link->span.end}, CellStyleOptionValue(link->style, data)->written()};
@@ -83,17 +83,17 @@ std::optional<PresentLink> presentLink(Notebook& notebook)
 {
     if (!notebook.selection.content)
         return {};
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     const ContentSelection::Range selected = notebook.selection.content->range();
     const CellScope scope(cell);
-    if (VXRec const* const text = scope.shown().styledText())
+    if (StyledText const* const text = scope.shown().styledText())
         return linkInText(cell, *text, selected);
     BoxDataBox* const root = scope.shown().boxTree();
     if (!root)
         return {};
     const FoundBox found = FindBoxAround(*root, selected.start, selected.end,
                                          [](Box const& box) { return box.is(BoxTypeNumber::ButtonBox); });
-    const ExprRef button = found ? ReadExprThroughLoopback(*found.box) : ExprRef();
+    const ExprRef button = found ? ExpressionFromBox(*found.box) : ExprRef();
     const ExprRef destination = button ? destinationOf(*button) : ExprRef();
     return destination ? std::optional(PresentLink{cell, {found.left, found.right}, destination, button})
                        : std::nullopt;
@@ -104,10 +104,10 @@ bool leadElsewhere(Notebook& notebook, PresentLink const& link, ExprRef const& d
     if (destination == link.destination)
         return true;
     const UndoScope whole(notebook.changes());
-    NoteSelectContent(notebook, *link.cell, link.range.start, link.range.end);
+    SelectContent(notebook, *link.cell, link.range.start, link.range.end);
     return link.button ? InsertInTextOrFormula(notebook, buttonLeadingTo(link.button, destination))
                        : SetOptionInScope(notebook, OptionScope::Selection,
-                                          NMenuCommand::ButtonBoxOptionsButtonData, destination.get());
+                                          CommandOrOption::ButtonBoxOptionsButtonData, destination.get());
 }
 
 // People leave the scheme out.
@@ -127,7 +127,7 @@ public:
     explicit CreateLinkDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateHyperlink, notebook) {}
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         other.beginIn(*notebook);
         tags.clear();
@@ -145,12 +145,12 @@ private:
             tags.choose(tag->text());
         if (!file)
             return editItem(Item::Tag);
-        other.choose(file->isCallOf("URL", 1) ? ExprToNoteString(file->part(1))
-                     : file->isString()       ? ExprToNoteString(file)
-                                              : NString(FromUTF8(FileNameExprToPath(file))));
+        other.choose(file->isCallOf("URL", 1) ? ExprToUnicode(file->part(1))
+                     : file->isString()       ? ExprToUnicode(file)
+                                              : String(FromUTF8(FileNameExprToPath(file))));
         editItem(Item::Target);
     }
-    void updateFunction(bool) override
+    void updateItems(bool) override
     {
         if (!other.isOther())
             showTags();

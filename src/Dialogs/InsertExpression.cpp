@@ -26,11 +26,11 @@ bool InsertExpression(Notebook& notebook, ExprObject const* expression)
     Clipboard made;
     if (!made.setExpression(expression))
         return false;
-    NoteSelectGapBehindCells(notebook);
+    SelectGapBehindCells(notebook);
     const ExprRef placeholder = MakeStringExprFromUnicode(std::u16string_view(&PlaceholderCharacter, 1));
     char const* const placement = expression->contains(placeholder.get()) ? "Placeholder" : "After";
     CommandCall paste{
-        {.command = NMenuCommand::PasteApply, .argument = MakeSymbolExpr(placement), .clipboard = &made},
+        {.command = CommandOrOption::PasteApply, .argument = MakeSymbolExpr(placement), .clipboard = &made},
         notebook.window(),
         notebook};
     return RunCommandHandler(paste);
@@ -38,9 +38,9 @@ bool InsertExpression(Notebook& notebook, ExprObject const* expression)
 
 static bool goesIntoText(Notebook& notebook)
 {
-    NoteSelectGapBehindCells(notebook);
-    cellRecord const& cell =
-        notebook.selection.content ? *notebook.selection.theCell : NoteMakeProspectiveCell(notebook);
+    SelectGapBehindCells(notebook);
+    Cell const& cell =
+        notebook.selection.content ? *notebook.selection.anchorCell : MakeProspectiveCell(notebook);
     return cell.type == CellType::Text;
 }
 
@@ -59,7 +59,7 @@ bool InsertInTextOrFormula(Notebook& notebook, std::span<ExprRef const> boxes)
 
 bool InsertTypedFormula(Notebook& notebook, std::u16string_view text)
 {
-    const ExprRef formula = MakeFunctionExpr("BoxData", ReadExprThroughLoopback(*TypedBoxes(text)));
+    const ExprRef formula = MakeFunctionExpr("BoxData", ExpressionFromBox(*TypedBoxes(text)));
     return goesIntoText(notebook) ? InsertInTextOrFormula(notebook, MakeFunctionExpr("Cell", formula))
                                   : InsertExpression(notebook, formula.get());
 }

@@ -16,9 +16,9 @@
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/ChooserDialog.h"
 #include "Platform/Dialogs/DialogTable.h"
-#include "Platform/Dialogs/MacNavDialog.h"
-#include "Platform/MacWindow.h"
 #include "Resources/Paths.h"
 #include "Resources/ResourceExpressions.h"
 #include "Resources/TextResources.h"
@@ -61,12 +61,12 @@ public:
     {}
 
 private:
-    bool initFunction(bool isFirst, bool isNew) override
+    bool fillItems(bool isFirst, bool isNew) override
     {
         char const* const substitute = entry->text(2);
         item(substitute && *substitute ? FontSubstitutionItem::Replace : FontSubstitutionItem::UseFont)
             .setValue(1);
-        return EntryDialog::initFunction(isFirst, isNew);
+        return EntryDialog::fillItems(isFirst, isNew);
     }
     void use(int used) override
     {
@@ -83,7 +83,7 @@ private:
     ExprRef const original;
 };
 
-template <MacNavDialog::Purpose purpose>
+template <ChooserDialog::Purpose purpose>
 class PlaceDialog final : public EntryDialog
 {
 public:
@@ -92,20 +92,20 @@ public:
     {}
 
 private:
-    bool initFunction(bool isFirst, bool isNew) override
+    bool fillItems(bool isFirst, bool isNew) override
     {
-        if (purpose == MacNavDialog::Open)
-            setItemLabel(FolderEntryItem::Place, NString(u"File:"));
-        return EntryDialog::initFunction(isFirst, isNew);
+        if (purpose == ChooserDialog::Open)
+            setItemLabel(FolderEntryItem::Place, String(u"File:"));
+        return EntryDialog::fillItems(isFirst, isNew);
     }
     void use(int used) override
     {
         if (used != FolderEntryItem::Browse)
             return;
-        constexpr TextResource title = purpose == MacNavDialog::Open ? TextResource::chooseFileTitle
-                                                                     : TextResource::chooseDirectoryTitle;
-        MacNavDialog dialog{
-            .purpose = purpose, .title = NString(GetTextResourceString(title)), .parent = this};
+        constexpr TextResource title = purpose == ChooserDialog::Open ? TextResource::chooseFileTitle
+                                                                      : TextResource::chooseDirectoryTitle;
+        ChooserDialog dialog{
+            .purpose = purpose, .title = String(GetTextResourceString(title)), .parent = this};
         if (dialog.run())
             item(FolderEntryItem::Place).setText(FromUTF8(dialog.paths.front()));
     }
@@ -119,9 +119,9 @@ public:
     {}
 
 private:
-    bool initFunction(bool isFirst, bool isNew) override
+    bool fillItems(bool isFirst, bool isNew) override
     {
-        EntryDialog::initFunction(isFirst, isNew);
+        EntryDialog::fillItems(isFirst, isNew);
         if (item(FavoriteFileItem::File).text().isEmpty())
             browse();
         return true;
@@ -133,8 +133,8 @@ private:
     }
     void browse()
     {
-        MacNavDialog dialog{.title = NString(GetTextResourceString(TextResource::locateFileTitle)),
-                            .parent = this};
+        ChooserDialog dialog{.title = String(GetTextResourceString(TextResource::locateFileTitle)),
+                             .parent = this};
         if (!dialog.run())
             return;
         item(FavoriteFileItem::Name).setText(FromUTF8(FileDisplayName(dialog.paths.front())));
@@ -146,12 +146,12 @@ private:
 template <DialogID dialog, auto const& fields>
 ExprRef edit(ExprRef const& entry, Entries const&, std::string const& title)
 {
-    return FERef<EntryDialog>::make(dialog, fields, entry, title)->run();
+    return CountedRef<EntryDialog>::make(dialog, fields, entry, title)->run();
 }
 template <class Dialog>
 ExprRef edit(ExprRef const& entry, Entries const&, std::string const& title)
 {
-    return FERef<Dialog>::make(entry, title)->run();
+    return CountedRef<Dialog>::make(entry, title)->run();
 }
 
 bool isText(ExprObject const& entry)
@@ -173,20 +173,20 @@ bool isMenuFile(ExprObject const& entry)
 
 struct ListKind
 {
-    NoteCommandDataRHSType type;
+    OptionValueType type;
     char const* begin; // a new entry
     bool (*isEntry)(ExprObject const& entry);
     ExprRef (*edit)(ExprRef const& entry, Entries const& others, std::string const& title);
 };
 
-using Type = NoteCommandDataRHSType;
+using Type = OptionValueType;
 
 constexpr ListKind Kinds[] = {
     {Type::StringList, "\"x\"", isText, edit<DialogID::BoxForm, OneText>},
     {Type::KeywordStringList, "\"x\"", isText, edit<DialogID::BoxForm, OneText>},
     {Type::FormatTypeList, "\"x\"", isText, edit<DialogID::BoxForm, OneText>},
     {Type::FileNameList, "\"\"", [](ExprObject const&) { return true; },
-     edit<PlaceDialog<MacNavDialog::ChooseFolder>>},
+     edit<PlaceDialog<ChooserDialog::ChooseFolder>>},
     {Type::ColorList, "GrayLevel[1]", [](ExprObject const&) { return true; },
      edit<DialogID::BoxForm, OneExpression>},
     {Type::StringPairList, "{\"x\", \"y\"}",
@@ -209,25 +209,25 @@ constexpr ListKind StyledWords = {Type::Expression, "{\"x\", {FontSlant -> \"Ita
                                   edit<DialogID::NewRule, TextAndStyle>};
 
 constexpr ListKind Files = {Type::FileNameList, "\"\"", [](ExprObject const&) { return true; },
-                            edit<PlaceDialog<MacNavDialog::Open>>};
+                            edit<PlaceDialog<ChooserDialog::Open>>};
 
-ListKind const* kindOf(NMenuCommand option)
+ListKind const* kindOf(CommandOrOption option)
 {
-    if (option == NMenuCommand::AutoOpenNotebooks || option == NMenuCommand::AutoOpenPalettes)
+    if (option == CommandOrOption::AutoOpenNotebooks || option == CommandOrOption::AutoOpenPalettes)
         return &Files;
-    if (option == NMenuCommand::AutoStyleWords)
+    if (option == CommandOrOption::AutoStyleWords)
         return &StyledWords;
-    auto const found = std::ranges::find(Kinds, CommandRHSType(option), &ListKind::type);
+    auto const found = std::ranges::find(Kinds, CommandValueType(option), &ListKind::type);
     return found == std::end(Kinds) ? nullptr : found;
 }
 
 // What finds it among the others: the left side of a rule, the first of a pair.
-NString nameOf(ExprObject const& entry)
+String nameOf(ExprObject const& entry)
 {
     const bool isPair = entry.isRule() || entry.isListOf(2);
     if (entry.hasHead("FrontEnd`FileName"))
         return PathOfEntry(&entry);
-    return ExprToNoteString(isPair ? entry.part(1) : &entry);
+    return ExprToUnicode(isPair ? entry.part(1) : &entry);
 }
 
 Entries entriesOf(ListKind const& kind, ExprObject const* list)
@@ -255,7 +255,7 @@ ExprRef listOf(ListKind const& kind, Entries entries)
 }
 
 // Those that are there without the user, and can't be removed.
-std::vector<ExprRef> builtInEntries(ListKind const& kind, NMenuCommand option)
+std::vector<ExprRef> builtInEntries(ListKind const& kind, CommandOrOption option)
 {
     if (kind.type == Type::EvaluatorList)
         return {MakeRuleExpr(MakeStringExpr(GetTextResourceString(TextResource::defaultEvaluatorName)),
@@ -265,11 +265,11 @@ std::vector<ExprRef> builtInEntries(ListKind const& kind, NMenuCommand option)
                : std::vector<ExprRef>();
 }
 
-class ListEditor final : public NoteDialog
+class ListEditor final : public ItemDialog
 {
 public:
-    ListEditor(NMenuCommand option, ListKind const& kind, Entries entries)
-        : NoteDialog(DialogID::Properties), kind(kind),
+    ListEditor(CommandOrOption option, ListKind const& kind, Entries entries)
+        : ItemDialog(DialogID::Properties), kind(kind),
           title(kind.type == Type::EvaluatorList ? GetTextResourceString(TextResource::optionCategoryKernels)
                                                  : CommandName(option)),
           builtIn(builtInEntries(kind, option)), entries(std::move(entries))
@@ -277,7 +277,7 @@ public:
 
     ExprRef list() const { return listOf(kind, entries); }
     // What one is called now that had this name.
-    NString newNameOf(NString name) const
+    String newNameOf(String name) const
     {
         for (auto const& [before, after] : renamed)
             if (name == before)
@@ -285,25 +285,25 @@ public:
         return name;
     }
     // Not when it was removed, or is always there. Another one may have the name now.
-    bool isRenamed(NString const& name) const
+    bool isRenamed(String const& name) const
     {
         return !isIn(builtIn, name) && newNameOf(name) != name && hasEntry(newNameOf(name));
     }
-    NString nameNow(NString const& name) const { return isRenamed(name) ? newNameOf(name) : name; }
+    String nameNow(String const& name) const { return isRenamed(name) ? newNameOf(name) : name; }
     bool isKept = false;
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
-        setTitle(NString(title));
+        setTitle(String(title));
         if (kind.type == Type::EvaluatorList)
-            setItemLabel(PropertiesItem::Entries, NString(title + ":"));
+            setItemLabel(PropertiesItem::Entries, String(title + ":"));
         show(0);
         setFocus(&item(PropertiesItem::Entries));
         return true;
     }
 
-    bool itemsFunction(int used, bool isDoubleClick) override
+    bool itemUsed(int used, bool isDoubleClick) override
     {
         switch (used) {
         case PropertiesItem::OK:
@@ -352,19 +352,19 @@ private:
         return row > 0 ? std::optional(rows()[std::size_t(row) - 1]) : std::nullopt;
     }
 
-    static bool isIn(Entries const& list, NString const& name)
+    static bool isIn(Entries const& list, String const& name)
     {
         return std::ranges::any_of(list, [&](ExprRef const& entry) { return nameOf(*entry) == name; });
     }
-    bool hasEntry(NString const& name) const { return isIn(entries, name) || isIn(builtIn, name); }
+    bool hasEntry(String const& name) const { return isIn(entries, name) || isIn(builtIn, name); }
 
     void show(int row)
     {
         std::vector<ControlItem> items;
         for (Row const& each : rows()) {
-            NString name = nameOf(*each.entry);
-            if (std::string const* const localized = GetResourceMapString(name.getCString()))
-                name.append(u" (").append(NString(*localized)).append(u")");
+            String name = nameOf(*each.entry);
+            if (std::string const* const localized = GetResourceMapString(name.toLinkText()))
+                name.append(u" (").append(String(*localized)).append(u")");
             if (each.isBuiltIn)
                 name.append(u"*");
             items.push_back({name});
@@ -401,10 +401,10 @@ private:
     ExprRef freeName() const
     {
         const std::vector<Row> taken = rows();
-        NString name(AlgebraSystem);
+        String name(AlgebraSystem);
         const auto isName = [&](Row const& row) { return nameOf(*row.entry) == name; };
         for (int number = 1; std::ranges::any_of(taken, isName); ++number)
-            name = NString(u"Kernel " + std::u16string(NString(number, 10).view()));
+            name = String(u"Kernel " + std::u16string(String(number, 10).view()));
         return MakeStringExprFromUnicode(name);
     }
     void editChosen()
@@ -435,18 +435,18 @@ private:
     std::string const title;
     std::vector<ExprRef> const builtIn;
     Entries entries;
-    std::vector<std::pair<NString, NString>> renamed;
+    std::vector<std::pair<String, String>> renamed;
 };
 
 // With the present name of the kernel that it asks for itself.
-sCellStyle* withPresentName(sCellStyle* own, ListEditor const& dialog)
+CellStyle* withPresentName(CellStyle* own, ListEditor const& dialog)
 {
-    constexpr CellStyleCommand evaluator = CellStyleCommand::Evaluator;
+    constexpr StyleOption evaluator = StyleOption::Evaluator;
     char const* const kernel =
         CellStyleSetsOption(own, evaluator) ? GetCellStyleString(own, evaluator) : nullptr;
-    const NString name(kernel ? kernel : "");
+    const String name(kernel ? kernel : "");
     return dialog.isRenamed(name)
-               ? SetCellStyleString(own, evaluator, dialog.newNameOf(name).getInternedCString())
+               ? SetCellStyleString(own, evaluator, dialog.newNameOf(name).toInternedLinkText())
                : own;
 }
 
@@ -455,43 +455,44 @@ sCellStyle* withPresentName(sCellStyle* own, ListEditor const& dialog)
 // way.
 void followRenamed(ListEditor const& dialog)
 {
-    RenameKernels([&](char const* name) { return dialog.nameNow(NString(name)).getInternedCString(); });
-    RenameEvaluatorsInMenus([&](NString const& name) { return dialog.nameNow(name); });
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo)) {
+    RenameKernels([&](char const* name) { return dialog.nameNow(String(name)).toInternedLinkText(); });
+    RenameKernelsInMenus([&](String const& name) { return dialog.nameNow(name); });
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo)) {
         Notebook& notebook = *window->notebook();
-        const auto follow = [&](sCellStyle* own, auto const& set) {
-            if (sCellStyle* const present = withPresentName(own, dialog); present != own) {
+        const auto follow = [&](CellStyle* own, auto const& set) {
+            if (CellStyle* const present = withPresentName(own, dialog); present != own) {
                 set(present);
                 notebook.setModified(true);
             }
         };
-        follow(notebook.ownStyle(), [&](sCellStyle* style) { notebook.setOwnStyle(style); });
-        for (cellRecord& cell : notebook.cells)
-            follow(cell.ownStyle(), [&](sCellStyle* style) { SetOwnCellStyle(cell, style); });
+        follow(notebook.ownStyle(), [&](CellStyle* style) { notebook.setOwnStyle(style); });
+        for (Cell& cell : notebook.cells)
+            follow(cell.ownStyle(), [&](CellStyle* style) { SetOwnCellStyle(cell, style); });
     }
-    char const* const present = GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Evaluator);
-    const NString name = dialog.newNameOf(NString(present ? present : ""));
-    if (present && name != NString(present))
+    char const* const present = GetCellStyleString(GetGlobalCellStyle(), StyleOption::Evaluator);
+    const String name = dialog.newNameOf(String(present ? present : ""));
+    if (present && name != String(present))
         ApplyGlobalOptionChanges(
-            SetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Evaluator, name.getInternedCString()));
+            SetCellStyleString(GetGlobalCellStyle(), StyleOption::Evaluator, name.toInternedLinkText()));
 }
 
 }
 
-bool HasListEditor(NMenuCommand option)
+bool HasListEditor(CommandOrOption option)
 {
     return kindOf(option) != nullptr;
 }
 
-ExprRef EditOptionList(NMenuCommand option, ExprObject const* value)
+ExprRef EditOptionList(CommandOrOption option, ExprObject const* value)
 {
     ListKind const* const kind = kindOf(option);
     // None and Automatic give way to the first entry.
     const bool isList = value && value->isList();
     if (!kind || !value || (!isList && !value->isSymbol()))
         return nullptr;
-    const auto dialog = FERef<ListEditor>::make(option, *kind, isList ? entriesOf(*kind, value) : Entries());
-    if (NoteDialog::create(dialog, {.isShown = false}))
+    const auto dialog =
+        CountedRef<ListEditor>::make(option, *kind, isList ? entriesOf(*kind, value) : Entries());
+    if (ItemDialog::create(dialog, {.isShown = false}))
         dialog->runModal();
     const ExprRef list = dialog->list();
     if (!dialog->isKept || (!isList && list->length() == 0))
@@ -503,12 +504,12 @@ ExprRef EditOptionList(NMenuCommand option, ExprObject const* value)
 
 bool ConfigureKernels()
 {
-    constexpr NMenuCommand option = NMenuCommand::EvaluatorNames;
+    constexpr CommandOrOption option = CommandOrOption::EvaluatorNames;
     const ExprRef kernels =
         EditOptionList(option, CellStyleOptionValue(GetGlobalCellStyle(), option)->written());
     if (!kernels)
         return false;
     ApplyGlobalOptionChanges(
-        SetCellStyleValue(GetGlobalCellStyle(), CellStyleCommand::EvaluatorNames, kernels.get()));
+        SetCellStyleValue(GetGlobalCellStyle(), StyleOption::EvaluatorNames, kernels.get()));
     return true;
 }

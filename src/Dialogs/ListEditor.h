@@ -5,10 +5,10 @@
 #include "Expressions/ExprObject.h"
 #include "Options/CommandTypes.h"
 
-bool HasListEditor(NMenuCommand option);
+bool HasListEditor(CommandOrOption option);
 // The list as the user wants it, also in the place of None and Automatic; null when he has given up. Entries
 // that make no sense for the option stay as they are.
-ExprRef EditOptionList(NMenuCommand option, ExprObject const* value);
+ExprRef EditOptionList(CommandOrOption option, ExprObject const* value);
 
 // The kernels that the user has configured, in his settings.
 bool ConfigureKernels();

@@ -3,8 +3,8 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
-#include "Platform/Dialogs/MacNavDialog.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ChooserDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
@@ -14,7 +14,7 @@ static struct
     std::string name;
 } lastUsed;
 
-MacControl& NotebookPicker::item(int number) const
+DesktopControl& NotebookPicker::item(int number) const
 {
     return dialog.item(number);
 }
@@ -22,7 +22,7 @@ MacControl& NotebookPicker::item(int number) const
 void NotebookPicker::beginIn(Notebook const& from)
 {
     item(items.own).setValue(1);
-    item(items.field).setText(lastUsed.from == from.number ? NString(FromUTF8(lastUsed.name)) : NString());
+    item(items.field).setText(lastUsed.from == from.number ? String(FromUTF8(lastUsed.name)) : String());
 }
 
 void NotebookPicker::isUsedIn(Notebook const& from) const
@@ -31,7 +31,7 @@ void NotebookPicker::isUsedIn(Notebook const& from) const
         lastUsed = {from.number, name()};
 }
 
-void NotebookPicker::choose(NString const& name)
+void NotebookPicker::choose(String const& name)
 {
     item(items.other).setValue(1);
     item(items.field).setText(name);
@@ -61,13 +61,13 @@ std::string NotebookPicker::name() const
 void NotebookPicker::browse(Notebook const& from)
 {
     const std::string folder = from.filePath.empty() ? std::string() : SplitPath(from.filePath).directory;
-    MacNavDialog dialogForFile{.title = NString(GetTextResourceString(TextResource::chooseFileTitle)),
-                               .folder = folder,
-                               .parent = &dialog};
+    ChooserDialog dialogForFile{.title = String(GetTextResourceString(TextResource::chooseFileTitle)),
+                                .folder = folder,
+                                .parent = &dialog};
     if (!dialogForFile.run())
         return;
     std::string path = dialogForFile.paths.front();
     if (!folder.empty())
         path = MakeRelativePath(folder + '/', path);
-    choose(NString(FromUTF8(path)));
+    choose(String(FromUTF8(path)));
 }

@@ -4,10 +4,10 @@
 
 #include <string>
 
-class MacControl;
+class DesktopControl;
 class Notebook;
-class NoteDialog;
-class NString;
+class ItemDialog;
+class String;
 
 class NotebookPicker
 {
@@ -16,12 +16,12 @@ public:
     {
         int own, other, field, browse;
     };
-    NotebookPicker(NoteDialog& dialog, Items const& items) : dialog(dialog), items(items) {}
+    NotebookPicker(ItemDialog& dialog, Items const& items) : dialog(dialog), items(items) {}
 
     // The other one that was used last stays at hand in the same notebook, as for the lines of an index.
     void beginIn(Notebook const& from);
     void isUsedIn(Notebook const& from) const;
-    void choose(NString const& name);
+    void choose(String const& name);
     // Follows what the user has done with one of its items.
     void use(int item, Notebook const* from);
     bool isOther() const;
@@ -29,9 +29,9 @@ public:
     std::string name() const;
 
 private:
-    MacControl& item(int number) const;
+    DesktopControl& item(int number) const;
     void browse(Notebook const& from);
 
-    NoteDialog& dialog;
+    ItemDialog& dialog;
     const Items items;
 };

@@ -3,11 +3,11 @@
 #include "Cells/CellContent.h"
 #include "Files/WriteCell.h"
 #include "Notebook/Notebook.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 
 #include <algorithm>
 #include <string_view>
@@ -15,7 +15,7 @@
 namespace {
 
 namespace Item = NotebookStatisticsItem;
-using enum CellStyleCommand;
+using enum StyleOption;
 
 struct Size
 {
@@ -24,7 +24,7 @@ struct Size
 };
 
 // The first of the three items that show a size.
-int groupOf(cellRecord const& cell)
+int groupOf(Cell const& cell)
 {
     struct Group
     {
@@ -41,38 +41,38 @@ int groupOf(cellRecord const& cell)
     return found == std::end(Groups) ? int(Item::OtherCells) : found->item;
 }
 
-class NotebookStatisticsDialog final : public NoteDialog
+class NotebookStatisticsDialog final : public ItemDialog
 {
 public:
     explicit NotebookStatisticsDialog(Notebook& notebook)
-        : NoteDialog(DialogID::NotebookStatistics), notebook(notebook)
+        : ItemDialog(DialogID::NotebookStatistics), notebook(notebook)
     {}
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
-        updateFunction(true);
+        updateItems(true);
         return true;
     }
 
-    bool itemsFunction(int used, bool) override
+    bool itemUsed(int used, bool) override
     {
-        sCellStyle* const settings = GetGlobalCellStyle();
+        CellStyle* const settings = GetGlobalCellStyle();
         if (used == Item::WholeNotebook || used == Item::VisibleCells)
             ApplyGlobalOptionChanges(
                 SetCellStyleBool(settings, NotebookStatisticsSettingsDomain, used == Item::VisibleCells));
         else if (used == Item::IncludeShared)
             ApplyGlobalOptionChanges(SetCellStyleBool(settings, NotebookStatisticsSettingsIncludeSharedData,
                                                       item(used).value() != 0));
-        updateFunction(true);
+        updateItems(true);
         return used == Item::Close || used == CancelItem;
     }
 
-    void updateFunction(bool) override
+    void updateItems(bool) override
     {
         if (!notebook)
             return;
-        sCellStyle const* const settings = GetGlobalCellStyle();
+        CellStyle const* const settings = GetGlobalCellStyle();
         const bool isVisibleOnly = GetCellStyleBool(settings, NotebookStatisticsSettingsDomain);
         const bool showsShared = GetCellStyleBool(settings, NotebookStatisticsSettingsIncludeSharedData);
         item(isVisibleOnly ? Item::VisibleCells : Item::WholeNotebook).setValue(1);
@@ -92,7 +92,7 @@ private:
                                      {Item::OutputCells, {}},
                                      {Item::GraphicsCells, {}}};
         std::size_t postScript = 0, caches = 0, tags = 0;
-        for (cellRecord& cell : notebook->cells) {
+        for (Cell& cell : notebook->cells) {
             if (isVisibleOnly && cell.isHidden)
                 continue;
             const std::size_t inMemory = cell.content ? cell.content->dataSize() : 0;
@@ -131,8 +131,8 @@ private:
 
 bool OpenNotebookStatistics(Notebook& notebook)
 {
-    NoteDialog::Request request;
+    ItemDialog::Request request;
     request.owner = notebook.window();
-    request.geometry.margins = CellStyleCommand::NotebookStatisticsSettingsWindowMargins;
-    return NoteDialog::create(FERef<NotebookStatisticsDialog>::make(notebook), request);
+    request.geometry.margins = StyleOption::NotebookStatisticsSettingsWindowMargins;
+    return ItemDialog::create(CountedRef<NotebookStatisticsDialog>::make(notebook), request);
 }

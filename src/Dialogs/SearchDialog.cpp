@@ -7,7 +7,7 @@
 
 LiveRef<Notebook> SearchDialog::frontNotebook()
 {
-    MacWindow* const window = GetCommandRules().documentWindow();
+    DesktopWindow* const window = GetCommandRules().documentWindow();
     return window ? window->notebook() : nullptr;
 }
 
@@ -18,10 +18,10 @@ void SearchDialog::showSelection(Notebook& notebook)
     if (!notebook.display)
         return;
     notebook.display->scrollToSelection();
-    const std::optional<NRect> selected = SelectionOnDesktop(notebook);
-    const NRect own = frameBounds();
-    NRect common;
-    if (!selected || !SectNRect(*selected, own, common))
+    const std::optional<Rect> selected = SelectionOnDesktop(notebook);
+    const Rect own = frameBounds();
+    Rect common;
+    if (!selected || !IntersectRects(*selected, own, common))
         return;
     const FixCoord above = selected->top - distance - own.height();
     moveTo({own.left, above > distance ? above : selected->bottom + distance});

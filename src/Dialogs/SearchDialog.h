@@ -2,18 +2,18 @@
 #pragma once
 
 #include "Foundation/LiveRef.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 
 class Notebook;
 
-class SearchDialog : public NoteDialog
+class SearchDialog : public ItemDialog
 {
 public:
     // Scrolls to what is selected there, and goes out of its way.
     void showSelection(Notebook& notebook);
 
 protected:
-    using NoteDialog::NoteDialog;
+    using ItemDialog::ItemDialog;
 
     // Null without one.
     static LiveRef<Notebook> frontNotebook();

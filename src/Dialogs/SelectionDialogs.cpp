@@ -7,7 +7,7 @@
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -21,7 +21,7 @@ public:
     explicit FontSizeDialog(Notebook& notebook) : NotebookDialog(DialogID::FontSize, notebook) {}
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         item(FontSizeItem::Points).setText(presentSize());
         editItem(FontSizeItem::Points);
@@ -34,22 +34,22 @@ private:
         if (!size || *size <= 0 || *size > largest)
             return refuse(FontSizeItem::Points, TextResource::wantsNumberAboveZero);
         return item(FontSizeItem::Points).text() == presentSize() ||
-               SetOptionInScope(changed, OptionScope::Selection, NMenuCommand::FontSize,
+               SetOptionInScope(changed, OptionScope::Selection, CommandOrOption::FontSize,
                                 MakeRealExpr(*size).get());
     }
 
     // Empty where several are selected.
-    NString presentSize() const
+    String presentSize() const
     {
-        const std::vector<sCellStyle*> styles = StylesInScope(*notebook, OptionScope::Selection);
-        const auto sizeOf = [](sCellStyle const* style) { return GetNoteFontSize(style->font); };
-        if (styles.empty() || std::ranges::any_of(styles, [&](sCellStyle const* style) {
+        const std::vector<CellStyle*> styles = StylesInScope(*notebook, OptionScope::Selection);
+        const auto sizeOf = [](CellStyle const* style) { return GetFontSize(style->font); };
+        if (styles.empty() || std::ranges::any_of(styles, [&](CellStyle const* style) {
                 return sizeOf(style) != sizeOf(styles.front());
             }))
             return {};
         char text[32];
         std::snprintf(text, sizeof text, "%g", FixCoordToPoints(sizeOf(styles.front())));
-        return NString(text);
+        return String(text);
     }
 };
 
@@ -59,7 +59,7 @@ public:
     explicit CellContextDialog(Notebook& notebook) : NotebookDialog(DialogID::CellContext, notebook) {}
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         item(CellContextItem::Context).setText(presentContext());
         editItem(CellContextItem::Context);
@@ -67,21 +67,21 @@ private:
     }
     bool keep(Notebook& changed) override
     {
-        const NString text = item(CellContextItem::Context).text();
+        const String text = item(CellContextItem::Context).text();
         if (text == presentContext())
             return true;
         const ExprRef context = MakeStringExprFromUnicode(text);
         if (!isContext(text.toUTF8()) && !IsKeywordOfList(KeywordList::CellContext, context->text()))
             return refuse(CellContextItem::Context, TextResource::wantsContext);
-        return SetOptionInScope(changed, OptionScope::SelectionCell, NMenuCommand::CellContext,
+        return SetOptionInScope(changed, OptionScope::SelectionCell, CommandOrOption::CellContext,
                                 context.get());
     }
 
-    NString presentContext() const
+    String presentContext() const
     {
-        const std::vector<sCellStyle*> styles = StylesInScope(*notebook, OptionScope::SelectionCell);
-        return styles.empty() ? NString()
-                              : NString(GetCellStyleString(styles.front(), CellStyleCommand::CellContext));
+        const std::vector<CellStyle*> styles = StylesInScope(*notebook, OptionScope::SelectionCell);
+        return styles.empty() ? String()
+                              : String(GetCellStyleString(styles.front(), StyleOption::CellContext));
     }
     static bool isContext(std::string const& text)
     {

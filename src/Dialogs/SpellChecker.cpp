@@ -11,7 +11,7 @@
 #include "Notebook/SpellingSettings.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Resources/TextResources.h"
 
 namespace {
@@ -22,7 +22,7 @@ namespace Item = SpellCheckerItem;
 constexpr OptionScope Scopes[] = {OptionScope::GlobalPreferences, OptionScope::GlobalSession,
                                   OptionScope::NotebookDefault, OptionScope::SelectionCell};
 
-bool isSamePlace(SavedSelection const& a, SavedSelection const& b)
+bool isSamePlace(RememberedSelection const& a, RememberedSelection const& b)
 {
     return a.part == b.part && a.range.start == b.range.start && a.range.end == b.range.end &&
            a.cells == b.cells;
@@ -34,7 +34,7 @@ public:
     SpellChecker() : SearchDialog(DialogID::SpellChecker) {}
 
 protected:
-    bool initFunction(bool, bool isNew) override
+    bool fillItems(bool, bool isNew) override
     {
         if (isNew)
             fillScopes();
@@ -44,7 +44,7 @@ protected:
         return true;
     }
 
-    bool itemsFunction(int used, bool isDoubleClick) override
+    bool itemUsed(int used, bool isDoubleClick) override
     {
         if (used == CancelItem)
             return true;
@@ -75,7 +75,7 @@ private:
     {
         std::vector<ControlItem> scopes;
         for (std::string const& name : LoadKeywordDisplayNames(KeywordList::SpellCheckerScope))
-            scopes.push_back({NString(FromUTF8(name))});
+            scopes.push_back({String(FromUTF8(name))});
         item(Item::Scope).setItems(scopes);
         item(Item::Scope).setValue(1);
     }
@@ -93,14 +93,14 @@ private:
         if (round.next && &round.next->notebook() != notebook.get())
             round = {};
         if (!round.hasBegun)
-            before = NoteSaveSelection(*notebook);
+            before = RememberSelection(*notebook);
         const std::optional<FoundMisspelling> next = SelectNextMisspelling(*notebook, round);
         found = next.value_or(FoundMisspelling());
         if (!next && !round.next) {
             found.language = round.unknownLanguage;
             found.problem =
                 found.language.empty() ? TextResource::spellingDone : TextResource::noSpellingDictionary;
-            NoteRestoreSelection(*notebook, before);
+            RestoreSelection(*notebook, before);
             round = {};
         }
         if (round.next)
@@ -114,9 +114,9 @@ private:
     // Keys come in between. Whoever works on in the notebook has other things in mind.
     void goOnLater(LiveRef<Notebook> const& notebook)
     {
-        later = GetMainLoop()->makeTimer([this, notebook, left = NoteSaveSelection(*notebook)] {
+        later = GetMainLoop()->makeTimer([this, notebook, left = RememberSelection(*notebook)] {
             const bool isWaiting = isVisible() && notebook && notebook == frontNotebook() &&
-                                   isSamePlace(NoteSaveSelection(*notebook), left);
+                                   isSamePlace(RememberSelection(*notebook), left);
             isWaiting ? findNext() : void(round = {});
         });
         later->start(0, false);
@@ -126,7 +126,7 @@ private:
     void lookUp(Notebook* notebook)
     {
         if (!found.cell) {
-            sCellStyle const* const style = notebook ? notebook->style() : GetGlobalCellStyle();
+            CellStyle const* const style = notebook ? notebook->style() : GetGlobalCellStyle();
             found.language = GetCellSpellingLanguage(style);
             found.lists = GetSpellingWordLists(style);
         }
@@ -142,14 +142,14 @@ private:
                                : SpellingSuggest(found.language, found.word, found.lists, found.problem);
         std::vector<ControlItem> items;
         for (std::u16string const& suggestion : suggestions)
-            items.push_back({NString(suggestion)});
+            items.push_back({String(suggestion)});
         item(Item::Suggestions).setItems(items);
         setReplacement(suggestions.empty() ? found.word : suggestions.front());
         showItems();
     }
     void takeSuggestion()
     {
-        MacControl const& list = item(Item::Suggestions);
+        DesktopControl const& list = item(Item::Suggestions);
         setReplacement(list.item(list.value()).text.view());
     }
     void setReplacement(std::u16string_view text)
@@ -162,7 +162,7 @@ private:
     {
         const MessageArgument language = found.language;
         item(Item::Problem)
-            .setText(int(found.problem) ? FormatAlertText(found.problem, {&language, 1}) : NString());
+            .setText(int(found.problem) ? FormatAlertText(found.problem, {&language, 1}) : String());
         item(Item::Replace).setEnabled(!found.word.empty());
         item(Item::AddToDictionary).setEnabled(!found.word.empty());
         item(Item::StopReporting).setEnabled(CanStopReporting(found.problem));
@@ -193,7 +193,7 @@ private:
 
     FoundMisspelling found;
     SpellingRound round;
-    SavedSelection before; // the round; whoever asked for it goes on there
+    RememberedSelection before; // the round; whoever asked for it goes on there
     std::unique_ptr<MainLoop::Timer> later;
 };
 
@@ -202,7 +202,7 @@ private:
 bool OpenSpellChecker(Notebook& notebook)
 {
     const LiveRef<Notebook> open = notebook;
-    auto* const dialog = static_cast<SpellChecker*>(NoteDialog::create(FERef<SpellChecker>::make(), {}));
+    auto* const dialog = static_cast<SpellChecker*>(ItemDialog::create(CountedRef<SpellChecker>::make(), {}));
     if (dialog && open)
         dialog->showSelection(notebook);
     return dialog;

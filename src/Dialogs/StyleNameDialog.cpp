@@ -7,7 +7,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/Styles/StyleSheet.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 
 #include <algorithm>
 #include <utility>
@@ -15,32 +15,32 @@
 
 namespace {
 
-class StyleNameDialog final : public NoteDialog
+class StyleNameDialog final : public ItemDialog
 {
 public:
-    StyleNameDialog(cellRecord const* cell, Notebook& notebook)
-        : NoteDialog(DialogID::OtherStyle), present(cell ? cell->styleName : nullptr),
+    StyleNameDialog(Cell const* cell, Notebook& notebook)
+        : ItemDialog(DialogID::OtherStyle), present(cell ? cell->styleName : nullptr),
           isDefinition(cell ? cell->type == CellType::StyleData : IsBelowStyleDefinition(notebook))
     {
         for (char const* const known : notebook.styleSheet()->styleNames())
-            styles.push_back({.text = NString(known)});
+            styles.push_back({.text = String(known)});
         std::ranges::sort(styles, {}, [](ControlItem const& style) { return ToUTF8(style.text); });
     }
 
-    NString name; // empty until OK
+    String name; // empty until OK
 
 protected:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
-        item(OtherStyleItem::Name).setText(NString(present ? present : ""));
+        item(OtherStyleItem::Name).setText(String(present ? present : ""));
         item(OtherStyleItem::Name).setItems(styles);
         editItem(OtherStyleItem::Name);
         return true;
     }
-    bool itemsFunction(int used, bool) override
+    bool itemUsed(int used, bool) override
     {
         if (used == OtherStyleItem::OK) {
-            const NString chosen = item(OtherStyleItem::Name).text();
+            const String chosen = item(OtherStyleItem::Name).text();
             if (!chosen.isEmpty() && !isDefinition && !isKnown(chosen) &&
                 std::exchange(warnedOf, chosen) != chosen) {
                 ReportError(TextResource::unknownStyleChosen);
@@ -52,15 +52,15 @@ protected:
     }
 
 private:
-    bool isKnown(NString const& chosen) const
+    bool isKnown(String const& chosen) const
     {
-        return chosen == NString(present ? present : "") ||
+        return chosen == String(present ? present : "") ||
                std::ranges::find(styles, chosen, &ControlItem::text) != styles.end();
     }
 
     char const* const present; // interned
     bool const isDefinition;   // which gets any name
-    NString warnedOf;
+    String warnedOf;
     std::vector<ControlItem> styles;
 };
 
@@ -69,11 +69,11 @@ private:
 bool AskForStyle(Notebook& notebook)
 {
     const LiveRef<Notebook> open = notebook;
-    const auto dialog = FERef<StyleNameDialog>::make(FirstSelectedCell(notebook), notebook);
-    NoteDialog::Request request;
+    const auto dialog = CountedRef<StyleNameDialog>::make(FirstSelectedCell(notebook), notebook);
+    ItemDialog::Request request;
     request.owner = notebook.window();
     request.isShown = false;
-    if (NoteDialog::create(dialog, request))
+    if (ItemDialog::create(dialog, request))
         dialog->runModal();
     return open && !dialog->name.isEmpty() &&
            SetSelectionStyle(notebook, MakeStringExprFromUnicode(dialog->name).get());

@@ -15,13 +15,13 @@
 namespace {
 
 namespace Item = CreateGridItem;
-using enum CellStyleCommand;
+using enum StyleOption;
 
 // What the dialog was left with last comes again.
 constexpr struct
 {
     int item;
-    CellStyleCommand option;
+    StyleOption option;
 } Switches[] = {{Item::RowLines, GridCreationSettingsDrawRowLines},
                 {Item::ColumnLines, GridCreationSettingsDrawColumnLines},
                 {Item::Frame, GridCreationSettingsDrawFrame},
@@ -34,7 +34,7 @@ constexpr struct
 // By the values of GridCreationSettingsType, from 1.
 constexpr int Kinds[] = {Item::Table, Item::Matrix, Item::Palette};
 
-std::string textOf(CellStyleCommand option)
+std::string textOf(StyleOption option)
 {
     char const* const text = GetCellStyleString(GetGlobalCellStyle(), option);
     return text ? text : "";
@@ -44,12 +44,12 @@ std::string textOf(CellStyleCommand option)
 // chosen for what comes.
 void makeReadable(Notebook& notebook)
 {
-    NoteSelectGapBehindCells(notebook);
-    if (!notebook.selection.isGap() && notebook.selection.type != NoteSelection::EmptyNotebook)
+    SelectGapBehindCells(notebook);
+    if (!notebook.selection.isGap() && notebook.selection.type != NotebookSelection::EmptyNotebook)
         return;
-    cellRecord& made = NoteMakeProspectiveCell(notebook);
+    Cell& made = MakeProspectiveCell(notebook);
     if (made.isOn(Evaluatable) && std::string_view(made.styleName) == DefaultNewCellStyleName(notebook))
-        SetCellStyleName(made, InternCString("Text"));
+        SetCellStyleName(made, InternText("Text"));
 }
 
 class CreateGridBoxDialog final : public NotebookDialog
@@ -58,15 +58,15 @@ public:
     explicit CreateGridBoxDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateGrid, notebook) {}
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
-        sCellStyle const* const settings = GetGlobalCellStyle();
+        CellStyle const* const settings = GetGlobalCellStyle();
         for (auto const& [number, option] : Switches)
             item(number).setValue(GetCellStyleBool(settings, option));
         for (auto const& [number, option] : Counts)
-            item(number).setText(NString(GetCellStyleInteger(settings, option), 10));
+            item(number).setText(String(GetCellStyleInteger(settings, option), 10));
         for (auto const& [number, option] : Texts)
-            item(number).setText(NString(textOf(option)));
+            item(number).setText(String(textOf(option)));
         const int kind = GetCellStyleInt(settings, GridCreationSettingsType);
         item(Kinds[std::clamp(kind, 1, int(std::size(Kinds))) - 1]).setValue(1);
         editItem(Item::Rows);
@@ -76,10 +76,10 @@ private:
     // Whoever writes another text wants it.
     bool use(int used, bool) override
     {
-        if (used == Item::FillText && item(used).text().getCString() != textOf(GridCreationSettingsFillText))
+        if (used == Item::FillText && item(used).text().toLinkText() != textOf(GridCreationSettingsFillText))
             item(Item::Fill).setValue(1);
         if (used == Item::DiagonalText &&
-            item(used).text().getCString() != textOf(GridCreationSettingsDiagonalFillText))
+            item(used).text().toLinkText() != textOf(GridCreationSettingsDiagonalFillText))
             item(Item::FillDiagonal).setValue(1);
         return false;
     }
@@ -105,16 +105,16 @@ private:
 
     void keepSettings() const
     {
-        sCellStyle* settings = GetGlobalCellStyle();
+        CellStyle* settings = GetGlobalCellStyle();
         for (auto const& [number, option] : Switches)
             settings = SetCellStyleBool(settings, option, isOn(number));
         settings = SetCellStyleInt(settings, GridCreationSettingsRows, rows * FixCoordsPerPoint);
         settings = SetCellStyleInt(settings, GridCreationSettingsColumns, columns * FixCoordsPerPoint);
         for (auto const& [number, option] : Texts)
-            settings = SetCellStyleString(settings, option, item(number).text().getInternedCString());
+            settings = SetCellStyleString(settings, option, item(number).text().toInternedLinkText());
         const auto kind = std::ranges::find_if(Kinds, [this](int number) { return isOn(number); });
         ApplyGlobalOptionChanges(
-            SetCellStyleUChar(settings, GridCreationSettingsType, int(kind - std::begin(Kinds)) + 1));
+            SetCellStyleByte(settings, GridCreationSettingsType, int(kind - std::begin(Kinds)) + 1));
     }
 
     bool isOn(int number) const { return item(number).value() != 0; }

@@ -1,11 +1,11 @@
 #include "Dialogs/TagPicker.h"
 
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 
 #include <algorithm>
 #include <utility>
 
-MacControl& TagPicker::item(int number) const
+DesktopControl& TagPicker::item(int number) const
 {
     return dialog.item(number);
 }
@@ -19,7 +19,7 @@ void TagPicker::clear()
 
 void TagPicker::choose(std::string const& tag)
 {
-    item(items.field).setText(NString(tag));
+    item(items.field).setText(String(tag));
     item(items.with).setValue(1);
 }
 
@@ -45,17 +45,17 @@ void TagPicker::use(int used)
 
 std::string TagPicker::tag() const
 {
-    return item(items.with).value() ? item(items.field).text().getCString() : std::string();
+    return item(items.with).value() ? item(items.field).text().toLinkText() : std::string();
 }
 
-void ShowTags(MacControl& list, std::vector<std::string>& shown, std::vector<std::string> tags)
+void ShowTags(DesktopControl& list, std::vector<std::string>& shown, std::vector<std::string> tags)
 {
     if (std::exchange(shown, std::move(tags)) == shown)
         return;
     const int row = list.value();
     std::vector<ControlItem> rows;
     for (std::string const& tag : shown)
-        rows.push_back({NString(tag)});
+        rows.push_back({String(tag)});
     list.setItems(rows);
     list.setValue(std::min(row, int(shown.size())));
 }

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-class MacControl;
-class NoteDialog;
+class DesktopControl;
+class ItemDialog;
 
 class TagPicker
 {
@@ -15,7 +15,7 @@ public:
     {
         int without, with, field, list;
     };
-    TagPicker(NoteDialog& dialog, Items const& items) : dialog(dialog), items(items) {}
+    TagPicker(ItemDialog& dialog, Items const& items) : dialog(dialog), items(items) {}
 
     void clear();
     void choose(std::string const& tag);
@@ -26,12 +26,12 @@ public:
     std::string tag() const;
 
 private:
-    MacControl& item(int number) const;
+    DesktopControl& item(int number) const;
 
-    NoteDialog& dialog;
+    ItemDialog& dialog;
     const Items items;
     std::vector<std::string> shown;
 };
 
 // Fills a list where the tags are others than it shows. The chosen row stays, as long as there are so many.
-void ShowTags(MacControl& list, std::vector<std::string>& shown, std::vector<std::string> tags);
+void ShowTags(DesktopControl& list, std::vector<std::string>& shown, std::vector<std::string> tags);

@@ -31,14 +31,14 @@ ControlItem choiceOf(char const* name)
     std::string title = name;
     if (std::string const* const localized = GetResourceMapString(name))
         title += " (" + *localized + ")";
-    return {NString(title), NString(name)};
+    return {String(title), String(name)};
 }
 
 // In plain words where there are some.
 ControlItem counterChoice(char const* name)
 {
     std::string const* const title = GetResourceMapString(name);
-    return {NString(title ? *title : std::string(name)), NString(name)};
+    return {String(title ? *title : std::string(name)), String(name)};
 }
 
 // Null for the place where it is asked for.
@@ -65,7 +65,7 @@ public:
     explicit CreateCounterBoxDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateCounter, notebook) {}
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         offered = nullptr;
         isCounterChosen = false;
@@ -74,23 +74,22 @@ private:
         offerCountersOf(*notebook);
         if (const ExprRef number = selectedNumber(*notebook))
             show(*number);
-        updateFunction(true);
+        updateItems(true);
         setFocus(&item(CreateCounterItem::Counter));
         return true;
     }
     void show(ExprObject const& number)
     {
-        isCounterChosen =
-            item(CreateCounterItem::Counter).chooseValue(ExprToNoteString(number.part(1)).view());
+        isCounterChosen = item(CreateCounterItem::Counter).chooseValue(ExprToUnicode(number.part(1)).view());
         ExprObject const* place = number.length() > 1 ? number.part(2) : nullptr;
         if (place && place->isListOf(2)) {
-            other.choose(NString(FromUTF8(FileNameExprToPath(place->part(1)))));
+            other.choose(String(FromUTF8(FileNameExprToPath(place->part(1)))));
             place = place->part(2);
         }
         if (place && place->isString())
             tags.choose(place->text());
     }
-    void updateFunction(bool) override
+    void updateItems(bool) override
     {
         Notebook* const there = counted();
         if (there)
@@ -101,7 +100,7 @@ private:
     {
         if (std::exchange(offered, there.styleSheet()) == there.styleSheet())
             return;
-        MacControl& counter = item(CreateCounterItem::Counter);
+        DesktopControl& counter = item(CreateCounterItem::Counter);
         const ControlItem chosen = counter.item(counter.value());
         std::vector<ControlItem> choices;
         for (char const* const name : countersOf(there))
@@ -120,19 +119,19 @@ private:
         isCounterChosen |= used == CreateCounterItem::Counter;
         other.use(used, notebook.get());
         tags.use(used);
-        updateFunction(true);
+        updateItems(true);
         Notebook* const there = counted();
         if ((used == CreateCounterItem::Tag || used == CreateCounterItem::Tags) && there && !isCounterChosen)
             chooseCounterOf(FindTaggedCell(*there, tags.tag()));
         return used == CreateCounterItem::Tags && isDoubleClick && notebook && keep(*notebook);
     }
     // The number that people see there.
-    void chooseCounterOf(cellRecord const* cell)
+    void chooseCounterOf(Cell const* cell)
     {
         if (!cell)
             return;
         if (const ExprRef counter = CounterOfCell(*cell))
-            item(CreateCounterItem::Counter).chooseValue(ExprToNoteString(counter.get()).view());
+            item(CreateCounterItem::Counter).chooseValue(ExprToUnicode(counter.get()).view());
     }
 
     // Those of the notebook's styles, and the pages.
@@ -158,9 +157,9 @@ private:
         if ((!tag.empty() || other.isOther()) && !FindTaggedCell(*there, tag))
             return refuse(CreateCounterItem::Tag, TextResource::unknownTagChosen);
         other.isUsedIn(changed);
-        MacControl const& counter = item(CreateCounterItem::Counter);
+        DesktopControl const& counter = item(CreateCounterItem::Counter);
         const ExprRef name = MakeStringExprFromUnicode(counter.item(counter.value()).value);
-        cellRecord const* const shown = selectedNumber(changed) ? nullptr : FindTaggedCell(*there, tag);
+        Cell const* const shown = selectedNumber(changed) ? nullptr : FindTaggedCell(*there, tag);
         return InsertInTextOrFormula(changed, NumberAsShown(shown, name, placeOf(tag, other.name())));
     }
 
@@ -192,17 +191,17 @@ public:
     {}
 
 private:
-    bool initFunction(bool, bool isNew) override
+    bool fillItems(bool, bool isNew) override
     {
         if (isNew)
             fillLists();
         item(CreateOptionValueItem::Name).setText({});
         tags.clear();
-        updateFunction(true);
+        updateItems(true);
         editItem(CreateOptionValueItem::Name);
         return true;
     }
-    void updateFunction(bool) override
+    void updateItems(bool) override
     {
         if (notebook)
             tags.showTags(CollectCellTags(*notebook));
@@ -211,12 +210,12 @@ private:
     void fillLists()
     {
         std::vector<ControlItem> values;
-        for (std::string const& name : CommandTableStringList(KeywordList::ValueBoxNames))
+        for (std::string const& name : KeywordsOfList(KeywordList::ValueBoxNames))
             values.push_back(choiceOf(name.c_str()));
         item(CreateOptionValueItem::GlobalValues).setItems(values);
         for (auto const& [list, first, last] : OptionLists) {
             std::vector<ControlItem> options;
-            for (NMenuCommand option = firstPublicCellStyleCom; option <= lastPublicCellStyleCom;
+            for (CommandOrOption option = firstPublicStyleOption; option <= lastPublicStyleOption;
                  option = option + 1)
                 if (isOffered(option) && levelOf(option) >= first && levelOf(option) <= last)
                     options.push_back(choiceOf(CommandName(option)));
@@ -224,17 +223,17 @@ private:
         }
     }
     // Not those of boxes, which no place has by itself: they stand in groups.
-    static bool isOffered(NMenuCommand option)
+    static bool isOffered(CommandOrOption option)
     {
         constexpr int firstInternalCategory = 1173;
-        return CommandParentOption(option) == NMenuCommand::None && !IsInternalCommand(option) &&
+        return CommandGroup(option) == CommandOrOption::None && !IsInternalCommand(option) &&
                CommandCategory(option) < firstInternalCategory &&
                CommandValueClass(option) != OptionClass::Group;
     }
-    static StyleLevel levelOf(NMenuCommand option)
+    static StyleLevel levelOf(CommandOrOption option)
     {
-        const CellStyleCommand place = CommandCellStyleCommand(option);
-        return place == CellStyleCommand::None ? StyleLevel::Box : StyleLevel(StyleOptionLevel(place));
+        const StyleOption place = CommandStyleOption(option);
+        return place == StyleOption::None ? StyleLevel::Box : StyleLevel(StyleOptionLevel(place));
     }
 
     bool use(int used, bool isDoubleClick) override
@@ -248,11 +247,11 @@ private:
 
     bool keep(Notebook& changed) override
     {
-        const std::string name = item(CreateOptionValueItem::Name).text().getCString();
+        const std::string name = item(CreateOptionValueItem::Name).text().toLinkText();
         const bool hasContext = name.find('`') != name.npos;
         const ExprRef symbol =
             ParseStringToExpr(hasContext ? name : "FrontEnd`" + name, TextEncoding::LinkText, UnparsedAsNull);
-        const bool isOption = OptionNumberFromName(name) != NMenuCommand::None;
+        const bool isOption = OptionNumberFromName(name) != CommandOrOption::None;
         if (!symbol || !symbol->isSymbol() || (!isOption && !FindFrontEndValue(symbol->text())))
             return refuse(CreateOptionValueItem::Name, TextResource::wantsOptionName);
         const std::string tag = tags.tag();

@@ -1,13 +1,13 @@
 // What back ends ask of the bitmaps that they draw.
 #pragma once
 
-#include "Drawing/NGState.h"
-#include "Images/NBitmap.h"
+#include "Drawing/GraphicsState.h"
+#include "Images/Bitmap.h"
 #include "Images/PixelAccess.h"
 
 // Whether drawing into the rectangle leaves the bitmap fewer device pixels than it has, or turns it; only
 // then are its pixels blended.
-inline bool IsBitmapReduced(NBitmap const& bitmap, NGState const& state, FloatRect const& rect,
+inline bool IsBitmapReduced(Bitmap const& bitmap, GraphicsState const& state, FloatRect const& rect,
                             double devicePixelsToPoint = 1)
 {
     if (!state.transform().keepsAxes())
@@ -22,7 +22,7 @@ inline bool IsBitmapReduced(NBitmap const& bitmap, NGState const& state, FloatRe
 struct PixelColor
 {
     // Memory holds colours multiplied by their opacity.
-    static PixelColor of(NBitmap const& bitmap, int x, int y)
+    static PixelColor of(Bitmap const& bitmap, int x, int y)
     {
         const std::uint32_t pixel = GetBitmapPixel(&bitmap, std::uint32_t(x), std::uint32_t(y));
         if (!bitmap.pixels->is32Bit()) {

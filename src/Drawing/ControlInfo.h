@@ -3,12 +3,12 @@
 // the desktop.
 #pragma once
 
-#include "Containers/NArray.h"
+#include "Containers/Array.h"
 #include "Foundation/Geometry.h"
 
 #include <tuple>
 
-class NGraphics;
+class Graphics;
 struct TypedColor;
 
 struct ControlInfo
@@ -34,7 +34,7 @@ struct ControlInfo
         backgroundColor = color;
     }
 
-    NRect bounds = {};
+    Rect bounds = {};
     bool hasBackground = false;
     RGBColor backgroundColor = {};
     double magnification = 1;
@@ -135,22 +135,22 @@ struct ProgressBarInfo : ControlInfo
 struct PanelInfo : ControlInfo
 {
     int windowFrame = 1; // a value of the option: panels have the background of such a window
-    NRect content = {};
-    NRect outer = {};
-    NRect title = {};
+    Rect content = {};
+    Rect outer = {};
+    Rect title = {};
     bool hasTitle = false;
 };
 
 struct TabInfo : ControlInfo
 {
-    NPoint childOffset = {};
+    Point childOffset = {};
     // What the panes need, and what they get.
-    NRect contentRect = {};
-    NRect paneRect = {};
-    NRect frameRect = {};
-    NStaticArray<8, NPoint> labelOrigins;
-    NStaticArray<8, NRect> labelRects;
-    NStaticArray<8, NRect> tabRects;
+    Rect contentRect = {};
+    Rect paneRect = {};
+    Rect frameRect = {};
+    InlineArray<8, Point> labelOrigins;
+    InlineArray<8, Rect> labelRects;
+    InlineArray<8, Rect> tabRects;
     int selectedTab = -1;
     int pressedTab = -1;
     int hoverTab = -1;
@@ -189,4 +189,4 @@ extern bool ForceGenericControls;
 // Whether a pressed button of this kind shows it by inverting its background.
 bool ButtonFrameInvertsWhenPressed(TypedColor const* background, ButtonKind kind);
 // Marks the end of a slider's track beyond which the value lies.
-void DrawSliderOutOfRangeMarker(NGraphics& graphics, NRect const& track, double value, bool vertical);
+void DrawSliderOutOfRangeMarker(Graphics& graphics, Rect const& track, double value, bool vertical);

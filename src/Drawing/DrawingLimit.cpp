@@ -1,7 +1,7 @@
 #include "Drawing/DrawingLimit.h"
 
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 
 #include <utility>

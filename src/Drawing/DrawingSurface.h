@@ -1,7 +1,7 @@
 // What a back end paints on: the pixels of a window or a bitmap, or a printed page.
 #pragma once
 
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 
 #include <memory>
 
@@ -9,7 +9,7 @@ class QImage;
 class QPaintDevice;
 class QPainter;
 
-class DrawingSurface : public FEObject
+class DrawingSurface : public PooledObject
 {
 public:
     // The pixels and the page stay their owner's. The scale is that of the drawing to the device: the

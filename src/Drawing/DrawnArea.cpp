@@ -1,7 +1,7 @@
 #include "Drawing/DrawnArea.h"
 
-#include "Drawing/NGPath.h"
-#include "Foundation/NPolygon.h"
+#include "Drawing/GraphicsPath.h"
+#include "Foundation/ClipPolygon.h"
 
 #include <cmath>
 
@@ -11,7 +11,7 @@ namespace {
 class PenReach
 {
 public:
-    explicit PenReach(NGState const& state)
+    explicit PenReach(GraphicsState const& state)
         : half_(state.getDeviceLineWidth() / 2), hasSquareEnds_(state.getLineCap() == LineCap::Square),
           longestMiter_(state.getLineJoin() == LineJoin::Miter ? state.getMiterLimit() : 0)
     {}
@@ -19,10 +19,10 @@ public:
     PenReach(PenReach const&) = delete;
     PenReach& operator=(PenReach const&) = delete;
 
-    NRect around(NRect rect)
+    Rect around(Rect rect)
     {
         endLine();
-        InsetNRect(rect, -PointsToFixCoord(half_), -PointsToFixCoord(half_));
+        InsetRect(rect, -PointsToFixCoord(half_), -PointsToFixCoord(half_));
         rect.unionWith(tips_);
         return rect;
     }
@@ -93,40 +93,40 @@ private:
     const double half_;
     const bool hasSquareEnds_;
     const double longestMiter_; // in widths of the pen
-    NRect tips_ = InvertedNRect;
+    Rect tips_ = InvertedRect;
     bool hasSegment_ = false;
     FloatPoint first_, leaving_, last_, arriving_;
 };
 
 }
 
-NRect BoundsOfPoints(std::span<NPoint const> points)
+Rect BoundsOfPoints(std::span<Point const> points)
 {
-    NRect bounds = InvertedNRect;
-    for (NPoint const& point : points)
+    Rect bounds = InvertedRect;
+    for (Point const& point : points)
         bounds.unionWithPoint(point);
     return bounds;
 }
 
-bool DrawnArea::add(NGState const& state, std::span<NPoint const> points)
+bool DrawnArea::add(GraphicsState const& state, std::span<Point const> points)
 {
     return !points.empty() && add(state, BoundsOfPoints(points));
 }
 
-bool DrawnArea::addLines(NGState const& state, std::span<NPoint const> points, bool isClosed)
+bool DrawnArea::addLines(GraphicsState const& state, std::span<Point const> points, bool isClosed)
 {
     if (points.empty())
         return false;
     PenReach pen(state);
-    NRect bounds = InvertedNRect;
-    const auto placed = [&](NPoint const& point) {
-        const NPoint device = state.transform().mapFixPoint(point);
+    Rect bounds = InvertedRect;
+    const auto placed = [&](Point const& point) {
+        const Point device = state.transform().mapFixPoint(point);
         bounds.unionWithPoint(device);
         return FloatPoint{FixCoordToPoints(device.x), FixCoordToPoints(device.y)};
     };
     const FloatPoint first = placed(points[0]);
     FloatPoint last = first;
-    for (NPoint const& point : points.subspan(1)) {
+    for (Point const& point : points.subspan(1)) {
         const FloatPoint next = placed(point);
         pen.addLine(last, next);
         last = next;
@@ -138,15 +138,15 @@ bool DrawnArea::addLines(NGState const& state, std::span<NPoint const> points, b
     return addDeviceRect(state, pen.around(bounds));
 }
 
-bool DrawnArea::addPath(NGState const& state, NGConcretePath const& path, bool stroked)
+bool DrawnArea::addPath(GraphicsState const& state, GraphicsPath const& path, bool stroked)
 {
     if (path.isEmpty())
         return false;
     if (!stroked)
         return addDeviceRect(state, path.getBounds());
-    using Kind = NGConcretePath::OperationKind;
+    using Kind = GraphicsPath::OperationKind;
     PenReach pen(state);
-    for (NGConcretePath::Operation const& operation : path.getOperations()) {
+    for (GraphicsPath::Operation const& operation : path.getOperations()) {
         std::span const points = operation.points;
         if (operation.kind == Kind::Move)
             pen.endLine();
@@ -161,35 +161,35 @@ bool DrawnArea::addPath(NGState const& state, NGConcretePath const& path, bool s
     return addDeviceRect(state, pen.around(path.getBounds()));
 }
 
-bool DrawnArea::add(NGState const& state, NRect const& rect)
+bool DrawnArea::add(GraphicsState const& state, Rect const& rect)
 {
-    NRect device = rect;
+    Rect device = rect;
     if (!state.transform().isIdentity())
         Transform2D::mapRect(device, state.transform(), rect);
     return addDeviceRect(state, device);
 }
 
-bool DrawnArea::addText(NGState const& state, NRect const& ink, Transform2D const& placement)
+bool DrawnArea::addText(GraphicsState const& state, Rect const& ink, Transform2D const& placement)
 {
-    NRect device;
+    Rect device;
     Transform2D::mapRect(device, placement, ink);
     return addDeviceRect(state, device);
 }
 
 // A line or a point has no area of its own, yet what it touches counts.
-bool DrawnArea::addDeviceRect(NGState const& state, NRect const& rect)
+bool DrawnArea::addDeviceRect(GraphicsState const& state, Rect const& rect)
 {
-    NRect touched = rect;
-    NRect const& clip = state.getClipBounds();
+    Rect touched = rect;
+    Rect const& clip = state.getClipBounds();
     touched = {std::max(touched.left, clip.left), std::max(touched.top, clip.top),
                std::min(touched.right, clip.right), std::min(touched.bottom, clip.bottom)};
     if (state.isClippedAway() || touched.left > touched.right || touched.top > touched.bottom)
         return false;
     if (!state.isClipRect() && !touched.isEmpty()) {
-        NPolygon clipShape, shape, common;
+        ClipPolygon clipShape, shape, common;
         state.getClip(clipShape);
         shape.setRect(touched, Transform2D());
-        if (!NPolygon::intersect(clipShape, shape, common))
+        if (!ClipPolygon::intersect(clipShape, shape, common))
             return false;
         touched = BoundsOfPoints(common.getPoints());
     }

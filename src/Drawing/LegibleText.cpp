@@ -1,6 +1,6 @@
 #include "Drawing/LegibleText.h"
 
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <algorithm>
 #include <cmath>
@@ -90,7 +90,7 @@ RGBColor LegibleColor(RGBColor const& color, RGBColor const& ground)
     return changed(color, [end](int) { return end; });
 }
 
-RGBColor ShownFontColor(sNoteFont const* font)
+RGBColor ShownFontColor(Font const* font)
 {
     TypedColor const& ground = font->background;
     if (!isKeptLegible || !ground.isColor())

@@ -5,7 +5,7 @@
 
 #include "Options/TypedColor.h"
 
-struct sNoteFont;
+struct Font;
 
 // For the length of a block.
 class LegibleTextScope
@@ -21,7 +21,7 @@ private:
 };
 
 // The font's colour as it is drawn now.
-RGBColor ShownFontColor(sNoteFont const* font);
+RGBColor ShownFontColor(Font const* font);
 
 // The same hue, as light or dark as it takes to be read there.
 RGBColor LegibleColor(RGBColor const& color, RGBColor const& ground);

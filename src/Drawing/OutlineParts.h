@@ -2,7 +2,7 @@
 // their number.
 #pragma once
 
-#include "Drawing/Tessellator.h"
+#include "Drawing/Triangulation.h"
 
 #include <limits>
 

@@ -3,10 +3,10 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/BackEnds/SVGGraphics.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/Port.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Files/FileCalls.h"
-#include "Foundation/NData.h"
 #include "Images/ImageFiles.h"
 
 #include <algorithm>
@@ -17,10 +17,10 @@
 
 namespace {
 
-using Drawing = std::function<void(NGraphics&)>;
+using Drawing = std::function<void(Graphics&)>;
 
 // On a large page pixels are larger, so that a picture takes a second or two, and not all memory.
-double pixelsPerPoint(NRect const& page)
+double pixelsPerPoint(Rect const& page)
 {
     constexpr double usual = 2, mostPixels = 16e6;
     const double area = FixCoordToPoints(page.right) * FixCoordToPoints(page.bottom);
@@ -28,7 +28,7 @@ double pixelsPerPoint(NRect const& page)
 }
 
 template <class Document>
-std::string document(NRect const& page, Drawing const& draw)
+std::string document(Rect const& page, Drawing const& draw)
 {
     Document graphics(nullptr);
     return DrawDocument(graphics, page, draw);
@@ -43,21 +43,22 @@ std::string drawingCalls(Drawing const& draw)
 
 }
 
-std::function<std::string()> DrawPicture(NRect const& page, Drawing const& draw)
+std::function<std::string()> DrawPicture(Rect const& page, Drawing const& draw)
 {
     const double scale = pixelsPerPoint(page);
     const auto pixels = [scale](FixCoord length) { return int(std::ceil(FixCoordToPoints(length) * scale)); };
-    const FERef<NBitmap> bitmap = NBitmap::create(pixels(page.right), pixels(page.bottom), false);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(pixels(page.right), pixels(page.bottom), false);
     if (!bitmap)
         return nullptr;
-    bitmap->pixels->getGWorld()->setScale(scale);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    bitmap->pixels->drawingSurface()->setScale(scale);
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
     draw(*graphics);
     graphics->flush();
     return EncodeImage(*bitmap, FileFormat::PNG);
 }
 
-std::string DrawDocument(ConversionGraphics& graphics, NRect const& page, Drawing const& draw)
+std::string DrawDocument(DocumentGraphics& graphics, Rect const& page, Drawing const& draw)
 {
     graphics.startDocument();
     graphics.startPage(page, 1);
@@ -67,7 +68,7 @@ std::string DrawDocument(ConversionGraphics& graphics, NRect const& page, Drawin
     return std::string(graphics.getStreamData()->text());
 }
 
-std::string DrawPage(FileFormat format, NRect const& page, Drawing const& draw)
+std::string DrawPage(FileFormat format, Rect const& page, Drawing const& draw)
 {
     switch (format) {
     case FileFormat::PNG: {
@@ -83,9 +84,9 @@ std::string DrawPage(FileFormat format, NRect const& page, Drawing const& draw)
     }
 }
 
-bool DrawPageToFile(std::string const& path, NRect const& page, Drawing const& draw)
+bool DrawPageToFile(std::string const& path, Rect const& page, Drawing const& draw)
 {
-    const FileFormat format = FileTypeFromName(path);
+    const FileFormat format = FileFormatFromName(path);
     const bool isKnown = format == FileFormat::PNG || format == FileFormat::PDF ||
                          format == FileFormat::SVG || path.ends_with(".txt");
     errno = EINVAL;

@@ -7,17 +7,17 @@
 #include <functional>
 #include <string>
 
-class ConversionGraphics;
-class NGraphics;
+class DocumentGraphics;
+class Graphics;
 
 // PNG, PDF, SVG, or the drawing calls as a text. The page begins at the origin. Empty when it cannot be
 // drawn.
-std::string DrawPage(FileFormat format, NRect const& page, std::function<void(NGraphics&)> const& draw);
+std::string DrawPage(FileFormat format, Rect const& page, std::function<void(Graphics&)> const& draw);
 // A PNG picture, which is drawn at once. What comes back compresses it, on any thread; null when it cannot be
 // drawn.
-std::function<std::string()> DrawPicture(NRect const& page, std::function<void(NGraphics&)> const& draw);
+std::function<std::string()> DrawPicture(Rect const& page, std::function<void(Graphics&)> const& draw);
 // What it writes for one page.
-std::string DrawDocument(ConversionGraphics& graphics, NRect const& page,
-                         std::function<void(NGraphics&)> const& draw);
+std::string DrawDocument(DocumentGraphics& graphics, Rect const& page,
+                         std::function<void(Graphics&)> const& draw);
 // As the path's ending says. False, after a line on standard error, when it cannot be written.
-bool DrawPageToFile(std::string const& path, NRect const& page, std::function<void(NGraphics&)> const& draw);
+bool DrawPageToFile(std::string const& path, Rect const& page, std::function<void(Graphics&)> const& draw);

@@ -1,6 +1,6 @@
 #include "Drawing/Rules.h"
 
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,12 +19,12 @@ void alignEdges(FixCoord& start, FixCoord& end, double origin, double density)
 
 }
 
-NRect AlignedRule(NGraphics const& graphics, NRect const& rule)
+Rect AlignedRule(Graphics const& graphics, Rect const& rule)
 {
     Transform2D const& transform = graphics.getState()->transform();
     if (!graphics.hasPixels() || transform.hasLinearPart())
         return rule;
-    NRect aligned = rule;
+    Rect aligned = rule;
     if (rule.height() > rule.width())
         alignEdges(aligned.left, aligned.right, transform.tx, graphics.getPixelDensity());
     else
@@ -32,7 +32,7 @@ NRect AlignedRule(NGraphics const& graphics, NRect const& rule)
     return aligned;
 }
 
-void PaintRule(NGraphics& graphics, NRect const& rule)
+void PaintRule(Graphics& graphics, Rect const& rule)
 {
     graphics.paintRect(AlignedRule(graphics, rule));
 }

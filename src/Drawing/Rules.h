@@ -4,8 +4,8 @@
 
 #include "Foundation/Geometry.h"
 
-class NGraphics;
+class Graphics;
 
 // Where a thin level or upright rule is drawn. Its length stays as it is.
-NRect AlignedRule(NGraphics const& graphics, NRect const& rule);
-void PaintRule(NGraphics& graphics, NRect const& rule);
+Rect AlignedRule(Graphics const& graphics, Rect const& rule);
+void PaintRule(Graphics& graphics, Rect const& rule);

@@ -1,24 +1,24 @@
 // What the screens measure. Coordinates are points of the whole desktop.
 #pragma once
 
-#include "Containers/NArray.h"
+#include "Containers/Array.h"
 #include "Foundation/Geometry.h"
 
-class MacWindow;
+class DesktopWindow;
 
 struct ScreenInfo
 {
     // Without and with the desktop's own bars.
-    NRect usable = {};
-    NRect full = {};
+    Rect usable = {};
+    Rect full = {};
     int depth = 0;
     double resolution = 0;
 };
 
-NRect GetMainScreenBounds(bool available, bool whole = false);
-NRect GetScreenBoundsForRect(NRect const& rect);
-NRect GetScreenBoundsForWindow(MacWindow* window);
-NArray<ScreenInfo> EnumerateScreens();
-void KeepWindowOnScreen(MacWindow* window);
+Rect GetMainScreenBounds(bool available, bool whole = false);
+Rect GetScreenBoundsForRect(Rect const& rect);
+Rect GetScreenBoundsForWindow(DesktopWindow* window);
+Array<ScreenInfo> EnumerateScreens();
+void KeepWindowOnScreen(DesktopWindow* window);
 // Smaller, if it must be.
-void FitWindowOnScreen(MacWindow* window);
+void FitWindowOnScreen(DesktopWindow* window);

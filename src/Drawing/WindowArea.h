@@ -1,12 +1,12 @@
 // Drawing in a window that shows its content larger counts in the content's points, the window in its own.
 #pragma once
 
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 #include <cmath>
 
 // Outward to the next unit.
-inline NRect ScaledArea(NRect const& rect, double factor)
+inline Rect ScaledArea(Rect const& rect, double factor)
 {
     if (factor == 1)
         return rect;
@@ -15,12 +15,12 @@ inline NRect ScaledArea(NRect const& rect, double factor)
     return {down(rect.left), down(rect.top), up(rect.right), up(rect.bottom)};
 }
 
-inline NRect ToWindowArea(MacWindow const& window, NRect const& drawn)
+inline Rect ToWindowArea(DesktopWindow const& window, Rect const& drawn)
 {
     return ScaledArea(drawn, window.magnification());
 }
 
-inline NRect FromWindowArea(MacWindow const& window, NRect const& area)
+inline Rect FromWindowArea(DesktopWindow const& window, Rect const& area)
 {
     return ScaledArea(area, 1 / window.magnification());
 }

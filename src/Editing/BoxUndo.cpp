@@ -1,7 +1,7 @@
 #include "Editing/BoxUndo.h"
 
 #include "Boxes/BoxTree.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>
@@ -14,13 +14,13 @@ namespace {
 bool areSame(Box const& a, Box const& b)
 {
     const std::span<BoxSlot const> ours = a.children(), others = b.children();
-    if (a.typeNumber() != b.typeNumber() || a.metaclass() != b.metaclass() ||
+    if (a.typeNumber() != b.typeNumber() || a.optionValues() != b.optionValues() ||
         a.ownOptions() != b.ownOptions() || ours.size() != others.size() ||
         a.writtenArguments() != b.writtenArguments())
         return false;
     // Numbers with other digits may show the same.
     if (ours.empty() || a.is(BoxTypeNumber::NumberBox))
-        return a.equal(b, false, false) && a.getLexInfo()->implicit == b.getLexInfo()->implicit;
+        return a.equal(b, false, false) && a.getLexicalClass()->implicit == b.getLexicalClass()->implicit;
     return std::ranges::equal(
         ours, others, [](BoxSlot const& x, BoxSlot const& y) { return x && y ? areSame(*x, *y) : x == y; });
 }

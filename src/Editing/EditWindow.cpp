@@ -34,8 +34,8 @@ bool isPlainToken(Box const* box)
 // sign.
 bool isBar(Box const& box)
 {
-    LexicalInfo const* const info = LexInfoOf(box);
-    return info->type() == eMatchfix || (info->next && info->next->type() == eMatchfix) ||
+    LexicalClass const* const info = LexicalClassOf(box);
+    return info->type() == MatchfixToken || (info->next && info->next->type() == MatchfixToken) ||
            box.characters() == u"||";
 }
 
@@ -44,7 +44,7 @@ bool isOrdinary(Box const* box)
 {
     if (!box)
         return true;
-    LexicalInfo const* const info = LexInfoOf(*box);
+    LexicalClass const* const info = LexicalClassOf(*box);
     return !isBar(*box) && info->scanMode == LexicalScan::Token && !IsSpecialToken(info) &&
            info != AliasTextLexInfo && info != AliasDelimiterLexInfo && info != LexInfoDoubleQuote;
 }
@@ -64,7 +64,7 @@ bool makesCommentMark(Box const* before, Box const* typed, Box const* behind)
 
 bool isOperand(Box const& box)
 {
-    return LexInfoOf(box)->type() == eOperand;
+    return LexicalClassOf(box)->type() == OperandToken;
 }
 
 class WindowSearch
@@ -80,14 +80,14 @@ public:
         const std::span<BoxSlot> children = row.children();
         std::size_t index = 0;
         int place = start;
-        while (index + 1 < children.size() && place + children[index]->nChars < right)
-            place += children[index++]->nChars;
+        while (index + 1 < children.size() && place + children[index]->characterCount < right)
+            place += children[index++]->characterCount;
         consider(row, int(index), place, isTop, isEnclosed);
         if (place > left)
             return;
         const bool isBracketed = index > 0 && index + 1 < children.size() &&
-                                 LexInfoOf(*children[index - 1])->opens() &&
-                                 LexInfoOf(*children[index + 1])->type() == eCloseQE;
+                                 LexicalClassOf(*children[index - 1])->opens() &&
+                                 LexicalClassOf(*children[index + 1])->type() == ClosingToken;
         search(*children[index], place, false, isBracketed);
     }
 
@@ -98,14 +98,14 @@ private:
     void consider(RowBox& row, int index, int place, bool isTop, bool isEnclosed)
     {
         const auto child = [&](int i) -> Box const& { return *row.child(i); };
-        const auto isSpace = [&](int i) { return child(i).getLexInfo()->type() == eWhitespace; };
+        const auto isSpace = [&](int i) { return child(i).getLexicalClass()->type() == WhitespaceToken; };
         if (std::ranges::any_of(row.children(), [](BoxSlot const& part) { return isBar(*part); }))
             return;
         const int count = row.childCount();
         int first = index, last = index + 1;
         for (int tokens = 0; first > 0 && (tokens < TokensBefore || !isOperand(child(first)));) {
             --first;
-            place -= child(first).nChars;
+            place -= child(first).characterCount;
             tokens += !isSpace(first);
         }
         for (int tokens = 0; last < count && (tokens < TokensBehind || !isOperand(child(last - 1))); ++last)

@@ -10,7 +10,7 @@
 
 namespace {
 
-using enum NMenuCommand;
+using enum CommandOrOption;
 using enum MotionUnit;
 
 constexpr bool Backward = false, Forward = true;
@@ -36,17 +36,17 @@ int moveByLine(Selection& selection, int count)
 {
     return MoveByLine(selection, count, IsExtending, IsDown);
 }
-template <ActionEnum Action>
+template <MotionUse Action>
 int lineBeginning(Selection& selection, int count)
 {
     return BeginningOfLine(selection, count, Action);
 }
-template <ActionEnum Action>
+template <MotionUse Action>
 int lineEnd(Selection& selection, int count)
 {
     return EndOfLine(selection, count, Action);
 }
-template <ActionEnum Action, bool AtEnd>
+template <MotionUse Action, bool AtEnd>
 int cellEdge(Selection& selection, int count)
 {
     return CellBeginningOrEnd(selection, count, Action, AtEnd);
@@ -109,8 +109,8 @@ int nothing(Selection&, int)
 
 struct ActionEntry
 {
-    NMenuCommand command;
-    ActionProc handler;
+    CommandOrOption command;
+    EditingAction handler;
 };
 
 constexpr ActionEntry ActionTable[] = {
@@ -126,10 +126,10 @@ constexpr ActionEntry ActionTable[] = {
     {MoveNextExpression, moveBy<Expression, Forward>},
     {MovePreviousLine, moveByLine<false, Up>},
     {MoveNextLine, moveByLine<false, Down>},
-    {MoveLineBeginning, lineBeginning<eActionMove>},
-    {MoveLineEnd, lineEnd<eActionMove>},
-    {MoveCellBeginning, cellEdge<eActionMove, false>},
-    {MoveCellEnd, cellEdge<eActionMove, true>},
+    {MoveLineBeginning, lineBeginning<MoveThere>},
+    {MoveLineEnd, lineEnd<MoveThere>},
+    {MoveCellBeginning, cellEdge<MoveThere, false>},
+    {MoveCellEnd, cellEdge<MoveThere, true>},
     {MoveExpressionEnd, ::MoveExpressionEnd},
     {MovePreviousPlaceHolder, previousPlace},
     {MoveNextPlaceHolder, placeholder<Forward>},
@@ -142,10 +142,10 @@ constexpr ActionEntry ActionTable[] = {
     {SelectNextExpression, selectBy<Expression, Forward>},
     {SelectPreviousLine, moveByLine<true, Up>},
     {SelectNextLine, moveByLine<true, Down>},
-    {SelectLineBeginning, lineBeginning<eActionSelect>},
-    {SelectLineEnd, lineEnd<eActionSelect>},
-    {SelectCellBeginning, cellEdge<eActionSelect, false>},
-    {SelectCellEnd, cellEdge<eActionSelect, true>},
+    {SelectLineBeginning, lineBeginning<SelectToThere>},
+    {SelectLineEnd, lineEnd<SelectToThere>},
+    {SelectCellBeginning, cellEdge<SelectToThere, false>},
+    {SelectCellEnd, cellEdge<SelectToThere, true>},
     {ExpandSelection, ::ExpandSelection},
     {FirstChildOfSelection, nothing},
     {SelectAll, ::SelectAll},
@@ -156,10 +156,10 @@ constexpr ActionEntry ActionTable[] = {
     {DeleteNextWord, deleteBy<Word, Forward>},
     {DeletePreviousExpression, deleteBy<Expression, Backward>},
     {DeleteNextExpression, deleteBy<Expression, Forward>},
-    {DeleteLineBeginning, lineBeginning<eActionDelete>},
-    {DeleteLineEnd, lineEnd<eActionDelete>},
-    {DeleteCellBeginning, cellEdge<eActionDelete, false>},
-    {DeleteCellEnd, cellEdge<eActionDelete, true>},
+    {DeleteLineBeginning, lineBeginning<DeleteToThere>},
+    {DeleteLineEnd, lineEnd<DeleteToThere>},
+    {DeleteCellBeginning, cellEdge<DeleteToThere, false>},
+    {DeleteCellEnd, cellEdge<DeleteToThere, true>},
 
     {Fraction, structure<FractionTemplate>},
     {Subscript, script<SubscriptTemplate>},
@@ -204,10 +204,10 @@ constexpr ActionEntry MenuActionTable[] = {
     {ReplaceParent, ::ReplaceParent},
 };
 
-constexpr int FirstCommand = int(InsertChar), LastCommand = int(NMenuCommand::Dump);
+constexpr int FirstCommand = int(InsertChar), LastCommand = int(CommandOrOption::Dump);
 
 constexpr auto ActionIndex = [] {
-    std::array<ActionProc, LastCommand - FirstCommand + 1> index = {};
+    std::array<EditingAction, LastCommand - FirstCommand + 1> index = {};
     for (ActionEntry const& entry : ActionTable)
         index[std::size_t(int(entry.command) - FirstCommand)] = entry.handler;
     return index;
@@ -215,7 +215,7 @@ constexpr auto ActionIndex = [] {
 
 }
 
-ActionProc FindEditingAction(NMenuCommand command)
+EditingAction FindEditingAction(CommandOrOption command)
 {
     const int number = int(command);
     if (number >= FirstCommand && number <= LastCommand)
@@ -224,46 +224,46 @@ ActionProc FindEditingAction(NMenuCommand command)
     return entry == std::end(MenuActionTable) ? nullptr : entry->handler;
 }
 
-bool IsMovementCommand(NMenuCommand command)
+bool IsMovementCommand(CommandOrOption command)
 {
-    return command >= NMenuCommand::MovePrevious && command <= NMenuCommand::MoveNextPlaceHolder;
+    return command >= CommandOrOption::MovePrevious && command <= CommandOrOption::MoveNextPlaceHolder;
 }
 
-bool IsSelectionCommand(NMenuCommand command)
+bool IsSelectionCommand(CommandOrOption command)
 {
-    return (command >= NMenuCommand::SelectPrevious && command <= NMenuCommand::SelectAll) ||
-           command == NMenuCommand::CellBalance;
+    return (command >= CommandOrOption::SelectPrevious && command <= CommandOrOption::SelectAll) ||
+           command == CommandOrOption::CellBalance;
 }
 
-bool MakesStructure(NMenuCommand command)
+bool MakesStructure(CommandOrOption command)
 {
-    return UndoTypeOf(command) == UndoType::Structure || command == NMenuCommand::NewRow ||
-           command == NMenuCommand::NewColumn || command == NMenuCommand::CellParenthesize ||
-           command == NMenuCommand::CellBracket || command == NMenuCommand::CellBrace;
+    return UndoTypeOf(command) == UndoType::Structure || command == CommandOrOption::NewRow ||
+           command == CommandOrOption::NewColumn || command == CommandOrOption::CellParenthesize ||
+           command == CommandOrOption::CellBracket || command == CommandOrOption::CellBrace;
 }
 
-UndoType UndoTypeOf(NMenuCommand command)
+UndoType UndoTypeOf(CommandOrOption command)
 {
-    if (command >= NMenuCommand::DeletePrevious && command <= NMenuCommand::DeleteCellEnd)
+    if (command >= CommandOrOption::DeletePrevious && command <= CommandOrOption::DeleteCellEnd)
         return UndoType::Deleting;
     switch (command) {
-    case NMenuCommand::Linebreak:
+    case CommandOrOption::Linebreak:
         return UndoType::Line;
-    case NMenuCommand::ShortNameDelimiter:
+    case CommandOrOption::ShortNameDelimiter:
         return UndoType::Typing;
-    case NMenuCommand::Fraction:
-    case NMenuCommand::Subscript:
-    case NMenuCommand::Superscript:
-    case NMenuCommand::Below:
-    case NMenuCommand::Above:
-    case NMenuCommand::Radical:
-    case NMenuCommand::Otherscript:
-    case NMenuCommand::Make2D:
+    case CommandOrOption::Fraction:
+    case CommandOrOption::Subscript:
+    case CommandOrOption::Superscript:
+    case CommandOrOption::Below:
+    case CommandOrOption::Above:
+    case CommandOrOption::Radical:
+    case CommandOrOption::Otherscript:
+    case CommandOrOption::Make2D:
         return UndoType::Structure;
-    case NMenuCommand::NudgeLeft:
-    case NMenuCommand::NudgeRight:
-    case NMenuCommand::NudgeUp:
-    case NMenuCommand::NudgeDown:
+    case CommandOrOption::NudgeLeft:
+    case CommandOrOption::NudgeRight:
+    case CommandOrOption::NudgeUp:
+    case CommandOrOption::NudgeDown:
         return UndoType::Moving;
     default:
         return UndoType::Single;

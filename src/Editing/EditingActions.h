@@ -13,22 +13,22 @@
 
 class Selection;
 
-struct sCellStyle;
+struct CellStyle;
 
-using ActionProc = int (*)(Selection& selection, int count);
+using EditingAction = int (*)(Selection& selection, int count);
 
 // Null for a command that no action is bound to.
-ActionProc FindEditingAction(NMenuCommand command);
+EditingAction FindEditingAction(CommandOrOption command);
 
-bool IsMovementCommand(NMenuCommand command);
-bool IsSelectionCommand(NMenuCommand command);
+bool IsMovementCommand(CommandOrOption command);
+bool IsSelectionCommand(CommandOrOption command);
 // Puts what is selected into a formula's structure, a grid or brackets.
-bool MakesStructure(NMenuCommand command);
+bool MakesStructure(CommandOrOption command);
 // Of which run the command is.
-UndoType UndoTypeOf(NMenuCommand command);
+UndoType UndoTypeOf(CommandOrOption command);
 
 // What typed characters become, and these in the place of the selection.
-BoxSlot TypedBoxes(std::u16string_view text, sCellStyle* style = nullptr);
+BoxSlot TypedBoxes(std::u16string_view text, CellStyle* style = nullptr);
 // Raised digits become powers, unless what stands there is no formula.
 int InsertText(Selection& selection, std::u16string_view text, bool isFormula = true);
 // Of a formula that is read and not calculated.

@@ -1,15 +1,15 @@
 #include "Editing/FormulaEditor.h"
 
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Drawing/Port.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/SelectionDrawing.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/KeyEventTranslation.h"
-#include "Platform/MacEvent.h"
 
 #include <utility>
 
@@ -25,9 +25,9 @@ private:
     CellServices const& before;
 };
 
-FormulaEditor::FormulaEditor(BoxSlot content, sCellStyle* style, FixCoord width)
+FormulaEditor::FormulaEditor(BoxSlot content, CellStyle* style, FixCoord width)
     : outer(GetCellServices()), style(style ? style : DefaultSheetStyle("Input")), width(width),
-      changedArea(InvertedNRect)
+      changedArea(InvertedRect)
 {
     setContent(std::move(content));
 }
@@ -69,9 +69,9 @@ void FormulaEditor::exchangeBoxes(BoxSlot& others, SelectionSegments const& segm
     if (segments.first() < segments.last())
         selected.setRange(segments.first(), segments.last());
     else
-        selected.setCursor(std::max(segments.first(), 0));
+        selected.setCaret(std::max(segments.first(), 0));
     selected.restructureAndCompute(eRetryNearest);
-    addChangedArea(LargeNRect);
+    addChangedArea(LargeRect);
 }
 
 void FormulaEditor::setWidth(FixCoord newWidth)
@@ -81,31 +81,31 @@ void FormulaEditor::setWidth(FixCoord newWidth)
     width = newWidth;
     layOut();
     selected.restructureAndCompute(eRetryNearest);
-    addChangedArea(LargeNRect);
+    addChangedArea(LargeRect);
 }
 
 void FormulaEditor::layOut()
 {
-    FormatInfo info;
+    FormatPass info;
     info.setFormatWidth(ContentFormatWidth(selected.place));
     info.selection = selected.type > SelectNone ? &selected : nullptr;
     boxes->format(boxes, style, 0, &info);
 }
 
-int FormulaEditor::doCommand(NMenuCommand command, int count)
+int FormulaEditor::doCommand(CommandOrOption command, int count)
 {
     endFlash();
-    if ((command == NMenuCommand::Undo && changes.undo()) ||
-        (command == NMenuCommand::Redo && changes.redo()))
+    if ((command == CommandOrOption::Undo && changes.undo()) ||
+        (command == CommandOrOption::Redo && changes.redo()))
         return 0;
-    const ActionProc action = FindEditingAction(command);
+    const EditingAction action = FindEditingAction(command);
     if (!action)
         return count;
     const Operation operation(*this);
     return run(action, command, count);
 }
 
-int FormulaEditor::run(ActionProc action, NMenuCommand command, int count)
+int FormulaEditor::run(EditingAction action, CommandOrOption command, int count)
 {
     std::optional<UndoScope> undo;
     if (IsMovementCommand(command) || IsSelectionCommand(command))
@@ -114,7 +114,7 @@ int FormulaEditor::run(ActionProc action, NMenuCommand command, int count)
         undo.emplace(changes, UndoTypeOf(command), 0, [this] { return record(); });
     const Selection before = selected;
     const int done = action(selected, count);
-    if (command == NMenuCommand::SelectAll && done == 0) {
+    if (command == CommandOrOption::SelectAll && done == 0) {
         selected.selectBox(boxes.get(), true);
         return 0;
     }
@@ -122,7 +122,7 @@ int FormulaEditor::run(ActionProc action, NMenuCommand command, int count)
     if (selected.type <= SelectNone && before.type > SelectNone) {
         selected = before;
         if (selected.isRange() && IsMovementCommand(command))
-            selected.setCursor(command == NMenuCommand::MovePreviousLine ? before.left() : before.last());
+            selected.setCaret(command == CommandOrOption::MovePreviousLine ? before.left() : before.last());
         SettleSelection(selected, eRetryNearest);
     }
     return count - done;
@@ -145,7 +145,7 @@ void FormulaEditor::endFlash()
     flash.end();
 }
 
-bool FormulaEditor::handleEvent(MacEvent const& event)
+bool FormulaEditor::handleEvent(DesktopEvent const& event)
 {
     switch (event.kind) {
     case EventKind::KeyDown:
@@ -161,13 +161,13 @@ bool FormulaEditor::handleEvent(MacEvent const& event)
     }
 }
 
-bool FormulaEditor::handleKey(MacEvent const& event)
+bool FormulaEditor::handleKey(DesktopEvent const& event)
 {
     constexpr int anyCellType = 0;
     const KeyContext context = selected.isGraphicsSelection() ? KeyContext::Graphics : KeyContext::Plain;
     bool isDone = false;
-    for (MenuCommandRecord const& record : TranslateKeyEvent(anyCellType, context, event)) {
-        if (record.command == NMenuCommand::InsertChar) {
+    for (CommandRecord const& record : TranslateKeyEvent(anyCellType, context, event)) {
+        if (record.command == CommandOrOption::InsertChar) {
             typeText(record.text);
             isDone = true;
         } else {
@@ -177,10 +177,10 @@ bool FormulaEditor::handleKey(MacEvent const& event)
     return isDone;
 }
 
-bool FormulaEditor::handleMouse(MacEvent const& event)
+bool FormulaEditor::handleMouse(DesktopEvent const& event)
 {
     const Operation operation(*this);
-    const NPoint point = {event.location.x - origin.x, event.location.y - origin.y};
+    const Point point = {event.location.x - origin.x, event.location.y - origin.y};
     if (event.kind == EventKind::MouseDown) {
         endFlash();
         changes.endRun();
@@ -195,27 +195,27 @@ bool FormulaEditor::handleMouse(MacEvent const& event)
     return true;
 }
 
-NRect FormulaEditor::bounds() const
+Rect FormulaEditor::bounds() const
 {
     return {0, 0, boxes->width, boxes->ascent + boxes->descent};
 }
 
-void FormulaEditor::draw(NGraphics& graphics, NRect const& area)
+void FormulaEditor::draw(Graphics& graphics, Rect const& area)
 {
     const Operation operation(*this);
-    const PortScope port(graphics);
-    QuorEditBoxRedraw(graphics, root(), area, selected.place);
+    const GraphicsScope port(graphics);
+    RedrawCellContent(graphics, root(), area, selected.place);
     SelectionDrawInCell(graphics, selected);
     flash.draw(graphics);
 }
 
-NRect FormulaEditor::takeChangedArea()
+Rect FormulaEditor::takeChangedArea()
 {
-    const NRect area = std::exchange(changedArea, InvertedNRect);
-    return area == InvertedNRect ? EmptyRect : area;
+    const Rect area = std::exchange(changedArea, InvertedRect);
+    return area == InvertedRect ? EmptyRect : area;
 }
 
-void FormulaEditor::addChangedArea(NRect const& rect) const
+void FormulaEditor::addChangedArea(Rect const& rect) const
 {
     changedArea.unionWith(rect);
     if (areaChanged)

@@ -16,15 +16,15 @@
 #include <optional>
 #include <string_view>
 
-class MacEvent;
-class NGraphics;
+class DesktopEvent;
+class Graphics;
 
 class FormulaEditor final : private BoxesAlone, private UndoableBoxes
 {
 public:
     // The content in the form StandardForm, or with its own root. Without a style it is that of input cells;
     // the default sheet must be in use (Boxes/Inspection/DefaultSheet.h).
-    explicit FormulaEditor(BoxSlot content = nullptr, sCellStyle* style = nullptr,
+    explicit FormulaEditor(BoxSlot content = nullptr, CellStyle* style = nullptr,
                            FixCoord width = UnboundedWidth);
     ~FormulaEditor() override;
     FormulaEditor(FormulaEditor const&) = delete;
@@ -38,40 +38,40 @@ public:
 
     // Carries out Undo, Redo or the command of the table of editing actions (Editing/EditingActions.h) and
     // answers how many repetitions were left: all of them, when the command is none of them.
-    int doCommand(NMenuCommand command, int count = 1);
+    int doCommand(CommandOrOption command, int count = 1);
     void typeText(std::u16string_view text);
     // Keys and the mouse. False when it is not for the formula.
-    bool handleEvent(MacEvent const& event);
+    bool handleEvent(DesktopEvent const& event);
 
     // In the formula's coordinates: its top left corner is the origin.
-    NRect bounds() const;
+    Rect bounds() const;
     // With the selection.
-    void draw(NGraphics& graphics, NRect const& area);
+    void draw(Graphics& graphics, Rect const& area);
     // What has changed on the screen since the last call; empty when nothing has.
-    NRect takeChangedArea();
+    Rect takeChangedArea();
     // Called whenever the area has grown.
     std::function<void()> areaChanged;
     // Where the formula's origin lies on the desktop, for events.
-    NPoint origin;
+    Point origin;
 
 private:
     // Boxes ask the services in force: this formula's, for as long as one of its operations lasts.
     class Operation;
 
-    int run(ActionProc action, NMenuCommand command, int count);
-    bool handleKey(MacEvent const& event);
-    bool handleMouse(MacEvent const& event);
+    int run(EditingAction action, CommandOrOption command, int count);
+    bool handleKey(DesktopEvent const& event);
+    bool handleMouse(DesktopEvent const& event);
     void layOut();
     void endFlash();
-    void addChangedArea(NRect const& rect) const;
+    void addChangedArea(Rect const& rect) const;
 
-    sCellStyle* environmentStyle(Place const&) const override { return style; }
-    sCellStyle* namedStyle(Place const& place, char const* name) const override
+    CellStyle* environmentStyle(Place const&) const override { return style; }
+    CellStyle* namedStyle(Place const& place, char const* name) const override
     {
         return outer.namedStyle(place, name);
     }
     FixCoord formatWidth(Place const&) const override { return width; }
-    void invalidateRect(Place const&, NRect const& rect) const override { addChangedArea(rect); }
+    void invalidateRect(Place const&, Rect const& rect) const override { addChangedArea(rect); }
 
     std::unique_ptr<UndoStep> record();
     Box const& undoableBoxes() const override { return *boxes; }
@@ -79,12 +79,12 @@ private:
     void exchangeBoxes(BoxSlot& others, SelectionSegments const& segments) override;
 
     CellServices const& outer;
-    sCellStyle* const style;
+    CellStyle* const style;
     FixCoord width;
     BoxSlot boxes;
     Selection selected;
     UndoHistory changes;
     std::optional<MouseSelection> press; // while the button is down
     DelimiterFlash flash;
-    mutable NRect changedArea;
+    mutable Rect changedArea;
 };

@@ -2,15 +2,15 @@
 
 #include "Editing/EditingActions.h"
 #include "Options/CommandNumbers.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 
-bool FormulaPlayer::hasCommand(NMenuCommand command)
+bool FormulaPlayer::hasCommand(CommandOrOption command)
 {
-    return command == NMenuCommand::InsertChar || command == NMenuCommand::Undo ||
-           command == NMenuCommand::Redo || FindEditingAction(command);
+    return command == CommandOrOption::InsertChar || command == CommandOrOption::Undo ||
+           command == CommandOrOption::Redo || FindEditingAction(command);
 }
 
-NPoint FormulaPlayer::pointAt(StepPlace const& place)
+Point FormulaPlayer::pointAt(StepPlace const& place)
 {
     if (!place.isCharacter)
         return {PointsToFixCoord(place.x) + editor.origin.x, PointsToFixCoord(place.y) + editor.origin.y};
@@ -18,7 +18,7 @@ NPoint FormulaPlayer::pointAt(StepPlace const& place)
     Selection selection(&editor.root(), nullptr);
     selection.setRange(character, character + 1);
     selection.computeGeometry();
-    const NRect rect = selection.screenBounds();
+    const Rect rect = selection.screenBounds();
     return {rect.left + FixCoord((place.x - character) * rect.width()) + editor.origin.x,
             (rect.top + rect.bottom) / 2 + editor.origin.y};
 }
@@ -27,7 +27,7 @@ void FormulaPlayer::press(StepPress const& press, int clickCount)
 {
     if (press.cell)
         return complain("a formula has no cells");
-    MacEvent event;
+    DesktopEvent event;
     event.button = MouseButton::Primary;
     event.modifiers = press.modifiers;
     event.clickCount = clickCount;

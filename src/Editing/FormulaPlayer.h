@@ -10,13 +10,13 @@ public:
     explicit FormulaPlayer(FormulaEditor& editor) : StepPlayer(hasCommand), editor(editor) {}
 
     // On the desktop.
-    NPoint pointAt(StepPlace const& place);
+    Point pointAt(StepPlace const& place);
 
 private:
-    static bool hasCommand(NMenuCommand command);
-    void key(MacEvent const& event) override { editor.handleEvent(event); }
+    static bool hasCommand(CommandOrOption command);
+    void key(DesktopEvent const& event) override { editor.handleEvent(event); }
     void type(std::u16string_view character) override { editor.typeText(character); }
-    void command(MenuCommandRecord const& record) override { editor.doCommand(record.command, record.count); }
+    void command(CommandRecord const& record) override { editor.doCommand(record.command, record.count); }
     void press(StepPress const& press, int clickCount) override;
 
     FormulaEditor& editor;

@@ -1,8 +1,8 @@
 #include "Editing/GraphicHandles.h"
 
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
-#include "Drawing/NGraphics.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Drawing/Graphics.h"
 #include "Editing/Selection.h"
 
 namespace {
@@ -12,10 +12,10 @@ constexpr RectHandle Handles[] = {RectHandle::LeftTop,     RectHandle::LeftBotto
                                   RectHandle::Top,         RectHandle::Bottom};
 
 // They lie within the rectangle, so that nothing around it hides them.
-NRect rectOfHandle(NRect rect, RectHandle handle)
+Rect rectOfHandle(Rect rect, RectHandle handle)
 {
     constexpr FixCoord half = 3 * FixCoordsPerPoint;
-    InsetNRect(rect, half, half);
+    InsetRect(rect, half, half);
     const auto [x, y] = RectHandlePoint(rect, int(handle));
     return {x - half, y - half, x + half, y + half};
 }
@@ -24,41 +24,41 @@ NRect rectOfHandle(NRect rect, RectHandle handle)
 
 Box* SelectedGraphic(Selection const& selection)
 {
-    if (selection.nSegments() != 1 || !selection.isRange() || !selection.box)
+    if (selection.segmentCount() != 1 || !selection.isRange() || !selection.box)
         return nullptr;
     // What puts a graphic among letters has a place of its own on both sides.
     const auto isAround = [](Box const& box) { return box.is(BoxTypeNumber::InlineGraphicBox); };
     Box* box = selection.box;
     while (!box->isGraphicsRoot() && box->childCount() == 1 && box->child(0) &&
-           (box->child(0)->nChars == box->nChars || isAround(*box)))
+           (box->child(0)->characterCount == box->characterCount || isAround(*box)))
         box = box->child(0);
     if (!box->isGraphicsRoot())
         return nullptr;
     const int selected = selection.right() - selection.left();
-    const bool isWithPlace = box->parent && isAround(*box->parent) && selected == box->parent->nChars;
-    return isWithPlace || selected == box->nChars ? box : nullptr;
+    const bool isWithPlace = box->parent && isAround(*box->parent) && selected == box->parent->characterCount;
+    return isWithPlace || selected == box->characterCount ? box : nullptr;
 }
 
-NRect RectOfBox(Box const& box)
+Rect RectOfBox(Box const& box)
 {
-    DrawingWorld world;
-    const NPoint place = BoxComputeRootOffset(&box, world);
-    const NRect rect = box.boundingRect(place.x, place.y);
-    return world.keepsPlaces() ? rect : world.RectToScreen(rect);
+    CoordinateFrames frames;
+    const Point place = BoxComputeRootOffset(&box, frames);
+    const Rect rect = box.boundingRect(place.x, place.y);
+    return frames.keepsPlaces() ? rect : frames.rectToDrawing(rect);
 }
 
-std::optional<RectHandle> HandleAt(NRect const& rect, NPoint point)
+std::optional<RectHandle> HandleAt(Rect const& rect, Point point)
 {
     for (const RectHandle handle : Handles) {
-        NRect around = rectOfHandle(rect, handle);
-        InsetNRect(around, -2 * FixCoordsPerPoint, -2 * FixCoordsPerPoint);
+        Rect around = rectOfHandle(rect, handle);
+        InsetRect(around, -2 * FixCoordsPerPoint, -2 * FixCoordsPerPoint);
         if (around.contains(point))
             return handle;
     }
     return std::nullopt;
 }
 
-void PaintHandles(NGraphics& graphics, NRect const& rect)
+void PaintHandles(Graphics& graphics, Rect const& rect)
 {
     for (const RectHandle handle : Handles)
         graphics.invertRect(rectOfHandle(rect, handle));

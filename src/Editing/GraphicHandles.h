@@ -6,18 +6,18 @@
 #include <optional>
 
 class Box;
-class NGraphics;
+class Graphics;
 class Selection;
 
 // Null unless one graphic is selected whole.
 Box* SelectedGraphic(Selection const& selection);
 // Where it is, in the coordinates of the boxes' root.
-NRect RectOfBox(Box const& box);
+Rect RectOfBox(Box const& box);
 
 // -1, 0 or 1 along each axis, y down.
-constexpr NPoint SideOfHandle(RectHandle handle)
+constexpr Point SideOfHandle(RectHandle handle)
 {
     return RectHandlePoint({-1, -1, 1, 1}, int(handle));
 }
-std::optional<RectHandle> HandleAt(NRect const& rect, NPoint point);
-void PaintHandles(NGraphics& graphics, NRect const& rect);
+std::optional<RectHandle> HandleAt(Rect const& rect, Point point);
+void PaintHandles(Graphics& graphics, Rect const& rect);

@@ -5,14 +5,14 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/Actions/Templates.h"
-#include "Editing/BoxSplit.h"
 #include "Editing/EditingActions.h"
+#include "Editing/ReplaceCharacters.h"
+#include "Editing/ReplaceSelection.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/LexicalClasses.h"
-#include "Editing/Update.h"
 #include "Expressions/FunctionWords.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Grids/GridMerging.h"
 #include "Options/CellStyle.h"
@@ -40,7 +40,7 @@ FoundGrid gridAround(Selection const& selection, int left, int right)
     FoundGrid found;
     Box const* box = selection.root;
     for (int start = 0; box;) {
-        const int end = start + box->nChars;
+        const int end = start + box->characterCount;
         const bool isWithin = left == right ? start < left && right < end : start <= left && right <= end;
         if (box->is(BoxTypeNumber::GridBox) && isWithin)
             found = {static_cast<GridBox const*>(box), start};
@@ -57,14 +57,15 @@ FoundGrid gridAround(Selection const& selection, int left, int right)
 FoundGrid gridToExtend(Selection const& selection, int& place)
 {
     const int caret = selection.last();
-    if (selection.isCursor()) {
+    if (selection.isCaret()) {
         if (const FoundGrid before = caret > 0 ? gridAround(selection, caret - 1, caret) : FoundGrid();
-            before && before.start + before.grid->nChars == caret) {
-            place = before.grid->nChars - 1;
+            before && before.start + before.grid->characterCount == caret) {
+            place = before.grid->characterCount - 1;
             return before;
         }
-        if (const FoundGrid behind =
-                caret < selection.root->nChars ? gridAround(selection, caret, caret + 1) : FoundGrid();
+        if (const FoundGrid behind = caret < selection.root->characterCount
+                                         ? gridAround(selection, caret, caret + 1)
+                                         : FoundGrid();
             behind && behind.start == caret) {
             place = 1;
             return behind;
@@ -72,7 +73,7 @@ FoundGrid gridToExtend(Selection const& selection, int& place)
     }
     const FoundGrid around = gridAround(selection, selection.left(), caret);
     const bool isWhole =
-        around && selection.left() == around.start && caret == around.start + around.grid->nChars;
+        around && selection.left() == around.start && caret == around.start + around.grid->characterCount;
     place = caret - around.start;
     return isWhole ? FoundGrid() : around;
 }
@@ -80,14 +81,14 @@ FoundGrid gridToExtend(Selection const& selection, int& place)
 // Puts the box in the place of the selection and selects a range of it.
 void replaceAndSelect(Selection& selection, BoxSlot box, CharacterRange const& range, bool checksDeletable)
 {
-    const int length = box->nChars;
-    SelectionUpdate(selection, std::move(box), range.start - length, range.end() - length, true,
-                    checksDeletable);
+    const int length = box->characterCount;
+    ReplaceSelectionOnScreen(selection, std::move(box), range.start - length, range.end() - length, true,
+                             checksDeletable);
 }
 
 CharacterRange firstEntry(Box const& grid)
 {
-    return {grid.ncharOffsetToChild(0), grid.child(0)->nChars};
+    return {grid.characterOffsetToChild(0), grid.child(0)->characterCount};
 }
 
 bool isEmptyGrid(GridBox const& grid)
@@ -107,8 +108,8 @@ bool waitsForOperand(Selection const& selection)
 {
     Box const* const token =
         BoxBeforePosition(*selection.root, SkipTransparentBefore(*selection.root, selection.last()));
-    const LexicalType type = token ? LexInfoOf(*token)->type() : eOperand;
-    return type == ePrefix || type == eInfix;
+    const LexicalType type = token ? LexicalClassOf(*token)->type() : OperandToken;
+    return type == PrefixToken || type == InfixToken;
 }
 
 // The part of a fraction, a root, an index or a power that the operand ends with. Large operators and
@@ -120,7 +121,7 @@ bool endsOperand(Box const& structure, Box const& part)
     if (!structure.is(BoxFlag::SubSuperscript))
         return structure.is(BoxTypeNumber::FractionBox) || structure.is(BoxTypeNumber::SqrtBox);
     Box const* const base = StripWrapperBoxes(structure.child(0));
-    return !base->getLexInfo()->marked && !IsFunctionWord(base->characters());
+    return !base->getLexicalClass()->marked && !IsFunctionWord(base->characters());
 }
 
 struct Entry
@@ -133,9 +134,9 @@ struct Entry
 // Whether the comma is a part of a number, as in 2,5x.
 bool isDecimalComma(Box const& comma, Box const& root)
 {
-    const int behind = comma.ncharOffsetInAncestor(&root) + 1;
+    const int behind = comma.characterOffsetInAncestor(&root) + 1;
     const FoundBox digits = FindSpanningBox(root, behind, behind + 1);
-    return LexInfoOf(comma) == CommaLexInfo && digits &&
+    return LexicalClassOf(comma) == CommaLexInfo && digits &&
            int(WrittenNumberBefore(root, digits.right).size()) > digits.right - behind;
 }
 
@@ -149,7 +150,7 @@ Entry entryEndingWith(Box const* operand, Selection const& selection)
     Box const* behindBar = nullptr;
     int end = selection.last(), start = -1;
     for (Box const* box = operand; box->parent; box = box->parent) {
-        if (box->ncharOffsetInAncestor(selection.root) + box->nChars != end)
+        if (box->characterOffsetInAncestor(selection.root) + box->characterCount != end)
             return {operand};
         Box const& around = *box->parent;
         if (around.isWrapper())
@@ -161,7 +162,7 @@ Entry entryEndingWith(Box const* operand, Selection const& selection)
             if (around.is(BoxFlag::Scripts) && end == selection.last())
                 operand = box;
             entry = nullptr;
-            end = around.ncharOffsetInAncestor(selection.root) + around.nChars;
+            end = around.characterOffsetInAncestor(selection.root) + around.characterCount;
             continue;
         }
         if (!around.is(BoxTypeNumber::RowBox))
@@ -175,14 +176,14 @@ Entry entryEndingWith(Box const* operand, Selection const& selection)
             --before;
         if (before < 0)
             continue;
-        LexicalInfo const* const info = LexInfoOf(*around.child(before));
+        LexicalClass const* const info = LexicalClassOf(*around.child(before));
         if (!entry)
-            start = around.child(first)->ncharOffsetInAncestor(&root);
+            start = around.child(first)->characterOffsetInAncestor(&root);
         if (!entry && (info == CommaLexInfo || info == SemicolonLexInfo))
             entry = box;
         if (!behindBar && info == AlternativesLexInfo)
             behindBar = box;
-        if (info->opens() || (before == 0 && info->type() == eMatchfix))
+        if (info->opens() || (before == 0 && info->type() == MatchfixToken))
             return {entry ? entry : box, -1, start};
     }
     return behindBar ? Entry{behindBar} : Entry{operand, entry ? -1 : end};
@@ -193,10 +194,11 @@ Entry operandAtCaret(Selection const& selection)
 {
     const int caret = selection.last();
     Box const* box = caret > 0 ? SelectedBoxForRange(*selection.root, caret - 1, caret) : nullptr;
-    if (!box || box->getLexInfo()->opens() || waitsForOperand(selection))
+    if (!box || box->getLexicalClass()->opens() || waitsForOperand(selection))
         return {nullptr};
     while (box->parent &&
-           (box->parent->isWrapper() || box->getLexInfo()->type() != eOperand || isPieceOfToken(*box)) &&
+           (box->parent->isWrapper() || box->getLexicalClass()->type() != OperandToken ||
+            isPieceOfToken(*box)) &&
            !box->parent->is(BoxTypeNumber::BoxDataBox) && !box->parent->is(BoxTypeNumber::LineWrapBox))
         box = box->parent;
     return entryEndingWith(box, selection);
@@ -204,17 +206,17 @@ Entry operandAtCaret(Selection const& selection)
 
 bool endsWithCasesBrace(Selection const& selection)
 {
-    LexicalInfo const* const brace = LexicalInfoFor(CasesBrace);
+    LexicalClass const* const brace = LexicalInfoFor(CasesBrace);
     Box const* const box = BoxBeforePosition(*selection.root, selection.last());
-    return brace && box && StripWrapperBoxes(box)->getLexInfo() == brace;
+    return brace && box && StripWrapperBoxes(box)->getLexicalClass() == brace;
 }
 
 void insertCases(Selection& selection)
 {
-    selection.setCursor(selection.last());
+    selection.setCaret(selection.last());
     std::vector<BoxSlot> items;
     for (int i = 0; i < 4; ++i)
-        items.push_back(GridDefaultElementBox(selection.root->cstyle));
+        items.push_back(MakeDefaultGridItem(selection.root->resolvedStyle));
     BoxSlot grid = MakeGridBox(items, 2);
     const CharacterRange first = firstEntry(*grid);
     replaceAndSelect(selection, std::move(grid), first, true);
@@ -223,7 +225,8 @@ void insertCases(Selection& selection)
 void selectEntry(Selection& selection, Entry const& entry)
 {
     Box const& root = *selection.root;
-    const int boxStart = entry.box->ncharOffsetInAncestor(&root), end = boxStart + entry.box->nChars;
+    const int boxStart = entry.box->characterOffsetInAncestor(&root),
+              end = boxStart + entry.box->characterCount;
     const int start = entry.start >= 0 ? entry.start : end - int(WrittenNumberBefore(root, end).size());
     selection.selectBox(entry.box, false);
     if (start >= boxStart)
@@ -239,9 +242,9 @@ Box const* endOfCase(Selection const& selection)
 {
     Box const& root = *selection.root;
     Box const* const last = BoxBeforePosition(root, SkipTransparentBefore(root, selection.last()));
-    const bool mayEnd = selection.isCursor() && last &&
-                        !GetCellStyleBool(root.cstyle, CellStyleCommand::Evaluatable) &&
-                        (!waitsForOperand(selection) || LexInfoOf(*last) == CommaLexInfo);
+    const bool mayEnd = selection.isCaret() && last &&
+                        !GetCellStyleBool(root.resolvedStyle, StyleOption::Evaluatable) &&
+                        (!waitsForOperand(selection) || LexicalClassOf(*last) == CommaLexInfo);
     return mayEnd ? last : nullptr;
 }
 
@@ -251,13 +254,15 @@ int startOfCase(Selection const& selection)
     Box const& root = *selection.root;
     for (Box const* box = endOfCase(selection); box && box->parent; box = box->parent) {
         Box const& around = *box->parent;
-        if (around.isWrapper() || LexInfoOf(*box)->type() == eCloseQE)
+        if (around.isWrapper() || LexicalClassOf(*box)->type() == ClosingToken)
             continue;
         if (!around.is(BoxTypeNumber::RowBox))
             return -1;
         for (int i = around.childIndex(box) - 1; i >= 0; --i)
-            if (Box const& before = *around.child(i); LexInfoOf(before)->opens())
-                return before.characters() == u"{" ? before.ncharOffsetInAncestor(&root) + before.nChars : -1;
+            if (Box const& before = *around.child(i); LexicalClassOf(before)->opens())
+                return before.characters() == u"{"
+                           ? before.characterOffsetInAncestor(&root) + before.characterCount
+                           : -1;
     }
     return -1;
 }
@@ -267,18 +272,18 @@ void makeGrid(Selection& selection, GridAxis axis)
     if (const int start = startOfCase(selection); start >= 0) {
         selection.setRange(start, selection.last());
     } else {
-        const Entry operand = selection.isCursor() ? operandAtCaret(selection) : Entry{nullptr};
+        const Entry operand = selection.isCaret() ? operandAtCaret(selection) : Entry{nullptr};
         if (operand.box)
             selectEntry(selection, operand);
         PrepareForInsertion(selection);
     }
     BoxSlot content = SelectionToBoxCopy(selection);
     if (!content || IsPlaceholder(*content))
-        content = GridDefaultElementBox(selection.root->cstyle);
-    BoxSlot items[] = {std::move(content), GridDefaultElementBox(selection.root->cstyle)};
+        content = MakeDefaultGridItem(selection.root->resolvedStyle);
+    BoxSlot items[] = {std::move(content), MakeDefaultGridItem(selection.root->resolvedStyle)};
     const bool isPlaceholder = IsPlaceholder(*items[1]);
     BoxSlot grid = MakeGridBox(items, axis == GridAxis::Rows ? 1 : 2);
-    const int end = grid->nChars - 1;
+    const int end = grid->characterCount - 1;
     const CharacterRange next = isEmptyGrid(static_cast<GridBox const&>(*grid)) ? firstEntry(*grid)
                                 : isPlaceholder                                 ? CharacterRange{end - 1, 1}
                                                                                 : CharacterRange{end, 0};
@@ -291,7 +296,7 @@ int addGridRowOrColumn(Selection& selection, int count, GridAxis axis)
         return count;
     int place = 0;
     const FoundGrid found = gridToExtend(selection, place);
-    if (!found && selection.isCursor() && endsWithCasesBrace(selection)) {
+    if (!found && selection.isCaret() && endsWithCasesBrace(selection)) {
         insertCases(selection);
         return 1;
     }
@@ -305,7 +310,7 @@ int addGridRowOrColumn(Selection& selection, int count, GridAxis axis)
     CharacterRange added = {place, 0};
     BoxSlot grid = GridBoxAddRowOrColumn(*found.grid, added, axis, selection.place);
     const CharacterRange next = isStart ? firstEntry(*grid) : added;
-    selection.setRange(found.start, found.start + found.grid->nChars);
+    selection.setRange(found.start, found.start + found.grid->characterCount);
     replaceAndSelect(selection, std::move(grid), next, false);
     return 1;
 }
@@ -313,15 +318,15 @@ int addGridRowOrColumn(Selection& selection, int count, GridAxis axis)
 bool hasPlaceholderAhead(Box& item, int place)
 {
     return FindInTree(&item, [&](Box& box) {
-        return &box != &item && IsPlaceholder(box) && box.ncharOffsetInAncestor(&item) >= place;
+        return &box != &item && IsPlaceholder(box) && box.characterOffsetInAncestor(&item) >= place;
     });
 }
 
 // The signs of equations below each other, and the blanks before a line without a left side.
 bool isNothingToFill(Box const& item)
 {
-    const LexicalType type = item.getLexInfo()->type();
-    return item.childCount() == 0 && (type == eInfix || type == eWhitespace);
+    const LexicalType type = item.getLexicalClass()->type();
+    return item.childCount() == 0 && (type == InfixToken || type == WhitespaceToken);
 }
 
 // In the grid, what is selected stands in that item.
@@ -343,7 +348,7 @@ int MoveToGridItem(Selection& selection, bool isForward)
     int item = itemWith(selection, found);
     Box& present = *found.grid->child(item);
     if (isForward &&
-        hasPlaceholderAhead(present, selection.last() - present.ncharOffsetInAncestor(selection.root)))
+        hasPlaceholderAhead(present, selection.last() - present.characterOffsetInAncestor(selection.root)))
         return 0;
     do
         item += isForward ? 1 : -1;
@@ -377,8 +382,8 @@ bool FillGridItems(Selection& selection, std::vector<std::vector<BoxSlot>> rows)
         return false;
     GridBox const& grid = *found.grid;
     // A caret beside what stands there replaces nothing.
-    const bool isItem =
-        selected == grid.child(itemWith(selection, found)) && (selection.isRange() || selected->nChars == 0);
+    const bool isItem = selected == grid.child(itemWith(selection, found)) &&
+                        (selection.isRange() || selected->characterCount == 0);
     if (!IsPlaceholder(*selected) && !isItem)
         return false;
     const GridPlace first = grid.placeOf(itemWith(selection, found));
@@ -399,9 +404,9 @@ bool FillGridItems(Selection& selection, std::vector<std::vector<BoxSlot>> rows)
             else
                 items.push_back(grid.newDefaultItem());
         }
-    BoxSlot filled = MakeGridBox(items, columns, BoxMetaclassRef(grid.metaclass()));
-    const int end = filled->nChars;
-    selection.setRange(found.start, found.start + grid.nChars);
+    BoxSlot filled = MakeGridBox(items, columns, BoxOptionsRef(grid.optionValues()));
+    const int end = filled->characterCount;
+    selection.setRange(found.start, found.start + grid.characterCount);
     replaceAndSelect(selection, std::move(filled), {end, 0}, false);
     return true;
 }
@@ -409,11 +414,12 @@ bool FillGridItems(Selection& selection, std::vector<std::vector<BoxSlot>> rows)
 int EndOfOpenEntry(Selection const& selection)
 {
     int place = 0;
-    if (!selection.isCursor() || gridToExtend(selection, place))
+    if (!selection.isCaret() || gridToExtend(selection, place))
         return -1;
     const int end = operandAtCaret(selection).openEnd;
     // A case goes on behind its commas.
-    const bool endsCase = end < 0 && selection.last() == selection.root->nChars && endOfCase(selection);
+    const bool endsCase =
+        end < 0 && selection.last() == selection.root->characterCount && endOfCase(selection);
     return endsCase ? selection.last() : end;
 }
 
@@ -441,14 +447,14 @@ int MakeSelectionSpanning(Selection& selection, int count)
     const bool isWholeGrid =
         block.rowCount() == found.grid->rowCount() && block.columnCount() == found.grid->columnCount();
     if (isWholeGrid) {
-        selection.setRange(found.start, found.start + found.grid->nChars);
+        selection.setRange(found.start, found.start + found.grid->characterCount);
         BoxSlot content = std::move(merged->children()[0]);
         content->parent = nullptr;
         merged = std::move(content);
     } else {
         found.grid->selectItems(selection, found.start, block);
     }
-    SelectionUpdate(selection, std::move(merged), 0, 0, true, false);
+    ReplaceSelectionOnScreen(selection, std::move(merged), 0, 0, true, false);
     return 1;
 }
 
@@ -467,8 +473,8 @@ int MakeSelectionNotSpan(Selection& selection, int count)
         return count;
     BoxSlot items = SplitGridItem(*found.grid, item);
     found.grid->selectItems(selection, found.start, *span);
-    const int start = selection.left(), end = start + items->child(0)->nChars;
-    SelectionUpdate(selection, std::move(items), 0, 0, true, false);
+    const int start = selection.left(), end = start + items->child(0)->characterCount;
+    ReplaceSelectionOnScreen(selection, std::move(items), 0, 0, true, false);
     selection.setRange(start, end);
     selection.restructureAndCompute(eRetryNearest);
     return 1;

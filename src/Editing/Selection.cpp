@@ -4,7 +4,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Editing/SelectionDrawing.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Assertions.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CommandNumbers.h"
@@ -49,7 +49,7 @@ bool Selection::sameAs(Selection const& other) const
     return root == other.root && type == other.type && segments == other.segments;
 }
 
-void Selection::setCursor(int position, SelectionType cursor)
+void Selection::setCaret(int position, SelectionType cursor)
 {
     segments.set(position, position);
     type = cursor;
@@ -78,7 +78,7 @@ void Selection::setSegment(int left, int right)
 
 void Selection::includeRange(int left, int right)
 {
-    if (isGraphicsSelection() || nSegments() == 0)
+    if (isGraphicsSelection() || segmentCount() == 0)
         segments.include(left, right);
     else
         segments.widenFirst(left, right);
@@ -92,8 +92,8 @@ void Selection::selectBox(Box const* selected, bool redraws, Box const* ancestor
         segments.clear();
         return;
     }
-    const int start = selected->ncharOffsetInAncestor(ancestor);
-    segments.set(start, start + selected->nChars);
+    const int start = selected->characterOffsetInAncestor(ancestor);
+    segments.set(start, start + selected->characterCount);
     movingEnd = MovingEnd::None;
     type = selected->is(BoxFlag::GraphEdit) ? GraphicsBoxRange : Rectangle;
     restructureAndCompute(eRetryEnclose);
@@ -134,36 +134,36 @@ void Selection::toggleWith(Selection const& other)
     segments.toggle(added.segments);
 }
 
-void Selection::normalizeCursor(SelectionType target, bool isForced)
+void Selection::normalizeCaret(SelectionType target, bool isForced)
 {
-    if (type == Phantom || (!isCursor() && !isForced))
+    if (type == Phantom || (!isCaret() && !isForced))
         return;
     if (target != CursorLeft && target != CursorRight) {
-        FEAssertionFailed("Attempting to normalize cursor to a non cursor state.");
+        AssertionFailed("Attempting to normalize cursor to a non cursor state.");
         return;
     }
     if (left() != right()) {
         if (!isForced)
-            FEAssertionFailed("Selection segments not in cursor state");
+            AssertionFailed("Selection segments not in cursor state");
         return;
     }
     if (type == target || type == GraphicsCursor)
         return;
-    if (isCursor())
+    if (isCaret())
         segments.moveBy(target == CursorLeft ? 1 : -1);
     type = target;
 }
 
 void Selection::resolveSideOfLine(LineWrapBox const* lineWrap)
 {
-    if (!FEAssert(lineWrap != nullptr)) {
+    if (!CheckThat(lineWrap != nullptr)) {
         sideOfLine = eNoSide;
         return;
     }
     if (sideOfLine != eWantNextLineStart && sideOfLine != eWantPreviousLineEnd)
         return;
-    const int place = left() - lineWrap->ncharOffsetInAncestor(root);
-    if (!isCursor() || !lineWrap->isLineStart(place))
+    const int place = left() - lineWrap->characterOffsetInAncestor(root);
+    if (!isCaret() || !lineWrap->isLineStart(place))
         sideOfLine = eNoSide;
     else
         sideOfLine = sideOfLine == eWantNextLineStart ? eNextLineStart : ePreviousLineEnd;
@@ -178,13 +178,13 @@ Box* Selection::computeSelectedBox()
 Box* Selection::selectedBox()
 {
     computeSelectedBox();
-    const bool isWhole = box && isRange() && nSegments() == 1 && right() - left() == box->nChars;
+    const bool isWhole = box && isRange() && segmentCount() == 1 && right() - left() == box->characterCount;
     return isWhole ? box : nullptr;
 }
 
 Box* Selection::enclosingBox() const
 {
-    const bool isWhole = box && isRange() && right() - left() == box->nChars;
+    const bool isWhole = box && isRange() && right() - left() == box->characterCount;
     return isWhole ? box->parent : box;
 }
 
@@ -207,10 +207,11 @@ namespace {
 CharacterRange markersOf(Box const& graphic, Box const* root)
 {
     const int last = graphic.childCount() - 1;
-    const int contentEnd = last < 0 ? graphic.type().charactersBefore
-                                    : graphic.ncharOffsetToChild(last) + graphic.child(last)->nChars;
-    const int end = graphic.nChars - graphic.type().charactersAfter;
-    return {graphic.ncharOffsetInAncestor(root) + contentEnd, end - contentEnd};
+    const int contentEnd = last < 0
+                               ? graphic.type().charactersBefore
+                               : graphic.characterOffsetToChild(last) + graphic.child(last)->characterCount;
+    const int end = graphic.characterCount - graphic.type().charactersAfter;
+    return {graphic.characterOffsetInAncestor(root) + contentEnd, end - contentEnd};
 }
 
 }
@@ -239,11 +240,11 @@ bool Selection::touchesGraphicsOptions()
 {
     if (!box)
         computeSelectedBox();
-    if (!box || !box->isGraphicsRoot() || nSegments() == 0)
+    if (!box || !box->isGraphicsRoot() || segmentCount() == 0)
         return false;
     const CharacterRange markers = markersOf(*box, root);
-    const int start = box->ncharOffsetInAncestor(root);
-    return !segments.contains(start, start + box->nChars) &&
+    const int start = box->characterOffsetInAncestor(root);
+    return !segments.contains(start, start + box->characterCount) &&
            (segments.intersects(markers.start - 1, markers.end() + 1) ||
             segments.isWithin(markers.start, markers.end()));
 }
@@ -254,13 +255,13 @@ bool Selection::isInsideTextBox()
         computeSelectedBox();
     Box* const around = enclosingBox();
     Box const* const text = around ? around->findAncestorOfType(BoxTypeNumber::TextBox) : nullptr;
-    const int start = text ? text->ncharOffsetInAncestor(root) : 0;
+    const int start = text ? text->characterOffsetInAncestor(root) : 0;
     if (!text || right() <= start)
         return false;
-    const auto isQuote = [](Box const* token) { return token->getLexInfo() == LexInfoDoubleQuote; };
+    const auto isQuote = [](Box const* token) { return token->getLexicalClass() == LexInfoDoubleQuote; };
     const int count = text->childCount();
     const bool isClosed = count > 1 && isQuote(text->child(0)) && isQuote(text->child(count - 1));
-    return !isCursor() || right() != start + text->nChars || !isClosed;
+    return !isCaret() || right() != start + text->characterCount || !isClosed;
 }
 
 // Motions.
@@ -269,12 +270,12 @@ RetryAction RetryActionForMotion(bool isForward, bool isExtending)
 {
     if (isExtending)
         return isForward ? eRetryExtendForward : eRetryExtendBack;
-    return isForward ? eRetryCursorForward : eRetryCursorBack;
+    return isForward ? eRetryCaretForward : eRetryCaretBack;
 }
 
-RetryAction RetryActionForCommand(NMenuCommand command)
+RetryAction RetryActionForCommand(CommandOrOption command)
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     switch (command) {
     case MovePrevious:
     case MovePreviousWord:
@@ -291,7 +292,7 @@ RetryAction RetryActionForCommand(NMenuCommand command)
     case MoveParagraphBeginning:
     case MoveCellBeginning:
     case MovePreviousPlaceHolder:
-        return eRetryCursorBack;
+        return eRetryCaretBack;
     case MoveNext:
     case MoveNextWord:
     case MoveNextLine:
@@ -307,7 +308,7 @@ RetryAction RetryActionForCommand(NMenuCommand command)
     case MoveParagraphEnd:
     case MoveCellEnd:
     case MoveNextPlaceHolder:
-        return eRetryCursorForward;
+        return eRetryCaretForward;
     case SelectPrevious:
     case SelectPreviousWord:
     case SelectPreviousLine:

@@ -21,8 +21,8 @@
 class AdminBoxStack;
 class Box;
 class LineWrapBox;
-class NGraphics;
-struct sCellStyle;
+class Graphics;
+struct CellStyle;
 
 enum SelectionType : std::int8_t
 {
@@ -45,15 +45,15 @@ enum RetryAction : std::int8_t
 {
     eRetryNearest, // the boxes move it
     eRetryNone,
-    eRetryCursorBack, // one character further
-    eRetryCursorForward,
+    eRetryCaretBack, // one character further
+    eRetryCaretForward,
     eRetryExtendBack,
     eRetryExtendForward,
     eRetryEnclose, // the structure around it
     eRetryNearestAgain
 };
 RetryAction RetryActionForMotion(bool isForward, bool isExtending);
-RetryAction RetryActionForCommand(NMenuCommand command);
+RetryAction RetryActionForCommand(CommandOrOption command);
 
 // What is copied as it stands.
 struct SelectionState
@@ -112,9 +112,9 @@ struct SelectionState
     SelectionSegments segments;
     Box* root = nullptr;
     // As last computed.
-    Box* box = nullptr;            // the innermost that holds all of it
-    Box const* lineWrap = nullptr; // the innermost line-wrap box around it
-    sCellStyle* cstyle = nullptr;  // in force at the caret
+    Box* box = nullptr;                 // the innermost that holds all of it
+    Box const* lineWrap = nullptr;      // the innermost line-wrap box around it
+    CellStyle* resolvedStyle = nullptr; // in force at the caret
     Box* dragBox = nullptr;
     Place place;
 
@@ -154,12 +154,12 @@ struct SelectionState
 
     FixCoord goalX = -1;         // that the caret keeps when it moves up and down
     FixCoord lineRightEdge = -1; // at least this far reach highlights over several lines
-    NPoint caretPoint;
-    bool virtualRectValid = false;
-    NRect virtualRect;
-    NPoint offset;             // that it was moved by since it was computed
+    Point caretPoint;
+    bool isShownRectKnown = false;
+    Rect shownRect;
+    Point offset;              // that it was moved by since it was computed
     Transform2D baseTransform; // for drawing: the caret of a rotated text leans with it
-    std::array<NRect, 3> screenRects = {InvertedNRect, InvertedNRect, InvertedNRect};
+    std::array<Rect, 3> screenRects = {InvertedRect, InvertedRect, InvertedRect};
 };
 
 class Selection : public SelectionState
@@ -175,17 +175,17 @@ public:
 
     void reset(Box* root, Place const& place);
 
-    int nSegments() const { return segments.nSegments(); }
+    int segmentCount() const { return segments.segmentCount(); }
     // Of the first segment.
     int left() const { return segments.first(); }
-    int right() const { return segments.nSegments() == 0 ? -1 : segments.all().front().right; }
+    int right() const { return segments.segmentCount() == 0 ? -1 : segments.all().front().right; }
     // Of the last.
     int last() const { return segments.last(); }
-    bool isCursor() const { return type == CursorLeft || type == CursorRight; }
+    bool isCaret() const { return type == CursorLeft || type == CursorRight; }
     bool isRange() const { return type >= GraphicsBoxRange; }
     bool sameAs(Selection const& other) const;
 
-    void setCursor(int position, SelectionType cursor = CursorRight);
+    void setCaret(int position, SelectionType cursor = CursorRight);
     void setRange(int left, int right);
     // Of elements of a graphic.
     void clearSegments();
@@ -199,7 +199,7 @@ public:
 
     // The two forms of a caret name the same place differently. Forced, a range without characters becomes
     // one too.
-    void normalizeCursor(SelectionType target, bool isForced);
+    void normalizeCaret(SelectionType target, bool isForced);
     void resolveSideOfLine(LineWrapBox const* lineWrap);
 
     // The boxes around it.
@@ -226,19 +226,19 @@ public:
     // After a change of what the elements of a graphic say.
     void recomputeGeometry();
     void offsetGeometry(FixCoord dx, FixCoord dy);
-    NRect screenBounds() const;
+    Rect screenBounds() const;
     // Inverts it, so that the second time takes it away.
-    void drawCaret(NGraphics& graphics) const;
+    void drawCaret(Graphics& graphics) const;
 
     // What boxes report in computeSelectionParameters. The caret lies in the box, on a line of that height.
-    void setSelectionParametersForCursor(Box const& box, FixCoord x, FixCoord y, FixCoord ascent,
-                                         FixCoord descent);
+    void setSelectionParametersForCaret(Box const& box, FixCoord x, FixCoord y, FixCoord ascent,
+                                        FixCoord descent);
     // Adds a box that is selected with all that is in it. True when nothing in the box needs to be looked at:
     // it was added, or the selection ends where it begins or begins where it ends.
-    bool addBoxToVirRectIfSelected(Box const& box, int position, FixCoord x, FixCoord y);
-    void addBoundingBoxToVirRect(Box const& box, FixCoord x, FixCoord y);
-    void addRectToVirRect(NRect const& rect);
-    void setVirRect(NRect const& rect);
+    bool addBoxToShownRectIfSelected(Box const& box, int position, FixCoord x, FixCoord y);
+    void addBoundingBoxToShownRect(Box const& box, FixCoord x, FixCoord y);
+    void addRectToShownRect(Rect const& rect);
+    void setShownRect(Rect const& rect);
 
     // The style boxes and adjustments around the caret, which what is typed there gets too.
     AdminBoxStack& styleWrappers();

@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/CellServices.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Editing/GraphicHandles.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionPainting.h"
@@ -17,26 +17,26 @@ namespace {
 bool isVisible(Selection const& selection)
 {
     Box const* const box = selection.box;
-    return !box || (box->cstyle && GetCellStyleBool(box->cstyle, CellStyleCommand::ShowSelection));
+    return !box || (box->resolvedStyle && GetCellStyleBool(box->resolvedStyle, StyleOption::ShowSelection));
 }
 
 // With a pixel of room on every side.
-NRect grownToPixels(NRect rect)
+Rect grownToPixels(Rect rect)
 {
-    InsetNRect(rect, -FixCoordsPerPoint, -FixCoordsPerPoint);
+    InsetRect(rect, -FixCoordsPerPoint, -FixCoordsPerPoint);
     return {FloorToPoint(rect.left), FloorToPoint(rect.top), CeilToPoint(rect.right),
             CeilToPoint(rect.bottom)};
 }
 
-void invalidate(Selection const& selection, NRect const& rect)
+void invalidate(Selection const& selection, Rect const& rect)
 {
     if (rect.left < rect.right && rect.top < rect.bottom)
         GetCellServices().invalidateRect(selection.place, rect);
 }
 
-NRect onScreen(Selection const& selection, NRect const& rect)
+Rect onScreen(Selection const& selection, Rect const& rect)
 {
-    NRect mapped;
+    Rect mapped;
     Transform2D::mapRect(mapped, selection.baseTransform, rect);
     return mapped;
 }
@@ -62,9 +62,9 @@ void SelectionShow(Selection& selection, bool isShown)
         redrawCell(selection);
         return;
     }
-    NRect visible;
-    if (SectNRect(onScreen(selection, selection.screenBounds()),
-                  GetCellServices().visibleContentRect(selection.place), visible))
+    Rect visible;
+    if (IntersectRects(onScreen(selection, selection.screenBounds()),
+                       GetCellServices().visibleContentRect(selection.place), visible))
         invalidate(selection, grownToPixels(visible));
 }
 
@@ -78,7 +78,7 @@ void SelectionHide(Selection& selection)
     selection.goalX = -1;
     selection.motionSide = Selection::NoSide;
     selection.highlightShown = false;
-    selection.cstyle = nullptr;
+    selection.resolvedStyle = nullptr;
     selection.clearStyleWrappers();
 }
 
@@ -92,7 +92,7 @@ void SelectionErase(Selection& selection)
         return;
     }
     selection.caretShown = false;
-    if (selection.screenBounds() != InvertedNRect)
+    if (selection.screenBounds() != InvertedRect)
         invalidate(selection, onScreen(selection, grownToPixels(selection.screenBounds())));
 }
 
@@ -102,11 +102,11 @@ bool SelectionIsShown(Selection const& selection)
            selection.drawSuspend <= 0 && isVisible(selection);
 }
 
-void SelectionDrawInCell(NGraphics& graphics, Selection const& selection)
+void SelectionDrawInCell(Graphics& graphics, Selection const& selection)
 {
     if (!SelectionIsShown(selection))
         return;
-    if (selection.isCursor()) {
+    if (selection.isCaret()) {
         if (selection.activeHighlight && selection.caretShown)
             selection.drawCaret(graphics);
         return;
@@ -120,21 +120,22 @@ void SelectionDrawInCell(NGraphics& graphics, Selection const& selection)
     if (Box const* const field = selection.parentInputField())
         graphics.clipToRect(RectOfBox(*field), true);
     graphics.concatTransform(selection.baseTransform);
-    std::array<NRect, 3> lines = selection.screenRects;
+    std::array<Rect, 3> lines = selection.screenRects;
     if (selection.type < Rectangle3)
         lines[1] = EmptyRect;
     if (selection.type == Rectangle)
         lines[2] = EmptyRect;
     Box const* const around = selection.enclosingBox();
-    sCellStyle const* const style = around && around->cstyle ? around->cstyle : selection.root->cstyle;
+    CellStyle const* const style =
+        around && around->resolvedStyle ? around->resolvedStyle : selection.root->resolvedStyle;
     PaintHighlight(graphics, lines, style->font, selection.activeHighlight);
     graphics.grestore();
 }
 
-NRect RectDifference(NRect const& a, NRect const& b)
+Rect RectDifference(Rect const& a, Rect const& b)
 {
     if (a == b)
-        return InvertedNRect;
+        return InvertedRect;
     const auto strip = [](FixCoord one, FixCoord other) {
         return std::pair(std::min(one, other), std::max(one, other));
     };
@@ -146,14 +147,14 @@ NRect RectDifference(NRect const& a, NRect const& b)
         const auto [left, right] = a.left == b.left ? strip(a.right, b.right) : strip(a.left, b.left);
         return {left, a.top, right, a.bottom};
     }
-    NRect both = a;
+    Rect both = a;
     both.unionWith(b);
     return both;
 }
 
 void SelectionDrawDifference(Selection& before, Selection& after)
 {
-    FEAssert(before.place.cell == after.place.cell);
+    CheckThat(before.place.cell == after.place.cell);
     if ((before.drawSuspend > 0 && after.drawSuspend > 0) || !isVisible(before))
         return;
     const bool isHighlight = before.type == after.type && before.type >= Rectangle &&
@@ -164,12 +165,12 @@ void SelectionDrawDifference(Selection& before, Selection& after)
         return;
     }
     constexpr bool isUsed[3][3] = {{true, false, false}, {true, false, true}, {true, true, true}};
-    NRect changed = InvertedNRect;
+    Rect changed = InvertedRect;
     if (after.type <= Rectangle3)
         for (std::size_t i = 0; i < 3; ++i)
             if (isUsed[after.type - Rectangle][i])
                 changed.unionWith(RectDifference(before.screenRects[i], after.screenRects[i]));
-    if (changed != InvertedNRect)
+    if (changed != InvertedRect)
         invalidate(after, grownToPixels(changed));
     after.highlightShown = true;
 }

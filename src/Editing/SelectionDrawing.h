@@ -4,7 +4,7 @@
 
 #include "Foundation/Geometry.h"
 
-class NGraphics;
+class Graphics;
 class Selection;
 
 void SelectionShow(Selection& selection, bool isShown = true);
@@ -13,8 +13,8 @@ void SelectionHide(Selection& selection);
 void SelectionErase(Selection& selection);
 bool SelectionIsShown(Selection const& selection);
 // While the cell is drawn. How elements of a graphic look that are selected, Graphics/Editing knows.
-void SelectionDrawInCell(NGraphics& graphics, Selection const& selection);
+void SelectionDrawInCell(Graphics& graphics, Selection const& selection);
 // Makes invalid what differs between two selections in the same cell.
 void SelectionDrawDifference(Selection& before, Selection& after);
 // The strip by which one is longer than the other; both, when they differ in another way.
-NRect RectDifference(NRect const& a, NRect const& b);
+Rect RectDifference(Rect const& a, Rect const& b);

@@ -1,16 +1,16 @@
 // Where a selection shows, and the style boxes around its caret.
 #include "Boxes/AdminBoxStack.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/DrawingWorld.h"
-#include "Boxes/Traversal.h"
-#include "Drawing/NGraphics.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Drawing/Graphics.h"
 #include "Editing/CaretPlacement.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionPainting.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <algorithm>
 
@@ -29,18 +29,18 @@ Box const& withoutTransparentWrappers(Box const& box)
 
 void Selection::computeGeometry()
 {
-    virtualRectValid = false;
+    isShownRectKnown = false;
     attachRight = false;
     root->computeSelectionParameters(*this, 0, 0, 0);
     computeSelectedBox();
 }
 
-void Selection::setSelectionParametersForCursor(Box const& beside, FixCoord x, FixCoord y, FixCoord ascent,
-                                                FixCoord descent)
+void Selection::setSelectionParametersForCaret(Box const& beside, FixCoord x, FixCoord y, FixCoord ascent,
+                                               FixCoord descent)
 {
-    setVirRect({x - HalfCaretWidth, y - ascent, x + HalfCaretWidth, y + descent});
+    setShownRect({x - HalfCaretWidth, y - ascent, x + HalfCaretWidth, y + descent});
     caretPoint = {x, y};
-    cstyle = beside.inheritedStyle;
+    resolvedStyle = beside.inheritedStyle;
     if (type != Phantom) {
         const BoxContext context = withoutTransparentWrappers(beside).type().ownContext;
         type = context == BoxContext::Typeset ? CursorRight : GraphicsCursor;
@@ -58,19 +58,19 @@ void PlaceCaretBeside(Selection& selection, Box const& box, int position, FixCoo
 {
     const FixCoord beside =
         selection.segments.first() == position ? -CaretDistance : box.width + CaretDistance;
-    selection.setSelectionParametersForCursor(box, x + beside, y, ascent, descent);
+    selection.setSelectionParametersForCaret(box, x + beside, y, ascent, descent);
 }
 
-void Selection::addBoundingBoxToVirRect(Box const& added, FixCoord x, FixCoord y)
+void Selection::addBoundingBoxToShownRect(Box const& added, FixCoord x, FixCoord y)
 {
-    const NRect bounds = added.boundingRect(x, y);
-    if (virtualRectValid) {
-        virtualRect.unionWith(bounds);
+    const Rect bounds = added.boundingRect(x, y);
+    if (isShownRectKnown) {
+        shownRect.unionWith(bounds);
         return;
     }
-    setVirRect(bounds);
+    setShownRect(bounds);
     caretPoint = {x, y};
-    cstyle = added.inheritedStyle;
+    resolvedStyle = added.inheritedStyle;
     if (type != Phantom) {
         const BoxContext context = withoutTransparentWrappers(added).type().childContext;
         type = context == BoxContext::Typeset ? Rectangle : GraphicsBoxRange;
@@ -78,29 +78,29 @@ void Selection::addBoundingBoxToVirRect(Box const& added, FixCoord x, FixCoord y
     setTransformFor(added);
 }
 
-bool Selection::addBoxToVirRectIfSelected(Box const& candidate, int position, FixCoord x, FixCoord y)
+bool Selection::addBoxToShownRectIfSelected(Box const& candidate, int position, FixCoord x, FixCoord y)
 {
-    const int end = position + candidate.nChars;
-    const bool isWhole = nSegments() == 1 && left() == position && right() == end;
+    const int end = position + candidate.characterCount;
+    const bool isWhole = segmentCount() == 1 && left() == position && right() == end;
     if (isWhole || (!needsRecollect && segments.contains(position, end))) {
-        addBoundingBoxToVirRect(candidate, x, y);
+        addBoundingBoxToShownRect(candidate, x, y);
         return true;
     }
     return left() != last() && (last() == position || left() == end);
 }
 
-void Selection::addRectToVirRect(NRect const& rect)
+void Selection::addRectToShownRect(Rect const& rect)
 {
-    if (virtualRectValid)
-        virtualRect.unionWith(rect);
+    if (isShownRectKnown)
+        shownRect.unionWith(rect);
     else
-        setVirRect(rect);
+        setShownRect(rect);
 }
 
-void Selection::setVirRect(NRect const& rect)
+void Selection::setShownRect(Rect const& rect)
 {
-    virtualRect = rect;
-    virtualRectValid = true;
+    shownRect = rect;
+    isShownRectKnown = true;
 }
 
 void Selection::setTransformFor(Box const& selected)
@@ -115,14 +115,14 @@ void Selection::setTransformFor(Box const& selected)
         around = around->parent;
     if (!around)
         return;
-    DrawingWorld world;
-    BoxComputeRootOffset(&selected, world);
-    baseTransform = world.frame().device;
+    CoordinateFrames frames;
+    BoxComputeRootOffset(&selected, frames);
+    baseTransform = frames.frame().device;
 }
 
-NRect Selection::screenBounds() const
+Rect Selection::screenBounds() const
 {
-    NRect bounds = screenRects[0];
+    Rect bounds = screenRects[0];
     switch (type) {
     case CursorLeft:
     case CursorRight:
@@ -136,18 +136,18 @@ NRect Selection::screenBounds() const
         bounds.unionWith(screenRects[2]);
         return bounds;
     default:
-        return InvertedNRect;
+        return InvertedRect;
     }
 }
 
 void Selection::offsetGeometry(FixCoord dx, FixCoord dy)
 {
-    const bool hasCaret = isCursor() || (type >= Rectangle && type <= Rectangle3);
+    const bool hasCaret = isCaret() || (type >= Rectangle && type <= Rectangle3);
     if (hasCaret) {
         caretPoint.y += dy;
-        for (NRect& rect : screenRects)
-            if (rect != InvertedNRect)
-                OffsetNRect(rect, dx, dy);
+        for (Rect& rect : screenRects)
+            if (rect != InvertedRect)
+                OffsetRect(rect, dx, dy);
     }
     Transform2D shift;
     shift.translate(FixCoordToPoints(dx), FixCoordToPoints(dy));
@@ -158,7 +158,7 @@ void Selection::offsetGeometry(FixCoord dx, FixCoord dy)
 namespace {
 
 // The elements of graphics that say of themselves that they are selected.
-class SelectedElements final : public BasicTraverseData
+class SelectedElements final : public PositionWalk
 {
 public:
     explicit SelectedElements(Selection& selection) : selection(selection) {}
@@ -166,8 +166,8 @@ public:
     bool visit(Box& box, int position) override
     {
         if (box.is(BoxFlag::GraphEdit) && box.is(BoxFlag::Leaf) &&
-            selection.segments.contains(position, position + box.nChars))
-            found.include(position, position + box.nChars);
+            selection.segments.contains(position, position + box.characterCount))
+            found.include(position, position + box.characterCount);
         return box.traverseChildPositions(position, *this);
     }
 
@@ -190,15 +190,15 @@ void Selection::recomputeGeometry()
     restructureAndCompute(eRetryNearest);
 }
 
-void Selection::drawCaret(NGraphics& graphics) const
+void Selection::drawCaret(Graphics& graphics) const
 {
-    sNoteFont const* const font = root && root->cstyle ? root->cstyle->font : GetDefaultNoteFont();
+    Font const* const font = root && root->resolvedStyle ? root->resolvedStyle->font : GetDefaultFont();
     const bool isTransformed = !baseTransform.isIdentity();
     if (isTransformed) {
         graphics.gsave();
         graphics.concatTransform(baseTransform);
     }
-    PaintCaret(graphics, screenRects[0], GetNoteFontExactMagnification(font));
+    PaintCaret(graphics, screenRects[0], GetFontExactMagnification(font));
     if (isTransformed)
         graphics.grestore();
 }
@@ -259,7 +259,7 @@ Box const* Selection::innermostStyleBox() const
 
 void Selection::markStylesInUse() const
 {
-    MarkCellStyleInUse(cstyle);
+    MarkCellStyleInUse(resolvedStyle);
     for (Box const* const each : {static_cast<Box const*>(root), static_cast<Box const*>(box)})
         if (each)
             MarkBoxStylesInUse(*each);

@@ -1,17 +1,17 @@
 #include "Editing/SelectionPainting.h"
 
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Options/TypedColor.h"
 
-void PaintCaret(NGraphics& graphics, NRect const& caret, double magnification)
+void PaintCaret(Graphics& graphics, Rect const& caret, double magnification)
 {
-    NRect visible = caret;
+    Rect visible = caret;
     if (magnification > 0)
         visible.right = caret.left + FixCoord((caret.right - caret.left) / magnification);
     graphics.invertRect(visible);
 }
 
-void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, sNoteFont* font, bool isActive)
+void PaintHighlight(Graphics& graphics, std::array<Rect, 3> const& lines, Font* font, bool isActive)
 {
     graphics.gsave();
     graphics.setFont(font);
@@ -20,7 +20,7 @@ void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, sNot
     for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
         if (line->isEmpty())
             continue;
-        NRect rect = *line;
+        Rect rect = *line;
         if (isActive) {
             graphics.highlightRect(rect);
             continue;
@@ -33,7 +33,7 @@ void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, sNot
     graphics.grestore();
 }
 
-void PaintKeysFrame(NGraphics& graphics, NRect const& control)
+void PaintKeysFrame(Graphics& graphics, Rect const& control)
 {
     TypedColor highlight;
     highlight.parts[0].type = ColorType::System;
@@ -41,12 +41,12 @@ void PaintKeysFrame(NGraphics& graphics, NRect const& control)
     graphics.gsave();
     graphics.setColor(highlight);
     constexpr FixCoord line = 3 * FixCoordsPerPoint / 2;
-    NRect inside = control;
-    InsetNRect(inside, line, line);
-    for (NRect const& side : {NRect{control.left, control.top, control.right, inside.top},
-                              NRect{control.left, inside.bottom, control.right, control.bottom},
-                              NRect{control.left, inside.top, inside.left, inside.bottom},
-                              NRect{inside.right, inside.top, control.right, inside.bottom}})
+    Rect inside = control;
+    InsetRect(inside, line, line);
+    for (Rect const& side : {Rect{control.left, control.top, control.right, inside.top},
+                             Rect{control.left, inside.bottom, control.right, control.bottom},
+                             Rect{control.left, inside.top, inside.left, inside.bottom},
+                             Rect{inside.right, inside.top, control.right, inside.bottom}})
         graphics.paintRect(side);
     graphics.grestore();
 }

@@ -5,17 +5,17 @@
 
 #include <array>
 
-class NGraphics;
-struct sNoteFont;
+class Graphics;
+struct Font;
 
 // How far a caret stands off the box or the characters beside it.
 constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
 
 // As wide on the screen at every magnification. It is inverted, so that the second time takes it away.
-void PaintCaret(NGraphics& graphics, NRect const& caret, double magnification);
+void PaintCaret(Graphics& graphics, Rect const& caret, double magnification);
 
 // The first line, the lines between and the last one; empty ones do not count. Where the selection does not
 // take keys it is only framed. The font tells the ground behind the text, by which the tint goes.
-void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, sNoteFont* font, bool isActive);
+void PaintHighlight(Graphics& graphics, std::array<Rect, 3> const& lines, Font* font, bool isActive);
 // Around a control that takes keys, whose own colours stay as they are.
-void PaintKeysFrame(NGraphics& graphics, NRect const& control);
+void PaintKeysFrame(Graphics& graphics, Rect const& control);

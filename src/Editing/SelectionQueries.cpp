@@ -2,13 +2,13 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/Tokens/BasicBox.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Editing/Actions/ActionSteps.h"
-#include "Editing/BoxSplit.h"
+#include "Editing/EditReport.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Syntax/LexicalClasses.h"
-#include "Editing/UpdateInfo.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Grids/GridBox.h"
@@ -38,7 +38,7 @@ bool endsWithEmptyLine(Box const& root, int place)
     if (!found || found.right != place || !found.box->is(BoxTypeNumber::LineWrapBox))
         return false;
     const auto lines = static_cast<LineWrapBox const*>(found.box)->lines();
-    return lines.size() > 1 && lines.back().nChars == 0;
+    return lines.size() > 1 && lines.back().characterCount == 0;
 }
 
 FoundBox structureAround(Box const& root, int left, int right)
@@ -61,46 +61,47 @@ BoxTypeNumber sequenceTypeIn(BoxContext context)
 
 }
 
-LineRange GetLineCharCount(Box const& root, int place, Selection::SideOfLine side)
+LineRange LineAtPlace(Box const& root, int place, Selection::SideOfLine side)
 {
     // The caret at the end of a line belongs to what stands before it, as on an empty last line.
     const bool looksBehind =
         (side == Selection::eNextLineStart && !endsWithEmptyLine(root, place)) || place == 0;
-    const int character = std::clamp(looksBehind ? place : place - 1, 0, std::max(root.nChars - 1, 0));
+    const int character =
+        std::clamp(looksBehind ? place : place - 1, 0, std::max(root.characterCount - 1, 0));
     const FoundBox found = linesAround(root, character);
     if (!found)
-        return {0, root.nChars};
+        return {0, root.characterCount};
     if (!found.box->is(BoxFlag::Inset))
         return LineHolding(found, place, side);
-    const int start = found.left + found.box->ncharOffsetToChild(0);
-    return character < start && !looksBehind ? GetLineCharCount(root, place, Selection::eNextLineStart)
-                                             : LineRange{start, start + found.box->child(0)->nChars};
+    const int start = found.left + found.box->characterOffsetToChild(0);
+    return character < start && !looksBehind ? LineAtPlace(root, place, Selection::eNextLineStart)
+                                             : LineRange{start, start + found.box->child(0)->characterCount};
 }
 
 LineRange LineHolding(FoundBox const& found, int place, Selection::SideOfLine side)
 {
     const bool looksBehind = side == Selection::eNextLineStart || place == found.left;
     LineRange range{found.left, found.right};
-    const std::span<LineBreak const> lines = static_cast<LineWrapBox const*>(found.box)->lines();
-    for (LineBreak const& line : lines) {
+    const std::span<BrokenLine const> lines = static_cast<LineWrapBox const*>(found.box)->lines();
+    for (BrokenLine const& line : lines) {
         range.line = &line;
         range.baseline += line.advance;
         // The last one may be empty, behind a line break.
         const bool isLast = &line == &lines.back();
-        range.end = isLast ? found.right : range.start + line.nChars;
-        const bool staysAtEnd = place == range.end && !line.lastCharIsLineBreak && !looksBehind;
+        range.end = isLast ? found.right : range.start + line.characterCount;
+        const bool staysAtEnd = place == range.end && !line.endsInLineBreak && !looksBehind;
         if (isLast || place < range.end || staysAtEnd)
             break;
         range.start = range.end;
     }
-    if (range.line && range.line->lastCharIsLineBreak && range.end > range.start)
+    if (range.line && range.line->endsInLineBreak && range.end > range.start)
         --range.end;
     return range;
 }
 
-Box const* IsLineBreakTokenAt(Box const& root, int left, int right)
+Box const* LineBreakTokenAt(Box const& root, int left, int right)
 {
-    if (left < 0 || right > root.nChars)
+    if (left < 0 || right > root.characterCount)
         return nullptr;
     const FoundBox found = FindSpanningBox(root, left, right);
     Box const* const token = found ? StripWrapperBoxes(found.box) : nullptr;
@@ -113,8 +114,9 @@ Box const* IsLineBreakTokenAt(Box const& root, int left, int right)
 
 FoundBox FindEnclosingBox(Box const& root, int left, int right)
 {
-    return FindBoxAround(root, left, right,
-                         [=](Box const& box) { return !box.isWrapper() && box.nChars > right - left; });
+    return FindBoxAround(root, left, right, [=](Box const& box) {
+        return !box.isWrapper() && box.characterCount > right - left;
+    });
 }
 
 int EnclosingStructureEnd(Selection const& selection)
@@ -123,7 +125,7 @@ int EnclosingStructureEnd(Selection const& selection)
         return -1;
     Box const& root = *selection.root;
     const int left = selection.left(), right = selection.right();
-    if (left == 0 || right >= root.nChars)
+    if (left == 0 || right >= root.characterCount)
         return -1;
     // One that only begins or ends there is not around it.
     const FoundBox found = structureAround(root, left - 1, right + 1);
@@ -144,17 +146,17 @@ namespace {
 
 // Puts the replacement, or nothing, in the place of the characters. A copy may be cut where its original is
 // locked, and keeps the language of that.
-void cut(BoxSlot& slot, int left, int right, Place const& place, sCellStyle* language,
+void cut(BoxSlot& slot, int left, int right, Place const& place, CellStyle* language,
          BoxSlot replacement = nullptr)
 {
     if (left >= right)
         return;
-    UpdateInfo update(place, nullptr);
+    EditReport update(place, nullptr);
     update.editAnyway = true;
     update.autoReplace = false;
     CharacterRange selected;
     if (!slot->replace(slot, left, right, replacement, selected, &update))
-        BoxSplit(slot, left, right, std::move(replacement), selected, &update, nullptr, language);
+        ReplaceCharacters(slot, left, right, std::move(replacement), selected, &update, nullptr, language);
 }
 
 bool isPutIn(Unicode character)
@@ -167,9 +169,9 @@ bool isPutIn(Unicode character)
 void cutOut(BoxSlot& copy, int left, int right, Place const& place, BoxSlot atStart = nullptr,
             BoxSlot atEnd = nullptr)
 {
-    sCellStyle* const language = copy->cstyle;
+    CellStyle* const language = copy->resolvedStyle;
     const std::u16string before = FlattenTree(copy.get()).substr(0, std::size_t(left));
-    cut(copy, right, copy->nChars, place, language, std::move(atEnd));
+    cut(copy, right, copy->characterCount, place, language, std::move(atEnd));
     const std::u16string rest = FlattenTree(copy.get());
     std::size_t start = 0;
     for (std::size_t i = 0; i < before.size() && start + 1 < rest.size();) {
@@ -187,7 +189,7 @@ class StringCuts
 public:
     StringCuts(Box const& box, int& left, int& right)
     {
-        if (!box.cstyle || GetCellStyleBool(box.cstyle, CellStyleCommand::ShowStringCharacters))
+        if (!box.resolvedStyle || GetCellStyleBool(box.resolvedStyle, StyleOption::ShowStringCharacters))
             return;
         // A cut right beside a quote takes that one in, or leaves it out.
         if (const FoundBox text = stringAround(box, right)) {
@@ -226,7 +228,7 @@ BoxSlot copyOfRange(Selection const& selection, SelectionSegment segment, bool s
         if (content->is(holder) && content->child(0))
             content = content->child(0);
     int left = segment.left - found.left, right = segment.right - found.left;
-    if (left == 0 && right == content->nChars)
+    if (left == 0 && right == content->characterCount)
         return CopyForOtherPlace(*content);
     if (!splitsPartial)
         return nullptr;
@@ -287,7 +289,7 @@ static std::u16string writtenIn(std::initializer_list<Box const*> boxes)
 static bool isInsideOneThing(Selection const& selection)
 {
     const int left = selection.left(), right = selection.last();
-    return left > 0 && right < selection.root->nChars &&
+    return left > 0 && right < selection.root->characterCount &&
            FindSelectableBox(*selection.root, left - 1, right + 1, [](Box const& box) {
                return box.is(BoxFlag::StructureUnit) || box.is(BoxFlag::SelectedWhole);
            });
@@ -296,20 +298,20 @@ static bool isInsideOneThing(Selection const& selection)
 DividedBoxes DivideAtSelection(Selection const& before)
 {
     Selection selection = before;
-    selection.normalizeCursor(CursorRight, false);
-    const bool canDivide = selection.type >= GraphicsBoxRange || selection.isCursor();
+    selection.normalizeCaret(CursorRight, false);
+    const bool canDivide = selection.type >= GraphicsBoxRange || selection.isCaret();
     if (!canDivide || isInsideOneThing(selection))
         return {};
     Box const* const box = selection.computeSelectedBox();
-    if (box && box->cstyle && !GetCellStyleBool(box->cstyle, CellStyleCommand::Editable))
+    if (box && box->resolvedStyle && !GetCellStyleBool(box->resolvedStyle, StyleOption::Editable))
         return {};
     Place const& place = selection.place;
     const PlaceScope scope(place);
     Box const& root = *selection.root;
-    const int left = selection.left(), right = selection.last(), end = root.nChars;
+    const int left = selection.left(), right = selection.last(), end = root.characterCount;
     // The line breaks there become the division.
-    const int beforeEnd = left - (IsLineBreakTokenAt(root, left - 1, left) != nullptr);
-    const int afterStart = right + (IsLineBreakTokenAt(root, right, right + 1) != nullptr);
+    const int beforeEnd = left - (LineBreakTokenAt(root, left - 1, left) != nullptr);
+    const int afterStart = right + (LineBreakTokenAt(root, right, right + 1) != nullptr);
     const auto copyOf = [&](int from, int to) {
         BoxSlot copy = root.clone();
         cutOut(copy, from, to, place);

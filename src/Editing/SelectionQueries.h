@@ -4,22 +4,22 @@
 #include "Boxes/BoxSearch.h"
 #include "Editing/Selection.h"
 
-struct LineBreak;
+struct BrokenLine;
 
 // The line of broken content that a place stands on. At the end of one that was broken for its width the side
 // decides.
 struct LineRange
 {
-    int start = 0, end = 0;          // without the line break at its end
-    FixCoord baseline = 0;           // from that of the first line
-    LineBreak const* line = nullptr; // null where there are no lines
+    int start = 0, end = 0;           // without the line break at its end
+    FixCoord baseline = 0;            // from that of the first line
+    BrokenLine const* line = nullptr; // null where there are no lines
 };
-LineRange GetLineCharCount(Box const& root, int place, Selection::SideOfLine side);
+LineRange LineAtPlace(Box const& root, int place, Selection::SideOfLine side);
 // The same for the lines of the box found, whether others lie within them or not.
 LineRange LineHolding(FoundBox const& lines, int place, Selection::SideOfLine side);
 
 // The token that stands exactly there, when it ends a line.
-Box const* IsLineBreakTokenAt(Box const& root, int left, int right);
+Box const* LineBreakTokenAt(Box const& root, int left, int right);
 
 // The innermost box that is larger than the range.
 FoundBox FindEnclosingBox(Box const& root, int left, int right);

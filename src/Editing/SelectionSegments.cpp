@@ -69,7 +69,7 @@ SelectionSegment adjusted(SelectionSegment const& old, std::span<SelectionMap co
         }
         segment = {newEnd(entry.leftRule, entry.newLeft, entry, old),
                    newEnd(entry.rightRule, entry.newRight, entry, old)};
-        if (!FEAssert(segment.length() >= 0))
+        if (!CheckThat(segment.length() >= 0))
             segment.right = segment.left;
         break;
     }

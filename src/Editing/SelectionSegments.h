@@ -23,7 +23,7 @@ public:
     SelectionSegments() : segments{{}} {}
     SelectionSegments(int left, int right) : segments{{left, right}} {}
 
-    int nSegments() const { return int(segments.size()); }
+    int segmentCount() const { return int(segments.size()); }
     std::span<SelectionSegment const> all() const { return segments; }
     // Of the whole; -1 without segments.
     int first() const { return segments.empty() ? -1 : segments.front().left; }

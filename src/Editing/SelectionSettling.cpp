@@ -1,8 +1,8 @@
 // Brings a selection into a form that the boxes accept.
 #include "Boxes/BoxSearch.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/FormatInfo.h"
-#include "Boxes/Traversal.h"
+#include "Boxes/FormatPass.h"
 #include "Editing/Selection.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
@@ -37,7 +37,7 @@ private:
 
 void setInOrder(SelectionSegments& segments)
 {
-    if (segments.nSegments() > 0 && segments.all().front().length() < 0)
+    if (segments.segmentCount() > 0 && segments.all().front().length() < 0)
         segments.set(segments.all().front().right, segments.all().front().left);
 }
 
@@ -45,7 +45,7 @@ void setInOrder(SelectionSegments& segments)
 
 bool Selection::isNowhere() const
 {
-    return nSegments() == 0 || (nSegments() == 1 && left() == -1 && right() == -1);
+    return segmentCount() == 0 || (segmentCount() == 1 && left() == -1 && right() == -1);
 }
 
 void Selection::clampToRange(int low, int high)
@@ -53,7 +53,7 @@ void Selection::clampToRange(int low, int high)
     setInOrder(segments);
     if (low <= left() && right() <= high)
         return;
-    if (isCursor() && left() == right()) {
+    if (isCaret() && left() == right()) {
         limit = left() >= low ? Limit::End : Limit::Start;
         const int end = left() >= low ? high : low;
         segments.set(end, end);
@@ -66,7 +66,7 @@ void Selection::restructureAndCompute(RetryAction action)
 {
     if (isNowhere())
         return;
-    if (!FEAssert(root->cstyle != nullptr)) {
+    if (!CheckThat(root->resolvedStyle != nullptr)) {
         BorrowedRoot borrowed(root);
         FormatBoxInEnvironment(borrowed.slot(), place, BoxContext::Any,
                                GetCellServices().environmentStyle(place), nullptr);
@@ -76,14 +76,14 @@ void Selection::restructureAndCompute(RetryAction action)
     clearStyleWrappers();
     box = dragBox = nullptr;
     insideInputField = false;
-    normalizeCursor(CursorRight, true);
-    clampToRange(0, root->nChars);
+    normalizeCaret(CursorRight, true);
+    clampToRange(0, root->characterCount);
     selectsStructures =
         wholeStructures == WholeStructures::On ||
         (wholeStructures == WholeStructures::AsCellSays &&
-         GetCellStyleBool(GetCellServices().environmentStyle(place), CellStyleCommand::StructuredSelection));
+         GetCellStyleBool(GetCellServices().environmentStyle(place), StyleOption::StructuredSelection));
 
-    SettlingSteps steps(root->nChars + 20);
+    SettlingSteps steps(root->characterCount + 20);
     do {
         setInOrder(segments);
         isChanged = false;
@@ -101,8 +101,8 @@ void Selection::restructureAndCompute(RetryAction action)
         caret = Caret::Jumped;
         steps.remember(segments);
         retry(action);
-        if (left() < 0 || last() > root->nChars) {
-            clampToRange(0, root->nChars);
+        if (left() < 0 || last() > root->characterCount) {
+            clampToRange(0, root->characterCount);
             isAccepted = root->selectionAllowed(*this, 0);
             break;
         }
@@ -114,7 +114,7 @@ void Selection::restructureAndCompute(RetryAction action)
     highlightSuppressed = !isAccepted;
 
     computeGeometry();
-    if (!isGraphicsSelection() && nSegments() > 1) {
+    if (!isGraphicsSelection() && segmentCount() > 1) {
         segments.set(left(), last());
         computeGeometry();
     }
@@ -124,11 +124,11 @@ void Selection::retry(RetryAction action)
 {
     const int start = left(), end = right();
     switch (action) {
-    case eRetryCursorBack:
-        setCursor(start - 1);
+    case eRetryCaretBack:
+        setCaret(start - 1);
         break;
-    case eRetryCursorForward:
-        setCursor(start + 1);
+    case eRetryCaretForward:
+        setCaret(start + 1);
         break;
     case eRetryExtendBack:
         segments.set(start - 1, end);
@@ -137,8 +137,8 @@ void Selection::retry(RetryAction action)
         segments.set(start, end + 1);
         break;
     case eRetryEnclose: {
-        const FoundBox around =
-            FindSelectableBox(*root, start, end, [=](Box const& each) { return each.nChars > end - start; });
+        const FoundBox around = FindSelectableBox(
+            *root, start, end, [=](Box const& each) { return each.characterCount > end - start; });
         if (around)
             setRange(around.left, around.right);
         break;

@@ -7,45 +7,45 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
+#include "Editing/ReplaceSelection.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionQueries.h"
-#include "Editing/Update.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 
 namespace {
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
-bool isDeletedByEdits(sCellStyle const* style)
+bool isDeletedByEdits(CellStyle const* style)
 {
     return style && GetCellStyleBool(style, StyleBoxAutoDelete);
 }
 
 // A single letter that is italic because it is one, or a word where all of them are.
-bool isItalicByItself(Box const& box, sCellStyle const* style)
+bool isItalicByItself(Box const& box, CellStyle const* style)
 {
     Box const& token = *StripAdminBoxes(&box);
-    if (!token.is(BoxTypeNumber::BasicBox) || token.getLexInfo() != SymbolLexInfo)
+    if (!token.is(BoxTypeNumber::BasicBox) || token.getLexicalClass() != SymbolLexInfo)
         return false;
     return GetCellStyleBool(token.inheritedStyle ? token.inheritedStyle : style,
-                            token.nChars == 1 ? SingleLetterItalics : MultiLetterItalics);
+                            token.characterCount == 1 ? SingleLetterItalics : MultiLetterItalics);
 }
 
 // What a selection is given, and where.
 class StyleToApply
 {
 public:
-    StyleToApply(Selection const& selection, sCellStyle* options, char const* name)
+    StyleToApply(Selection const& selection, CellStyle* options, char const* name)
         : context(selection.place), around(styleAround(selection)), options(options),
-          name(name ? InternCString(name) : nullptr), isNameInForce(this->name == nameInForce(selection)),
+          name(name ? InternText(name) : nullptr), isNameInForce(this->name == nameInForce(selection)),
           isSlantAlone(!name && IsSlantAlone(options))
     {}
 
@@ -54,11 +54,13 @@ public:
     bool slantLetters(BoxSlot& slot);
 
 private:
-    static sCellStyle* styleAround(Selection const& selection)
+    static CellStyle* styleAround(Selection const& selection)
     {
         Box const* const box = selection.enclosingBox();
         // Tokens have styles of their own in the style that they were given.
-        sCellStyle* const style = !box ? nullptr : box->is(BoxFlag::Leaf) ? box->inheritedStyle : box->cstyle;
+        CellStyle* const style = !box                     ? nullptr
+                                 : box->is(BoxFlag::Leaf) ? box->inheritedStyle
+                                                          : box->resolvedStyle;
         return style ? style : GetCellServices().environmentStyle(selection.place);
     }
 
@@ -71,25 +73,25 @@ private:
         return GetCellServices().cellStyleName(selection.place);
     }
 
-    sCellStyle* onlyChanges(sCellStyle* style, Box const& content, char const* contentName);
+    CellStyle* onlyChanges(CellStyle* style, Box const& content, char const* contentName);
 
     EvaluationContext context;
-    sCellStyle* const around;
-    sCellStyle* const options;
+    CellStyle* const around;
+    CellStyle* const options;
     char const* const name;
     bool const isNameInForce;
     bool const isSlantAlone;
 };
 
 // Without the options that the content has anyway.
-sCellStyle* StyleToApply::onlyChanges(sCellStyle* style, Box const& content, char const* contentName)
+CellStyle* StyleToApply::onlyChanges(CellStyle* style, Box const& content, char const* contentName)
 {
     if (!style)
         return nullptr;
-    sCellStyle* before = CombineNamedStyle(context, around, contentName);
+    CellStyle* before = CombineNamedStyle(context, around, contentName);
     if (isItalicByItself(content, before))
         before = StyleWithItalicSlant(before);
-    return CombineCellStyles(nullptr, CellStyleWithoutValues(GetBaseCellStyle()), style, before,
+    return CombineCellStyles(nullptr, CellStyleWithNothingSet(GetBaseCellStyle()), style, before,
                              StyleCombination::BothValues, false);
 }
 
@@ -107,8 +109,8 @@ void StyleToApply::applyTo(BoxSlot& slot)
         box.setOwnOptions(onlyChanges(box.ownOptions(), box, box.styleName()));
         StripEmptyStyleBoxes(slot);
     } else {
-        sCellStyle* const changes = onlyChanges(options, *slot, newName);
-        slot = MakeStyleBox(std::move(slot), changes, StyleNameMetaclass(newName));
+        CellStyle* const changes = onlyChanges(options, *slot, newName);
+        slot = MakeStyleBox(std::move(slot), changes, OptionsWithStyleName(newName));
     }
     slot->parent = parent;
 }
@@ -125,7 +127,7 @@ bool StyleToApply::slantLetters(BoxSlot& slot)
     for (BoxSlot& child : slot->children())
         isSlanted |= child && slantLetters(child);
     if (isSlanted) {
-        slot->recomputeFlags();
+        slot->recomputeMarks();
         slot->invalidateFormat();
     }
     return isSlanted;
@@ -143,7 +145,7 @@ void applyToContent(BoxSlot& content, bool isWholeBox, StyleToApply& style)
     }
     for (BoxSlot& part : content->children())
         style.applyTo(part->is(BoxTypeNumber::ItemBox) ? part->children()[0] : part);
-    content->recomputeFlags();
+    content->recomputeMarks();
     content->invalidateFormat();
 }
 
@@ -151,14 +153,15 @@ void applyToContent(BoxSlot& content, bool isWholeBox, StyleToApply& style)
 // place.
 CharacterRange stringAround(Box const& root, int place)
 {
-    if (place <= 0 || place >= root.nChars)
+    if (place <= 0 || place >= root.characterCount)
         return {place, 0};
     Box const* box = StripAdminBoxes(FindSpanningBox(root, place - 1, place + 1).box);
     while (box && !box->is(BoxTypeNumber::TextBox)) {
         const bool isFlat = box->is(BoxFlag::Leaf) || box->is(BoxFlag::Row) || box->is(BoxFlag::Admin);
         box = isFlat ? box->parent : nullptr;
     }
-    return box ? CharacterRange{box->ncharOffsetInAncestor(&root), box->nChars} : CharacterRange{place, 0};
+    return box ? CharacterRange{box->characterOffsetInAncestor(&root), box->characterCount}
+               : CharacterRange{place, 0};
 }
 
 // Strings hold text and no styles.
@@ -175,24 +178,24 @@ void takeWholeStrings(Selection& selection)
 // Puts the same characters in another style in the place of the selection, and selects them again.
 void replaceStyled(Selection& selection, BoxSlot content)
 {
-    SelectionUpdate(selection, std::move(content), selection.left() - selection.right(), 0, true, true,
-                    SplitInfo(SplitInfo::OnlyCutWrappers));
+    ReplaceSelectionOnScreen(selection, std::move(content), selection.left() - selection.right(), 0, true,
+                             true, SplitOptions(SplitOptions::OnlyCutWrappers));
 }
 
-void applyToCaret(Selection& selection, sCellStyle* options, char const* name)
+void applyToCaret(Selection& selection, CellStyle* options, char const* name)
 {
     BoxSlot wrapper = MakeEmptyOperand();
     if (selection.hasStyleWrappers())
         // What waits there already is in force as well: everything given counts.
-        wrapper = MakeStyleBox(std::move(wrapper), options, StyleNameMetaclass(name));
+        wrapper = MakeStyleBox(std::move(wrapper), options, OptionsWithStyleName(name));
     else
         StyleToApply(selection, options, name).applyTo(wrapper);
     selection.pushStyleWrapper(*wrapper);
 }
 
-void applyToSegment(Selection& selection, sCellStyle* options, char const* name)
+void applyToSegment(Selection& selection, CellStyle* options, char const* name)
 {
-    if (selection.isCursor()) {
+    if (selection.isCaret()) {
         applyToCaret(selection, options, name);
         return;
     }
@@ -212,7 +215,7 @@ void changeSegments(Selection& selection, Change change)
 {
     if (selection.type <= SelectNone || selection.type == GraphicsCursor)
         return;
-    if (selection.nSegments() == 1) {
+    if (selection.segmentCount() == 1) {
         change(selection);
         return;
     }
@@ -228,24 +231,24 @@ void changeSegments(Selection& selection, Change change)
 
 }
 
-void ApplyStyleToSelection(Selection& selection, sCellStyle* options, char const* styleName)
+void ApplyStyleToSelection(Selection& selection, CellStyle* options, char const* styleName)
 {
     if (options || styleName)
         changeSegments(selection, [=](Selection& segment) { applyToSegment(segment, options, styleName); });
 }
 
-bool IsSlantAlone(sCellStyle const* options)
+bool IsSlantAlone(CellStyle const* options)
 {
-    return options && NoteFontHasOption(options->font, NMenuCommand::FontSlant) &&
-           !CellStyleHasValuesNotIn(options,
-                                    StyleWithItalicSlant(CellStyleWithoutValues(GetBaseCellStyle())));
+    return options && FontHasOption(options->font, CommandOrOption::FontSlant) &&
+           !CellStyleSetsOptionNotIn(options,
+                                     StyleWithItalicSlant(CellStyleWithNothingSet(GetBaseCellStyle())));
 }
 
 bool HasItalicLetters(Box const& formula)
 {
     if (formula.children().empty())
-        return formula.cstyle && formula.inheritedStyle &&
-               GetNoteFontSlant(formula.cstyle->font) > PlainFontSlant &&
+        return formula.resolvedStyle && formula.inheritedStyle &&
+               GetFontSlant(formula.resolvedStyle->font) > PlainFontSlant &&
                isItalicByItself(formula, formula.inheritedStyle);
     return std::ranges::any_of(formula.children(),
                                [](BoxSlot const& child) { return child && HasItalicLetters(*child); });
@@ -256,7 +259,7 @@ StyleBox* FindEnclosingStyleBox(Box* box)
     return box ? static_cast<StyleBox*>(box->findAncestorOfType(BoxTypeNumber::StyleBox)) : nullptr;
 }
 
-sCellStyle* StyleWithItalicSlant(sCellStyle* style)
+CellStyle* StyleWithItalicSlant(CellStyle* style)
 {
-    return CellStyleWithNoteFont(style, SetNoteFontSlant(style->font, ItalicFontSlant));
+    return CellStyleWithFont(style, SetFontSlant(style->font, ItalicFontSlant));
 }

@@ -246,7 +246,7 @@ void UndoHistory::dropOldSteps()
 {
     if (std::ssize(done) <= StepsKept)
         return;
-    const int limit = GetCellStyleInteger(GetGlobalCellStyle(), CellStyleCommand::MaxUndoSize);
+    const int limit = GetCellStyleInteger(GetGlobalCellStyle(), StyleOption::MaxUndoSize);
     std::size_t left = std::max(budget, std::size_t(std::max(limit, 0)));
     auto first = done.end() - StepsKept;
     while (first != done.begin()) {

@@ -2,22 +2,22 @@
 
 #include "Boxes/Wrappers/TagBox.h"
 #include "Cells/Layout/CellGeometry.h"
-#include "Drawing/BackEnds/ConversionGraphics.h"
-#include "Drawing/BackEnds/RectangleGraphics.h"
+#include "Drawing/BackEnds/DocumentGraphics.h"
+#include "Drawing/BackEnds/MeasuringGraphics.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/PageFile.h"
-#include "Drawing/Port.h"
-#include "Export/Looks.h"
+#include "Export/DocumentAppearance.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/WriteCell.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Notebook/CopyNotebook.h"
 #include "Platform/UserInterrupt.h"
 
 namespace {
 
-NRect atOrigin(NRect const& area)
+Rect atOrigin(Rect const& area)
 {
     return {0, 0, area.width(), area.height()};
 }
@@ -43,7 +43,7 @@ DrawnCells::DrawnCells(Notebook& notebook, ExportSettings const& settings)
     sheet.emplace(copy->cells, settings.showsBrackets);
 }
 
-NRect DrawnCells::area() const
+Rect DrawnCells::area() const
 {
     if (settings.bounds)
         return *settings.bounds;
@@ -57,9 +57,9 @@ DrawnCells::Ink DrawnCells::ink() const
     Ink ink;
     if (isEmpty())
         return ink;
-    const NRect shown = area();
+    const Rect shown = area();
     const FloatPoint corner = {FixCoordToPoints(shown.left), FixCoordToPoints(shown.top)};
-    RectangleGraphics graphics;
+    MeasuringGraphics graphics;
     // Boxes know their places in their cell.
     SetAnnotationCollector([&](ExprRef annotation) {
         ExprObject const* const sides = annotation->part(2);
@@ -80,13 +80,13 @@ DrawnCells::Ink DrawnCells::ink() const
     }
     SetAnnotationCollector(nullptr);
     ink.bounds = graphics.getBounds();
-    OffsetNRect(ink.bounds, shown.left, shown.top);
+    OffsetRect(ink.bounds, shown.left, shown.top);
     return ink;
 }
 
-void DrawnCells::draw(NGraphics& graphics) const
+void DrawnCells::draw(Graphics& graphics) const
 {
-    const NRect shown = area();
+    const Rect shown = area();
     FillPage(graphics, *copy, {0, 0, CeilToPoint(shown.width()), CeilToPoint(shown.height())});
     sheet->draw(graphics, shown);
 }
@@ -103,16 +103,16 @@ std::string DrawnCells::document(FileFormat format) const
         return {};
     const DrawingPurposeScope purpose(format == FileFormat::PNG ? pixelPurpose() : DrawingPurpose::CellPDF);
     return WholeOrNothing(
-        [&] { return DrawPage(format, atOrigin(area()), [this](NGraphics& graphics) { draw(graphics); }); });
+        [&] { return DrawPage(format, atOrigin(area()), [this](Graphics& graphics) { draw(graphics); }); });
 }
 
-std::string DrawnCells::writtenBy(ConversionGraphics&& graphics, char const* cellName) const
+std::string DrawnCells::writtenBy(DocumentGraphics&& graphics, char const* cellName) const
 {
     if (isEmpty())
         return {};
     const DrawingPurposeScope purpose(DrawingPurpose::CellPostScript);
     return WholeOrNothing([&] {
-        return DrawDocument(graphics, atOrigin(area()), [&](NGraphics& onto) {
+        return DrawDocument(graphics, atOrigin(area()), [&](Graphics& onto) {
             if (const std::string cell = cellName ? carriedCell() : std::string(); !cell.empty())
                 onto.includeCommentText(cell, cellName);
             draw(onto);
@@ -122,35 +122,35 @@ std::string DrawnCells::writtenBy(ConversionGraphics&& graphics, char const* cel
 
 std::string DrawnCells::carriedCell() const
 {
-    cellRecord& cell = firstCell();
+    Cell& cell = firstCell();
     return copy->cells.size() == 1 && !IsGraphicsType(cell.type) ? WriteCellText(cell) : std::string();
 }
 
-FERef<NBitmap> DrawnCells::bitmap() const
+CountedRef<Bitmap> DrawnCells::bitmap() const
 {
-    const NRect shown = area();
-    const FERef<NBitmap> bitmap =
+    const Rect shown = area();
+    const CountedRef<Bitmap> bitmap =
         isEmpty() ? nullptr
-                  : NBitmap::create(pixels(shown.width()), pixels(shown.height()), settings.hasAlpha);
+                  : Bitmap::create(pixels(shown.width()), pixels(shown.height()), settings.hasAlpha);
     if (!bitmap)
         return nullptr;
     if (settings.hasAlpha)
         bitmap->pixels->clear({}, 0);
     const DrawingPurposeScope purpose(pixelPurpose());
     return WholeOrNothing([&] {
-        const std::unique_ptr<NGraphics> graphics =
-            CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+        const std::unique_ptr<Graphics> graphics =
+            CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
         draw(*graphics);
         graphics->flush();
         return bitmap;
     });
 }
 
-std::function<std::string()> DrawCellContent(cellRecord& cell, FixCoord top, FixCoord bottom)
+std::function<std::string()> PictureOfCellContent(Cell& cell, FixCoord top, FixCoord bottom)
 {
-    const CellSheet sheet(cell);
-    const NRect area = {sheet.contents.left, top, sheet.contents.right, bottom};
+    const PlacedCells sheet(cell);
+    const Rect area = {sheet.contents.left, top, sheet.contents.right, bottom};
     if (area.isEmpty())
         return nullptr;
-    return DrawPicture(atOrigin(area), [&](NGraphics& graphics) { sheet.draw(graphics, area); });
+    return DrawPicture(atOrigin(area), [&](Graphics& graphics) { sheet.draw(graphics, area); });
 }

@@ -3,18 +3,18 @@
 //     DrawnCells(clipboard.notebook(), {.isForPaper = true}).document(FileFormat::PDF)
 #pragma once
 
-#include "Export/CellSheet.h"
-#include "Notebook/SheetDisplay.h"
+#include "Export/PlacedCells.h"
+#include "Notebook/WindowlessDisplay.h"
 #include "Resources/FileFormats.h"
 
 #include <functional>
 #include <optional>
 #include <string>
 
-class ConversionGraphics;
-class NBitmap;
+class DocumentGraphics;
+class Bitmap;
 enum class DrawingPurpose : std::uint8_t;
-struct cellRecord;
+struct Cell;
 
 struct ExportSettings
 {
@@ -27,7 +27,7 @@ struct ExportSettings
         Cells
     };
     Area area = Contents;
-    std::optional<NRect> bounds = {}; // in the place of these
+    std::optional<Rect> bounds = {}; // in the place of these
 
     bool hasAlpha = false; // of bitmaps
     bool isInterlaced = false;
@@ -42,15 +42,15 @@ public:
     ExportSettings settings; // of these, what concerns the area may change later
 
     bool isEmpty() const { return !sheet || sheet->isEmpty() || area().isEmpty(); }
-    CellSheet const& measures() const { return *sheet; }
-    NRect area() const; // that the picture shows
-    cellRecord& firstCell() const { return *copy->cells.first(); }
+    PlacedCells const& measures() const { return *sheet; }
+    Rect area() const; // that the picture shows
+    Cell& firstCell() const { return *copy->cells.first(); }
 
     // What the drawing touches, and the areas in it that annotations make: {{data, type}, {{left, right},
     // {bottom, top}}} in points.
     struct Ink
     {
-        NRect bounds = EmptyRect;
+        Rect bounds = EmptyRect;
         std::vector<ExprRef> regions;
     };
     Ink ink() const;
@@ -58,23 +58,23 @@ public:
     // Of one page: PDF, SVG, PNG. Empty when it can't be drawn.
     std::string document(FileFormat format) const;
     // With a name the cell itself goes along under it, and can be edited when the picture is pasted back.
-    std::string writtenBy(ConversionGraphics&& graphics, char const* cellName = nullptr) const;
+    std::string writtenBy(DocumentGraphics&& graphics, char const* cellName = nullptr) const;
     // A pixel for each point. Null when it would be too large.
-    FERef<NBitmap> bitmap() const;
+    CountedRef<Bitmap> bitmap() const;
 
     // Its expression. Empty for several, which can't be put where a picture stands, and for pictures.
     std::string carriedCell() const;
 
 private:
-    void draw(NGraphics& graphics) const;
+    void draw(Graphics& graphics) const;
     DrawingPurpose pixelPurpose() const;
 
     LiveOwner<Notebook> const copy;
-    std::optional<SheetDisplay> display;
-    std::optional<CellSheet> sheet;
+    std::optional<WindowlessDisplay> display;
+    std::optional<PlacedCells> sheet;
     bool isFromDarkScreen = false;
 };
 
 // What is in one cell between two heights, wherever that stands, as a PNG picture. What comes back compresses
 // it, on any thread; null when there is nothing to draw.
-std::function<std::string()> DrawCellContent(cellRecord& cell, FixCoord top, FixCoord bottom);
+std::function<std::string()> PictureOfCellContent(Cell& cell, FixCoord top, FixCoord bottom);

@@ -9,7 +9,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
@@ -30,8 +30,8 @@
 #include "Files/TextEncodings.h"
 #include "Files/Version2/WriteVersion2.h"
 #include "Files/WriteCell.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NData.h"
 #include "Foundation/Streams/SixBitText.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/UTF8.h"
@@ -85,10 +85,10 @@ std::string asComment(std::string text)
 std::string packageText(Clipboard const& clipboard)
 {
     std::string text;
-    for (cellRecord& cell : clipboard.cells()) {
+    for (Cell& cell : clipboard.cells()) {
         if (IsGraphicsType(cell.type))
             continue;
-        const bool isCode = GetCellStyleBool(cell.style(), CellStyleCommand::Evaluatable);
+        const bool isCode = GetCellStyleBool(cell.style(), StyleOption::Evaluatable);
         std::string own = ToUTF8(TextOfCell(cell, isCode ? TextUse::Package : TextUse::Reading));
         if (!isCode)
             own = asComment(std::move(own));
@@ -103,8 +103,8 @@ std::string cellExpression(Clipboard const& clipboard)
 
 std::string notebookExpression(Clipboard const& clipboard)
 {
-    PutFileOptions options;
-    options.writesFileCache = false;
+    WritingOptions options;
+    options.writesFileOutlineCache = false;
     return WriteNotebookText(clipboard.notebook(), options);
 }
 
@@ -123,7 +123,7 @@ std::string plainRichText(Clipboard const& clipboard)
 ExprRef withKnownCharacters(ExprObject const* boxes)
 {
     if (boxes->isString())
-        return MakeStringExprFromUnicode(WithPrivateCharactersAsDrawn(ExprToNoteString(boxes).view()));
+        return MakeStringExprFromUnicode(WithPrivateCharactersAsDrawn(ExprToUnicode(boxes).view()));
     return HasArguments(boxes) ? ExprMapParts(boxes, withKnownCharacters) : ExprRef(boxes);
 }
 
@@ -159,7 +159,7 @@ std::string postScript(DrawnCells const& cells)
     return cells.writtenBy(PostScriptGraphics(nullptr, kind));
 }
 
-std::string bytesOf(std::unique_ptr<NData> const& data)
+std::string bytesOf(std::unique_ptr<ByteArray> const& data)
 {
     return data ? std::string(data->text()) : std::string();
 }
@@ -171,13 +171,13 @@ std::string tiff(DrawnCells const& cells)
 
 std::string quickdrawPicture(DrawnCells const& cells)
 {
-    const FERef<NBitmap> bitmap = cells.bitmap();
+    const CountedRef<Bitmap> bitmap = cells.bitmap();
     return bitmap ? WritePICT(*bitmap, 1) : std::string();
 }
 
 bool wantsPreview()
 {
-    return CellStyleSubValue(GetGlobalCellStyle(), NMenuCommand::ConversionOptionsExportOptions, "EPS",
+    return CellStyleSubValue(GetGlobalCellStyle(), CommandOrOption::ConversionOptionsExportOptions, "EPS",
                              "GenerateEPSPreview") == Symbol::True;
 }
 
@@ -190,7 +190,7 @@ std::string encapsulatedPostScript(DrawnCells const& cells)
 }
 
 // The program that a cell holds, or one that draws its picture.
-std::string postScriptOf(cellRecord& cell)
+std::string postScriptOf(Cell& cell)
 {
     if (!IsGraphicAlone(cell) || !SoundsOfCell(cell).empty())
         return {};
@@ -218,23 +218,23 @@ std::string picture(DrawnCells const& cells)
 template <auto write>
 std::string opaque(DrawnCells const& cells)
 {
-    const FERef<NBitmap> bitmap = cells.settings.hasAlpha ? nullptr : cells.bitmap();
+    const CountedRef<Bitmap> bitmap = cells.settings.hasAlpha ? nullptr : cells.bitmap();
     return bitmap ? write(*bitmap, cells.settings) : std::string();
 }
 
-std::string gif(NBitmap const& bitmap, ExportSettings const& settings)
+std::string gif(Bitmap const& bitmap, ExportSettings const& settings)
 {
     return WriteGIF(bitmap, {settings.isInterlaced, settings.transparentColor});
 }
 
-std::string bitmapText(NBitmap const& bitmap, ExportSettings const&)
+std::string bitmapText(Bitmap const& bitmap, ExportSettings const&)
 {
     constexpr int lineWidth = 60;
     return bytesOf(BitmapToText(&bitmap, lineWidth, false));
 }
 
 template <bool isGray>
-std::string pixmap(NBitmap const& bitmap, ExportSettings const&)
+std::string pixmap(Bitmap const& bitmap, ExportSettings const&)
 {
     return PortablePixmap(bitmap, isGray);
 }
@@ -242,24 +242,24 @@ std::string pixmap(NBitmap const& bitmap, ExportSettings const&)
 // The cell's own, or one that shows the cells one after the other.
 std::string film(Clipboard const& clipboard)
 {
-    std::vector<cellRecord*> cells;
-    for (cellRecord& cell : clipboard.cells())
+    std::vector<Cell*> cells;
+    for (Cell& cell : clipboard.cells())
         cells.push_back(&cell);
-    const CellHandle made = cells.front()->type == CellType::Movie ? nullptr : MovieOfCells(cells);
-    cellRecord* const movie = made ? made.get() : cells.front();
+    const CellOwner made = cells.front()->type == CellType::Movie ? nullptr : MovieOfCells(cells);
+    Cell* const movie = made ? made.get() : cells.front();
     const ExprRef cell = ParseStringToExpr(WriteCellText(*movie));
     ExprObject const* const data = cell ? cell->part(1) : nullptr;
     if (movie->type != CellType::Movie || !data || !data->isCallOf("GraphicsData", 2))
         return {};
-    const NData encoded{std::string_view(data->text(2))};
-    return bytesOf(DecodeSixBitTextToNData(&encoded));
+    const ByteArray encoded{std::string_view(data->text(2))};
+    return bytesOf(DecodeSixBitText(&encoded));
 }
 
 // Of the first cell that has some.
 std::string soundFile(Clipboard const& clipboard)
 {
-    for (cellRecord& cell : clipboard.cells())
-        if (const std::vector<FERef<Sound>> sounds = SoundsOfCell(cell); !sounds.empty())
+    for (Cell& cell : clipboard.cells())
+        if (const std::vector<CountedRef<Sound>> sounds = SoundsOfCell(cell); !sounds.empty())
             return WaveOfSound(*sounds.front());
     return {};
 }
@@ -268,33 +268,39 @@ using enum ClipboardFormat;
 using enum Offered;
 using enum PaperLook;
 constexpr ExportForm Forms[] = {
-    {"DefaultText", Text, Flavor::Text, FileFormat::Text, plainText},
-    {"PlainText", PlainText, Flavor::Text, FileFormat::Text, plainText, {}, Both},
-    {"", FormattedText, Flavor::RichText, FileFormat::RichText, richText},
-    {"InputText", InputText, Flavor::Text, FileFormat::Text, inputText, {}, Copies},
-    {"", Package, Flavor::Text, FileFormat::Package, packageText, {}, Files},
-    {"", CellExpression, Flavor::Text, FileFormat::Text, cellExpression, {}, Copies},
-    {"NotebookString", NotebookExpression, Flavor::Text, FileFormat::Notebook, notebookExpression, {}, Both},
+    {"DefaultText", Text, ExchangeFormat::Text, FileFormat::Text, plainText},
+    {"PlainText", PlainText, ExchangeFormat::Text, FileFormat::Text, plainText, {}, Both},
+    {"", FormattedText, ExchangeFormat::RichText, FileFormat::RichText, richText},
+    {"InputText", InputText, ExchangeFormat::Text, FileFormat::Text, inputText, {}, Copies},
+    {"", Package, ExchangeFormat::Text, FileFormat::Package, packageText, {}, Files},
+    {"", CellExpression, ExchangeFormat::Text, FileFormat::Text, cellExpression, {}, Copies},
+    {"NotebookString",
+     NotebookExpression,
+     ExchangeFormat::Text,
+     FileFormat::Notebook,
+     notebookExpression,
+     {},
+     Both},
     {"", V20Notebook, {}, FileFormat::OldNotebook, oldNotebook, {}, Files},
-    {"", CompleteNotebook, Flavor::Text, FileFormat::Notebook, notebookExpression},
-    {"RTF", RTF, Flavor::RichText, FileFormat::RichText, richText, {}, Both},
-    {"", PlainRTF, Flavor::RichText, FileFormat::RichText, plainRichText},
-    {"", {}, Flavor::MathML, FileFormat::MathML, formulaMarkup},
-    {"", WAV, Flavor::Sound, FileFormat::Wave, soundFile},
-    {"", QuickTime, Flavor::Movie, FileFormat::QuickTime, film},
+    {"", CompleteNotebook, ExchangeFormat::Text, FileFormat::Notebook, notebookExpression},
+    {"RTF", RTF, ExchangeFormat::RichText, FileFormat::RichText, richText, {}, Both},
+    {"", PlainRTF, ExchangeFormat::RichText, FileFormat::RichText, plainRichText},
+    {"", {}, ExchangeFormat::MathML, FileFormat::MathML, formulaMarkup},
+    {"", WAV, ExchangeFormat::Sound, FileFormat::Wave, soundFile},
+    {"", QuickTime, ExchangeFormat::Movie, FileFormat::QuickTime, film},
 
-    {"PDF", PDF, Flavor::PDF, FileFormat::PDF, {}, document<FileFormat::PDF>, Both, InFiles},
-    {"", EPS, Flavor::PostScript, FileFormat::EPS, {}, encapsulatedPostScript, Both, Always},
-    {"SVG", SVG, Flavor::SVG, FileFormat::SVG, {}, document<FileFormat::SVG>, Both},
+    {"PDF", PDF, ExchangeFormat::PDF, FileFormat::PDF, {}, document<FileFormat::PDF>, Both, InFiles},
+    {"", EPS, ExchangeFormat::PostScript, FileFormat::EPS, {}, encapsulatedPostScript, Both, Always},
+    {"SVG", SVG, ExchangeFormat::SVG, FileFormat::SVG, {}, document<FileFormat::SVG>, Both},
     {"PostScript", {}, {}, {}, {}, postScript<PostScriptOutput::ShiftedFragment>, Nowhere, Always},
     {"PostScript2", {}, {}, {}, {}, postScript<PostScriptOutput::Fragment>, Nowhere, Always},
     {"InputForm", {}, {}, {}, {}, drawnPrimitives},
 
-    {"", PICT, Flavor::Picture, FileFormat::PNG, {}, picture, Files},
-    {"", PICTBitmap, Flavor::Picture, FileFormat::PNG, {}, picture},
-    {"", PICTEmbeddedPS, Flavor::Picture, FileFormat::PNG, {}, picture},
-    {"", QGF, Flavor::Picture, FileFormat::PNG, {}, picture},
-    {"", TIFF, Flavor::TIFF, FileFormat::TIFF, {}, tiff},
+    {"", PICT, ExchangeFormat::Picture, FileFormat::PNG, {}, picture, Files},
+    {"", PICTBitmap, ExchangeFormat::Picture, FileFormat::PNG, {}, picture},
+    {"", PICTEmbeddedPS, ExchangeFormat::Picture, FileFormat::PNG, {}, picture},
+    {"", QGF, ExchangeFormat::Picture, FileFormat::PNG, {}, picture},
+    {"", TIFF, ExchangeFormat::TIFF, FileFormat::TIFF, {}, tiff},
     {"PICT", {}, {}, {}, {}, quickdrawPicture},
     {"GIF", {}, {}, FileFormat::GIF, {}, opaque<gif>},
     {"PPM", {}, {}, {}, {}, opaque<pixmap<false>>},
@@ -304,13 +310,13 @@ constexpr ExportForm Forms[] = {
 };
 
 // With its bullet or number before it, and that of an equation behind it.
-std::u16string withLabels(cellRecord& cell, std::u16string text)
+std::u16string withLabels(Cell& cell, std::u16string text)
 {
     UpdateAttachedCells(cell);
     if (!cell.attached || text.empty())
         return text;
     const auto label = [&](AttachedCells::Place place) {
-        CellHandle const& attached = cell.attached->cells[place];
+        CellOwner const& attached = cell.attached->cells[place];
         return attached ? TextOfCell(*attached) : std::u16string();
     };
     const auto join = [](std::u16string before, char16_t between, std::u16string const& behind) {
@@ -322,26 +328,25 @@ std::u16string withLabels(cellRecord& cell, std::u16string text)
 }
 
 // A control gives its variable a value, which others show.
-bool isLive(cellRecord& cell)
+bool isLive(Cell& cell)
 {
     const CellScope scope(cell);
     const auto isLiveBox = [](Box& box) { return box.is(BoxFlag::Dynamic) || box.is(BoxFlag::Control); };
     return FindInTree(scope.shown().boxTree(), isLiveBox) ||
-           std::ranges::any_of(scope.shown().inlineCells(),
-                               [](cellRecord* inside) { return isLive(*inside); });
+           std::ranges::any_of(scope.shown().inlineCells(), [](Cell* inside) { return isLive(*inside); });
 }
 
 }
 
-bool IsOutOfSight(cellRecord const& cell)
+bool IsOutOfSight(Cell const& cell)
 {
     return cell.isHidden || CellIsClosed(cell);
 }
 
 bool CopyShownCells(Clipboard const& all, Clipboard& shown)
 {
-    std::vector<cellRecord*> cells;
-    for (cellRecord& cell : all.cells())
+    std::vector<Cell*> cells;
+    for (Cell& cell : all.cells())
         if (!IsOutOfSight(cell))
             cells.push_back(&cell);
     if (cells.empty() || int(cells.size()) == all.cells().size())
@@ -360,7 +365,7 @@ std::string TextOfCells(Clipboard const& clipboard, std::string_view between, Te
 {
     std::string text;
     bool isFirst = true;
-    for (cellRecord& cell : clipboard.cells()) {
+    for (Cell& cell : clipboard.cells()) {
         if (IsGraphicsType(cell.type))
             continue;
         if (!std::exchange(isFirst, false))
@@ -383,24 +388,24 @@ std::string TextOfCells(Clipboard const& clipboard, std::string_view between, Te
 bool IsFormulaForKernel(Clipboard const& clipboard)
 {
     EvaluationServices const& services = GetEvaluationServices();
-    cellRecord* const cell = clipboard.cells().first();
+    Cell* const cell = clipboard.cells().first();
     return clipboard.cells().size() == 1 && cell->type == CellType::Typeset &&
            (IsForCalculator(*cell) || services.kernelForCell(*cell)) &&
            (services.isTrusted(clipboard.notebook()) || !HoldsCode(*cell));
 }
 
-bool IsGraphicAlone(cellRecord& cell)
+bool IsGraphicAlone(Cell& cell)
 {
     const CellScope scope(cell);
     BoxDataBox const* const root = scope.shown().boxTree();
     return IsGraphicsType(cell.type) || (root && IsGraphicOutside(*root->content()));
 }
 
-std::vector<FERef<Sound>> SoundsOfCell(cellRecord& cell)
+std::vector<CountedRef<Sound>> SoundsOfCell(Cell& cell)
 {
     const CellScope scope(cell);
     auto const* const picture = dynamic_cast<PictureContent const*>(&scope.shown());
-    return picture ? picture->sounds() : std::vector<FERef<Sound>>();
+    return picture ? picture->sounds() : std::vector<CountedRef<Sound>>();
 }
 
 std::optional<std::string> ExportForm::make(Clipboard const& clipboard, ExportUse use) const
@@ -420,7 +425,7 @@ ExportForm const* FindExportForm(ClipboardFormat format)
     return form == std::end(Forms) ? nullptr : &*form;
 }
 
-ExportForm const* FindExportForm(Flavor flavor)
+ExportForm const* FindExportForm(ExchangeFormat flavor)
 {
     auto const form = std::ranges::find(Forms, std::optional(flavor), &ExportForm::flavor);
     return form == std::end(Forms) ? nullptr : &*form;
@@ -469,15 +474,15 @@ bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, Clipboar
 {
     const std::optional<RenderedForm> form = RenderForm(clipboard, format);
     converted.clear(clipboard.notebook().origin);
-    constexpr std::pair<Flavor, FileFormat> pictures[] = {{Flavor::PDF, FileFormat::PDF},
-                                                          {Flavor::PostScript, FileFormat::EPS}};
+    constexpr std::pair<ExchangeFormat, FileFormat> pictures[] = {
+        {ExchangeFormat::PDF, FileFormat::PDF}, {ExchangeFormat::PostScript, FileFormat::EPS}};
     for (auto const& [flavor, fileFormat] : pictures)
         if (form && form->flavor == flavor)
-            if (CellHandle picture = MakePictureCell(fileFormat, form->data, converted.notebook())) {
+            if (CellOwner picture = MakePictureCell(fileFormat, form->data, converted.notebook())) {
                 converted.setCell(std::move(picture));
                 return true;
             }
-    if (!form || form->flavor != Flavor::Text) {
+    if (!form || form->flavor != ExchangeFormat::Text) {
         ReportError(TextResource::nothingToSaveAs);
         return false;
     }

@@ -5,7 +5,7 @@
 #include "Cells/TextUse.h"
 #include "Export/DrawnCells.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
-#include "Platform/Exchange/MacDrag.h"
+#include "Platform/Exchange/ExchangedData.h"
 
 #include <vector>
 
@@ -35,7 +35,7 @@ struct ExportForm
 {
     std::string_view name;                 // for kernels; empty for what they don't ask for
     std::optional<ClipboardFormat> format; // for commands
-    std::optional<Flavor> flavor;          // for other programs; none for what only goes into files
+    std::optional<ExchangeFormat> flavor;  // for other programs; none for what only goes into files
     std::optional<FileFormat> file;
     // One of them; what they answer is empty for a failure.
     std::string (*write)(Clipboard const&) = nullptr;
@@ -47,11 +47,11 @@ struct ExportForm
 };
 // Null where there is none; of a flavour, the first.
 ExportForm const* FindExportForm(ClipboardFormat format);
-ExportForm const* FindExportForm(Flavor flavor);
+ExportForm const* FindExportForm(ExchangeFormat flavor);
 ExportForm const* FindExportForm(std::string_view name);
 
 // What closed groups hide, as the solutions of exercises, and cells that are closed themselves.
-bool IsOutOfSight(cellRecord const& cell);
+bool IsOutOfSight(Cell const& cell);
 // Without what is out of sight. False where nothing is.
 bool CopyShownCells(Clipboard const& all, Clipboard& shown);
 // Texts, which people read.
@@ -64,12 +64,12 @@ std::string TextOfCells(Clipboard const& clipboard, std::string_view between, Te
 // started for a copy.
 bool IsFormulaForKernel(Clipboard const& clipboard);
 // Without any words in it or beside it.
-bool IsGraphicAlone(cellRecord& cell);
-std::vector<FERef<Sound>> SoundsOfCell(cellRecord& cell);
+bool IsGraphicAlone(Cell& cell);
+std::vector<CountedRef<Sound>> SoundsOfCell(Cell& cell);
 
 struct RenderedForm
 {
-    std::optional<Flavor> flavor;
+    std::optional<ExchangeFormat> flavor;
     std::string data;
 };
 std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardFormat format,

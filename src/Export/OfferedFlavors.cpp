@@ -23,9 +23,9 @@ using enum ClipboardFormat;
 
 struct ExportOptions
 {
-    CellStyleCommand form, lineLength, labels, breaks;
+    StyleOption form, lineLength, labels, breaks;
 };
-using enum CellStyleCommand;
+using enum StyleOption;
 constexpr ExportOptions OfTypeset = {ExportTypesetOptionsFormatType, ExportTypesetOptionsPageWidth,
                                      ExportTypesetOptionsIncludeCellLabels, ExportTypesetOptionsCellBreaks};
 constexpr ExportOptions OfMultipleCells = {
@@ -43,7 +43,7 @@ constexpr ExportOptions OfQuickTime = {ExportQuickTimeOptionsFormatType, ExportQ
 
 ExportOptions const& optionsFor(CellList const& cells)
 {
-    if (std::ranges::all_of(cells, [](cellRecord const& cell) { return cell.type == CellType::Typeset; }))
+    if (std::ranges::all_of(cells, [](Cell const& cell) { return cell.type == CellType::Typeset; }))
         return OfTypeset;
     if (cells.size() > 1 || !IsGraphicsType(cells.first()->type))
         return OfMultipleCells;
@@ -62,7 +62,7 @@ ClipboardFormat preferredFormat(Clipboard const& clipboard)
 bool haveLabelsOfBothKinds(CellList const& cells)
 {
     bool hasInput = false, hasOther = false;
-    for (cellRecord const& cell : cells)
+    for (Cell const& cell : cells)
         (cell.label.ends_with(u":=") ? hasInput : hasOther) |= !cell.label.empty();
     return hasInput && hasOther;
 }
@@ -94,7 +94,7 @@ std::string offeredText(Clipboard const& clipboard)
 {
     const ClipboardFormat format = preferredFormat(clipboard);
     ExportOptions const& options = optionsFor(clipboard.cells());
-    sCellStyle const* const style = GetGlobalCellStyle();
+    CellStyle const* const style = GetGlobalCellStyle();
     const bool hasLabels =
         GetCellStyleBool(style, options.labels) && haveLabelsOfBothKinds(clipboard.cells());
     const TextUse use = format == InputText ? TextUse::Input : TextUse::Reading;
@@ -102,10 +102,10 @@ std::string offeredText(Clipboard const& clipboard)
         TextOfCells(clipboard, GetCellStyleString(style, options.breaks), use, hasLabels);
     // Keywords, which are negative, ask for no end.
     return withLinesOf(GetCellStyleInt(style, options.lineLength) / FixCoordsPerPoint,
-                       use == TextUse::Reading ? WithPublicCharacters(text) : text);
+                       use == TextUse::Reading ? WithoutPrivateCharacters(text) : text);
 }
 
-bool isReadAsText(cellRecord const& cell)
+bool isReadAsText(Cell const& cell)
 {
     return !IsGraphicsType(cell.type);
 }
@@ -117,7 +117,7 @@ bool holdsGraphic(Box const& box)
            });
 }
 
-bool holdsGraphic(cellRecord& cell)
+bool holdsGraphic(Cell& cell)
 {
     if (!isReadAsText(cell))
         return true;
@@ -128,13 +128,13 @@ bool holdsGraphic(cellRecord& cell)
     BoxDataBox const* const root = scope.shown().boxTree();
     return (root && (IsGraphicOutside(*root->content()) || holdsGraphic(*root))) ||
            std::ranges::any_of(scope.shown().inlineCells(),
-                               [](cellRecord* inside) { return holdsGraphic(*inside); });
+                               [](Cell* inside) { return holdsGraphic(*inside); });
 }
 
 // Formulas alone are words for a word processor, not pictures among its words.
 ClipboardFormat richFormOf(Clipboard const& clipboard)
 {
-    const bool isWords = std::ranges::all_of(clipboard.cells(), [](cellRecord& cell) {
+    const bool isWords = std::ranges::all_of(clipboard.cells(), [](Cell& cell) {
         return cell.type == CellType::Typeset && !holdsGraphic(cell) && !IsTableInRTF(cell);
     });
     return isWords ? PlainRTF : RTF;
@@ -142,7 +142,7 @@ ClipboardFormat richFormOf(Clipboard const& clipboard)
 
 }
 
-std::string WithPublicCharacters(std::string_view text)
+std::string WithoutPrivateCharacters(std::string_view text)
 {
     return ToUTF8(WithPrivateCharactersAsDrawn(FromUTF8(text)));
 }
@@ -160,54 +160,54 @@ static std::string withLanguage(std::string cells, Clipboard const& clipboard)
            ", DefaultNaturalLanguage->\"" + language.name + "\"]";
 }
 
-std::vector<Flavor> FlavorsOf(Clipboard const& clipboard)
+std::vector<ExchangeFormat> ExchangeFormatsOf(Clipboard const& clipboard)
 {
     if (clipboard.isEmpty())
         return {};
     if (!clipboard.cells().first()->isNative)
-        return {Flavor::Text}; // the user looks at its expression
-    std::vector<Flavor> flavors = {Flavor::Cells};
-    const auto offer = [&](Flavor flavor) {
+        return {ExchangeFormat::Text}; // the user looks at its expression
+    std::vector<ExchangeFormat> flavors = {ExchangeFormat::Cells};
+    const auto offer = [&](ExchangeFormat flavor) {
         if (std::ranges::find(flavors, flavor) == flavors.end())
             flavors.push_back(flavor);
     };
     // The one that the user prefers for such cells.
     ExportForm const* const preferred = FindExportForm(preferredFormat(clipboard));
-    if (preferred && preferred->flavor && preferred->flavor != Flavor::Text)
+    if (preferred && preferred->flavor && preferred->flavor != ExchangeFormat::Text)
         offer(*preferred->flavor);
     const bool hasGraphic =
-        std::ranges::any_of(clipboard.cells(), [](cellRecord& cell) { return holdsGraphic(cell); });
+        std::ranges::any_of(clipboard.cells(), [](Cell& cell) { return holdsGraphic(cell); });
     if (std::ranges::any_of(clipboard.cells(), isReadAsText))
-        offer(Flavor::RichText);
+        offer(ExchangeFormat::RichText);
     if (!hasGraphic && IsFormulaForKernel(clipboard))
-        offer(Flavor::MathML);
+        offer(ExchangeFormat::MathML);
     if (!std::ranges::all_of(clipboard.cells(), IsGraphicAlone))
-        offer(Flavor::Text);
+        offer(ExchangeFormat::Text);
     if (!SoundsOfCell(*clipboard.cells().first()).empty())
-        offer(Flavor::Sound);
+        offer(ExchangeFormat::Sound);
     if (hasGraphic) {
-        offer(Flavor::PDF);
-        offer(Flavor::Picture);
+        offer(ExchangeFormat::PDF);
+        offer(ExchangeFormat::Picture);
     }
     return flavors;
 }
 
-std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavor)
+std::optional<std::string> RenderInExchangeFormat(Clipboard const& clipboard, ExchangeFormat flavor)
 {
     if (clipboard.isEmpty())
         return std::nullopt;
-    if (flavor == Flavor::Cells ||
-        (flavor == Flavor::Text && preferredFormat(clipboard) == ClipboardFormat::CellExpression)) {
+    if (flavor == ExchangeFormat::Cells ||
+        (flavor == ExchangeFormat::Text && preferredFormat(clipboard) == ClipboardFormat::CellExpression)) {
         // Nobody there knows beside which notebook they stood.
         Clipboard moved;
         std::string text = (TakeWithFilesSeenFrom({}, clipboard, moved) ? moved : clipboard).expression();
-        return flavor == Flavor::Cells ? withLanguage(std::move(text), clipboard) : text;
+        return flavor == ExchangeFormat::Cells ? withLanguage(std::move(text), clipboard) : text;
     }
     Clipboard withoutHidden;
     Clipboard const& seen = CopyShownCells(clipboard, withoutHidden) ? withoutHidden : clipboard;
-    if (flavor == Flavor::Text)
+    if (flavor == ExchangeFormat::Text)
         return offeredText(seen);
     ExportForm const* const form =
-        flavor == Flavor::RichText ? FindExportForm(richFormOf(seen)) : FindExportForm(flavor);
+        flavor == ExchangeFormat::RichText ? FindExportForm(richFormOf(seen)) : FindExportForm(flavor);
     return form ? form->make(seen, ExportUse::Clipboard) : std::nullopt;
 }

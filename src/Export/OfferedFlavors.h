@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Notebook/Clipboard/Clipboard.h"
-#include "Platform/Exchange/MacDrag.h"
+#include "Platform/Exchange/ExchangedData.h"
 
 #include <optional>
 #include <string>
@@ -10,9 +10,9 @@
 #include <vector>
 
 // The best comes first: readers take the first that they understand.
-std::vector<Flavor> FlavorsOf(Clipboard const& clipboard);
+std::vector<ExchangeFormat> ExchangeFormatsOf(Clipboard const& clipboard);
 // Nothing for a flavour that it can't be given in.
-std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavor);
+std::optional<std::string> RenderInExchangeFormat(Clipboard const& clipboard, ExchangeFormat flavor);
 // No other program knows the program's own characters: script letters and the like become what they look
 // like.
-std::string WithPublicCharacters(std::string_view text);
+std::string WithoutPrivateCharacters(std::string_view text);

@@ -3,13 +3,13 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
-#include "Drawing/GFX.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
@@ -25,19 +25,19 @@
 
 #include <algorithm>
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
 // Headers and footers are the same, but for these.
-struct RunningHeads::Band
+struct PrintedHeadersAndFooters::Band
 {
-    CellStyleCommand items, lines, distances, onFirstPage, onOtherPages;
+    StyleOption items, lines, distances, onFirstPage, onOtherPages;
     char const *style, *styleOfLeftPages;
     bool isFooter;
 };
 
 namespace {
 
-constexpr RunningHeads::Band Bands[] = {
+constexpr PrintedHeadersAndFooters::Band Bands[] = {
     {PageHeaders, PageHeaderLines, PrintingOptionsPageHeaderMargins, PrintingOptionsFirstPageHeader,
      PrintingOptionsRestPagesHeader, "Header", "LeftHeader", false},
     {PageFooters, PageFooterLines, PrintingOptionsPageFooterMargins, PrintingOptionsFirstPageFooter,
@@ -46,8 +46,8 @@ constexpr RunningHeads::Band Bands[] = {
 
 // Where something of that height begins: with its first line at the asked distance from the paper's edge, or
 // else in the middle of the margin. It stays on the paper.
-FixCoord topInBand(RunningHeads::Band const& band, NRect const& paper, NRect const& text, FixCoord distance,
-                   FixCoord height, FixCoord firstLine)
+FixCoord topInBand(PrintedHeadersAndFooters::Band const& band, Rect const& paper, Rect const& text,
+                   FixCoord distance, FixCoord height, FixCoord firstLine)
 {
     if (band.isFooter) {
         const FixCoord top = distance == AutomaticLength ? (text.bottom + paper.bottom - height) / 2
@@ -61,14 +61,14 @@ FixCoord topInBand(RunningHeads::Band const& band, NRect const& paper, NRect con
 
 }
 
-bool IsLeftPage(sCellStyle const* notebookStyle, int page)
+bool IsLeftPage(CellStyle const* notebookStyle, int page)
 {
     constexpr int left = 0; // among the keywords of FirstPageFace
     const bool beginsLeft = GetCellStyleInt(notebookStyle, PrintingOptionsFirstPageFace) == left;
     return GetCellStyleBool(notebookStyle, PrintingOptionsFacingPages) && (page % 2 == 1) == beginsLeft;
 }
 
-ExprRef PageItemsOf(Notebook& notebook, sCellStyle const* style, CellStyleCommand option)
+ExprRef PageItemsOf(Notebook& notebook, CellStyle const* style, StyleOption option)
 {
     const ExprRef own(GetCellStyleExpr(style, option));
     if (!own->contains(BuiltinSymbol(Symbol::Inherited)))
@@ -85,12 +85,11 @@ ExprRef PageItemsOf(Notebook& notebook, sCellStyle const* style, CellStyleComman
     return MakeListExpr(std::span(pages));
 }
 
-class RunningHeads::Item
+class PrintedHeadersAndFooters::Item
 {
 public:
     // -1 stands at the left, 0 in the middle, 1 at the right of the area.
-    Item(Notebook& notebook, ExprObject const* expression, char const* style, int alignment,
-         NRect const& area)
+    Item(Notebook& notebook, ExprObject const* expression, char const* style, int alignment, Rect const& area)
         : notebook(notebook), expression(expression), style(style), alignment(alignment), area(area)
     {}
 
@@ -101,7 +100,8 @@ public:
             read();
         if (!cell)
             return;
-        cell->inlineHost->formatWidth = std::max(width - margins.left - margins.right, FixCoordsPerPoint);
+        cell->inlinePlacement->formatWidth =
+            std::max(width - margins.left - margins.right, FixCoordsPerPoint);
         formatAnew(*cell);
         ValidateCell(*cell);
         const FixCoord room = area.width() - margins.left - margins.right - cell->measures.width;
@@ -114,15 +114,15 @@ public:
     FixCoord end() const { return left + cell->measures.width; }
     FixCoord firstLine() const { return cell->frame.content.top + cell->measures.baseline; }
 
-    void draw(NGraphics& graphics, FixCoord top) const
+    void draw(Graphics& graphics, FixCoord top) const
     {
         graphics.gsave();
         graphics.concatTransform(Transform2D(1, 0, 0, 1, FixCoordToPoints(left), FixCoordToPoints(top)));
-        CellDraw(graphics, *cell, {0, 0, cell->measures.width, cell->measures.height});
+        DrawContentOfCell(graphics, *cell, {0, 0, cell->measures.width, cell->measures.height});
         graphics.grestore();
     }
 
-    NRect margins = EmptyRect;
+    Rect margins = EmptyRect;
 
 private:
     void read()
@@ -134,21 +134,21 @@ private:
         if (!cell)
             return;
         if (!cell->styleName || std::string_view(cell->styleName) == "NotebookDefault")
-            cell->styleName = InternCString(style);
+            cell->styleName = InternText(style);
         cell->setOwnStyle(SetCellStyleDouble(cell->ownStyle(), TextAlignment, alignment));
-        cell->inlineHost = std::make_unique<InlineHost>();
-        cell->inlineHost->style = CellStyleWithoutValues(notebook.style());
-        cell->inlineHost->formatWidth = area.width();
+        cell->inlinePlacement = std::make_unique<InlinePlacement>();
+        cell->inlinePlacement->style = CellStyleWithNothingSet(notebook.style());
+        cell->inlinePlacement->formatWidth = area.width();
         ValidateCell(*cell);
         // Only now is its style known.
         margins = ScaledSides(cell->style(), CellMargins);
     }
 
-    static void formatAnew(cellRecord& cell)
+    static void formatAnew(Cell& cell)
     {
         FormatCellAnew(cell);
         const CellScope scope(cell);
-        for (cellRecord* const inside : scope.shown().inlineCells())
+        for (Cell* const inside : scope.shown().inlineCells())
             formatAnew(*inside);
     }
 
@@ -156,18 +156,19 @@ private:
     ExprRef const expression;
     char const* const style;
     int const alignment;
-    NRect const area;
-    CellHandle cell;
+    Rect const area;
+    CellOwner cell;
     bool isRead = false;
     FixCoord left = 0;
 };
 
-RunningHeads::RunningHeads(Notebook& notebook, TextAreas const& text) : notebook(notebook), areas(text)
+PrintedHeadersAndFooters::PrintedHeadersAndFooters(Notebook& notebook, TextAreas const& text)
+    : notebook(notebook), areas(text)
 {}
 
-RunningHeads::~RunningHeads() = default;
+PrintedHeadersAndFooters::~PrintedHeadersAndFooters() = default;
 
-std::vector<RunningHeads::Item>& RunningHeads::itemsOf(Band const& band, bool isLeft)
+std::vector<PrintedHeadersAndFooters::Item>& PrintedHeadersAndFooters::itemsOf(Band const& band, bool isLeft)
 {
     const auto [place, isNew] = made.try_emplace({&band, isLeft});
     if (!isNew)
@@ -182,7 +183,7 @@ std::vector<RunningHeads::Item>& RunningHeads::itemsOf(Band const& band, bool is
 }
 
 // Beside each other: where they would meet, each has its share of the width.
-void RunningHeads::prepareBand(Band const& band, bool isLeft)
+void PrintedHeadersAndFooters::prepareBand(Band const& band, bool isLeft)
 {
     constexpr FixCoord gap = 10 * FixCoordsPerPoint;
     std::vector<Item>& items = itemsOf(band, isLeft);
@@ -203,11 +204,11 @@ void RunningHeads::prepareBand(Band const& band, bool isLeft)
         item.prepare((width - (shares - 1) * gap) / shares);
 }
 
-void RunningHeads::drawBand(NGraphics& graphics, Band const& band, bool isLeft)
+void PrintedHeadersAndFooters::drawBand(Graphics& graphics, Band const& band, bool isLeft)
 {
-    sCellStyle const* const style = notebook.style();
-    const NRect paper = GetNotebookPaperRect(style), text = areas.on(isLeft);
-    const NPoint distances = GetCellStylePoint(style, band.distances);
+    CellStyle const* const style = notebook.style();
+    const Rect paper = GetNotebookPaperRect(style), text = areas.on(isLeft);
+    const Point distances = GetCellStylePoint(style, band.distances);
     const FixCoord distance = isLeft ? distances.x : distances.y;
     const auto topOf = [&](Item const& cell) {
         return topInBand(band, paper, text, distance, cell.height(), cell.firstLine());
@@ -234,43 +235,43 @@ void RunningHeads::drawBand(NGraphics& graphics, Band const& band, bool isLeft)
         return;
     constexpr FixCoord thin = 2;
     const FixCoord y = moved + (band.isFooter ? top - spacing : bottom + spacing);
-    const NPoint ends[] = {{text.right, y}, {text.left, y}};
-    GFXPenNormal(graphics);
+    const Point ends[] = {{text.right, y}, {text.left, y}};
+    ResetPen(graphics);
     graphics.setLineWidth(thin);
-    GFXPolyLine(graphics, ends, false);
-    GFXPenNormal(graphics);
+    PolyLine(graphics, ends, false);
+    ResetPen(graphics);
 }
 
 template <class Action>
-void RunningHeads::onEach(int page, Action const& act)
+void PrintedHeadersAndFooters::onEach(int page, Action const& act)
 {
-    sCellStyle const* const style = notebook.style();
+    CellStyle const* const style = notebook.style();
     for (Band const& band : Bands)
         if (GetCellStyleBool(style, page == 1 ? band.onFirstPage : band.onOtherPages))
             act(band, IsLeftPage(style, page));
 }
 
-void RunningHeads::prepare(int page)
+void PrintedHeadersAndFooters::prepare(int page)
 {
     onEach(page, [this](Band const& band, bool isLeft) { prepareBand(band, isLeft); });
 }
 
-void RunningHeads::draw(NGraphics& graphics, int page)
+void PrintedHeadersAndFooters::draw(Graphics& graphics, int page)
 {
     onEach(page, [&](Band const& band, bool isLeft) { drawBand(graphics, band, isLeft); });
 }
 
-void DrawRegistrationMarks(NGraphics& graphics, NRect const& paper)
+void DrawRegistrationMarks(Graphics& graphics, Rect const& paper)
 {
     constexpr FixCoord near = 6 * FixCoordsPerPoint, far = 46 * FixCoordsPerPoint;
-    GFXPenNormal(graphics);
+    ResetPen(graphics);
     graphics.setLineWidth(FixCoordsPerPoint / 2);
     for (auto const& [x, outward] : {std::pair(paper.left, -1), std::pair(paper.right, 1)})
         for (auto const& [y, upward] : {std::pair(paper.top, -1), std::pair(paper.bottom, 1)}) {
-            const NPoint level[] = {{x + outward * near, y}, {x + outward * far, y}};
-            const NPoint upright[] = {{x, y + upward * near}, {x, y + upward * far}};
-            GFXPolyLine(graphics, level, false);
-            GFXPolyLine(graphics, upright, false);
+            const Point level[] = {{x + outward * near, y}, {x + outward * far, y}};
+            const Point upright[] = {{x, y + upward * near}, {x, y + upward * far}};
+            PolyLine(graphics, level, false);
+            PolyLine(graphics, upright, false);
         }
-    GFXPenNormal(graphics);
+    ResetPen(graphics);
 }

@@ -10,35 +10,35 @@
 #include <vector>
 
 class ExprRef;
-class NGraphics;
+class Graphics;
 class Notebook;
-enum class CellStyleCommand : std::uint32_t;
-struct sCellStyle;
+enum class StyleOption : std::uint32_t;
+struct CellStyle;
 
 // The part of the paper between its margins, which change sides on left pages.
 struct TextAreas
 {
-    NRect right = EmptyRect, left = EmptyRect;
+    Rect right = EmptyRect, left = EmptyRect;
 
-    NRect const& on(bool isLeftPage) const { return isLeftPage ? left : right; }
+    Rect const& on(bool isLeftPage) const { return isLeftPage ? left : right; }
 };
 // Every page is a right one, unless they face each other. They are counted from 1.
-bool IsLeftPage(sCellStyle const* notebookStyle, int page);
+bool IsLeftPage(CellStyle const* notebookStyle, int page);
 
 // The value of PageHeaders or PageFooters in the notebook's style. Where an item is Inherited, that of its
 // style sheet stands.
-ExprRef PageItemsOf(Notebook& notebook, sCellStyle const* style, CellStyleCommand option);
+ExprRef PageItemsOf(Notebook& notebook, CellStyle const* style, StyleOption option);
 
-class RunningHeads
+class PrintedHeadersAndFooters
 {
 public:
-    RunningHeads(Notebook& notebook, TextAreas const& text);
-    ~RunningHeads();
+    PrintedHeadersAndFooters(Notebook& notebook, TextAreas const& text);
+    ~PrintedHeadersAndFooters();
 
     // The notebook's display says which page it is. First it is prepared: kernels may
     // be asked for values then, and ask for drawings themselves.
     void prepare(int page);
-    void draw(NGraphics& graphics, int page);
+    void draw(Graphics& graphics, int page);
 
     struct Band;
 
@@ -49,11 +49,11 @@ private:
     void onEach(int page, Action const& act);
     std::vector<Item>& itemsOf(Band const& band, bool isLeft);
     void prepareBand(Band const& band, bool isLeft);
-    void drawBand(NGraphics& graphics, Band const& band, bool isLeft);
+    void drawBand(Graphics& graphics, Band const& band, bool isLeft);
 
     Notebook& notebook;
     TextAreas const areas;
     std::map<std::pair<Band const*, bool>, std::vector<Item>> made;
 };
 
-void DrawRegistrationMarks(NGraphics& graphics, NRect const& paper);
+void DrawRegistrationMarks(Graphics& graphics, Rect const& paper);

@@ -32,10 +32,10 @@ bool printSelection(Notebook& notebook)
 void InitPrintCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::PrintDialog, OnNotebook<print>},
-        {NMenuCommand::PrintSelectionDialog, OnNotebook<printSelection>},
-        {NMenuCommand::SystemPrintOptionsDialog, OnNotebook<OpenPageSetup>},
-        {NMenuCommand::PrintOptionsDialog, OnNotebook<OpenPrintingOptions>},
+        {CommandOrOption::PrintDialog, OnNotebook<print>},
+        {CommandOrOption::PrintSelectionDialog, OnNotebook<printSelection>},
+        {CommandOrOption::SystemPrintOptionsDialog, OnNotebook<OpenPageSetup>},
+        {CommandOrOption::PrintOptionsDialog, OnNotebook<OpenPrintingOptions>},
     };
     AddCommandHandlers(Handlers);
 }

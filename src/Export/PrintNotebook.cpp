@@ -1,17 +1,17 @@
 #include "Export/PrintNotebook.h"
 
-#include "Cells/CellAnswers.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
+#include "Cells/ServicesForBoxes.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Files/FileThread.h"
 #include "Files/SaveNotebook.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NData.h"
-#include "Foundation/ShellState.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -29,9 +29,9 @@ namespace {
 
 using Sheets = std::vector<PrintedSheet>;
 
-NString filledIn(TextResource text, MessageArguments arguments)
+String filledIn(TextResource text, MessageArguments arguments)
 {
-    return NString(FormatMessageText(GetTextResourceString(text), arguments));
+    return String(FormatMessageText(GetTextResourceString(text), arguments));
 }
 
 // The user is told when no page has such a number.
@@ -60,7 +60,7 @@ Sheets asOrdered(Sheets sheets, PrintSettings const& settings)
 }
 
 // False when the user has stopped it.
-bool drawDocument(NGraphics& graphics, PrintedPages& pages, Sheets const& sheets, NPoint paper)
+bool drawDocument(Graphics& graphics, PrintedPages& pages, Sheets const& sheets, Point paper)
 {
     const int count = int(sheets.size());
     ProgressScope progress(u"", ProgressDelay::Short, true);
@@ -79,27 +79,27 @@ bool drawDocument(NGraphics& graphics, PrintedPages& pages, Sheets const& sheets
         return false;
     if (const int page = pages.firstCutPage(sheets))
         ReportError(TextResource::pageCutOff, page);
-    // Who sees no window is told of all that the document lacks (Export/DocumentGaps.h).
+    // Who sees no window is told of all that the document lacks (Export/DocumentProblems.h).
     if (!NoDialogMode && !TagsWithoutCell().empty())
         ReportError(TextResource::numberWithoutCell, *TagsWithoutCell().begin());
     return true;
 }
 
 template <class Document>
-std::string documentText(Document& graphics, PrintedPages& pages, Sheets const& sheets, NPoint paper)
+std::string documentText(Document& graphics, PrintedPages& pages, Sheets const& sheets, Point paper)
 {
     if (!drawDocument(graphics, pages, sheets, paper))
         return {};
-    const std::unique_ptr<NData> data = graphics.getStreamData();
+    const std::unique_ptr<ByteArray> data = graphics.getStreamData();
     return data ? std::string(data->text()) : std::string();
 }
 
 std::string titleOf(Notebook& notebook)
 {
-    return NoteWindowTitle(notebook, TitleUse::Name).toUTF8();
+    return NotebookTitle(notebook, TitleUse::Name).toUTF8();
 }
 
-std::string pdf(Notebook& notebook, PrintedPages& pages, Sheets const& sheets, NPoint paper)
+std::string pdf(Notebook& notebook, PrintedPages& pages, Sheets const& sheets, Point paper)
 {
     PDFGraphics graphics(nullptr);
     graphics.setTitle(titleOf(notebook));
@@ -109,7 +109,7 @@ std::string pdf(Notebook& notebook, PrintedPages& pages, Sheets const& sheets, N
 
 std::string postScript(Notebook& notebook, PrintedPages& pages, Sheets const& sheets)
 {
-    const NPoint paper = pages.paper();
+    const Point paper = pages.paper();
     PostScriptDocumentInfo info;
     info.title = titleOf(notebook);
     info.paper = {0, 0, paper.x, paper.y};
@@ -121,12 +121,12 @@ std::string postScript(Notebook& notebook, PrintedPages& pages, Sheets const& sh
 
 bool writeToCommand(std::string const& command, std::string_view text)
 {
-    const NoteStreamHandle stream(OpenNoteStream(false, command.c_str(), true, "wb"));
+    const TextStreamHandle stream(OpenTextStream(false, command.c_str(), true, "wb"));
     if (!stream)
         return false;
-    SetNoteStreamErrorMessage(stream.get(), int(TextResource::fileTakesFewerBytes));
-    WriteBytesToNoteStream(stream.get(), text.data(), int(text.size()));
-    return GetNoteStreamError(stream.get()) == 0;
+    SetTextStreamErrorMessage(stream.get(), int(TextResource::fileTakesFewerBytes));
+    WriteBytesToTextStream(stream.get(), text.data(), int(text.size()));
+    return GetTextStreamError(stream.get()) == 0;
 }
 
 // Page numbers are kept in sixteenths, as all lengths.
@@ -137,7 +137,7 @@ int pageFromStored(FixCoord page)
 
 PageRange rangeOf(Notebook& notebook)
 {
-    const NPoint range = GetCellStylePoint(notebook.style(), CellStyleCommand::PrintingPageRange);
+    const Point range = GetCellStylePoint(notebook.style(), StyleOption::PrintingPageRange);
     return {pageFromStored(range.x), pageFromStored(range.y)};
 }
 
@@ -146,9 +146,9 @@ PrintSettings settingsOf(Notebook& notebook)
     const PageRange range = rangeOf(notebook);
     return {.title = titleOf(notebook),
             .paper = PaperFor(notebook.style()),
-            .margins = GetCellStyleRect(notebook.style(), CellStyleCommand::PrintingOptionsPrintingMargins),
+            .margins = GetCellStyleRect(notebook.style(), StyleOption::PrintingOptionsPrintingMargins),
             .pages = range.first || range.last ? std::vector{range} : std::vector<PageRange>(),
-            .copies = GetCellStyleInteger(notebook.style(), CellStyleCommand::PrintingCopies),
+            .copies = GetCellStyleInteger(notebook.style(), StyleOption::PrintingCopies),
             .folder = SplitPath(notebook.filePath).directory};
 }
 
@@ -174,7 +174,7 @@ std::string DrawPrintedPages(Notebook& notebook, PrintedPart part, FileFormat fo
 
 bool PrintNotebookToFile(Notebook& notebook, PrintedPart part, std::string const& path)
 {
-    const bool isPDF = FileTypeFromName(path) == FileFormat::PDF;
+    const bool isPDF = FileFormatFromName(path) == FileFormat::PDF;
     const std::string document =
         DrawPrintedPages(notebook, part, isPDF ? FileFormat::PDF : FileFormat::EPS, rangeOf(notebook));
     if (document.empty())

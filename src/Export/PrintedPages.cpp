@@ -7,9 +7,9 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Styled/TextLinks.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
-#include "Export/Looks.h"
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/Graphics.h"
+#include "Export/DocumentAppearance.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/CellCounters.h"
@@ -30,12 +30,12 @@
 
 namespace {
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
 void hideOthers(Notebook& copy, std::vector<int> const& chosen)
 {
     int index = 0;
-    for (cellRecord& cell : copy.cells) {
+    for (Cell& cell : copy.cells) {
         if (std::ranges::binary_search(chosen, index++))
             continue;
         cell.isHidden = true;
@@ -46,19 +46,19 @@ void hideOthers(Notebook& copy, std::vector<int> const& chosen)
 std::vector<int> placesOfSelected(Notebook const& notebook)
 {
     std::vector<int> places;
-    for (cellRecord const* const cell : SelectedCells(notebook))
+    for (Cell const* const cell : SelectedCells(notebook))
         places.push_back(notebook.cells.indexOf(*cell));
     return places;
 }
 
 // Between the margins. Where these leave no room, it has a usual size in the middle of the paper.
-NRect textAreaOf(sCellStyle const* style)
+Rect textAreaOf(CellStyle const* style)
 {
-    const NRect paper = GetNotebookPaperRect(style);
-    const NPoint size = PrintableSize(style);
-    NRect const& margins = GetCellStyleRect(style, PrintingOptionsPrintingMargins);
-    NRect area = {paper.left + margins.left, paper.top + margins.top, paper.right - margins.right,
-                  paper.bottom - margins.bottom};
+    const Rect paper = GetNotebookPaperRect(style);
+    const Point size = PrintableSize(style);
+    Rect const& margins = GetCellStyleRect(style, PrintingOptionsPrintingMargins);
+    Rect area = {paper.left + margins.left, paper.top + margins.top, paper.right - margins.right,
+                 paper.bottom - margins.bottom};
     if (area.width() != size.x)
         area.left = paper.left + std::max((paper.width() - size.x) / 2, 0);
     if (area.height() != size.y)
@@ -66,9 +66,9 @@ NRect textAreaOf(sCellStyle const* style)
     return {area.left, area.top, area.left + size.x, area.top + size.y};
 }
 
-TextAreas textAreasOf(sCellStyle const* style)
+TextAreas textAreasOf(CellStyle const* style)
 {
-    const NRect paper = GetNotebookPaperRect(style), right = textAreaOf(style);
+    const Rect paper = GetNotebookPaperRect(style), right = textAreaOf(style);
     const FixCoord moved = paper.right - right.right - (right.left - paper.left);
     return {right, {right.left + moved, right.top, right.right + moved, right.bottom}};
 }
@@ -79,7 +79,7 @@ FixCoord divided(FixCoord length, double scale)
 }
 
 // A little smaller will do: the same paper has other measures in inches.
-Transform2D placedOn(NPoint given, NRect const& paper)
+Transform2D placedOn(Point given, Rect const& paper)
 {
     constexpr FixCoord tolerance = 2 * FixCoordsPerPoint;
     const bool hasRoom = given.x + tolerance >= paper.width() && given.y + tolerance >= paper.height();
@@ -97,7 +97,7 @@ LiveOwner<Notebook> copyOf(Notebook& notebook, PrintedPart part)
 {
     Clipboard piece;
     const bool isPiece = part == PrintedPart::Selection &&
-                         notebook.selection.type == NoteSelection::Content &&
+                         notebook.selection.type == NotebookSelection::Content &&
                          !notebook.selection.content->range().isCaret();
     const std::string name = NameOfNotebook(notebook); // which headers may show
     LiveOwner<Notebook> copy =
@@ -107,31 +107,31 @@ LiveOwner<Notebook> copyOf(Notebook& notebook, PrintedPart part)
     return copy;
 }
 
-void turnLike(NPoint paper, Notebook& copy)
+void turnLike(Point paper, Notebook& copy)
 {
-    const NRect own = PaperFor(copy.style());
+    const Rect own = PaperFor(copy.style());
     if (paper.x == paper.y || (paper.x > paper.y) == (own.width() > own.height()))
         return;
-    const NPoint size = GetCellStylePoint(copy.style(), PrintingOptionsPageSize);
-    sCellStyle* const style =
-        SetCellStyleBool(copy.ownStyle(), PaperOrientation, !GetPageOrientation(copy.style()));
+    const Point size = GetCellStylePoint(copy.style(), PrintingOptionsPageSize);
+    CellStyle* const style =
+        SetCellStyleBool(copy.ownStyle(), PaperOrientation, !IsPageLandscape(copy.style()));
     copy.setOwnStyle(SetCellStylePoint(style, PrintingOptionsPageSize, {size.y, size.x}));
 }
 
 }
 
-NRect PaperFor(sCellStyle const* notebookStyle)
+Rect PaperFor(CellStyle const* notebookStyle)
 {
-    NRect paper = GetNotebookPaperRect(notebookStyle);
-    const NPoint printed = PrintableSize(notebookStyle);
+    Rect paper = GetNotebookPaperRect(notebookStyle);
+    const Point printed = PrintableSize(notebookStyle);
     const bool hasNoRoom = paper.width() < printed.x || paper.height() < printed.y;
     if (hasNoRoom || GetCellStyleBool(notebookStyle, PrintingOptionsPrintRegistrationMarks))
         paper.unionWith(GetPrinterPaperRect(notebookStyle));
     return paper;
 }
 
-PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part, NPoint chosenPaper,
-                           std::optional<NRect> const& chosenMargins)
+PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part, Point chosenPaper,
+                           std::optional<Rect> const& chosenMargins)
     : copy(copyOf(notebook, part))
 {
     if (!copy)
@@ -142,7 +142,7 @@ PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part, NPoint chosenPa
     LookAsOnPaper(*copy);
     if (part == PrintedPart::Selection && copy->cells.size() == notebook.cells.size())
         hideOthers(*copy, placesOfSelected(notebook));
-    sCellStyle const* const style = copy->style();
+    CellStyle const* const style = copy->style();
     areas = textAreasOf(style);
     scale = PrintingScale(style);
     textSize = PageTextSize(style);
@@ -155,12 +155,12 @@ PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part, NPoint chosenPa
 // False when the user has stopped it.
 bool PrintedPages::layOut()
 {
-    ProgressScope progress(NString(GetTextResourceString(TextResource::formattingProgress)),
+    ProgressScope progress(String(GetTextResourceString(TextResource::formattingProgress)),
                            ProgressDelay::Short, true);
     const int interrupts = UserInterruptCount(); // also while a cell waited for its values
     const auto layOutCells = [&] {
         long done = 0;
-        for (cellRecord& cell : copy->cells) {
+        for (Cell& cell : copy->cells) {
             if (!cell.isHidden) {
                 ValidateCell(cell);
                 AwaitPictures(cell);
@@ -183,7 +183,7 @@ bool PrintedPages::layOut()
 void PrintedPages::divide()
 {
     FixCoord top = 0;
-    for (cellRecord& cell : copy->cells) {
+    for (Cell& cell : copy->cells) {
         if (cell.isHidden)
             continue;
         if (pages.empty())
@@ -224,7 +224,7 @@ int PrintedPages::firstCutPage(std::vector<PrintedSheet> const& sheets) const
 {
     const auto isCut = [&](PrintedSheet const& sheet) {
         Page const& page = pages[std::size_t(sheet.page) - 1];
-        sCellStyle const* const style = copy->style();
+        CellStyle const* const style = copy->style();
         const FixCoord room = PaperFor(style).right - areas.on(IsLeftPage(style, sheet.page)).left;
         return columnsOf(page) == 1 && widthOf(page) > divided(room, scale);
     };
@@ -263,34 +263,34 @@ PageRange PrintedPages::numbers() const
 std::vector<int> PrintedPages::pagesOfCells() const
 {
     std::vector<int> numbers;
-    for (cellRecord* cell = pages.empty() ? nullptr : copy->cells.first(); cell; cell = cell->node.next)
+    for (Cell* cell = pages.empty() ? nullptr : copy->cells.first(); cell; cell = cell->node.next)
         numbers.push_back(cell->isHidden && !numbers.empty() ? numbers.back()
                                                              : CellCounterValue(*cell, "Page"));
     return numbers;
 }
 
-NPoint PrintedPages::paper() const
+Point PrintedPages::paper() const
 {
-    const NRect paper = copy ? PaperFor(copy->style()) : EmptyRect;
+    const Rect paper = copy ? PaperFor(copy->style()) : EmptyRect;
     return {paper.width(), paper.height()};
 }
 
 // They count from the corner of the text.
-void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) const
+void PrintedPages::drawPieces(Graphics& graphics, PrintedSheet const& sheet) const
 {
     Page const& page = pages[std::size_t(sheet.page) - 1];
-    sCellStyle const* const style = copy->style();
-    const NRect area = areas.on(IsLeftPage(style, sheet.page)), paper = PaperFor(style);
-    const NRect all = {divided(paper.left - area.left, scale), divided(paper.top - area.top, scale),
-                       divided(paper.right - area.left, scale), divided(paper.bottom - area.top, scale)};
+    CellStyle const* const style = copy->style();
+    const Rect area = areas.on(IsLeftPage(style, sheet.page)), paper = PaperFor(style);
+    const Rect all = {divided(paper.left - area.left, scale), divided(paper.top - area.top, scale),
+                      divided(paper.right - area.left, scale), divided(paper.bottom - area.top, scale)};
     const bool isWide = columnsOf(page) > 1;
     graphics.gsave();
     graphics.concatTransform({scale, 0, 0, scale, FixCoordToPoints(area.left), FixCoordToPoints(area.top)});
     for (Piece const& piece : page) {
-        const NPoint corner = {-sheet.column * textSize.x, piece.top - piece.from};
+        const Point corner = {-sheet.column * textSize.x, piece.top - piece.from};
         // Only where something is cut off: letters may reach a little out of their cells.
         const bool isWhole = piece.from == 0 && piece.to == piece.cell->measures.height;
-        NRect shown = all;
+        Rect shown = all;
         if (!isWhole)
             shown.top = piece.top, shown.bottom = piece.top + piece.to - piece.from;
         if (isWide)
@@ -304,11 +304,11 @@ void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) co
     graphics.grestore();
 }
 
-std::vector<PDFLink> PrintedPages::links(std::vector<PrintedSheet> const& sheets, NPoint given) const
+std::vector<PDFLink> PrintedPages::links(std::vector<PrintedSheet> const& sheets, Point given) const
 {
     const Transform2D placed = placedOn(given, PaperFor(copy->style()));
-    const auto onSheet = [&](PrintedSheet const& sheet, Piece const& piece, NRect const& inCell) {
-        const NRect area = areas.on(IsLeftPage(copy->style(), sheet.page));
+    const auto onSheet = [&](PrintedSheet const& sheet, Piece const& piece, Rect const& inCell) {
+        const Rect area = areas.on(IsLeftPage(copy->style(), sheet.page));
         const auto across = [&](FixCoord x) {
             const double place = area.left + scale * (x - sheet.column * textSize.x);
             return placed.a * place / FixCoordsPerPoint + placed.tx;
@@ -324,19 +324,18 @@ std::vector<PDFLink> PrintedPages::links(std::vector<PrintedSheet> const& sheets
                          .top = down(inCell.top)};
     };
     std::vector<PDFLink> links;
-    std::map<cellRecord const*, std::pair<int, double>> places; // where cells begin
-    std::vector<std::pair<std::size_t, cellRecord const*>> targets;
+    std::map<Cell const*, std::pair<int, double>> places; // where cells begin
+    std::vector<std::pair<std::size_t, Cell const*>> targets;
     for (int number = 0; number < int(sheets.size()); ++number) {
         PrintedSheet const& sheet = sheets[std::size_t(number)];
         for (Piece const& piece : pages[std::size_t(sheet.page) - 1]) {
-            cellRecord& cell = *piece.cell;
+            Cell& cell = *piece.cell;
             places.try_emplace(&cell, number, onSheet(sheet, piece, {}).top);
             for (ReadersLink const& link : LinksForReaders(cell)) {
-                cellRecord const* const target =
-                    link.address.empty() ? FindTaggedCell(*copy, link.tag) : nullptr;
+                Cell const* const target = link.address.empty() ? FindTaggedCell(*copy, link.tag) : nullptr;
                 if (link.address.empty() && !target)
                     continue;
-                for (NRect const& inCell : link.areas) {
+                for (Rect const& inCell : link.areas) {
                     const FloatRect area = onSheet(sheet, piece, inCell);
                     if (area.top == area.bottom)
                         continue;
@@ -356,14 +355,14 @@ std::vector<PDFLink> PrintedPages::links(std::vector<PrintedSheet> const& sheets
     return links;
 }
 
-void PrintedPages::draw(NGraphics& graphics, PrintedSheet const& sheet, NPoint given)
+void PrintedPages::draw(Graphics& graphics, PrintedSheet const& sheet, Point given)
 {
     Page const& page = pages[std::size_t(sheet.page) - 1];
     display->drawn.page = sheet.page;
     display->drawn.column = sheet.column + 1;
     display->drawn.firstCell = page.empty() ? nullptr : page.front().cell;
     headers->prepare(sheet.page);
-    const PortScope port(graphics);
+    const GraphicsScope port(graphics);
     const DrawingPurposeScope purpose(DrawingPurpose::PrintedPage);
     FillPage(graphics, *copy, {0, 0, given.x, given.y});
     graphics.gsave();

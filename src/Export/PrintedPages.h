@@ -12,9 +12,9 @@
 #include <optional>
 #include <vector>
 
-class NGraphics;
+class Graphics;
 struct PDFLink;
-struct sCellStyle;
+struct CellStyle;
 
 enum class PrintedPart
 {
@@ -29,15 +29,15 @@ struct PrintedSheet
 };
 
 // The smallest that holds the notebook's own pages, with room for what is printed beside them.
-NRect PaperFor(sCellStyle const* notebookStyle);
+Rect PaperFor(CellStyle const* notebookStyle);
 
 class PrintedPages
 {
 public:
     // The notebook stays as it is. Without any sheets, the user has stopped it or there is nothing to print.
     // Pages lie or stand as the paper does that the user has chosen for them, and may have other margins.
-    PrintedPages(Notebook& notebook, PrintedPart part, NPoint chosenPaper = {},
-                 std::optional<NRect> const& chosenMargins = {});
+    PrintedPages(Notebook& notebook, PrintedPart part, Point chosenPaper = {},
+                 std::optional<Rect> const& chosenMargins = {});
 
     int pageCount() const { return int(pages.size()); }
     // Of the first page and the last one.
@@ -49,18 +49,18 @@ public:
     // The number of the first of them that has something wider than the paper; 0 for none.
     int firstCutPage(std::vector<PrintedSheet> const& sheets) const;
     // That they ask for.
-    NPoint paper() const;
+    Point paper() const;
     // In the middle of the paper that there is, and smaller where that has less room.
-    void draw(NGraphics& graphics, PrintedSheet const& sheet, NPoint given);
+    void draw(Graphics& graphics, PrintedSheet const& sheet, Point given);
 
     // Those that lead to the web, or to cells on the sheets. Drawn on such paper, they lie on their words.
-    std::vector<PDFLink> links(std::vector<PrintedSheet> const& sheets, NPoint given) const;
+    std::vector<PDFLink> links(std::vector<PrintedSheet> const& sheets, Point given) const;
 
 private:
     // What of a cell is on one page, and where on it.
     struct Piece
     {
-        cellRecord* cell;
+        Cell* cell;
         FixCoord from, to; // in the cell
         FixCoord top;      // from the top margin
     };
@@ -70,13 +70,13 @@ private:
     void divide();
     FixCoord widthOf(Page const& page) const;
     int columnsOf(Page const& page) const;
-    void drawPieces(NGraphics& graphics, PrintedSheet const& sheet) const;
+    void drawPieces(Graphics& graphics, PrintedSheet const& sheet) const;
 
     LiveOwner<Notebook> const copy;
     std::optional<PaperDisplay> display;
     TextAreas areas;
-    double scale = 1;     // of the text on its way to paper
-    NPoint textSize = {}; // before that
+    double scale = 1;    // of the text on its way to paper
+    Point textSize = {}; // before that
     std::vector<Page> pages;
-    std::optional<RunningHeads> headers;
+    std::optional<PrintedHeadersAndFooters> headers;
 };

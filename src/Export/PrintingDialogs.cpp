@@ -19,7 +19,7 @@
 
 namespace {
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
 constexpr double LongestSide = 7200; // in points
 
@@ -34,22 +34,22 @@ std::u16string numberText(double number)
 
 std::u16string lengthText(FixCoord length)
 {
-    return numberText(NoteRulerUnitsFromPoints(FixCoordToPoints(length), GetRulerUnit()));
+    return numberText(RulerUnitsFromPoints(FixCoordToPoints(length), GetRulerUnit()));
 }
 
-std::optional<FixCoord> lengthIn(NoteDialog const& dialog, int field)
+std::optional<FixCoord> lengthIn(ItemDialog const& dialog, int field)
 {
     const std::optional<double> number = dialog.numberIn(field);
     if (!number)
         return std::nullopt;
-    const double points = NotePointsFromRulerUnits(*number, GetRulerUnit());
+    const double points = PointsFromRulerUnits(*number, GetRulerUnit());
     return PointsToFixCoord(std::clamp(points, -LongestSide, LongestSide));
 }
 
-NString unitText()
+String unitText()
 {
-    return NString(
-        CommandKeywordFromValue(NMenuCommand::RulerUnits, GetCellStyleInt(GetGlobalCellStyle(), RulerUnits)));
+    return String(CommandKeywordFromValue(CommandOrOption::RulerUnits,
+                                          GetCellStyleInt(GetGlobalCellStyle(), RulerUnits)));
 }
 
 // What the user leaves as it is stays where it is set.
@@ -65,13 +65,13 @@ protected:
     }
     bool isChanged(int number) const { return item(number).text() != shown.at(number); }
 
-    static sCellStyle* withSwitch(sCellStyle* style, Notebook& changed, CellStyleCommand option, bool isOn)
+    static CellStyle* withSwitch(CellStyle* style, Notebook& changed, StyleOption option, bool isOn)
     {
         return GetCellStyleBool(DocumentStyle(changed), option) == isOn
                    ? style
                    : SetCellStyleBool(style, option, isOn);
     }
-    static bool keepStyle(Notebook& changed, sCellStyle* style)
+    static bool keepStyle(Notebook& changed, CellStyle* style)
     {
         if (style != OwnDocumentStyle(changed))
             SetOwnDocumentStyle(changed, style);
@@ -79,7 +79,7 @@ protected:
     }
 
 private:
-    std::map<int, NString> shown;
+    std::map<int, String> shown;
 };
 
 class PageSetup final : public PaperDialog
@@ -88,17 +88,17 @@ public:
     explicit PageSetup(Notebook& notebook) : PaperDialog(DialogID::PageSetup, notebook) {}
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
-        sCellStyle const* const style = DocumentStyle(*notebook);
-        const NRect paper = GetNotebookPaperRect(style);
+        CellStyle const* const style = DocumentStyle(*notebook);
+        const Rect paper = GetNotebookPaperRect(style);
         const double scale = GetCellStyleDouble(style, PrintingOptionsMagnification);
-        item(GetPageOrientation(style) ? PageSetupItem::Landscape : PageSetupItem::Upright).setValue(1);
+        item(IsPageLandscape(style) ? PageSetupItem::Landscape : PageSetupItem::Upright).setValue(1);
         item(PageSetupItem::Unit).setText(unitText());
         showField(PageSetupItem::Width, lengthText(paper.width()));
         showField(PageSetupItem::Height, lengthText(paper.height()));
         showField(PageSetupItem::Scale, numberText(100 * scale));
-        const NPoint asked = GetCellStylePoint(style, PrintingOptionsPageSize);
+        const Point asked = GetCellStylePoint(style, PrintingOptionsPageSize);
         hasOwnSize = asked.x != AutomaticLength || asked.y != AutomaticLength;
         return true;
     }
@@ -143,7 +143,7 @@ private:
         if (hasNewSize() && isLandscape && *width < *height)
             std::swap(width, height);
         isLandscape = isLandscape || (hasNewSize() && *width > *height);
-        sCellStyle* style = withSwitch(OwnDocumentStyle(changed), changed, PaperOrientation, isLandscape);
+        CellStyle* style = withSwitch(OwnDocumentStyle(changed), changed, PaperOrientation, isLandscape);
         // The paper's own size follows its orientation until the user asks for another one.
         if (hasNewSize())
             style = SetCellStylePoint(style, PrintingOptionsPageSize, {*width, *height});
@@ -158,7 +158,7 @@ private:
 constexpr struct
 {
     int item;
-    CellStyleCommand option;
+    StyleOption option;
 } Switches[] = {{PrintingOptionsItem::CellBrackets, PrintingOptionsPrintCellBrackets},
                 {PrintingOptionsItem::SeveralPages, PrintingOptionsPrintMultipleHorizontalPages},
                 {PrintingOptionsItem::RegistrationMarks, PrintingOptionsPrintRegistrationMarks}};
@@ -166,11 +166,11 @@ constexpr struct
 constexpr struct
 {
     int item;
-    FixCoord NRect::*side;
-} Margins[] = {{PrintingOptionsItem::LeftMargin, &NRect::left},
-               {PrintingOptionsItem::TopMargin, &NRect::top},
-               {PrintingOptionsItem::RightMargin, &NRect::right},
-               {PrintingOptionsItem::BottomMargin, &NRect::bottom}};
+    FixCoord Rect::*side;
+} Margins[] = {{PrintingOptionsItem::LeftMargin, &Rect::left},
+               {PrintingOptionsItem::TopMargin, &Rect::top},
+               {PrintingOptionsItem::RightMargin, &Rect::right},
+               {PrintingOptionsItem::BottomMargin, &Rect::bottom}};
 
 class PrintingOptions final : public PaperDialog
 {
@@ -178,12 +178,12 @@ public:
     explicit PrintingOptions(Notebook& notebook) : PaperDialog(DialogID::PrintingOptions, notebook) {}
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
-        sCellStyle const* const style = DocumentStyle(*notebook);
+        CellStyle const* const style = DocumentStyle(*notebook);
         for (auto const& [number, option] : Switches)
             item(number).setValue(GetCellStyleBool(style, option));
-        NRect const& margins = GetCellStyleRect(style, PrintingOptionsPrintingMargins);
+        Rect const& margins = GetCellStyleRect(style, PrintingOptionsPrintingMargins);
         for (auto const& [number, side] : Margins)
             showField(number, lengthText(margins.*side));
         item(PrintingOptionsItem::Unit).setText(unitText());
@@ -193,8 +193,8 @@ private:
 
     bool keep(Notebook& changed) override
     {
-        const NRect before = GetCellStyleRect(DocumentStyle(changed), PrintingOptionsPrintingMargins);
-        NRect margins = before;
+        const Rect before = GetCellStyleRect(DocumentStyle(changed), PrintingOptionsPrintingMargins);
+        Rect margins = before;
         for (auto const& [number, side] : Margins) {
             if (!isChanged(number))
                 continue;
@@ -203,13 +203,13 @@ private:
                 return refuse(number, TextResource::wantsNumber);
             margins.*side = *length;
         }
-        const NRect paper = GetNotebookPaperRect(DocumentStyle(changed));
+        const Rect paper = GetNotebookPaperRect(DocumentStyle(changed));
         const bool isTooWide = margins.left + margins.right >= paper.width();
         if (isTooWide)
             return refuse(PrintingOptionsItem::LeftMargin, TextResource::marginsTooWide);
         if (margins.top + margins.bottom >= paper.height())
             return refuse(PrintingOptionsItem::TopMargin, TextResource::marginsTooHigh);
-        sCellStyle* style = OwnDocumentStyle(changed);
+        CellStyle* style = OwnDocumentStyle(changed);
         if (margins != before)
             style = SetCellStyleRect(style, PrintingOptionsPrintingMargins, margins);
         for (auto const& [number, option] : Switches)

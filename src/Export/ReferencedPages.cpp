@@ -7,7 +7,7 @@
 #include "Foundation/EntryGuard.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NoLoopScope.h"
-#include "Foundation/System/NTimer.h"
+#include "Foundation/System/CallbackTimer.h"
 #include "Foundation/Time1900.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/CellGroups.h"
@@ -69,8 +69,7 @@ public:
     {
         notebooks.insert(notebook);
         if (!timer && GetMainLoop())
-            timer =
-                std::make_unique<NCallbackTimer>(ShortestRest, false, [this](NCallbackTimer&) { look(); });
+            timer = std::make_unique<CallbackTimer>(ShortestRest, false, [this](CallbackTimer&) { look(); });
     }
     void count()
     {
@@ -84,7 +83,7 @@ private:
 
     void look()
     {
-        const std::unique_ptr<NCallbackTimer> ended = std::move(timer);
+        const std::unique_ptr<CallbackTimer> ended = std::move(timer);
         for (LiveRef<Notebook> const& notebook : std::exchange(notebooks, {})) {
             if (!notebook)
                 continue;
@@ -104,7 +103,7 @@ private:
     }
 
     std::unordered_set<LiveRef<Notebook>> notebooks;
-    std::unique_ptr<NCallbackTimer> timer;
+    std::unique_ptr<CallbackTimer> timer;
     double rest = ShortestRest;
 };
 
@@ -114,7 +113,7 @@ ShownPages& shownPages()
     return *only;
 }
 
-bool mayShowPages(cellRecord& cell)
+bool mayShowPages(Cell& cell)
 {
     constexpr std::string_view end = "Page\""; // of the names of both counters
     const std::string_view stored = CopiedCellText(cell, {});
@@ -133,7 +132,7 @@ bool IsPageCounter(std::string_view counter)
     return counter == "Page" || counter == "LastPage";
 }
 
-std::optional<int> PageOnPaper(cellRecord& cell, std::string_view counter, Notebook const& reader)
+std::optional<int> PageOnPaper(Cell& cell, std::string_view counter, Notebook const& reader)
 {
     Notebook& notebook = cell.notebook();
     const bool isPrinted = IsOnPaper(reader);
@@ -154,12 +153,12 @@ void CountPagesOf(Notebook& notebook)
 
 void CountPagesFor(Notebook& notebook)
 {
-    std::vector<LiveRef<cellRecord>> readers;
-    for (cellRecord& cell : notebook.cells)
+    std::vector<LiveRef<Cell>> readers;
+    for (Cell& cell : notebook.cells)
         if (mayShowPages(cell)) // texts have those of closed groups, too
             readers.emplace_back(cell);
     const auto layOut = [&] {
-        for (LiveRef<cellRecord> const& cell : readers)
+        for (LiveRef<Cell> const& cell : readers)
             if (cell) {
                 FormatCellAnew(*cell);
                 ValidateCell(cell);

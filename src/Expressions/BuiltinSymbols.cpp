@@ -1,13 +1,13 @@
 #include "Expressions/BuiltinSymbols.h"
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Expressions/MakeExpr.h"
 
 ExprObject const* BuiltinSymbolExprs[BuiltinSymbolCount];
 
 namespace {
 
-NMap<ExprObject const*, ExprSymbolClass> symbolClasses(ExprSymbolClass::None);
+Map<ExprObject const*, ExprSymbolClass> symbolClasses(ExprSymbolClass::None);
 
 }
 

@@ -5,15 +5,15 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/SymbolContexts.h"
 
-ErrorMessage MakeMessageExpr(ExprRef expression, int number)
+ErrorMessage MakeErrorMessage(ExprRef expression, int number)
 {
     const ExprRef contexts = MakeListExpr(GetFrontEndServices().cellContext());
     return {StripContextsInExpression(expression.get(), contexts.get()), number};
 }
 
-ErrorMessage MakeConsoleMessageExpr(MessageNumber number, MessageArguments arguments)
+ErrorMessage MakeConsoleMessage(MessageNumber number, MessageArguments arguments)
 {
-    return MakeMessageExpr(MakeStringExprFromUnicode(vGetConsoleError(number, arguments)), number);
+    return MakeErrorMessage(MakeStringExprFromUnicode(ConsoleMessageText(number, arguments)), number);
 }
 
 ExprObject const* MessageContent(ExprObject const* message)
@@ -58,6 +58,6 @@ ErrorList ErrorListFromExpr(ExprObject const* expression)
     ErrorList messages;
     for (int i = 1; expression && i <= expression->length(); ++i)
         if (ExprObject const* const pair = expression->part(i); pair->isListOf(2))
-            messages.push_back(MakeMessageExpr(pair->part(2), pair->partInteger(1)));
+            messages.push_back(MakeErrorMessage(pair->part(2), pair->partInteger(1)));
     return messages;
 }

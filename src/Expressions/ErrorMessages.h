@@ -17,13 +17,13 @@ struct ErrorMessage
 using ErrorList = std::vector<ErrorMessage>;
 
 // The message of an expression, without the context that belongs to the current cell alone.
-ErrorMessage MakeMessageExpr(ExprRef expression, int number);
-ErrorMessage MakeConsoleMessageExpr(MessageNumber number, MessageArguments arguments);
+ErrorMessage MakeErrorMessage(ExprRef expression, int number);
+ErrorMessage MakeConsoleMessage(MessageNumber number, MessageArguments arguments);
 template <class... Arguments>
-ErrorMessage MakeConsoleMessageExpr(MessageNumber number, Arguments const&... arguments)
+ErrorMessage MakeConsoleMessage(MessageNumber number, Arguments const&... arguments)
 {
     const MessageArgument list[] = {arguments..., 0};
-    return MakeConsoleMessageExpr(number, MessageArguments(list, sizeof...(arguments)));
+    return MakeConsoleMessage(number, MessageArguments(list, sizeof...(arguments)));
 }
 
 // Box content without the BoxData around it.

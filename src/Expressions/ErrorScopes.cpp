@@ -12,14 +12,13 @@ MessageCellWriter messageCellWriter = nullptr;
 
 }
 
-ErrorContextSave::ErrorContextSave(ErrorReceiver* receiver)
-    : outerReceiver(innermostReceiver), outerHasObject(hasObject)
+ErrorScope::ErrorScope(ErrorReceiver* receiver) : outerReceiver(innermostReceiver), outerHasObject(hasObject)
 {
     innermostReceiver = receiver;
     hasObject = hasObject || receiver;
 }
 
-ErrorContextSave::~ErrorContextSave()
+ErrorScope::~ErrorScope()
 {
     innermostReceiver = outerReceiver;
     hasObject = outerHasObject;
@@ -36,7 +35,7 @@ void DispatchErrorMessage(ErrorMessage const& message)
         return innermostReceiver->receiveError(message);
     ExprObject const* const expression = message.expression.get();
     if (expression->isString() || !InsertMessageCell(MessageContent(expression), false))
-        ReportConsoleError(ExprToNoteString(expression), message.number);
+        ReportConsoleError(ExprToUnicode(expression), message.number);
 }
 
 bool InsertMessageCell(ExprRef message, bool withTime)

@@ -1,5 +1,5 @@
 // Messages about the object being worked on stay with that object. Whoever begins work on one installs a
-// scope for it; every ReportErrorToKernel made meanwhile goes to the innermost scope, and without a scope to
+// scope for it; every ReportErrorOfObject made meanwhile goes to the innermost scope, and without a scope to
 // the console.
 #pragma once
 
@@ -17,13 +17,13 @@ protected:
 
 // The scope of an object, for as long as this lives. With null, messages go to the console even inside outer
 // scopes. Whoever makes it first removes the errors that the object has from earlier.
-class ErrorContextSave
+class ErrorScope
 {
 public:
-    explicit ErrorContextSave(ErrorReceiver* receiver);
-    ~ErrorContextSave();
-    ErrorContextSave(ErrorContextSave const&) = delete;
-    ErrorContextSave& operator=(ErrorContextSave const&) = delete;
+    explicit ErrorScope(ErrorReceiver* receiver);
+    ~ErrorScope();
+    ErrorScope(ErrorScope const&) = delete;
+    ErrorScope& operator=(ErrorScope const&) = delete;
 
 private:
     ErrorReceiver* outerReceiver;

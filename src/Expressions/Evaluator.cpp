@@ -1,6 +1,6 @@
 #include "Expressions/Evaluator.h"
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluation/EvaluatorFunctions.h"
 #include "Expressions/ExprArray.h"
@@ -15,7 +15,6 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
 // The values that stand for Slot[1], Slot[2] … in the body of a function.
 using Slots = std::span<ExprObject const* const>;
 
@@ -41,7 +40,7 @@ ExprObject const* withoutOuterDynamic(ExprObject const* expression)
     return isDynamic(expression) ? expression->part(1) : expression;
 }
 
-bool isNumericCache(ExprObject const* expression, Data const& data)
+bool isNumericCache(ExprObject const* expression, EvaluationData const& data)
 {
     return data.numeric && expression->isCallOf(Symbol::NCache, 2);
 }
@@ -153,13 +152,13 @@ private:
         return size;
     }
 
-    NMap<ExprObject const*, double, ExprCallbacks> sizes;
+    Map<ExprObject const*, double, ExprPolicy> sizes;
 };
 
 class Evaluation
 {
 public:
-    explicit Evaluation(Data& data) : data(data) {}
+    explicit Evaluation(EvaluationData& data) : data(data) {}
 
     ExprRef valueOf(ExprObject const* expression, Slots slots = {})
     {
@@ -261,7 +260,7 @@ private:
         return valueOf(call->head()->part(1), arguments);
     }
 
-    Data& data;
+    EvaluationData& data;
     ValueSizes sizes;
     double made = 0;
 };
@@ -270,7 +269,7 @@ private:
 class AnswerTest
 {
 public:
-    explicit AnswerTest(Data const& given) : data(given) { data.dependencyCallback = nullptr; }
+    explicit AnswerTest(EvaluationData const& given) : data(given) { data.dependencyCallback = nullptr; }
 
     bool isAnswered(ExprObject const* expression)
     {
@@ -325,7 +324,7 @@ private:
         return true;
     }
 
-    Data data;
+    EvaluationData data;
 };
 
 bool isUnset(ExprObject const* target, ExprObject const* value)
@@ -343,7 +342,7 @@ bool IsHeldHead(ExprObject const* head)
             GetFrontEndServices().isBoxName(head->text()));
 }
 
-ExprRef EvaluateOptionExpression(ExprObject const* expression, Data& data)
+ExprRef EvaluateOptionExpression(ExprObject const* expression, EvaluationData& data)
 {
     if (!expression || (!data.frontEnd && !data.kernel))
         return expression;
@@ -354,12 +353,12 @@ ExprRef EvaluateOptionExpression(ExprObject const* expression, Data& data)
                : GetFrontEndServices().evaluateInKernel(data, expression);
 }
 
-ExprRef EvaluateInFrontEnd(ExprObject const* expression, Data& data)
+ExprRef EvaluateInFrontEnd(ExprObject const* expression, EvaluationData& data)
 {
     return expression ? Evaluation(data).valueOf(withoutOuterDynamic(expression)) : nullptr;
 }
 
-bool IsAnsweredInFrontEnd(ExprObject const* expression, Data const& data)
+bool IsAnsweredInFrontEnd(ExprObject const* expression, EvaluationData const& data)
 {
     return !expression || AnswerTest(data).isAnswered(withoutOuterDynamic(expression));
 }

@@ -7,7 +7,7 @@
 class EvaluationContext;
 
 // The settings of one evaluation, made fresh for each.
-struct FullFormEvaluationData
+struct EvaluationData
 {
     EvaluationContext* context = nullptr;
     bool frontEnd = true; // try here first
@@ -24,29 +24,29 @@ struct FullFormEvaluationData
     int updateMode = 1; // 1 is synchronous
     int level = 7;      // which part of the object asks, 0 to 7
     // Called with the trigger word of each changeable thing that is read; null registers nothing.
-    using DependencyCallback = void (*)(FullFormEvaluationData& data, int* trigger);
+    using DependencyCallback = void (*)(EvaluationData& data, int* trigger);
     DependencyCallback dependencyCallback = nullptr;
     void const* event = nullptr; // the event being handled
     ExprObject const* commandData = nullptr;
 
-    FullFormEvaluationData() = default;
+    EvaluationData() = default;
     // With the dependency callback that FrontEndServices names.
-    explicit FullFormEvaluationData(EvaluationContext* context);
+    explicit EvaluationData(EvaluationContext* context);
 };
 
 // The value, from here or from the kernel; null for null.
-ExprRef EvaluateOptionExpression(ExprObject const* expression, FullFormEvaluationData& data);
+ExprRef EvaluateOptionExpression(ExprObject const* expression, EvaluationData& data);
 // The value as far as it goes here.
-ExprRef EvaluateInFrontEnd(ExprObject const* expression, FullFormEvaluationData& data);
+ExprRef EvaluateInFrontEnd(ExprObject const* expression, EvaluationData& data);
 // Whether EvaluateInFrontEnd would answer all of it. Evaluates nothing.
-bool IsAnsweredInFrontEnd(ExprObject const* expression, FullFormEvaluationData const& data);
+bool IsAnsweredInFrontEnd(ExprObject const* expression, EvaluationData const& data);
 
 // Whether calls of the head are data: what stands in boxes, cells and functions is their own.
 bool IsHeldHead(ExprObject const* head);
 
 // A function gives null when it refuses its arguments: the call then stays as it is. With hold it gets them
 // as written and evaluates those it needs.
-using EvaluatorFunction = ExprRef (*)(ExprObject const* call, FullFormEvaluationData& data);
+using EvaluatorFunction = ExprRef (*)(ExprObject const* call, EvaluationData& data);
 void RegisterEvaluatorFunction(char const* name, EvaluatorFunction function, bool hold = false);
 
 // Whether a Dynamic[A, …] has no value yet: the value is A itself or a module's unset variable. With pairs, A

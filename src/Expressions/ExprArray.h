@@ -1,7 +1,7 @@
 // Containers of expressions.
 #pragma once
 
-#include "Containers/NArray.h"
+#include "Containers/Array.h"
 #include "Expressions/ExprObject.h"
 
 template <>
@@ -11,7 +11,7 @@ struct ReferenceHandle<ExprObject const>
 };
 
 // Elements whose two low bits hold a tag of their owner; an element is never a tag alone.
-struct ExprCallbacks : ElementDefaults<ExprObject const*>
+struct ExprPolicy : ElementDefaults<ExprObject const*>
 {
     using Owned = ExprRef;
     static constexpr bool owns = true;
@@ -37,4 +37,4 @@ struct ExprCallbacks : ElementDefaults<ExprObject const*>
     }
 };
 
-using ExprArray = NArray<ExprObject const*, ExprCallbacks>;
+using ExprArray = Array<ExprObject const*, ExprPolicy>;

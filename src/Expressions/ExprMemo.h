@@ -1,7 +1,7 @@
 // Expressions as arguments of remembered results: they live as long as the result is remembered.
 #pragma once
 
-#include "Containers/NCachedMap.h"
+#include "Containers/CachedMap.h"
 #include "Expressions/ExprObject.h"
 
 template <>

@@ -226,7 +226,7 @@ ExprObject const* ExprObject::part(int i) const
         return nullptr;
     if (exprKind == ExprKind::Function)
         return AsFunction(this)->parts()[std::size_t(i)];
-    return AutoreleaseExpr(OwnedPart(this, i));
+    return ReleaseExprLater(OwnedPart(this, i));
 }
 
 ExprObject const* ExprObject::part(int i, int j) const

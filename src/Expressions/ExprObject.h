@@ -14,7 +14,7 @@
 
 class ExprRef;
 class SYLink;
-struct sNoteStream;
+struct TextStream;
 enum class Symbol : short; // Expressions/BuiltinSymbols.h
 
 enum class ExprKind : std::uint8_t
@@ -133,7 +133,7 @@ public:
 
     // Writes the expression onto the link; false when the link failed.
     bool putToLink(SYLink* link) const;
-    void writeText(sNoteStream* stream) const;
+    void writeText(TextStream* stream) const;
     // A short text for debuggers and failed tests.
     std::string debugPrint() const;
 
@@ -218,5 +218,5 @@ private:
 
 // Hands the reference to the autorelease pool, which the application drains after its idle tasks, and gives
 // the expression.
-ExprObject const* AutoreleaseExpr(ExprRef expression);
-void DrainExprAutoreleasePool();
+ExprObject const* ReleaseExprLater(ExprRef expression);
+void ReleaseWaitingExprs();

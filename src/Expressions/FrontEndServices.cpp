@@ -34,28 +34,28 @@ bool FrontEndServices::isBoxName(char const*) const
     return false;
 }
 
-ExprRef FrontEndServices::moduleVariable(FullFormEvaluationData&, ExprObject const*) const
+ExprRef FrontEndServices::moduleVariable(EvaluationData&, ExprObject const*) const
 {
     return nullptr;
 }
 
-bool FrontEndServices::isModuleTarget(FullFormEvaluationData&, ExprObject const*) const
+bool FrontEndServices::isModuleTarget(EvaluationData&, ExprObject const*) const
 {
     return false;
 }
 
-bool FrontEndServices::setModuleVariable(FullFormEvaluationData&, ExprObject const*, ExprObject const*) const
+bool FrontEndServices::setModuleVariable(EvaluationData&, ExprObject const*, ExprObject const*) const
 {
     return false;
 }
 
 // Without a notebook there is nothing to protect.
-bool FrontEndServices::mayRun(FullFormEvaluationData&, ExprObject const*) const
+bool FrontEndServices::mayRun(EvaluationData&, ExprObject const*) const
 {
     return true;
 }
 
-ExprRef FrontEndServices::evaluateInKernel(FullFormEvaluationData&, ExprObject const* expression) const
+ExprRef FrontEndServices::evaluateInKernel(EvaluationData&, ExprObject const* expression) const
 {
     return expression;
 }
@@ -65,11 +65,11 @@ ExprRef FrontEndServices::cellContext() const
     return MakeStringExpr("Global`");
 }
 
-FullFormEvaluationData::DependencyCallback FrontEndServices::dependencyCallback() const
+EvaluationData::DependencyCallback FrontEndServices::dependencyCallback() const
 {
     return nullptr;
 }
 
-FullFormEvaluationData::FullFormEvaluationData(EvaluationContext* context)
+EvaluationData::EvaluationData(EvaluationContext* context)
     : context(context), dependencyCallback(GetFrontEndServices().dependencyCallback())
 {}

@@ -7,9 +7,8 @@
 // Null from a getter or setter leaves the request as it is.
 struct FrontEndValueHandler
 {
-    ExprRef (*get)(ExprObject const* request, FullFormEvaluationData& data) = nullptr;
-    ExprRef (*set)(ExprObject const* request, ExprObject const* value,
-                   FullFormEvaluationData& data) = nullptr;
+    ExprRef (*get)(ExprObject const* request, EvaluationData& data) = nullptr;
+    ExprRef (*set)(ExprObject const* request, ExprObject const* value, EvaluationData& data) = nullptr;
 };
 
 class FrontEndServices
@@ -24,19 +23,19 @@ public:
     // A box type.
     virtual bool isBoxName(char const* name) const;
     // The value of a variable of an enclosing dynamic module; null when there is none, or it has none.
-    virtual ExprRef moduleVariable(FullFormEvaluationData& data, ExprObject const* symbol) const;
+    virtual ExprRef moduleVariable(EvaluationData& data, ExprObject const* symbol) const;
     // Whether an enclosing module owns the target, a variable or a list of them.
-    virtual bool isModuleTarget(FullFormEvaluationData& data, ExprObject const* target) const;
+    virtual bool isModuleTarget(EvaluationData& data, ExprObject const* target) const;
     // Whether the module that owns the target has taken the value.
-    virtual bool setModuleVariable(FullFormEvaluationData& data, ExprObject const* target,
+    virtual bool setModuleVariable(EvaluationData& data, ExprObject const* target,
                                    ExprObject const* value) const;
     // Whether an expression that changes something may do so here.
-    virtual bool mayRun(FullFormEvaluationData& data, ExprObject const* expression) const;
-    virtual ExprRef evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const;
+    virtual bool mayRun(EvaluationData& data, ExprObject const* expression) const;
+    virtual ExprRef evaluateInKernel(EvaluationData& data, ExprObject const* expression) const;
     // The context whose symbols belong to the current cell alone, as a string.
     virtual ExprRef cellContext() const;
     // What new evaluation data get.
-    virtual FullFormEvaluationData::DependencyCallback dependencyCallback() const;
+    virtual EvaluationData::DependencyCallback dependencyCallback() const;
 };
 
 // Null restores the services that answer nothing.

@@ -10,13 +10,13 @@
 
 #include <initializer_list>
 
-class NString;
+class String;
 
 // The symbol of that name, taken as given, context included.
 ExprRef MakeSymbolExpr(std::string_view name);
 ExprRef MakeStringExpr(std::string_view linkText);
 ExprRef MakeStringExprFromUnicode(std::u16string_view characters);
-ExprRef MakeStringExprFromUnicode(NString const& text);
+ExprRef MakeStringExprFromUnicode(String const& text);
 // One character for each byte, zero bytes included.
 ExprRef MakeStringExprFromBytes(std::span<std::uint8_t const> bytes);
 ExprRef MakeIntegerExpr(int value);

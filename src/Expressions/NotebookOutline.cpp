@@ -33,7 +33,7 @@ private:
         int count = 0, groupCount = 0;
         if (!SYTestHead(link, "Cell", &count) || count == 0)
             return false;
-        return SYPeekHead(link, "CellGroupData", &groupCount) ? readGroup(count - 1) : readCell(count);
+        return PeekHead(link, "CellGroupData", &groupCount) ? readGroup(count - 1) : readCell(count);
     }
 
     bool readGroup(int ruleCount)
@@ -95,7 +95,7 @@ private:
     bool areRules(int count)
     {
         for (int i = 0, sides = 0; i < count; ++i) {
-            const bool isRule = SYPeekHead(link, "Rule", &sides) || SYPeekHead(link, "RuleDelayed", &sides);
+            const bool isRule = PeekHead(link, "Rule", &sides) || PeekHead(link, "RuleDelayed", &sides);
             if (!isRule || sides != 2 || !SYTransferExpression(nullptr, link))
                 return false;
         }
@@ -116,12 +116,12 @@ private:
 
 }
 
-ParserStatus ParseNotebookOutline(sNoteStream* stream, ParserOffsets* offsets, ParseProgress progress,
+ParserStatus ParseNotebookOutline(TextStream* stream, ParserOffsets* offsets, ParseProgress progress,
                                   void* progressData, OutlineActions& actions)
 {
     SYLink* opened = nullptr;
     const ParserStatus status =
-        ParseNoteStreamToLink(stream, ParseMode::Notebook | ParseMode::One | ParseMode::Progress, offsets,
+        ParseTextStreamToLink(stream, ParseMode::Notebook | ParseMode::One | ParseMode::Progress, offsets,
                               progress, progressData, &opened);
     const SYLinkHandle link(opened);
     if (status != ParserStatus::Read)

@@ -36,5 +36,5 @@ protected:
 };
 
 // Reads the outline at the stream's position. Unless the answer is Read, what was made so far is no notebook.
-ParserStatus ParseNotebookOutline(sNoteStream* stream, ParserOffsets* offsets, ParseProgress progress,
+ParserStatus ParseNotebookOutline(TextStream* stream, ParserOffsets* offsets, ParseProgress progress,
                                   void* progressData, OutlineActions& actions);

@@ -9,8 +9,8 @@
 #include "Expressions/Text/TextParser.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/Streams/NoteStream.h"
 #include "Foundation/Streams/StreamEncoding.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/Text/UTF8.h"
 #include "Synaptor/Handles.h"
 
@@ -32,7 +32,7 @@ constexpr std::size_t bytesForEachEntry = 80;
 ParserOffsets offsetsOf(std::string_view text, std::size_t first, std::size_t last)
 {
     ParserOffsets offsets{0, 0, 1};
-    if (!FEAssert(first <= last && last <= text.size() + TextPadding))
+    if (!CheckThat(first <= last && last <= text.size() + TextPadding))
         return offsets;
     for (std::size_t i = 0; i < last; ++i) {
         const bool isCounted = (text[i] & 0xC0) != 0x80 && !(text[i] == '\n' && i > 0 && text[i - 1] == '\r');
@@ -139,26 +139,26 @@ private:
 };
 
 // From the stream's position on; 0 for what has no length, such as a pipe.
-std::size_t lengthOfRest(sNoteStream* stream, long start)
+std::size_t lengthOfRest(TextStream* stream, long start)
 {
-    const bool hasLength = SeekNoteStream(stream, 0, SEEK_END) == 0;
-    const long end = hasLength ? TellNoteStream(stream) : start;
-    SeekNoteStream(stream, start, SEEK_SET);
+    const bool hasLength = SeekTextStream(stream, 0, SEEK_END) == 0;
+    const long end = hasLength ? TellTextStream(stream) : start;
+    SeekTextStream(stream, start, SEEK_SET);
     return std::size_t(std::max(end - start, 0L));
 }
 
 // Adds what the file still holds, up to this size. False when that was all.
-bool readUpTo(sNoteStream* stream, std::size_t size, std::string& text)
+bool readUpTo(TextStream* stream, std::size_t size, std::string& text)
 {
     const std::size_t before = text.size();
     text.resize(size);
-    const int read = ReadNoteStream(text.data() + before, 1, int(size - before), stream);
+    const int read = ReadTextStream(text.data() + before, 1, int(size - before), stream);
     text.resize(before + std::size_t(std::max(read, 0)));
     return text.size() == size;
 }
 
 // Reads as much as it takes: a cell somewhere in a long file costs its own length.
-ParserStatus parseFile(sNoteStream* stream, long start, Parse& parse)
+ParserStatus parseFile(TextStream* stream, long start, Parse& parse)
 {
     // One byte more than there is shows that the text is whole.
     std::size_t size =
@@ -176,9 +176,9 @@ ParserStatus parseFile(sNoteStream* stream, long start, Parse& parse)
     return ParserStatus::Unreadable;
 }
 
-bool holdsWideCharacters(sNoteStream* stream)
+bool holdsWideCharacters(TextStream* stream)
 {
-    sNoteFont* const font = GetNoteStreamFont(stream);
+    Font* const font = GetTextStreamFont(stream);
     return font && GetStreamFonts().encodingOf(font).kind() == CharacterSetKind::Unicode;
 }
 
@@ -192,10 +192,10 @@ std::string narrowed(std::string_view bytes)
 }
 
 // The stream's position is set to its end.
-std::string textOfRest(sNoteStream* stream, long start)
+std::string textOfRest(TextStream* stream, long start)
 {
-    if (!!IsNoteStreamInMemory(stream)) {
-        const std::string_view text = GetNoteStreamText(stream);
+    if (!!IsTextStreamInMemory(stream)) {
+        const std::string_view text = GetTextStreamText(stream);
         return std::string(text.substr(std::min(std::size_t(start), text.size())));
     }
     std::string text;
@@ -204,7 +204,7 @@ std::string textOfRest(sNoteStream* stream, long start)
     return text;
 }
 
-ParserStatus parseWideText(sNoteStream* stream, long start, Parse& parse)
+ParserStatus parseWideText(TextStream* stream, long start, Parse& parse)
 {
     const std::string text = narrowed(textOfRest(stream, start));
     const ParserStatus status = parse.runCopy(text);
@@ -212,20 +212,20 @@ ParserStatus parseWideText(sNoteStream* stream, long start, Parse& parse)
     return status;
 }
 
-ParserStatus parseStream(sNoteStream* stream, Parse parse)
+ParserStatus parseStream(TextStream* stream, Parse parse)
 {
-    const long start = TellNoteStream(stream);
+    const long start = TellTextStream(stream);
     ParserStatus status;
     if (holdsWideCharacters(stream)) {
         status = parseWideText(stream, start, parse);
-    } else if (!IsNoteStreamInMemory(stream)) {
+    } else if (!IsTextStreamInMemory(stream)) {
         status = parseFile(stream, start, parse);
     } else {
-        std::string_view text = GetNoteStreamText(stream, TextPadding);
+        std::string_view text = GetTextStreamText(stream, TextPadding);
         text.remove_prefix(std::min(std::size_t(start), text.size()));
         status = parse.run(text, false);
     }
-    SeekNoteStream(stream, start + long(parse.position), SEEK_SET);
+    SeekTextStream(stream, start + long(parse.position), SEEK_SET);
     return status;
 }
 
@@ -251,7 +251,7 @@ SYEnvironment* ExprLinkEnvironment()
     return linkEnvironment;
 }
 
-ParserStatus ParseNoteStreamToLink(sNoteStream* stream, ParseMode modes, ParserOffsets* offsets,
+ParserStatus ParseTextStreamToLink(TextStream* stream, ParseMode modes, ParserOffsets* offsets,
                                    ParseProgress progress, void* progressData, SYLink** link)
 {
     return parseStream(stream, {modes, offsets, progress, progressData, link});
@@ -267,7 +267,7 @@ ExprRef ParseStringToExpr(std::string_view text, TextEncoding encoding, int erro
     // In link text a byte is a character, never a piece of one.
     const bool isWidened =
         encoding == TextEncoding::LinkText && std::ranges::any_of(text, [](char c) { return c < 0; });
-    const std::string widened = isWidened ? ToUTF8(WidenCString(std::string(text).c_str())) : std::string();
+    const std::string widened = isWidened ? ToUTF8(WidenBytes(std::string(text).c_str())) : std::string();
     ParserOffsets offsets;
     ExprRef expression;
     Parse{.modes = ParseMode::All, .offsets = &offsets, .expression = &expression}.runCopy(isWidened ? widened

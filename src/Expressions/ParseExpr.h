@@ -50,7 +50,7 @@ constexpr bool operator&(ParseMode a, ParseMode b)
 using ParseProgress = bool (*)(void* data, long position, long length);
 
 // Parses from the stream's position on. When the text was read the link goes to the caller, who closes it.
-ParserStatus ParseNoteStreamToLink(sNoteStream* stream, ParseMode modes, ParserOffsets* offsets,
+ParserStatus ParseTextStreamToLink(TextStream* stream, ParseMode modes, ParserOffsets* offsets,
                                    ParseProgress progress, void* progressData, SYLink** link);
 // The same for a text in memory.
 ParserStatus ParseTextToLink(std::string_view text, ParseMode modes, ParserOffsets* offsets, SYLink** link);

@@ -3,7 +3,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Synaptor/LinkText.h"
@@ -132,7 +132,7 @@ std::u16string withSignsForHidden(std::u16string_view text, std::u16string_view 
 
 std::u16string ReadableCode(ExprObject const& code)
 {
-    return inLines(withSignsForHidden(NString(ExprToString(shortened(code).get())).view(), u"\n\t"));
+    return inLines(withSignsForHidden(String(ExprToString(shortened(code).get())).view(), u"\n\t"));
 }
 
 std::u16string ReadableName(std::u16string_view name)

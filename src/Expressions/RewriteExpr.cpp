@@ -132,8 +132,8 @@ ExprRef ExprReplacePart(ExprRef expression, int i, ExprRef part)
     return MakeFunctionExpr(expression->head(), std::span(arguments));
 }
 
-ExprRef ExprRebuildRecursive(ExprRef expression, std::span<ExprObject const* const> oldParts,
-                             std::span<ExprObject const* const> newParts)
+ExprRef ExprReplaceAll(ExprRef expression, std::span<ExprObject const* const> oldParts,
+                       std::span<ExprObject const* const> newParts)
 {
     if (!expression)
         return expression;
@@ -143,9 +143,8 @@ ExprRef ExprRebuildRecursive(ExprRef expression, std::span<ExprObject const* con
     if (expression->isPackedArray() &&
         std::ranges::none_of(oldParts, [&](auto part) { return expression->contains(part); }))
         return expression;
-    return ExprMapParts(expression.get(), [=](ExprObject const* part) {
-        return ExprRebuildRecursive(part, oldParts, newParts);
-    });
+    return ExprMapParts(expression.get(),
+                        [=](ExprObject const* part) { return ExprReplaceAll(part, oldParts, newParts); });
 }
 
 ExprRef SubstituteSlots(ExprRef body, std::span<ExprObject const* const> arguments)

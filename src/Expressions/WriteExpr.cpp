@@ -8,10 +8,10 @@
 #include "Expressions/Text/OperatorForms.h"
 #include "Expressions/Text/TextGatherer.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Hash.h"
-#include "Foundation/NData.h"
-#include "Foundation/NString.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
+#include "Foundation/String.h"
 
 #include <algorithm>
 #include <array>
@@ -40,7 +40,7 @@ void prefetch(ExprObject const* expression)
 class ExprWriter
 {
 public:
-    explicit ExprWriter(sNoteStream* stream) : text(stream), contexts(GetNoteStreamContexts(stream)) {}
+    explicit ExprWriter(TextStream* stream) : text(stream), contexts(GetTextStreamContexts(stream)) {}
 
     // In parentheses when it binds less tightly than this.
     void write(ExprObject const* expression, int leastPrecedence = 0, Side side = Side::Left);
@@ -147,13 +147,13 @@ void ExprWriter::write(ExprObject const* expression, int leastPrecedence, Side s
     if (symbol->isPlain())
         text.put(symbol->view().substr(std::size_t(name - symbol->text())));
     else
-        WriteLinkStringToNoteStream(text.flushed(), name);
+        WriteLinkTextToTextStream(text.flushed(), name);
 }
 
 [[gnu::always_inline]] inline void ExprWriter::writeString(TextExpr const* string)
 {
     if (!string->isPlain() || !text.putQuoted(string->view()))
-        WriteQuotedStringToNoteStream(text.flushed(), string->text(), false, false, true);
+        WriteQuotedStringToTextStream(text.flushed(), string->text(), false, false, true);
 }
 
 // A line may be broken inside a long number, but not inside a short one.
@@ -164,10 +164,10 @@ void ExprWriter::writeUnit(std::string_view number)
         text.putUnit(number);
         return;
     }
-    sNoteStream* const stream = text.flushed();
-    const bool mode = SetNoteStreamEscapeMode(stream, true);
-    WriteStringToNoteStream(stream, number);
-    SetNoteStreamEscapeMode(stream, mode);
+    TextStream* const stream = text.flushed();
+    const bool mode = SetTextStreamUnitMode(stream, true);
+    WriteStringToTextStream(stream, number);
+    SetTextStreamUnitMode(stream, mode);
 }
 
 // Boxes are lists and calls of strings, which take the short way.
@@ -395,12 +395,12 @@ void ExprWriter::writeIntegers(std::span<int const> values)
     });
 }
 
-std::unique_ptr<NData> writeToMemory(ExprObject const* expression, ExprObject const* contexts = nullptr)
+std::unique_ptr<ByteArray> writeToMemory(ExprObject const* expression, ExprObject const* contexts = nullptr)
 {
-    NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-    SetNoteStreamContexts(stream.get(), contexts);
-    FullFormToNoteStream(expression, stream.get());
-    return CloseNoteStream(stream.release());
+    TextStreamHandle stream(OpenTextStream(true, nullptr, false, "w"));
+    SetTextStreamContexts(stream.get(), contexts);
+    WriteExprToTextStream(expression, stream.get());
+    return CloseTextStream(stream.release());
 }
 
 // The longest beginning that fits and cuts no escape apart.
@@ -429,19 +429,18 @@ std::string_view cutText(std::string_view text, std::size_t most)
 
 }
 
-void FullFormToNoteStream(ExprObject const* expression, sNoteStream* stream, int precedence)
+void WriteExprToTextStream(ExprObject const* expression, TextStream* stream, int precedence)
 {
     if (expression)
         ExprWriter(stream).write(expression, precedence >= insideBrackets ? 0 : precedence);
 }
 
-void ExprObject::writeText(sNoteStream* stream) const
+void ExprObject::writeText(TextStream* stream) const
 {
-    FullFormToNoteStream(this, stream);
+    WriteExprToTextStream(this, stream);
 }
 
-char* ExprToStringWithContexts(ExprObject const* expression, char* buffer, int size,
-                               ExprObject const* contextPath)
+char* ExprToShortString(ExprObject const* expression, char* buffer, int size, ExprObject const* contextPath)
 {
     if (size <= 0)
         return buffer;
@@ -449,13 +448,13 @@ char* ExprToStringWithContexts(ExprObject const* expression, char* buffer, int s
     for (int i = 1; contextPath && i <= contextPath->length(); ++i)
         contexts.push_back(contextPath->part(i));
     const ExprRef allContexts = MakeListExpr(std::span(contexts));
-    const std::unique_ptr<NData> written = writeToMemory(expression, allContexts.get());
+    const std::unique_ptr<ByteArray> written = writeToMemory(expression, allContexts.get());
     const std::string_view text = cutText(written->text(), std::size_t(size) - 1);
     buffer[text.copy(buffer, text.size())] = '\0';
     return buffer;
 }
 
-std::unique_ptr<NData> ExprToInputText(ExprObject const* expression)
+std::unique_ptr<ByteArray> ExprToInputText(ExprObject const* expression)
 {
     return writeToMemory(expression);
 }
@@ -465,10 +464,10 @@ std::string ExprToString(ExprObject const* expression)
     return std::string(writeToMemory(expression)->text());
 }
 
-NString ExprToNoteString(ExprObject const* expression)
+String ExprToUnicode(ExprObject const* expression)
 {
     if (expression && expression->isString())
-        return NString(expression->text());
-    const std::unique_ptr<NData> text = writeToMemory(expression);
-    return NString(text->data(), text->getSize(), false);
+        return String(expression->text());
+    const std::unique_ptr<ByteArray> text = writeToMemory(expression);
+    return String(text->data(), text->getSize(), false);
 }

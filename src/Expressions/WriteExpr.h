@@ -6,18 +6,18 @@
 
 #include <memory>
 
-class NData;
-class NString;
+class ByteArray;
+class String;
 
 // A precedence says what surrounds the text: an operator form that binds less tightly stands in parentheses.
 // 1000 and more mean "inside brackets".
-void FullFormToNoteStream(ExprObject const* expression, sNoteStream* stream, int precedence = 0);
+void WriteExprToTextStream(ExprObject const* expression, TextStream* stream, int precedence = 0);
 // The text on one line, cut to size - 1 characters, without the contexts "Global`", "System`" and those of
 // the path. Gives the buffer.
-char* ExprToStringWithContexts(ExprObject const* expression, char* buffer, int size,
-                               ExprObject const* contextPath = nullptr);
-std::unique_ptr<NData> ExprToInputText(ExprObject const* expression);
+char* ExprToShortString(ExprObject const* expression, char* buffer, int size,
+                        ExprObject const* contextPath = nullptr);
+std::unique_ptr<ByteArray> ExprToInputText(ExprObject const* expression);
 // A string gives its characters without quotes.
-NString ExprToNoteString(ExprObject const* expression);
+String ExprToUnicode(ExprObject const* expression);
 // The same as 8-bit text in which other characters are written by name or number.
 std::string ExprToString(ExprObject const* expression);

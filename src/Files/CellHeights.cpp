@@ -1,8 +1,8 @@
 #include "Files/CellHeights.h"
 
 #include "Expressions/NotebookOutline.h"
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/Streams/TextStream.h"
 
 #include <algorithm>
 
@@ -31,11 +31,11 @@ constexpr int GreatestHeight = 2'000'000;
 
 }
 
-CellHeights::CellHeights(std::string_view text, FileCache const& cache)
+CellHeights::CellHeights(std::string_view text, FileOutlineCache const& cache)
 {
     const std::string_view outline = text.substr(std::size_t(cache.positions.outline.characters));
-    NData data(outline.substr(0, outline.find("\n*)")));
-    const NoteStreamHandle stream(OpenNoteStreamOnData(&data, "r"));
+    ByteArray data(outline.substr(0, outline.find("\n*)")));
+    const TextStreamHandle stream(OpenTextStreamOnData(&data, "r"));
     CellCollector collector;
     if (ParseNotebookOutline(stream.get(), nullptr, nullptr, nullptr, collector) != ParserStatus::Read)
         return;

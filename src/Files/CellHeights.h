@@ -2,7 +2,7 @@
 // opens with its scroll bar right.
 #pragma once
 
-#include "Files/FileCache.h"
+#include "Files/FileOutlineCache.h"
 #include "Files/NotebookScanner.h"
 #include "Foundation/Geometry.h"
 
@@ -14,7 +14,7 @@ class CellHeights
 {
 public:
     CellHeights() = default;
-    CellHeights(std::string_view text, FileCache const& cache);
+    CellHeights(std::string_view text, FileOutlineCache const& cache);
 
     // In the order of the file. None when the outline knows another cell there: the text is right, whoever
     // has changed it.

@@ -35,7 +35,8 @@ NotebookFileHints HintsInText(std::string_view text)
     const std::optional<std::string_view> frame = wordBehind(text, "WindowFrame");
     if (!frame)
         return hints;
-    if (!CommandValueFromKeyword(NMenuCommand::WindowFrame, std::string(*frame).c_str(), hints.windowFrame))
+    if (!CommandValueFromKeyword(CommandOrOption::WindowFrame, std::string(*frame).c_str(),
+                                 hints.windowFrame))
         hints.windowFrame = -1;
     if (const std::optional<std::string_view> position = wordBehind(text, "MenuPosition")) {
         int value = -1;
@@ -47,7 +48,7 @@ NotebookFileHints HintsInText(std::string_view text)
 
 NotebookFileHints ReadNotebookFileHints(std::string const& path)
 {
-    FILE* const file = FEOpenFile(path.c_str(), "rb");
+    FILE* const file = OpenFileStream(path.c_str(), "rb");
     if (!file)
         return {};
     char beginning[SearchedLength];

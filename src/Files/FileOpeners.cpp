@@ -1,15 +1,15 @@
 #include "Files/FileOpeners.h"
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureSounds.h"
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/FileKinds.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
-#include "Files/FileTypes.h"
 #include "Files/LinkedPictures.h"
 #include "Files/PictureConverters.h"
 #include "Files/ReadCell.h"
@@ -20,7 +20,7 @@
 #include "Files/Version2/ReadVersion2.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
 #include "Notebook/Notebook.h"
@@ -46,7 +46,7 @@ std::vector<FileOpener>& openers()
     return *only;
 }
 
-bool addCell(Notebook& notebook, CellHandle cell)
+bool addCell(Notebook& notebook, CellOwner cell)
 {
     if (!cell)
         return false;
@@ -59,7 +59,7 @@ bool openRichText(LiveRef<Notebook> const& notebook, OpenedFile& file)
     std::string language;
     const std::vector<ExprRef> cells = ReadRTFCells(file.bytes, &language);
     if (!language.empty())
-        notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), CellStyleCommand::DefaultNaturalLanguage,
+        notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), StyleOption::DefaultNaturalLanguage,
                                                MakeStringExpr(language).get()));
     for (ExprRef const& cell : cells) {
         const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
@@ -97,7 +97,7 @@ bool openPages(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     const auto decoded = convert(
         file, [](std::string const& bytes, auto const& isStopped) { return DecodePages(bytes, isStopped); });
-    return decoded && notebook && addPages(*notebook, (*decoded)(), [&](FERef<NBitmap> const& page) {
+    return decoded && notebook && addPages(*notebook, (*decoded)(), [&](CountedRef<Bitmap> const& page) {
                return MakePictureCell(page, *notebook);
            });
 }
@@ -105,14 +105,14 @@ bool openPages(LiveRef<Notebook> const& notebook, OpenedFile& file)
 bool openPicture(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     if (GetPictureConverters().canImport(file.path))
-        if (const FERef<NBitmap> picture = GetPictureConverters().importFile(file.path))
+        if (const CountedRef<Bitmap> picture = GetPictureConverters().importFile(file.path))
             return notebook && addCell(*notebook, MakePictureCell(picture, *notebook));
     if (HasSeveralPages(file.bytes))
         return openPages(notebook, file);
     if (IsTooLargeImage(file.bytes))
         file.fault = TextResource::pictureTooLarge;
     return notebook &&
-           addCell(*notebook, MakePictureCell(FileTypeFromName(file.path), file.bytes, *notebook));
+           addCell(*notebook, MakePictureCell(FileFormatFromName(file.path), file.bytes, *notebook));
 }
 
 // Of so many, as the user's settings ask. Each counts from 1; one that there is not gives the nearest.
@@ -141,7 +141,7 @@ bool openPDF(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     if (GetPictureConverters().canImport(file.path) || IsImageData(file.bytes))
         return openPicture(notebook, file);
-    const FERef<PDFPicture> document = PDFPicture::open(file.bytes);
+    const CountedRef<PDFPicture> document = PDFPicture::open(file.bytes);
     if (!document)
         return false;
     const std::vector<int> pages = pagesToOpen(document->getPageCount());
@@ -159,7 +159,7 @@ bool openPDF(LiveRef<Notebook> const& notebook, OpenedFile& file)
         const bool isAdded = addPages(*notebook, pages, [&](int page) {
             const auto place = std::ranges::lower_bound(different, page) - different.begin();
             std::string const& single = (*separate)[std::size_t(place)];
-            return single.empty() ? CellHandle() : MakePictureCell(FileFormat::PDF, single, *notebook);
+            return single.empty() ? CellOwner() : MakePictureCell(FileFormat::PDF, single, *notebook);
         });
         if (isAdded)
             return true;
@@ -187,7 +187,7 @@ bool openPostScript(LiveRef<Notebook> const& notebook, OpenedFile& file)
         });
         if (!document)
             return false;
-        const FERef<PDFPicture> pages = PDFPicture::open(*document);
+        const CountedRef<PDFPicture> pages = PDFPicture::open(*document);
         if (pages && pages->getPageCount() > 1) {
             file.bytes = *document;
             return openPDF(notebook, file);
@@ -221,7 +221,7 @@ bool openSVG(LiveRef<Notebook> const& notebook, OpenedFile& file)
 
 bool openSound(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
-    const FERef<Sound> sound = SoundFromWave(file.bytes);
+    const CountedRef<Sound> sound = SoundFromWave(file.bytes);
     return sound && addCell(*notebook, MakeSoundCell(*sound, *notebook));
 }
 
@@ -233,7 +233,7 @@ bool openFromArchive(LiveRef<Notebook> const& notebook, std::filesystem::path co
         return false;
     const std::string converted = ConvertVersion2Notebook(
         path, AppendPathComponent(folder, path.stem().string() + ".nb"), OldNotebookSettings::ofUser());
-    const bool isRead = !converted.empty() && notebook && ReadNoteFile(notebook, converted);
+    const bool isRead = !converted.empty() && notebook && ReadNotebookFile(notebook, converted);
     std::error_code none;
     std::filesystem::remove_all(folder, none);
     if (!isRead || !notebook)
@@ -251,7 +251,7 @@ bool openOldNotebook(LiveRef<Notebook> const& notebook, OpenedFile& file)
     if (!ExamineSaveTarget(file.path, {}).takesNewFiles)
         return openFromArchive(notebook, file.path);
     const std::string path = ConvertVersion2Notebook(file.path, {}, OldNotebookSettings::ofUser());
-    return !path.empty() && notebook && ReadNoteFile(notebook, path);
+    return !path.empty() && notebook && ReadNotebookFile(notebook, path);
 }
 
 constexpr FileOpener AnyPicture = {FileFormat::PNG, "", NotebookHome::Nowhere, openPicture};
@@ -265,7 +265,7 @@ void AddFileOpeners(std::span<FileOpener const> added)
 
 FileOpener const* FindFileOpener(std::string_view path, std::string_view bytes)
 {
-    const FileFormat format = FileTypeFromName(path);
+    const FileFormat format = FileFormatFromName(path);
     std::vector<FileOpener> const& rows = openers();
     // Many a plain text has the name of a rich one.
     const bool isMisnamed =

@@ -99,7 +99,7 @@ int reserveRoom(int descriptor, std::int64_t size, std::size_t wanted)
 FileText ReadFileText(std::string const& path)
 {
     FileText read;
-    const FileHandle file(FEOpenFile(path.c_str(), "rb"));
+    const FileHandle file(OpenFileStream(path.c_str(), "rb"));
     if (!file) {
         read.error = errno;
         return read;
@@ -201,7 +201,7 @@ FileWriting ReplaceFileText(std::string const& path, std::string_view text,
 FileWriting OverwriteFileText(std::string const& path, std::string_view text,
                               std::atomic<bool> const& isGivenUp, std::optional<FileStamp> const& examined)
 {
-    const FileHandle file(FEOpenFile(path.c_str(), "r+b"));
+    const FileHandle file(OpenFileStream(path.c_str(), "r+b"));
     if (!file)
         return {.error = errno};
     const int descriptor = fileno(file.get());

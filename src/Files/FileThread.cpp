@@ -12,9 +12,9 @@
 #include <cerrno>
 #include <cstring>
 
-bool IsTypingOn()
+bool IsUserTyping()
 {
-    return FindQueuedEvent([](MacEvent const& event) {
+    return FindQueuedEvent([](DesktopEvent const& event) {
         return event.kind == EventKind::TextTyped ||
                (event.kind == EventKind::KeyDown && !(event.modifiers & CommandKey));
     });
@@ -25,7 +25,7 @@ bool WaitForFileThread(TextResource text, std::function<bool()> const& hasEnded,
     // Whoever saves and then stops a calculation wants both.
     constexpr std::chrono::milliseconds briefly(700);
     constexpr std::chrono::seconds moment(1), patience(4);
-    ProgressScope progress(NString(GetTextResourceString(text)), ProgressDelay::Short, true);
+    ProgressScope progress(String(GetTextResourceString(text)), ProgressDelay::Short, true);
     const auto start = std::chrono::steady_clock::now();
     bool isLong = false;
     while (!hasEnded()) {
@@ -34,11 +34,11 @@ bool WaitForFileThread(TextResource text, std::function<bool()> const& hasEnded,
         // Many end a program that seems to stand still.
         if (!isLong && waited >= moment) {
             isLong = true;
-            StartKeepingChanges();
+            StartWritingRecoveryFiles();
         }
         if (waited >= briefly && HasUserInterrupted()) // or a time limit has passed
             return false;
-        if (!saved.empty() && waited >= patience && IsTypingOn() && !IsInReach(saved)) {
+        if (!saved.empty() && waited >= patience && IsUserTyping() && !IsInReach(saved)) {
             ReportError(TextResource::saveFailed, saved, std::strerror(ETIMEDOUT));
             return false;
         }

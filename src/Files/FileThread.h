@@ -19,7 +19,7 @@
 enum class TextResource : int;
 
 // Whether keys wait that are no commands.
-bool IsTypingOn();
+bool IsUserTyping();
 
 // Asks again and again, until the answer is yes or the user gives up. When `saved` names a file on a disk
 // that is silent, to type on is to give up: what waits in the keyboard's queue would go with a program that

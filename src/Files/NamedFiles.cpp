@@ -62,7 +62,7 @@ std::string rewritten(std::string_view cellText, ExprChange const& change)
         return changed;
     });
     return hasChanged
-               ? WriteToText({}, [&](sNoteStream* stream) { FullFormToNoteStream(cell.get(), stream); })
+               ? WriteToText({}, [&](TextStream* stream) { WriteExprToTextStream(cell.get(), stream); })
                : std::string();
 }
 

@@ -1,10 +1,10 @@
 // What a notebook knows of its file.
 #pragma once
 
+#include "Files/EncodingSchemes.h"
 #include "Files/LineEnds.h"
 #include "Files/Packages/PackageParts.h"
 #include "Files/StoredText.h"
-#include "Files/TextUnits.h"
 #include "Resources/FileDigest.h"
 
 #include <cstdint>
@@ -46,7 +46,7 @@ struct FileFacts
     LineEnds lineEnds = {};
     FileStamp stamp = {};
     // Of a file that is no notebook.
-    TextUnits units = TextUnits::Bytes;
+    EncodingScheme encodingScheme = EncodingScheme::Bytes;
     char const* encoding = "UTF8"; // none when its bytes stand for themselves
     CellDistances distances = {};
     std::vector<PackageCell> package = {}; // in their order there

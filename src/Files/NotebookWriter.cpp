@@ -3,14 +3,14 @@
 #include "Cells/TemporaryCells.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Files/FileCache.h"
+#include "Files/FileOutlineCache.h"
 #include "Files/MergeConflicts.h"
 #include "Files/NamedFiles.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Opening/ReferencedFiles.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Notebook/CellGroups.h"
@@ -26,26 +26,26 @@
 
 namespace {
 
-constexpr NMenuCommand OutlineOptions[] = {
-    NMenuCommand::CellOpen,
-    NMenuCommand::InitializationCell,
-    NMenuCommand::Evaluatable,
-    NMenuCommand::CellGroupingRules,
-    NMenuCommand::PageBreakAbove,
-    NMenuCommand::PageBreakWithin,
-    NMenuCommand::PageBreakBelow,
-    NMenuCommand::ImageCacheValid,
-    NMenuCommand::CounterIncrements,
-    NMenuCommand::CounterAssignments,
-    NMenuCommand::InlineCounterIncrements,
-    NMenuCommand::InlineCounterAssignments,
-    NMenuCommand::DefinedSymbols,
+constexpr CommandOrOption OutlineOptions[] = {
+    CommandOrOption::CellOpen,
+    CommandOrOption::InitializationCell,
+    CommandOrOption::Evaluatable,
+    CommandOrOption::CellGroupingRules,
+    CommandOrOption::PageBreakAbove,
+    CommandOrOption::PageBreakWithin,
+    CommandOrOption::PageBreakBelow,
+    CommandOrOption::ImageCacheValid,
+    CommandOrOption::CounterIncrements,
+    CommandOrOption::CounterAssignments,
+    CommandOrOption::InlineCounterIncrements,
+    CommandOrOption::InlineCounterAssignments,
+    CommandOrOption::DefinedSymbols,
 };
 
-bool setsOutlineOptions(sCellStyle const* style)
+bool setsOutlineOptions(CellStyle const* style)
 {
     return std::ranges::any_of(OutlineOptions,
-                               [&](NMenuCommand option) { return CellStyleSetsOption(style, option); });
+                               [&](CommandOrOption option) { return CellStyleSetsOption(style, option); });
 }
 
 // A comment that is left open would go on to the end of what comes there one day.
@@ -72,7 +72,7 @@ bool isFoundBetween(std::string_view before, std::string_view behind, bool hasCo
     text += hasComments ? "(*CacheID: 234*)\n" : "";
     const std::size_t start = text.size(), end = start + notebook.size();
     text.append(notebook).append(hasComments ? "\n(**)\n" : "\n").append(behind);
-    const std::optional<FileCache> cache = ReadFileCache(text);
+    const std::optional<FileOutlineCache> cache = ReadFileOutlineCache(text);
     const std::size_t readFrom = cache ? cache->start : 0;
     return FindNotebook(text, readFrom) == start && FindNotebookEnd(text, readFrom) == end;
 }
@@ -83,41 +83,41 @@ std::string quoted(std::string_view name)
     const auto isPlain = [](char c) { return c >= ' ' && c <= '~' && c != '"' && c != '\\' && c != '*'; };
     if (std::ranges::all_of(name, isPlain))
         return '"' + std::string(name) + '"';
-    return WriteToText(PutFileOptions(), [&](sNoteStream* stream) {
-        SetNoteStreamRawStar(stream, true);
-        WriteQuotedStringToNoteStream(stream, std::string(name).c_str(), false, false, true);
+    return WriteToText(WritingOptions(), [&](TextStream* stream) {
+        SetTextStreamRawStar(stream, true);
+        WriteQuotedStringToTextStream(stream, std::string(name).c_str(), false, false, true);
     });
 }
 
 // From that cell on; null behind the last one.
-cellRecord* nextWritten(cellRecord* cell)
+Cell* nextWritten(Cell* cell)
 {
     while (cell && IsTemporary(*cell) && !CellIsGroupHead(*cell))
         cell = cell->node.next;
     return cell;
 }
 
-bool beginsGroup(cellRecord const& cell, cellRecord const* next)
+bool beginsGroup(Cell const& cell, Cell const* next)
 {
     return next && CellIsGroupHead(cell) && CellIsInGroupOf(cell, *next);
 }
 
-void writeGroupOption(ExprObject const& option, sNoteStream* stream)
+void writeGroupOption(ExprObject const& option, TextStream* stream)
 {
     if (!option.isRule())
-        return FullFormToNoteStream(&option, stream);
-    FullFormToNoteStream(option.part(1), stream);
-    WriteStringToNoteStream(stream, option.isCallOf("RuleDelayed") ? ":>" : "->");
-    FullFormToNoteStream(option.part(2), stream);
+        return WriteExprToTextStream(&option, stream);
+    WriteExprToTextStream(option.part(1), stream);
+    WriteStringToTextStream(stream, option.isCallOf("RuleDelayed") ? ":>" : "->");
+    WriteExprToTextStream(option.part(2), stream);
 }
 
 }
 
-NotebookWriter::NotebookWriter(Notebook& notebook, PutFileOptions const& options)
+NotebookWriter::NotebookWriter(Notebook& notebook, WritingOptions const& options)
     : NotebookWriter(notebook, options, SplitPath(notebook.filePath).directory)
 {}
 
-NotebookWriter::NotebookWriter(Notebook& notebook, PutFileOptions const& options, std::string folder)
+NotebookWriter::NotebookWriter(Notebook& notebook, WritingOptions const& options, std::string folder)
     : notebook(notebook), options(options), folder(std::move(folder)),
       namesFilesAnew(!NamesFilesAsSeenFrom(notebook, this->folder))
 {}
@@ -141,17 +141,17 @@ ReferringText NotebookWriter::writeReferring()
     return text.take();
 }
 
-void NotebookWriter::writeWith(std::function<void(sNoteStream*)> const& write)
+void NotebookWriter::writeWith(std::function<void(TextStream*)> const& write)
 {
-    text.write(WriteToText(options, [&](sNoteStream* stream) {
-        SetNoteStreamRawStar(stream, isInComment);
+    text.write(WriteToText(options, [&](TextStream* stream) {
+        SetTextStreamRawStar(stream, isInComment);
         write(stream);
     }));
 }
 
 void NotebookWriter::writeParts()
 {
-    ExprObject const* const parts = GetCellStyleExpr(notebook.style(), CellStyleCommand::FileContents);
+    ExprObject const* const parts = GetCellStyleExpr(notebook.style(), StyleOption::FileContents);
     for (int i = 1; parts && i <= parts->length(); ++i)
         if (char const* const name = parts->text(i))
             writePart(name);
@@ -164,25 +164,25 @@ void NotebookWriter::writeAround(std::string_view words)
 {
     const bool isBefore = notebookEnd == 0;
     if (isFoundBetween(isBefore ? text.beginning() + std::string(words) : "", isBefore ? "" : words,
-                       options.writesFileCache))
+                       options.writesFileOutlineCache))
         text.write(words);
 }
 
 void NotebookWriter::writePart(std::string_view name)
 {
-    const auto writeOption = [&](CellStyleCommand option) {
+    const auto writeOption = [&](StyleOption option) {
         char const* const value = GetCellStyleString(notebook.style(), option);
         if (value && *value)
             writeAround(std::string(value) + "\n");
     };
     if (name == "FileLeader") {
-        writeOption(CellStyleCommand::FileLeader);
+        writeOption(StyleOption::FileLeader);
     } else if (name == "FileTrailer") {
-        writeOption(CellStyleCommand::FileTrailer);
+        writeOption(StyleOption::FileTrailer);
     } else if (name == "NotebookData" && notebookEnd == 0) {
         writeData();
         text.write("\n");
-    } else if (options.writesFileCache) {
+    } else if (options.writesFileOutlineCache) {
         if (name == "StandardFileLeader")
             writeFileText(int(TextResource::standardFileLeader));
         else if (name == "StandardFileTrailer")
@@ -201,11 +201,11 @@ void NotebookWriter::writeFileText(int resource)
 
 void NotebookWriter::writeData()
 {
-    FileCachePositions positions;
+    FileOutlineCachePositions positions;
     notebookStart = text.length();
     positions.data = text.position();
-    if (options.writesFileCache)
-        text.write(WriteFileCacheHeader(notebook, positions, false));
+    if (options.writesFileOutlineCache)
+        text.write(WriteFileOutlineCacheHeader(notebook, positions, false));
     const std::size_t content = text.length();
     text.write("Notebook[");
     writeCells();
@@ -213,16 +213,16 @@ void NotebookWriter::writeData()
     positions.options = text.position();
     writeOptions();
     text.write("\n]");
-    if (options.writesFileCache) {
+    if (options.writesFileOutlineCache) {
         const bool containsDynamic = text.holds("Dynamic", content);
         writeComments(positions);
         positions.dataLength = text.position() - positions.data;
-        text.overwrite(notebookStart, WriteFileCacheHeader(notebook, positions, containsDynamic));
+        text.overwrite(notebookStart, WriteFileOutlineCacheHeader(notebook, positions, containsDynamic));
     }
     notebookEnd = text.length();
 }
 
-void NotebookWriter::writeComments(FileCachePositions& positions)
+void NotebookWriter::writeComments(FileOutlineCachePositions& positions)
 {
     text.write("\n");
     writeFileText(int(TextResource::outlineComment));
@@ -242,8 +242,8 @@ void NotebookWriter::writeComments(FileCachePositions& positions)
 void NotebookWriter::writeCells()
 {
     text.write("{");
-    for (cellRecord* cell = nextWritten(notebook.cells.first()); cell;) {
-        cellRecord* const next = nextWritten(cell->node.next);
+    for (Cell* cell = nextWritten(notebook.cells.first()); cell;) {
+        Cell* const next = nextWritten(cell->node.next);
         if (beginsGroup(*cell, next))
             text.write("\n\nCell[CellGroupData[{");
         text.write(cellPlaces.empty() ? "\n" : "\n\n");
@@ -256,7 +256,7 @@ void NotebookWriter::writeCells()
     text.write("\n}");
 }
 
-void NotebookWriter::writeCell(cellRecord& cell)
+void NotebookWriter::writeCell(Cell& cell)
 {
     const FilePosition start = text.position();
     const std::string_view copied = CopiedCellText(cell, options);
@@ -278,16 +278,16 @@ std::string NotebookWriter::withFilesNamedAnew(std::string_view cellText) const
     if (!namesFilesAnew)
         return {};
     return NameFilesFrom(folder, cellText, [this](std::string const& name) {
-        const bool isFound = !IsAbsoluteFileName(name) && !IsFileShown(notebook, name) &&
+        const bool isFound = !IsAbsoluteFileName(name) && !IsRememberedFileThere(notebook, name) &&
                              IsRegularFile(AppendPathComponent(folder, name));
         return isFound ? std::string() : FileMeantBy(notebook, name);
     });
 }
 
-void NotebookWriter::writeAnew(cellRecord& cell)
+void NotebookWriter::writeAnew(Cell& cell)
 {
     std::vector<LongText> longTexts;
-    PutFileOptions without = options;
+    WritingOptions without = options;
     // Names of files are sought in the whole text. A bitmap has none.
     without.longTexts = cell.type == CellType::Bitmap || !namesFilesAnew ? &longTexts : nullptr;
     std::string written = WriteCellText(cell, without);
@@ -315,9 +315,9 @@ static std::string stateText(GroupState const* group)
 }
 
 // The innermost first.
-void NotebookWriter::writeGroupEnds(cellRecord const& cell, cellRecord const* next)
+void NotebookWriter::writeGroupEnds(Cell const& cell, Cell const* next)
 {
-    for (cellRecord const* head = cell.parentCell; head; head = head->parentCell) {
+    for (Cell const* head = cell.parentCell; head; head = head->parentCell) {
         if (next && CellIsInGroupOf(*head, *next))
             return;
         writeGroupEnd(head->group.get());
@@ -330,32 +330,31 @@ void NotebookWriter::writeGroupEnd(GroupState const* group)
         text.write("\n}, " + stateText(group) + "]");
     } else {
         text.write("\n}, ");
-        writeWith([&](sNoteStream* stream) { FullFormToNoteStream(group->expression.get(), stream); });
+        writeWith([&](TextStream* stream) { WriteExprToTextStream(group->expression.get(), stream); });
         text.write("]");
     }
     for (int i = 1; group && group->options && i <= group->options->length(); ++i) {
         text.write(",\n");
-        writeWith([&](sNoteStream* stream) { writeGroupOption(*group->options->part(i), stream); });
+        writeWith([&](TextStream* stream) { writeGroupOption(*group->options->part(i), stream); });
     }
     text.write("]");
 }
 
 void NotebookWriter::writeOptions()
 {
-    writeWith([&](sNoteStream* stream) {
+    writeWith([&](TextStream* stream) {
         bool needComma = false;
-        WriteCellStyleToNoteStream(notebook.ownStyle(), {stream, nullptr}, needComma);
-        WriteNoteCommandData({NMenuCommand::FrontEndVersion, false, MakeStringExpr(GetLongVersionString())},
-                             {stream, nullptr}, needComma);
+        WriteCellStyle(notebook.ownStyle(), {stream, nullptr}, needComma);
+        WriteOptionRule({CommandOrOption::FrontEndVersion, false, MakeStringExpr(GetLongVersionString())},
+                        {stream, nullptr}, needComma);
         if (ExprObject const* const mark = MarkOfForeignCode(notebook))
-            WriteNoteCommandData({NMenuCommand::NotebookSecurityOptions, false, mark}, {stream, nullptr},
-                                 needComma);
+            WriteOptionRule({CommandOrOption::NotebookSecurityOptions, false, mark}, {stream, nullptr},
+                            needComma);
         if (ExprObject const* const sheet = notebook.getStyleDefinitions())
-            WriteNoteCommandData({NMenuCommand::StyleDefinitions, false, sheet}, {stream, nullptr},
-                                 needComma);
-        for (const NMenuCommand option : NotebookVariables::Options)
+            WriteOptionRule({CommandOrOption::StyleDefinitions, false, sheet}, {stream, nullptr}, needComma);
+        for (const CommandOrOption option : NotebookVariables::Options)
             if (const ExprRef value = notebook.variables().option(option))
-                WriteNoteCommandData({option, false, value}, {stream, nullptr}, needComma);
+                WriteOptionRule({option, false, value}, {stream, nullptr}, needComma);
     });
 }
 
@@ -404,8 +403,8 @@ void NotebookWriter::writeOutline()
 {
     text.write("Notebook[{");
     for (std::size_t place = 0; place < cellPlaces.size(); ++place) {
-        cellRecord const& cell = *cellPlaces[place].cell;
-        cellRecord const* const next = nextWritten(cell.node.next);
+        Cell const& cell = *cellPlaces[place].cell;
+        Cell const* const next = nextWritten(cell.node.next);
         if (beginsGroup(cell, next))
             text.write("\nCell[CellGroupData[{");
         text.write("\n");
@@ -420,7 +419,7 @@ void NotebookWriter::writeOutline()
 void NotebookWriter::writeOutlineCell(std::size_t place, bool hasOptions)
 {
     CellPlace const& at = cellPlaces[place];
-    cellRecord const& cell = *at.cell;
+    Cell const& cell = *at.cell;
     text.write("Cell[");
     text.write(at.start);
     text.write(", ");
@@ -434,7 +433,7 @@ void NotebookWriter::writeOutlineCell(std::size_t place, bool hasOptions)
     text.write("]");
 }
 
-bool NotebookWriter::hasOutlineOptions(cellRecord const& cell)
+bool NotebookWriter::hasOutlineOptions(Cell const& cell)
 {
     const auto [known, isNew] = outlineStyles.try_emplace(cell.ownStyle());
     if (isNew)
@@ -442,15 +441,15 @@ bool NotebookWriter::hasOutlineOptions(cellRecord const& cell)
     return known->second || !cell.tags.empty() || cell.cellID;
 }
 
-void NotebookWriter::writeOutlineOptions(cellRecord const& cell)
+void NotebookWriter::writeOutlineOptions(Cell const& cell)
 {
-    writeWith([&](sNoteStream* stream) {
+    writeWith([&](TextStream* stream) {
         bool needComma = true;
-        for (const NMenuCommand option : OutlineOptions)
+        for (const CommandOrOption option : OutlineOptions)
             if (CellStyleSetsOption(cell.ownStyle(), option)) {
                 StyleWriting writing;
                 writing.command = option;
-                WriteCellStyleToNoteStream(cell.ownStyle(), {stream, nullptr}, needComma, writing);
+                WriteCellStyle(cell.ownStyle(), {stream, nullptr}, needComma, writing);
             }
         WriteCellNames(cell, stream, needComma);
     });

@@ -3,25 +3,25 @@
 #pragma once
 
 #include "Files/NotebookText.h"
-#include "Files/PutFileOptions.h"
+#include "Files/WritingOptions.h"
 
 #include <functional>
 #include <unordered_map>
 #include <vector>
 
 class Notebook;
-struct FileCachePositions;
+struct FileOutlineCachePositions;
 struct GroupState;
-struct sNoteStream;
-struct cellRecord;
-struct sCellStyle;
+struct TextStream;
+struct Cell;
+struct CellStyle;
 
 class NotebookWriter
 {
 public:
-    NotebookWriter(Notebook& notebook, PutFileOptions const& options);
+    NotebookWriter(Notebook& notebook, WritingOptions const& options);
     // For a file in that folder, from which cells then name others.
-    NotebookWriter(Notebook& notebook, PutFileOptions const& options, std::string folder);
+    NotebookWriter(Notebook& notebook, WritingOptions const& options, std::string folder);
 
     std::string write() { return WholeText(writeReferring()); }
     // Cells that nobody has changed stay where they stand, for another thread to copy.
@@ -30,7 +30,7 @@ public:
     // Where each cell stands in that text, in the order of the list. Some are not written.
     struct CellPlace
     {
-        cellRecord* cell;
+        Cell* cell;
         FilePosition start, length;
         bool isCopied; // from the text that it was stored in
     };
@@ -44,31 +44,31 @@ private:
     void writePart(std::string_view name);
     void writeAround(std::string_view words);
     void writeData();
-    void writeComments(FileCachePositions& positions);
+    void writeComments(FileOutlineCachePositions& positions);
     void writeCells();
-    void writeCell(cellRecord& cell);
-    void writeAnew(cellRecord& cell);
+    void writeCell(Cell& cell);
+    void writeAnew(Cell& cell);
     std::string withFilesNamedAnew(std::string_view cellText) const;
-    void writeGroupEnds(cellRecord const& cell, cellRecord const* next);
+    void writeGroupEnds(Cell const& cell, Cell const* next);
     void writeGroupEnd(GroupState const* group);
     void writeOptions();
     void writeTagOutline();
     void writeTagIndex();
     void writeOutline();
     void writeOutlineCell(std::size_t place, bool hasOptions = true);
-    bool hasOutlineOptions(cellRecord const& cell);
-    void writeOutlineOptions(cellRecord const& cell);
+    bool hasOutlineOptions(Cell const& cell);
+    void writeOutlineOptions(Cell const& cell);
     void writeFileText(int resource);
-    void writeWith(std::function<void(sNoteStream*)> const& write);
+    void writeWith(std::function<void(TextStream*)> const& write);
 
     Notebook& notebook;
-    PutFileOptions options;
+    WritingOptions options;
     std::string const folder;
     bool const namesFilesAnew;
     NotebookText text;
     std::size_t notebookStart = 0, notebookEnd = 0;
     bool isInComment = false;
     std::vector<CellPlace> cellPlaces;
-    std::unordered_map<sCellStyle const*, bool> outlineStyles; // whether they say something there
+    std::unordered_map<CellStyle const*, bool> outlineStyles; // whether they say something there
     std::vector<std::pair<std::string, FilePosition>> tags;
 };

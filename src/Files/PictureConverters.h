@@ -2,7 +2,7 @@
 // Kernels register them; without a kernel there are none.
 #pragma once
 
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 #include <string>
 #include <string_view>
@@ -15,9 +15,9 @@ public:
     // By the name of the file.
     virtual bool canImport(std::string_view /*path*/) const { return false; }
     // These wait until it is done, or the user has enough. Null, or false, when there is no result.
-    virtual FERef<NBitmap> importFile(std::string const& /*path*/) const { return nullptr; }
+    virtual CountedRef<Bitmap> importFile(std::string const& /*path*/) const { return nullptr; }
     virtual bool canExport(std::string_view /*format*/) const { return false; }
-    virtual bool exportFile(std::string const& /*path*/, std::string_view /*format*/, NBitmap const&) const
+    virtual bool exportFile(std::string const& /*path*/, std::string_view /*format*/, Bitmap const&) const
     {
         return false;
     }

@@ -3,7 +3,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
 #include "Cells/ConvertCell.h"
-#include "Cells/Pictures/BitmapsApart.h"
+#include "Cells/Pictures/ExtractedBitmaps.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Styled/CellTextForm.h"
 #include "Expressions/LinkExpr.h"
@@ -14,7 +14,7 @@
 #include "Files/NotebookScanner.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/Place.h"
@@ -33,9 +33,9 @@ SYLinkHandle parse(std::string_view text, ParseMode mode, ParserOffsets* offsets
     return SYLinkHandle(link);
 }
 
-void setStyleName(cellRecord& cell, std::string_view name)
+void setStyleName(Cell& cell, std::string_view name)
 {
-    cell.styleName = name == "InheritFromParent" ? nullptr : InternCString(name);
+    cell.styleName = name == "InheritFromParent" ? nullptr : InternText(name);
 }
 
 bool isPlain(char c)
@@ -44,9 +44,9 @@ bool isPlain(char c)
 }
 
 // The first of the names that the options bring is the cell's style, where it has none yet.
-void takeStyleName(cellRecord& cell)
+void takeStyleName(Cell& cell)
 {
-    constexpr CellStyleCommand option = CellStyleCommand::StyleNames;
+    constexpr StyleOption option = StyleOption::StyleNames;
     ExprObject const* const names = GetCellStyleExpr(cell.ownStyle(), option);
     if (!CellStyleSetsOption(cell.ownStyle(), option) || !names->isList() || !names->text(1))
         return;
@@ -54,16 +54,16 @@ void takeStyleName(cellRecord& cell)
     std::vector<ExprRef> others;
     for (int i = 2; i <= names->length(); ++i)
         others.emplace_back(names->part(i));
-    cell.setOwnStyle(others.empty() ? SetCellStyleFlag(cell.ownStyle(), option, false)
+    cell.setOwnStyle(others.empty() ? MarkCellStyleOption(cell.ownStyle(), option, false)
                                     : SetCellStyleExprUncached(cell.ownStyle(), option,
                                                                MakeListExpr(std::span(others)).get()));
 }
 
 // The arguments behind the content. Further names of styles stand among the options.
-void readOptions(cellRecord& cell, SYLink* link, int count, bool hasName = false)
+void readOptions(Cell& cell, SYLink* link, int count, bool hasName = false)
 {
     if (count > 0 && !hasName && SYGetType(link) != SYTypeFunction) {
-        char const* const name = ReadInternedCString(link);
+        char const* const name = ReadInternedText(link);
         if (name)
             setStyleName(cell, name);
         hasName = true;
@@ -71,13 +71,13 @@ void readOptions(cellRecord& cell, SYLink* link, int count, bool hasName = false
     }
     if (count <= 0)
         return;
-    if (sCellStyle* const style = ReadCellStyleFromLink(link, count, cell.ownStyle(), {cell}))
+    if (CellStyle* const style = ReadCellStyleFromLink(link, count, cell.ownStyle(), {cell}))
         cell.setOwnStyle(style);
     if (!hasName)
         takeStyleName(cell);
 }
 
-bool readSequence(cellRecord& cell, std::string_view text, bool hasName)
+bool readSequence(Cell& cell, std::string_view text, bool hasName)
 {
     const SYLinkHandle link = text.empty() ? nullptr : parse(text, ParseMode::Sequence);
     int count = 0;
@@ -104,7 +104,7 @@ CellType typeOfExpression(SYLink* link)
 }
 
 // Of a cell that shows its expression it is the text of that.
-bool readContent(cellRecord& cell, SYLink* link)
+bool readContent(Cell& cell, SYLink* link)
 {
     const PlaceScope environment(cell);
     int count = 0;
@@ -123,9 +123,9 @@ bool readContent(cellRecord& cell, SYLink* link)
 }
 
 // Whoever scrolls to photographs in a text does not wait until all that they hold is parsed.
-static bool readWithBitmapsApart(cellRecord& cell, SharedText const& content)
+static bool readWithBitmapsApart(Cell& cell, SharedText const& content)
 {
-    const BitmapsApart bitmaps(content);
+    const ExtractedBitmaps bitmaps(content);
     if (bitmaps.isEmpty())
         return false;
     const SYLinkHandle link = parse(bitmaps.text(), ParseMode::All);
@@ -144,13 +144,13 @@ std::string ReadableArguments(std::string_view text)
     return readable;
 }
 
-CellHandle ReadCellFromExpression(SYLink* link, Notebook& notebook)
+CellOwner ReadCellFromExpression(SYLink* link, Notebook& notebook)
 {
     int count = 0;
     const bool isCell = SYTestHead(link, "Cell", &count);
     if ((isCell && count < 1) || SYGetType(link) == SYTypeError)
         return nullptr;
-    CellHandle cell = CellHandle::make(notebook, nullptr, typeOfExpression(link));
+    CellOwner cell = CellOwner::make(notebook, nullptr, typeOfExpression(link));
     if (!readContent(*cell, link))
         return nullptr;
     if (isCell)
@@ -165,7 +165,7 @@ void ReportCellSyntaxError(std::string_view text, ParserOffsets const& offsets)
     ReportError(TextResource::syntaxErrorInCell, offsets.line, text.substr(start, mostQuoted));
 }
 
-StoredRange StoredContentOf(cellRecord const& cell)
+StoredRange StoredContentOf(Cell const& cell)
 {
     const std::string_view text = cell.stored.text();
     const ScannedCall call = ScanCall(text, 0);
@@ -181,7 +181,7 @@ StoredRange StoredContentOf(cellRecord const& cell)
     return {cell.stored.source, cell.stored.start + range.start, range.length};
 }
 
-void LoadStoredCell(cellRecord& cell)
+void LoadStoredCell(Cell& cell)
 {
     const StoredRange contentAlone = std::exchange(cell.storedContent, {});
     const std::string_view text = (contentAlone ? contentAlone : cell.stored).text();
@@ -227,7 +227,7 @@ void LoadStoredCell(cellRecord& cell)
     ShowAsText(cell, text);
 }
 
-void ShowAsText(cellRecord& cell, std::string_view text)
+void ShowAsText(Cell& cell, std::string_view text)
 {
     cell.textForm = MakeTextForm(cell, text);
     cell.isNative = false;
@@ -251,7 +251,7 @@ CellType CellTypeOfText(std::string_view content)
     return content.starts_with('"') ? CellType::Text : CellTypeFromDataHeadOrDefault(head);
 }
 
-void ReadCellOptions(cellRecord& cell, std::string_view text)
+void ReadCellOptions(Cell& cell, std::string_view text)
 {
     const std::size_t start = std::min(text.find_first_not_of(" \t\r\n"), text.size());
     text.remove_prefix(start);

@@ -5,10 +5,10 @@
 #include "Expressions/ParseExpr.h"
 #include "Files/CellHeights.h"
 #include "Files/CutOffFiles.h"
+#include "Files/FileKinds.h"
 #include "Files/FileOpeners.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
-#include "Files/FileTypes.h"
 #include "Files/LineEnds.h"
 #include "Files/MergeConflicts.h"
 #include "Files/NotebookScanner.h"
@@ -28,7 +28,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
@@ -82,13 +82,13 @@ std::unique_ptr<GroupState> readGroupState(std::string_view text)
 class NotebookMaker final : public ScannedNotebook
 {
 public:
-    NotebookMaker(Notebook& notebook, FERef<StoredText> const& source, CellHeights& heights)
+    NotebookMaker(Notebook& notebook, CountedRef<StoredText> const& source, CellHeights& heights)
         : notebook(notebook), source(source), heights(heights)
     {}
 
     void cell(ScannedCell const& scanned) override
     {
-        CellHandle cell = CellHandle::make(notebook, nullptr, CellTypeOfText(part(scanned.content)));
+        CellOwner cell = CellOwner::make(notebook, nullptr, CellTypeOfText(part(scanned.content)));
         if (scanned.isDamaged) {
             if (!std::exchange(isDamaged, true)) {
                 const std::string_view before = source->text().substr(0, scanned.content.start);
@@ -104,14 +104,14 @@ public:
         if (const std::optional<FixCoord> height = heights.next(scanned.whole))
             cell->measures.height = *height;
         // Groups that have just begun have no head yet: this cell becomes it.
-        const auto known = std::find_if(heads.rbegin(), heads.rend(), [](cellRecord* head) { return head; });
+        const auto known = std::find_if(heads.rbegin(), heads.rend(), [](Cell* head) { return head; });
         cell->parentCell = known == heads.rend() ? nullptr : *known;
         std::fill(heads.rbegin(), known, &notebook.cells.insertBehind(std::move(cell)));
     }
     void beginGroup() override { heads.push_back(nullptr); }
     void endGroup(ScannedRange openState, ScannedRange options) override
     {
-        cellRecord* const head = heads.back();
+        Cell* const head = heads.back();
         heads.pop_back();
         if (!head)
             return;
@@ -135,7 +135,7 @@ private:
     {
         return source->text().substr(range.start, range.length);
     }
-    static void readGroupOptions(cellRecord& head, std::string_view text)
+    static void readGroupOptions(Cell& head, std::string_view text)
     {
         ExprRef rules = parsedArguments(text);
         if (!rules || rules->length() == 0)
@@ -146,9 +146,9 @@ private:
     }
 
     Notebook& notebook;
-    FERef<StoredText> const source;
+    CountedRef<StoredText> const source;
     CellHeights& heights;
-    std::vector<cellRecord*> heads;
+    std::vector<Cell*> heads;
     bool isDamaged = false;
 };
 
@@ -163,7 +163,7 @@ std::size_t endOfData(std::string_view text, std::size_t notebookEnd)
 
 bool holdsNotebook(std::string_view text)
 {
-    const std::optional<FileCache> cache = ReadFileCache(text);
+    const std::optional<FileOutlineCache> cache = ReadFileOutlineCache(text);
     if (IsNotebookText(text, cache ? cache->start : 0))
         return true;
     const std::optional<MergedNotebook> merged = MergeVersions(text);
@@ -172,11 +172,11 @@ bool holdsNotebook(std::string_view text)
 
 void empty(Notebook& notebook)
 {
-    NoteDeselect(notebook);
-    while (cellRecord* const cell = notebook.cells.last())
+    DeselectAll(notebook);
+    while (Cell* const cell = notebook.cells.last())
         notebook.cells.remove(*cell);
     notebook.setStyleDefinitions(nullptr);
-    notebook.setOwnStyle(CellStyleWithoutValues(GetGlobalCellStyle()));
+    notebook.setOwnStyle(CellStyleWithNothingSet(GetGlobalCellStyle()));
     notebook.stored = {};
     notebook.changes().contentReplaced();
 }
@@ -185,8 +185,8 @@ bool agreesToOpenAsText(std::string const& path, std::string_view text)
 {
     ReportFileSyntaxError(TextResource::syntaxErrorInFile, path.c_str(), path.c_str(), text.substr(0, 100), 0,
                           0, 0);
-    return zAlert(TextResource::openDamagedNotebookText, TextResource::openDamagedNotebookSubText,
-                  std::filesystem::path(path).filename().string());
+    return AskYesOrNo(TextResource::openDamagedNotebookText, TextResource::openDamagedNotebookSubText,
+                      std::filesystem::path(path).filename().string());
 }
 
 // People write comments around notebooks, also around those that have no comment of the program's own.
@@ -202,13 +202,13 @@ NotebookFile const* FileOfNotebook(Notebook const& notebook)
     return dynamic_cast<NotebookFile const*>(notebook.stored.text.get());
 }
 
-bool IgnoresFileCache(sCellStyle const* style)
+bool IgnoresFileOutlineCache(CellStyle const* style)
 {
     constexpr int ignored = 3; // None, Prescan, IgnoreCache
-    return GetCellStyleInt(style, CellStyleCommand::PrivateNotebookOptionsSafeFileOpen) == ignored;
+    return GetCellStyleInt(style, StyleOption::PrivateNotebookOptionsSafeFileOpen) == ignored;
 }
 
-void ReadScannedNotebook(Notebook& notebook, FERef<StoredText> text, std::span<ScannedCell const> cells,
+void ReadScannedNotebook(Notebook& notebook, CountedRef<StoredText> text, std::span<ScannedCell const> cells,
                          ScannedRange options, ContentOriginRef origin)
 {
     if (!notebook.cells.isEmpty() || notebook.stored.text)
@@ -224,12 +224,12 @@ void ReadScannedNotebook(Notebook& notebook, FERef<StoredText> text, std::span<S
     notebook.setModified(false);
 }
 
-bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text, ContentOriginRef origin)
+bool ReadNotebookText(Notebook& notebook, CountedRef<StoredText> text, ContentOriginRef origin)
 {
     if (!holdsNotebook(text->text()))
         return false;
-    const std::optional<FileCache> cache = ReadFileCache(text->text());
-    const bool isIgnored = IgnoresFileCache(GetGlobalCellStyle());
+    const std::optional<FileOutlineCache> cache = ReadFileOutlineCache(text->text());
+    const bool isIgnored = IgnoresFileOutlineCache(GetGlobalCellStyle());
     const std::size_t start = cache ? cache->start : 0;
     if (!notebook.cells.isEmpty() || notebook.stored.text)
         empty(notebook);
@@ -248,8 +248,8 @@ bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text, ContentOriginR
              holdsComment(text->text().substr(0, found)) || holdsComment(text->text().substr(end)))
         notebook.stored = {text, found, end};
     if (isMarked)
-        notebook.setOwnStyle(SetCellStyleFlag(
-            notebook.ownStyle(), CellStyleCommand::NotebookSecurityOptionsTrustByDefault, false));
+        notebook.setOwnStyle(MarkCellStyleOption(notebook.ownStyle(),
+                                                 StyleOption::NotebookSecurityOptionsTrustByDefault, false));
     ShowDefinitionsOnThoseBelow(notebook);
     ComputeAutomaticCellGroups(notebook);
     notebook.setModified(false);
@@ -292,16 +292,16 @@ void tellOfOldVersion(Notebook& notebook, std::string_view text)
     constexpr double firstAlike = 6;
     constexpr std::string_view version = "FrontEndVersion->\"";
     constexpr int normalFrame = 1;
-    if (!GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::MessageOptionsCompatibilityToolWarning))
+    if (!GetCellStyleBool(GetGlobalCellStyle(), StyleOption::MessageOptionsCompatibilityToolWarning))
         return;
-    sCellStyle const* const style = notebook.style();
+    CellStyle const* const style = notebook.style();
     const std::size_t place = text.rfind(version);
     const bool isOld = place != text.npos && std::atof(text.data() + place + version.size()) < firstAlike;
-    if (!isOld || CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::DockedCells) ||
-        GetCellStyleInt(style, CellStyleCommand::WindowFrame) != normalFrame)
+    if (!isOld || CellStyleSetsOption(notebook.ownStyle(), StyleOption::DockedCells) ||
+        GetCellStyleInt(style, StyleOption::WindowFrame) != normalFrame)
         return;
-    const NoteCommandData note = {
-        NMenuCommand::DockedCells, false,
+    const OptionRule note = {
+        CommandOrOption::DockedCells, false,
         ParseStringToExpr("FEPrivate`FrontEndResource[\"FEExpressions\", \"CompatibilityToolbar\"]")};
     notebook.setOwnStyle(AddToCellStyle(notebook.ownStyle(), {&note, 1}));
 }
@@ -328,7 +328,7 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
 {
     if (isText(kind)) {
         (kind == Notebook::FileKind::Package ? ReadPackageFile : ReadTextIntoNotebook)(notebook, text, facts);
-        notebook.stored = {FERef<NotebookFile>::make(std::move(text), facts)};
+        notebook.stored = {CountedRef<NotebookFile>::make(std::move(text), facts)};
     } else {
         // File systems leave them after a power cut.
         if (const std::size_t end = text.find_last_not_of('\0') + 1; end < text.size()) {
@@ -347,7 +347,7 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
                 ReportError(TextResource::versionsNotMerged,
                             std::filesystem::path(notebook.origin->file).filename().string());
         }
-        const auto file = FERef<NotebookFile>::make(std::move(text), facts);
+        const auto file = CountedRef<NotebookFile>::make(std::move(text), facts);
         if (isBlank(file->text())) {
             empty(notebook);
             notebook.stored = {file};
@@ -374,7 +374,7 @@ bool HoldsWholeNotebook(std::string_view text)
 // Who is being asked about this one has not seen the next.
 static ContentOriginRef nextVersionOf(ContentOrigin const& origin)
 {
-    ContentOriginRef next = FERef<ContentOrigin>::make(origin.kind, origin.file);
+    ContentOriginRef next = CountedRef<ContentOrigin>::make(origin.kind, origin.file);
     next->trust = origin.trust;
     return next;
 }
@@ -382,11 +382,13 @@ static ContentOriginRef nextVersionOf(ContentOrigin const& origin)
 // Notebooks, programs and texts, which are saved where they were read from.
 static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
-    const TextUnits units = TakeTextUnits(file.bytes);
+    const EncodingScheme encodingScheme = ConvertToUTF8(file.bytes);
     const bool isRepaired = RepairLineEnds(file.bytes);
-    FileFacts facts{.lineEnds = LineEnds::normalize(file.bytes), .stamp = file.stamp, .units = units};
+    FileFacts facts{
+        .lineEnds = LineEnds::normalize(file.bytes), .stamp = file.stamp, .encodingScheme = encodingScheme};
     if (isPacked(file.bytes)) {
-        const bool isOfOthers = FileTypeFromName(file.path) == FileFormat::Text && !IsNameOfImage(file.path);
+        const bool isOfOthers =
+            FileFormatFromName(file.path) == FileFormat::Text && !IsNameOfImage(file.path);
         ReportError(
             TextResource::cannotOpenFile, std::filesystem::path(file.path).filename().string(),
             GetTextResourceString(isOfOthers ? TextResource::noTextInFile : TextResource::unreadableContent));
@@ -406,8 +408,8 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
     notebook->filePath = file.path;
     notebook->needsNewName = IsInWebCache(file.path);
     if (notebook->needsNewName) {
-        notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource,
-                                                 InternCString(WebSourceOf(file.path))));
+        notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::NotebookWebSource,
+                                                 InternText(WebSourceOf(file.path))));
         notebook->setModified(false);
     }
     if (isRepaired)
@@ -443,12 +445,12 @@ static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileO
     return bool(notebook);
 }
 
-bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
+bool ReadNotebookFile(LiveRef<Notebook> notebook, std::string const& path)
 {
     // Each character of a text takes many bytes once it shows.
     constexpr std::size_t longestText = std::size_t(1) << 28;
     const std::string name = std::filesystem::path(path).filename().string();
-    if (!CanOpenFormat(FileTypeFromName(path)) && !IsImportedFile(path)) {
+    if (!CanOpenFormat(FileFormatFromName(path)) && !IsImportedFile(path)) {
         ReportError(TextResource::cannotOpenFile, name, std::strerror(ENOTSUP));
         return false;
     }
@@ -470,8 +472,10 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
 void ReadNotebookVersion(Notebook& notebook, NotebookVersion const& version)
 {
     FileFacts const& known = version.file->facts;
-    FileFacts facts{
-        .lineEnds = known.lineEnds, .stamp = known.stamp, .units = known.units, .digest = known.digest};
+    FileFacts facts{.lineEnds = known.lineEnds,
+                    .stamp = known.stamp,
+                    .encodingScheme = known.encodingScheme,
+                    .digest = known.digest};
     notebook.origin = version.origin;
     readAs(notebook.fileKind, notebook, std::string(version.file->text()), facts);
 }
@@ -480,16 +484,16 @@ void ReadNotebookVersion(Notebook& notebook, NotebookVersion const& version)
 // they stand.
 static void matchCells(Notebook& known, Notebook& notebook, std::vector<PackageCell>& places)
 {
-    const auto isSame = [](cellRecord const* a, cellRecord const* b) {
+    const auto isSame = [](Cell const* a, Cell const* b) {
         return a && b && a->stored.text() == b->stored.text();
     };
     for (PackageCell& place : places)
         place.cell = 0;
-    cellRecord *from = known.cells.first(), *to = notebook.cells.first();
+    Cell *from = known.cells.first(), *to = notebook.cells.first();
     auto first = places.begin(), last = places.end();
     for (; first != last && isSame(from, to); from = from->node.next, to = to->node.next)
         first++->cell = to->number;
-    cellRecord *fromEnd = known.cells.last(), *toEnd = notebook.cells.last();
+    Cell *fromEnd = known.cells.last(), *toEnd = notebook.cells.last();
     for (; first != last && to && isSame(fromEnd, toEnd) && toEnd != to->node.previous;
          fromEnd = fromEnd->node.previous, toEnd = toEnd->node.previous)
         (--last)->cell = toEnd->number;
@@ -503,17 +507,17 @@ static void matchCells(Notebook& known, Notebook& notebook, std::vector<PackageC
         }
 }
 
-void RememberFile(Notebook& notebook)
+void ReadFileFacts(Notebook& notebook)
 {
     if (!isText(notebook.fileKind))
         return;
-    const FERef<NotebookFile const> known(FileOfNotebook(notebook));
+    const CountedRef<NotebookFile const> known(FileOfNotebook(notebook));
     notebook.stored = {};
     const auto look = [path = notebook.filePath] { return FileExistsAndReadable(path); };
     if (!CallOnFileThread(TextResource::readingFileProgress, look).value_or(false))
         return;
     const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
-    if (!ReadNoteFile(*read, notebook.filePath) || read->fileKind != notebook.fileKind)
+    if (!ReadNotebookFile(*read, notebook.filePath) || read->fileKind != notebook.fileKind)
         return;
     NotebookFile const& file = *FileOfNotebook(*read);
     FileFacts facts = file.facts;
@@ -522,26 +526,25 @@ void RememberFile(Notebook& notebook)
         facts.digest = known->facts.digest;
     }
     matchCells(*read, notebook, facts.package);
-    notebook.stored = {FERef<NotebookFile>::make(std::string(file.text()), facts)};
+    notebook.stored = {CountedRef<NotebookFile>::make(std::string(file.text()), facts)};
 }
 
 bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)
 {
-    ExprObject const* const names =
-        GetCellStyleExpr(notebook->style(), CellStyleCommand::WindowPersistentStyles);
-    NoteCommandDataArray before, kept;
+    ExprObject const* const names = GetCellStyleExpr(notebook->style(), StyleOption::WindowPersistentStyles);
+    OptionRuleArray before, kept;
     for (int i = 1; names->isList() && i <= names->length(); ++i)
-        if (const NMenuCommand option = OptionNumberFromName(names->text(i) ? names->text(i) : "");
-            option != NMenuCommand::None)
-            GetCellStyleOptionFullForm(notebook->style(), option, before);
+        if (const CommandOrOption option = OptionNumberFromName(names->text(i) ? names->text(i) : "");
+            option != CommandOrOption::None)
+            GetCellStyleRules(notebook->style(), option, before);
     const ExprRef sheet = notebook->getStyleDefinitions();
     // The next page may be trusted, and this one not.
     const bool isTrusted = IsCodeTrusted(*notebook);
     const auto staysOn = [&](ExprRef const& value) { return !value || isTrusted || IsHarmless(*value); };
-    for (NoteCommandData const& rule : before)
+    for (OptionRule const& rule : before)
         if (staysOn(rule.value))
             kept.add(rule);
-    if (!ReadNoteFile(notebook, path) || !notebook)
+    if (!ReadNotebookFile(notebook, path) || !notebook)
         return false;
     if (!notebook->getStyleDefinitions() && staysOn(sheet))
         notebook->setStyleDefinitions(sheet.get());

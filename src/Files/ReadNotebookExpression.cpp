@@ -16,7 +16,7 @@ constexpr int MostFilesInRow = 16;
 
 std::string textOf(ExprObject const& expression)
 {
-    return WriteToText({}, [&](sNoteStream* stream) { FullFormToNoteStream(&expression, stream); });
+    return WriteToText({}, [&](TextStream* stream) { WriteExprToTextStream(&expression, stream); });
 }
 
 bool namesFile(ExprObject const& expression)
@@ -57,7 +57,7 @@ bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression, Co
         LineEnds::normalize(file.text);
         origin = ContentOrigin::ofFile(path);
         if (IsNotebookText(file.text))
-            return ReadNotebookText(notebook, FERef<StoredText>::make(std::move(file.text)), origin);
+            return ReadNotebookText(notebook, CountedRef<StoredText>::make(std::move(file.text)), origin);
         read = ParseStringToExpr(file.text, TextEncoding::Bytes, UnparsedAsNull);
     }
     if (!read) {
@@ -65,5 +65,5 @@ bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression, Co
         return false;
     }
     std::string text = notebookText(*read);
-    return !text.empty() && ReadNotebookText(notebook, FERef<StoredText>::make(std::move(text)), origin);
+    return !text.empty() && ReadNotebookText(notebook, CountedRef<StoredText>::make(std::move(text)), origin);
 }

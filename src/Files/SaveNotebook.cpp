@@ -4,11 +4,11 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Editing/Undo.h"
 #include "Export/ExportForms.h"
+#include "Files/BackgroundSaves.h"
+#include "Files/FileKinds.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
-#include "Files/FileTypes.h"
 #include "Files/GeneratedPackage.h"
-#include "Files/LateSaves.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/FileCommands.h"
@@ -21,14 +21,14 @@
 #include "Files/TextFiles.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleDefinitions.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Resources/Paths.h"
 
 #include <cerrno>
@@ -56,7 +56,7 @@ bool agrees(Notebook& notebook, TextResource question, std::string const& path)
 {
     const MessageArgument arguments[] = {path};
     const Warning warning{.parent = notebook.window()};
-    return AskWarning(warning, FormatAlertText(question, arguments), {}) == NoteDialogButton::YesByDefault;
+    return AskWarning(warning, FormatAlertText(question, arguments), {}) == AlertButton::YesByDefault;
 }
 
 // What speaks against saving there is reported, or the user decides. What he agrees to holds for the file
@@ -70,7 +70,7 @@ std::optional<Goal> choosePlace(LiveRef<Notebook> const& notebook, std::string c
         ReportError(TextResource::saveTargetIsOpen, path);
         return std::nullopt;
     }
-    if (!AwaitLateSave(*notebook))
+    if (!AwaitBackgroundSave(*notebook))
         return std::nullopt;
     const auto examine = [path, known = KnownVersion(*notebook), isOwn = path == notebook->filePath] {
         const SaveTarget target = ExamineSaveTarget(path, known.stamp);
@@ -105,7 +105,7 @@ std::optional<Goal> choosePlace(LiveRef<Notebook> const& notebook, std::string c
     }
     if (isChanged)
         MarkAsModifiedByOthers(*notebook, change); // whatever the user answers
-    const bool isSafe = notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave);
+    const bool isSafe = notebook->isOn(StyleOption::PrivateNotebookOptionsSafeFileSave);
     const bool isRisky = !isAgreed && target.exists && isSafe && !target.takesNewFiles;
     if (isChanged && !(target.exists ? AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)
                                      : agrees(*notebook, TextResource::fileMissingText, path)))
@@ -118,33 +118,34 @@ std::optional<Goal> choosePlace(LiveRef<Notebook> const& notebook, std::string c
         return choosePlace(notebook, path, ofOthers, target.stamp);
     const bool takesNewFile = !target.exists || (isSafe && target.takesNewFiles && target.isReplaceable);
     if (!takesNewFile)
-        KeepNotebook(*notebook); // for the next start, if the program ends meanwhile
+        WriteRecoveryFile(*notebook); // for the next start, if the program ends meanwhile
     return Goal{takesNewFile, target.stamp};
 }
 
 // The file as it is then; null when it could not be written yet. The notebook is the one that it belongs to.
-FERef<NotebookFile> writeFile(Notebook* notebook, std::string const& path, ReferringText text,
-                              NotebookFile const* known, FileFacts facts, Goal const& goal)
+CountedRef<NotebookFile> writeFile(Notebook* notebook, std::string const& path, ReferringText text,
+                                   NotebookFile const* known, FileFacts facts, Goal const& goal)
 {
     const LineEnds lineEnds = known ? known->facts.lineEnds : LineEnds();
     const auto characters = std::make_shared<std::string>();
     auto write = [=, text = std::move(text), before = known ? known->shared() : SharedText(),
-                  units = facts.units](std::atomic<bool> const& isGivenUp) {
+                  encodingScheme = facts.encodingScheme](std::atomic<bool> const& isGivenUp) {
         *characters = WholeText(text);
         if (!lineEnds.changeNothing())
             *characters = lineEnds.write(*characters, before.text);
-        const std::string converted =
-            units == TextUnits::Bytes ? std::string() : WithTextUnits(*characters, units);
-        std::string const& bytes = units == TextUnits::Bytes ? *characters : converted;
+        const std::string converted = encodingScheme == EncodingScheme::Bytes
+                                          ? std::string()
+                                          : ConvertFromUTF8(*characters, encodingScheme);
+        std::string const& bytes = encodingScheme == EncodingScheme::Bytes ? *characters : converted;
         return (goal.takesNewFile ? ReplaceFileText : OverwriteFileText)(path, bytes, isGivenUp, goal.stamp);
     };
-    const std::optional<FileStamp> stamp = SaveBesideUser(notebook, path, std::move(write));
+    const std::optional<FileStamp> stamp = SaveInBackground(notebook, path, std::move(write));
     if (!stamp)
         return nullptr;
     facts.stamp = *stamp;
     if (!lineEnds.changeNothing())
         facts.lineEnds = LineEnds::normalize(*characters);
-    return FERef<NotebookFile>::make(std::move(*characters), facts);
+    return CountedRef<NotebookFile>::make(std::move(*characters), facts);
 }
 
 // Null for a copy, and for one that is about to get this file.
@@ -164,10 +165,10 @@ void belongTo(Notebook& notebook, std::string const& path)
     notebook.needsNewName = false;
     notebook.setModified(false);
     notebook.changes().leaveFile();
-    ForgetKeptNotebook(notebook);
+    RemoveRecoveryFile(notebook);
     if (!isRenamed)
         return;
-    if (NameInPaths(path, CellStyleCommand::StyleSheetPath) != path)
+    if (NameInPaths(path, StyleOption::StyleSheetPath) != path)
         FindStyleSheetsAgain();
     if (notebook.display)
         notebook.display->modifiedChanged();
@@ -178,15 +179,15 @@ void belongTo(Notebook& notebook, std::string const& path)
 bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile const* known, Goal const& goal,
                    bool takesOver)
 {
-    PutFileOptions options;
-    options.writesFileCache = notebook.isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache);
-    options.copiesStored = !IgnoresFileCache(notebook.style());
+    WritingOptions options;
+    options.writesFileOutlineCache = notebook.isOn(StyleOption::PrivateNotebookOptionsFileOutlineCache);
+    options.copiesStored = !IgnoresFileOutlineCache(notebook.style());
     // Scripts write whole books into another folder, one notebook after the other.
     const std::string folder = SplitPath(NoDialogMode ? notebook.filePath : path).directory;
     if (takesOver && folder != FolderOfNotebook(notebook))
         KeepStyleSheetFrom(notebook, folder);
     NotebookWriter writer(notebook, options, folder);
-    const FERef<NotebookFile> file =
+    const CountedRef<NotebookFile> file =
         writeFile(ownerOf(notebook, path, takesOver), path, writer.writeReferring(), known, {}, goal);
     if (!file || !takesOver)
         return bool(file);
@@ -207,7 +208,7 @@ bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const*
     const FileFacts ofNewFile{.distances = {.behind = 1}}; // its last line has an end
     FileFacts facts = known ? known->facts : ofNewFile;
     std::string text = TextOfNotebook(notebook, facts);
-    const FERef<NotebookFile> file =
+    const CountedRef<NotebookFile> file =
         writeFile(ownerOf(notebook, path, takesOver), path, {std::move(text), {}}, known, facts, goal);
     if (!file || !takesOver)
         return bool(file);
@@ -222,11 +223,11 @@ bool writePackage(Notebook& notebook, std::string const& path, NotebookFile cons
     PackageWriter writer(notebook, known);
     writer.useCodes(std::move(forms.codes));
     std::string text = writer.write();
-    const FERef<NotebookFile> file = writeFile(ownerOf(notebook, path, takesOver), path,
-                                               {std::move(text), {}}, known, writer.facts(), goal);
+    const CountedRef<NotebookFile> file = writeFile(ownerOf(notebook, path, takesOver), path,
+                                                    {std::move(text), {}}, known, writer.facts(), goal);
     if (!file || !takesOver)
         return bool(file);
-    for (cellRecord* const cell : writer.changed())
+    for (Cell* const cell : writer.changed())
         StoreCellText(*cell);
     notebook.stored = {file};
     belongTo(notebook, path);
@@ -262,7 +263,7 @@ bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takes
     const std::optional<Goal> goal = notebook ? choosePlace(notebook, path, ofOthers) : std::nullopt;
     if (!goal || !notebook)
         return false;
-    const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
+    const CountedRef<NotebookFile const> known(FileOfNotebook(*notebook));
     if (isPackage)
         return writePackage(*notebook, path, known.get(), *goal, takesOver, std::move(forms));
     if (!(isText ? writeTexts : writeNotebook)(*notebook, path, known.get(), *goal, takesOver))
@@ -284,13 +285,13 @@ bool AgreesToPresentResults(Notebook& notebook)
 {
     return NoDialogMode || !GetEvaluationServices().hasRunningEvaluation(notebook) ||
            AgreesToLoss(notebook, TextResource::resultsAreComingText,
-                        NoteWindowTitle(notebook, TitleUse::Name).toUTF8());
+                        NotebookTitle(notebook, TitleUse::Name).toUTF8());
 }
 
 // Where the name asks for another form than the notebook's own.
 static std::optional<ClipboardFormat> formOfName(Notebook const& notebook, std::string const& path)
 {
-    const FileFormat own = FormatOfFileKind(notebook.fileKind), named = FileTypeFromName(path);
+    const FileFormat own = FormatOfFileKind(notebook.fileKind), named = FileFormatFromName(path);
     // Names that tell nothing are texts.
     if (path == notebook.filePath || named == own || named == FileFormat::Text)
         return std::nullopt;

@@ -1,7 +1,7 @@
 // Texts of files, which cells are parts of.
 #pragma once
 
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 
 #include <cstddef>
 #include <memory>
@@ -17,7 +17,7 @@ struct SharedText
 
 // The text of a notebook's file, read once and never changed. Cells that nobody has looked at are ranges of
 // it; they keep it alive, whatever becomes of the file.
-class StoredText : public FERefCountedObject
+class StoredText : public CountedObject
 {
 public:
     explicit StoredText(std::string text);
@@ -36,7 +36,7 @@ private:
 // A part of it. Without a text it is none.
 struct StoredRange
 {
-    FERef<StoredText> source;
+    CountedRef<StoredText> source;
     std::size_t start = 0;
     std::size_t length : 63 = 0;
     bool isKnownHarmless : 1 = false; // without code, as was found out once

@@ -1,11 +1,11 @@
 #include "Files/TextEncodings.h"
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Expressions/ExprObject.h"
 #include "Files/TrustedPlaces.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/GlobalStyles.h"
@@ -24,7 +24,7 @@ ExprObject const* valueOfRule(ExprObject const* rules, std::string_view name)
     return nullptr;
 }
 
-ExprObject const* setting(CellStyleCommand settings, std::string_view kind, std::string_view name)
+ExprObject const* setting(StyleOption settings, std::string_view kind, std::string_view name)
 {
     return valueOfRule(valueOfRule(GetCellStyleExpr(GetGlobalCellStyle(), settings), kind), name);
 }
@@ -128,7 +128,7 @@ std::u16string DecodeFileText(std::string_view text, LineEnd end, char const*& e
     std::u16string characters;
     for (char const* const name : {"UTF8", chosen && chosen->text() ? chosen->text() : ""})
         if (*name && isExplainedBy(name, characters)) {
-            encoding = InternCString(name);
+            encoding = InternText(name);
             return characters;
         }
     encoding = looksWestern(text) ? westernEncoding(end) : likeliestEncoding(text);
@@ -188,31 +188,31 @@ std::string SpelledInEncoding(std::u16string_view characters, char const* name)
     return bytes;
 }
 
-std::u16string ExportedText(std::u16string text, cellRecord const& cell)
+std::u16string ExportedText(std::u16string text, Cell const& cell)
 {
     ExprObject const* const ofUser =
-        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::ExportAutoReplacements);
-    ExprObject const* rules = GetCellStyleExpr(cell.style(), CellStyleCommand::ExportAutoReplacements);
+        GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::ExportAutoReplacements);
+    ExprObject const* rules = GetCellStyleExpr(cell.style(), StyleOption::ExportAutoReplacements);
     // Strangers could have other words copied than those that show. Who they are only the disk knows, which
     // takes longer than all the rest.
     if (rules != ofUser && !IsCodeTrusted(cell.notebook()))
         rules = ofUser;
     if (!rules || !rules->isList() || rules->length() == 0)
         return text;
-    NString replaced(text);
+    String replaced(text);
     for (int i = 1; i <= rules->length(); ++i)
         if (ExprObject const* const rule = rules->part(i);
             rule->isRule() && rule->text(1) && *rule->text(1) && rule->text(2))
-            replaced.replaceAll(NString(rule->text(1)), NString(rule->text(2)));
+            replaced.replaceAll(String(rule->text(1)), String(rule->text(2)));
     return std::u16string(replaced.view());
 }
 
 ExprObject const* ImportSetting(std::string_view kind, std::string_view name)
 {
-    return setting(CellStyleCommand::ConversionOptionsImportOptions, kind, name);
+    return setting(StyleOption::ConversionOptionsImportOptions, kind, name);
 }
 
 ExprObject const* ExportSetting(std::string_view kind, std::string_view name)
 {
-    return setting(CellStyleCommand::ConversionOptionsExportOptions, kind, name);
+    return setting(StyleOption::ConversionOptionsExportOptions, kind, name);
 }

@@ -7,7 +7,7 @@
 #include <string_view>
 
 class ExprObject;
-struct cellRecord;
+struct Cell;
 
 // The name gets that of the encoding; empty where none explains the text, and each byte shows as a character.
 std::u16string DecodeFileText(std::string_view text, LineEnd end, char const*& encoding);
@@ -21,7 +21,7 @@ std::u16string CharactersInEncoding(std::string_view text, char const* encoding)
 std::string SpelledInEncoding(std::u16string_view characters, char const* encoding);
 
 // With the cell's ExportAutoReplacements, for texts that leave the program.
-std::u16string ExportedText(std::u16string text, cellRecord const& cell);
+std::u16string ExportedText(std::u16string text, Cell const& cell);
 
 // Of the user's settings for files of that kind, "Text" or "Package"; null where there is none.
 ExprObject const* ImportSetting(std::string_view kind, std::string_view name);

@@ -10,8 +10,8 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 
 #include <algorithm>
 #include <utility>
@@ -60,17 +60,17 @@ std::vector<Paragraph> splitText(std::u16string_view text, int distance, int& be
     return paragraphs;
 }
 
-CellHandle makeCell(Notebook& notebook, std::u16string text)
+CellOwner makeCell(Notebook& notebook, std::u16string text)
 {
-    CellHandle cell = CellHandle::make(notebook, nullptr, CellType::Text);
+    CellOwner cell = CellOwner::make(notebook, nullptr, CellType::Text);
     ReadCellOptions(*cell, '"' + std::string(TextStyle) + '"');
-    const TextFormat plain = {nullptr, CellStyleWithoutValues(GetBaseCellStyle())};
-    cell->content = std::make_unique<TextContent>(*cell, VXRec(std::move(text), plain));
+    const TextFormat plain = {nullptr, CellStyleWithNothingSet(GetBaseCellStyle())};
+    cell->content = std::make_unique<TextContent>(*cell, StyledText(std::move(text), plain));
     return cell;
 }
 
 // The content, also while the cell shows as its expression.
-std::u16string textOf(cellRecord& cell)
+std::u16string textOf(Cell& cell)
 {
     const CellScope scope(cell);
     CellContent const* const content = scope.native();
@@ -81,7 +81,7 @@ void makeCells(Notebook& notebook, std::u16string_view text, int distance, CellD
 {
     distances.between = distance;
     for (Paragraph const& paragraph : splitText(text, distance, distances.behind)) {
-        cellRecord& cell = notebook.cells.insertBehind(makeCell(notebook, std::u16string(paragraph.text)));
+        Cell& cell = notebook.cells.insertBehind(makeCell(notebook, std::u16string(paragraph.text)));
         (cell.node.previous ? distances.known[cell.number] : distances.before) = paragraph.distance;
     }
 }
@@ -90,7 +90,7 @@ void makeCells(Notebook& notebook, std::u16string_view text, int distance, CellD
 
 void ReadTextIntoNotebook(Notebook& notebook, std::string_view text, FileFacts& facts)
 {
-    ReadNotebookText(notebook, FERef<StoredText>::make(TextNotebook), notebook.origin);
+    ReadNotebookText(notebook, CountedRef<StoredText>::make(TextNotebook), notebook.origin);
     std::u16string characters = DecodeFileText(text, facts.lineEnds.first(), facts.encoding);
     facts.distances = {};
     if (const int distance = distanceOfCells())
@@ -106,7 +106,7 @@ std::string TextOfNotebook(Notebook& notebook, FileFacts& facts)
     CellDistances const& distances = facts.distances;
     std::u16string text(std::size_t(distances.before), u'\n');
     bool isFirst = true;
-    for (cellRecord& cell : notebook.cells) {
+    for (Cell& cell : notebook.cells) {
         if (!std::exchange(isFirst, false)) {
             const auto known = distances.known.find(cell.number);
             const int distance = known == distances.known.end() ? distances.between : known->second;
@@ -120,8 +120,8 @@ std::string TextOfNotebook(Notebook& notebook, FileFacts& facts)
 
 bool IsAllText(Notebook& notebook)
 {
-    return std::ranges::all_of(notebook.cells, [](cellRecord& cell) {
-        return cell.styleName && cell.styleName == TextStyle && !NoteFontHasOptions(cell.ownStyle()->font) &&
+    return std::ranges::all_of(notebook.cells, [](Cell& cell) {
+        return cell.styleName && cell.styleName == TextStyle && !FontHasOptions(cell.ownStyle()->font) &&
                CellScope(cell).shown().isPlainText();
     });
 }

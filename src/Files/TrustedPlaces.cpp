@@ -7,7 +7,7 @@
 #include "Files/WebFiles.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Files/Reach.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -46,16 +46,15 @@ bool isOfOtherProgram(std::filesystem::path const& folder)
 bool isTrustedElsewhere()
 {
     // As keywords: False, True, and Automatic, which trusts what no list names.
-    return GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::NotebookSecurityOptionsTrustByDefault) !=
-           0;
+    return GetCellStyleInt(GetGlobalCellStyle(), StyleOption::NotebookSecurityOptionsTrustByDefault) != 0;
 }
 
 bool isBelowTrustedFolder(std::filesystem::path const& path)
 {
     const std::vector<std::string> trusted =
-        ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsTrustedPath));
+        ExpandFileNameTokens(DirectoriesOfOption(StyleOption::NotebookSecurityOptionsTrustedPath));
     const std::vector<std::string> untrusted =
-        ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsUntrustedPath));
+        ExpandFileNameTokens(DirectoriesOfOption(StyleOption::NotebookSecurityOptionsUntrustedPath));
     for (std::filesystem::path place = path;; place = place.parent_path()) {
         if (isAmong(trusted, place))
             return true;

@@ -50,7 +50,7 @@ std::string_view pageOf(std::string_view url)
 // Ends in a slash.
 std::string webCacheDirectory()
 {
-    const std::vector<std::string> chosen = DirectoriesOfOption(CellStyleCommand::WebNotebooksDirectory);
+    const std::vector<std::string> chosen = DirectoriesOfOption(StyleOption::WebNotebooksDirectory);
     const bool isChosen = !chosen.empty() && IsAbsoluteFileName(chosen.front()) && chosen.front()[0] == '/';
     return CollapseDoubleSlashes((isChosen ? chosen.front() : AppendPathComponent(CacheDirectory(), "Web")) +
                                  "/");
@@ -115,7 +115,7 @@ bool IsURL(std::string_view name)
 bool IsNotebookURL(std::string_view name)
 {
     const std::string_view page = pageOf(name);
-    const FileFamily family = RowOfFormat(FileTypeFromName(page.substr(0, page.find('?')))).family;
+    const FileFamily family = RowOfFormat(FileFormatFromName(page.substr(0, page.find('?')))).family;
     return IsURL(name) && page.find('/') != page.npos &&
            (family == FileFamily::Notebooks || family == FileFamily::Packages);
 }
@@ -187,7 +187,7 @@ std::string URLOfLink(Notebook const* notebook, std::string const& name)
     if (!notebook || !isNamedInCache(notebook->filePath) ||
         (IsAbsoluteFileName(name) && !name.starts_with('/')))
         return {};
-    char const* const source = GetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource);
+    char const* const source = GetCellStyleString(notebook->ownStyle(), StyleOption::NotebookWebSource);
     const std::string scheme(source && IsURL(source) ? schemeOf(source) : UsualScheme);
     return ResolveURL(scheme + notebook->filePath.substr(webCacheDirectory().size()), name);
 }

@@ -11,47 +11,47 @@
 #include "Files/MergeConflicts.h"
 #include "Files/NotebookScanner.h"
 #include "Files/NotebookWriter.h"
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
-std::string WriteToText(PutFileOptions const& options, std::function<void(sNoteStream*)> const& write)
+std::string WriteToText(WritingOptions const& options, std::function<void(TextStream*)> const& write)
 {
-    NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-    SetNoteStreamLineWidth(stream.get(), options.lineWidth);
-    SetNoteStreamLongTexts(stream.get(), options.longTexts);
+    TextStreamHandle stream(OpenTextStream(true, nullptr, false, "w"));
+    SetTextStreamLineWidth(stream.get(), options.lineWidth);
+    SetTextStreamLongTexts(stream.get(), options.longTexts);
     write(stream.get());
-    return std::string(GetNoteStreamText(stream.get()));
+    return std::string(GetTextStreamText(stream.get()));
 }
 
-void WriteCellLabel(cellRecord const& cell, sNoteStream* stream, bool& needComma)
+void WriteCellLabel(Cell const& cell, TextStream* stream, bool& needComma)
 {
     if (!cell.label.empty())
-        WriteNoteCommandData({NMenuCommand::CellLabel, false, MakeStringExprFromUnicode(cell.label)},
-                             {stream, nullptr}, needComma);
+        WriteOptionRule({CommandOrOption::CellLabel, false, MakeStringExprFromUnicode(cell.label)},
+                        {stream, nullptr}, needComma);
 }
 
-void WriteCellNames(cellRecord const& cell, sNoteStream* stream, bool& needComma)
+void WriteCellNames(Cell const& cell, TextStream* stream, bool& needComma)
 {
-    const auto write = [&](NMenuCommand property, ExprRef value) {
-        WriteNoteCommandData({property, false, std::move(value)}, {stream, nullptr}, needComma);
+    const auto write = [&](CommandOrOption property, ExprRef value) {
+        WriteOptionRule({property, false, std::move(value)}, {stream, nullptr}, needComma);
     };
     if (cell.tags.size() == 1) {
-        write(NMenuCommand::CellTags, MakeStringExpr(cell.tags.front()));
+        write(CommandOrOption::CellTags, MakeStringExpr(cell.tags.front()));
     } else if (!cell.tags.empty()) {
         std::vector<ExprRef> tags;
         for (std::string const& tag : cell.tags)
             tags.push_back(MakeStringExpr(tag));
-        write(NMenuCommand::CellTags, MakeListExpr(std::span(tags)));
+        write(CommandOrOption::CellTags, MakeListExpr(std::span(tags)));
     }
     if (cell.cellID)
-        write(NMenuCommand::CellID, MakeIntegerExpr(cell.cellID));
+        write(CommandOrOption::CellID, MakeIntegerExpr(cell.cellID));
 }
 
-std::string_view CopiedCellText(cellRecord const& cell, PutFileOptions const& options)
+std::string_view CopiedCellText(Cell const& cell, WritingOptions const& options)
 {
     if (!options.copiesStored || !cell.stored)
         return {};
@@ -66,84 +66,83 @@ std::string_view CopiedCellText(cellRecord const& cell, PutFileOptions const& op
 }
 
 // Answers the looks that a picture keeps of the cell.
-static std::vector<ExprRef> writeContent(cellRecord& cell, sNoteStreamOrSYLink& target,
-                                         PutFileOptions const& options)
+static std::vector<ExprRef> writeContent(Cell& cell, StreamOrLink& target, WritingOptions const& options)
 {
-    if (cell.storedContent && !IsFormToCome(cell) && options.copiesStored && target.theStream) {
+    if (cell.storedContent && !IsConversionPending(cell) && options.copiesStored && target.theStream) {
         const std::string_view copied = cell.storedContent.text();
-        WriteBytesToNoteStreamRaw(target.theStream, copied.data(), int(copied.size()));
+        WriteRawBytesToTextStream(target.theStream, copied.data(), int(copied.size()));
         return {};
     }
     const CellScope scope(cell);
     // Graphics in files bring the pictures that they keep.
     if (target.theStream)
-        SetNoteStreamClientFlag(target.theStream, options.writesFileCache);
+        SetTextStreamWritesFileOutlineCache(target.theStream, options.writesFileOutlineCache);
     scope.shown().write(target, options);
     auto const* const picture = dynamic_cast<PictureContent const*>(&scope.shown());
     return picture && target.theStream ? picture->keptLooks() : std::vector<ExprRef>();
 }
 
-void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions const& options)
+void WriteCell(Cell& cell, StreamOrLink& target, WritingOptions const& options)
 {
     const std::string_view copied = CopiedCellText(cell, options);
     if (!copied.empty() && target.theStream) {
-        WriteBytesToNoteStreamRaw(target.theStream, copied.data(), int(copied.size()));
+        WriteRawBytesToTextStream(target.theStream, copied.data(), int(copied.size()));
         return;
     }
     const NoLoopScope walk;
     const PlaceScope place(cell);
-    WriteStringToNoteStream(target.theStream, "Cell[");
+    WriteStringToTextStream(target.theStream, "Cell[");
     const std::vector<ExprRef> looks = writeContent(cell, target, options);
     if (cell.styleName) {
-        WriteStringToNoteStream(target.theStream, ", ");
-        WriteQuotedStringToNoteStream(target.theStream, cell.styleName, false, false, true);
+        WriteStringToTextStream(target.theStream, ", ");
+        WriteQuotedStringToTextStream(target.theStream, cell.styleName, false, false, true);
     }
     bool needComma = true;
     StyleWriting writing;
     writing.maintainDynamicCaches = options.maintainDynamicCaches;
-    WriteCellStyleToNoteStream(cell.ownStyle(), {target.theStream, target.theLink}, needComma, writing);
+    WriteCellStyle(cell.ownStyle(), {target.theStream, target.theLink}, needComma, writing);
     if (target.theStream) {
         for (ExprRef const& rule : looks)
-            WriteStringToNoteStream(target.theStream,
+            WriteStringToTextStream(target.theStream,
                                     ",\n" + std::string(ExprToInputText(rule.get())->text()));
         WriteCellLabel(cell, target.theStream, needComma);
         WriteCellNames(cell, target.theStream, needComma);
     }
-    WriteStringToNoteStream(target.theStream, "]");
+    WriteStringToTextStream(target.theStream, "]");
 }
 
-std::string WriteCellText(cellRecord& cell, PutFileOptions const& options)
+std::string WriteCellText(Cell& cell, WritingOptions const& options)
 {
-    std::string text = WriteToText(options, [&](sNoteStream* stream) {
-        sNoteStreamOrSYLink target{stream, nullptr};
+    std::string text = WriteToText(options, [&](TextStream* stream) {
+        StreamOrLink target{stream, nullptr};
         WriteCell(cell, target, options);
     });
     const bool isWhole = !options.longTexts || options.longTexts->empty();
     return isWhole ? WithoutConflictMarks(std::move(text)) : text;
 }
 
-void StoreCellText(cellRecord& cell, bool forFileCache)
+void StoreCellText(Cell& cell, bool forFileOutlineCache)
 {
-    PutFileOptions options;
+    WritingOptions options;
     options.copiesStored = bool(cell.storedContent);
-    options.writesFileCache = forFileCache;
+    options.writesFileOutlineCache = forFileOutlineCache;
     SetStoredText(cell, WriteCellText(cell, options));
 }
 
-static bool holdsBitmap(cellRecord const& cell)
+static bool holdsBitmap(Cell const& cell)
 {
-    return cell.type == CellType::Bitmap || (cell.type == CellType::Text && cell.content &&
-                                             std::ranges::any_of(
-                                                 cell.content->inlineCells(), holdsBitmap,
-                                                 [](cellRecord * inside) -> auto& { return *inside; }));
+    return cell.type == CellType::Bitmap ||
+           (cell.type == CellType::Text && cell.content &&
+            std::ranges::any_of(
+                cell.content->inlineCells(), holdsBitmap, [](Cell * inside) -> auto& { return *inside; }));
 }
 
-bool StoreChangedCell(cellRecord& cell)
+bool StoreChangedCell(Cell& cell)
 {
     const bool isUnread = !cell.unreadText().empty();
-    if (holdsBitmap(cell) || cell.type == CellType::PostScript || HoldsWhatIsLive(cell))
+    if (holdsBitmap(cell) || cell.type == CellType::PostScript || HoldsDynamicContent(cell))
         return false;
-    StoreCellText(cell, cell.notebook().isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache));
+    StoreCellText(cell, cell.notebook().isOn(StyleOption::PrivateNotebookOptionsFileOutlineCache));
     if (isUnread) {
         cell.content = nullptr;
         cell.textForm = nullptr;
@@ -152,7 +151,7 @@ bool StoreChangedCell(cellRecord& cell)
     return true;
 }
 
-std::string WriteNotebookText(Notebook& notebook, PutFileOptions const& options)
+std::string WriteNotebookText(Notebook& notebook, WritingOptions const& options)
 {
     return NotebookWriter(notebook, options).write();
 }

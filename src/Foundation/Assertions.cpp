@@ -8,7 +8,7 @@ namespace {
 
 constexpr char const* supportAddress = "support@quorvelline.example";
 
-FEAssertionReporter assertionReporter = nullptr;
+AssertionReporter assertionReporter = nullptr;
 
 char const* lastPathComponent(char const* path)
 {
@@ -18,18 +18,18 @@ char const* lastPathComponent(char const* path)
 
 }
 
-void FESetAssertionReporter(FEAssertionReporter reporter)
+void SetAssertionReporter(AssertionReporter reporter)
 {
     assertionReporter = reporter;
 }
 
-bool FEAssertionFailed(char const* expression, SourcePlace where)
+bool AssertionFailed(char const* expression, SourcePlace where)
 {
-    const FEAssertionFailure failure{expression, lastPathComponent(where.file), where.line, where.function};
-    FEDebugPrintf("Quorvelline has detected a possible internal error. If possible, please report the error "
-                  "to %s, quoting \"Assertion '%s' failed at %s:%d\", and describe in as much detail as "
-                  "possible what you were doing when the error occurred.\n",
-                  supportAddress, failure.expression, failure.file, failure.line);
+    const AssertionFailure failure{expression, lastPathComponent(where.file), where.line, where.function};
+    DebugPrintf("Quorvelline has detected a possible internal error. If possible, please report the error "
+                "to %s, quoting \"Assertion '%s' failed at %s:%d\", and describe in as much detail as "
+                "possible what you were doing when the error occurred.\n",
+                supportAddress, failure.expression, failure.file, failure.line);
     if (assertionReporter)
         assertionReporter(failure);
     return false;
@@ -37,10 +37,10 @@ bool FEAssertionFailed(char const* expression, SourcePlace where)
 
 void PrintAssertionFailure(char const* expression, SourcePlace where)
 {
-    FEDebugPrintf("assertion `%s' at %s:%d failed\n", expression, lastPathComponent(where.file), where.line);
+    DebugPrintf("assertion `%s' at %s:%d failed\n", expression, lastPathComponent(where.file), where.line);
 }
 
-int FEDebugPrintf(char const* format, ...)
+int DebugPrintf(char const* format, ...)
 {
     std::va_list arguments;
     va_start(arguments, format);

@@ -71,14 +71,14 @@ constexpr FixCoord CeilToPoint(FixCoord coordinate)
     return FloorToPoint(SaturatedFixCoord(std::int64_t(coordinate) + FixCoordsPerPoint - 1));
 }
 
-struct NPoint
+struct Point
 {
     FixCoord x = 0, y = 0;
 
-    friend constexpr bool operator==(NPoint const&, NPoint const&) = default;
+    friend constexpr bool operator==(Point const&, Point const&) = default;
 };
 
-struct NRect
+struct Rect
 {
     FixCoord left = 0, top = 0, right = 0, bottom = 0;
 
@@ -86,34 +86,34 @@ struct NRect
     constexpr FixCoord height() const { return SaturatedFixCoord(std::int64_t(bottom) - top); }
     constexpr bool isEmpty() const { return left >= right || top >= bottom; }
     // Its edges count.
-    constexpr bool contains(NPoint point) const
+    constexpr bool contains(Point point) const
     {
         return point.x >= left && point.x <= right && point.y >= top && point.y <= bottom;
     }
 
     // These grow to the smaller lefts and tops and the larger rights and bottoms, so they start best from
-    // InvertedNRect.
-    constexpr void unionWith(NRect const& other)
+    // InvertedRect.
+    constexpr void unionWith(Rect const& other)
     {
         left = std::min(left, other.left);
         top = std::min(top, other.top);
         right = std::max(right, other.right);
         bottom = std::max(bottom, other.bottom);
     }
-    constexpr void unionWithPoint(NPoint point) { unionWith({point.x, point.y, point.x, point.y}); }
+    constexpr void unionWithPoint(Point point) { unionWith({point.x, point.y, point.x, point.y}); }
 
-    friend constexpr bool operator==(NRect const&, NRect const&) = default;
+    friend constexpr bool operator==(Rect const&, Rect const&) = default;
 };
 
 // Rectangles under a name that says whose coordinates they hold.
-using ScreenNRect = NRect;
-using LocalNRect = NRect;
+using ScreenRect = Rect;
+using LocalRect = Rect;
 
-constexpr NRect EmptyRect{};
-constexpr NRect LargeNRect{-(1 << 29), -(1 << 29), 1 << 29, 1 << 29};
-constexpr NRect UnboundedNRect{-(1 << 30), -(1 << 30), 1 << 30, 1 << 30};
+constexpr Rect EmptyRect{};
+constexpr Rect LargeRect{-(1 << 29), -(1 << 29), 1 << 29, 1 << 29};
+constexpr Rect UnboundedRect{-(1 << 30), -(1 << 30), 1 << 30, 1 << 30};
 // The start of every union.
-constexpr NRect InvertedNRect{1 << 30, 1 << 30, -(1 << 30), -(1 << 30)};
+constexpr Rect InvertedRect{1 << 30, 1 << 30, -(1 << 30), -(1 << 30)};
 
 // In points.
 struct FloatPoint
@@ -130,8 +130,6 @@ struct FloatRect
     friend constexpr bool operator==(FloatRect const&, FloatRect const&) = default;
 };
 
-using Coord2D = FloatPoint;
-
 struct RGBColor
 {
     std::uint16_t red = 0, green = 0, blue = 0;
@@ -140,7 +138,7 @@ struct RGBColor
 };
 
 // The common part; EmptyRect and false when there is none. `common` may be one of the two.
-constexpr bool SectNRect(NRect const& a, NRect const& b, NRect& common)
+constexpr bool IntersectRects(Rect const& a, Rect const& b, Rect& common)
 {
     common = {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
               std::min(a.bottom, b.bottom)};
@@ -151,30 +149,30 @@ constexpr bool SectNRect(NRect const& a, NRect const& b, NRect& common)
 }
 
 // The rectangle around both, of which an empty one does not count.
-constexpr void UnionNRect(NRect& around, NRect const& a, NRect const& b)
+constexpr void UniteRects(Rect& around, Rect const& a, Rect const& b)
 {
-    NRect all = InvertedNRect;
-    for (NRect const* rect : {&a, &b})
+    Rect all = InvertedRect;
+    for (Rect const* rect : {&a, &b})
         if (!rect->isEmpty())
             all.unionWith(*rect);
     around = all.isEmpty() ? EmptyRect : all;
 }
 
-constexpr void InsetNRect(NRect& rect, FixCoord dx, FixCoord dy)
+constexpr void InsetRect(Rect& rect, FixCoord dx, FixCoord dy)
 {
     rect = {SaturatedFixCoord(std::int64_t(rect.left) + dx), SaturatedFixCoord(std::int64_t(rect.top) + dy),
             SaturatedFixCoord(std::int64_t(rect.right) - dx),
             SaturatedFixCoord(std::int64_t(rect.bottom) - dy)};
 }
 
-constexpr void OffsetNRect(NRect& rect, FixCoord dx, FixCoord dy)
+constexpr void OffsetRect(Rect& rect, FixCoord dx, FixCoord dy)
 {
     rect = {SaturatedFixCoord(std::int64_t(rect.left) + dx), SaturatedFixCoord(std::int64_t(rect.top) + dy),
             SaturatedFixCoord(std::int64_t(rect.right) + dx),
             SaturatedFixCoord(std::int64_t(rect.bottom) + dy)};
 }
 
-constexpr NRect RectFromCorners(NPoint a, NPoint b)
+constexpr Rect RectFromCorners(Point a, Point b)
 {
     return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
 }
@@ -193,7 +191,7 @@ enum class RectHandle
 };
 
 // The place of a handle; any other code means the centre.
-constexpr NPoint RectHandlePoint(NRect const& rect, int code)
+constexpr Point RectHandlePoint(Rect const& rect, int code)
 {
     const FixCoord middleX = FixCoord(rect.left + (std::int64_t(rect.right) - rect.left) / 2);
     const FixCoord middleY = FixCoord(rect.top + (std::int64_t(rect.bottom) - rect.top) / 2);
@@ -218,13 +216,13 @@ constexpr NPoint RectHandlePoint(NRect const& rect, int code)
     return {middleX, middleY};
 }
 
-constexpr FloatRect NRectToFloatRect(NRect const& rect)
+constexpr FloatRect RectToFloatRect(Rect const& rect)
 {
     return {FixCoordToPoints(rect.left), FixCoordToPoints(rect.right), FixCoordToPoints(rect.bottom),
             FixCoordToPoints(rect.top)};
 }
 
-constexpr NRect FloatRectToNRect(FloatRect const& rect)
+constexpr Rect FloatRectToRect(FloatRect const& rect)
 {
     return {PointsToFixCoord(rect.left), PointsToFixCoord(rect.top), PointsToFixCoord(rect.right),
             PointsToFixCoord(rect.bottom)};
@@ -236,7 +234,7 @@ constexpr void ClampRectToCoordinateLimits(double& left, double& top, double& ri
         *side = std::clamp(*side, -CoordinateLimit, CoordinateLimit);
 }
 
-inline double PointDistance(NPoint a, NPoint b)
+inline double PointDistance(Point a, Point b)
 {
     return std::hypot(double(a.x) - b.x, double(a.y) - b.y) / FixCoordsPerPoint;
 }

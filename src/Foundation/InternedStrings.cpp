@@ -1,11 +1,11 @@
 #include "Foundation/InternedStrings.h"
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Foundation/Everlasting.h"
 
 namespace {
 
-using NameTable = NMap<std::string_view, char const*>;
+using NameTable = Map<std::string_view, char const*>;
 
 NameTable& nameTable()
 {
@@ -15,7 +15,7 @@ NameTable& nameTable()
 
 char const* copyOf(std::string_view text)
 {
-    char* const copy = static_cast<char*>(FEAllocN(text.size() + 1));
+    char* const copy = static_cast<char*>(AllocateBlock(text.size() + 1));
     text.copy(copy, text.size());
     copy[text.size()] = 0;
     return copy;
@@ -23,26 +23,26 @@ char const* copyOf(std::string_view text)
 
 }
 
-char const* FindInternedCString(std::string_view text)
+char const* FindInternedText(std::string_view text)
 {
     return nameTable().get(text);
 }
 
-char const* InternCString(std::string_view text)
+char const* InternText(std::string_view text)
 {
-    if (char const* const known = FindInternedCString(text))
+    if (char const* const known = FindInternedText(text))
         return known;
     char const* const copy = copyOf(text);
     nameTable().put({copy, text.size()}, copy, true);
     return copy;
 }
 
-char const* InternCString(char const* text)
+char const* InternText(char const* text)
 {
-    return text ? InternCString(std::string_view(text)) : nullptr;
+    return text ? InternText(std::string_view(text)) : nullptr;
 }
 
-char const* InternCStringNoCopy(char const* text)
+char const* InternTextNoCopy(char const* text)
 {
     return text ? nameTable().put(text, text, false)->value : nullptr;
 }

@@ -4,9 +4,9 @@
 
 #include <string_view>
 
-char const* InternCString(char const* text);
-char const* InternCString(std::string_view text);
+char const* InternText(char const* text);
+char const* InternText(std::string_view text);
 // Shares the caller's own text when it is the first of its kind. For literals.
-char const* InternCStringNoCopy(char const* text);
+char const* InternTextNoCopy(char const* text);
 // The shared copy when there is one, else null.
-char const* FindInternedCString(std::string_view text);
+char const* FindInternedText(std::string_view text);

@@ -1,6 +1,6 @@
 // Objects that end at a moment of their own, however many still hold them, and handles that notice.
 //
-//     void ShowCell(LiveRef<cellRecord> cell)
+//     void ShowCell(LiveRef<Cell> cell)
 //     {
 //         AskTheUser();
 //         if (!cell)
@@ -9,7 +9,7 @@
 // A handle keeps the memory, so a reference taken before stays harmless too.
 #pragma once
 
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 
 #include <compare>
 #include <concepts>
@@ -19,12 +19,12 @@
 #include <utility>
 
 // On the main thread. Made by LiveOwner::make.
-class LiveObject : public FEObject
+class LiveObject : public PooledObject
 {
 public:
     LiveObject() = default;
     // A copy is an object of its own.
-    LiveObject(LiveObject const&) : FEObject() {}
+    LiveObject(LiveObject const&) : PooledObject() {}
     LiveObject& operator=(LiveObject const&) { return *this; }
 
     // Ends the object: every handle reads as null from now on. It is deleted with its owner and last handle.

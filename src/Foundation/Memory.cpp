@@ -201,7 +201,7 @@ void FreePages::giveBackAfterPeak()
 {
     constexpr std::size_t much = 256 << 20;
     static std::size_t most = 0;
-    const std::size_t used = zgetinuse();
+    const std::size_t used = BytesInUse();
     most = std::max(most, used);
     if (most - used < much)
         return;
@@ -255,7 +255,7 @@ void* operator new(std::size_t size)
 }
 #endif
 
-void* FEReallocN(void* block, std::size_t oldSize, std::size_t newSize)
+void* ResizeBlock(void* block, std::size_t oldSize, std::size_t newSize)
 {
     const bool becomesHuge = oldSize < 2 * hugePage && newSize >= 2 * hugePage;
     if (block && !SmallBlocks::serves(std::min(oldSize, newSize)) && !becomesHuge) {
@@ -266,10 +266,10 @@ void* FEReallocN(void* block, std::size_t oldSize, std::size_t newSize)
         MemoryUse::add(newSize);
         return moved;
     }
-    void* const moved = FEAllocN(newSize);
+    void* const moved = AllocateBlock(newSize);
     if (block) {
         std::memcpy(moved, block, std::min(oldSize, newSize));
-        FEFreeN(block, oldSize);
+        ReleaseBlock(block, oldSize);
     }
     return moved;
 }

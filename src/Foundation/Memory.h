@@ -10,12 +10,12 @@
 #include <cstddef>
 #include <new>
 
-void* FEAllocN(std::size_t size);
-void* FEReallocN(void* block, std::size_t oldSize, std::size_t newSize);
-void FEFreeN(void* block, std::size_t size);
+void* AllocateBlock(std::size_t size);
+void* ResizeBlock(void* block, std::size_t oldSize, std::size_t newSize);
+void ReleaseBlock(void* block, std::size_t size);
 
 // The bytes handed out and not yet freed.
-std::size_t zgetinuse();
+std::size_t BytesInUse();
 
 constexpr std::size_t BlockAlignment = 8;
 
@@ -26,7 +26,7 @@ public:
     static void subtract(std::size_t size) { current -= size; }
 
 private:
-    friend std::size_t zgetinuse();
+    friend std::size_t BytesInUse();
 
     static inline constinit thread_local std::size_t current = 0;
 };
@@ -86,14 +86,14 @@ private:
 void* AllocateLargeBlock(std::size_t size);
 void ReleaseLargeBlock(void* block, std::size_t size);
 
-inline void* FEAllocN(std::size_t size)
+inline void* AllocateBlock(std::size_t size)
 {
     void* const block = SmallBlocks::serves(size) ? SmallBlocks::allocate(size) : AllocateLargeBlock(size);
     MemoryUse::add(size);
     return block;
 }
 
-inline void FEFreeN(void* block, std::size_t size)
+inline void ReleaseBlock(void* block, std::size_t size)
 {
     if (!block)
         return;
@@ -104,7 +104,7 @@ inline void FEFreeN(void* block, std::size_t size)
         ReleaseLargeBlock(block, size);
 }
 
-inline std::size_t zgetinuse()
+inline std::size_t BytesInUse()
 {
     return MemoryUse::current;
 }

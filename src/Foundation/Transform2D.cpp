@@ -24,12 +24,12 @@ double Transform2D::lengthScale() const
     return hasLinearPart() ? std::sqrt(std::abs(determinant(*this))) : 1;
 }
 
-void Transform2D::mapRect(NRect& out, Transform2D const& transform, NRect const& rect)
+void Transform2D::mapRect(Rect& out, Transform2D const& transform, Rect const& rect)
 {
-    const NPoint corners[] = {
+    const Point corners[] = {
         {rect.left, rect.top}, {rect.right, rect.top}, {rect.left, rect.bottom}, {rect.right, rect.bottom}};
-    NRect around = InvertedNRect;
-    for (NPoint const& corner : corners)
+    Rect around = InvertedRect;
+    for (Point const& corner : corners)
         around.unionWithPoint(transform.mapFixPoint(corner));
     out = around;
 }

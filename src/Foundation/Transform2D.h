@@ -35,7 +35,7 @@ public:
     // The results may stand in the arguments' place.
     constexpr void mapXY(double x, double y, double& outX, double& outY) const;
     constexpr void mapPoint(FloatPoint const& in, FloatPoint& out) const { mapXY(in.x, in.y, out.x, out.y); }
-    constexpr NPoint mapFixPoint(NPoint point) const;
+    constexpr Point mapFixPoint(Point point) const;
 
     // Without the translation.
     constexpr void mapVector(double u, double v, double& outU, double& outV) const;
@@ -49,14 +49,14 @@ public:
     double lengthScale() const;
 
     // The upright rectangle around the mapped one.
-    static void mapRect(NRect& out, Transform2D const& transform, NRect const& rect);
+    static void mapRect(Rect& out, Transform2D const& transform, Rect const& rect);
 
     // The inverse of a singular transform is that of what fixSingular makes of it.
     Transform2D inverse() const;
     void invert(Transform2D& out) const { out = inverse(); }
     FloatPoint inverseMapPoint(FloatPoint const& point) const;
     FloatPoint inverseMapVector(FloatPoint const& vector) const;
-    NPoint inverseMapFixPoint(NPoint point) const { return inverse().mapFixPoint(point); }
+    Point inverseMapFixPoint(Point point) const { return inverse().mapFixPoint(point); }
 
     // concat: the other one acts after this; multiply: before it; conjugate: between `other` and its inverse.
     void concat(Transform2D const& other) { *this = multiply(other, *this); }
@@ -82,7 +82,7 @@ private:
 
     // Nearly all transforms only move by whole coordinates, which takes two additions.
     bool isOffset = true;
-    NPoint offset;
+    Point offset;
 };
 
 constexpr void Transform2D::setMatrix(double newA, double newB, double newC, double newD, double newTx,
@@ -117,7 +117,7 @@ constexpr void Transform2D::mapXY(double x, double y, double& outX, double& outY
     }
 }
 
-constexpr NPoint Transform2D::mapFixPoint(NPoint point) const
+constexpr Point Transform2D::mapFixPoint(Point point) const
 {
     if (isIdentity())
         return point;

@@ -1,6 +1,6 @@
 #include "Foundation/VersionInformation.h"
 
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/NumberText.h"
 
 #include <algorithm>
@@ -63,7 +63,7 @@ BuildDate GetBuildDate()
     return date;
 }
 
-std::uint16_t FEGetCacheId()
+std::uint16_t GetCacheID()
 {
     static const std::uint16_t cacheId = [] {
         const std::string_view id = buildId();

@@ -13,7 +13,7 @@ struct BuildDate
 BuildDate GetBuildDate();
 
 // Stamps every cache file: another build makes its caches anew.
-std::uint16_t FEGetCacheId();
+std::uint16_t GetCacheID();
 // The stamp of a program that does not know its build. Days since the end of 1999 as if every month had 31.
 constexpr std::uint16_t CacheIdOfDate(BuildDate date)
 {

@@ -1,17 +1,17 @@
 #include "Graphics/BoxImageCache.h"
 
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/ExprObject.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
+#include "Images/BitmapDrawing.h"
 #include "Images/BitmapText.h"
-#include "Images/OffscreenWorld.h"
 
 #include <string_view>
 
 namespace {
 
 // A picture has whole pixels.
-NRect pixelArea(NPoint size, double pixelsPerPoint)
+Rect pixelArea(Point size, double pixelsPerPoint)
 {
     return {0, 0, CeilToPoint(PointsToFixCoord(FixCoordToPoints(size.x) * pixelsPerPoint)),
             CeilToPoint(PointsToFixCoord(FixCoordToPoints(size.y) * pixelsPerPoint))};
@@ -27,42 +27,42 @@ std::unique_ptr<BoxImageCache> BoxImageCache::fromFile(ExprObject const* data)
     const bool isCompressed = form == "CompressedBitmap";
     if (!isCompressed && form != "Bitmap")
         return nullptr;
-    FERef<NBitmap> picture = BitmapFromText(data->text(2), isCompressed);
+    CountedRef<Bitmap> picture = BitmapFromText(data->text(2), isCompressed);
     return picture ? std::unique_ptr<BoxImageCache>(new BoxImageCache(std::move(picture))) : nullptr;
 }
 
-std::unique_ptr<BoxImageCache> BoxImageCache::make(NPoint size, double pixelsPerPoint,
-                                                   std::function<void(NGraphics&)> const& draw)
+std::unique_ptr<BoxImageCache> BoxImageCache::make(Point size, double pixelsPerPoint,
+                                                   std::function<void(Graphics&)> const& draw)
 {
-    OffscreenWorld world;
-    const NRect area = pixelArea(size, pixelsPerPoint);
-    if (area.isEmpty() || !BeginDrawingToBitmap(world, area, true))
+    BitmapDrawing frames;
+    const Rect area = pixelArea(size, pixelsPerPoint);
+    if (area.isEmpty() || !BeginDrawingToBitmap(frames, area, true))
         return nullptr;
-    world.targetBitmap->pixels->clear({}, 0); // what it stands on, such as a panel, shows through
+    frames.targetBitmap->pixels->clear({}, 0); // what it stands on, such as a panel, shows through
     Transform2D enlarge;
     enlarge.scale(FixCoordToPoints(area.right) / FixCoordToPoints(size.x),
                   FixCoordToPoints(area.bottom) / FixCoordToPoints(size.y));
-    world.targetGraphics->concatTransform(enlarge);
-    draw(*world.targetGraphics);
-    EndDrawingToBitmap(world);
-    return std::unique_ptr<BoxImageCache>(new BoxImageCache(std::move(world.targetBitmap)));
+    frames.targetGraphics->concatTransform(enlarge);
+    draw(*frames.targetGraphics);
+    EndDrawingToBitmap(frames);
+    return std::unique_ptr<BoxImageCache>(new BoxImageCache(std::move(frames.targetBitmap)));
 }
 
-bool BoxImageCache::suits(NPoint size, double pixelsPerPoint) const
+bool BoxImageCache::suits(Point size, double pixelsPerPoint) const
 {
     return BitmapSizeRect(picture.get()) == pixelArea(size, pixelsPerPoint);
 }
 
-void BoxImageCache::draw(NGraphics& graphics, NRect const& rect) const
+void BoxImageCache::draw(Graphics& graphics, Rect const& rect) const
 {
     graphics.drawBitmap(picture.get(), rect);
 }
 
-void BoxImageCache::write(sNoteStream* stream, bool isCompressed) const
+void BoxImageCache::write(TextStream* stream, bool isCompressed) const
 {
-    WriteStringToNoteStream(stream, ",\nImageCache->GraphicsData[\"");
-    WriteStringToNoteStream(stream, isCompressed ? "CompressedBitmap" : "Bitmap");
-    WriteStringToNoteStream(stream, "\", ");
+    WriteStringToTextStream(stream, ",\nImageCache->GraphicsData[\"");
+    WriteStringToTextStream(stream, isCompressed ? "CompressedBitmap" : "Bitmap");
+    WriteStringToTextStream(stream, "\", ");
     WriteBitmapStringForm(picture.get(), stream, true, isCompressed);
-    WriteStringToNoteStream(stream, "]");
+    WriteStringToTextStream(stream, "]");
 }

@@ -2,13 +2,13 @@
 // bring one.
 #pragma once
 
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 #include <functional>
 
 class ExprObject;
-class NGraphics;
-struct sNoteStream;
+class Graphics;
+struct TextStream;
 
 class BoxImageCache
 {
@@ -16,17 +16,17 @@ public:
     // GraphicsData["CompressedBitmap", …]; null for anything else.
     static std::unique_ptr<BoxImageCache> fromFile(ExprObject const* data);
     // What is drawn into an area of that size with its corner at the origin. Null when there is no memory.
-    static std::unique_ptr<BoxImageCache> make(NPoint size, double pixelsPerPoint,
-                                               std::function<void(NGraphics&)> const& draw);
+    static std::unique_ptr<BoxImageCache> make(Point size, double pixelsPerPoint,
+                                               std::function<void(Graphics&)> const& draw);
 
     // Whether it is as sharp as the graphic itself would be.
-    bool suits(NPoint size, double pixelsPerPoint) const;
-    void draw(NGraphics& graphics, NRect const& rect) const;
+    bool suits(Point size, double pixelsPerPoint) const;
+    void draw(Graphics& graphics, Rect const& rect) const;
     // As an option rule, behind others.
-    void write(sNoteStream* stream, bool isCompressed) const;
+    void write(TextStream* stream, bool isCompressed) const;
 
 private:
-    explicit BoxImageCache(FERef<NBitmap> picture) : picture(std::move(picture)) {}
+    explicit BoxImageCache(CountedRef<Bitmap> picture) : picture(std::move(picture)) {}
 
-    FERef<NBitmap> picture;
+    CountedRef<Bitmap> picture;
 };

@@ -6,8 +6,8 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/Streams/NoteStream.h"
-#include "Graphics/GraphEditNaryBox.h"
+#include "Foundation/Streams/TextStream.h"
+#include "Graphics/GraphicList.h"
 #include "Synaptor/Synaptor.h"
 
 #include <utility>
@@ -31,8 +31,8 @@ BoxSlot ComplexBox::read(BoxArguments& arguments)
     BoxSlot content = ReadGraphicsContent(arguments);
     BoxSlot box = CreateBox(arguments.type().number, {&content, 1}, arguments.readOptions());
     const bool isInSpace = arguments.type().childContext == BoxContext::Graphics3D;
-    GraphCoordArray& points = static_cast<ComplexBox&>(*box).points;
-    points = GraphCoordArray(isInSpace ? 3 : 2);
+    CoordinateArray& points = static_cast<ComplexBox&>(*box).points;
+    points = CoordinateArray(isInSpace ? 3 : 2);
     points.setWritten(std::move(coordinates));
     return box;
 }
@@ -44,7 +44,7 @@ void ComplexBox::setPlaces(std::span<ExprRef const> places)
     markForFormat(*child());
 }
 
-void ComplexBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void ComplexBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
@@ -56,25 +56,25 @@ void ComplexBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
 }
 
 // The points come first.
-void ComplexBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void ComplexBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     SYPutFunction(link, type().name, 2 + CountOptionsToWrite(*this));
     points.written()->putToLink(link);
-    child()->writeToSynaptor(link, info);
+    child()->writeToLink(link, info);
     PutBoxOptions(*this, link);
 }
 
-void ComplexBox::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+void ComplexBox::writeArgumentsToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    FullFormToNoteStream(points.written(), stream, info.precedence);
-    WriteStringToNoteStream(stream, ", ");
-    child()->writeToNoteStream(stream, info);
+    WriteExprToTextStream(points.written(), stream, info.precedence);
+    WriteStringToTextStream(stream, ", ");
+    child()->writeToTextStream(stream, info);
 }
 
 ExprObject const* ComplexBox::vertexColors() const
 {
     static_assert(int(GraphicsComplex3DBoxOption::VertexColors) == GraphicsComplexBoxOption::VertexColors);
-    return metaclass()->indexedOption(GraphicsComplexBoxOption::VertexColors)->display();
+    return optionValues()->indexedOption(GraphicsComplexBoxOption::VertexColors)->display();
 }
 
 ComplexBox const* ComplexAround(Box const& box)
@@ -86,7 +86,7 @@ ComplexBox const* ComplexAround(Box const& box)
     return isComplex ? static_cast<ComplexBox const*>(around) : nullptr;
 }
 
-GraphCoordArray const* SharedPointsFor(Box const& box)
+CoordinateArray const* SharedPointsFor(Box const& box)
 {
     ComplexBox const* const complex = ComplexAround(box);
     return complex ? &complex->sharedPoints() : nullptr;

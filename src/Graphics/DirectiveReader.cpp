@@ -28,7 +28,7 @@ enum class Part : std::uint8_t
     BackFace
 };
 
-using Option = NMenuCommand;
+using Option = CommandOrOption;
 constexpr Option Refused = Option(-1);
 
 struct DirectiveKind
@@ -189,7 +189,7 @@ ColorParts splitColor(ExprObject const* color)
 class DirectiveReader
 {
 public:
-    explicit DirectiveReader(sCellStyle*& style) : style(style) {}
+    explicit DirectiveReader(CellStyle*& style) : style(style) {}
 
     bool apply(ExprObject const* directive, Part place);
 
@@ -212,8 +212,8 @@ private:
             add(back, value);
     }
 
-    sCellStyle*& style;
-    std::vector<NoteCommandData> rules;
+    CellStyle*& style;
+    std::vector<OptionRule> rules;
     int depth = 0; // of directives within directives
 };
 
@@ -293,7 +293,7 @@ bool DirectiveReader::applyEdges(ExprObject const* form)
     } else if (!isOff) {
         isRight = applyAll(content->isList() ? content : form, Part::Edge);
     }
-    style = SetCellStyleBool(style, CellStyleCommand::DrawEdges, !isOff);
+    style = SetCellStyleBool(style, StyleOption::DrawEdges, !isOff);
     return isRight;
 }
 
@@ -305,9 +305,8 @@ bool DirectiveReader::applyFace(ExprObject const* face, Part place)
     const bool isOff = face == BuiltinSymbol(Symbol::None) || (isForm && face->length() == 0);
     if (isList && !isOff && face->length() == 0)
         return true;
-    const auto draws =
-        place == Part::FrontFace ? CellStyleCommand::DrawFrontFaces : CellStyleCommand::DrawBackFaces;
-    style = SetCellStyleUChar(style, draws, isOff ? OptionCode::False : OptionCode::True);
+    const auto draws = place == Part::FrontFace ? StyleOption::DrawFrontFaces : StyleOption::DrawBackFaces;
+    style = SetCellStyleByte(style, draws, isOff ? OptionCode::False : OptionCode::True);
     if (isOff)
         return true;
     return isList ? applyAll(face, place) : apply(face, place);
@@ -376,7 +375,7 @@ private:
     void receiveError(ErrorMessage const& message) override { errors.push_back(message); }
 
     ErrorList& errors;
-    ErrorContextSave scope;
+    ErrorScope scope;
 };
 
 }
@@ -386,20 +385,20 @@ bool IsDirectiveHead(std::string_view name)
     return findKind(name) != nullptr;
 }
 
-bool ReadDirective(ExprObject const* directive, sCellStyle*& style, ErrorList& errors)
+bool ReadDirective(ExprObject const* directive, CellStyle*& style, ErrorList& errors)
 {
     if (!kindOf(directive))
         return false;
     const std::size_t before = errors.size();
     const ErrorCollector collector(errors);
-    sCellStyle* changed = style;
+    CellStyle* changed = style;
     if (!DirectiveReader(changed).apply(directive, Part::Graphics) || errors.size() > before)
         return false;
     style = changed;
     return true;
 }
 
-ExprRef DirectiveOfOption(NMenuCommand option, ExprObject const* value, ExprObject const* exponent)
+ExprRef DirectiveOfOption(CommandOrOption option, ExprObject const* value, ExprObject const* exponent)
 {
     const auto has = [option](std::array<Option, 4> const& options) {
         return std::ranges::find(options, option) != options.end();

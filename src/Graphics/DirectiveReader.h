@@ -6,14 +6,14 @@
 
 #include <string_view>
 
-enum class NMenuCommand : std::int32_t;
-struct sCellStyle;
+enum class CommandOrOption : std::int32_t;
+struct CellStyle;
 
 bool IsDirectiveHead(std::string_view name);
 // Lays a directive over the style. False for one that is wrong, or none: then the style stays as it was, and
 // `errors` has the messages.
-bool ReadDirective(ExprObject const* directive, sCellStyle*& style, ErrorList& errors);
+bool ReadDirective(ExprObject const* directive, CellStyle*& style, ErrorList& errors);
 
 // The directive that sets an option to the value; null for an option that none sets. Specular colours have an
 // exponent too.
-ExprRef DirectiveOfOption(NMenuCommand option, ExprObject const* value, ExprObject const* exponent);
+ExprRef DirectiveOfOption(CommandOrOption option, ExprObject const* value, ExprObject const* exponent);

@@ -1,17 +1,17 @@
 #include "Graphics/EvaluatedArgument.h"
 
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/OptionValue.h"
 
-ExprRef EvaluateArgument(ExprObject const* written, Box& owner, FormatInfo const& info)
+ExprRef EvaluateArgument(ExprObject const* written, Box& owner, FormatPass const& info)
 {
     EvaluationContext context(info.place.at(owner));
     OptionValueRequest request;
-    request.option = NMenuCommand::FEFullFormNumericalPreserveScaled;
+    request.option = CommandOrOption::FEFullFormNumericalPreserveScaled;
     request.owner = &owner;
-    const OptionValueRef answer = CreateOptionCache(context, written, request);
+    const OptionValueRef answer = MakeOptionValue(context, written, request);
     return answer ? ExprRef(answer->value()) : nullptr;
 }
 
@@ -24,7 +24,7 @@ void EvaluatedArgument::setWritten(ExprRef expression)
     present = isArray ? source : nullptr;
 }
 
-bool EvaluatedArgument::update(Box& owner, FormatInfo const& info)
+bool EvaluatedArgument::update(Box& owner, FormatPass const& info)
 {
     if (!source || (present && !isDynamic))
         return false;

@@ -5,10 +5,10 @@
 #include "Expressions/ExprObject.h"
 
 class Box;
-struct FormatInfo;
+struct FormatPass;
 
 // In the layout of the box that has it. Null as long as only a kernel knows the value.
-ExprRef EvaluateArgument(ExprObject const* written, Box& owner, FormatInfo const& info);
+ExprRef EvaluateArgument(ExprObject const* written, Box& owner, FormatPass const& info);
 
 class EvaluatedArgument
 {
@@ -19,7 +19,7 @@ public:
 
     ExprObject const* value() const { return present.get(); }
     // Whether the value is another one.
-    bool update(Box& owner, FormatInfo const& info);
+    bool update(Box& owner, FormatPass const& info);
 
 private:
     ExprRef source, present;

@@ -1,13 +1,13 @@
 // The graphics in a tree of boxes; those inside of others count as parts of them.
 #pragma once
 
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 
 template <class Function>
 void ForEachGraphic(Box& box, Function const& function)
 {
     if (box.isGraphicsRoot()) {
-        if (auto* const graphic = dynamic_cast<GraphEditRootBox*>(&box))
+        if (auto* const graphic = dynamic_cast<GraphicRoot*>(&box))
             function(*graphic);
         return;
     }

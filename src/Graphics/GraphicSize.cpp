@@ -2,12 +2,12 @@
 
 #include "Boxes/BoxTree.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Graphics/GraphEditOptionBox.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicDecoration.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics/Ranges/GraphicFit.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -31,10 +31,10 @@ bool isAutomatic(double size)
 }
 
 // In lists and grids graphics are smaller. The last factor is for all further ones around.
-double automaticFactor(GraphEditRootBox const& graphic)
+double automaticFactor(GraphicRoot const& graphic)
 {
     ExprObject const* const factors =
-        GetCellStyleExpr(graphic.cstyle, CellStyleCommand::ImageSizeMultipliers);
+        GetCellStyleExpr(graphic.resolvedStyle, StyleOption::ImageSizeMultipliers);
     const auto isList = [](Box const& box) {
         return box.is(BoxTypeNumber::RowBox) && box.child(0) && box.child(0)->characters() == u"{";
     };
@@ -65,17 +65,17 @@ Length lengthFrom(double least, double most, double available, UsualLengths cons
     return {isAvailable ? std::min(automatic, available) : automatic};
 }
 
-void takeSize(GraphEditRootBox const& graphic, double availableWidth, GraphicFitRequest& request)
+void takeSize(GraphicRoot const& graphic, double availableWidth, GraphicFitRequest& request)
 {
     // In another graphic it leaves room for that one's own content.
     if (Box const* const around = BoxFindEnclosingGraphic(graphic.parent)) {
         GraphicFitRequest outer;
-        takeSize(static_cast<GraphEditRootBox const&>(*around), 0, outer);
+        takeSize(static_cast<GraphicRoot const&>(*around), 0, outer);
         availableWidth = outer.width.target / 2;
     }
     std::array<double, 4> sizes;
     std::copy_n(graphic.option(GraphicOption::ImageSize).doubleValues(), sizes.size(), sizes.begin());
-    const double magnification = GetNoteFontMagnificationRatio(graphic.cstyle->font);
+    const double magnification = GetFontMagnificationRatio(graphic.resolvedStyle->font);
     if (const double given = graphic.givenSize().x / magnification; given > 0)
         sizes[0] = sizes[1] = given;
     if (const double given = graphic.givenSize().y / magnification; given > 0)
@@ -93,19 +93,19 @@ void takeSize(GraphEditRootBox const& graphic, double availableWidth, GraphicFit
     request.height.mayExceed = isWidthGiven && isAutomatic(height);
 }
 
-double aspectRatio(GraphEditRootBox const& graphic)
+double aspectRatio(GraphicRoot const& graphic)
 {
     const double aspect = graphic.option(GraphicOption::AspectRatio).doubleValue();
     constexpr double full = OptionCode::Automatic + 3; // the fourth of its keywords
     return aspect > 0 ? aspect : aspect == full ? GraphicFitRequest::FullAspect : 0;
 }
 
-bool hasDecorations(GraphEditRootBox const& graphic)
+bool hasDecorations(GraphicRoot const& graphic)
 {
     using enum BoxTypeNumber;
     return std::ranges::any_of(std::array{GridLinesBox, FrameOptionBox, AxesBox, Axes3DBox, PlotLabelBox},
                                [&](BoxTypeNumber type) {
-                                   GraphEditOptionBox const* const part = graphic.optionBox(type);
+                                   GraphicDecoration const* const part = graphic.decorationBox(type);
                                    return part && !part->isEmpty();
                                });
 }
@@ -135,7 +135,7 @@ double numberOr(double value, double otherwise)
 
 }
 
-FloatRect GraphicMargins(GraphEditRootBox const& graphic)
+FloatRect GraphicMargins(GraphicRoot const& graphic)
 {
     FloatRect margins = graphic.option(GraphicOption::ImageMargins).doubleRectValue();
     constexpr double ofPaper = 4;
@@ -144,10 +144,11 @@ FloatRect GraphicMargins(GraphEditRootBox const& graphic)
     return margins;
 }
 
-FloatPoint ExpectedPlotSize(GraphEditRootBox const& graphic, FormatExtent const& available)
+FloatPoint ExpectedPlotSize(GraphicRoot const& graphic, FormatLimits const& available)
 {
     GraphicFitRequest request;
-    takeSize(graphic, FixCoordToPoints(available.width) / GetNoteFontMagnificationRatio(graphic.cstyle->font),
+    takeSize(graphic,
+             FixCoordToPoints(available.width) / GetFontMagnificationRatio(graphic.resolvedStyle->font),
              request);
     const PlotRange range = graphic.shownRange();
     const double width = std::max(request.width.target, 1.0), height = std::max(request.height.target, 1.0);
@@ -158,10 +159,10 @@ FloatPoint ExpectedPlotSize(GraphEditRootBox const& graphic, FormatExtent const&
     return width * aspect > height ? FloatPoint{height / aspect, height} : FloatPoint{width, width * aspect};
 }
 
-GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const& available, NPoint most,
-                            DrawingWorld const& around)
+GraphicSize FindGraphicSize(GraphicRoot const& graphic, FormatLimits const& available, Point most,
+                            CoordinateFrames const& around)
 {
-    const double magnification = GetNoteFontMagnificationRatio(graphic.cstyle->font);
+    const double magnification = GetFontMagnificationRatio(graphic.resolvedStyle->font);
     const PlotRange range = graphic.shownRange();
     GraphicFitRequest request;
     request.x = range[0];
@@ -183,7 +184,7 @@ GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const&
     };
     // Round letters reach a little beyond the line on which they stand. On pixels a line on the right or the
     // lower edge fills those beyond it.
-    const bool isOnPixels = GetNoteFontType(graphic.cstyle->font) == FontType::Bitmap;
+    const bool isOnPixels = GetFontType(graphic.resolvedStyle->font) == FontType::Bitmap;
     const bool isDecorated = hasDecorations(graphic);
     const auto room = [&](double sidePadding, double rangeEnd, double ofLine) {
         constexpr double ofLetters = 0.5;

@@ -1,10 +1,10 @@
 // The size of a graphic on its page, from its options, its plot range and what is drawn beyond that.
 #pragma once
 
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 
-class GraphEditRootBox;
-struct FormatExtent;
+class GraphicRoot;
+struct FormatLimits;
 
 struct GraphicSize
 {
@@ -12,12 +12,12 @@ struct GraphicSize
     FixCoord axisFromTop = 0;       // where the axis across stands
     GraphicPlacement placement;     // counted from the top
 };
-// No larger than the most, whatever it asks for. The world is that around the graphic.
-GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const& available, NPoint most,
-                            DrawingWorld const& around);
+// No larger than the most, whatever it asks for. The frames is that around the graphic.
+GraphicSize FindGraphicSize(GraphicRoot const& graphic, FormatLimits const& available, Point most,
+                            CoordinateFrames const& around);
 
 // About what comes out for the plot itself.
-FloatPoint ExpectedPlotSize(GraphEditRootBox const& graphic, FormatExtent const& available);
+FloatPoint ExpectedPlotSize(GraphicRoot const& graphic, FormatLimits const& available);
 
 // Around the picture, in points.
-FloatRect GraphicMargins(GraphEditRootBox const& graphic);
+FloatRect GraphicMargins(GraphicRoot const& graphic);

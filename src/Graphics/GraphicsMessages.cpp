@@ -1,10 +1,10 @@
 #include "Graphics/GraphicsMessages.h"
 
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 
 void ReportAboutExpression(MessageNumber message, ExprObject const* expression)
 {
     char text[256];
-    ReportErrorToKernel(message, NString(ExprToStringWithContexts(expression, text, sizeof text)).toUTF8());
+    ReportErrorOfObject(message, String(ExprToShortString(expression, text, sizeof text)).toUTF8());
 }

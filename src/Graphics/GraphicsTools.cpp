@@ -18,7 +18,7 @@ bool isMissing(GraphicsTool tool)
 GraphicsTool GraphicsToolFromName(std::string_view name)
 {
     int code = 0;
-    const bool isKnown = CommandValueFromKeyword(NMenuCommand::Current2DTool, name, code) && code > 0;
+    const bool isKnown = CommandValueFromKeyword(CommandOrOption::Current2DTool, name, code) && code > 0;
     return isKnown ? GraphicsTool(code) : GraphicsTool::Select;
 }
 
@@ -31,7 +31,7 @@ void SetGraphicsTool(GraphicsToolSet const& tools, GraphicsTool tool, bool isPer
 {
     if (tool == GraphicsTool::GetCoordinates && !tools.hasCoordinates)
         return;
-    sCellStyle* style = GetGlobalCellStyle();
+    CellStyle* style = GetGlobalCellStyle();
     const GraphicsTool before = CurrentGraphicsTool(tools);
     if (before == GraphicsTool::Select || before == GraphicsTool::Reshape)
         style = SetCellStyleInt(style, tools.previous, int(before));

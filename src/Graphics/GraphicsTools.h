@@ -15,15 +15,15 @@ constexpr bool IsDrawingTool(GraphicsTool tool)
 
 struct GraphicsToolSet
 {
-    CellStyleCommand current;
-    CellStyleCommand previous; // to which drawing returns: Select or Reshape
-    CellStyleCommand isPersistent;
+    StyleOption current;
+    StyleOption previous; // to which drawing returns: Select or Reshape
+    StyleOption isPersistent;
     bool hasCoordinates;
 };
-constexpr GraphicsToolSet Tools2D{CellStyleCommand::Current2DTool, CellStyleCommand::Default2DTool,
-                                  CellStyleCommand::IsPersistent2DTool, true};
-constexpr GraphicsToolSet Tools3D{CellStyleCommand::Current3DTool, CellStyleCommand::Default3DTool,
-                                  CellStyleCommand::IsPersistent3DTool, false};
+constexpr GraphicsToolSet Tools2D{StyleOption::Current2DTool, StyleOption::Default2DTool,
+                                  StyleOption::IsPersistent2DTool, true};
+constexpr GraphicsToolSet Tools3D{StyleOption::Current3DTool, StyleOption::Default3DTool,
+                                  StyleOption::IsPersistent3DTool, false};
 
 // Select for a name that is none.
 GraphicsTool GraphicsToolFromName(std::string_view name);

@@ -6,7 +6,7 @@
 #include "Options/Values/OptionStyles.h"
 
 // The options read rules themselves.
-static bool addDirective(ExprObject const* directive, sCellStyle*& style)
+static bool addDirective(ExprObject const* directive, CellStyle*& style)
 {
     if (directive->hasHead("Rule") || directive->hasHead("RuleDelayed"))
         return false;

@@ -1,7 +1,7 @@
 #include "Graphics/PaperLooks.h"
 
 #include "Drawing/LegibleText.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics/PlacedContentBox.h"
 #include "Graphics2D/GraphicsBox.h"
 #include "Options/CellStyle.h"
@@ -13,7 +13,7 @@
 
 namespace {
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
 // Goes by what directives say: what they leave open is that of the page's own styles.
 class PaperSearch
@@ -22,9 +22,9 @@ public:
     // In space edges lie on surfaces, and not on the page.
     PaperSearch(RGBColor const& page, bool isInSpace) : page(page), isInSpace(isInSpace) {}
 
-    void add(Box const& box, sCellStyle* directives);
-    void addStyle(sCellStyle const* directives) { isUnseen |= isUnseenIn(directives, GraphicsColor); }
-    void addLine(sCellStyle const* directives)
+    void add(Box const& box, CellStyle* directives);
+    void addStyle(CellStyle const* directives) { isUnseen |= isUnseenIn(directives, GraphicsColor); }
+    void addLine(CellStyle const* directives)
     {
         addStyle(directives);
         hasLightMark |= !CellStyleSetsOption(directives, GraphicsColor);
@@ -33,12 +33,12 @@ public:
     bool found() const { return isUnseen || (hasLightMark && hasLightArea); }
 
 private:
-    bool isUnseenIn(sCellStyle const* directives, CellStyleCommand color) const
+    bool isUnseenIn(CellStyle const* directives, StyleOption color) const
     {
         return CellStyleSetsOption(directives, color) &&
                !IsSeenOn(TypedColorToRGBColor(GetCellStyleColor(directives, color)), page);
     }
-    void addArea(sCellStyle const* directives);
+    void addArea(CellStyle const* directives);
 
     RGBColor const page;
     bool const isInSpace;
@@ -52,7 +52,7 @@ bool isLine(Box const& primitive)
                                [&](BoxTypeNumber type) { return primitive.is(type); });
 }
 
-void PaperSearch::addArea(sCellStyle const* directives)
+void PaperSearch::addArea(CellStyle const* directives)
 {
     constexpr RGBColor lightText = {0xFFFF, 0xFFFF, 0xFFFF};
     const bool hasFace = !CellStyleSetsOption(directives, DrawFrontFaces) ||
@@ -70,13 +70,13 @@ void PaperSearch::addArea(sCellStyle const* directives)
         lightText, TypedColorBlendToRGBColor(GetCellStyleColor(directives, FrontFaceColor), page, opacity));
 }
 
-void PaperSearch::add(Box const& box, sCellStyle* directives)
+void PaperSearch::add(Box const& box, CellStyle* directives)
 {
     if (box.isGraphicsRoot()) {
-        isUnseen |= IsMadeForPaper(static_cast<GraphEditRootBox const&>(box), page);
+        isUnseen |= IsMadeForPaper(static_cast<GraphicRoot const&>(box), page);
         return;
     }
-    if (sCellStyle* const own = box.ownOptions())
+    if (CellStyle* const own = box.ownOptions())
         directives = MergeCellStyleValues(directives, own);
     if (auto const* const placed = dynamic_cast<PlacedContentBox const*>(&box)) {
         hasLightMark |= placed->isText();
@@ -91,19 +91,19 @@ void PaperSearch::add(Box const& box, sCellStyle* directives)
 
 }
 
-bool IsMadeForPaper(GraphEditRootBox const& graphic, RGBColor const& page)
+bool IsMadeForPaper(GraphicRoot const& graphic, RGBColor const& page)
 {
     if (graphic.option(GraphicOption::Background).colorValue().isColor())
         return false;
     PaperSearch search(page, graphic.is(BoxFlag::Graphics3DRoot));
-    search.add(*graphic.child(0), CellStyleWithoutValues(GetBaseCellStyle()));
-    std::vector<FullFormPlusCache const*> styles = {&graphic.option(GraphicOption::AxesStyle),
-                                                    &graphic.option(GraphicOption::TicksStyle)};
+    search.add(*graphic.child(0), CellStyleWithNothingSet(GetBaseCellStyle()));
+    std::vector<OptionValue const*> styles = {&graphic.option(GraphicOption::AxesStyle),
+                                              &graphic.option(GraphicOption::TicksStyle)};
     if (graphic.is(BoxTypeNumber::GraphicsBox))
         for (const Graphic2DOption option : {Graphic2DOption::FrameStyle, Graphic2DOption::FrameTicksStyle})
             styles.push_back(&static_cast<GraphicsBox const&>(graphic).option(option));
-    for (FullFormPlusCache const* const option : styles)
-        if (sCellStyle const* const directives = StyleFromOptionCache(option))
+    for (OptionValue const* const option : styles)
+        if (CellStyle const* const directives = StyleFromOptionValue(option))
             search.addStyle(directives);
     return search.found();
 }

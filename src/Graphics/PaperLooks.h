@@ -3,8 +3,8 @@
 
 #include "Foundation/Geometry.h"
 
-class GraphEditRootBox;
+class GraphicRoot;
 
 // Whether the graphic, or one within it, has colours that cannot be seen there, or light areas beside texts
 // and lines that are as light as the page asks for. One that brings its own ground can be seen anywhere.
-bool IsMadeForPaper(GraphEditRootBox const& graphic, RGBColor const& page);
+bool IsMadeForPaper(GraphicRoot const& graphic, RGBColor const& page);

@@ -3,21 +3,21 @@
 #include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
-#include "Boxes/FormatInfo.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Boxes/FormatPass.h"
+#include "Boxes/HitTest.h"
 #include "Boxes/Reading/BoxDataReader.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Boxes/Traversal.h"
 #include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/LegibleText.h"
-#include "Drawing/NGraphics.h"
 #include "Expressions/LinkExpr.h"
 #include "Graphics/ForEachGraphic.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>
@@ -32,7 +32,7 @@ BoxSlot PlacedContentBox::readContent(BoxArguments& arguments)
         return arguments.readBox(reading);
     }
     BoxSlot content =
-        parts > 0 ? SynaptorReadBoxDataContent(arguments.link(), BoxFormatVersion()).box : nullptr;
+        parts > 0 ? ReadBoxDataContentFromLink(arguments.link(), BoxFormatVersion()).box : nullptr;
     for (int i = 1; i < parts; ++i)
         ReadExprFromLink(arguments.link());
     arguments.skip(1);
@@ -55,7 +55,7 @@ FloatRect PlacedContentBox::frameRect() const
 
 FloatRect PlacedContentBox::reachFrom(FloatPoint const& anchor, Transform2D const& turned) const
 {
-    const double unit = GetNoteFontMagnificationRatio(cstyle->font);
+    const double unit = GetFontMagnificationRatio(resolvedStyle->font);
     const FloatPoint whole = contentSize();
     const double descent = FixCoordToPoints(child()->descent);
     const FloatRect rect = frameRect();
@@ -72,22 +72,22 @@ FloatRect PlacedContentBox::reachFrom(FloatPoint const& anchor, Transform2D cons
     return reach;
 }
 
-GraphEditRootBox* PlacedContentBox::innerGraphic() const
+GraphicRoot* PlacedContentBox::innerGraphic() const
 {
     Box* content = child();
     while (content && !content->isGraphicsRoot() && content->childCount() == 1)
         content = content->child(0);
-    return content && AsGraphEditBox(content) && content->isGraphicsRoot()
-               ? static_cast<GraphEditRootBox*>(content)
+    return content && AsGraphicElement(content) && content->isGraphicsRoot()
+               ? static_cast<GraphicRoot*>(content)
                : nullptr;
 }
 
-void PlacedContentBox::takePageColor(FormatInfo const& info)
+void PlacedContentBox::takePageColor(FormatPass const& info)
 {
     pageColor = info.handed.backgroundColor;
 }
 
-void PlacedContentBox::standOnGround(FormatInfo& info) const
+void PlacedContentBox::standOnGround(FormatPass& info) const
 {
     if (TypedColor const& ground = background(); ground.isColor())
         info.handed.backgroundColor =
@@ -96,13 +96,14 @@ void PlacedContentBox::standOnGround(FormatInfo& info) const
         info.handed.backgroundColor.opacity = 0; // curves may run there: the page's colour hides them, too
 }
 
-sCellStyle* PlacedContentBox::contentStyle(sCellStyle* style) const
+CellStyle* PlacedContentBox::contentStyle(CellStyle* style) const
 {
     bool holdsGraphic = false;
-    ForEachGraphic(*child(), [&holdsGraphic](GraphEditRootBox const&) { holdsGraphic = true; });
+    ForEachGraphic(*child(), [&holdsGraphic](GraphicRoot const&) { holdsGraphic = true; });
     Box const* const graphic = holdsGraphic ? BoxFindEnclosingGraphic(parent) : nullptr;
-    if (graphic && graphic->cstyle)
-        style = innerGraphic() ? graphic->cstyle : CellStyleWithNoteFont(graphic->cstyle, style->font);
+    if (graphic && graphic->resolvedStyle)
+        style =
+            innerGraphic() ? graphic->resolvedStyle : CellStyleWithFont(graphic->resolvedStyle, style->font);
     return StyleOnGround(style, background());
 }
 
@@ -113,8 +114,8 @@ void PlacedContentBox::standAt(FloatPoint const& place, FloatPoint const& anchor
     toGraphic.translate(place.x, place.y);
     toGraphic.multiply(turned);
     toGraphic.translate(-anchor.x * whole.x, anchor.y * whole.y - FixCoordToPoints(child()->descent));
-    NRect extent;
-    Transform2D::mapRect(extent, toGraphic, FloatRectToNRect(frameRect()));
+    Rect extent;
+    Transform2D::mapRect(extent, toGraphic, FloatRectToRect(frameRect()));
     setExtent(extent);
     isShown = true;
 }
@@ -125,27 +126,27 @@ void PlacedContentBox::standNowhere()
     isShown = false;
 }
 
-void PlacedContentBox::pushTransform(DrawingWorld& world, NPoint origin) const
+void PlacedContentBox::pushTransform(CoordinateFrames& frames, Point origin) const
 {
     Transform2D placed;
     placed.translate(FixCoordToPoints(origin.x), FixCoordToPoints(origin.y));
     placed.multiply(toGraphic);
-    world.pushTransform(placed);
+    frames.pushTransform(placed);
 }
 
-Box const* PlacedContentBox::pointToSelection(NPoint point, int position, Selection& selection,
-                                              PointToSelectionInfo& info) const
+Box const* PlacedContentBox::selectAtPoint(Point point, int position, Selection& selection,
+                                           HitTest& info) const
 {
     info.boxPath.push_back(this);
-    return child()->pointToSelection(toGraphic.inverseMapFixPoint(point), position + type().charactersBefore,
-                                     selection, info);
+    return child()->selectAtPoint(toGraphic.inverseMapFixPoint(point), position + type().charactersBefore,
+                                  selection, info);
 }
 
 bool PlacedContentBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                               UpdateInfo* update)
+                               EditReport* update)
 {
     const int start = type().charactersBefore;
-    return start <= left && right <= start + child()->nChars &&
+    return start <= left && right <= start + child()->characterCount &&
            ReplaceInParts(*this, left, right, replacement, selected, update);
 }
 
@@ -154,7 +155,7 @@ bool PlacedContentBox::replace(BoxSlot&, int left, int right, BoxSlot& replaceme
 TypedColor const& PlacedContentBox::ownBackground() const
 {
     static_assert(int(Text3DBoxOption::Background) == InsetBoxOption::Background);
-    return metaclass()->indexedOption(InsetBoxOption::Background)->colorValue();
+    return optionValues()->indexedOption(InsetBoxOption::Background)->colorValue();
 }
 
 bool PlacedContentBox::hasLightGround() const
@@ -169,44 +170,44 @@ TypedColor const& PlacedContentBox::background() const
     return color.type() == ColorType::Automatic ? pageColor : color;
 }
 
-bool PlacedContentBox::traverseChildren(int x, int y, int position, TraverseData& data)
+bool PlacedContentBox::traverseChildren(int x, int y, int position, PlaceWalk& data)
 {
     const int start = position + type().charactersBefore;
-    if (!isShown || !data.concerns(start, start + child()->nChars))
+    if (!isShown || !data.concerns(start, start + child()->characterCount))
         return false;
-    pushTransform(*data.world, {x, y});
+    pushTransform(*data.frames, {x, y});
     const bool isStopped = data.visit(*child(), 0, 0, start);
-    data.world->popFrame();
+    data.frames->popFrame();
     return isStopped;
 }
 
-bool PlacedContentBox::drawFunc(int x, int y, int position, DrawData& data)
+bool PlacedContentBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     if (!isShown || isHidden())
         return false;
-    NGraphics& graphics = data.graphics;
+    Graphics& graphics = data.graphics;
     const TypedColor behind = background();
-    data.world->pushFrameTransform();
+    data.frames->pushFrameTransform();
     graphics.gsave();
     if (behind.isColor() || isCut()) {
-        NRect rect = FloatRectToNRect(frameRect());
-        data.world->pushTransform(toGraphic);
+        Rect rect = FloatRectToRect(frameRect());
+        data.frames->pushTransform(toGraphic);
         if (behind.isColor()) {
             graphics.setOpacity(behind.opacity / double(OpaqueColor));
             graphics.setForeground(TypedColorToRGBColor(behind));
             graphics.paintRect(rect);
             graphics.setOpacity(1);
         }
-        InsetNRect(rect, -FixCoordsPerPoint, -FixCoordsPerPoint);
+        InsetRect(rect, -FixCoordsPerPoint, -FixCoordsPerPoint);
         if (isCut()) {
-            data.world->pushBaseTransform();
-            data.world->clipToRect(rect);
-            data.world->popFrameTransform();
+            data.frames->pushBaseTransform();
+            data.frames->clipToRect(rect);
+            data.frames->popFrameTransform();
         }
-        data.world->popFrame();
+        data.frames->popFrame();
     }
     traverseChildren(x, y, position, data);
     graphics.grestore();
-    data.world->popFrameTransform();
+    data.frames->popFrameTransform();
     return false;
 }

@@ -3,28 +3,27 @@
 #pragma once
 
 #include "Foundation/Transform2D.h"
-#include "Graphics/GraphEditBox.h"
+#include "Graphics/GraphicElement.h"
 #include "Options/TypedColor.h"
 
 class BoxArguments;
-class GraphEditRootBox;
+class GraphicRoot;
 
-class PlacedContentBox : public ChildedPrimitiveBox
+class PlacedContentBox : public ElementWithContent
 {
 public:
-    using ChildedPrimitiveBox::ChildedPrimitiveBox;
+    using ElementWithContent::ElementWithContent;
 
     // Its background was chosen for light pages, whose lines it hides.
     bool hasLightGround() const;
 
     bool isElement() const override { return true; }
-    void pushTransform(DrawingWorld& world, NPoint origin) const override;
-    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
-    Box const* pointToSelection(NPoint point, int position, Selection& selection,
-                                PointToSelectionInfo& info) const override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void pushTransform(CoordinateFrames& frames, Point origin) const override;
+    bool traverseChildren(int x, int y, int position, PlaceWalk& data) override;
+    Box const* selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
 
 protected:
     // The first argument: boxes, also those that stand in BoxData.
@@ -40,12 +39,12 @@ protected:
     FloatRect reachFrom(FloatPoint const& anchor, Transform2D const& turned) const;
 
     // Null unless the content is one.
-    GraphEditRootBox* innerGraphic() const;
+    GraphicRoot* innerGraphic() const;
     // In the layout, before the content gets its own.
-    void takePageColor(FormatInfo const& info);
+    void takePageColor(FormatPass const& info);
     // Then for the content: text goes by its ground, and graphics do not look like the lines around.
-    void standOnGround(FormatInfo& info) const;
-    sCellStyle* contentStyle(sCellStyle* style) const;
+    void standOnGround(FormatPass& info) const;
+    CellStyle* contentStyle(CellStyle* style) const;
     // The anchor stands at this place of the graphic, in points.
     void standAt(FloatPoint const& place, FloatPoint const& anchor, Transform2D const& turned);
     void standNowhere();

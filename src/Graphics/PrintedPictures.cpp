@@ -1,20 +1,21 @@
 #include "Graphics/PrintedPictures.h"
 
-#include "Drawing/NGraphics.h"
-#include "Graphics/GraphEditBox.h"
+#include "Drawing/Graphics.h"
+#include "Graphics/GraphicElement.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
-bool BecomesPictureIn(NGraphics& document, sCellStyle const* style, GraphicFeatures const& features)
+bool BecomesPictureIn(Graphics& document, CellStyle const* style, GraphicFeatures const& features)
 {
-    using enum CellStyleCommand;
+    using enum StyleOption;
     constexpr int automatic = 0, rasterize = 1; // among the keywords
     constexpr std::size_t mostAreas = 20'000;
-    const auto isAsked = [&](bool isThere, CellStyleCommand option) {
+    const auto isAsked = [&](bool isThere, StyleOption option) {
         const int method = isThere ? GetCellStyleInt(style, option) : -1;
         return method == rasterize ||
-               (method == automatic && document.colorMode(features.isTranslucent,
-                                                          features.hasBlendedColors) == ColorMode::Rasterize);
+               (method == automatic &&
+                document.blendingMethod(features.isTranslucent, features.hasBlendedColors) ==
+                    BlendingMethod::Rasterize);
     };
     return isAsked(features.isTranslucent, PrintingOptionsOpacityRenderingMethod) ||
            isAsked(features.hasBlendedColors, PrintingOptionsVertexColorRenderingMethod) ||
@@ -22,9 +23,9 @@ bool BecomesPictureIn(NGraphics& document, sCellStyle const* style, GraphicFeatu
             GetCellStyleInt(style, PrintingOptionsVertexColorRenderingMethod) == automatic);
 }
 
-double DensityOfPrintedPictures(sCellStyle const* style)
+double DensityOfPrintedPictures(CellStyle const* style)
 {
     constexpr double usual = 300, pointsPerInch = 72;
-    const int dotsPerInch = GetCellStyleInt(style, CellStyleCommand::PrintingOptionsRasterizationResolution);
+    const int dotsPerInch = GetCellStyleInt(style, StyleOption::PrintingOptionsRasterizationResolution);
     return (dotsPerInch > 0 ? FixCoordToPoints(dotsPerInch) : usual) / pointsPerInch;
 }

@@ -1,11 +1,11 @@
 // What a document cannot show as it is becomes a picture there.
 #pragma once
 
-class NGraphics;
+class Graphics;
 struct GraphicFeatures;
-struct sCellStyle;
+struct CellStyle;
 
 // By the features of the content, and what PrintingOptions say of them.
-bool BecomesPictureIn(NGraphics& document, sCellStyle const* style, GraphicFeatures const& features);
+bool BecomesPictureIn(Graphics& document, CellStyle const* style, GraphicFeatures const& features);
 // In pixels to a point.
-double DensityOfPrintedPictures(sCellStyle const* style);
+double DensityOfPrintedPictures(CellStyle const* style);

@@ -17,7 +17,7 @@ public:
 private:
     struct OfGraphic
     {
-        BoxMetaclassRef options;
+        BoxOptionsRef options;
         std::uint64_t changedByHand;
     };
     std::vector<OfGraphic> graphics;

@@ -1,8 +1,8 @@
 #include "Graphics/ShapeTools.h"
 
-#include "Boxes/DrawingWorld.h"
-#include "Drawing/GFX.h"
-#include "Drawing/NGraphics.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -12,11 +12,11 @@
 
 namespace {
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
 struct PartOptions
 {
-    CellStyleCommand color, opacity, thickness, dashing;
+    StyleOption color, opacity, thickness, dashing;
 };
 
 constexpr PartOptions OptionsOf(ShapePart part)
@@ -32,9 +32,9 @@ constexpr PartOptions OptionsOf(ShapePart part)
     return {GraphicsColor, Opacity, Thickness, Dashing};
 }
 
-std::vector<NPoint> rounded(std::span<FloatPoint const> points)
+std::vector<Point> rounded(std::span<FloatPoint const> points)
 {
-    std::vector<NPoint> result;
+    std::vector<Point> result;
     result.reserve(points.size());
     for (FloatPoint const& point : points)
         result.push_back({PointsToFixCoord(point.x), PointsToFixCoord(point.y)});
@@ -46,9 +46,9 @@ bool isDot(std::span<FloatPoint const> line)
 {
     return line.size() == 1 || (line.size() == 2 && line[0].x == line[1].x && line[0].y == line[1].y);
 }
-double dotSize(DrawingWorld const& world, sCellStyle const* style)
+double dotSize(CoordinateFrames const& frames, CellStyle const* style)
 {
-    const double width = StyleLengthIn(world, style, Thickness);
+    const double width = StyleLengthIn(frames, style, Thickness);
     return width > 1 ? width + 1 : 2;
 }
 
@@ -100,29 +100,29 @@ std::vector<FloatPoint> outline(ShapeEllipse const& ellipse, bool isSector)
 
 }
 
-double StyleLengthIn(DrawingWorld const& world, sCellStyle const* style, CellStyleCommand option)
+double StyleLengthIn(CoordinateFrames const& frames, CellStyle const* style, StyleOption option)
 {
     LengthValue const& length = GetStyleLengthCoefficients(style, option);
-    const auto along = [&world](CoordinateKind kind, double part) {
+    const auto along = [&frames](CoordinateKind kind, double part) {
         FloatPoint way;
-        world.frame().kind(kind).mapVector({part, 0}, way);
+        frames.frame().kind(kind).mapVector({part, 0}, way);
         return std::hypot(way.x, way.y);
     };
     return along(CoordinateKind::Offset, length.points) + along(CoordinateKind::Scaled, length.scaled) +
            along(CoordinateKind::Plain, length.user);
 }
 
-bool HasFace(sCellStyle const* style)
+bool HasFace(CellStyle const* style)
 {
     return GetCellStyleInt(style, DrawFrontFaces) != OptionCode::False;
 }
 
-bool HasEdge(sCellStyle const* style)
+bool HasEdge(CellStyle const* style)
 {
     return GetCellStyleBool(style, DrawEdges);
 }
 
-void ShowArea(std::span<FloatPoint const> corners, sCellStyle const* style, ShapeVisitor& visitor)
+void ShowArea(std::span<FloatPoint const> corners, CellStyle const* style, ShapeVisitor& visitor)
 {
     if (HasFace(style))
         visitor.area(corners);
@@ -163,16 +163,16 @@ void ShapePainter::takeLook(ShapePart part)
                              (smoothing != OptionCode::False && (part != ShapePart::Face || !areasAdjoin)));
     if (part == ShapePart::Face)
         return;
-    graphics.setLineWidth(PointsToFixCoord(StyleLengthIn(world, style, options.thickness)));
-    world.applyDashing(style, options.dashing);
+    graphics.setLineWidth(PointsToFixCoord(StyleLengthIn(frames, style, options.thickness)));
+    frames.applyDashing(style, options.dashing);
 }
 
 void ShapePainter::line(std::span<FloatPoint const> points, bool isClosed, ShapePart part, PointColors const&)
 {
     takeLook(part);
-    const std::vector<NPoint> corners = rounded(points);
+    const std::vector<Point> corners = rounded(points);
     if (part == ShapePart::Line && isDot(points)) {
-        graphics.drawPoints({corners.data(), 1}, PointsToFixCoord(dotSize(world, style)));
+        graphics.drawPoints({corners.data(), 1}, PointsToFixCoord(dotSize(frames, style)));
         return;
     }
     if (isClosed)
@@ -187,7 +187,7 @@ void ShapePainter::area(std::span<FloatPoint const> points, PointColors const& c
     if (colors.colors.empty() || points.size() < 3)
         graphics.fillPolygon(rounded(points), nullptr);
     else
-        GFXFillVertexColoredPolygon(graphics, rounded(points), colors.colors, colors.opacities);
+        FillVertexColoredPolygon(graphics, rounded(points), colors.colors, colors.opacities);
 }
 
 void ShapePainter::areaOfLine(std::span<FloatPoint const> corners)
@@ -200,7 +200,7 @@ void ShapePainter::dots(std::span<FloatPoint const> centers, PointColors const&)
 {
     takeLook(ShapePart::Line);
     // Smaller ones could hardly be seen.
-    const FixCoord size = PointsToFixCoord(StyleLengthIn(world, style, PointSize));
+    const FixCoord size = PointsToFixCoord(StyleLengthIn(frames, style, PointSize));
     graphics.drawPoints(rounded(centers), std::max(size, FixCoordsPerPoint));
 }
 
@@ -213,7 +213,7 @@ void ShapePainter::ellipse(ShapeEllipse const& ellipse, ShapePart part)
 
 void ShapeExtent::add(std::span<FloatPoint const> points, double around)
 {
-    const Transform2D toGraphic = world.frame().device.inverse();
+    const Transform2D toGraphic = frames.frame().device.inverse();
     for (FloatPoint point : points) {
         toGraphic.mapPoint(point, point);
         found.left = std::min(found.left, point.x - around);
@@ -223,16 +223,16 @@ void ShapeExtent::add(std::span<FloatPoint const> points, double around)
     }
 }
 
-NRect ShapeExtent::rect() const
+Rect ShapeExtent::rect() const
 {
-    return found.left > found.right ? EmptyRect : FloatRectToNRect(found);
+    return found.left > found.right ? EmptyRect : FloatRectToRect(found);
 }
 
 void ShapeExtent::line(std::span<FloatPoint const> points, bool, ShapePart part, PointColors const&)
 {
     const bool isPoint = part == ShapePart::Line && isDot(points);
     add(points,
-        (isPoint ? dotSize(world, style) : StyleLengthIn(world, style, OptionsOf(part).thickness)) / 2);
+        (isPoint ? dotSize(frames, style) : StyleLengthIn(frames, style, OptionsOf(part).thickness)) / 2);
 }
 
 void ShapeExtent::area(std::span<FloatPoint const> points, PointColors const&)
@@ -242,11 +242,11 @@ void ShapeExtent::area(std::span<FloatPoint const> points, PointColors const&)
 
 void ShapeExtent::dots(std::span<FloatPoint const> centers, PointColors const&)
 {
-    add(centers, StyleLengthIn(world, style, PointSize) / 2);
+    add(centers, StyleLengthIn(frames, style, PointSize) / 2);
 }
 
 void ShapeExtent::ellipse(ShapeEllipse const& ellipse, ShapePart part)
 {
     const std::vector<FloatPoint> points = outline(ellipse, part == ShapePart::Face);
-    add(points, part == ShapePart::Face ? 0 : StyleLengthIn(world, style, OptionsOf(part).thickness) / 2);
+    add(points, part == ShapePart::Face ? 0 : StyleLengthIn(frames, style, OptionsOf(part).thickness) / 2);
 }

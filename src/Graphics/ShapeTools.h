@@ -3,19 +3,19 @@
 
 #include "Graphics/ShapeVisitor.h"
 
-class DrawingWorld;
-class NGraphics;
-struct sCellStyle;
-enum class CellStyleCommand : std::uint32_t;
+class CoordinateFrames;
+class Graphics;
+struct CellStyle;
+enum class StyleOption : std::uint32_t;
 
 // Thickness, EdgeThickness or PointSize of a style in drawing coordinates.
-double StyleLengthIn(DrawingWorld const& world, sCellStyle const* style, CellStyleCommand option);
+double StyleLengthIn(CoordinateFrames const& frames, CellStyle const* style, StyleOption option);
 
 // Whether areas are filled, and whether they have an outline.
-bool HasFace(sCellStyle const* style);
-bool HasEdge(sCellStyle const* style);
+bool HasFace(CellStyle const* style);
+bool HasEdge(CellStyle const* style);
 // An area with that outline, as far as the style shows either.
-void ShowArea(std::span<FloatPoint const> corners, sCellStyle const* style, ShapeVisitor& visitor);
+void ShowArea(std::span<FloatPoint const> corners, CellStyle const* style, ShapeVisitor& visitor);
 FloatPoint PointOfEllipse(ShapeEllipse const& ellipse, double angle);
 // By its outline, for visitors to whom it is one area or line among others.
 void ShowEllipseAsPoints(ShapeEllipse const& ellipse, ShapePart part, ShapeVisitor& visitor);
@@ -25,9 +25,9 @@ class ShapePainter final : public ShapeVisitor
 {
 public:
     // Where areas adjoin, smooth edges would let shine through what is behind.
-    ShapePainter(NGraphics& graphics, DrawingWorld const& world, sCellStyle const* style,
+    ShapePainter(Graphics& graphics, CoordinateFrames const& frames, CellStyle const* style,
                  bool areasAdjoin = false)
-        : graphics(graphics), world(world), style(style), areasAdjoin(areasAdjoin)
+        : graphics(graphics), frames(frames), style(style), areasAdjoin(areasAdjoin)
     {}
 
     double finest() const override;
@@ -42,9 +42,9 @@ public:
 private:
     void takeLook(ShapePart part);
 
-    NGraphics& graphics;
-    DrawingWorld const& world;
-    sCellStyle const* const style;
+    Graphics& graphics;
+    CoordinateFrames const& frames;
+    CellStyle const* const style;
     bool const areasAdjoin;
 };
 
@@ -52,10 +52,10 @@ private:
 class ShapeExtent final : public ShapeVisitor
 {
 public:
-    ShapeExtent(DrawingWorld const& world, sCellStyle const* style) : world(world), style(style) {}
+    ShapeExtent(CoordinateFrames const& frames, CellStyle const* style) : frames(frames), style(style) {}
 
     // EmptyRect when there was no shape.
-    NRect rect() const;
+    Rect rect() const;
 
     double finest() const override { return OnlyBounds; }
     void line(std::span<FloatPoint const> points, bool isClosed, ShapePart part,
@@ -67,7 +67,7 @@ public:
 private:
     void add(std::span<FloatPoint const> points, double around);
 
-    DrawingWorld const& world;
-    sCellStyle const* const style;
+    CoordinateFrames const& frames;
+    CellStyle const* const style;
     FloatRect found = {CoordinateLimit, -CoordinateLimit, -CoordinateLimit, CoordinateLimit};
 };

@@ -1,5 +1,5 @@
 // What a primitive looks like, piece by piece, in drawing coordinates: points, y down, the same that
-// DrawingWorld gives. Coordinates are finite.
+// CoordinateFrames gives. Coordinates are finite.
 #pragma once
 
 #include "Foundation/Geometry.h"

@@ -3,10 +3,10 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
 #include "Drawing/DrawingLimit.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/TextResourceNames.h"
@@ -21,11 +21,11 @@
 
 namespace {
 
-double drawnLength(LengthValue const& length, DrawingWorld const& world)
+double drawnLength(LengthValue const& length, CoordinateFrames const& frames)
 {
-    const auto along = [&world](CoordinateKind kind, double part) {
+    const auto along = [&frames](CoordinateKind kind, double part) {
         FloatPoint way;
-        world.frame().kind(kind).mapVector({part, 0}, way);
+        frames.frame().kind(kind).mapVector({part, 0}, way);
         return std::copysign(std::hypot(way.x, way.y), part);
     };
     return length.points != 0 ? along(CoordinateKind::Offset, length.points)
@@ -33,9 +33,9 @@ double drawnLength(LengthValue const& length, DrawingWorld const& world)
 }
 
 // What leads to the screen as a transformation of the plot.
-Transform2D inPlot(DrawingWorld const& world, Transform2D const& toScreen)
+Transform2D inPlot(CoordinateFrames const& frames, Transform2D const& toScreen)
 {
-    return Transform2D::multiply(world.frame().inverseKind(CoordinateKind::Plain), toScreen);
+    return Transform2D::multiply(frames.frame().inverseKind(CoordinateKind::Plain), toScreen);
 }
 
 std::vector<FloatPoint> outlineOfHead(Transform2D const& toScreen)
@@ -81,7 +81,7 @@ void ArrowBox::update(FormatFrame& frame)
     setback.update(*this, frame.info());
     if (ExprObject const* const value = setback.value(); value && !value->isNumber() && !value->isVector(2))
         ReportAboutExpression(TextResource::GEArrowBadSetbacks, value);
-    ExprObject const* const option = GetCellStyleExpr(cstyle, CellStyleCommand::Arrowheads);
+    ExprObject const* const option = GetCellStyleExpr(resolvedStyle, StyleOption::Arrowheads);
     if (shownHeads != option) {
         shownHeads = option;
         heads.clear();
@@ -98,19 +98,19 @@ void ArrowBox::makeHeads(FormatFrame& frame)
         if (!head.look.graphic)
             continue;
         if (!head.graphic) {
-            head.graphic = BoxFromBoxExpr(head.look.graphic->part(1), BoxContext::Graphics2D);
+            head.graphic = BoxFromExpression(head.look.graphic->part(1), BoxContext::Graphics2D);
             if (!head.graphic) {
                 ReportAboutExpression(TextResource::GEArrowheadsErrorsInGraphics, head.look.graphic.get());
                 head.look = {head.look.length, head.look.position, head.look.inset, nullptr};
                 continue;
             }
         }
-        FormatInfo inside(frame.info(), FormatInfo::Outline{});
+        FormatPass inside(frame.info(), FormatPass::Outline{});
         inside.targetContext = BoxContext::Graphics2D;
         head.graphic->parent = this;
         head.graphic->format(
             head.graphic,
-            SetCellStyleExpr(cstyle, CellStyleCommand::Arrowheads, BuiltinSymbol(Symbol::Automatic), true),
+            SetCellStyleExpr(resolvedStyle, StyleOption::Arrowheads, BuiltinSymbol(Symbol::Automatic), true),
             frame.offset(), &inside);
         head.graphic->parent = this;
     }
@@ -129,7 +129,7 @@ void ArrowBox::markStylesInUse() const
 void ArrowBox::findImageRange(ImageRangeProbe& probe) const
 {
     PointsBox::findImageRange(probe);
-    GraphCoordArray const& points = coordinates();
+    CoordinateArray const& points = coordinates();
     if (heads.empty() || points.listCount() != 1)
         return;
     LengthValue atStart, between, atEnd;
@@ -139,13 +139,13 @@ void ArrowBox::findImageRange(ImageRangeProbe& probe) const
         largest.points = std::max(largest.points, std::abs(head.look.length.points) * part);
         largest.scaled = std::max(largest.scaled, std::abs(head.look.length.scaled) * part);
     }
-    const auto add = [&probe](GraphCoordinate const& point, LengthValue const& largest) {
+    const auto add = [&probe](GraphicCoordinate const& point, LengthValue const& largest) {
         probe.addPoint(point, {.points = largest.points});
         probe.addPoint(point, {.scaled = largest.scaled});
     };
     int index = 0;
     const int last = points.pointCount(0) - 1;
-    points.forEachPointOf(0, [&](GraphCoordinate const& point) {
+    points.forEachPointOf(0, [&](GraphicCoordinate const& point) {
         add(point, between);
         if (index == 0)
             add(point, atStart);
@@ -155,29 +155,29 @@ void ArrowBox::findImageRange(ImageRangeProbe& probe) const
     });
 }
 
-CellStyleCommand ArrowBox::lengthAround() const
+StyleOption ArrowBox::lengthAround() const
 {
-    return CellStyleCommand::Thickness;
+    return StyleOption::Thickness;
 }
 
-void ArrowBox::place(FormatInfo& info)
+void ArrowBox::place(FormatPass& info)
 {
-    DrawingWorld& world = info.drawingWorld();
+    CoordinateFrames& frames = info.coordinateFrames();
     forEachPart(
-        world, [](std::span<FloatPoint const>) {},
+        frames, [](std::span<FloatPoint const>) {},
         [&](Head const& head, Transform2D const& toScreen) {
             if (!head.graphic)
                 return;
-            world.pushUserTransform(inPlot(world, toScreen));
-            VisitGraphics(*head.graphic, [&info](GraphEditBox& box) { box.place(info); });
-            world.popFrame();
+            frames.pushPlainTransform(inPlot(frames, toScreen));
+            VisitElements(*head.graphic, [&info](GraphicElement& box) { box.place(info); });
+            frames.popFrame();
         });
     PointsBox::place(info);
 }
 
 // Shape.
 
-void ArrowBox::forEachPart(DrawingWorld const& world,
+void ArrowBox::forEachPart(CoordinateFrames const& frames,
                            std::function<void(std::span<FloatPoint const>)> const& line,
                            std::function<void(Head const&, Transform2D const&)> const& showHead) const
 {
@@ -187,8 +187,8 @@ void ArrowBox::forEachPart(DrawingWorld const& world,
     const bool isPair = off && off->isVector(2);
     const double offStart = !off ? 0 : isPair ? off->partReal(1) : off->realValue();
     const double offEnd = !off ? 0 : isPair ? off->partReal(2) : off->realValue();
-    Transform2D const& toPlot = world.frame().inverseKind(CoordinateKind::Plain);
-    forEachRun(world, 0, [&](std::span<FloatPoint const> points) {
+    Transform2D const& toPlot = frames.frame().inverseKind(CoordinateKind::Plain);
+    forEachRun(frames, 0, [&](std::span<FloatPoint const> points) {
         std::vector<FloatPoint> inPlot(points.begin(), points.end());
         for (FloatPoint& point : inPlot)
             toPlot.mapPoint(point, point);
@@ -199,7 +199,7 @@ void ArrowBox::forEachPart(DrawingWorld const& world,
         const MeasuredLine arrow = whole.between(std::max(offStart, 0.0), std::min(end, whole.length()));
         double insetStart = 0, insetEnd = 0;
         for (Head const& head : heads) {
-            const double length = drawnLength(head.look.length, world);
+            const double length = drawnLength(head.look.length, frames);
             if (head.look.position == 1)
                 insetEnd = std::max(insetEnd, length * head.look.inset);
             if (head.look.position == 0)
@@ -214,45 +214,45 @@ void ArrowBox::forEachPart(DrawingWorld const& world,
         for (Head const& head : heads) {
             if (DrawingLimit::isReached())
                 break;
-            showHead(head,
-                     arrow.headAt(head.look.position * arrow.length(), drawnLength(head.look.length, world)));
+            showHead(head, arrow.headAt(head.look.position * arrow.length(),
+                                        drawnLength(head.look.length, frames)));
         }
     });
 }
 
 // A graphic takes about the room of the usual head.
-void ArrowBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
+void ArrowBox::shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const
 {
     forEachPart(
-        world, [&](std::span<FloatPoint const> line) { visitor.line(line, false, ShapePart::Line); },
+        frames, [&](std::span<FloatPoint const> line) { visitor.line(line, false, ShapePart::Line); },
         [&](Head const&, Transform2D const& toScreen) { visitor.area(outlineOfHead(toScreen)); });
 }
 
-bool ArrowBox::drawFunc(int, int, int position, DrawData& data)
+bool ArrowBox::draw(int, int, int position, DrawingWalk& data)
 {
     if (isHidden())
         return false;
-    ShapePainter painter(data.graphics, *data.world, cstyle);
+    ShapePainter painter(data.graphics, *data.frames, resolvedStyle);
     forEachPart(
-        *data.world,
+        *data.frames,
         [&](std::span<FloatPoint const> line) { painter.line(line, false, ShapePart::Line, {}); },
         [&](Head const& head, Transform2D const& toScreen) {
             if (!head.graphic)
                 return painter.areaOfLine(outlineOfHead(toScreen));
-            data.world->pushUserTransform(inPlot(*data.world, toScreen));
+            data.frames->pushPlainTransform(inPlot(*data.frames, toScreen));
             data.visit(*head.graphic, 0, 0, position);
-            data.world->popFrame();
+            data.frames->popFrame();
         });
     return false;
 }
 
-std::vector<NRect> ArrowBox::headRects(DrawingWorld const& world) const
+std::vector<Rect> ArrowBox::headRects(CoordinateFrames const& frames) const
 {
-    std::vector<NRect> rects;
+    std::vector<Rect> rects;
     forEachPart(
-        world, [](std::span<FloatPoint const>) {},
+        frames, [](std::span<FloatPoint const>) {},
         [&](Head const&, Transform2D const& toScreen) {
-            ShapeExtent extent(world, cstyle);
+            ShapeExtent extent(frames, resolvedStyle);
             extent.area(outlineOfHead(toScreen), {});
             rects.push_back(extent.rect());
         });

@@ -8,7 +8,8 @@
 class ArrowBox final : public ConcreteBox<ArrowBox, PointsBox>
 {
 public:
-    ArrowBox(BoxTypeNumber number, BoxMetaclassRef metaclass) : ConcreteBox(number, std::move(metaclass)) {}
+    ArrowBox(BoxTypeNumber number, BoxOptionsRef optionValues) : ConcreteBox(number, std::move(optionValues))
+    {}
     ArrowBox(ArrowBox const& other)
         : ConcreteBox(other), setback(other.setback), heads(other.heads), shownHeads(other.shownHeads)
     {}
@@ -16,12 +17,12 @@ public:
     static BoxSlot read(BoxArguments& arguments);
 
     // In the graphic's coordinates.
-    std::vector<NRect> headRects(DrawingWorld const& world) const;
+    std::vector<Rect> headRects(CoordinateFrames const& frames) const;
 
     void findImageRange(ImageRangeProbe& probe) const override;
-    void place(FormatInfo& info) override;
-    void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void place(FormatPass& info) override;
+    void shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     std::vector<ExprRef> writtenArguments() const override;
     void markStylesInUse() const override;
 
@@ -38,9 +39,10 @@ private:
 
     void update(FormatFrame& frame) override;
     void makeHeads(FormatFrame& frame);
-    CellStyleCommand lengthAround() const override;
+    StyleOption lengthAround() const override;
     // The line as far as it is drawn, and for each head the way from its own coordinates to the screen.
-    void forEachPart(DrawingWorld const& world, std::function<void(std::span<FloatPoint const>)> const& line,
+    void forEachPart(CoordinateFrames const& frames,
+                     std::function<void(std::span<FloatPoint const>)> const& line,
                      std::function<void(Head const&, Transform2D const&)> const& head) const;
 
     EvaluatedArgument setback; // how far it stays off its ends, in units of the plot; a number or a pair

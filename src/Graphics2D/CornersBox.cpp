@@ -1,7 +1,7 @@
 #include "Graphics2D/CornersBox.h"
 
 #include "Boxes/BoxMakers.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Expressions/MakeExpr.h"
@@ -17,9 +17,9 @@
 namespace {
 
 // x of one, y of the other.
-GraphCoordinate mixed(GraphCoordinate const& x, GraphCoordinate const& y)
+GraphicCoordinate mixed(GraphicCoordinate const& x, GraphicCoordinate const& y)
 {
-    GraphCoordinate point = x;
+    GraphicCoordinate point = x;
     point.parts |= y.parts;
     point.plain[1] = y.plain[1];
     point.scaled[1] = y.scaled[1];
@@ -33,25 +33,25 @@ void CornersBox::setCorners(ExprRef first, ExprRef second)
 {
     corners[0].setWritten(std::move(first));
     corners[1].setWritten(std::move(second));
-    recomputeFlags();
+    recomputeMarks();
     set(BoxMark::NeedsFormat);
 }
 
 void CornersBox::update(FormatFrame& frame)
 {
-    for (GraphCoordArray& corner : corners)
+    for (CoordinateArray& corner : corners)
         corner.update(*this, frame.info(), PointNumbers::Single);
 }
 
-std::optional<std::array<FloatPoint, 4>> CornersBox::cornersIn(DrawingWorld const& world) const
+std::optional<std::array<FloatPoint, 4>> CornersBox::cornersIn(CoordinateFrames const& frames) const
 {
-    const std::optional<GraphCoordinate> first = corners[0].firstPoint(), second = corners[1].firstPoint();
+    const std::optional<GraphicCoordinate> first = corners[0].firstPoint(), second = corners[1].firstPoint();
     if (!first || !second)
         return std::nullopt;
     // Corners of one kind keep a right angle under every transformation; else they meet on the screen.
     const std::array<FloatPoint, 4> found = {
-        world.PointToScreen(*first), world.PointToScreen(mixed(*second, *first)),
-        world.PointToScreen(*second), world.PointToScreen(mixed(*first, *second))};
+        frames.pointToDrawing(*first), frames.pointToDrawing(mixed(*second, *first)),
+        frames.pointToDrawing(*second), frames.pointToDrawing(mixed(*first, *second))};
     for (FloatPoint const& corner : found)
         if (!std::isfinite(corner.x) || !std::isfinite(corner.y))
             return std::nullopt;
@@ -63,8 +63,8 @@ std::optional<std::array<FloatPoint, 4>> CornersBox::cornersIn(DrawingWorld cons
 // Turned, it reaches out with all four.
 void CornersBox::findPlotRange(PlotRangeProbe& probe) const
 {
-    const std::optional<GraphCoordinate> first = corners[0].firstPoint(), second = corners[1].firstPoint();
-    for (std::optional<GraphCoordinate> const& corner : {first, second})
+    const std::optional<GraphicCoordinate> first = corners[0].firstPoint(), second = corners[1].firstPoint();
+    for (std::optional<GraphicCoordinate> const& corner : {first, second})
         if (corner && HasPlainPlace(*corner))
             probe.addPoint(corner->plain[0], corner->plain[1]);
     if (first && second && HasPlainPlace(*first) && HasPlainPlace(*second)) {
@@ -75,14 +75,14 @@ void CornersBox::findPlotRange(PlotRangeProbe& probe) const
 
 void CornersBox::findImageRange(ImageRangeProbe& probe) const
 {
-    const std::optional<GraphCoordinate> first = corners[0].firstPoint(), second = corners[1].firstPoint();
+    const std::optional<GraphicCoordinate> first = corners[0].firstPoint(), second = corners[1].firstPoint();
     if (!first || !second)
         return;
     LengthValue half;
-    if (HasEdge(cstyle))
-        half = GetStyleLengthCoefficients(cstyle, CellStyleCommand::EdgeThickness);
+    if (HasEdge(resolvedStyle))
+        half = GetStyleLengthCoefficients(resolvedStyle, StyleOption::EdgeThickness);
     half = {half.points / 2, half.scaled / 2, half.user / 2};
-    for (GraphCoordinate const& corner : {*first, *second, mixed(*first, *second), mixed(*second, *first)})
+    for (GraphicCoordinate const& corner : {*first, *second, mixed(*first, *second), mixed(*second, *first)})
         probe.addPoint(corner, half);
 }
 
@@ -101,20 +101,20 @@ BoxSlot RectangleBox::read(BoxArguments& arguments)
 void RectangleBox::update(FormatFrame& frame)
 {
     CornersBox::update(frame);
-    const std::optional<GraphCoordinate> corner = isUnitSquare ? corners[0].firstPoint() : std::nullopt;
+    const std::optional<GraphicCoordinate> corner = isUnitSquare ? corners[0].firstPoint() : std::nullopt;
     if (corner && corner->parts > std::uint8_t(CoordinatePart::Plain))
         ReportAboutExpression(TextResource::GERectangleNeedsPlainCorner, corners[0].written());
     else if (corner)
         corners[1].setWritten(MakeListExpr({corner->plain[0] + 1, corner->plain[1] + 1}));
 }
 
-void RectangleBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
+void RectangleBox::shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const
 {
-    if (const auto outline = cornersIn(world))
-        ShowArea(*outline, cstyle, visitor);
+    if (const auto outline = cornersIn(frames))
+        ShowArea(*outline, resolvedStyle, visitor);
 }
 
-std::vector<GraphCoordArray const*> RectangleBox::places() const
+std::vector<CoordinateArray const*> RectangleBox::places() const
 {
     if (isUnitSquare)
         return {&corners[0]};

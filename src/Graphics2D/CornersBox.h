@@ -1,8 +1,8 @@
 // What lies between two opposite corners: rectangles, rasters.
 #pragma once
 
-#include "Graphics/Coordinates/GraphCoordArray.h"
-#include "Graphics/GraphEditBox.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
+#include "Graphics/GraphicElement.h"
 
 #include <array>
 #include <optional>
@@ -20,12 +20,12 @@ public:
 protected:
     // In drawing coordinates: from the first corner along x, to the second, and back along the other side.
     // None while they have no place.
-    std::optional<std::array<FloatPoint, 4>> cornersIn(DrawingWorld const& world) const;
+    std::optional<std::array<FloatPoint, 4>> cornersIn(CoordinateFrames const& frames) const;
     void setCorners(ExprRef first, ExprRef second);
     void update(FormatFrame& frame) override;
     int coordinateCharacters() const override { return 2; }
 
-    GraphCoordArray corners[2];
+    CoordinateArray corners[2];
 };
 
 class RectangleBox final : public ConcreteBox<RectangleBox, CornersBox>
@@ -35,9 +35,9 @@ public:
 
     static BoxSlot read(BoxArguments& arguments);
 
-    void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
+    void shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const override;
     std::vector<ExprRef> writtenArguments() const override;
-    std::vector<GraphCoordArray const*> places() const override;
+    std::vector<CoordinateArray const*> places() const override;
     void setPlaces(std::span<ExprRef const> places) override { setCorners(places.front(), places.back()); }
 
 private:

@@ -1,7 +1,7 @@
 #include "Graphics2D/EllipseBox.h"
 
 #include "Boxes/BoxMakers.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Expressions/MakeExpr.h"
@@ -45,7 +45,7 @@ BoxSlot EllipseBox::read(BoxArguments& arguments)
         if (arguments.count() > 0)
             each = arguments.readExpr();
     arguments.requireOnlyRules();
-    BoxMetaclassRef options = arguments.readOptions();
+    BoxOptionsRef options = arguments.readOptions();
     if (given[1] && isNegative(*given[1]))
         BoxArguments::fail(TextResource::GECircleNegativeRadius, ExprToString(given[1].get()));
     BoxSlot box = CreateBox(arguments.type().number, {}, std::move(options));
@@ -54,7 +54,7 @@ BoxSlot EllipseBox::read(BoxArguments& arguments)
     ellipse.radiusExpression = given[1];
     ellipse.radius.setWritten(given[1] ? bothRadii(given[1]) : MakeListExpr({1, 1}));
     ellipse.turn.setWritten(given[2]);
-    ellipse.recomputeFlags();
+    ellipse.recomputeMarks();
     ellipse.set(BoxMark::NeedsFormat);
     return box;
 }
@@ -104,21 +104,21 @@ EllipseBox::Angles EllipseBox::angles() const
     return {start, start + (length < 0 ? length + wholeTurn : length)};
 }
 
-std::optional<ShapeEllipse> EllipseBox::ellipseIn(DrawingWorld const& world) const
+std::optional<ShapeEllipse> EllipseBox::ellipseIn(CoordinateFrames const& frames) const
 {
-    const std::optional<GraphCoordinate> place = center.firstPoint(), way = radius.firstPoint();
+    const std::optional<GraphicCoordinate> place = center.firstPoint(), way = radius.firstPoint();
     if (!place || !way)
         return std::nullopt;
     const auto along = [&](int axis) {
-        GraphCoordinate only = *way;
+        GraphicCoordinate only = *way;
         for (double* const part : {only.plain, only.scaled, only.offset})
             part[1 - axis] = 0;
-        return world.VectorToScreen(only);
+        return frames.vectorToDrawing(only);
     };
     const auto [start, end] = angles();
     if (start == end)
         return std::nullopt;
-    const ShapeEllipse ellipse = {world.PointToScreen(*place), along(0), along(1), start, end};
+    const ShapeEllipse ellipse = {frames.pointToDrawing(*place), along(0), along(1), start, end};
     const double sum = ellipse.center.x + ellipse.center.y + ellipse.first.x + ellipse.first.y +
                        ellipse.second.x + ellipse.second.y;
     return std::isfinite(sum) ? std::optional(ellipse) : std::nullopt;
@@ -147,7 +147,7 @@ std::vector<FloatPoint> EllipseBox::outermost(Transform2D const& transform, Floa
 
 void EllipseBox::findPlotRange(PlotRangeProbe& probe) const
 {
-    const std::optional<GraphCoordinate> place = center.firstPoint(), way = radius.firstPoint();
+    const std::optional<GraphicCoordinate> place = center.firstPoint(), way = radius.firstPoint();
     if (!place || !way || !HasPlainPlace(*place))
         return;
     const bool hasPlainRadius = way->parts == 0 || way->has(CoordinatePart::Plain);
@@ -159,11 +159,11 @@ void EllipseBox::findPlotRange(PlotRangeProbe& probe) const
 
 void EllipseBox::findImageRange(ImageRangeProbe& probe) const
 {
-    const std::optional<GraphCoordinate> way = radius.firstPoint(), place = center.firstPoint();
+    const std::optional<GraphicCoordinate> way = radius.firstPoint(), place = center.firstPoint();
     FloatPoint plain, offset;
     if (!place || !way || !probe.findPlace(*place, plain, offset))
         return;
-    LengthValue half = GetStyleLengthCoefficients(cstyle, lengthAround());
+    LengthValue half = GetStyleLengthCoefficients(resolvedStyle, lengthAround());
     half = {half.points / 2, half.scaled / 2, half.user / 2};
     const FloatPoint radii = {std::abs(way->plain[0]) + std::abs(way->offset[0]),
                               std::abs(way->plain[1]) + std::abs(way->offset[1])};
@@ -172,25 +172,25 @@ void EllipseBox::findImageRange(ImageRangeProbe& probe) const
                        {offset.x + part.x * way->offset[0], offset.y + part.y * way->offset[1]}, half);
 }
 
-void CircleBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
+void CircleBox::shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const
 {
-    if (const std::optional<ShapeEllipse> ellipse = ellipseIn(world))
+    if (const std::optional<ShapeEllipse> ellipse = ellipseIn(frames))
         visitor.ellipse(*ellipse, ShapePart::Line);
 }
 
-CellStyleCommand CircleBox::lengthAround() const
+StyleOption CircleBox::lengthAround() const
 {
-    return CellStyleCommand::Thickness;
+    return StyleOption::Thickness;
 }
 
-void DiskBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
+void DiskBox::shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const
 {
-    const std::optional<ShapeEllipse> ellipse = ellipseIn(world);
+    const std::optional<ShapeEllipse> ellipse = ellipseIn(frames);
     if (!ellipse)
         return;
-    if (HasFace(cstyle))
+    if (HasFace(resolvedStyle))
         visitor.ellipse(*ellipse, ShapePart::Face);
-    if (!HasEdge(cstyle))
+    if (!HasEdge(resolvedStyle))
         return;
     visitor.ellipse(*ellipse, ShapePart::Edge);
     if (ellipse->isWhole())
@@ -202,10 +202,10 @@ void DiskBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
 
 bool DiskBox::holdsCenter() const
 {
-    return HasFace(cstyle);
+    return HasFace(resolvedStyle);
 }
 
-CellStyleCommand DiskBox::lengthAround() const
+StyleOption DiskBox::lengthAround() const
 {
-    return CellStyleCommand::EdgeThickness;
+    return StyleOption::EdgeThickness;
 }

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "Foundation/Transform2D.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
 #include "Graphics/EvaluatedArgument.h"
-#include "Graphics/GraphEditBox.h"
+#include "Graphics/GraphicElement.h"
 
 #include <optional>
 
@@ -21,14 +21,14 @@ public:
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
     std::vector<ExprRef> writtenArguments() const override;
-    std::vector<GraphCoordArray const*> places() const override { return {&center, &radius}; }
+    std::vector<CoordinateArray const*> places() const override { return {&center, &radius}; }
     void setPlaces(std::span<ExprRef const> places) override;
     bool isWay(int place) const override { return place == 1; }
 
 protected:
-    virtual CellStyleCommand lengthAround() const = 0;
+    virtual StyleOption lengthAround() const = 0;
     // None while the place is not known.
-    std::optional<ShapeEllipse> ellipseIn(DrawingWorld const& world) const;
+    std::optional<ShapeEllipse> ellipseIn(CoordinateFrames const& frames) const;
 
 private:
     struct Angles
@@ -43,7 +43,7 @@ private:
     void update(FormatFrame& frame) override;
     int coordinateCharacters() const override { return 2; }
 
-    GraphCoordArray center, radius = GraphCoordArray::ofLengths();
+    CoordinateArray center, radius = CoordinateArray::ofLengths();
     ExprRef radiusExpression; // as it is written; null for the radius 1
     EvaluatedArgument turn;   // from one angle to another; without it all around
 };
@@ -52,19 +52,19 @@ class CircleBox final : public ConcreteBox<CircleBox, EllipseBox>
 {
 public:
     using ConcreteBox::ConcreteBox;
-    void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
+    void shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const override;
 
 private:
-    CellStyleCommand lengthAround() const override;
+    StyleOption lengthAround() const override;
 };
 
 class DiskBox final : public ConcreteBox<DiskBox, EllipseBox>
 {
 public:
     using ConcreteBox::ConcreteBox;
-    void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
+    void shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const override;
 
 private:
     bool holdsCenter() const override;
-    CellStyleCommand lengthAround() const override;
+    StyleOption lengthAround() const override;
 };

@@ -1,12 +1,12 @@
 #include "Graphics2D/GeometricTransformationBox.h"
 
 #include "Boxes/BoxMakers.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
 #include "Foundation/TextResourceNames.h"
-#include "Graphics/GraphEditNaryBox.h"
+#include "Graphics/GraphicList.h"
 #include "Graphics/GraphicsMessages.h"
 #include "Graphics/Ranges/ImageRange.h"
 #include "Graphics2D/NamedPlace.h"
@@ -91,7 +91,7 @@ void GeometricTransformationBox::fix(FloatPoint const& point)
                         point.y - moved.y);
 }
 
-void GeometricTransformationBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void GeometricTransformationBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
@@ -106,55 +106,55 @@ void GeometricTransformationBox::format(BoxSlot& slot, sCellStyle* style, int of
     for (PlotRangeRequest::Axis& axis : request.axes)
         axis.lowPadding = axis.highPadding = {PlotRangePadding::None};
     PlotRangeProbe probe(request);
-    GraphEditBox::findPlotRange(probe);
+    GraphicElement::findPlotRange(probe);
     const PlotRange covered = probe.range();
     fix({covered[0].at(center->x), covered[1].at(center->y)});
 }
 
 void GeometricTransformationBox::findPlotRange(PlotRangeProbe& probe) const
 {
-    within(probe, transform, [&] { GraphEditBox::findPlotRange(probe); });
+    within(probe, transform, [&] { GraphicElement::findPlotRange(probe); });
 }
 
 void GeometricTransformationBox::findImageRange(ImageRangeProbe& probe) const
 {
-    within(probe, transform, [&] { GraphEditBox::findImageRange(probe); });
+    within(probe, transform, [&] { GraphicElement::findImageRange(probe); });
 }
 
-void GeometricTransformationBox::place(FormatInfo& info)
+void GeometricTransformationBox::place(FormatPass& info)
 {
-    DrawingWorld& world = info.drawingWorld();
-    const Transform2D outer = world.frame().device;
-    world.pushUserTransform(transform);
-    GraphEditBox::place(info);
-    world.popFrame();
-    const NRect content = boundingRect();
+    CoordinateFrames& frames = info.coordinateFrames();
+    const Transform2D outer = frames.frame().device;
+    frames.pushPlainTransform(transform);
+    GraphicElement::place(info);
+    frames.popFrame();
+    const Rect content = boundingRect();
     if (center && content != EmptyRect) {
         const double x = content.left + center->x * content.width(),
                      y = content.bottom - center->y * content.height();
         FloatPoint point = {x / FixCoordsPerPoint, y / FixCoordsPerPoint};
         outer.mapPoint(point, point);
-        world.frame().inverseKind(CoordinateKind::Plain).mapPoint(point, point);
+        frames.frame().inverseKind(CoordinateKind::Plain).mapPoint(point, point);
         fix(point);
     }
-    world.pushUserTransform(transform);
+    frames.pushPlainTransform(transform);
     Transform2D own = outer.inverse();
-    own.multiply(world.frame().device);
-    world.popFrame();
-    NRect extent;
+    own.multiply(frames.frame().device);
+    frames.popFrame();
+    Rect extent;
     Transform2D::mapRect(extent, own, content);
     setExtent(extent);
 }
 
-bool GeometricTransformationBox::traverseChildren(int x, int y, int position, TraverseData& data)
+bool GeometricTransformationBox::traverseChildren(int x, int y, int position, PlaceWalk& data)
 {
-    pushTransform(*data.world, {});
-    const bool isStopped = ChildedPrimitiveBox::traverseChildren(x, y, position, data);
-    data.world->popFrame();
+    pushTransform(*data.frames, {});
+    const bool isStopped = ElementWithContent::traverseChildren(x, y, position, data);
+    data.frames->popFrame();
     return isStopped;
 }
 
-bool GeometricTransformationBox::drawFunc(int x, int y, int position, DrawData& data)
+bool GeometricTransformationBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     return traverseChildren(x, y, position, data);
 }

@@ -1,29 +1,32 @@
 // Moves, turns, stretches what is in it.
 #pragma once
 
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Foundation/Transform2D.h"
 #include "Graphics/EvaluatedArgument.h"
-#include "Graphics/GraphEditBox.h"
+#include "Graphics/GraphicElement.h"
 
 #include <optional>
 
 class BoxArguments;
 
-class GeometricTransformationBox final : public ConcreteBox<GeometricTransformationBox, ChildedPrimitiveBox>
+class GeometricTransformationBox final : public ConcreteBox<GeometricTransformationBox, ElementWithContent>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
     static BoxSlot read(BoxArguments& arguments);
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
-    void place(FormatInfo& info) override;
-    void pushTransform(DrawingWorld& world, NPoint) const override { world.pushUserTransform(transform); }
-    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void place(FormatPass& info) override;
+    void pushTransform(CoordinateFrames& frames, Point) const override
+    {
+        frames.pushPlainTransform(transform);
+    }
+    bool traverseChildren(int x, int y, int position, PlaceWalk& data) override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     std::vector<ExprRef> writtenArguments() const override { return {ExprRef(written.written())}; }
 
 private:

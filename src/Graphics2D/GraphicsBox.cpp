@@ -4,7 +4,7 @@
 #include "Controls/TickSpacing.h"
 #include "Graphics/Decorations/Ticks.h"
 #include "Graphics/Editing/ElementAt.h"
-#include "Graphics/GraphEditOptionBox.h"
+#include "Graphics/GraphicDecoration.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -32,7 +32,8 @@ PlotRange GraphicsBox::findRange() const
     showOrigin(request.axes[1], origin.y);
 
     PlotRangeProbe probe(request);
-    VisitGraphics(std::as_const(*child(0)), [&probe](GraphEditBox const& box) { box.findPlotRange(probe); });
+    VisitElements(std::as_const(*child(0)),
+                  [&probe](GraphicElement const& box) { box.findPlotRange(probe); });
     return probe.range();
 }
 
@@ -67,7 +68,7 @@ FloatPoint GraphicsBox::axesOrigin() const
     return origin;
 }
 
-Box const* GraphicsBox::boxAtPoint(NPoint point) const
+Box const* GraphicsBox::boxAtPoint(Point point) const
 {
     Box const* const element = ElementAt(*this, point);
     return element ? element : this;
@@ -75,11 +76,11 @@ Box const* GraphicsBox::boxAtPoint(NPoint point) const
 
 bool GraphicsBox::takesTools() const
 {
-    return IsFreelySelectable(cstyle) && GetCellStyleBool(cstyle, CellStyleCommand::Editable) &&
+    return IsFreelySelectable(resolvedStyle) && GetCellStyleBool(resolvedStyle, StyleOption::Editable) &&
            option(GraphicOption::ContentSelectable).intValue() != OptionCode::False;
 }
 
-std::span<BoxTypeNumber const> GraphicsBox::optionBoxTypes() const
+std::span<BoxTypeNumber const> GraphicsBox::decorationTypes() const
 {
     using enum BoxTypeNumber;
     static constexpr BoxTypeNumber types[] = {GridLinesBox, FrameOptionBox, AxesBox,

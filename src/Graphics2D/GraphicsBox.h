@@ -2,30 +2,30 @@
 #pragma once
 
 #include "Boxes/BoxOptionPlaces.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 
 using Graphic2DOption = GraphicsBoxOption::Place;
 
-class GraphicsBox final : public ConcreteBox<GraphicsBox, GraphEditRootBox>
+class GraphicsBox final : public ConcreteBox<GraphicsBox, GraphicRoot>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
-    FullFormPlusCache const& option(Graphic2DOption which) const
+    OptionValue const& option(Graphic2DOption which) const
     {
-        return *metaclass()->indexedOption(int(which));
+        return *optionValues()->indexedOption(int(which));
     }
-    using GraphEditRootBox::option;
+    using GraphicRoot::option;
 
     // Any side of it.
     bool hasFrame() const;
     FloatPoint axesOrigin() const override;
     bool clipsToPlotRange() const override;
-    Box const* boxAtPoint(NPoint point) const override;
+    Box const* boxAtPoint(Point point) const override;
     // Whether tools work in it, selected or not.
     bool takesTools() const;
 
 private:
-    std::span<BoxTypeNumber const> optionBoxTypes() const override;
+    std::span<BoxTypeNumber const> decorationTypes() const override;
     PlotRange findRange() const override;
 };

@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Graphics/GraphEditNaryBox.h"
+#include "Graphics/GraphicList.h"
 
 BoxSlot GraphicsGroupBox::read(BoxArguments& arguments)
 {

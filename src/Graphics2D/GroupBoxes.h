@@ -3,7 +3,7 @@
 
 #include "Graphics/ComplexBox.h"
 
-class GraphicsGroupBox final : public ConcreteBox<GraphicsGroupBox, ChildedPrimitiveBox>
+class GraphicsGroupBox final : public ConcreteBox<GraphicsGroupBox, ElementWithContent>
 {
 public:
     using ConcreteBox::ConcreteBox;

@@ -4,7 +4,7 @@
 #include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellBox.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/EmbeddedCell.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
@@ -13,14 +13,14 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/TextResourceNames.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics/GraphicsMessages.h"
 #include "Graphics/Ranges/ImageRange.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/CompoundValues.h"
 
@@ -63,10 +63,10 @@ ExprRef withOpenNames(ExprRef const& size)
 }
 
 // Letters whose size is a part of the plot's width.
-bool isScaled(sCellStyle const* style)
+bool isScaled(CellStyle const* style)
 {
-    return style && NoteFontHasOption(style->font, NMenuCommand::FontSize) &&
-           GetNoteFontOption(style->font, NMenuCommand::FontSize)->written()->isCallOf(Symbol::Scaled, 1);
+    return style && FontHasOption(style->font, CommandOrOption::FontSize) &&
+           GetFontOption(style->font, CommandOrOption::FontSize)->written()->isCallOf(Symbol::Scaled, 1);
 }
 bool hasScaledLetters(Box const& box)
 {
@@ -75,9 +75,9 @@ bool hasScaledLetters(Box const& box)
            });
 }
 
-GraphEditRootBox const* graphicAround(Box const& box)
+GraphicRoot const* graphicAround(Box const& box)
 {
-    return static_cast<GraphEditRootBox const*>(BoxFindEnclosingGraphic(box.parent));
+    return static_cast<GraphicRoot const*>(BoxFindEnclosingGraphic(box.parent));
 }
 
 // One for the x axis of the content, or one for each.
@@ -123,15 +123,15 @@ std::vector<ExprRef> InsetBox::writtenArguments() const
     return written;
 }
 
-std::vector<GraphCoordArray const*> InsetBox::places() const
+std::vector<CoordinateArray const*> InsetBox::places() const
 {
-    std::vector<GraphCoordArray const*> places = {position.asPoint()};
+    std::vector<CoordinateArray const*> places = {position.asPoint()};
     if (!places.front()) {
         // Names of places become coordinates once it is moved.
-        DrawingWorld world;
-        BoxComputeRootOffset(this, world);
+        CoordinateFrames frames;
+        BoxComputeRootOffset(this, frames);
         FloatPoint plain;
-        world.frame().inverseKind(CoordinateKind::Plain).mapPoint(placeIn(world), plain);
+        frames.frame().inverseKind(CoordinateKind::Plain).mapPoint(placeIn(frames), plain);
         namedPoint.setWritten(MakeListExpr({plain.x, plain.y}));
         places.front() = &namedPoint;
     }
@@ -147,7 +147,7 @@ bool InsetBox::isText() const
     return !innerGraphic() && !(cell && cell->embedded().isPicture());
 }
 
-GraphCoordArray const& InsetBox::lengths() const
+CoordinateArray const& InsetBox::lengths() const
 {
     if (size.written() && (!size.value() || (isSizeGiven[0] && isSizeGiven[1])))
         return size;
@@ -156,7 +156,7 @@ GraphCoordArray const& InsetBox::lengths() const
         return namedLengths;
     }
     const FloatPoint whole = contentSize();
-    const double unit = cstyle ? GetNoteFontMagnificationRatio(cstyle->font) : 1;
+    const double unit = resolvedStyle ? GetFontMagnificationRatio(resolvedStyle->font) : 1;
     const ExprRef open = Symbol::Automatic;
     namedLengths.setWritten(MakeFunctionExpr("Offset", MakeListExpr(open, open)),
                             MakeFunctionExpr("Offset", MakeListExpr({whole.x / unit, whole.y / unit})));
@@ -180,12 +180,12 @@ void InsetBox::keepSizeInPlot()
 {
     if (isText() || size.written())
         return;
-    DrawingWorld world;
-    BoxComputeRootOffset(this, world);
+    CoordinateFrames frames;
+    BoxComputeRootOffset(this, frames);
     const FloatPoint whole = contentSize();
     const auto inPlot = [&](FloatPoint side) {
-        world.frame().device.mapVector(side, side);
-        world.frame().inverseKind(CoordinateKind::Plain).mapVector(side, side);
+        frames.frame().device.mapVector(side, side);
+        frames.frame().inverseKind(CoordinateKind::Plain).mapVector(side, side);
         return std::hypot(side.x, side.y);
     };
     const double width = inPlot({whole.x, 0}), height = inPlot({0, whole.y});
@@ -197,28 +197,28 @@ void InsetBox::keepSizeInPlot()
 
 double InsetBox::contentAscent() const
 {
-    return FixCoordToPoints(child()->ascent) / GetNoteFontMagnificationRatio(cstyle->font);
+    return FixCoordToPoints(child()->ascent) / GetFontMagnificationRatio(resolvedStyle->font);
 }
 
-sCellStyle* InsetBox::childStyle(sCellStyle* style, int, FormatInfo* info) const
+CellStyle* InsetBox::childStyle(CellStyle* style, int, FormatPass* info) const
 {
     style = contentStyle(style);
     if (plotWidth > 0) {
         const ExprRef widths = MakeListExpr({plotWidth, plotWidth, 1., plotWidth, plotWidth});
         EvaluationContext context(info->place.at(*this));
         style = CombineCellStyles(
-            &context, SetCellStyleExpr(style, CellStyleCommand::CoordinateScaling1, widths.get(), true),
-            style, nullptr, StyleCombination::BothValues, true);
+            &context, SetCellStyleExpr(style, StyleOption::CoordinateScaling1, widths.get(), true), style,
+            nullptr, StyleCombination::BothValues, true);
     }
-    ExprObject const* const form = metaclass()->indexedOption(InsetBoxOption::FormatType)->display();
+    ExprObject const* const form = optionValues()->indexedOption(InsetBoxOption::FormatType)->display();
     if (form != BuiltinSymbol(Symbol::Automatic))
-        style = SetCellStyleValue(style, CellStyleCommand::FormatType, form);
+        style = SetCellStyleValue(style, StyleOption::FormatType, form);
     if (isSizeGiven[0])
-        style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, alignment().x);
+        style = SetCellStyleDouble(style, StyleOption::TextAlignment, alignment().x);
     return style;
 }
 
-void InsetBox::format(BoxSlot& slot, sCellStyle* style, int newOffset, FormatInfo* info)
+void InsetBox::format(BoxSlot& slot, CellStyle* style, int newOffset, FormatPass* info)
 {
     FormatFrame frame(slot, style, newOffset, info);
     if (frame.isDone()) // maybe with another box in the place of this one
@@ -237,31 +237,31 @@ void InsetBox::format(BoxSlot& slot, sCellStyle* style, int newOffset, FormatInf
     if (directions.value() && !areDirections(*directions.value()))
         ReportAboutExpression(TextResource::GEInsetBadDirections, directions.written());
     constexpr double usualWidth = 360;
-    if (!isScaled(cstyle) && !hasScaledLetters(*child()))
+    if (!isScaled(resolvedStyle) && !hasScaledLetters(*child()))
         plotWidth = 0;
     else if (plotWidth == 0)
         plotWidth = usualWidth;
     formatContent(frame, sizeInPoints().value_or(shownSize));
-    recomputeFlags();
+    recomputeMarks();
 }
 
 // What stands in it is none of the graphic.
 void InsetBox::formatContent(FormatFrame& frame, GivenSize const& given)
 {
-    FormatInfo& info = frame.info();
+    FormatPass& info = frame.info();
     const BoxContext outer = std::exchange(info.targetContext, BoxContext::Typeset);
-    if (GraphEditRootBox* const graphic = innerGraphic()) {
+    if (GraphicRoot* const graphic = innerGraphic()) {
         graphic->setGivenSize({given[0].value_or(0), given[1].value_or(0)});
         for (Box* around = graphic; graphic->has(BoxMark::NeedsFormat) && around != this;
              around = around->parent)
             around->set(BoxMark::NeedsFormat);
     }
     standOnGround(info);
-    FormatExtent room;
+    FormatLimits room;
     room.breaksLines = given[0].has_value();
     if (given[0])
         room.width = std::max(PointsToFixCoord(*given[0]), FixCoordsPerPoint);
-    FormatPart(frame, *this, 0, childStyle(cstyle, 0, &info), room);
+    FormatPart(frame, *this, 0, childStyle(resolvedStyle, 0, &info), room);
     info.targetContext = outer;
     shownSize = given;
 }
@@ -270,7 +270,7 @@ void InsetBox::formatContent(FormatFrame& frame, GivenSize const& given)
 
 FloatPoint InsetBox::anchor() const
 {
-    GraphEditRootBox const* const graphic = innerGraphic();
+    GraphicRoot const* const graphic = innerGraphic();
     NamedPlace const* at = &objectPosition;
     NamedPlace ofGraphic;
     const bool isOpen = at->name(0) == PlaceName::Automatic && at->name(1) == PlaceName::Automatic;
@@ -278,19 +278,19 @@ FloatPoint InsetBox::anchor() const
         ofGraphic.setWritten(graphic->option(GraphicOption::AlignmentPoint).display());
         at = &ofGraphic;
     }
-    const std::optional<GraphCoordinate> given = at->coordinate();
+    const std::optional<GraphicCoordinate> given = at->coordinate();
     const FloatPoint whole = contentSize();
     const double descent = FixCoordToPoints(child()->descent);
     FloatPoint part = {0.5, 0.5};
     if (given && graphic) {
         // In the coordinates of the graphic that stands there.
-        DrawingWorld world;
-        graphic->pushTransform(world, {});
-        GraphCoordinate point = *given;
+        CoordinateFrames frames;
+        graphic->pushTransform(frames, {});
+        GraphicCoordinate point = *given;
         const FloatPoint origin = graphic->axesOrigin();
         point.plain[0] = at->name(0) == PlaceName::Axis ? origin.x : point.plain[0];
         point.plain[1] = at->name(1) == PlaceName::Axis ? origin.y : point.plain[1];
-        const FloatPoint place = world.PointToScreen(point);
+        const FloatPoint place = frames.pointToDrawing(point);
         if (whole.x > 0 && whole.y > 0 && std::isfinite(place.x) && std::isfinite(place.y))
             part = {place.x / whole.x, (descent - place.y) / whole.y};
     } else if (given) {
@@ -310,9 +310,10 @@ FloatPoint InsetBox::anchor() const
         else if (name == PlaceName::Baseline)
             value = whole.y > 0 ? descent / whole.y : 0;
         else if (name == PlaceName::Axis && !graphic)
-            value = axis == 0 || !(whole.y > 0)
-                        ? 0.5
-                        : (descent + FixCoordToPoints(GetNoteFontMetrics(cstyle->font).axisOffset)) / whole.y;
+            value =
+                axis == 0 || !(whole.y > 0)
+                    ? 0.5
+                    : (descent + FixCoordToPoints(GetFontMetrics(resolvedStyle->font).axisOffset)) / whole.y;
     };
     named(0, part.x);
     named(1, part.y);
@@ -321,7 +322,7 @@ FloatPoint InsetBox::anchor() const
 
 FloatPoint InsetBox::alignment() const
 {
-    return ResolveAlignment(metaclass()->indexedOption(InsetBoxOption::Alignment)->display(), {0, 0});
+    return ResolveAlignment(optionValues()->indexedOption(InsetBoxOption::Alignment)->display(), {0, 0});
 }
 
 FloatRect InsetBox::frameRect() const
@@ -372,7 +373,7 @@ Transform2D InsetBox::turn(Transform2D const& around) const
 FloatRect InsetBox::reach() const
 {
     const FloatRect rect = reachFrom(anchor(), turn({}));
-    const std::optional<GraphCoordinate> place = position.coordinate();
+    const std::optional<GraphicCoordinate> place = position.coordinate();
     const FloatPoint start =
         place ? FloatPoint{shift.x + place->offset[0], shift.y + place->offset[1]} : shift;
     return {rect.left + start.x, rect.right + start.x, rect.bottom + start.y, rect.top + start.y};
@@ -380,7 +381,7 @@ FloatRect InsetBox::reach() const
 
 void InsetBox::findPlotRange(PlotRangeProbe& probe) const
 {
-    const std::optional<GraphCoordinate> at = position.coordinate();
+    const std::optional<GraphicCoordinate> at = position.coordinate();
     if (at && !position.hasNames() && HasPlainPlace(*at))
         probe.addPoint(at->plain[0], at->plain[1]);
 }
@@ -388,12 +389,12 @@ void InsetBox::findPlotRange(PlotRangeProbe& probe) const
 // A size in the plot grows with it; so does a graphic whose other side follows.
 void InsetBox::findImageRange(ImageRangeProbe& probe) const
 {
-    const std::optional<GraphCoordinate> at = position.coordinate();
+    const std::optional<GraphicCoordinate> at = position.coordinate();
     FloatPoint plain, offset;
     if (!at || position.hasNames() || !probe.findPlace(*at, plain, offset))
         return;
     const FloatPoint part = anchor(), whole = contentSize();
-    const std::optional<GraphCoordinate> wanted = size.written() ? size.firstPoint() : std::nullopt;
+    const std::optional<GraphicCoordinate> wanted = size.written() ? size.firstPoint() : std::nullopt;
     const bool isGraphic = innerGraphic();
     // The sides along an axis: in units of the plot, and in points.
     struct Side
@@ -420,16 +421,16 @@ void InsetBox::findImageRange(ImageRangeProbe& probe) const
 }
 
 // A part that has a name is counted in the picture, and stays in it.
-FloatPoint InsetBox::placeIn(DrawingWorld const& world) const
+FloatPoint InsetBox::placeIn(CoordinateFrames const& frames) const
 {
-    const std::optional<GraphCoordinate> at = position.coordinate();
+    const std::optional<GraphicCoordinate> at = position.coordinate();
     if (!at)
         return {NAN, NAN};
     FloatPoint point;
     if (!position.hasNames()) {
-        point = world.PointToScreen(*at);
+        point = frames.pointToDrawing(*at);
     } else {
-        GraphEditRootBox const* const graphic = graphicAround(*this);
+        GraphicRoot const* const graphic = graphicAround(*this);
         const FloatPoint origin = graphic ? graphic->axesOrigin() : FloatPoint();
         const auto along = [&](int axis) {
             const PlaceName name = position.name(axis);
@@ -443,28 +444,28 @@ FloatPoint InsetBox::placeIn(DrawingWorld const& world) const
         };
         const auto [x, xKind] = along(0);
         const auto [y, yKind] = along(1);
-        point = world.mixedPointToScreen(x, xKind, y, yKind);
+        point = frames.mixedPointToDrawing(x, xKind, y, yKind);
         FloatPoint inImage;
-        world.frame().inverseKind(CoordinateKind::ImageScaled).mapPoint(point, inImage);
+        frames.frame().inverseKind(CoordinateKind::ImageScaled).mapPoint(point, inImage);
         inImage = {std::clamp(inImage.x, 0.0, 1.0), std::clamp(inImage.y, 0.0, 1.0)};
-        world.frame().kind(CoordinateKind::ImageScaled).mapPoint(inImage, point);
+        frames.frame().kind(CoordinateKind::ImageScaled).mapPoint(inImage, point);
     }
     FloatPoint way;
-    world.frame().kind(CoordinateKind::Offset).mapVector(shift, way);
+    frames.frame().kind(CoordinateKind::Offset).mapVector(shift, way);
     return {point.x + way.x, point.y + way.y};
 }
 
-InsetBox::GivenSize InsetBox::sizeIn(DrawingWorld const& world) const
+InsetBox::GivenSize InsetBox::sizeIn(CoordinateFrames const& frames) const
 {
     GivenSize result;
-    const std::optional<GraphCoordinate> wanted = size.written() ? size.firstPoint() : std::nullopt;
+    const std::optional<GraphicCoordinate> wanted = size.written() ? size.firstPoint() : std::nullopt;
     for (int axis = 0; wanted && axis < 2; ++axis) {
         if (!isSizeGiven[std::size_t(axis)])
             continue;
-        GraphCoordinate only = *wanted;
+        GraphicCoordinate only = *wanted;
         for (double* const part : {only.plain, only.scaled, only.offset})
             part[1 - axis] = 0;
-        const FloatPoint way = world.frame().device.inverseMapVector(world.VectorToScreen(only));
+        const FloatPoint way = frames.frame().device.inverseMapVector(frames.vectorToDrawing(only));
         if (const double length = std::hypot(way.x, way.y); std::isfinite(length))
             result[std::size_t(axis)] = std::min(length, CoordinateLimit);
     }
@@ -474,45 +475,45 @@ InsetBox::GivenSize InsetBox::sizeIn(DrawingWorld const& world) const
 // Such a size is known before the graphic has its own.
 std::optional<InsetBox::GivenSize> InsetBox::sizeInPoints() const
 {
-    const std::optional<GraphCoordinate> wanted = size.written() ? size.firstPoint() : std::nullopt;
+    const std::optional<GraphicCoordinate> wanted = size.written() ? size.firstPoint() : std::nullopt;
     if (!wanted || wanted->parts != std::uint8_t(CoordinatePart::Offset))
         return std::nullopt;
     GivenSize result;
-    const double unit = GetNoteFontMagnificationRatio(cstyle->font);
+    const double unit = GetFontMagnificationRatio(resolvedStyle->font);
     for (std::size_t axis = 0; axis < result.size(); ++axis)
         if (isSizeGiven[axis] && std::isfinite(wanted->offset[axis]))
             result[axis] = std::min(std::abs(wanted->offset[axis]) * unit, CoordinateLimit);
     return result;
 }
 
-void InsetBox::changeSize(FormatInfo& info, GivenSize const& wanted)
+void InsetBox::changeSize(FormatPass& info, GivenSize const& wanted)
 {
-    const int before = nChars;
+    const int before = characterCount;
     {
         FormatFrame frame(*slot(), inheritedStyle, offset, &info);
         if (!frame.isDone())
             formatContent(frame, wanted);
     }
-    recomputeFlags();
-    for (Box* around = parent; nChars != before && around && !around->isGraphicsRoot();
+    recomputeMarks();
+    for (Box* around = parent; characterCount != before && around && !around->isGraphicsRoot();
          around = around->parent)
-        around->recomputeFlags();
+        around->recomputeMarks();
 }
 
-void InsetBox::place(FormatInfo& info)
+void InsetBox::place(FormatPass& info)
 {
-    DrawingWorld& world = info.drawingWorld();
-    const FloatPoint point = placeIn(world);
+    CoordinateFrames& frames = info.coordinateFrames();
+    const FloatPoint point = placeIn(frames);
     if (!std::isfinite(point.x) || !std::isfinite(point.y))
         return standNowhere();
     FloatPoint across;
-    world.frame().kind(CoordinateKind::Scaled).mapVector({1, 0}, across);
-    const double width = std::hypot(across.x, across.y) / GetNoteFontMagnificationRatio(cstyle->font);
+    frames.frame().kind(CoordinateKind::Scaled).mapVector({1, 0}, across);
+    const double width = std::hypot(across.x, across.y) / GetFontMagnificationRatio(resolvedStyle->font);
     constexpr double smallPart = 1e-3;
     const bool areLettersNew = plotWidth > 0 && std::abs(width - plotWidth) > smallPart * plotWidth;
     if (areLettersNew)
         plotWidth = width;
-    if (const GivenSize wanted = sizeIn(world); (areLettersNew || wanted != shownSize) && slot())
+    if (const GivenSize wanted = sizeIn(frames); (areLettersNew || wanted != shownSize) && slot())
         changeSize(info, wanted);
-    standAt(world.frame().device.inverseMapPoint(point), anchor(), turn(world.frame().device));
+    standAt(frames.frame().device.inverseMapPoint(point), anchor(), turn(frames.frame().device));
 }

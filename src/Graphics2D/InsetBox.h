@@ -23,13 +23,13 @@ public:
     FloatRect reach() const;
     double contentAscent() const;
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
-    void place(FormatInfo& info) override;
+    void place(FormatPass& info) override;
     std::vector<ExprRef> writtenArguments() const override;
-    std::vector<GraphCoordArray const*> places() const override;
+    std::vector<CoordinateArray const*> places() const override;
     void setPlaces(std::span<ExprRef const> places) override;
     bool isWay(int place) const override { return place == 1; }
     bool isText() const override;
@@ -47,7 +47,7 @@ private:
         ArgumentCount
     };
     // Its width and height, open where the content says them.
-    GraphCoordArray const& lengths() const;
+    CoordinateArray const& lengths() const;
     // Where its content has another width or height than it would have by itself, in points.
     using GivenSize = std::array<std::optional<double>, 2>;
 
@@ -58,17 +58,17 @@ private:
     FloatRect frameRect() const override;
     bool isCut() const override { return shownSize[0] || shownSize[1]; }
     Transform2D turn(Transform2D const& around) const;
-    FloatPoint placeIn(DrawingWorld const& world) const;
-    GivenSize sizeIn(DrawingWorld const& world) const;
+    FloatPoint placeIn(CoordinateFrames const& frames) const;
+    GivenSize sizeIn(CoordinateFrames const& frames) const;
     std::optional<GivenSize> sizeInPoints() const;
     void formatContent(FormatFrame& frame, GivenSize const& size);
     // In the pass that finds the size, once the graphic around has its own.
-    void changeSize(FormatInfo& info, GivenSize const& wanted);
+    void changeSize(FormatPass& info, GivenSize const& wanted);
 
     std::array<ExprRef, ArgumentCount> arguments; // as they are written
     NamedPlace position, objectPosition;
-    mutable GraphCoordArray namedPoint, namedLengths; // where names lead to
-    GraphCoordArray size;
+    mutable CoordinateArray namedPoint, namedLengths; // where names lead to
+    CoordinateArray size;
     std::array<bool, 2> isSizeGiven = {};
     EvaluatedArgument directions;
     FloatPoint shift;

@@ -3,13 +3,13 @@
 #include "Graphics/ShapeVisitor.h"
 #include "Options/StyleOptionNumbers.h"
 
-void LineBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
+void LineBox::shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const
 {
-    forEachRun(world, visitor.finest(),
+    forEachRun(frames, visitor.finest(),
                [&](std::span<FloatPoint const> line) { visitor.line(line, false, ShapePart::Line); });
 }
 
-CellStyleCommand LineBox::lengthAround() const
+StyleOption LineBox::lengthAround() const
 {
-    return CellStyleCommand::Thickness;
+    return StyleOption::Thickness;
 }

@@ -8,8 +8,8 @@ class LineBox final : public ConcreteBox<LineBox, PointsBox>
 public:
     using ConcreteBox::ConcreteBox;
 
-    void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
+    void shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const override;
 
 private:
-    CellStyleCommand lengthAround() const override;
+    StyleOption lengthAround() const override;
 };

@@ -1,15 +1,15 @@
 #include "Graphics2D/ListBox.h"
 
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Synaptor/Synaptor.h"
 
-void DummyPrimitiveBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
+void DummyPrimitiveBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const&) const
 {
     SYPutFunction(link, "List", 0);
 }
 
-bool DummyPrimitiveBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const&) const
+bool DummyPrimitiveBox::writeToTextStream(TextStream* stream, BoxTextWriting const&) const
 {
-    WriteStringToNoteStream(stream, "{}");
+    WriteStringToTextStream(stream, "{}");
     return false;
 }

@@ -1,9 +1,9 @@
 // Lists of what is drawn in the plane, and the empty primitive.
 #pragma once
 
-#include "Graphics/GraphEditNaryBox.h"
+#include "Graphics/GraphicList.h"
 
-class ListBox final : public ConcreteBox<ListBox, GraphEditNaryBox>
+class ListBox final : public ConcreteBox<ListBox, GraphicList>
 {
 public:
     using ConcreteBox::ConcreteBox;
@@ -16,11 +16,11 @@ class DummyPrimitiveBox final : public ConcreteBox<DummyPrimitiveBox, PrimitiveB
 public:
     using ConcreteBox::ConcreteBox;
 
-    void shape(DrawingWorld const&, ShapeVisitor&) const override {}
+    void shape(CoordinateFrames const&, ShapeVisitor&) const override {}
     bool isEmpty() const override { return true; }
 
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 private:
     void update(FormatFrame&) override {}

@@ -3,13 +3,13 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
+#include "Graphics/GraphicRoot.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
@@ -19,12 +19,12 @@
 
 namespace {
 
-bool isUsualSign(ExprRef const& appearance)
+bool isUsualMarker(ExprRef const& appearance)
 {
     return !appearance || appearance == Symbol::Automatic || appearance == Symbol::None;
 }
 
-ExprRef usualSign(bool isEnabled)
+ExprRef usualMarker(bool isEnabled)
 {
     EvaluationContext plain;
     OptionEvaluation settings;
@@ -32,11 +32,11 @@ ExprRef usualSign(bool isEnabled)
     const ExprRef resource =
         MakeFunctionExpr("FEPrivate`FrontEndResource", MakeStringExpr("FEExpressions"),
                          MakeStringExpr(isEnabled ? "LocatorDefaultThumb" : "LocatorDefaultThumbDisabled"));
-    return EvaluateFullFormForOption(plain, resource.get(), settings);
+    return EvaluateForOption(plain, resource.get(), settings);
 }
 
 // In points, by a name that the option knows.
-std::optional<double> namedLength(NMenuCommand option, double value)
+std::optional<double> namedLength(CommandOrOption option, double value)
 {
     constexpr struct
     {
@@ -62,63 +62,65 @@ BoxSlot LocatorBox::read(BoxArguments& arguments)
     };
     ExprRef appearance = readMore(), further = appearance ? readMore() : nullptr;
     arguments.requireOnlyRules();
-    BoxMetaclassRef options = arguments.readOptions();
-    BoxSlot sign = CreateBoxAround(BoxTypeNumber::InsetBox, BoxSlot());
-    BoxSlot box = CreateBox(arguments.type().number, {&sign, 1}, std::move(options));
+    BoxOptionsRef options = arguments.readOptions();
+    BoxSlot marker = CreateBoxAround(BoxTypeNumber::InsetBox, BoxSlot());
+    BoxSlot box = CreateBox(arguments.type().number, {&marker, 1}, std::move(options));
     auto& locator = static_cast<LocatorBox&>(*box);
     locator.appearance = std::move(appearance);
     locator.further = std::move(further);
     locator.setPlaces({&position, 1});
-    locator.makeSign(true);
-    locator.recomputeFlags();
+    locator.makeMarker(true);
+    locator.recomputeMarks();
     return box;
 }
 
-void LocatorBox::makeSign(bool isEnabled)
+void LocatorBox::makeMarker(bool isEnabled)
 {
     showsEnabled = isEnabled;
-    const ExprRef shown = isUsualSign(appearance) ? usualSign(isEnabled) : appearance;
-    BoxSlot content = shown ? BoxFromBoxExpr(shown.get()) : nullptr;
+    const ExprRef shown = isUsualMarker(appearance) ? usualMarker(isEnabled) : appearance;
+    BoxSlot content = shown ? BoxFromExpression(shown.get()) : nullptr;
     if (!content)
         return;
-    sign().setChild(0, std::move(content));
-    if (const std::optional<FloatPoint> size = sizeOfSign()) {
-        const ExprRef places[] = {ExprRef(sign().places().front()->written()),
+    marker().setChild(0, std::move(content));
+    if (const std::optional<FloatPoint> size = sizeOfMarker()) {
+        const ExprRef places[] = {ExprRef(marker().places().front()->written()),
                                   MakeFunctionExpr("Offset", MakeListExpr({size->x, size->y}))};
-        sign().setPlaces(places);
+        marker().setPlaces(places);
     }
-    sign().set(BoxMark::NeedsFormat);
+    marker().set(BoxMark::NeedsFormat);
     set(BoxMark::NeedsFormat);
 }
 
-// A sign of one's own that is given none has its natural size.
-std::optional<FloatPoint> LocatorBox::sizeOfSign() const
+// A marker of one's own that is given none has its natural size.
+std::optional<FloatPoint> LocatorBox::sizeOfMarker() const
 {
     const int appearanceSize =
-        metaclass()->option(NMenuCommand::LocatorBoxOptionsAppearance)->appearanceValue().size;
-    if (const std::optional<double> named = namedLength(NMenuCommand::mcAppearanceSizeDummy, appearanceSize))
+        optionValues()->option(CommandOrOption::LocatorBoxOptionsAppearance)->appearanceValue().size;
+    if (const std::optional<double> named =
+            namedLength(CommandOrOption::mcAppearanceSizeDummy, appearanceSize))
         return FloatPoint{*named, *named};
-    double const* const sizes = metaclass()->option(NMenuCommand::LocatorBoxOptionsImageSize)->doubleValues();
+    double const* const sizes =
+        optionValues()->option(CommandOrOption::LocatorBoxOptionsImageSize)->doubleValues();
     const auto lengthOf = [](double value) {
-        const std::optional<double> named = namedLength(NMenuCommand::LocatorBoxOptionsImageSize, value);
+        const std::optional<double> named = namedLength(CommandOrOption::LocatorBoxOptionsImageSize, value);
         return named || !(value > 0) ? named : std::optional(value);
     };
     const std::optional<double> width = lengthOf(sizes[1]), height = lengthOf(sizes[3]);
-    if (!width && !height && !isUsualSign(appearance))
+    if (!width && !height && !isUsualMarker(appearance))
         return std::nullopt;
     constexpr double usual = 17;
     return FloatPoint{width.value_or(usual), height.value_or(width.value_or(usual))};
 }
 
-std::vector<GraphCoordArray const*> LocatorBox::places() const
+std::vector<CoordinateArray const*> LocatorBox::places() const
 {
-    return {sign().places().front()};
+    return {marker().places().front()};
 }
 
 void LocatorBox::setPlaces(std::span<ExprRef const> places)
 {
-    sign().setPlaces(places);
-    sign().set(BoxMark::NeedsFormat);
+    marker().setPlaces(places);
+    marker().set(BoxMark::NeedsFormat);
     set(BoxMark::NeedsFormat);
 }
 
@@ -134,36 +136,36 @@ std::vector<ExprRef> LocatorBox::writtenArguments() const
 // Unless its option or the style says that controls do not react.
 bool LocatorBox::isEnabled() const
 {
-    const int own = metaclass()->option(NMenuCommand::LocatorBoxOptionsEnabled)->intValue();
+    const int own = optionValues()->option(CommandOrOption::LocatorBoxOptionsEnabled)->intValue();
     if (own == OptionCode::AutomaticState || own == OptionCode::Inherited)
-        return !cstyle || GetCellStyleBool(cstyle, CellStyleCommand::Enabled);
+        return !resolvedStyle || GetCellStyleBool(resolvedStyle, StyleOption::Enabled);
     return own == OptionCode::True;
 }
 
-void LocatorBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void LocatorBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
-    if (cstyle && isUsualSign(appearance) && isEnabled() != showsEnabled)
-        makeSign(isEnabled());
-    ChildedPrimitiveBox::format(slot, style, offset, info);
+    if (resolvedStyle && isUsualMarker(appearance) && isEnabled() != showsEnabled)
+        makeMarker(isEnabled());
+    ElementWithContent::format(slot, style, offset, info);
 }
 
-bool LocatorBox::drawFunc(int x, int y, int position, DrawData& data)
+bool LocatorBox::draw(int x, int y, int position, DrawingWalk& data)
 {
-    return appearance == Symbol::None ? false : ChildedPrimitiveBox::drawFunc(x, y, position, data);
+    return appearance == Symbol::None ? false : ElementWithContent::draw(x, y, position, data);
 }
 
-std::optional<NRect> LocatorBox::region() const
+std::optional<Rect> LocatorBox::region() const
 {
     ExprObject const* const choice =
-        metaclass()->option(NMenuCommand::LocatorBoxOptionsLocatorRegion)->value();
+        optionValues()->option(CommandOrOption::LocatorBoxOptionsLocatorRegion)->value();
     Box* const graphic = BoxFindEnclosingGraphic(const_cast<LocatorBox*>(this));
     if (!graphic || choice == BuiltinSymbol(Symbol::None))
         return std::nullopt;
-    DrawingWorld world;
-    const NPoint origin = BoxComputeRootOffset(graphic, world);
-    auto const& root = static_cast<GraphEditRootBox&>(*graphic);
+    CoordinateFrames frames;
+    const Point origin = BoxComputeRootOffset(graphic, frames);
+    auto const& root = static_cast<GraphicRoot&>(*graphic);
     const bool isFull = choice && choice->isSymbol() && choice->text() == std::string_view("Full");
-    NRect area = isFull ? root.boundingRect() : root.imageRect();
-    OffsetNRect(area, origin.x, origin.y);
-    return world.keepsPlaces() ? area : world.RectToScreen(area);
+    Rect area = isFull ? root.boundingRect() : root.imageRect();
+    OffsetRect(area, origin.x, origin.y);
+    return frames.keepsPlaces() ? area : frames.rectToDrawing(area);
 }

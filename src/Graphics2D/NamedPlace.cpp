@@ -31,7 +31,7 @@ PlaceName nameOf(ExprObject const* expression, int axis = EitherAxis)
 void NamedPlace::setWritten(ExprRef const& expression)
 {
     names = {};
-    point = GraphCoordArray();
+    point = CoordinateArray();
     if (!expression || nameOf(expression.get()) != PlaceName::None) {
         const PlaceName name = expression ? nameOf(expression.get()) : PlaceName::Automatic;
         const std::string_view text = expression ? expression->text() : std::string_view();
@@ -51,16 +51,16 @@ void NamedPlace::setWritten(ExprRef const& expression)
     point.setWritten(MakeListExpr(number(0), number(1)));
 }
 
-void NamedPlace::update(Box& owner, FormatInfo const& info)
+void NamedPlace::update(Box& owner, FormatPass const& info)
 {
     if (point.written())
         point.update(owner, info, PointNumbers::Single);
 }
 
-std::optional<GraphCoordinate> NamedPlace::coordinate() const
+std::optional<GraphicCoordinate> NamedPlace::coordinate() const
 {
     if (!point.written())
-        return hasNames() ? std::optional(GraphCoordinate()) : std::nullopt;
+        return hasNames() ? std::optional(GraphicCoordinate()) : std::nullopt;
     return point.firstPoint();
 }
 

@@ -3,13 +3,13 @@
 #include "Graphics/ShapeVisitor.h"
 #include "Options/StyleOptionNumbers.h"
 
-void PointBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
+void PointBox::shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const
 {
-    forEachRun(world, visitor.finest() == ShapeVisitor::OnlyBounds ? ShapeVisitor::OnlyBounds : 0,
+    forEachRun(frames, visitor.finest() == ShapeVisitor::OnlyBounds ? ShapeVisitor::OnlyBounds : 0,
                [&](std::span<FloatPoint const> dots) { visitor.dots(dots); });
 }
 
-CellStyleCommand PointBox::lengthAround() const
+StyleOption PointBox::lengthAround() const
 {
-    return CellStyleCommand::PointSize;
+    return StyleOption::PointSize;
 }

@@ -8,8 +8,8 @@ class PointBox final : public ConcreteBox<PointBox, PointsBox>
 public:
     using ConcreteBox::ConcreteBox;
 
-    void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
+    void shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const override;
 
 private:
-    CellStyleCommand lengthAround() const override;
+    StyleOption lengthAround() const override;
 };

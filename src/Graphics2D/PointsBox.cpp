@@ -1,7 +1,7 @@
 #include "Graphics2D/PointsBox.h"
 
 #include "Boxes/BoxMakers.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Graphics/Ranges/ImageRange.h"
@@ -24,7 +24,7 @@ BoxSlot PointsBox::read(BoxArguments& arguments)
 void PointsBox::setCoordinates(ExprRef expression)
 {
     points.setWritten(std::move(expression));
-    recomputeFlags();
+    recomputeMarks();
     set(BoxMark::NeedsFormat);
 }
 
@@ -99,11 +99,11 @@ bool isFinite(FloatPoint const& point)
 
 }
 
-void PointsBox::forEachRun(DrawingWorld const& world, double finest,
+void PointsBox::forEachRun(CoordinateFrames const& frames, double finest,
                            std::function<void(std::span<FloatPoint const>)> const& function) const
 {
     const std::span<double const> plain = points.packedReals();
-    const Transform2D toScreen = world.frame().kind(CoordinateKind::Plain);
+    const Transform2D toScreen = frames.frame().kind(CoordinateKind::Plain);
     const auto placeOf = [&toScreen](double x, double y) {
         FloatPoint place;
         toScreen.mapXY(x, y, place.x, place.y);
@@ -138,7 +138,7 @@ void PointsBox::forEachRun(DrawingWorld const& world, double finest,
         };
         if (plain.empty()) {
             points.forEachPointOf(list,
-                                  [&](GraphCoordinate const& point) { add(world.PointToScreen(point)); });
+                                  [&](GraphicCoordinate const& point) { add(frames.pointToDrawing(point)); });
         } else {
             if (!isThinned)
                 run.reserve(std::size_t(count));
@@ -161,14 +161,14 @@ void PointsBox::findImageRange(ImageRangeProbe& probe) const
 {
     if (isUnfinished())
         return;
-    LengthValue half = GetStyleLengthCoefficients(cstyle, lengthAround());
+    LengthValue half = GetStyleLengthCoefficients(resolvedStyle, lengthAround());
     half = {half.points / 2, half.scaled / 2, half.user / 2};
     probe.addPoints(points, half);
 }
 
-bool PointsBox::drawFunc(int x, int y, int position, DrawData& data)
+bool PointsBox::draw(int x, int y, int position, DrawingWalk& data)
 {
-    return !isUnfinished() && PrimitiveBox::drawFunc(x, y, position, data);
+    return !isUnfinished() && PrimitiveBox::draw(x, y, position, data);
 }
 
 std::vector<ExprRef> PointsBox::writtenArguments() const

@@ -1,8 +1,8 @@
 // Primitives that are given by points: dots, lines, areas. Each has one list of them, or several.
 #pragma once
 
-#include "Graphics/Coordinates/GraphCoordArray.h"
-#include "Graphics/GraphEditBox.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
+#include "Graphics/GraphicElement.h"
 
 #include <functional>
 
@@ -15,7 +15,7 @@ public:
 
     static BoxSlot read(BoxArguments& arguments);
 
-    GraphCoordArray const& coordinates() const { return points; }
+    CoordinateArray const& coordinates() const { return points; }
     void setCoordinates(ExprRef expression);
 
     // As long as somebody draws it and shows it himself: it is not drawn here, and the plot keeps its range.
@@ -24,17 +24,17 @@ public:
 
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     std::vector<ExprRef> writtenArguments() const override;
-    std::vector<GraphCoordArray const*> places() const override { return {&points}; }
+    std::vector<CoordinateArray const*> places() const override { return {&points}; }
     void setPlaces(std::span<ExprRef const> places) override { setCoordinates(places.front()); }
 
 protected:
     // What of the style is drawn around each point.
-    virtual CellStyleCommand lengthAround() const = 0;
+    virtual StyleOption lengthAround() const = 0;
     // The points that follow one another, in drawing coordinates; one without a place divides them. Of very
     // long lines come those that show where nothing finer is seen, or only two around all of them.
-    void forEachRun(DrawingWorld const& world, double finest,
+    void forEachRun(CoordinateFrames const& frames, double finest,
                     std::function<void(std::span<FloatPoint const>)> const& function) const;
     int coordinateCharacters() const override { return std::max(points.characterCount() - 1, 0); }
     void update(FormatFrame& frame) override;
@@ -50,6 +50,6 @@ private:
         bool isOn = false;
     };
 
-    GraphCoordArray points;
+    CoordinateArray points;
     OwnMark unfinished;
 };

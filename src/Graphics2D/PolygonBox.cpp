@@ -1,8 +1,8 @@
 #include "Graphics2D/PolygonBox.h"
 
 #include "Boxes/BoxOptionPlaces.h"
-#include "Boxes/DrawingWorld.h"
-#include "Boxes/Traversal.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Graphics/ComplexBox.h"
 #include "Graphics/ShapeTools.h"
@@ -31,7 +31,7 @@ Shade readShade(ExprObject const* entry, Shade shade)
 {
     const auto take = [&shade](ExprObject const* expression) {
         TypedColor color;
-        const bool isRead = ReadTypedColorFromFullForm(expression, color) && color.isColor();
+        const bool isRead = ReadTypedColor(expression, color) && color.isColor();
         if (isRead)
             shade = {TypedColorToRGBColor(color), float(color.opacity) / OpaqueColor};
         return isRead;
@@ -55,7 +55,7 @@ Shade readShade(ExprObject const* entry, Shade shade)
 
 PolygonBox::PointColorLists PolygonBox::pointColors() const
 {
-    ExprObject const* const own = metaclass()->indexedOption(PolygonBoxOption::VertexColors)->display();
+    ExprObject const* const own = optionValues()->indexedOption(PolygonBoxOption::VertexColors)->display();
     if (areColors(own))
         return {own};
     ComplexBox const* const complex = own != BuiltinSymbol(Symbol::None) ? ComplexAround(*this) : nullptr;
@@ -63,20 +63,20 @@ PolygonBox::PointColorLists PolygonBox::pointColors() const
     return areColors(shared) ? PointColorLists{nullptr, shared} : PointColorLists();
 }
 
-void PolygonBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
+void PolygonBox::shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const
 {
     if (const PointColorLists colors = pointColors())
-        return shapeBlended(world, visitor, colors);
-    forEachRun(world, visitor.finest() == ShapeVisitor::OnlyBounds ? ShapeVisitor::OnlyBounds : 0,
-               [&](std::span<FloatPoint const> corners) { ShowArea(corners, cstyle, visitor); });
+        return shapeBlended(frames, visitor, colors);
+    forEachRun(frames, visitor.finest() == ShapeVisitor::OnlyBounds ? ShapeVisitor::OnlyBounds : 0,
+               [&](std::span<FloatPoint const> corners) { ShowArea(corners, resolvedStyle, visitor); });
 }
 
-bool PolygonBox::drawFunc(int, int, int, DrawData& data)
+bool PolygonBox::draw(int, int, int, DrawingWalk& data)
 {
     if (isHidden() || isUnfinished())
         return false;
-    ShapePainter painter(data.graphics, *data.world, cstyle, coordinates().listCount() > 1);
-    shape(*data.world, painter);
+    ShapePainter painter(data.graphics, *data.frames, resolvedStyle, coordinates().listCount() > 1);
+    shape(*data.frames, painter);
     return false;
 }
 
@@ -93,7 +93,7 @@ void PolygonBox::addFeatures(GraphicFeatures& features) const
 
 bool PolygonBox::areTranslucent(PointColorLists const& colors) const
 {
-    if (GetCellStyleDouble(cstyle, CellStyleCommand::FrontFaceOpacity) < 1)
+    if (GetCellStyleDouble(resolvedStyle, StyleOption::FrontFaceOpacity) < 1)
         return true;
     for (int list = 0; list < coordinates().listCount(); ++list)
         for (int point = 0; point < coordinates().pointCount(list); ++point)
@@ -121,32 +121,32 @@ ExprObject const* PolygonBox::colorOf(int list, int point, PointColorLists const
     return number && number->isMachineInteger() ? colors.shared->part(number->integerValue()) : nullptr;
 }
 
-void PolygonBox::shapeBlended(DrawingWorld const& world, ShapeVisitor& visitor,
+void PolygonBox::shapeBlended(CoordinateFrames const& frames, ShapeVisitor& visitor,
                               PointColorLists const& lists) const
 {
-    const Shade usual = {TypedColorToRGBColor(GetCellStyleColor(cstyle, CellStyleCommand::FrontFaceColor))};
+    const Shade usual = {TypedColorToRGBColor(GetCellStyleColor(resolvedStyle, StyleOption::FrontFaceColor))};
     for (int list = 0; list < coordinates().listCount(); ++list) {
         std::vector<FloatPoint> corners;
         std::vector<RGBColor> colors;
         std::vector<float> opacities;
         int number = 0;
-        coordinates().forEachPointOf(list, [&](GraphCoordinate const& point) {
+        coordinates().forEachPointOf(list, [&](GraphicCoordinate const& point) {
             const Shade shade = readShade(colorOf(list, number++, lists), usual);
-            const FloatPoint place = world.PointToScreen(point);
+            const FloatPoint place = frames.pointToDrawing(point);
             if (!std::isfinite(place.x) || !std::isfinite(place.y))
                 return;
             corners.push_back(place);
             colors.push_back(shade.color);
             opacities.push_back(shade.opacity);
         });
-        if (HasFace(cstyle))
+        if (HasFace(resolvedStyle))
             visitor.area(corners, {colors, opacities});
-        if (HasEdge(cstyle))
+        if (HasEdge(resolvedStyle))
             visitor.line(corners, true, ShapePart::Edge);
     }
 }
 
-CellStyleCommand PolygonBox::lengthAround() const
+StyleOption PolygonBox::lengthAround() const
 {
-    return CellStyleCommand::EdgeThickness;
+    return StyleOption::EdgeThickness;
 }

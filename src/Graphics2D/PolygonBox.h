@@ -8,8 +8,8 @@ class PolygonBox final : public ConcreteBox<PolygonBox, PointsBox>
 public:
     using ConcreteBox::ConcreteBox;
 
-    void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     void addFeatures(GraphicFeatures& features) const override;
 
 private:
@@ -21,11 +21,12 @@ private:
     };
     PointColorLists pointColors() const;
     bool areTranslucent(PointColorLists const& colors) const;
-    CellStyleCommand lengthAround() const override;
+    StyleOption lengthAround() const override;
     // The line back to the first point can be selected, too.
     int coordinateCharacters() const override { return coordinates().characterCount(); }
 
     // What they say of that point; null where they say nothing.
     ExprObject const* colorOf(int list, int point, PointColorLists const& colors) const;
-    void shapeBlended(DrawingWorld const& world, ShapeVisitor& visitor, PointColorLists const& colors) const;
+    void shapeBlended(CoordinateFrames const& frames, ShapeVisitor& visitor,
+                      PointColorLists const& colors) const;
 };

@@ -2,11 +2,11 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxOptionPlaces.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -15,7 +15,7 @@
 #include "Graphics/ShapeVisitor.h"
 #include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -42,7 +42,7 @@ BoxSlot RasterBox::read(BoxArguments& given)
     for (EvaluatedArgument* const argument : {&raster.rectangle, &raster.range})
         if (given.count() > 0 && !given.isAtRule())
             argument->setWritten(given.readExpr());
-    raster.setMetaclass(given.readOptions());
+    raster.setOptionValues(given.readOptions());
     raster.set(BoxMark::NeedsFormat);
     return box;
 }
@@ -65,7 +65,7 @@ void RasterBox::setPlaces(std::span<ExprRef const> places)
 
 void RasterBox::update(FormatFrame& frame)
 {
-    FormatInfo const& info = frame.info();
+    FormatPass const& info = frame.info();
     const bool isNew = array.update(*this, info) || !shownArray;
     cells = ShapeOfRaster(array.value());
     rectangle.update(*this, info);
@@ -73,7 +73,8 @@ void RasterBox::update(FormatFrame& frame)
     CornersBox::update(frame);
     range.update(*this, info);
 
-    ExprObject const* const function = metaclass()->indexedOption(RasterBoxOption::ColorFunction)->display();
+    ExprObject const* const function =
+        optionValues()->indexedOption(RasterBoxOption::ColorFunction)->display();
     if (isNew)
         reportMisfit(function);
     RasterColoring asked = coloring();
@@ -83,7 +84,7 @@ void RasterBox::update(FormatFrame& frame)
     shownColoring = std::move(asked);
     makePicture([&](ExprRef const& call) {
         EvaluationContext context(info.place.at(*this));
-        return EvaluateFullFormForOption(context, call.get());
+        return EvaluateForOption(context, call.get());
     });
 }
 
@@ -105,9 +106,9 @@ void RasterBox::updateCorners()
 RasterColoring RasterBox::coloring() const
 {
     RasterColoring result;
-    result.function = metaclass()->indexedOption(RasterBoxOption::ColorFunction)->display();
+    result.function = optionValues()->indexedOption(RasterBoxOption::ColorFunction)->display();
     ExprObject const* const given = range.value();
-    if (!given || !metaclass()->indexedOption(RasterBoxOption::ColorFunctionScaling)->boolValue())
+    if (!given || !optionValues()->indexedOption(RasterBoxOption::ColorFunctionScaling)->boolValue())
         return result;
     if (!given->isListOf(2)) {
         ReportAboutExpression(TextResource::GERasterBadRange, given);
@@ -116,8 +117,8 @@ RasterColoring RasterBox::coloring() const
     const auto end = [given](int i) {
         ExprObject const* const value = given->part(i);
         if (!value->fitsMachineNumber())
-            ReportErrorToKernel(TextResource::GERasterBadRangeValue, ExprToNoteString(value).toUTF8(),
-                                ExprToNoteString(given).toUTF8());
+            ReportErrorOfObject(TextResource::GERasterBadRangeValue, ExprToUnicode(value).toUTF8(),
+                                ExprToUnicode(given).toUTF8());
         return value->fitsMachineNumber() ? value->realValue() : 0.0;
     };
     result.isScaled = true;
@@ -143,7 +144,7 @@ void RasterBox::reportMisfit(ExprObject const* function) const
     };
     for (Expectation const& row : expectations)
         if (BuiltinSymbol(row.function) == function && (cells.values < row.fewest || cells.values > row.most))
-            ReportErrorToKernel(cells.values == 1 ? row.forOne : row.forMore, cells.values);
+            ReportErrorOfObject(cells.values == 1 ? row.forOne : row.forMore, cells.values);
 }
 
 void RasterBox::makePicture(RasterEvaluation const& evaluate)
@@ -158,7 +159,7 @@ void RasterBox::makePicture(RasterEvaluation const& evaluate)
         isDone = makeSparseColors(evaluate);
     } else {
         const bool isGray = AreCellsGray(cells, shownColoring);
-        FERef<MacBitmap> pixels = MacBitmap::create(cells.columns, cells.rows, !isGray, !isGray);
+        CountedRef<PixelBuffer> pixels = PixelBuffer::create(cells.columns, cells.rows, !isGray, !isGray);
         const auto rowAt = [&](int row) { return pixels->row(cells.rows - 1 - row); };
         if (pixels && isGray)
             GrayCells(*shownArray, cells, shownColoring, rowAt);
@@ -167,7 +168,7 @@ void RasterBox::makePicture(RasterEvaluation const& evaluate)
                 *shownArray, cells, shownColoring,
                 [&](int row) { return reinterpret_cast<std::uint32_t*>(rowAt(row)); }, evaluate);
         if (pixels)
-            picture = NBitmap::create(std::move(pixels));
+            picture = Bitmap::create(std::move(pixels));
     }
     // The next layout asks the kernel again.
     if (!isDone)
@@ -213,28 +214,28 @@ bool RasterBox::makeSparseColors(RasterEvaluation const& evaluate)
 
 // Drawing.
 
-void RasterBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
+void RasterBox::shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const
 {
-    if (const auto outline = cornersIn(world))
+    if (const auto outline = cornersIn(frames))
         visitor.area(*outline);
 }
 
 // Large cells have sharp borders; small ones are a picture.
-bool RasterBox::drawFunc(int, int, int, DrawData& data)
+bool RasterBox::draw(int, int, int, DrawingWalk& data)
 {
-    const auto outline = cornersIn(*data.world);
+    const auto outline = cornersIn(*data.frames);
     if (!outline || (!picture && sparseColors.empty()) ||
-        !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents))
+        !GetCellStyleBool(resolvedStyle, StyleOption::ShowContents))
         return false;
     auto const& [start, across, end, up] = *outline;
     // A cell is one unit wide and high, the first one at the lower left.
     const Transform2D toDrawing((across.x - start.x) / cells.columns, (across.y - start.y) / cells.columns,
                                 (start.x - up.x) / cells.rows, (start.y - up.y) / cells.rows, up.x, up.y);
-    NGraphics& graphics = data.graphics;
+    Graphics& graphics = data.graphics;
     graphics.gsave();
     graphics.concatTransform(toDrawing);
-    const double opacity = GetCellStyleDouble(cstyle, CellStyleCommand::Opacity);
-    const double largeCell = GetNoteFontType(cstyle->font) == FontType::Bitmap ? 10 : 50;
+    const double opacity = GetCellStyleDouble(resolvedStyle, StyleOption::Opacity);
+    const double largeCell = GetFontType(resolvedStyle->font) == FontType::Bitmap ? 10 : 50;
     double width = 0, height = 0;
     toDrawing.scaleFactors(width, height);
     if (picture && std::max(std::abs(width), std::abs(height)) <= largeCell) {
@@ -252,7 +253,7 @@ bool RasterBox::drawFunc(int, int, int, DrawData& data)
     return false;
 }
 
-NBitmap* RasterBox::pictureOfSize(double width, double height)
+Bitmap* RasterBox::pictureOfSize(double width, double height)
 {
     const auto lengthFor = [](double shown, int cells) {
         return shown * 2 < cells ? std::max(int(std::ceil(shown)), 1) : cells;
@@ -261,15 +262,15 @@ NBitmap* RasterBox::pictureOfSize(double width, double height)
     if (across == cells.columns && up == cells.rows)
         return picture.get();
     if (!reduced || reduced->pixels->width() != across || reduced->pixels->height() != up) {
-        FERef<MacBitmap> pixels = ReducedPixels(*picture->pixels, across, up);
-        reduced = pixels ? NBitmap::create(std::move(pixels)) : nullptr;
+        CountedRef<PixelBuffer> pixels = ReducedPixels(*picture->pixels, across, up);
+        reduced = pixels ? Bitmap::create(std::move(pixels)) : nullptr;
     }
     return reduced ? reduced.get() : picture.get();
 }
 
-void RasterBox::drawCells(DrawData& data, Transform2D const& toDrawing, double opacity) const
+void RasterBox::drawCells(DrawingWalk& data, Transform2D const& toDrawing, double opacity) const
 {
-    NGraphics& graphics = data.graphics;
+    Graphics& graphics = data.graphics;
     const auto paint = [&](std::uint32_t pixel, FloatRect const& rect) {
         const std::uint32_t alpha = pixel >> 24;
         if (alpha == 0)
@@ -296,7 +297,7 @@ void RasterBox::drawCells(DrawData& data, Transform2D const& toDrawing, double o
     // Only those that are seen.
     int left = 0, right = cells.columns, top = 0, bottom = cells.rows;
     if (data.clip) {
-        NRect seen;
+        Rect seen;
         Transform2D::mapRect(seen, toDrawing.inverse(), *data.clip);
         left = std::clamp(seen.left / FixCoordsPerPoint - 1, 0, right);
         right = std::clamp(seen.right / FixCoordsPerPoint + 2, left, right);

@@ -5,7 +5,7 @@
 #include "Graphics/EvaluatedArgument.h"
 #include "Graphics2D/CornersBox.h"
 #include "Graphics2D/RasterColors.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 #include <vector>
 
@@ -16,10 +16,10 @@ public:
 
     static BoxSlot read(BoxArguments& arguments);
 
-    void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     std::vector<ExprRef> writtenArguments() const override;
-    std::vector<GraphCoordArray const*> places() const override { return {&corners[0], &corners[1]}; }
+    std::vector<CoordinateArray const*> places() const override { return {&corners[0], &corners[1]}; }
     void setPlaces(std::span<ExprRef const> places) override;
 
 private:
@@ -36,17 +36,17 @@ private:
     void reportMisfit(ExprObject const* function) const;
     void makePicture(RasterEvaluation const& evaluate);
     bool makeSparseColors(RasterEvaluation const& evaluate);
-    void drawCells(DrawData& data, Transform2D const& toDrawing, double opacity) const;
+    void drawCells(DrawingWalk& data, Transform2D const& toDrawing, double opacity) const;
     // The picture itself, or a smaller one where several cells fall on a pixel.
-    NBitmap* pictureOfSize(double width, double height);
+    Bitmap* pictureOfSize(double width, double height);
 
     EvaluatedArgument array, rectangle, range;
     RasterShape cells;
     // What the colours were made from; null while they are not as they should be.
     ExprRef shownArray;
     RasterColoring shownColoring;
-    FERef<NBitmap> picture; // a pixel for each cell
-    FERef<NBitmap> reduced; // null until it is needed
+    CountedRef<Bitmap> picture; // a pixel for each cell
+    CountedRef<Bitmap> reduced; // null until it is needed
     std::vector<Place> sparsePlaces;
     std::vector<std::uint32_t> sparseColors; // that of all other cells, then one for each place
 };

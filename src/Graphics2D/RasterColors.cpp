@@ -86,7 +86,7 @@ std::optional<ColorList> readPalette(ExprObject const& function)
     ColorList palette;
     for (int i = 1; i <= chosen->part(1)->length(); ++i) {
         TypedColor color;
-        if (!ReadTypedColorFromFullForm(chosen->part(1, i), color))
+        if (!ReadTypedColor(chosen->part(1, i), color))
             return std::nullopt;
         palette.colors.push_back(pixel(color));
     }
@@ -369,10 +369,10 @@ void GrayCells(ExprObject const& array, RasterShape const& shape, RasterColoring
     });
 }
 
-FERef<MacBitmap> ReducedPixels(MacBitmap const& pixels, int width, int height)
+CountedRef<PixelBuffer> ReducedPixels(PixelBuffer const& pixels, int width, int height)
 {
     const std::size_t channels = pixels.is32Bit() ? 4 : 1;
-    FERef<MacBitmap> reduced = MacBitmap::create(width, height, pixels.is32Bit(), pixels.hasAlpha());
+    CountedRef<PixelBuffer> reduced = PixelBuffer::create(width, height, pixels.is32Bit(), pixels.hasAlpha());
     if (!reduced)
         return nullptr;
     std::vector<std::uint8_t*> rows;

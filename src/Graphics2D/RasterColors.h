@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
-#include "Images/MacBitmap.h"
+#include "Images/PixelBuffer.h"
 
 #include <functional>
 
@@ -39,4 +39,4 @@ void GrayCells(ExprObject const& array, RasterShape const& shape, RasterColoring
                std::function<std::uint8_t*(int row)> const& rows);
 
 // Each pixel is the mean of those in its place. Null when there is no memory.
-FERef<MacBitmap> ReducedPixels(MacBitmap const& pixels, int width, int height);
+CountedRef<PixelBuffer> ReducedPixels(PixelBuffer const& pixels, int width, int height);

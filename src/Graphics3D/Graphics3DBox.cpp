@@ -1,22 +1,22 @@
 #include "Graphics3D/Graphics3DBox.h"
 
+#include "Boxes/BoxWalks.h"
 #include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
-#include "Boxes/Traversal.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Space/PaintScene.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicsMessages.h"
 #include "Graphics/PrintedPictures.h"
 #include "Graphics/ShapeTools.h"
 #include "Graphics3D/Decorations/Axes3DBox.h"
 #include "Graphics3D/Decorations/FaceGridsBox.h"
-#include "Graphics3D/GTLight.h"
+#include "Graphics3D/Lighting.h"
 #include "Graphics3D/Primitives/Primitive3DBox.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -32,27 +32,27 @@
 
 namespace {
 
-GTVector toVector(double const* values)
+Vector3 toVector(double const* values)
 {
     return {values[0], values[1], values[2]};
 }
 
-GTVector fromScaled(GTVector const& scaled, PlotBox const& box)
+Vector3 fromScaled(Vector3 const& scaled, PlotBox const& box)
 {
-    GTVector place;
+    Vector3 place;
     for (int axis = 0; axis < 3; ++axis)
         place[axis] = (scaled[axis] - 0.5) * box.ratios[axis];
     return place;
 }
 
 // Scaled ones count from 0 to 1 across the box, plain ones are coordinates of the plot.
-std::optional<GTVector> readPlace(ExprObject const* value, PlotBox const& box)
+std::optional<Vector3> readPlace(ExprObject const* value, PlotBox const& box)
 {
     OptionData data;
     ExprRef given(value);
-    if (!ReadOptionData(NMenuCommand::FEGraphCoord3D, NoteCommandDataRHSType::Coordinate3D, given, data))
+    if (!ReadOptionData(CommandOrOption::FEGraphCoord3D, OptionValueType::Coordinate3D, given, data))
         return std::nullopt;
-    GraphCoordinate read;
+    GraphicCoordinate read;
     std::memcpy(&read, data.data(), sizeof read);
     if (read.has(CoordinatePart::Offset) || read.has(CoordinatePart::ImageScaled))
         return std::nullopt;
@@ -61,20 +61,20 @@ std::optional<GTVector> readPlace(ExprObject const* value, PlotBox const& box)
     return fromScaled(toVector(read.scaled), box);
 }
 
-GTVector toScaled(GTVector const& place, PlotBox const& box)
+Vector3 toScaled(Vector3 const& place, PlotBox const& box)
 {
-    GTVector scaled;
+    Vector3 scaled;
     for (int axis = 0; axis < 3; ++axis)
         scaled[axis] = box.ratios[axis] > 0 ? place[axis] / box.ratios[axis] + 0.5 : 0.5;
     return scaled;
 }
 
 // A point at which to look, or one from which to look and the other.
-void readViewVector(ExprObject const* value, PlotBox const& box, GTViewRequest& request)
+void readViewVector(ExprObject const* value, PlotBox const& box, ViewRequest& request)
 {
     if (value == BuiltinSymbol(Symbol::Automatic))
         return;
-    std::optional<GTVector> from = readPlace(value, box), at;
+    std::optional<Vector3> from = readPlace(value, box), at;
     if (!from && value->isList() && value->length() >= 2) {
         from = readPlace(value->part(1), box);
         at = readPlace(value->part(2), box);
@@ -88,7 +88,7 @@ void readViewVector(ExprObject const* value, PlotBox const& box, GTViewRequest& 
 }
 
 // {x, y, z}, or that and the place in the picture where it stands.
-void readViewCenter(ExprObject const* value, GTViewRequest& request)
+void readViewCenter(ExprObject const* value, ViewRequest& request)
 {
     const auto inner = [](ExprObject const* place, char const* head) {
         return place && place->isCallOf(head, 1) ? place->part(1) : place;
@@ -103,20 +103,20 @@ void readViewCenter(ExprObject const* value, GTViewRequest& request)
         request.imageCenter = {1 - image->partReal(1), 1 - image->partReal(2)};
 }
 
-void readViewMatrix(ExprObject const* value, GTViewRequest& request)
+void readViewMatrix(ExprObject const* value, ViewRequest& request)
 {
     if (value == BuiltinSymbol(Symbol::Automatic))
         return;
     if (!value->isList() || value->length() < 2)
         return ReportAboutExpression(TextResource::GEBadViewMatrix, value);
-    const auto read = [value](int number, std::optional<GTMatrix>& matrix) {
-        if (GTMatrixFromExpr(value->part(number), matrix.emplace()))
+    const auto read = [value](int number, std::optional<Matrix4>& matrix) {
+        if (Matrix4FromExpr(value->part(number), matrix.emplace()))
             return;
         matrix.reset();
         char text[256];
-        ReportErrorToKernel(
-            TextResource::GEBadViewMatrixElement,
-            NString(ExprToStringWithContexts(value->part(number), text, sizeof text)).toUTF8(), number);
+        ReportErrorOfObject(TextResource::GEBadViewMatrixElement,
+                            String(ExprToShortString(value->part(number), text, sizeof text)).toUTF8(),
+                            number);
     };
     read(1, request.viewMatrix);
     read(2, request.projectionMatrix);
@@ -140,7 +140,7 @@ ExprObject const* Graphics3DBox::methodValue(char const* name) const
     return place > 0 ? method->part(place, 2) : nullptr;
 }
 
-std::span<BoxTypeNumber const> Graphics3DBox::optionBoxTypes() const
+std::span<BoxTypeNumber const> Graphics3DBox::decorationTypes() const
 {
     using enum BoxTypeNumber;
     static constexpr BoxTypeNumber types[] = {Axes3DBox, FaceGridsBox, PlotLabelBox, PrologBox, EpilogBox};
@@ -161,12 +161,12 @@ std::vector<int> Graphics3DBox::drawingOrder() const
     return order;
 }
 
-void Graphics3DBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void Graphics3DBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
-    sCellStyle const* const before = cstyle;
+    CellStyle const* const before = resolvedStyle;
     const bool isContentNew = child(0)->has(BoxMark::NeedsFormat);
-    GraphEditRootBox::format(slot, style, offset, info);
-    if (isContentNew || cstyle != before)
+    GraphicRoot::format(slot, style, offset, info);
+    if (isContentNew || resolvedStyle != before)
         scene.reset();
 }
 
@@ -181,7 +181,8 @@ PlotRange Graphics3DBox::findRange() const
     }
     ReadPlotRangePadding(option(GraphicOption::PlotRangePadding).display(), request);
     PlotRangeProbe probe(request);
-    VisitGraphics(std::as_const(*child(0)), [&probe](GraphEditBox const& box) { box.findPlotRange(probe); });
+    VisitElements(std::as_const(*child(0)),
+                  [&probe](GraphicElement const& box) { box.findPlotRange(probe); });
     return probe.range();
 }
 
@@ -205,9 +206,9 @@ PlotBox Graphics3DBox::findBox() const
     return box;
 }
 
-GTViewRequest Graphics3DBox::viewRequest(PlotBox const& box) const
+ViewRequest Graphics3DBox::viewRequest(PlotBox const& box) const
 {
-    GTViewRequest request;
+    ViewRequest request;
     request.viewPoint = toVector(option(Graphic3DOption::ViewPoint).doubleValues());
     for (int axis = 0; axis < 3; ++axis) {
         const double value = request.viewPoint[axis];
@@ -218,8 +219,8 @@ GTViewRequest Graphics3DBox::viewRequest(PlotBox const& box) const
         request.isAtInfinity = true;
         break;
     }
-    FullFormPlusCache const& upward = option(Graphic3DOption::ViewVertical);
-    if (const GTVector vertical = toVector(upward.doubleValues()); vertical.x != OptionCode::Automatic)
+    OptionValue const& upward = option(Graphic3DOption::ViewVertical);
+    if (const Vector3 vertical = toVector(upward.doubleValues()); vertical.x != OptionCode::Automatic)
         request.vertical = vertical;
     if (Length(request.vertical) < 1e-300)
         ReportAboutExpression(TextResource::GEBadViewVertical, upward.display());
@@ -257,8 +258,8 @@ void Graphics3DBox::holdPicture(bool isOn)
 ExprRef Graphics3DBox::watchControllers(Place const& place)
 {
     EvaluationContext context(place.at(*this));
-    context.subID = SteeredByControllers;
-    return EvaluateFullFormForOption(
+    context.valueNumber = SteeredByControllers;
+    return EvaluateForOption(
         context,
         MakeFunctionExpr("FrontEnd`CurrentValue`ControllerData", Symbol::None, MakeSymbolExpr("All")).get(),
         {.kernelAllowed = false});
@@ -275,7 +276,7 @@ bool Graphics3DBox::isSteered(Place const& place) const
     return isLinked && GetEvaluationServices().kernelNumberAt(context) > 0;
 }
 
-void Graphics3DBox::rangeFound(FormatInfo& info)
+void Graphics3DBox::rangeFound(FormatPass& info)
 {
     if (isSteered(info.place))
         watchControllers(info.place);
@@ -283,17 +284,17 @@ void Graphics3DBox::rangeFound(FormatInfo& info)
     PlotBox const& before = view.plotBox();
     if (box.least != before.least || box.most != before.most || box.ratios != before.ratios)
         scene.reset();
-    GTViewRequest request = viewRequest(box);
+    ViewRequest request = viewRequest(box);
     if (held) {
         request.angle = held->angle;
         request.imageRange = held->imageRange;
         held.reset();
     }
-    const GTMatrix seenBefore = view.fullMatrix();
+    const Matrix4 seenBefore = view.fullMatrix();
     view.setUp(box, request);
     hasMoved = view.fullMatrix() != seenBefore;
     lights = ReadLighting(option(Graphic3DOption::Lighting).display(), box, true);
-    boxStyle = styleWith(cstyle, GraphicOption(Graphic3DOption::DefaultBoxStyle),
+    boxStyle = styleWith(resolvedStyle, GraphicOption(Graphic3DOption::DefaultBoxStyle),
                          GraphicOption(Graphic3DOption::BoxStyle), info);
 }
 
@@ -305,7 +306,7 @@ PlotRange Graphics3DBox::shownRange() const
 
 void Graphics3DBox::markStylesInUse() const
 {
-    GraphEditRootBox::markStylesInUse();
+    GraphicRoot::markStylesInUse();
     if (boxStyle)
         MarkCellStyleInUse(boxStyle);
 }
@@ -316,7 +317,7 @@ namespace {
 template <class Function>
 void forEachElement(Box const& box, Function const& function)
 {
-    VisitGraphics(box, [&function](GraphEditBox const& each) {
+    VisitElements(box, [&function](GraphicElement const& each) {
         if (each.isElement())
             function(each);
         else
@@ -328,16 +329,16 @@ void forEachElement(Box const& box, Function const& function)
 }
 
 // Texts lie in front.
-Box const* Graphics3DBox::boxAtPoint(NPoint point) const
+Box const* Graphics3DBox::boxAtPoint(Point point) const
 {
-    if (!cstyle)
+    if (!resolvedStyle)
         return this;
-    DrawingWorld world;
-    pushTransform(world, {});
+    CoordinateFrames frames;
+    pushTransform(frames, {});
     const FloatPoint inPicture = {FixCoordToPoints(point.x), FixCoordToPoints(point.y)};
-    int left = HitScene(currentScene(), viewInto(world, {}), inPicture).source.box;
+    int left = HitScene(currentScene(), viewInto(frames, {}), inPicture).source.box;
     Box const *surface = nullptr, *text = nullptr;
-    forEachElement(*child(0), [&](GraphEditBox const& element) {
+    forEachElement(*child(0), [&](GraphicElement const& element) {
         if (element.is(BoxTypeNumber::Text3DBox))
             text = element.containsPoint(point) ? &element : text;
         else if (left-- == 0)
@@ -361,7 +362,7 @@ Scene const& Graphics3DBox::currentScene() const
         return *scene;
     sceneClipPlanes = ExprRef(clipPlanes);
     sceneMethod = ExprRef(method);
-    GTClipPlaneList planes;
+    ClipPlaneList planes;
     planes.set(clipPlanes);
     SceneBuilder builder(view.plotBox(), planes.getPlanes());
     const auto pointsFor = [this](char const* name, int first, int second) {
@@ -375,21 +376,21 @@ Scene const& Graphics3DBox::currentScene() const
     const auto [cylinderAround, cylinderAlong] = pointsFor("CylinderPoints", 40, 3);
     builder.setSpherePoints(sphereAround, sphereAlong);
     builder.setCylinderPoints(cylinderAround, cylinderAlong);
-    VisitGraphics(std::as_const(*child(0)), [&builder](GraphEditBox const& box) { box.addTo(builder); });
+    VisitElements(std::as_const(*child(0)), [&builder](GraphicElement const& box) { box.addTo(builder); });
     scene = builder.finish();
     return *scene;
 }
 
 // The place is counted from the corner of the area.
-SceneView Graphics3DBox::viewInto(DrawingWorld const& world, NRect const& area) const
+SceneView Graphics3DBox::viewInto(CoordinateFrames const& frames, Rect const& area) const
 {
-    Transform2D toArea = world.frame().kind(CoordinateKind::Plain);
+    Transform2D toArea = frames.frame().kind(CoordinateKind::Plain);
     toArea.concat({1, 0, 0, 1, -FixCoordToPoints(area.left), -FixCoordToPoints(area.top)});
     SceneView into = view.makeView(toArea);
     into.lighting = lights;
-    const auto lengthOf = [&world](CoordinateKind kind) {
+    const auto lengthOf = [&frames](CoordinateKind kind) {
         FloatPoint way;
-        world.frame().kind(kind).mapVector({1, 0}, way);
+        frames.frame().kind(kind).mapVector({1, 0}, way);
         return std::hypot(way.x, way.y);
     };
     into.magnification = lengthOf(CoordinateKind::Offset);
@@ -397,14 +398,14 @@ SceneView Graphics3DBox::viewInto(DrawingWorld const& world, NRect const& area) 
     return into;
 }
 
-void Graphics3DBox::drawEdges(DrawData& data, bool areInFront) const
+void Graphics3DBox::drawEdges(DrawingWalk& data, bool areInFront) const
 {
     if (!option(Graphic3DOption::Boxed).boolValue())
         return;
-    ShapePainter painter(data.graphics, *data.world, boxStyle);
+    ShapePainter painter(data.graphics, *data.frames, boxStyle);
     // Where the picture ends with the box, half a line would be cut off.
     constexpr double halfLine = 0.5;
-    const NRect whole = data.world->RectToScreen(imageRect());
+    const Rect whole = data.frames->rectToDrawing(imageRect());
     const auto within = [this](double place, FixCoord least, FixCoord most) {
         const double first = FixCoordToPoints(least) + halfLine, last = FixCoordToPoints(most) - halfLine;
         return view.followsBox() && first < last ? std::clamp(place, first, last) : place;
@@ -416,8 +417,8 @@ void Graphics3DBox::drawEdges(DrawData& data, bool areInFront) const
                 continue;
             FloatPoint ends[2];
             for (const int end : {0, 1}) {
-                const GTVector place = view.fullMatrix().mapPoint(view.corner(end == 0 ? corner : other));
-                data.world->frame()
+                const Vector3 place = view.fullMatrix().mapPoint(view.corner(end == 0 ? corner : other));
+                data.frames->frame()
                     .kind(CoordinateKind::Plain)
                     .mapXY(place.x, place.y, ends[end].x, ends[end].y);
                 ends[end] = {within(ends[end].x, whole.left, whole.right),
@@ -430,15 +431,15 @@ void Graphics3DBox::drawEdges(DrawData& data, bool areInFront) const
 }
 
 // Where the mouse was pressed and where it is, seen from the middle.
-void Graphics3DBox::drawBallMarks(DrawData& data) const
+void Graphics3DBox::drawBallMarks(DrawingWalk& data) const
 {
-    const NRect area = data.world->RectToScreen(imageRect());
+    const Rect area = data.frames->rectToDrawing(imageRect());
     const FixCoord half = std::min(area.width(), area.height()) / 2;
-    const NPoint middle = {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
-    const NRect ball = {middle.x - half, middle.y - half, middle.x + half, middle.y + half};
-    NGraphics& graphics = data.graphics;
+    const Point middle = {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
+    const Rect ball = {middle.x - half, middle.y - half, middle.x + half, middle.y + half};
+    Graphics& graphics = data.graphics;
     graphics.gsave();
-    graphics.setColor(GetCellStyleColor(boxStyle, CellStyleCommand::GraphicsColor));
+    graphics.setColor(GetCellStyleColor(boxStyle, StyleOption::GraphicsColor));
     graphics.setLineWidth(FixCoordsPerPoint);
     if (ballMarks.hasCircle)
         graphics.frameOval(ball);
@@ -450,7 +451,7 @@ void Graphics3DBox::drawBallMarks(DrawData& data) const
             return std::atan2(point.y, point.x) * 180 / std::numbers::pi;
         };
         const auto onScreen = [&](FloatPoint const& point) {
-            return NPoint{middle.x + RoundedLength(point.x * half), middle.y - RoundedLength(point.y * half)};
+            return Point{middle.x + RoundedLength(point.x * half), middle.y - RoundedLength(point.y * half)};
         };
         if (std::hypot(to.x, to.y) < 1)
             graphics.fillPolygon(std::array{middle, onScreen(from), onScreen(to)}, nullptr);
@@ -461,16 +462,16 @@ void Graphics3DBox::drawBallMarks(DrawData& data) const
 }
 
 // What is seen too large for its picture leaves the title free.
-void Graphics3DBox::clipBelowTitle(DrawData& data) const
+void Graphics3DBox::clipBelowTitle(DrawingWalk& data) const
 {
-    if (view.followsBox() || optionBox(BoxTypeNumber::PlotLabelBox)->isEmpty())
+    if (view.followsBox() || decorationBox(BoxTypeNumber::PlotLabelBox)->isEmpty())
         return;
-    NRect shown = imageRect();
-    shown.top = std::max(shown.top, data.world->userToLocal(0, view.imageRange().top).y);
-    data.world->clipToRect(shown);
+    Rect shown = imageRect();
+    shown.top = std::max(shown.top, data.frames->plainToLocal(0, view.imageRange().top).y);
+    data.frames->clipToRect(shown);
 }
 
-void Graphics3DBox::drawBehind(DrawData& data)
+void Graphics3DBox::drawBehind(DrawingWalk& data)
 {
     data.graphics.gsave();
     clipBelowTitle(data);
@@ -478,7 +479,7 @@ void Graphics3DBox::drawBehind(DrawData& data)
     data.graphics.grestore();
 }
 
-void Graphics3DBox::drawContent(int position, DrawData& data)
+void Graphics3DBox::drawContent(int position, DrawingWalk& data)
 {
     data.graphics.gsave();
     clipBelowTitle(data);
@@ -488,15 +489,15 @@ void Graphics3DBox::drawContent(int position, DrawData& data)
     if (ballMarks.hasCircle || ballMarks.hasArc)
         drawBallMarks(data);
     // Texts.
-    GraphEditRootBox::drawContent(position, data);
-    static_cast<Axes3DBox*>(optionBox(BoxTypeNumber::Axes3DBox))->drawInFront(data);
-    static_cast<FaceGridsBox*>(optionBox(BoxTypeNumber::FaceGridsBox))->drawInFront(data);
+    GraphicRoot::drawContent(position, data);
+    static_cast<Axes3DBox*>(decorationBox(BoxTypeNumber::Axes3DBox))->drawInFront(data);
+    static_cast<FaceGridsBox*>(decorationBox(BoxTypeNumber::FaceGridsBox))->drawInFront(data);
 }
 
-void Graphics3DBox::drawScene(DrawData& data)
+void Graphics3DBox::drawScene(DrawingWalk& data)
 {
-    NGraphics& graphics = data.graphics;
-    const NRect area = data.world->RectToScreen(imageRect());
+    Graphics& graphics = data.graphics;
+    const Rect area = data.frames->rectToDrawing(imageRect());
     Scene const& current = currentScene();
     constexpr std::size_t usualForRoundBody = 400;
     const std::size_t triangles =
@@ -508,24 +509,26 @@ void Graphics3DBox::drawScene(DrawData& data)
     constexpr int automatic = 0; // among the keywords
     const bool showsSeams =
         current.isTranslucent && triangles > mostTranslucent &&
-        GetCellStyleInt(cstyle, CellStyleCommand::PrintingOptionsOpacityRenderingMethod) == automatic;
-    const bool isPicture = graphics.hasPixels() || showsSeams || BecomesPictureIn(graphics, cstyle, features);
+        GetCellStyleInt(resolvedStyle, StyleOption::PrintingOptionsOpacityRenderingMethod) == automatic;
+    const bool isPicture =
+        graphics.hasPixels() || showsSeams || BecomesPictureIn(graphics, resolvedStyle, features);
     // More bytes than a picture takes.
     constexpr std::size_t mostPieces = 5000;
     if (!isPicture &&
-        DrawSorted(current, viewInto(*data.world, {}), graphics, DrawingOrder::Exact, mostPieces))
+        DrawSorted(current, viewInto(*data.frames, {}), graphics, DrawingOrder::Exact, mostPieces))
         return;
-    const SceneView into = viewInto(*data.world, area);
-    const NRect whole = {0, 0, area.width(), area.height()};
+    const SceneView into = viewInto(*data.frames, area);
+    const Rect whole = {0, 0, area.width(), area.height()};
     const double density = graphics.hasPixels()
                                ? graphics.getPixelDensity() * graphics.getState()->transform().lengthScale()
-                               : DensityOfPrintedPictures(cstyle);
+                               : DensityOfPrintedPictures(resolvedStyle);
     const bool isCurrent = picture.bitmap && picture.scene == scene && picture.area == whole &&
                            picture.density == density && picture.isCoarse == isMoving && picture.view == into;
     if (!isCurrent) {
         constexpr int software = 1; // among its keywords
         const bool isSoftware =
-            GetCellStyleInt(cstyle, CellStyleCommand::RenderingOptionsGraphics3DRenderingEngine) == software;
+            GetCellStyleInt(resolvedStyle, StyleOption::RenderingOptionsGraphics3DRenderingEngine) ==
+            software;
         const SceneDriver driver = isSoftware ? SceneDriver::Software : SceneDriver::Automatic;
         picture = {scene,   into,     whole,
                    density, isMoving, PaintScene(current, into, {whole, density, driver, isMoving})};
@@ -533,5 +536,5 @@ void Graphics3DBox::drawScene(DrawData& data)
     if (picture.bitmap)
         graphics.drawBitmap(picture.bitmap.get(), area);
     else
-        DrawSorted(current, viewInto(*data.world, {}), graphics);
+        DrawSorted(current, viewInto(*data.frames, {}), graphics);
 }

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "Boxes/BoxOptionPlaces.h"
-#include "Graphics/GraphEditRootBox.h"
-#include "Graphics3D/GTCamera.h"
-#include "Images/NBitmap.h"
+#include "Graphics/GraphicRoot.h"
+#include "Graphics3D/Camera.h"
+#include "Images/Bitmap.h"
 #include "Options/EvaluationContext.h"
 
 using Graphic3DOption = Graphics3DBoxOption::Place;
@@ -17,7 +17,7 @@ struct BallMarks
     FloatPoint from, to;
 };
 
-class Graphics3DBox final : public ConcreteBox<Graphics3DBox, GraphEditRootBox>
+class Graphics3DBox final : public ConcreteBox<Graphics3DBox, GraphicRoot>
 {
 public:
     using ConcreteBox::ConcreteBox;
@@ -25,16 +25,16 @@ public:
     // The graphic that a box of its content stands in; null outside.
     static Graphics3DBox const* around(Box const& box);
 
-    FullFormPlusCache const& option(Graphic3DOption which) const
+    OptionValue const& option(Graphic3DOption which) const
     {
-        return *metaclass()->indexedOption(int(which));
+        return *optionValues()->indexedOption(int(which));
     }
-    using GraphEditRootBox::option;
+    using GraphicRoot::option;
 
     // What the option Method says under that name; null when nothing.
     ExprObject const* methodValue(char const* name) const;
 
-    GTCamera const& camera() const { return view; }
+    Camera const& camera() const { return view; }
     // While the mouse moves the view, what takes long is drawn roughly.
     void setMoving(bool isOn) { isMoving = isOn; }
     bool isBeingMoved() const { return isMoving; }
@@ -43,37 +43,37 @@ public:
     void setBallMarks(BallMarks const& marks) { ballMarks = marks; }
 
     // Asks what game controllers say, and for an update of that value when they say something else.
-    static constexpr EvaluationSubID SteeredByControllers = 0;
+    static constexpr ObjectValueNumber SteeredByControllers = 0;
     ExprRef watchControllers(Place const& place);
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
     void markStylesInUse() const override;
     // The element that shows there.
-    Box const* boxAtPoint(NPoint point) const override;
+    Box const* boxAtPoint(Point point) const override;
 
 private:
-    std::span<BoxTypeNumber const> optionBoxTypes() const override;
+    std::span<BoxTypeNumber const> decorationTypes() const override;
     std::vector<int> drawingOrder() const override;
     PlotRange findRange() const override;
-    void rangeFound(FormatInfo& info) override;
+    void rangeFound(FormatPass& info) override;
     PlotRange shownRange() const override;
     bool isSeenAsBefore() const override;
-    void drawBehind(DrawData& data) override;
-    void drawContent(int position, DrawData& data) override;
+    void drawBehind(DrawingWalk& data) override;
+    void drawContent(int position, DrawingWalk& data) override;
 
     bool isSteered(Place const& place) const;
     PlotBox findBox() const;
-    GTViewRequest viewRequest(PlotBox const& box) const;
-    void clipBelowTitle(DrawData& data) const;
-    void drawEdges(DrawData& data, bool areInFront) const;
-    void drawBallMarks(DrawData& data) const;
-    void drawScene(DrawData& data);
-    SceneView viewInto(DrawingWorld const& world, NRect const& area) const;
+    ViewRequest viewRequest(PlotBox const& box) const;
+    void clipBelowTitle(DrawingWalk& data) const;
+    void drawEdges(DrawingWalk& data, bool areInFront) const;
+    void drawBallMarks(DrawingWalk& data) const;
+    void drawScene(DrawingWalk& data);
+    SceneView viewInto(CoordinateFrames const& frames, Rect const& area) const;
     Scene const& currentScene() const;
 
-    GTCamera view;
+    Camera view;
     SceneLighting lights;
-    sCellStyle* boxStyle = nullptr;
+    CellStyle* boxStyle = nullptr;
 
     // Kept until the content changes, or the box around it.
     mutable std::shared_ptr<Scene const> scene;
@@ -83,10 +83,10 @@ private:
     {
         std::shared_ptr<Scene const> scene;
         SceneView view;
-        NRect area;
+        Rect area;
         double density = 0;
         bool isCoarse = false;
-        FERef<NBitmap> bitmap;
+        CountedRef<Bitmap> bitmap;
     };
     Picture picture;
     bool isMoving = false, hasMoved = false;

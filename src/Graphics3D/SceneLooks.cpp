@@ -1,7 +1,7 @@
 #include "Graphics3D/SceneLooks.h"
 
 #include "Expressions/BuiltinSymbols.h"
-#include "Graphics3D/GTLight.h"
+#include "Graphics3D/Lighting.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -9,15 +9,15 @@
 
 namespace {
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
-SceneLength lengthFrom(sCellStyle const* style, CellStyleCommand option)
+SceneLength lengthFrom(CellStyle const* style, StyleOption option)
 {
     LengthValue const& length = GetStyleLengthCoefficients(style, option);
     return length.points != 0 ? SceneLength{length.points} : SceneLength{length.scaled + length.user, true};
 }
 
-bool isSmooth(sCellStyle const* style)
+bool isSmooth(CellStyle const* style)
 {
     return GetCellStyleInt(style, Antialiasing) != OptionCode::False;
 }
@@ -37,7 +37,7 @@ SceneLength dashFrom(ExprObject const* dash, bool isAbsolute)
     return {dash->realValue(), !isAbsolute};
 }
 
-std::vector<SceneLength> dashesFrom(sCellStyle const* style, CellStyleCommand option)
+std::vector<SceneLength> dashesFrom(CellStyle const* style, StyleOption option)
 {
     ExprObject const* dashes = GetCellStyleExpr(style, option);
     const bool isAbsolute = dashes->isCallOf(Symbol::Absolute, 1) && dashes->part(1)->isList();
@@ -54,8 +54,8 @@ std::vector<SceneLength> dashesFrom(sCellStyle const* style, CellStyleCommand op
     return isVisible ? lengths : std::vector<SceneLength>();
 }
 
-LineStyle lineFrom(sCellStyle const* style, CellStyleCommand color, CellStyleCommand opacity,
-                   CellStyleCommand thickness, CellStyleCommand dashing)
+LineStyle lineFrom(CellStyle const* style, StyleOption color, StyleOption opacity, StyleOption thickness,
+                   StyleOption dashing)
 {
     return {SceneColor(TypedColorToRGBColor(GetCellStyleColor(style, color))),
             GetCellStyleDouble(style, opacity), lengthFrom(style, thickness), dashesFrom(style, dashing),
@@ -64,7 +64,7 @@ LineStyle lineFrom(sCellStyle const* style, CellStyleCommand color, CellStyleCom
 
 }
 
-SurfaceStyle SurfaceStyleFrom(sCellStyle const* style, PlotBox const& box)
+SurfaceStyle SurfaceStyleFrom(CellStyle const* style, PlotBox const& box)
 {
     SurfaceStyle surface;
     surface.front = SurfaceLook(
@@ -86,12 +86,12 @@ SurfaceStyle SurfaceStyleFrom(sCellStyle const* style, PlotBox const& box)
     return surface;
 }
 
-LineStyle LineStyleFrom(sCellStyle const* style)
+LineStyle LineStyleFrom(CellStyle const* style)
 {
     return lineFrom(style, GraphicsColor, Opacity, Thickness, Dashing);
 }
 
-DotStyle DotStyleFrom(sCellStyle const* style)
+DotStyle DotStyleFrom(CellStyle const* style)
 {
     return {SceneColor(TypedColorToRGBColor(GetCellStyleColor(style, GraphicsColor))),
             GetCellStyleDouble(style, Opacity), lengthFrom(style, PointSize), isSmooth(style)};

@@ -4,9 +4,9 @@
 #include "Drawing/Space/SceneStyles.h"
 
 struct PlotBox;
-struct sCellStyle;
+struct CellStyle;
 
 // The box tells where its own lights stand.
-SurfaceStyle SurfaceStyleFrom(sCellStyle const* style, PlotBox const& box);
-LineStyle LineStyleFrom(sCellStyle const* style);
-DotStyle DotStyleFrom(sCellStyle const* style);
+SurfaceStyle SurfaceStyleFrom(CellStyle const* style, PlotBox const& box);
+LineStyle LineStyleFrom(CellStyle const* style);
+DotStyle DotStyleFrom(CellStyle const* style);

@@ -10,14 +10,14 @@
 
 namespace {
 
-ExprRef toList(GTVector const& vector)
+ExprRef toList(Vector3 const& vector)
 {
     return MakeListExpr({vector.x, vector.y, vector.z});
 }
 
-GTMatrix plotToBoxUnits(PlotBox const& box)
+Matrix4 plotToBoxUnits(PlotBox const& box)
 {
-    GTMatrix matrix;
+    Matrix4 matrix;
     for (int axis = 0; axis < 3; ++axis) {
         const double scale = box.ratios[axis] / (box.most[axis] - box.least[axis]);
         matrix[axis][std::size_t(axis)] = scale;
@@ -28,12 +28,12 @@ GTMatrix plotToBoxUnits(PlotBox const& box)
 
 }
 
-std::vector<NoteCommandData> ViewInNumbers(Graphics3DBox const& graphic)
+std::vector<OptionRule> ViewInNumbers(Graphics3DBox const& graphic)
 {
-    using enum NMenuCommand;
-    GTCamera const& camera = graphic.camera();
+    using enum CommandOrOption;
+    Camera const& camera = graphic.camera();
     PlotBox const& box = camera.plotBox();
-    GTVector vertical, center;
+    Vector3 vertical, center;
     std::vector<ExprRef> range;
     for (int axis = 0; axis < 3; ++axis) {
         vertical[axis] = camera.viewVertical()[axis] / box.ratios[axis];
@@ -42,15 +42,15 @@ std::vector<NoteCommandData> ViewInNumbers(Graphics3DBox const& graphic)
     }
     const FloatPoint inPicture = camera.imageCenter();
     const double unit = UnitsOfSight(box, camera.eye());
-    std::vector<NoteCommandData> options = {
+    std::vector<OptionRule> options = {
         {Graphics3DBoxOptionsViewVertical, false, toList(Normalized(vertical))},
         {Graphics3DBoxOptionsViewCenter, false,
          MakeListExpr(toList(center), MakeListExpr({1 - inPicture.x, 1 - inPicture.y}))},
         {Graphics3DBoxOptionsBoxRatios, false, toList(box.ratios)},
         {Graphics3DBoxOptionsPlotRange, false, MakeListExpr(std::span<ExprRef const>(range))},
         {Graphics3DBoxOptionsViewMatrix, false,
-         MakeListExpr(GTMatrixToExpr(camera.viewMatrix() * plotToBoxUnits(box)),
-                      GTMatrixToExpr(camera.projectionMatrix()))},
+         MakeListExpr(Matrix4ToExpr(camera.viewMatrix() * plotToBoxUnits(box)),
+                      Matrix4ToExpr(camera.projectionMatrix()))},
         {Graphics3DBoxOptionsViewAngle, false, MakeRealExpr(camera.viewAngle() * std::numbers::pi / 180)},
         {Graphics3DBoxOptionsViewRange, false,
          MakeListExpr({camera.viewRange()[0] / unit, camera.viewRange()[1] / unit})}};
@@ -66,30 +66,30 @@ std::vector<NoteCommandData> ViewInNumbers(Graphics3DBox const& graphic)
 
 ExprRef OptionsInNumbers(Graphics3DBox const& graphic)
 {
-    BoxMetaclassShared const& type = *graphic.metaclass()->shared();
-    NoteCommandDataArray options;
-    type.metaGet(graphic.metaclass(), type.groupCommand(), options, nullptr,
-                 BoxMetaclassShared::ValueForm::Resolved);
-    const std::vector<NoteCommandData> view = ViewInNumbers(graphic);
+    BoxTypeOptions const& type = *graphic.optionValues()->shared();
+    OptionRuleArray options;
+    type.appendRules(graphic.optionValues(), type.groupCommand(), options, nullptr,
+                     BoxTypeOptions::ValueForm::Resolved);
+    const std::vector<OptionRule> view = ViewInNumbers(graphic);
     std::vector<ExprRef> rules;
-    for (NoteCommandData const& option : options) {
-        const auto seen = std::ranges::find(view, option.command, &NoteCommandData::command);
+    for (OptionRule const& option : options) {
+        const auto seen = std::ranges::find(view, option.command, &OptionRule::command);
         rules.push_back(MakeRuleExpr(MakeSymbolExpr(CommandOwnName(option.command)),
                                      seen == view.end() ? option.value : seen->value));
     }
     return MakeListExpr(std::span<ExprRef const>(rules));
 }
 
-std::vector<NoteCommandData> OptionsFromRules(Graphics3DBox const& graphic, ExprObject const* rules)
+std::vector<OptionRule> OptionsFromRules(Graphics3DBox const& graphic, ExprObject const* rules)
 {
-    const NMenuCommand group = graphic.metaclass()->shared()->groupCommand();
-    std::vector<NoteCommandData> options;
+    const CommandOrOption group = graphic.optionValues()->shared()->groupCommand();
+    std::vector<OptionRule> options;
     for (int i = 1; rules && rules->isList() && i <= rules->length(); ++i) {
         ExprObject const* const rule = rules->part(i);
         if (!rule->isRule() || !rule->part(1)->isSymbolOrString())
             continue;
-        const NMenuCommand option = OptionNumberFromName(rule->part(1)->text(), group);
-        if (option != NMenuCommand::None)
+        const CommandOrOption option = OptionNumberFromName(rule->part(1)->text(), group);
+        if (option != CommandOrOption::None)
             options.push_back({option, false, rule->part(2)});
     }
     return options;

@@ -1,7 +1,7 @@
 #include "Graphics3D/ViewPress.h"
 
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
@@ -10,14 +10,14 @@
 #include "Graphics/Editing/GraphicsPoint.h"
 #include "Graphics/GraphicsTools.h"
 #include "Graphics3D/Graphics3DBox.h"
-#include "Graphics3D/GTLight.h"
+#include "Graphics3D/Lighting.h"
 #include "Graphics3D/ViewOptions.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicTargets.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/OptionRules.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 
 #include <algorithm>
 #include <numbers>
@@ -70,7 +70,7 @@ RotationMode modeOf(Graphics3DBox const& graphic)
                                              : RotationMode::Fixed;
 }
 
-ExprRef toList(GTVector const& vector)
+ExprRef toList(Vector3 const& vector)
 {
     return MakeListExpr({vector.x, vector.y, vector.z});
 }
@@ -88,7 +88,7 @@ public:
     void end(Box& root) override;
 
     // Beside the ball.
-    bool turnsInPlane(NPoint point) const
+    bool turnsInPlane(Point point) const
     {
         const FloatPoint place = inSquare(point);
         return scheme == RotationScheme::ArcBall && std::hypot(place.x, place.y) >= 1;
@@ -96,39 +96,39 @@ public:
 
 private:
     // In the square in the middle of the picture, from -1 to 1, y up.
-    FloatPoint inSquare(NPoint point) const;
+    FloatPoint inSquare(Point point) const;
     // Of the picture's axes, in the box.
-    GTVector axis(int i) const
+    Vector3 axis(int i) const
     {
         std::array<double, 4> const& row = start.viewMatrix()[i];
-        return Normalized(GTVector{row[0], row[1], row[2]});
+        return Normalized(Vector3{row[0], row[1], row[2]});
     }
-    GTVector toScaled(GTVector const& inBox) const;
+    Vector3 toScaled(Vector3 const& inBox) const;
     void leaveMatrix();
     void rotate(FloatPoint const& from, FloatPoint const& to);
     void turnGlobe(double aside, double upward);
     void keepSize(Graphics3DBox& graphic, bool isLast);
     void pan(double aside, double upward);
     void move(Graphics3DBox& graphic, GraphicsDrag const& drag);
-    void add(NMenuCommand option, ExprRef value) { rules.push_back({option, false, std::move(value)}); }
-    void setView(GTVector const& eye, GTVector const& vertical);
+    void add(CommandOrOption option, ExprRef value) { rules.push_back({option, false, std::move(value)}); }
+    void setView(Vector3 const& eye, Vector3 const& vertical);
     std::vector<std::pair<ExprRef, ExprRef>> takeVariables(Graphics3DBox const& graphic);
 
     BoxPlace const place;
     ViewMotion const motion;
     RotationScheme const scheme;
-    GTCamera const start;
-    NRect picture;
+    Camera const start;
+    Rect picture;
     FloatPoint sight; // where the view looks, in the square
     // Of the picture when it does not follow the box any more: its size, and an angle in degrees at which the
     // box looks as large as before.
     FloatPoint size;
     double angle;
     bool hasAutomaticAngle, isClipped, hasViewVector, hasMatrix;
-    GTVector center; // in the line of sight
+    Vector3 center; // in the line of sight
     RotationMode mode;
     ExprRef const lighting, angleBefore, regionBefore;
-    std::vector<NoteCommandData> rules;
+    std::vector<OptionRule> rules;
 
     // For a kernel that moves the view in place of the program: where the mouse was, the newest first, and
     // the options at the beginning.
@@ -147,14 +147,14 @@ ViewPress::ViewPress(Graphics3DBox const& graphic, ViewMotion motion)
       angleBefore(graphic.option(Graphic3DOption::ViewAngle).written()),
       regionBefore(graphic.option(Graphic3DOption::SphericalRegion).written())
 {
-    DrawingWorld world;
-    BoxComputeRootOffset(graphic.child(0), world);
-    picture = world.RectToScreen(graphic.imageRect());
+    CoordinateFrames frames;
+    BoxComputeRootOffset(graphic.child(0), frames);
+    picture = frames.rectToDrawing(graphic.imageRect());
     FloatPoint middle;
-    world.frame().kind(CoordinateKind::Plain).mapPoint({0.5, 0.5}, middle);
+    frames.frame().kind(CoordinateKind::Plain).mapPoint({0.5, 0.5}, middle);
     sight = inSquare({PointsToFixCoord(middle.x), PointsToFixCoord(middle.y)});
-    const double magnification = GetNoteFontMagnificationRatio(graphic.cstyle->font);
-    const NRect whole = graphic.imageRect();
+    const double magnification = GetFontMagnificationRatio(graphic.resolvedStyle->font);
+    const Rect whole = graphic.imageRect();
     size = {FixCoordToPoints(whole.width()) / magnification,
             FixCoordToPoints(whole.height()) / magnification};
 
@@ -175,9 +175,9 @@ ViewPress::ViewPress(Graphics3DBox const& graphic, ViewMotion motion)
         center = start.eye() + axis(2) * Dot(center - start.eye(), axis(2));
 }
 
-GTVector ViewPress::toScaled(GTVector const& inBox) const
+Vector3 ViewPress::toScaled(Vector3 const& inBox) const
 {
-    GTVector scaled;
+    Vector3 scaled;
     for (int i = 0; i < 3; ++i) {
         const double ratio = start.plotBox().ratios[i];
         scaled[i] = ratio > 0 ? inBox[i] / ratio + 0.5 : 0.5;
@@ -188,32 +188,32 @@ GTVector ViewPress::toScaled(GTVector const& inBox) const
 // Nobody else could change what is seen through a matrix: the same view goes on without it.
 void ViewPress::leaveMatrix()
 {
-    add(NMenuCommand::Graphics3DBoxOptionsViewMatrix, Symbol::Automatic);
+    add(CommandOrOption::Graphics3DBoxOptionsViewMatrix, Symbol::Automatic);
     const FloatPoint imageCenter = start.imageCenter();
-    add(NMenuCommand::Graphics3DBoxOptionsViewCenter,
+    add(CommandOrOption::Graphics3DBoxOptionsViewCenter,
         MakeListExpr(toList(toScaled(center)), MakeListExpr({1 - imageCenter.x, 1 - imageCenter.y})));
 }
 
-FloatPoint ViewPress::inSquare(NPoint point) const
+FloatPoint ViewPress::inSquare(Point point) const
 {
     const double side = std::max(std::min(picture.width(), picture.height()), 1);
     return {(2.0 * point.x - picture.left - picture.right) / side,
             (double(picture.top) + picture.bottom - 2.0 * point.y) / side};
 }
 
-void ViewPress::setView(GTVector const& eye, GTVector const& vertical)
+void ViewPress::setView(Vector3 const& eye, Vector3 const& vertical)
 {
     PlotBox const& box = start.plotBox();
     if (hasViewVector)
-        add(NMenuCommand::Graphics3DBoxOptionsViewVector,
+        add(CommandOrOption::Graphics3DBoxOptionsViewVector,
             MakeListExpr(std::array{toList(box.toPlot(eye)), toList(box.toPlot(center))}));
     else
-        add(NMenuCommand::Graphics3DBoxOptionsViewPoint, toList(eye));
+        add(CommandOrOption::Graphics3DBoxOptionsViewPoint, toList(eye));
     // It is given in parts of the ranges.
-    GTVector scaled;
+    Vector3 scaled;
     for (int axis = 0; axis < 3; ++axis)
         scaled[axis] = box.ratios[axis] > 0 ? vertical[axis] / box.ratios[axis] : 0;
-    add(NMenuCommand::Graphics3DBoxOptionsViewVertical, toList(Normalized(scaled)));
+    add(CommandOrOption::Graphics3DBoxOptionsViewVertical, toList(Normalized(scaled)));
 }
 
 // What lies under the mouse follows it, as if it were on a ball, or turns around the middle beside that.
@@ -221,10 +221,10 @@ void ViewPress::rotate(FloatPoint const& from, FloatPoint const& to)
 {
     const auto onBall = [](FloatPoint const& point) {
         const double square = point.x * point.x + point.y * point.y;
-        return square < 1 ? GTVector{point.x, point.y, std::sqrt(1 - square)}
-                          : Normalized(GTVector{point.x, point.y, 0});
+        return square < 1 ? Vector3{point.x, point.y, std::sqrt(1 - square)}
+                          : Normalized(Vector3{point.x, point.y, 0});
     };
-    GTVector inPicture;
+    Vector3 inPicture;
     double turn;
     if (scheme == RotationScheme::TrackBall) {
         inPicture = {from.y - to.y, to.x - from.x, 0};
@@ -234,7 +234,7 @@ void ViewPress::rotate(FloatPoint const& from, FloatPoint const& to)
         turn = std::atan2(Length(inPicture), Dot(onBall(from), onBall(to)));
     }
     // From the picture, whose z axis comes towards the eye, to the box; the eye goes the other way.
-    GTMatrix turned;
+    Matrix4 turned;
     turned.setRotation(-turn, axis(0) * inPicture.x + axis(1) * inPicture.y - axis(2) * inPicture.z);
     setView(center + turned.mapVector(start.eye() - center), turned.mapVector(axis(1)));
 }
@@ -243,7 +243,7 @@ void ViewPress::rotate(FloatPoint const& from, FloatPoint const& to)
 void ViewPress::turnGlobe(double aside, double upward)
 {
     constexpr double leastTilt = 1e-6;
-    const GTVector way = start.eye() - center;
+    const Vector3 way = start.eye() - center;
     const double distance = Length(way);
     double longitude = std::atan2(way.y, way.x), tilt = std::acos(std::clamp(way.z / distance, -1.0, 1.0));
     double up = start.viewVertical().z >= 0 ? 1 : -1;
@@ -255,15 +255,15 @@ void ViewPress::turnGlobe(double aside, double upward)
         tilt = -tilt;
     }
     tilt = std::clamp(tilt, leastTilt, std::numbers::pi - leastTilt);
-    const GTVector direction = {std::cos(longitude) * std::sin(tilt), std::sin(longitude) * std::sin(tilt),
-                                std::cos(tilt)};
+    const Vector3 direction = {std::cos(longitude) * std::sin(tilt), std::sin(longitude) * std::sin(tilt),
+                               std::cos(tilt)};
     setView(center + direction * distance, {0, 0, up});
 }
 
 // So that the box is seen as large as before.
 void ViewPress::keepSize(Graphics3DBox& graphic, bool isLast)
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     const auto setAngle = [this] {
         add(Graphics3DBoxOptionsViewAngle, MakeRealExpr(angle * std::numbers::pi / 180));
     };
@@ -286,8 +286,8 @@ void ViewPress::keepSize(Graphics3DBox& graphic, bool isLast)
 void ViewPress::pan(double aside, double upward)
 {
     if (hasAutomaticAngle)
-        add(NMenuCommand::Graphics3DBoxOptionsViewAngle, MakeRealExpr(angle * std::numbers::pi / 180));
-    add(NMenuCommand::Graphics3DBoxOptionsViewCenter,
+        add(CommandOrOption::Graphics3DBoxOptionsViewAngle, MakeRealExpr(angle * std::numbers::pi / 180));
+    add(CommandOrOption::Graphics3DBoxOptionsViewCenter,
         MakeListExpr(toList(toScaled(start.viewCenter())),
                      MakeListExpr({0.5 + (sight.x + aside) / 2, 0.5 + (sight.y + upward) / 2})));
 }
@@ -312,7 +312,7 @@ void ViewPress::move(Graphics3DBox& graphic, GraphicsDrag const& drag)
     case ViewMotion::Zoom:
         if (hasMatrix)
             setView(start.eye(), axis(1));
-        add(NMenuCommand::Graphics3DBoxOptionsViewAngle,
+        add(CommandOrOption::Graphics3DBoxOptionsViewAngle,
             MakeRealExpr(std::clamp(angle - 25 * upward, 0.001, 179.999) * std::numbers::pi / 180));
         break;
     case ViewMotion::Pan:
@@ -320,7 +320,7 @@ void ViewPress::move(Graphics3DBox& graphic, GraphicsDrag const& drag)
         break;
     case ViewMotion::TurnLights:
         // They follow the mouse where they shine from the viewer.
-        add(NMenuCommand::Graphics3DBoxOptionsLighting,
+        add(CommandOrOption::Graphics3DBoxOptionsLighting,
             TurnLights(lighting.get(), start, {-upward, aside, 0}, std::hypot(aside, upward) / 2));
         break;
     }
@@ -332,12 +332,12 @@ ExprRef ViewPress::question(Box& root, GraphicsDrag const& drag)
 {
     auto* const graphic = static_cast<Graphics3DBox*>(place.findIn(root));
     ExprObject const* const functions =
-        graphic ? GetCellStyleExpr(graphic->cstyle, CellStyleCommand::Graphics3DNavigationFunctions)
+        graphic ? GetCellStyleExpr(graphic->resolvedStyle, StyleOption::Graphics3DNavigationFunctions)
                 : BuiltinSymbol(Symbol::Automatic);
     if (functions == BuiltinSymbol(Symbol::Automatic) || motion == ViewMotion::TurnLights)
         return nullptr;
     constexpr std::size_t mostMoments = 10;
-    const auto momentAt = [&](NPoint point) {
+    const auto momentAt = [&](Point point) {
         return Moment{GetSteadyTime1900(), PlaceInGraphic(*graphic, point).plain};
     };
     const auto toExpr = [](Moment const& moment) {
@@ -375,9 +375,9 @@ ExprRef ViewPress::question(Box& root, GraphicsDrag const& drag)
 std::vector<std::pair<ExprRef, ExprRef>> ViewPress::takeVariables(Graphics3DBox const& graphic)
 {
     std::vector<std::pair<ExprRef, ExprRef>> variables;
-    std::erase_if(rules, [&](NoteCommandData const& rule) {
+    std::erase_if(rules, [&](OptionRule const& rule) {
         const int place = rule.command - graphic.type().firstOption;
-        ExprObject const* const written = graphic.metaclass()->indexedOption(place)->written();
+        ExprObject const* const written = graphic.optionValues()->indexedOption(place)->written();
         if (!written->isCallOf(Symbol::Dynamic))
             return false;
         variables.emplace_back(written, rule.value);
@@ -397,7 +397,7 @@ bool ViewPress::dragTo(Box& root, GraphicsDrag const& drag)
     if (!given)
         move(*graphic, drag);
     if (motion != ViewMotion::TurnLights)
-        add(NMenuCommand::Graphics3DBoxOptionsImageSize, MakeListExpr({size.x, size.y}));
+        add(CommandOrOption::Graphics3DBoxOptionsImageSize, MakeListExpr({size.x, size.y}));
     graphic->setMoving(!drag.isLast);
     const std::vector<std::pair<ExprRef, ExprRef>> variables = takeVariables(*graphic);
     ChangeGraphicOptions(*graphic, rules);
@@ -439,7 +439,7 @@ std::optional<ViewMotion> MotionOfView(unsigned modifiers)
                                             : std::nullopt;
 }
 
-MouseCursor CursorOverView(Graphics3DBox const& graphic, NPoint point, ViewMotion motion)
+MouseCursor CursorOverView(Graphics3DBox const& graphic, Point point, ViewMotion motion)
 {
     if (motion == ViewMotion::TurnLights)
         return MouseCursor::Rotate;

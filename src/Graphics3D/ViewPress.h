@@ -21,4 +21,4 @@ std::optional<ViewMotion> MotionOfView(unsigned modifiers);
 
 std::unique_ptr<GraphicsPress> PressView(Graphics3DBox const& graphic, ViewMotion motion);
 // For a press at that point, in the coordinates of the boxes' root.
-MouseCursor CursorOverView(Graphics3DBox const& graphic, NPoint point, ViewMotion motion);
+MouseCursor CursorOverView(Graphics3DBox const& graphic, Point point, ViewMotion motion);

@@ -8,11 +8,11 @@
 
 namespace {
 
-std::string sixBitTextOf(NBitmap const& bitmap, int lineLength)
+std::string sixBitTextOf(Bitmap const& bitmap, int lineLength)
 {
     std::string text;
     SixBitLines lines(lineLength);
-    WriteGraphicsFormatBitmap(
+    WriteQGF(
         [&](std::span<const std::uint8_t> block) {
             lines.add({reinterpret_cast<const char*>(block.data()), block.size()}, text);
         },
@@ -21,31 +21,31 @@ std::string sixBitTextOf(NBitmap const& bitmap, int lineLength)
     return text;
 }
 
-std::string compressedTextOf(NBitmap const& bitmap, int lineLength)
+std::string compressedTextOf(Bitmap const& bitmap, int lineLength)
 {
     constexpr int usual = 60;
-    return WriteCompressedText([&](BytesToCompress const& sink) { WriteGraphicsFormatBitmap(sink, &bitmap); },
-                               "\n", lineLength > 0 ? lineLength : usual);
+    return WriteCompressedText([&](BytesToCompress const& sink) { WriteQGF(sink, &bitmap); }, "\n",
+                               lineLength > 0 ? lineLength : usual);
 }
 
 // The stream's settings while it takes the text of an image, which breaks its own lines.
 class ImageTextScope
 {
 public:
-    ImageTextScope(sNoteStream* stream, bool quoted)
-        : stream_(stream), lineWidth_(GetNoteStreamLineWidth(stream)),
-          indentLevel_(GetNoteStreamIndentLevel(stream)), indents_(GetNoteStreamIndentAfterNewline(stream))
+    ImageTextScope(TextStream* stream, bool quoted)
+        : stream_(stream), lineWidth_(GetTextStreamLineWidth(stream)),
+          indentLevel_(GetTextStreamIndentLevel(stream)), indents_(GetTextStreamIndentAfterNewline(stream))
     {
-        SetNoteStreamLineWidth(stream, -1);
+        SetTextStreamLineWidth(stream, -1);
         if (quoted)
-            SetNoteStreamPosition(stream, 0);
-        SetNoteStreamIndentAfterNewline(stream, false);
+            SetTextStreamIndentLevel(stream, 0);
+        SetTextStreamIndentAfterNewline(stream, false);
     }
     ~ImageTextScope()
     {
-        SetNoteStreamIndentAfterNewline(stream_, indents_);
-        SetNoteStreamLineWidth(stream_, lineWidth_);
-        SetNoteStreamPosition(stream_, indentLevel_);
+        SetTextStreamIndentAfterNewline(stream_, indents_);
+        SetTextStreamLineWidth(stream_, lineWidth_);
+        SetTextStreamIndentLevel(stream_, indentLevel_);
     }
     ImageTextScope(ImageTextScope const&) = delete;
     ImageTextScope& operator=(ImageTextScope const&) = delete;
@@ -53,7 +53,7 @@ public:
     int lineWidth() const { return lineWidth_; }
 
 private:
-    sNoteStream* const stream_;
+    TextStream* const stream_;
     const int lineWidth_;
     const int indentLevel_;
     const bool indents_;
@@ -61,56 +61,56 @@ private:
 
 }
 
-void WriteBitmapToNoteStream(sNoteStream* stream, const NBitmap* bitmap, int lineWidth, bool compressed)
+void WriteBitmapText(TextStream* stream, const Bitmap* bitmap, int lineWidth, bool compressed)
 {
     if (bitmap && bitmap->pixels)
-        WriteStringToNoteStream(stream, compressed ? compressedTextOf(*bitmap, lineWidth)
+        WriteStringToTextStream(stream, compressed ? compressedTextOf(*bitmap, lineWidth)
                                                    : sixBitTextOf(*bitmap, lineWidth));
 }
 
-void WriteBitmapStringForm(const NBitmap* bitmap, sNoteStream* stream, bool quoted, bool compressed)
+void WriteBitmapStringForm(const Bitmap* bitmap, TextStream* stream, bool quoted, bool compressed)
 {
     if (quoted)
-        WriteBytesToNoteStreamRaw(stream, "\"\\<\\", 4);
+        WriteRawBytesToTextStream(stream, "\"\\<\\", 4);
     {
         const ImageTextScope scope(stream, quoted);
         if (quoted)
-            WriteBytesToNoteStreamRaw(stream, "\n", 1);
-        WriteBitmapToNoteStream(stream, bitmap, scope.lineWidth(), compressed);
+            WriteRawBytesToTextStream(stream, "\n", 1);
+        WriteBitmapText(stream, bitmap, scope.lineWidth(), compressed);
         if (quoted)
-            WriteBytesToNoteStreamRaw(stream, "\\\n", 2);
+            WriteRawBytesToTextStream(stream, "\\\n", 2);
     }
     if (quoted)
-        WriteBytesToNoteStreamRaw(stream, "\\>\"", 3);
+        WriteRawBytesToTextStream(stream, "\\>\"", 3);
 }
 
-std::unique_ptr<NData> BitmapToText(const NBitmap* bitmap, int lineWidth, bool compressed)
+std::unique_ptr<ByteArray> BitmapToText(const Bitmap* bitmap, int lineWidth, bool compressed)
 {
-    sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
-    SetNoteStreamLineWidth(stream, lineWidth);
+    TextStream* const stream = OpenTextStream(true, nullptr, false, "w");
+    SetTextStreamLineWidth(stream, lineWidth);
     WriteBitmapStringForm(bitmap, stream, false, compressed);
-    return CloseNoteStream(stream);
+    return CloseTextStream(stream);
 }
 
-std::function<std::string()> CompressedTextOf(NBitmap const& bitmap, std::string lineEnd)
+std::function<std::string()> CompressedTextOf(Bitmap const& bitmap, std::string lineEnd)
 {
-    return [image = bitmap.pixels->image(), info = GetBitmapFormatInfo(&bitmap),
+    return [image = bitmap.pixels->image(), info = PixelFormatOfBitmap(&bitmap),
             lineEnd = std::move(lineEnd)] {
         const PixelRows rows{const_cast<std::uint8_t*>(image.constBits()), std::size_t(image.bytesPerLine()),
                              image.width(), image.height(), info.depth};
-        return WriteCompressedText(
-            [&](BytesToCompress const& sink) { WriteGraphicsFormatRows(sink, info, rows); }, lineEnd);
+        return WriteCompressedText([&](BytesToCompress const& sink) { WriteQGFRows(sink, info, rows); },
+                                   lineEnd);
     };
 }
 
-GraphicsFormatReader ReadBitmapText(std::string_view text, bool compressed)
+QGFReader ReadBitmapText(std::string_view text, bool compressed)
 {
-    return GraphicsFormatReader(compressed ? ReadCompressedText(text) : ReadSixBitText(text));
+    return QGFReader(compressed ? ReadCompressedText(text) : ReadSixBitText(text));
 }
 
-FERef<NBitmap> BitmapFromText(std::string_view text, bool compressed)
+CountedRef<Bitmap> BitmapFromText(std::string_view text, bool compressed)
 {
-    GraphicsFormatReader reader = ReadBitmapText(text, compressed);
-    reader.read(MacBitmap::LongestSide);
+    QGFReader reader = ReadBitmapText(text, compressed);
+    reader.read(PixelBuffer::LongestSide);
     return reader.takeBitmap();
 }

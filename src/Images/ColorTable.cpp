@@ -1,6 +1,6 @@
 #include "Images/ColorTable.h"
 
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Images/PixelAccess.h"
 
 #include <algorithm>
@@ -32,7 +32,7 @@ int distance(ColorTable::Color const& a, ColorTable::Color const& b)
 
 }
 
-ColorTable::ColorTable(NBitmap const& bitmap)
+ColorTable::ColorTable(Bitmap const& bitmap)
 {
     constexpr Color grey = {128, 128, 128};
     const int width = bitmap.pixels->width(), height = bitmap.pixels->height();

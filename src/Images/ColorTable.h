@@ -8,7 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
-class NBitmap;
+class Bitmap;
 
 class ColorTable
 {
@@ -16,7 +16,7 @@ public:
     using Color = std::array<std::uint8_t, 3>; // red, green, blue
 
     // At most 256.
-    explicit ColorTable(NBitmap const& bitmap);
+    explicit ColorTable(Bitmap const& bitmap);
 
     std::vector<Color> const& colors() const { return table; }
     // Of the colour that stands for that pixel.

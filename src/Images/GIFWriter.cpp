@@ -1,7 +1,7 @@
 #include "Images/GIFWriter.h"
 
+#include "Images/Bitmap.h"
 #include "Images/ColorTable.h"
-#include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 
 #include <algorithm>
@@ -116,7 +116,7 @@ std::vector<int> orderOfRows(int height, bool isInterlaced)
 
 }
 
-std::string WriteGIF(NBitmap const& bitmap, GIFSettings const& settings)
+std::string WriteGIF(Bitmap const& bitmap, GIFSettings const& settings)
 {
     const int width = bitmap.pixels->width(), height = bitmap.pixels->height();
     ColorTable colors(bitmap);

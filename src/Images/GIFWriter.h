@@ -6,11 +6,11 @@
 #include <optional>
 #include <string>
 
-class NBitmap;
+class Bitmap;
 
 struct GIFSettings
 {
     bool isInterlaced = false;
     std::optional<RGBColor> transparentColor = {}; // the nearest one that the picture has
 };
-std::string WriteGIF(NBitmap const& bitmap, GIFSettings const& settings = {});
+std::string WriteGIF(Bitmap const& bitmap, GIFSettings const& settings = {});

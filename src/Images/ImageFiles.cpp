@@ -1,7 +1,7 @@
 #include "Images/ImageFiles.h"
 
 #include "Drawing/DrawingSurface.h"
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 
 #include <algorithm>
 #include <cmath>
@@ -61,7 +61,7 @@ constexpr double MostPixels = 1 << 26;
 
 QSize fittingSize(QSize const& size, double mostPixels = MostPixels)
 {
-    constexpr double longestSide = MacBitmap::LongestSide;
+    constexpr double longestSide = PixelBuffer::LongestSide;
     const double pixels = double(size.width()) * size.height(),
                  longest = std::max(size.width(), size.height());
     const double scale = std::min({1.0, std::sqrt(mostPixels / pixels), longestSide / longest});
@@ -159,9 +159,9 @@ std::vector<int> pagesOfTIFF(std::string_view bytes)
     return pages;
 }
 
-FERef<NBitmap> bitmapOf(QImage const& image)
+CountedRef<Bitmap> bitmapOf(QImage const& image)
 {
-    return image.isNull() ? nullptr : NBitmap::create(image);
+    return image.isNull() ? nullptr : Bitmap::create(image);
 }
 
 QImage overWhite(QImage const& image)
@@ -173,10 +173,10 @@ QImage overWhite(QImage const& image)
 }
 
 // For files, with its density.
-QImage imageOf(NBitmap const& bitmap)
+QImage imageOf(Bitmap const& bitmap)
 {
     QImage image = bitmap.pixels->image();
-    if (const double scale = bitmap.pixels->getGWorld()->scale(); scale != 1) {
+    if (const double scale = bitmap.pixels->drawingSurface()->scale(); scale != 1) {
         image.setDotsPerMeterX(int(std::lround(scale * PointsPerMeter)));
         image.setDotsPerMeterY(image.dotsPerMeterX());
     }
@@ -225,10 +225,10 @@ std::int64_t PixelsOfImage(std::string_view bytes)
 bool IsTooLargeImage(std::string_view bytes)
 {
     constexpr std::int64_t bytesPerPixel = 4;
-    return PixelsOfImage(bytes) > MacBitmap::MostBytes / bytesPerPixel;
+    return PixelsOfImage(bytes) > PixelBuffer::MostBytes / bytesPerPixel;
 }
 
-std::function<FERef<NBitmap>()> DecodeImage(std::string_view bytes)
+std::function<CountedRef<Bitmap>()> DecodeImage(std::string_view bytes)
 {
     return [image = withReader(bytes, [](QImageReader& reader) { return decode(reader); })] {
         return bitmapOf(image);
@@ -240,8 +240,8 @@ bool HasSeveralPages(std::string_view bytes)
     return pagesOfTIFF(bytes).size() > 1;
 }
 
-std::function<std::vector<FERef<NBitmap>>()> DecodePages(std::string_view bytes,
-                                                         std::function<bool()> const& isStopped)
+std::function<std::vector<CountedRef<Bitmap>>()> DecodePages(std::string_view bytes,
+                                                             std::function<bool()> const& isStopped)
 {
     constexpr double pixelsOfAll = 1 << 28;
     const std::vector<int> pages = pagesOfTIFF(bytes);
@@ -257,25 +257,25 @@ std::function<std::vector<FERef<NBitmap>>()> DecodePages(std::string_view bytes,
         return true;
     });
     return [images = std::move(images)] {
-        std::vector<FERef<NBitmap>> bitmaps;
+        std::vector<CountedRef<Bitmap>> bitmaps;
         std::ranges::transform(images, std::back_inserter(bitmaps), bitmapOf);
         return bitmaps;
     };
 }
 
-double PixelsPerPoint(NBitmap const& bitmap)
+double PixelsPerPoint(Bitmap const& bitmap)
 {
     constexpr double ofScreens = 96.0 / 72;
     const double density = bitmap.pixels->image().dotsPerMeterX() / PointsPerMeter;
     return density > ofScreens + 0.01 ? density : 1;
 }
 
-FERef<NBitmap> ImportBitmapFromData(const NData* data)
+CountedRef<Bitmap> ImportBitmapFromData(const ByteArray* data)
 {
     return data ? DecodeImage(data->text())() : nullptr;
 }
 
-std::function<std::string()> EncodeImage(NBitmap const& bitmap, FileFormat format)
+std::function<std::string()> EncodeImage(Bitmap const& bitmap, FileFormat format)
 {
     return [image = imageOf(bitmap), format] {
         QByteArray bytes;
@@ -285,8 +285,8 @@ std::function<std::string()> EncodeImage(NBitmap const& bitmap, FileFormat forma
     };
 }
 
-std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, FileFormat format)
+std::unique_ptr<ByteArray> ExportBitmapToData(const Bitmap* bitmap, FileFormat format)
 {
     const std::string bytes = bitmap && bitmap->pixels ? EncodeImage(*bitmap, format)() : std::string();
-    return bytes.empty() ? nullptr : std::make_unique<NData>(bytes);
+    return bytes.empty() ? nullptr : std::make_unique<ByteArray>(bytes);
 }

@@ -1,7 +1,7 @@
 // Pictures in the formats of other programs.
 #pragma once
 
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Resources/FileFormats.h"
 
 #include <functional>
@@ -9,7 +9,7 @@
 #include <string_view>
 #include <vector>
 
-class NData;
+class ByteArray;
 
 // By the content, whatever the file is called.
 bool IsImageData(std::string_view bytes);
@@ -21,18 +21,18 @@ std::int64_t PixelsOfImage(std::string_view bytes);
 bool IsTooLargeImage(std::string_view bytes);
 
 // Null for what is no picture, is damaged or too large. Very large ones are read with fewer pixels.
-FERef<NBitmap> ImportBitmapFromData(const NData* data);
+CountedRef<Bitmap> ImportBitmapFromData(const ByteArray* data);
 // The same on any thread. The main thread makes the bitmap of what comes back.
-std::function<FERef<NBitmap>()> DecodeImage(std::string_view bytes);
+std::function<CountedRef<Bitmap>()> DecodeImage(std::string_view bytes);
 // Scans and faxes can have them.
 bool HasSeveralPages(std::string_view bytes);
 // All of them, in the same way; null for those that are damaged. The more there are, the fewer pixels has
 // each.
-std::function<std::vector<FERef<NBitmap>>()> DecodePages(std::string_view bytes,
-                                                         std::function<bool()> const& isStopped);
+std::function<std::vector<CountedRef<Bitmap>>()> DecodePages(std::string_view bytes,
+                                                             std::function<bool()> const& isStopped);
 // As whoever made it says; 1 for those that were made for a screen, and where nobody says it.
-double PixelsPerPoint(NBitmap const& bitmap);
+double PixelsPerPoint(Bitmap const& bitmap);
 // Empty when the picture could not be written in this format. What comes back works on any thread.
-std::function<std::string()> EncodeImage(NBitmap const& bitmap, FileFormat format);
+std::function<std::string()> EncodeImage(Bitmap const& bitmap, FileFormat format);
 // Null when the picture could not be written in this format.
-std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, FileFormat format);
+std::unique_ptr<ByteArray> ExportBitmapToData(const Bitmap* bitmap, FileFormat format);

@@ -3,13 +3,13 @@
 
 #include <cstdint>
 
-class NBitmap;
+class Bitmap;
 
 // Without a test of the range: x lies below the width and y below the height.
-using GetPixelProc = std::uint32_t (*)(const NBitmap* bitmap, std::uint32_t x, std::uint32_t y);
-using PutPixelProc = void (*)(NBitmap* bitmap, std::uint32_t x, std::uint32_t y, std::uint32_t value);
+using PixelGetter = std::uint32_t (*)(const Bitmap* bitmap, std::uint32_t x, std::uint32_t y);
+using PixelPutter = void (*)(Bitmap* bitmap, std::uint32_t x, std::uint32_t y, std::uint32_t value);
 
-GetPixelProc PixelGetterForBitmap(const NBitmap* bitmap);
-PutPixelProc PixelPutterForBitmap(const NBitmap* bitmap);
-std::uint32_t GetBitmapPixel(const NBitmap* bitmap, std::uint32_t x, std::uint32_t y);
-void SetBitmapPixel(NBitmap* bitmap, std::uint32_t x, std::uint32_t y, std::uint32_t value);
+PixelGetter PixelGetterForBitmap(const Bitmap* bitmap);
+PixelPutter PixelPutterForBitmap(const Bitmap* bitmap);
+std::uint32_t GetBitmapPixel(const Bitmap* bitmap, std::uint32_t x, std::uint32_t y);
+void SetBitmapPixel(Bitmap* bitmap, std::uint32_t x, std::uint32_t y, std::uint32_t value);

@@ -1,6 +1,6 @@
 #include "Images/PixelBytes.h"
 
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Images/PixelAccess.h"
 
 #include <algorithm>
@@ -15,7 +15,7 @@ struct Pixel
 };
 
 // Colours are stored multiplied by alpha.
-Pixel pixelAt(NBitmap const& bitmap, int x, int y)
+Pixel pixelAt(Bitmap const& bitmap, int x, int y)
 {
     const std::uint32_t word = GetBitmapPixel(&bitmap, std::uint32_t(x), std::uint32_t(y));
     const int alpha = BitmapHasAlpha(&bitmap) ? int(word >> 24) : 255;
@@ -78,7 +78,7 @@ int PixelChannels(PixelColors colors, bool withAlpha)
     return channels + withAlpha;
 }
 
-std::string PixelBytes(NBitmap const& bitmap, PixelColors colors, bool withAlpha)
+std::string PixelBytes(Bitmap const& bitmap, PixelColors colors, bool withAlpha)
 {
     const int width = bitmap.pixels->width(), height = bitmap.pixels->height();
     std::string bytes;
@@ -93,7 +93,7 @@ std::string PixelBytes(NBitmap const& bitmap, PixelColors colors, bool withAlpha
     return bytes;
 }
 
-std::string PortablePixmap(NBitmap const& bitmap, bool isGray)
+std::string PortablePixmap(Bitmap const& bitmap, bool isGray)
 {
     const int width = bitmap.pixels->width(), height = bitmap.pixels->height();
     std::string file =

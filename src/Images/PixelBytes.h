@@ -3,7 +3,7 @@
 
 #include <string>
 
-class NBitmap;
+class Bitmap;
 
 enum class PixelColors
 {
@@ -14,6 +14,6 @@ enum class PixelColors
 };
 int PixelChannels(PixelColors colors, bool withAlpha);
 // A byte for each channel; the last row comes first.
-std::string PixelBytes(NBitmap const& bitmap, PixelColors colors, bool withAlpha);
+std::string PixelBytes(Bitmap const& bitmap, PixelColors colors, bool withAlpha);
 
-std::string PortablePixmap(NBitmap const& bitmap, bool isGray);
+std::string PortablePixmap(Bitmap const& bitmap, bool isGray);

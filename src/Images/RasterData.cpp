@@ -1,7 +1,7 @@
 #include "Images/RasterData.h"
 
 #include "Expressions/MakeExpr.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Images/PixelAccess.h"
 
 #include <algorithm>
@@ -68,7 +68,7 @@ std::vector<std::uint32_t> readColorTable(ExprObject const& table, double larges
 
 }
 
-ExprRef RasterDataPacket(NBitmap const& bitmap, bool isRotated)
+ExprRef RasterDataPacket(Bitmap const& bitmap, bool isRotated)
 {
     constexpr int channels = 3;
     const int width = bitmap.pixels->width(), height = bitmap.pixels->height();
@@ -112,7 +112,7 @@ std::string RasterDataText(ExprObject const& packet)
     return text + "\t}\n]";
 }
 
-FERef<NBitmap> BitmapOfRasterData(ExprObject const& packet)
+CountedRef<Bitmap> BitmapOfRasterData(ExprObject const& packet)
 {
     constexpr int longestSide = 16374;
     const int count = packet.length();
@@ -129,7 +129,7 @@ FERef<NBitmap> BitmapOfRasterData(ExprObject const& packet)
         count == 4 ? readColorTable(*packet.part(4), largest) : std::vector<std::uint32_t>();
     if (count == 4 && (colors.empty() || size[2] != 1))
         return nullptr;
-    const FERef<NBitmap> bitmap = NBitmap::create(size[1], size[0], true);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(size[1], size[0], true);
     const SampleReader reader(largest, size[2]);
     for (int row = 0; bitmap && row < size[0]; ++row)
         for (int column = 0; column < size[1]; ++column) {

@@ -3,15 +3,15 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 
 #include <string>
 
-class NBitmap;
+class Bitmap;
 
 // Red, green and blue of each pixel; rotated, a list of columns.
-ExprRef RasterDataPacket(NBitmap const& bitmap, bool isRotated = false);
+ExprRef RasterDataPacket(Bitmap const& bitmap, bool isRotated = false);
 // The same for people and files, a line for each row.
 std::string RasterDataText(ExprObject const& packet);
 // Greys or colours, with an opacity or without, or places in the colour table. Null for anything else.
-FERef<NBitmap> BitmapOfRasterData(ExprObject const& packet);
+CountedRef<Bitmap> BitmapOfRasterData(ExprObject const& packet);

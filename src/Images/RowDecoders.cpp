@@ -1,6 +1,6 @@
 #include "Images/RowDecoders.h"
 
-#include "Images/GraphicsFormat.h"
+#include "Images/QGF.h"
 #include "Images/RowEncoders.h"
 
 #include <algorithm>
@@ -18,7 +18,7 @@ public:
     static constexpr bool WrapsInRow = true;
     static constexpr bool KeepsWords = Layout::Bytes == 4;
 
-    explicit DirectStore(GraphicsFormatInfo const& file) : flip_(file.isInverted && file.depth == 1) {}
+    explicit DirectStore(PixelFormat const& file) : flip_(file.isInverted && file.depth == 1) {}
 
     void operator()(std::uint8_t* row, std::size_t x, std::uint32_t sample) const
     {
@@ -37,8 +37,7 @@ public:
     static constexpr bool WrapsInRow = true;
     static constexpr bool KeepsWords = false;
 
-    explicit OpaqueStore(GraphicsFormatInfo const& file)
-        : unused_(~(file.masks[0] | file.masks[1] | file.masks[2]))
+    explicit OpaqueStore(PixelFormat const& file) : unused_(~(file.masks[0] | file.masks[1] | file.masks[2]))
     {}
 
     void operator()(std::uint8_t* row, std::size_t x, std::uint32_t sample) const
@@ -58,7 +57,7 @@ public:
     static constexpr bool WrapsInRow = false;
     static constexpr bool KeepsWords = false;
 
-    explicit ColorStore(GraphicsFormatInfo const& file) : file_(file)
+    explicit ColorStore(PixelFormat const& file) : file_(file)
     {
         if (file.depth > 8)
             return;
@@ -93,7 +92,7 @@ private:
         return file_.isInverted ? 255 - scaled : scaled;
     }
 
-    GraphicsFormatInfo const& file_;
+    PixelFormat const& file_;
     std::array<std::uint32_t, 256> colors_;
 };
 
@@ -101,7 +100,7 @@ private:
 class Unit
 {
 public:
-    Unit(ByteReader& in, GraphicsFormatInfo const& file, int bytes)
+    Unit(ByteReader& in, PixelFormat const& file, int bytes)
         : value_(in.getNumber(bytes)), depth_(file.depth), last_(file.pixelsPerUnit() - 1),
           mask_(file.pixelMask())
     {}
@@ -136,7 +135,7 @@ template <class Store>
 class PlainDecoder final : public RowDecoder
 {
 public:
-    PlainDecoder(ByteReader& in, PixelRows const& rows, GraphicsFormatInfo const& file)
+    PlainDecoder(ByteReader& in, PixelRows const& rows, PixelFormat const& file)
         : in_(in), rows_(rows), file_(file), store_(file), left_(rows.height)
     {}
 
@@ -171,7 +170,7 @@ private:
 
     ByteReader& in_;
     PixelRows const& rows_;
-    GraphicsFormatInfo const& file_;
+    PixelFormat const& file_;
     const Store store_;
     int left_;
 };
@@ -180,7 +179,7 @@ template <class Store>
 class RunLengthDecoder final : public RowDecoder
 {
 public:
-    RunLengthDecoder(ByteReader& in, PixelRows const& rows, GraphicsFormatInfo const& file)
+    RunLengthDecoder(ByteReader& in, PixelRows const& rows, PixelFormat const& file)
         : in_(in), rows_(rows), file_(file), store_(file), width_(rows.width), perUnit_(file.pixelsPerUnit()),
           unitBytes_(file.depth > 8 ? file.depth / 8 : 1), total_(std::int64_t(rows.width) * rows.height),
           left_(rows.height)
@@ -283,7 +282,7 @@ private:
 
     ByteReader& in_;
     PixelRows const& rows_;
-    GraphicsFormatInfo const& file_;
+    PixelFormat const& file_;
     const Store store_;
     const int width_;
     const int perUnit_;
@@ -296,7 +295,7 @@ private:
 };
 
 template <class Store>
-std::unique_ptr<RowDecoder> makeDecoder(ByteReader& in, PixelRows const& rows, GraphicsFormatInfo const& file)
+std::unique_ptr<RowDecoder> makeDecoder(ByteReader& in, PixelRows const& rows, PixelFormat const& file)
 {
     if (file.isRunLength)
         return std::make_unique<RunLengthDecoder<Store>>(in, rows, file);
@@ -305,14 +304,14 @@ std::unique_ptr<RowDecoder> makeDecoder(ByteReader& in, PixelRows const& rows, G
 
 }
 
-std::unique_ptr<RowDecoder> MakeRowDecoder(ByteReader& in, PixelRows const& rows,
-                                           GraphicsFormatInfo const& file, GraphicsFormatInfo const& target)
+std::unique_ptr<RowDecoder> MakeRowDecoder(ByteReader& in, PixelRows const& rows, PixelFormat const& file,
+                                           PixelFormat const& target)
 {
     std::unique_ptr<RowDecoder> decoder;
     WithPixelLayout(target.depth, [&](auto layout) {
         using Layout = decltype(layout);
         const bool isSame = file.hasSamePixels(target);
-        const bool hasUnusedByte = file.depth == 32 && file.components == GraphicsFormatInfo::RGB;
+        const bool hasUnusedByte = file.depth == 32 && file.components == PixelFormat::RGB;
         decoder = !isSame         ? makeDecoder<ColorStore<Layout>>(in, rows, file)
                   : hasUnusedByte ? makeDecoder<OpaqueStore<Layout>>(in, rows, file)
                                   : makeDecoder<DirectStore<Layout>>(in, rows, file);

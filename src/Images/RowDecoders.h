@@ -7,7 +7,7 @@
 
 #include <memory>
 
-struct GraphicsFormatInfo;
+struct PixelFormat;
 
 // Stores the rows from the bottom up. Whatever the data say, nothing is stored outside the rows.
 class RowDecoder
@@ -25,5 +25,5 @@ protected:
 };
 
 // What it gets must outlive it. Null for a target of a depth that no image has.
-std::unique_ptr<RowDecoder> MakeRowDecoder(ByteReader& in, PixelRows const& rows,
-                                           GraphicsFormatInfo const& file, GraphicsFormatInfo const& target);
+std::unique_ptr<RowDecoder> MakeRowDecoder(ByteReader& in, PixelRows const& rows, PixelFormat const& file,
+                                           PixelFormat const& target);

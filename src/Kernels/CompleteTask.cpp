@@ -18,7 +18,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MenuRefresh.h"
 
@@ -36,15 +36,15 @@ enum CompletionAction
 
 int completionActions(Notebook& notebook)
 {
-    return GetCellStyleInt(notebook.style(), CellStyleCommand::EvaluationCompletionAction);
+    return GetCellStyleInt(notebook.style(), StyleOption::EvaluationCompletionAction);
 }
 
 void showStatus(KernelTask const& task, bool isLast)
 {
     if (!task.place.notebook || !task.isEvaluation())
         return;
-    cellRecord* const input = task.place.listedCell();
-    NString text;
+    Cell* const input = task.place.listedCell();
+    String text;
     if (completionActions(*task.place.notebook) & ShowTiming) {
         const MessageArgument seconds[] = {
             std::chrono::duration<double>(Clock::now() - task.startTime).count()};
@@ -56,7 +56,7 @@ void showStatus(KernelTask const& task, bool isLast)
 
 void queueEpilog(Kernel& kernel, KernelTask const& done)
 {
-    ExprObject const* const epilog = GetCellStyleExpr(done.place.cell->style(), CellStyleCommand::CellEpilog);
+    ExprObject const* const epilog = GetCellStyleExpr(done.place.cell->style(), StyleOption::CellEpilog);
     if (!epilog || (epilog->isSymbol() && std::string_view(epilog->text()) == "None") ||
         !MayRunAt(done.place, epilog))
         return;
@@ -79,27 +79,27 @@ void updateSymbolContexts(Kernel& kernel, KernelTask const& done)
 // Unless the user works inside a cell by now.
 void selectControls(KernelTask const& task)
 {
-    cellRecord* const input = task.place.listedCell();
-    cellRecord* const first = input ? input->node.next : nullptr;
+    Cell* const input = task.place.listedCell();
+    Cell* const first = input ? input->node.next : nullptr;
     if (!task.bringsControls || !first || !IsGeneratedCell(*first) || input->notebook().selection.content)
         return;
-    cellRecord* const behind = FirstNonGeneratedCellAfter(*input);
-    cellRecord& last = behind ? *behind->node.previous : *input->notebook().cells.last();
+    Cell* const behind = FirstNonGeneratedCellAfter(*input);
+    Cell& last = behind ? *behind->node.previous : *input->notebook().cells.last();
     if (CellGroupDepth(*first) == CellGroupDepth(last))
-        NoteSelectRange(input->notebook(), *first, last);
+        SelectCellRange(input->notebook(), *first, last);
     else
-        NoteSelectGap(input->notebook(), *first, NoteSelection::BelowCell);
-    NoteNormalizeSelection(input->notebook());
+        SelectGap(input->notebook(), *first, NotebookSelection::BelowCell);
+    NormalizeSelection(input->notebook());
 }
 
 // Where the caret goes on below it, unless the user looks elsewhere by now. Of what is higher than the window
 // its beginning shows.
-void showResult(cellRecord& input, cellRecord& last)
+void showResult(Cell& input, Cell& last)
 {
     Notebook& notebook = input.notebook();
     NotebookWindow* const window = WindowOf(notebook);
-    if (!window || !notebook.selection.isGap() || notebook.selection.theCell != &last || !input.node.next ||
-        notebook.display->visibleRect(input).isEmpty())
+    if (!window || !notebook.selection.isGap() || notebook.selection.anchorCell != &last ||
+        !input.node.next || notebook.display->visibleRect(input).isEmpty())
         return;
     NotebookView& view = window->view();
     view.scrollToSelection();
@@ -111,7 +111,7 @@ void showResult(cellRecord& input, cellRecord& last)
 // When the kernel has time to say what is dynamic in there.
 void showResultLater(KernelTask const& task)
 {
-    const LiveRef<cellRecord> input = task.place.listedCell(), last = task.output.lastCell;
+    const LiveRef<Cell> input = task.place.listedCell(), last = task.output.lastCell;
     MainLoop* const loop = GetMainLoop();
     if (!loop || !input || !last || !task.isUsersAct)
         return;

@@ -13,10 +13,10 @@
 #include "Kernels/Dynamic/DynamicPackets.h"
 #include "Kernels/Dynamic/EventHandlers.h"
 #include "Kernels/Dynamic/EventValues.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/ModuleValues.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Dynamic/OptionObjects.h"
 #include "Kernels/Dynamic/ShownValues.h"
 #include "Kernels/Dynamic/Trust.h"
@@ -44,9 +44,9 @@ namespace {
 
 class KernelServices final : public EvaluationServices
 {
-    Kernel* kernelForCell(cellRecord const& cell) const override
+    Kernel* kernelForCell(Cell const& cell) const override
     {
-        return KernelForPlace({cell.notebook(), const_cast<cellRecord&>(cell)}, Launch::Never);
+        return KernelForPlace({cell.notebook(), const_cast<Cell&>(cell)}, Launch::Never);
     }
     int kernelNumberAt(EvaluationContext const& context) const override
     {
@@ -72,7 +72,7 @@ class KernelServices final : public EvaluationServices
         if (open)
             KeepShownValues(notebook);
     }
-    void notebookClosed(Notebook const& notebook) const override { ForgetFEObjsOf(notebook); }
+    void notebookClosed(Notebook const& notebook) const override { ForgetNumberedObjectsOf(notebook); }
 
     FunctionInfo const* functionInfo(EvaluationContext const& context, std::string_view name,
                                      bool* isShadowed) const override
@@ -83,40 +83,40 @@ class KernelServices final : public EvaluationServices
 
     int objectNumber(Place const& place) const override
     {
-        if (const int known = FEObjNumberOf(*place.box))
+        if (const int known = ObjectNumberOf(*place.box))
             return known;
-        FEObj const* const object = GetFEObj(place);
+        NumberedObject const* const object = NumberedObjectAt(place);
         return object ? object->number : 0;
     }
     Box* referredBox(ExprObject const* reference) const override
     {
-        FEObj const* const object = FindReferredObject(reference);
+        NumberedObject const* const object = FindReferredObject(reference);
         return object ? object->box : nullptr;
     }
     void forgetBox(Box& box) const override
     {
-        const int object = FEObjNumberOf(box);
+        const int object = ObjectNumberOf(box);
         RemoveAutoUpdateRequestsFor(object);
         ForgetDebuggedBox(object);
-        ForgetFEObj(object);
+        ForgetNumberedObject(object);
     }
     void addUpdateRequest(EvaluationContext const& context, AutoUpdateTime const& time) const override
     {
-        if (FEObj const* const object = GetFEObj(context.place()))
-            AddTimedAutoUpdate({object->number, context.subID}, time.seconds, time.coalesces);
+        if (NumberedObject const* const object = NumberedObjectAt(context.place()))
+            AddTimedAutoUpdate({object->number, context.valueNumber}, time.seconds, time.coalesces);
     }
     DebuggerState debuggerState(Place const& place) const override
     {
         if (!place.cell || !IsDebuggerEnabled())
             return {};
-        return DebuggerStateOf(kernelForCell(*place.cell), FEObjNumberOf(*place.box), place.cell->style());
+        return DebuggerStateOf(kernelForCell(*place.cell), ObjectNumberOf(*place.box), place.cell->style());
     }
 
-    bool offerEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event) const override
+    bool offerEvent(Notebook& notebook, Cell* cell, DesktopEvent const& event) const override
     {
         return OfferEvent(notebook, cell, event);
     }
-    bool offerCommand(Notebook& notebook, MenuCommandRecord const& record) const override
+    bool offerCommand(Notebook& notebook, CommandRecord const& record) const override
     {
         return OfferCommand(notebook, record);
     }
@@ -128,13 +128,10 @@ class KernelServices final : public EvaluationServices
 
     bool isCopy(Notebook const* notebook) const override { return notebook && notebook->isCopy; }
     bool hasRunningEvaluation(Notebook const& notebook) const override { return HasEvaluation(notebook); }
-    bool convertCell(cellRecord& cell, std::string_view form) const override
+    bool convertCell(Cell& cell, std::string_view form) const override { return QueueConversion(cell, form); }
+    bool awaitConversion(Cell& cell, std::string_view form) const override
     {
-        return QueueConversion(cell, form);
-    }
-    bool awaitConversion(cellRecord& cell, std::string_view form) const override
-    {
-        const LiveRef<cellRecord> converted(cell);
+        const LiveRef<Cell> converted(cell);
         const LiveRef<Notebook> notebook(cell.notebook());
         if (!QueueConversion(cell, form) || !converted)
             return false;
@@ -164,7 +161,7 @@ class KernelServices final : public EvaluationServices
     {
         WhenTrusted(context, {ExprRef(code)}, std::move(act));
     }
-    bool awaitValues(cellRecord& cell) const override { return AnswerQuestionsOf(cell); }
+    bool awaitValues(Cell& cell) const override { return AnswerQuestionsOf(cell); }
     ExprRef evaluateAndWait(EvaluationContext const& context, ExprObject const* expression,
                             CodeAuthor author) const override
     {
@@ -176,10 +173,10 @@ class KernelServices final : public EvaluationServices
         return AwaitStart(kernel, place) ? EvaluateAtOnce(kernel, place, expression) : nullptr;
     }
 
-    void dequeueCell(cellRecord& cell) const override { RemoveFromQueues(cell, false); }
+    void dequeueCell(Cell& cell) const override { RemoveFromQueues(cell, false); }
 
     // What the cell's evaluation brings no longer belongs to what stands in it.
-    void cellChanged(cellRecord& cell) const override
+    void cellChanged(Cell& cell) const override
     {
         for (KernelTask* const task : TasksOfCell(cell))
             task->labelsCell = false;

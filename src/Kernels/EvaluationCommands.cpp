@@ -18,16 +18,16 @@
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
-#include "Notebook/NoteCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
-#include "Platform/Dialogs/MacAlert.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/DesktopAlert.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/EventLoop.h"
-#include "Platform/MacWindow.h"
 
 #include <algorithm>
 #include <string_view>
@@ -37,33 +37,33 @@ namespace {
 
 struct EvaluationCommand
 {
-    NMenuCommand command;
+    CommandOrOption command;
     EvaluationRequest request;
 };
 constexpr EvaluationCommand EvaluationCommands[] = {
-    {NMenuCommand::EvaluateNotebook, {.wholeNotebook = true}},
-    {NMenuCommand::TestEvaluateNotebook, {.wholeNotebook = true}},
-    {NMenuCommand::EvaluateInitialization,
+    {CommandOrOption::EvaluateNotebook, {.wholeNotebook = true}},
+    {CommandOrOption::TestEvaluateNotebook, {.wholeNotebook = true}},
+    {CommandOrOption::EvaluateInitialization,
      {.wholeNotebook = true, .onlyInitialization = true, .movesSelection = false}},
-    {NMenuCommand::EvaluateCells, {}},
-    {NMenuCommand::HandleShiftReturn, {}},
-    {NMenuCommand::Evaluate, {.inPlace = true}},
-    {NMenuCommand::SubsessionEvaluateCells, {.inSubsession = true}},
-    {NMenuCommand::SelectionEvaluate, {.inPlace = true}},
-    {NMenuCommand::SelectionEvaluateCreateCell, {}},
+    {CommandOrOption::EvaluateCells, {}},
+    {CommandOrOption::HandleShiftReturn, {}},
+    {CommandOrOption::Evaluate, {.inPlace = true}},
+    {CommandOrOption::SubsessionEvaluateCells, {.inSubsession = true}},
+    {CommandOrOption::SelectionEvaluate, {.inPlace = true}},
+    {CommandOrOption::SelectionEvaluateCreateCell, {}},
 };
 
 // A line break would take the place of a graphic that is selected, and a result is no text to change.
 bool isInText(Notebook& notebook)
 {
-    if (notebook.selection.type != NoteSelection::Content)
+    if (notebook.selection.type != NotebookSelection::Content)
         return false;
     Selection const* const boxes = SelectionInBoxes(notebook.selection);
     if (boxes && SelectedGraphic(*boxes))
         return false;
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     const bool isInField = boxes && boxes->parentInputField();
-    return !cell.isOn(CellStyleCommand::Evaluatable) && !cell.isOn(CellStyleCommand::CellEditDuplicate) &&
+    return !cell.isOn(StyleOption::Evaluatable) && !cell.isOn(StyleOption::CellEditDuplicate) &&
            (isInField || !InputOfResult(OutermostCell(cell)));
 }
 
@@ -73,11 +73,11 @@ bool evaluate(CommandCall& call)
     if (!notebook)
         return false;
     if (const ExprRef link =
-            call.record.command == NMenuCommand::Evaluate ? CallOfSelectedLink(*notebook) : ExprRef())
-        return FollowLink(*notebook->selection.theCell, link), true;
-    if (call.record.command == NMenuCommand::HandleShiftReturn && isInText(*notebook))
-        return NoteEditingCommand(*notebook, NMenuCommand::Linebreak) == 0;
-    if (call.record.command == NMenuCommand::EvaluateInitialization)
+            call.record.command == CommandOrOption::Evaluate ? CallOfSelectedLink(*notebook) : ExprRef())
+        return FollowLink(*notebook->selection.anchorCell, link), true;
+    if (call.record.command == CommandOrOption::HandleShiftReturn && isInText(*notebook))
+        return DoEditingCommand(*notebook, CommandOrOption::Linebreak) == 0;
+    if (call.record.command == CommandOrOption::EvaluateInitialization)
         MarkInitialized(*notebook);
     for (auto [command, request] : EvaluationCommands)
         if (command == call.record.command) {
@@ -92,7 +92,7 @@ bool canEvaluateInPlace(CommandCall const& call)
 {
     if (!call.notebook())
         return false;
-    NoteSelection const& selection = call.notebook()->selection;
+    NotebookSelection const& selection = call.notebook()->selection;
     const bool isCaret = selection.isGap() || (selection.content && selection.content->range().isCaret());
     return !isCaret || CallOfSelectedLink(*call.notebook());
 }
@@ -109,7 +109,7 @@ Kernel* kernelOf(CommandCall const& call, Launch launch)
 {
     ExprObject const* const name = call.record.argument.get();
     if (name && name->text())
-        return FindKernel(InternCString(name->text()), launch, {call.notebook(), nullptr});
+        return FindKernel(InternText(name->text()), launch, {call.notebook(), nullptr});
     return KernelForPlace({call.notebook(), nullptr}, launch);
 }
 
@@ -122,8 +122,8 @@ bool quitKernel(CommandCall& call)
 {
     const KernelRef kernel = kernelOf(call, Launch::Never);
     const Warning asked{.parent = call.window.get()};
-    if (!kernel || zAlert(asked, TextResource::quitKernelText, TextResource::noMessage) !=
-                       NoteDialogButton::YesByDefault)
+    if (!kernel ||
+        AskYesOrNo(asked, TextResource::quitKernelText, TextResource::noMessage) != AlertButton::YesByDefault)
         return false;
     QuitKernel(kernel, true);
     return true;
@@ -136,11 +136,11 @@ bool execute(CommandCall& call)
     const ExprRef action = call.record.argument;
     if (!action)
         return false;
-    std::string evaluator = call.record.evaluator.getCString();
+    std::string evaluator = call.record.evaluator.toLinkText();
     if (evaluator.empty())
         evaluator = isForKernel ? "Automatic" : "None";
     Notebook* const notebook = call.notebook();
-    const EvaluationContext context({notebook, notebook ? notebook->selection.theCell : nullptr});
+    const EvaluationContext context({notebook, notebook ? notebook->selection.anchorCell : nullptr});
     RunAction(context, action.get(), CodeAuthor::Program, {evaluator.c_str()});
     return true;
 }
@@ -169,7 +169,7 @@ std::vector<Kernel*> kernelsAtWork(CommandCall const& call)
 bool leaveQueues(Notebook& notebook)
 {
     bool hasWaited = false;
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         if (cell.queuedEvaluations > 0) {
             RemoveFromQueues(cell, false);
             hasWaited = true;
@@ -179,10 +179,10 @@ bool leaveQueues(Notebook& notebook)
 
 void interrupt(Kernel& kernel)
 {
-    if (NoteDialog* const asked = QuestionOf(kernel, DialogID::KernelInterrupt))
+    if (ItemDialog* const asked = QuestionOf(kernel, DialogID::KernelInterrupt))
         return asked->select();
     kernel.interrupt.wantsInterrupt = true;
-    PostTickleEvent();
+    RequestIdlePass();
 }
 
 // Where nothing is evaluated for the notebook its kernel is meant, whoever it works for.
@@ -211,7 +211,7 @@ bool toggleUpdating(CommandCall&)
     SuspendDynamicUpdating(!isOff);
     if (isOff)
         SetGlobalDynamicUpdating(true);
-    PostTickleEvent();
+    RequestIdlePass();
     return true;
 }
 
@@ -232,29 +232,29 @@ bool updateValues(CommandCall& call)
 
 struct EvaluatorList
 {
-    NMenuCommand list, command;
+    CommandOrOption list, command;
     OptionScope scope;
     bool withNone, withDefault;
     bool withoutPlainPrograms;
 };
 constexpr EvaluatorList EvaluatorLists[] = {
-    {NMenuCommand::MenuListStartEvaluators, NMenuCommand::EvaluatorStart, OptionScope::Selection, false,
+    {CommandOrOption::MenuListStartEvaluators, CommandOrOption::EvaluatorStart, OptionScope::Selection, false,
      false, false},
-    {NMenuCommand::MenuListQuitEvaluators, NMenuCommand::EvaluatorQuit, OptionScope::Selection, false, false,
-     false},
-    {NMenuCommand::MenuListGlobalEvaluators, NMenuCommand::Evaluator, OptionScope::GlobalPreferences, true,
+    {CommandOrOption::MenuListQuitEvaluators, CommandOrOption::EvaluatorQuit, OptionScope::Selection, false,
      false, false},
-    {NMenuCommand::MenuListNotebookEvaluators, NMenuCommand::Evaluator, OptionScope::NotebookDefault, true,
-     true, false},
-    {NMenuCommand::MenuListCellEvaluators, NMenuCommand::Evaluator, OptionScope::SelectionCell, false, true,
-     true},
+    {CommandOrOption::MenuListGlobalEvaluators, CommandOrOption::Evaluator, OptionScope::GlobalPreferences,
+     true, false, false},
+    {CommandOrOption::MenuListNotebookEvaluators, CommandOrOption::Evaluator, OptionScope::NotebookDefault,
+     true, true, false},
+    {CommandOrOption::MenuListCellEvaluators, CommandOrOption::Evaluator, OptionScope::SelectionCell, false,
+     true, true},
 };
 
 bool isChosen(Notebook& notebook, OptionScope scope, std::string_view evaluator)
 {
-    const std::vector<sCellStyle*> styles = StylesInScope(notebook, scope);
-    return !styles.empty() && std::ranges::all_of(styles, [&](sCellStyle const* style) {
-        char const* const present = GetCellStyleString(style, CellStyleCommand::Evaluator);
+    const std::vector<CellStyle*> styles = StylesInScope(notebook, scope);
+    return !styles.empty() && std::ranges::all_of(styles, [&](CellStyle const* style) {
+        char const* const present = GetCellStyleString(style, StyleOption::Evaluator);
         return (present ? present : "None") == evaluator;
     });
 }
@@ -263,7 +263,7 @@ bool isChosen(Notebook& notebook, OptionScope scope, std::string_view evaluator)
 std::vector<EvaluatorConfig> evaluatorsOf(EvaluatorList const& list, LivePlace const& place)
 {
     std::vector<EvaluatorConfig> evaluators = EvaluatorsFor(place);
-    if (list.command != NMenuCommand::EvaluatorQuit)
+    if (list.command != CommandOrOption::EvaluatorQuit)
         return evaluators;
     for (auto const& kernel : Kernels())
         if (!IsParentKernel(*kernel) &&
@@ -272,16 +272,16 @@ std::vector<EvaluatorConfig> evaluatorsOf(EvaluatorList const& list, LivePlace c
     return evaluators;
 }
 
-std::vector<MenuListItem> itemsOf(EvaluatorList const& list, MacWindow* window)
+std::vector<MenuListItem> itemsOf(EvaluatorList const& list, DesktopWindow* window)
 {
     Notebook* const notebook = window ? window->notebook() : nullptr;
     std::vector<MenuListItem> items;
     const auto add = [&](std::string_view title, ExprRef value) {
-        MenuCommandRecord record{list.command};
+        CommandRecord record{list.command};
         record.scope = list.scope;
         record.argument = std::move(value);
-        items.push_back({NString(title), record});
-        items.back().isMarked = notebook && list.command == NMenuCommand::Evaluator &&
+        items.push_back({String(title), record});
+        items.back().isMarked = notebook && list.command == CommandOrOption::Evaluator &&
                                 isChosen(*notebook, list.scope, record.argument->text());
     };
     if (list.withDefault)
@@ -292,21 +292,21 @@ std::vector<MenuListItem> itemsOf(EvaluatorList const& list, MacWindow* window)
     }
     if (!items.empty())
         items.push_back({});
-    const LivePlace place = {notebook, notebook ? notebook->selection.theCell : nullptr};
+    const LivePlace place = {notebook, notebook ? notebook->selection.anchorCell : nullptr};
     for (EvaluatorConfig const& config : evaluatorsOf(list, place)) {
         const bool isLeftOut = list.withoutPlainPrograms && !config.usesPackets;
         if (isLeftOut || config.menuListing == "None")
             continue;
         add(config.menuListing == "Automatic" ? config.name : config.menuListing,
             MakeStringExpr(config.name));
-        items.back().isEnabled = list.command != NMenuCommand::EvaluatorQuit ||
-                                 FindKernel(InternCString(config.name), Launch::Never, place);
+        items.back().isEnabled = list.command != CommandOrOption::EvaluatorQuit ||
+                                 FindKernel(InternText(config.name), Launch::Never, place);
     }
     return items;
 }
 
 template <std::size_t index>
-std::vector<MenuListItem> items(MacWindow* window)
+std::vector<MenuListItem> items(DesktopWindow* window)
 {
     return itemsOf(EvaluatorLists[index], window);
 }
@@ -318,15 +318,15 @@ constexpr MenuListHandler ListHandlers[] = {
 };
 
 constexpr CommandHandler OtherHandlers[] = {
-    {NMenuCommand::RemoveFromEvaluationQueue, removeFromQueue},
-    {NMenuCommand::ToggleDynamicUpdating, toggleUpdating, nullptr, markOfUpdating},
-    {NMenuCommand::UpdateDynamicValues, updateValues},
-    {NMenuCommand::EvaluatorStart, startKernel},
-    {NMenuCommand::EvaluatorQuit, quitKernel},
-    {NMenuCommand::EvaluatorInterrupt, ask<interrupt>},
-    {NMenuCommand::EvaluatorAbort, abort},
-    {NMenuCommand::KernelExecute, execute<true>},
-    {NMenuCommand::FrontEndExecute, execute<false>},
+    {CommandOrOption::RemoveFromEvaluationQueue, removeFromQueue},
+    {CommandOrOption::ToggleDynamicUpdating, toggleUpdating, nullptr, markOfUpdating},
+    {CommandOrOption::UpdateDynamicValues, updateValues},
+    {CommandOrOption::EvaluatorStart, startKernel},
+    {CommandOrOption::EvaluatorQuit, quitKernel},
+    {CommandOrOption::EvaluatorInterrupt, ask<interrupt>},
+    {CommandOrOption::EvaluatorAbort, abort},
+    {CommandOrOption::KernelExecute, execute<true>},
+    {CommandOrOption::FrontEndExecute, execute<false>},
 };
 
 }
@@ -335,7 +335,7 @@ void InitEvaluationCommands()
 {
     for (EvaluationCommand const& row : EvaluationCommands) {
         CommandHandler handler[] = {{row.command, evaluate}};
-        if (row.command == NMenuCommand::Evaluate)
+        if (row.command == CommandOrOption::Evaluate)
             handler->canRun = canEvaluateInPlace;
         AddCommandHandlers(handler);
     }

@@ -1,11 +1,11 @@
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Kernels/InterruptProtocol.h"
 #include "Kernels/Kernel.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/DialogTable.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/EventLoop.h"
 
 #include <algorithm>
@@ -24,11 +24,11 @@ constexpr struct
     {Item::RetryLink, "r", "r"}, {Item::AbortLink, "a", "a"},    {Item::CloseLink, "k", "k"},
 };
 
-class InterruptDialog final : public NoteDialog
+class InterruptDialog final : public ItemDialog
 {
 public:
     InterruptDialog(Kernel const& kernel, InterruptKind kind)
-        : NoteDialog(DialogID::KernelInterrupt), kernel(kernel), kind(kind)
+        : ItemDialog(DialogID::KernelInterrupt), kernel(kernel), kind(kind)
     {}
 
 private:
@@ -37,19 +37,19 @@ private:
     bool disposeOnClose() override
     {
         if (kernel && kernel->interrupt.isAtMenu && kernel->interrupt.menuAnswer.empty())
-            itemsFunction(CancelItem, false);
+            itemUsed(CancelItem, false);
         return true;
     }
     bool isBlocked() const { return kind != InterruptKind::Ordinary; }
 
-    void copyFunction(NoteDialog& other) override
+    void takeOverFromNew(ItemDialog& other) override
     {
         kernel = static_cast<InterruptDialog&>(other).kernel;
         kind = static_cast<InterruptDialog&>(other).kind;
         showItems();
         fitToItems();
     }
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         showItems();
         return true;
@@ -61,7 +61,7 @@ private:
         for (const int choice : {Item::RetryLink, Item::AbortLink, Item::CloseLink})
             setItemVisible(choice, hasLinkChoices);
     }
-    bool itemsFunction(int chosen, bool) override
+    bool itemUsed(int chosen, bool) override
     {
         if (chosen == CancelItem)
             chosen = Item::Continue;
@@ -69,7 +69,7 @@ private:
             if (number == chosen) {
                 if (kernel)
                     answerMenu(isBlocked() ? answerWhenBlocked : answer);
-                PostTickleEvent();
+                RequestIdlePass();
                 return true;
             }
         return false;
@@ -94,50 +94,50 @@ void ShowInterruptDialog(InterruptKind kind, Kernel& kernel)
     const bool isAnswered = asked.wantsAbort || asked.wantsSubsession || asked.wantsReturn;
     if (isAnswered)
         return;
-    NoteDialog* const dialog =
-        NoteDialog::create(FERef<InterruptDialog>::make(kernel, kind),
+    ItemDialog* const dialog =
+        ItemDialog::create(CountedRef<InterruptDialog>::make(kernel, kind),
                            {.owner = WindowThatAsks(kernel),
                             .instanceKey = kernel.number,
-                            .geometry = {.margins = CellStyleCommand::InterruptSettingsWindowMargins}});
+                            .geometry = {.margins = StyleOption::InterruptSettingsWindowMargins}});
     if (dialog && NoDialogMode)
         dialog->cancel();
 }
 
 // The cell comes into view: of sixty integrals nobody knows which one is meant.
-MacWindow* WindowThatAsks(Kernel& kernel)
+DesktopWindow* WindowThatAsks(Kernel& kernel)
 {
     KernelTask const* const task = kernel.currentTask();
     Notebook* const notebook = task ? task->place.notebook.get() : nullptr;
     if (!notebook || !notebook->display)
         return nullptr;
-    if (cellRecord* const cell = task->place.listedCell()) {
-        const SavedSelection selection = NoteSaveSelection(*notebook);
-        NoteSelectBracket(*notebook, *cell);
+    if (Cell* const cell = task->place.listedCell()) {
+        const RememberedSelection selection = RememberSelection(*notebook);
+        SelectBracket(*notebook, *cell);
         notebook->display->scrollToSelection();
-        NoteRestoreSelection(*notebook, selection);
+        RestoreSelection(*notebook, selection);
     }
     return notebook->window();
 }
 
-NoteDialog* QuestionOf(Kernel const& kernel, DialogID dialog)
+ItemDialog* QuestionOf(Kernel const& kernel, DialogID dialog)
 {
-    const std::vector<NoteDialog*> open = OpenDialogs();
-    const auto found = std::ranges::find_if(open, [&](NoteDialog const* each) {
+    const std::vector<ItemDialog*> open = OpenDialogs();
+    const auto found = std::ranges::find_if(open, [&](ItemDialog const* each) {
         return each->dialogID() == dialog && each->instanceKey() == kernel.number;
     });
     return found == open.end() ? nullptr : *found;
 }
 
-void PutKernelIntoTitle(NoteDialog& dialog, KernelRef const& kernel)
+void PutKernelIntoTitle(ItemDialog& dialog, KernelRef const& kernel)
 {
     if (!kernel)
         return;
-    NString title(kernel->name);
+    String title(kernel->name);
     dialog.setTitle(title.append(u" ").append(FromUTF8(FindDialogRow(dialog.dialogID())->title)));
 }
 
 void CloseInterruptDialog(Kernel& kernel)
 {
-    if (NoteDialog* const dialog = QuestionOf(kernel, DialogID::KernelInterrupt))
+    if (ItemDialog* const dialog = QuestionOf(kernel, DialogID::KernelInterrupt))
         dialog->close();
 }

@@ -2,7 +2,7 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/KernelErrors.h"
@@ -25,14 +25,14 @@ bool sendMessage(KernelRef kernel, SYMessageCode message)
         asked.nextMessage = now + MessageInterval;
     if (MainLoop* const loop = GetMainLoop()) {
         if (!asked.messageTimer)
-            asked.messageTimer = loop->makeTimer(PostTickleEvent);
+            asked.messageTimer = loop->makeTimer(RequestIdlePass);
         // Also when it has fired a little early: nothing else would bring the next message.
         asked.messageTimer->start(std::chrono::duration<double>(asked.nextMessage - now).count(), false);
     }
     if (!isDue)
         return true;
     if (++asked.unheardMessages == InterruptProtocol::PatientMessages)
-        ReportError(TextResource::kernelDoesNotStop, NString(kernel->name).toUTF8());
+        ReportError(TextResource::kernelDoesNotStop, String(kernel->name).toUTF8());
     SYPutMessage(kernel->links.main.get(), message);
     SYFlush(kernel->links.main.get());
     return CheckKernelLink(kernel);
@@ -103,7 +103,7 @@ void AbortEvaluation(Kernel& kernel)
         ContinueDebugger(kernel, "Abort");
     else
         kernel.interrupt.wantsAbort = true;
-    PostTickleEvent();
+    RequestIdlePass();
 }
 
 void ClearQueue(Kernel& kernel)

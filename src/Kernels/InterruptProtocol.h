@@ -31,8 +31,8 @@ struct InterruptProtocol
     void clear() { *this = {}; }
 };
 
-class MacWindow;
-class NoteDialog;
+class DesktopWindow;
+class ItemDialog;
 struct KernelRef;
 // The steps that are due. False when the kernel has gone.
 bool ServeInterrupts(KernelRef kernel);
@@ -53,8 +53,8 @@ void ShowInterruptDialog(InterruptKind kind, Kernel& kernel);
 void CloseInterruptDialog(Kernel& kernel);
 
 // Questions of kernels. They belong to the window of what is evaluated, and stay in front of it.
-MacWindow* WindowThatAsks(Kernel& kernel);
+DesktopWindow* WindowThatAsks(Kernel& kernel);
 // Null while it asks nothing of that kind.
-NoteDialog* QuestionOf(Kernel const& kernel, DialogID dialog);
+ItemDialog* QuestionOf(Kernel const& kernel, DialogID dialog);
 // Several kernels may ask at a time.
-void PutKernelIntoTitle(NoteDialog& dialog, KernelRef const& kernel);
+void PutKernelIntoTitle(ItemDialog& dialog, KernelRef const& kernel);

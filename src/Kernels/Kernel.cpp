@@ -65,11 +65,11 @@ bool Kernel::isEvaluating()
     return task && task->isStarted;
 }
 
-Kernel& GlobalLoopbackKernel()
+Kernel& KernelWithoutLink()
 {
     struct OwnKernel
     {
-        Kernel kernel{InternCString("$LocalLink")};
+        Kernel kernel{InternText("$LocalLink")};
     };
     static Everlasting<OwnKernel> only;
     Kernel& own = only->kernel;
@@ -80,7 +80,7 @@ Kernel& GlobalLoopbackKernel()
 Kernel* KernelRef::get() const
 {
     if (number == ownNumber)
-        return &GlobalLoopbackKernel();
+        return &KernelWithoutLink();
     auto const found = std::ranges::find(kernels(), number, &Kernel::number);
     return found == kernels().end() ? nullptr : found->get();
 }
@@ -140,7 +140,7 @@ char const* EvaluatorAt(LivePlace const& place)
         return ofNotebook;
     char const* const own = EvaluatorOf(place.cell->style());
     const bool isLeftAlone =
-        own != ofNotebook && place.cell->isOn(CellStyleCommand::GeneratedCell) && !isKnown(own, place);
+        own != ofNotebook && place.cell->isOn(StyleOption::GeneratedCell) && !isKnown(own, place);
     return isLeftAlone ? ofNotebook : own;
 }
 

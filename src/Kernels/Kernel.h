@@ -11,8 +11,8 @@
 #include "Kernels/KernelTask.h"
 #include "Kernels/Launch/EvaluatorConfig.h"
 #include "Kernels/Output/KernelOutput.h"
-#include "Kernels/Packets/HeldScreens.h"
 #include "Kernels/Packets/PointerTooltip.h"
+#include "Kernels/Packets/SuspendedScreenUpdates.h"
 #include "Kernels/Queue/SentSettings.h"
 #include "Kernels/Symbols/SymbolTable.h"
 
@@ -47,7 +47,7 @@ public:
     KernelOutput output;
     SentSettings sent;
     Debugger debugger;
-    HeldScreens heldScreens;
+    SuspendedScreenUpdates suspendedScreenUpdates;
     PointerTooltip pointerTooltip;
     std::unique_ptr<SymbolTable> symbols; // null until the kernel has told of some
     std::string cellContext = "Global`";  // in which it works
@@ -108,7 +108,7 @@ char const* EvaluatorAt(LivePlace const& place);
 Kernel* KernelForPlace(LivePlace const& place, Launch launch);
 
 // Has no link: through it the program does itself what kernels ask for. It is not among the others.
-Kernel& GlobalLoopbackKernel();
+Kernel& KernelWithoutLink();
 
 Kernel& AddKernel(char const* name);
 // The user calls their evaluators otherwise, all at once, as two may swap names; they keep what they know.

@@ -2,7 +2,7 @@
 
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Files/Reach.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/System/Processes.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelService.h"
@@ -20,7 +20,7 @@ constexpr int FirstExplanation = 618; // and the code of the link error
 std::string explanationOf(int error)
 {
     return error > 0 && error < SYErrorFirstOfCallers
-               ? NString(GetTextResourceString(TextResource(FirstExplanation + error))).toUTF8()
+               ? String(GetTextResourceString(TextResource(FirstExplanation + error))).toUTF8()
                : std::string();
 }
 
@@ -28,7 +28,7 @@ std::string explanationOf(int error)
 std::string lastWordsOf(Kernel const& kernel)
 {
     const int program = kernel.process > 0 ? kernel.process : SYLinkProgram(kernel.links.main.get());
-    std::string words = program > 0 ? FELastWords(program) : std::string();
+    std::string words = program > 0 ? LastErrorOutput(program) : std::string();
     while (words.ends_with('\n'))
         words.pop_back();
     return words.empty() ? words : "\n\n" + words;
@@ -45,7 +45,7 @@ std::string programOf(Kernel const& kernel)
 std::string reasonFor(std::string const& program)
 {
     return ": " + (AskDisk(program, [program] { return access(program.c_str(), X_OK) == 0; })
-                       ? NString(GetTextResourceString(TextResource::fileIsNoProgram)).toUTF8()
+                       ? String(GetTextResourceString(TextResource::fileIsNoProgram)).toUTF8()
                        : std::string(std::strerror(errno)));
 }
 
@@ -65,7 +65,7 @@ bool CheckKernelLink(KernelRef kernel)
     SYLink* const link = kernel->links.main.get();
     SYReady(link);
     const int error = SYError(link);
-    const std::string name = NString(kernel->name).toUTF8();
+    const std::string name = String(kernel->name).toUTF8();
     const auto reportNoKernel = [&] {
         return closeAndReport(kernel, TextResource::kernelNeverConnected, name, programOf(*kernel));
     };
@@ -73,7 +73,7 @@ bool CheckKernelLink(KernelRef kernel)
     case SYErrorNone:
         return true;
     case SYErrorConnecting:
-        if (kernel->process <= 0 || FEIsProcessAlive(kernel->process))
+        if (kernel->process <= 0 || IsProcessAlive(kernel->process))
             return true;
         return closeAndReport(kernel, TextResource::kernelLaunchFailed, name, programOf(*kernel));
     case SYErrorClosed: // of its own accord
@@ -118,8 +118,8 @@ void ReportSlowStart(Kernel const& kernel)
                                  : kernel.promptPlace == PromptPlace::None
                                      ? TextResource::kernelWithoutPrompt
                                      : TextResource::kernelWithoutAnswer;
-    ReportError(TextResource::kernelStartsSlowly, NString(kernel.name).toUTF8(),
-                NString(GetTextResourceString(missing)).toUTF8(), programOf(kernel));
+    ReportError(TextResource::kernelStartsSlowly, String(kernel.name).toUTF8(),
+                String(GetTextResourceString(missing)).toUTF8(), programOf(kernel));
 }
 
 void ReportChangedProgram(Kernel& kernel)
@@ -128,12 +128,12 @@ void ReportChangedProgram(Kernel& kernel)
     if (program.empty() || program == kernel.startedProgram)
         return;
     kernel.startedProgram = std::move(program);
-    ReportError(TextResource::kernelProgramChanged, NString(kernel.name).toUTF8());
+    ReportError(TextResource::kernelProgramChanged, String(kernel.name).toUTF8());
 }
 
 void ReportNotConfigured(char const* name)
 {
-    ReportError(TextResource::evaluatorNotConfigured, NString(name).toUTF8());
+    ReportError(TextResource::evaluatorNotConfigured, String(name).toUTF8());
 }
 
 void ReportOpenError(EvaluatorConfig const& config, int error)
@@ -141,5 +141,5 @@ void ReportOpenError(EvaluatorConfig const& config, int error)
     std::string explanation = explanationOf(error);
     if (error == SYErrorLaunch)
         explanation += ' ' + config.executable + reasonFor(config.executable);
-    ReportError(TextResource::linkErrorUnrecoverable, NString(config.name).toUTF8(), explanation);
+    ReportError(TextResource::linkErrorUnrecoverable, String(config.name).toUTF8(), explanation);
 }

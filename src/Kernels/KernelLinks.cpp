@@ -31,6 +31,6 @@ bool WatchKernelLink(KernelLink& link)
                                SYDeviceInformation(link.get(), SYSocketDescriptor, &descriptor, &size);
     if (!loop || !hasDescriptor)
         return false;
-    link.watcher = loop->watch(descriptor, PostTickleEvent);
+    link.watcher = loop->watch(descriptor, RequestIdlePass);
     return true;
 }

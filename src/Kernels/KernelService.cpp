@@ -5,7 +5,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NoLoopScope.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -158,14 +158,14 @@ void ServiceKernels()
     if (nesting > 0)
         return;
     if (!Kernels().empty() && serveAll())
-        PostTickleEvent();
+        RequestIdlePass();
     followEvaluations();
 }
 
 WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,
                          std::function<bool()> const& isDone)
 {
-    FEAssert(!NoLoopScope::isOpen());
+    CheckThat(!NoLoopScope::isOpen());
     const bool hasNotebook = bool(waiting);
     while (!isDone()) {
         if (!kernel || (hasNotebook && !waiting))

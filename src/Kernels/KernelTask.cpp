@@ -86,7 +86,7 @@ std::unique_ptr<KernelTask> TakeTask(KernelTask& task)
     return taken;
 }
 
-std::vector<KernelTask*> TasksOfCell(cellRecord const& cell)
+std::vector<KernelTask*> TasksOfCell(Cell const& cell)
 {
     std::vector<KernelTask*> tasks;
     auto const [first, last] = livingTasks().byCell.equal_range(cell.number);

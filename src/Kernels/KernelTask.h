@@ -6,7 +6,7 @@
 #include "Cells/LivePlace.h"
 #include "Editing/Actions/Templates.h"
 #include "Expressions/ExprObject.h"
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 #include "Kernels/Output/TaskOutput.h"
 #include "Kernels/Queue/EvaluationMarks.h"
 #include "Kernels/Queue/ReplacedStyles.h"
@@ -46,7 +46,7 @@ struct VariableSetting
     ExprRef variable, before, since;
 };
 
-struct KernelTask final : FEObject
+struct KernelTask final : PooledObject
 {
     KernelTask();
     ~KernelTask() override;
@@ -99,8 +99,8 @@ struct KernelTask final : FEObject
     bool bringsControls = false;                    // for game controllers, which work in what is selected
     std::unique_ptr<ReplacedStyles> replacedStyles; // of old output; null when there was none
 
-    SavedSelection savedSelection;                          // what a kind Selection evaluates
-    PostSelectionType placement = PostSelectionType::After; // of the selection, by the answer to that
+    RememberedSelection savedSelection;                           // what a kind Selection evaluates
+    SelectionAfterInsert placement = SelectionAfterInsert::After; // of the selection, by the answer to that
     std::optional<CellEvaluationMark> cellMark;
     std::optional<NotebookEvaluationMark> notebookMark;
     TaskOutput output;
@@ -134,6 +134,6 @@ KernelTask& AddTask(KernelTask& level, std::unique_ptr<KernelTask> task, bool is
 // What it still holds takes its place in the queue.
 std::unique_ptr<KernelTask> TakeTask(KernelTask& task);
 // Those in the queues of all kernels whose place the cell is.
-std::vector<KernelTask*> TasksOfCell(cellRecord const& cell);
+std::vector<KernelTask*> TasksOfCell(Cell const& cell);
 // The task and all below it, each before what it holds. The function may not change the tree.
 void ForEachTask(KernelTask& task, std::function<void(KernelTask&)> const& visit);

@@ -25,7 +25,7 @@ public:
     {
         if (!box.is(BoxFlag::Leaf)) {
             for (int i = 0; i < box.childCount(); ++i)
-                if (box.child(i) && look(*box.child(i), position + box.ncharOffsetToChild(i)))
+                if (box.child(i) && look(*box.child(i), position + box.characterOffsetToChild(i)))
                     return true;
             return false;
         }
@@ -44,7 +44,7 @@ private:
     int left;
 };
 
-int placeOfCharacter(cellRecord& cell, int start, int count)
+int placeOfCharacter(Cell& cell, int start, int count)
 {
     const CellScope scope(cell);
     BoxDataBox const* const root = scope.shown().boxTree();
@@ -67,16 +67,16 @@ void ShowSyntaxError(KernelTask const& task)
     if (!task.place.listedCell() || notebook->window() != GetFrontDocumentWindow())
         return;
     const bool isCellSelected =
-        !notebook->selection.isGap() && notebook->selection.theCell == task.place.cell.get();
+        !notebook->selection.isGap() && notebook->selection.anchorCell == task.place.cell.get();
     if (!isCellSelected)
         return;
     const int start = task.kind == TaskKind::Selection ? task.savedSelection.range.start : 0;
     const int place = placeOfCharacter(*task.place.cell, start, *task.syntaxErrorPosition);
-    NoteSelectContent(*notebook, *task.place.cell, place, place);
+    SelectContent(*notebook, *task.place.cell, place, place);
 }
 
 void MarkSyntaxErrors(KernelTask const& task)
 {
-    if (cellRecord* const cell = task.place.cell.get())
+    if (Cell* const cell = task.place.cell.get())
         CellListEdit(cell->notebook(), task.edits).markErrors(*cell, task.hasSyntaxError);
 }

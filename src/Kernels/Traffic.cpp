@@ -12,7 +12,7 @@ namespace {
 
 int printed()
 {
-    return GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::PrintKernelDynamicTraffic);
+    return GetCellStyleInt(GetGlobalCellStyle(), StyleOption::PrintKernelDynamicTraffic);
 }
 
 char const* nameOf(KernelRef const& kernel, SYLink const* link)
@@ -38,7 +38,7 @@ void PrintTraffic(std::string_view text, ExprObject const* expression)
     std::string line(text);
     if (expression)
         line += ": " + (printed() == OptionCode::True ? ExprToString(expression) : "[Expression omitted]");
-    FEDebugPrintf("%s\n", line.c_str());
+    DebugPrintf("%s\n", line.c_str());
 }
 
 void PrintTrafficOnLink(std::string_view text, KernelRef const& kernel, SYLink const* link,

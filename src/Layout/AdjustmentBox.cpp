@@ -3,8 +3,8 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
+#include "Editing/EditReport.h"
 #include "Editing/Selection.h"
-#include "Editing/UpdateInfo.h"
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -15,17 +15,17 @@
 
 namespace {
 
-using Holder = std::unique_ptr<BoxMetaclass>;
+using Holder = std::unique_ptr<BoxOptions>;
 
-AdjustmentBoxMetaclass const& adjustmentOf(BoxMetaclassRef const& metaclass)
+AdjustmentBoxOptions const& adjustmentOf(BoxOptionsRef const& optionValues)
 {
-    return static_cast<AdjustmentBoxMetaclass const&>(*metaclass);
+    return static_cast<AdjustmentBoxOptions const&>(*optionValues);
 }
 
 // What is cancelled is no option any more.
-void setMoves(BoxMetaclass& holder, FloatRect const& margins, double shift)
+void setMoves(BoxOptions& holder, FloatRect const& margins, double shift)
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     constexpr double least = 0.00001;
     const bool hasMargins = std::abs(margins.left) > least || std::abs(margins.right) > least ||
                             std::abs(margins.bottom) > least || std::abs(margins.top) > least;
@@ -40,23 +40,22 @@ void setMoves(BoxMetaclass& holder, FloatRect const& margins, double shift)
 }
 
 // One that moves as far as both. Of the other options those of the inner box count first.
-BoxMetaclassRef MergeAdjustments(BoxMetaclassRef const& outerOptions, BoxMetaclassRef const& innerOptions)
+BoxOptionsRef MergeAdjustments(BoxOptionsRef const& outerOptions, BoxOptionsRef const& innerOptions)
 {
-    AdjustmentBoxMetaclass const& outer = adjustmentOf(outerOptions);
-    AdjustmentBoxMetaclass const& inner = adjustmentOf(innerOptions);
+    AdjustmentBoxOptions const& outer = adjustmentOf(outerOptions);
+    AdjustmentBoxOptions const& inner = adjustmentOf(innerOptions);
     Holder merged =
-        MergeBoxMetaclasses(nullptr, &outer, &inner, nullptr, int(StyleCombination::BothValues), false)
-            ->clone();
+        MergeBoxOptions(nullptr, &outer, &inner, nullptr, int(StyleCombination::BothValues), false)->clone();
     setMoves(*merged,
              {outer.margins.left + inner.margins.left, outer.margins.right + inner.margins.right,
               outer.margins.bottom + inner.margins.bottom, outer.margins.top + inner.margins.top},
              outer.baselineShift + inner.baselineShift);
-    return BoxMetaclass::intern(std::move(merged));
+    return BoxOptions::intern(std::move(merged));
 }
 
-bool hasNoOptions(BoxMetaclass const& metaclass)
+bool hasNoOptions(BoxOptions const& optionValues)
 {
-    return metaclass.optionsPresent() == 0 && !metaclass.extraOptions();
+    return optionValues.optionsPresent() == 0 && !optionValues.extraOptions();
 }
 
 FixCoord inEms(Box const& box, double ems)
@@ -71,15 +70,15 @@ FixCoord inXHeights(Box const& box, double heights)
 
 }
 
-void AdjustmentBoxMetaclass::computeLocalValues()
+void AdjustmentBoxOptions::computeLocalValues()
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     margins = option(AdjustmentBoxOptionsBoxMargins)->doubleRectValue();
     baselineShift = option(AdjustmentBoxOptionsBoxBaselineShift)->doubleValue();
     isStrippedOnInput = option(AdjustmentBoxOptionsStripOnInput)->boolValue();
 }
 
-BoxSlot AdjustmentBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+BoxSlot AdjustmentBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
 {
     // Styles go around adjustments, so that these meet.
     BoxSlot content = std::move(children.front());
@@ -91,27 +90,27 @@ BoxSlot AdjustmentBox::create(std::span<BoxSlot> children, BoxMetaclassRef metac
     }
     if ((*place)->is(BoxTypeNumber::AdjustmentBox)) {
         const BoxSlot inner = std::move(*place);
-        metaclass = MergeAdjustments(metaclass, BoxMetaclassRef(inner->metaclass()));
+        optionValues = MergeAdjustments(optionValues, BoxOptionsRef(inner->optionValues()));
         *place = std::move(inner->children()[0]);
     }
-    if (!hasNoOptions(*metaclass)) {
-        BoxSlot box = std::make_unique<AdjustmentBox>(BoxTypeNumber::AdjustmentBox, std::move(metaclass));
+    if (!hasNoOptions(*optionValues)) {
+        BoxSlot box = std::make_unique<AdjustmentBox>(BoxTypeNumber::AdjustmentBox, std::move(optionValues));
         box->setChild(0, std::move(*place));
-        box->recomputeFlags();
+        box->recomputeMarks();
         *place = std::move(box);
     }
     content->parent = nullptr;
     for (Box* style = innermostStyle; style; style = style->parent)
-        style->recomputeFlags();
+        style->recomputeMarks();
     return content;
 }
 
-NPoint AdjustmentBox::xyOffsetToChild(int) const
+Point AdjustmentBox::pointOffsetToChild(int) const
 {
     return {inEms(*this, options().margins.left), inXHeights(*this, options().baselineShift)};
 }
 
-void AdjustmentBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void AdjustmentBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
@@ -120,9 +119,9 @@ void AdjustmentBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatI
     adjustMetrics();
 }
 
-void AdjustmentBox::recomputeFlags()
+void AdjustmentBox::recomputeMarks()
 {
-    AdminBox::recomputeFlags();
+    AdminBox::recomputeMarks();
     FloatRect const& margins = options().margins;
     if (std::min({margins.left, margins.right, margins.top, margins.bottom}) < 0)
         set(BoxMark::Overhangs);
@@ -138,14 +137,14 @@ void AdjustmentBox::adjustMetrics()
 }
 
 void AdjustmentBox::resize(BoxSlot& slot, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent,
-                           FormatInfo* info)
+                           FormatPass* info)
 {
     AdminBox::resize(slot, newWidth, newAscent, newDescent, info);
     adjustMetrics();
 }
 
 bool AdjustmentBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,
-                            CharacterRange& selected, UpdateInfo* update)
+                            CharacterRange& selected, EditReport* update)
 {
     if (!AdminBox::replace(slot, left, right, replacement, selected, update))
         return false;
@@ -155,8 +154,8 @@ bool AdjustmentBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replace
     return true;
 }
 
-BoxSlot AdjustmentBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                            BoxSlot replacement, int& shift, SplitInfo const& info)
+BoxSlot AdjustmentBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                                   int& shift, SplitOptions const& info)
 {
     return SplitSpreadableWrapper(std::move(self), left, right, line, std::move(replacement), shift, info);
 }
@@ -164,7 +163,7 @@ BoxSlot AdjustmentBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, L
 void AdjustmentBox::computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                                FixCoord y) const
 {
-    if (selection.addBoxToVirRectIfSelected(*this, position, x, y))
+    if (selection.addBoxToShownRectIfSelected(*this, position, x, y))
         return;
     selection.pushStyleWrapper(*this);
     AdminBox::computeSelectionParameters(selection, position, x, y);
@@ -173,10 +172,10 @@ void AdjustmentBox::computeSelectionParameters(Selection& selection, int positio
 FloatPoint NudgeBox(BoxSlot& slot, FloatPoint shift)
 {
     Box* const parent = slot->parent;
-    Holder holder = DefaultMetaclass(BoxTypeNumber::AdjustmentBox)->clone();
+    Holder holder = DefaultOptionsOf(BoxTypeNumber::AdjustmentBox)->clone();
     setMoves(*holder, {.left = shift.x, .right = -shift.x, .bottom = -shift.y, .top = shift.y}, shift.y);
     BoxSlot content[] = {std::move(slot)};
-    slot = AdjustmentBox::create(content, BoxMetaclass::intern(std::move(holder)));
+    slot = AdjustmentBox::create(content, BoxOptions::intern(std::move(holder)));
     slot->parent = parent;
 
     Box const* adjustment = slot.get();
@@ -184,7 +183,7 @@ FloatPoint NudgeBox(BoxSlot& slot, FloatPoint shift)
         adjustment = adjustment->child(0);
     if (!adjustment->is(BoxTypeNumber::AdjustmentBox))
         return {};
-    FloatRect const& margins = adjustmentOf(BoxMetaclassRef(adjustment->metaclass())).margins;
+    FloatRect const& margins = adjustmentOf(BoxOptionsRef(adjustment->optionValues())).margins;
     return {margins.left, margins.top};
 }
 
@@ -199,7 +198,7 @@ void JoinAdjustments(BoxSlot& slot)
     if (!slot->is(BoxTypeNumber::AdjustmentBox) || !inner->is(BoxTypeNumber::AdjustmentBox))
         return;
     Box* const parent = slot->parent;
-    BoxMetaclassRef const outer(slot->metaclass());
+    BoxOptionsRef const outer(slot->optionValues());
     BoxSlot content[] = {std::move(slot->children()[0])};
     slot = AdjustmentBox::create(content, outer);
     slot->parent = parent;

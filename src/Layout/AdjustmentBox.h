@@ -6,11 +6,11 @@
 #include "Boxes/BoxKinds.h"
 #include "Boxes/BoxOptionCounts.h"
 
-class AdjustmentBoxMetaclass final
-    : public ConcreteBoxMetaclass<AdjustmentBoxMetaclass, OptionCountOf(BoxTypeNumber::AdjustmentBox)>
+class AdjustmentBoxOptions final
+    : public ConcreteBoxOptions<AdjustmentBoxOptions, OptionCountOf(BoxTypeNumber::AdjustmentBox)>
 {
 public:
-    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
+    using ConcreteBoxOptions::ConcreteBoxOptions;
 
     void computeLocalValues() override;
 
@@ -24,30 +24,30 @@ public:
 class AdjustmentBox final : public ConcreteBox<AdjustmentBox, AdminBox>
 {
 public:
-    using Metaclass = AdjustmentBoxMetaclass;
+    using OwnOptions = AdjustmentBoxOptions;
     using ConcreteBox::ConcreteBox;
 
     // What stands for the child: itself when nothing moves it; style boxes go around the adjustment.
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
 
-    NPoint xyOffsetToChild(int index) const override;
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
-    void recomputeFlags() override;
+    Point pointOffsetToChild(int index) const override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatPass* info) override;
+    void recomputeMarks() override;
     bool sameExtentAsChild() const override { return options().movesNothing(); }
 
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+                 EditReport* update) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
     bool isStrippedOnInput() const override { return options().isStrippedOnInput; }
 
 private:
-    AdjustmentBoxMetaclass const& options() const
+    AdjustmentBoxOptions const& options() const
     {
-        return static_cast<AdjustmentBoxMetaclass const&>(*metaclass());
+        return static_cast<AdjustmentBoxOptions const&>(*optionValues());
     }
     void adjustMetrics();
 };

@@ -4,7 +4,7 @@
 #include "Foundation/Geometry.h"
 
 class Box;
-struct DrawData;
+struct DrawingWalk;
 
 enum class BoxOrnament : std::uint8_t
 {
@@ -30,7 +30,7 @@ enum class AnnotationPart : std::uint8_t
 };
 
 // Draws nothing for a box without a style, or one that shows no contents.
-void DrawBoxOrnamentation(Box const& box, int position, FixCoord x, FixCoord y, BoxOrnament ornament,
-                          DrawData& data);
+void DrawBoxOrnament(Box const& box, int position, FixCoord x, FixCoord y, BoxOrnament ornament,
+                     DrawingWalk& data);
 void DrawBoxAnnotation(Box const& box, int position, FixCoord x, FixCoord y, BoxAnnotation annotation,
-                       AnnotationPart part, DrawData& data);
+                       AnnotationPart part, DrawingWalk& data);

@@ -3,7 +3,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Files/Reach.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Menus/FontMenu.h"
 #include "Menus/MenuPackets.h"
@@ -12,7 +12,7 @@
 #include "Notebook/View/ContextMenus.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/MenuRefresh.h"
 #include "Platform/Menus/ProgramMenus.h"
 #include "Resources/OptionDirectories.h"
@@ -34,10 +34,10 @@ using Kind = MenuSpecification::Kind;
 struct MenuBar
 {
     MenuSpecification bars[3]; // by their kinds
-    std::vector<FERef<MacMenu>> menus;
+    std::vector<CountedRef<DesktopMenu>> menus;
     std::vector<std::shared_ptr<MenuSpecification const>>
         specifications; // of each; windows may show older menus
-    std::map<NMenuCommand, std::vector<MenuSpecification>> added;
+    std::map<CommandOrOption, std::vector<MenuSpecification>> added;
 };
 
 MenuBar& menuBar()
@@ -50,11 +50,11 @@ MenuBar& menuBar()
 bool listsFonts(MenuSpecification const& menu)
 {
     return std::ranges::any_of(menu.items, [](MenuSpecification const& entry) {
-        return entry.kind == Kind::List && entry.record.command == NMenuCommand::FontFamily;
+        return entry.kind == Kind::List && entry.record.command == CommandOrOption::FontFamily;
     });
 }
 
-MenuListItem itemFor(MenuSpecification const& entry, MacWindow* window)
+MenuListItem itemFor(MenuSpecification const& entry, DesktopWindow* window)
 {
     MenuListItem item;
     item.title = entry.title;
@@ -69,17 +69,17 @@ MenuListItem itemFor(MenuSpecification const& entry, MacWindow* window)
     const CommandCall call{entry.record, window};
     item.isEnabled = CanRunCommand(call);
     item.isMarked = MarkOfCommand(call) == ItemMark::On;
-    if (NString title = TitleOfCommand(call); !title.isEmpty())
+    if (String title = TitleOfCommand(call); !title.isEmpty())
         item.title = std::move(title);
     return item;
 }
 
 // Its own items, then those that kernels have added.
-std::vector<MenuListItem> itemsOfList(NMenuCommand list, MacWindow* window)
+std::vector<MenuListItem> itemsOfList(CommandOrOption list, DesktopWindow* window)
 {
     std::vector<MenuListItem> items = GetMenuListItems(list, window);
     for (MenuListItem& item : items)
-        if (item.record.command != NMenuCommand::None)
+        if (item.record.command != CommandOrOption::None)
             item.isEnabled = item.isEnabled && CanRunCommand({item.record, window});
     if (const auto added = menuBar().added.find(list); added != menuBar().added.end())
         for (MenuSpecification const& entry : added->second)
@@ -87,7 +87,7 @@ std::vector<MenuListItem> itemsOfList(NMenuCommand list, MacWindow* window)
     return items;
 }
 
-void fill(MacMenu& menu, MenuSpecification const& specification, MacWindow* window);
+void fill(DesktopMenu& menu, MenuSpecification const& specification, DesktopWindow* window);
 
 MenuSpecification const* findMenu(MenuSpecification const& around, std::string_view name)
 {
@@ -102,23 +102,23 @@ MenuSpecification const* findMenu(MenuSpecification const& around, std::string_v
     return nullptr;
 }
 
-void appendSubmenu(MacMenu& menu, MenuSpecification const& written, MacWindow* window)
+void appendSubmenu(DesktopMenu& menu, MenuSpecification const& written, DesktopWindow* window)
 {
     MenuSpecification const* const found =
         written.items.empty() ? findMenu(menuBar().bars[int(MenuBarKind::Main)], written.name) : nullptr;
     MenuSpecification const& entry = found ? *found : written;
-    const FERef<MacMenu> submenu = FERef<MacMenu>::make(entry.title.view());
+    const CountedRef<DesktopMenu> submenu = CountedRef<DesktopMenu>::make(entry.title.view());
     const bool isLate = listsFonts(entry);
     if (isLate)
         submenu->setOpeningAction(
-            [entry, shown = WindowRef(window)](MacMenu& opened) { fill(opened, entry, shown.get()); });
+            [entry, shown = WindowRef(window)](DesktopMenu& opened) { fill(opened, entry, shown.get()); });
     else
         fill(*submenu, entry, window);
     menu.setItemEnabled(menu.appendSubmenu(submenu), isLate || submenu->count() > 0);
 }
 
 // Lists may be empty, and no line stands at an end or next to another one.
-void fill(MacMenu& menu, MenuSpecification const& specification, MacWindow* window)
+void fill(DesktopMenu& menu, MenuSpecification const& specification, DesktopWindow* window)
 {
     menu.removeAll();
     bool isLineDue = false;
@@ -144,7 +144,7 @@ void fill(MacMenu& menu, MenuSpecification const& specification, MacWindow* wind
 }
 
 // Lists tell what is in the user's folders.
-void refresh(MacMenu& menu, MenuSpecification const& specification)
+void refresh(DesktopMenu& menu, MenuSpecification const& specification)
 {
     if (menu.count() > 0 && !IsInReach(GetStartupDirectories().userBase))
         return;
@@ -155,7 +155,7 @@ void refresh(MacMenu& menu, MenuSpecification const& specification)
 // The user's own menus; null for those of the resources, and when the file can't be read.
 ExprRef configuredMenus()
 {
-    const std::vector<std::string> names = DirectoriesOfOption(CellStyleCommand::MenuConfigurationFile);
+    const std::vector<std::string> names = DirectoriesOfOption(StyleOption::MenuConfigurationFile);
     if (names.empty() || SplitPath(names.front()).name == "MenuSetup.tr")
         return nullptr;
     const std::string path =
@@ -190,8 +190,8 @@ void makeMenus()
     for (const MenuBarKind kind : {MenuBarKind::System, MenuBarKind::Main})
         for (MenuSpecification const& read : bar.bars[int(kind)].items) {
             const auto specification = std::make_shared<MenuSpecification const>(read);
-            FERef<MacMenu> menu = FERef<MacMenu>::make(specification->title.view());
-            menu->setOpeningAction([specification](MacMenu& opened) { refresh(opened, *specification); });
+            CountedRef<DesktopMenu> menu = CountedRef<DesktopMenu>::make(specification->title.view());
+            menu->setOpeningAction([specification](DesktopMenu& opened) { refresh(opened, *specification); });
             bar.menus.push_back(std::move(menu));
             bar.specifications.push_back(specification);
         }
@@ -203,22 +203,22 @@ void showMenus()
     makeMenus();
     SetProgramMenus(MenuBarMenus());
     SetNotebookMenus(MenuBarMenus());
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | HiddenWindowsToo))
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows | HiddenWindowsToo))
         if (window->windowClass() == WindowClass::Document)
             window->setMenus(MenuBarMenus());
 }
 
-void popUpContextMenu(MacWindow* window, std::string_view place, NPoint point)
+void popUpContextMenu(DesktopWindow* window, std::string_view place, Point point)
 {
     std::vector<MenuSpecification> const& menus = menuBar().bars[int(MenuBarKind::Context)].items;
     const auto found = std::ranges::find(menus, place, &MenuSpecification::name);
     if (found == menus.end())
         return;
-    const FERef<MacMenu> menu = FERef<MacMenu>::make();
+    const CountedRef<DesktopMenu> menu = CountedRef<DesktopMenu>::make();
     fill(*menu, *found, window);
     if (const int chosen = menu->popUpAtPoint(point, nullptr)) {
-        const MenuCommandRecord record = menu->itemRecord(chosen);
-        DispatchMenuCommand(record);
+        const CommandRecord record = menu->itemRecord(chosen);
+        RunUserCommand(record);
     }
 }
 
@@ -241,12 +241,12 @@ bool ReplaceMenus(MenuBarKind kind, ExprObject const* specification)
     return true;
 }
 
-std::span<const FERef<MacMenu>> MenuBarMenus()
+std::span<const CountedRef<DesktopMenu>> MenuBarMenus()
 {
     return menuBar().menus;
 }
 
-void AddMenuItems(NMenuCommand list, std::span<const MenuSpecification> items)
+void AddMenuItems(CommandOrOption list, std::span<const MenuSpecification> items)
 {
     const auto isSame = [](MenuSpecification const& one, MenuSpecification const& other) {
         return one.kind == other.kind && one.title == other.title &&
@@ -260,10 +260,10 @@ void AddMenuItems(NMenuCommand list, std::span<const MenuSpecification> items)
     InvalidateMenus(MenuRefresh::Windows);
 }
 
-void RenameEvaluatorsInMenus(std::function<NString(NString const&)> const& nameNow)
+void RenameKernelsInMenus(std::function<String(String const&)> const& nameNow)
 {
     for (auto& [list, items] : menuBar().added)
-        ChangeEvaluators(items, nameNow);
+        ChangeKernelNames(items, nameNow);
     InvalidateMenus(MenuRefresh::Windows);
 }
 

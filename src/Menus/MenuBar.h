@@ -2,12 +2,12 @@
 // what can't run now is disabled, what is on is marked, and changing lists are asked for.
 #pragma once
 
-#include "Platform/Menus/MacMenu.h"
+#include "Platform/Menus/DesktopMenu.h"
 
 #include <functional>
 #include <span>
 
-class MacWindow;
+class DesktopWindow;
 struct MenuSpecification;
 
 enum class MenuBarKind
@@ -20,13 +20,13 @@ enum class MenuBarKind
 void SetUpMenus();
 // False, after a message, for what is no menu; the former one stays then. Null is the one of the resources.
 bool ReplaceMenus(MenuBarKind kind, ExprObject const* specification);
-std::span<const FERef<MacMenu>> MenuBarMenus();
+std::span<const CountedRef<DesktopMenu>> MenuBarMenus();
 
 // Items that kernels add to a changing list, behind its own. A kernel that was started anew adds them again:
 // these take the place of the former ones.
-void AddMenuItems(NMenuCommand list, std::span<const MenuSpecification> items);
+void AddMenuItems(CommandOrOption list, std::span<const MenuSpecification> items);
 // The user calls kernels otherwise, and their items go on to mean them.
-void RenameEvaluatorsInMenus(std::function<NString(NString const&)> const& nameNow);
+void RenameKernelsInMenus(std::function<String(String const&)> const& nameNow);
 
 // An idle task: other documents have other styles, and keys for them.
 void RefreshMenus();

@@ -37,7 +37,7 @@ void resetMenus(PacketCall& call)
 
 bool isForThisLanguage(ExprObject const& languages)
 {
-    char const* const language = GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Language);
+    char const* const language = GetCellStyleString(GetGlobalCellStyle(), StyleOption::Language);
     for (int i = 1; language && i <= languages.length(); ++i)
         if (char const* const name = languages.text(i); name && std::string_view(name) == language)
             return true;
@@ -45,11 +45,11 @@ bool isForThisLanguage(ExprObject const& languages)
 }
 
 // A kernel can't know what the user calls it: a name that nobody has is its own.
-NString evaluatorFor(Kernel const& adder, NString const& named)
+String evaluatorFor(Kernel const& adder, String const& named)
 {
-    const bool isOwn = named != u"Automatic" && !IsConfigured(named.getInternedCString(), {}) &&
+    const bool isOwn = named != u"Automatic" && !IsConfigured(named.toInternedLinkText(), {}) &&
                        IsConfigured(adder.name, {});
-    return isOwn ? NString(adder.name) : named;
+    return isOwn ? String(adder.name) : named;
 }
 
 // Perhaps for some languages alone; behind the name of a list, or for the menu of plug-ins.
@@ -58,12 +58,12 @@ void addMenuCommands(PacketCall& call)
     constexpr int most = 3;
     if (call.argumentsLeft() > most || (call.argumentsLeft() == most && !isForThisLanguage(*call.argument())))
         return;
-    NMenuCommand list = NMenuCommand::None;
+    CommandOrOption list = CommandOrOption::None;
     if (call.argumentsLeft() == 2)
         list = CommandNumberFromName(call.text());
     std::vector<MenuSpecification> items = ReadMenuItems(*call.argument());
-    ChangeEvaluators(items, [&](NString const& named) { return evaluatorFor(*call.kernel, named); });
-    AddMenuItems(list == NMenuCommand::None ? NMenuCommand::MenuListPlugInCommands : list, items);
+    ChangeKernelNames(items, [&](String const& named) { return evaluatorFor(*call.kernel, named); });
+    AddMenuItems(list == CommandOrOption::None ? CommandOrOption::MenuListPlugInCommands : list, items);
 }
 
 constexpr PacketHandler Handlers[] = {

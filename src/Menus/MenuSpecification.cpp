@@ -2,7 +2,7 @@
 
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
@@ -14,25 +14,25 @@ namespace {
 constexpr int DeepestMenu = 16;
 
 // As people see it.
-NString shownTitle(ExprObject const& title)
+String shownTitle(ExprObject const& title)
 {
     std::string const* const display = title.text() ? GetResourceMapString(title.text()) : nullptr;
-    return display ? NString(display->c_str()) : ExprToNoteString(&title);
+    return display ? String(display->c_str()) : ExprToUnicode(&title);
 }
 
 // "Name", "Name"[argument], or an expression to be carried out.
-bool readCommand(ExprObject const& expression, MenuCommandRecord& record)
+bool readCommand(ExprObject const& expression, CommandRecord& record)
 {
     if (expression.hasHead("FrontEndExecute") || expression.hasHead("KernelExecute")) {
         record.command = CommandNumberFromName(expression.head()->text());
         record.argument = expression.part(1);
-        return record.command != NMenuCommand::None;
+        return record.command != CommandOrOption::None;
     }
     ExprObject const* const name = expression.isAtom() ? &expression : expression.head();
-    record.command = name->text() ? CommandNumberFromName(name->text()) : NMenuCommand::None;
+    record.command = name->text() ? CommandNumberFromName(name->text()) : CommandOrOption::None;
     if (!expression.isAtom())
         record.argument = expression.part(1);
-    return record.command != NMenuCommand::None;
+    return record.command != CommandOrOption::None;
 }
 
 void readOption(ExprObject const& rule, MenuSpecification& item)
@@ -42,11 +42,11 @@ void readOption(ExprObject const& rule, MenuSpecification& item)
     if (!name || !value)
         return;
     if (std::string_view(name) == "Key")
-        item.key = NString(value);
+        item.key = String(value);
     else if (std::string_view(name) == "Letter")
-        item.letter = NString(value);
+        item.letter = String(value);
     else if (std::string_view(name) == "MenuEvaluator")
-        item.record.evaluator = NString(value);
+        item.record.evaluator = String(value);
     else if (std::string_view(name) == "Scope")
         item.record.scope = OptionScopeFromName(value).value_or(OptionScope::Selection);
 }
@@ -70,11 +70,11 @@ bool readMenu(ExprObject const& expression, MenuSpecification& menu, int depth)
     const bool isReference = depth > 0 && expression.length() == 1;
     ExprObject const* const items = isReference ? nullptr : expression.part(2);
     if (!expression.hasHead("Menu") || (!isReference && expression.length() != 2)) {
-        ReportErrorToKernel(TextResource::badMenuSpecification);
+        ReportErrorOfObject(TextResource::badMenuSpecification);
         return false;
     }
     if (!title->isString()) {
-        ReportErrorToKernel(TextResource::menuTitleNotString);
+        ReportErrorOfObject(TextResource::menuTitleNotString);
         return false;
     }
     menu.name = title->text();
@@ -82,7 +82,7 @@ bool readMenu(ExprObject const& expression, MenuSpecification& menu, int depth)
     if (isReference)
         return true;
     if (!items->isList() || depth > DeepestMenu) {
-        ReportErrorToKernel(TextResource::menuItemsNotList);
+        ReportErrorOfObject(TextResource::menuItemsNotList);
         return false;
     }
     menu.items = readItems(*items, depth + 1);
@@ -103,7 +103,7 @@ bool readItem(ExprObject const& expression, MenuSpecification& item, int depth)
     ExprObject const* const command = expression.part(isList ? 1 : 2);
     if ((!isList && !expression.hasHead("Item")) || !command || !readCommand(*command, item.record)) {
         RecordErrorQuietly(kUntranslatedMessage, "The menu item %s cannot be read.",
-                           NString(ExprToString(&expression)).toUTF8());
+                           String(ExprToString(&expression)).toUTF8());
         return false;
     }
     if (!isList)
@@ -128,12 +128,12 @@ std::optional<MenuSpecification> ReadMenuSpecification(ExprObject const* express
     return menu;
 }
 
-void ChangeEvaluators(std::span<MenuSpecification> items,
-                      std::function<NString(NString const&)> const& changed)
+void ChangeKernelNames(std::span<MenuSpecification> items,
+                       std::function<String(String const&)> const& changed)
 {
     for (MenuSpecification& item : items) {
-        if (NString& evaluator = item.record.evaluator; !evaluator.isEmpty())
+        if (String& evaluator = item.record.evaluator; !evaluator.isEmpty())
             evaluator = changed(evaluator);
-        ChangeEvaluators(item.items, changed);
+        ChangeKernelNames(item.items, changed);
     }
 }

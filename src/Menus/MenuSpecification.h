@@ -16,7 +16,7 @@
 struct MenuSpecification
 {
     std::string name; // of a menu, as it is written
-    NString title;
+    String title;
     std::vector<MenuSpecification> items; // of a menu
     enum class Kind
     {
@@ -26,9 +26,9 @@ struct MenuSpecification
         List // its items are asked for when the menu opens
     };
     Kind kind = Kind::Menu;
-    MenuCommandRecord record{};
-    NString key{};
-    NString letter{};
+    CommandRecord record{};
+    String key{};
+    String letter{};
 };
 
 // None, after a message, for what is no Menu. An item that can't be read is reported and left out.
@@ -36,5 +36,5 @@ std::optional<MenuSpecification> ReadMenuSpecification(ExprObject const* express
 // The items of a list, for a menu that is there.
 std::vector<MenuSpecification> ReadMenuItems(ExprObject const& list);
 // Of all items that name an evaluator, also within menus.
-void ChangeEvaluators(std::span<MenuSpecification> items,
-                      std::function<NString(NString const&)> const& changed);
+void ChangeKernelNames(std::span<MenuSpecification> items,
+                       std::function<String(String const&)> const& changed);

@@ -13,7 +13,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
-#include "Export/Looks.h"
+#include "Export/DocumentAppearance.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
@@ -40,36 +40,36 @@
 namespace {
 
 // The heading that the selection stands under; null without one.
-cellRecord* sectionCell(Notebook const& notebook)
+Cell* sectionCell(Notebook const& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    cellRecord* cell = selection.theCell;
-    if (cell && selection.isGap() && selection.cellPart == NoteSelection::AboveCell)
+    NotebookSelection const& selection = notebook.selection;
+    Cell* cell = selection.anchorCell;
+    if (cell && selection.isGap() && selection.cellPart == NotebookSelection::AboveCell)
         cell = cell->node.previous;
     constexpr int normal = 1, input = 4, graphics = 6;
     for (; cell; cell = cell->parentCell) {
-        const int rule = GetCellStyleGrouping(cell->style(), CellStyleCommand::CellGroupingRules).kind;
+        const int rule = GetCellStyleGrouping(cell->style(), StyleOption::CellGroupingRules).kind;
         if (rule != normal && (rule < input || rule > graphics))
             return cell;
     }
     return nullptr;
 }
 
-cellRecord* firstBehindSelection(Notebook const& notebook)
+Cell* firstBehindSelection(Notebook const& notebook)
 {
-    cellRecord* cell = FirstSelectedCell(notebook);
+    Cell* cell = FirstSelectedCell(notebook);
     while (cell && cell->selectionLevel >= 0)
         cell = cell->node.next;
     return cell;
 }
 
 // The heads of groups in the selection; of a single cell that heads none, the one around it.
-std::vector<cellRecord*> selectedHeads(Notebook const& notebook)
+std::vector<Cell*> selectedHeads(Notebook const& notebook)
 {
-    std::vector<cellRecord*> heads = SelectedCells(notebook);
+    std::vector<Cell*> heads = SelectedCells(notebook);
     if (heads.size() == 1 && !CellIsGroupHead(*heads.front()) && heads.front()->parentCell)
         heads.front() = OutermostCell(*heads.front()).parentCell;
-    std::erase_if(heads, [](cellRecord const* cell) { return !cell || !CellIsGroupHead(*cell); });
+    std::erase_if(heads, [](Cell const* cell) { return !cell || !CellIsGroupHead(*cell); });
     return heads;
 }
 
@@ -84,11 +84,11 @@ bool refuseWithoutCells(Notebook const& notebook)
 void groupByHand(Notebook& notebook, CellListEdit& edit)
 {
     constexpr int manual = 2;
-    edit.setNotebookStyle(SetCellStyleInt(notebook.ownStyle(), CellStyleCommand::CellGrouping, manual));
+    edit.setNotebookStyle(SetCellStyleInt(notebook.ownStyle(), StyleOption::CellGrouping, manual));
 }
 
 // What a group holds may be made only when somebody opens it. False when the group has gone by then.
-bool fillGroup(LiveRef<cellRecord> const& head)
+bool fillGroup(LiveRef<Cell> const& head)
 {
     if (CellGroupState(*head) != GroupState::Closed)
         return true;
@@ -100,7 +100,7 @@ bool fillGroup(LiveRef<cellRecord> const& head)
     return head && head->isLinked();
 }
 
-void setOpen(CellListEdit& edit, cellRecord& head, bool isOpen)
+void setOpen(CellListEdit& edit, Cell& head, bool isOpen)
 {
     GroupState state;
     state.kind = isOpen ? GroupState::Open : GroupState::Closed;
@@ -116,116 +116,117 @@ void setOpen(CellListEdit& edit, cellRecord& head, bool isOpen)
 
 char const* DefaultNewCellStyleName(Notebook& notebook)
 {
-    cellRecord* const section = sectionCell(notebook);
-    sCellStyle const* const style = section ? section->style() : notebook.style();
-    ExprObject const* const value = GetCellStyleExpr(style, CellStyleCommand::DefaultNewCellStyle);
+    Cell* const section = sectionCell(notebook);
+    CellStyle const* const style = section ? section->style() : notebook.style();
+    ExprObject const* const value = GetCellStyleExpr(style, StyleOption::DefaultNewCellStyle);
     char const* const name = value->isList() && value->length() > 0 ? value->text(1) : value->text();
     return name ? name : "Input";
 }
 
-cellRecord& NoteMakeProspectiveCell(Notebook& notebook)
+Cell& MakeProspectiveCell(Notebook& notebook)
 {
-    CellHandle& cell = notebook.selection.prospectiveCell;
+    CellOwner& cell = notebook.selection.prospectiveCell;
     if (!cell)
         cell = NewCellInNotebook(notebook, DefaultNewCellStyleName(notebook));
     return *cell;
 }
 
-void NoteSelectEndOf(cellRecord& cell)
+void SelectEndOfCell(Cell& cell)
 {
     LayoutCell(cell); // which counts what it holds
     const int end = CellScope(cell).shown().length();
-    NoteSelectContent(cell.notebook(), cell, end, end);
+    SelectContent(cell.notebook(), cell, end, end);
 }
 
-cellRecord* NoteNewCellAtSelection(Notebook& notebook)
+Cell* NewCellAtSelection(Notebook& notebook)
 {
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return nullptr;
-    cellRecord& made = NoteMakeProspectiveCell(notebook);
+    Cell& made = MakeProspectiveCell(notebook);
     if (CellIsClosed(made))
-        made.setOwnStyle(SetCellStyleBool(made.ownStyle(), CellStyleCommand::CellOpen, true));
-    cellRecord& cell = InsertCellAtSelection(notebook, std::move(notebook.selection.prospectiveCell));
-    NoteSelectContent(notebook, cell, 0, 0);
+        made.setOwnStyle(SetCellStyleBool(made.ownStyle(), StyleOption::CellOpen, true));
+    Cell& cell = InsertCellAtSelection(notebook, std::move(notebook.selection.prospectiveCell));
+    SelectContent(notebook, cell, 0, 0);
     return &cell;
 }
 
-cellRecord* PlaceForNewCell(Notebook const& notebook)
+Cell* PlaceForNewCell(Notebook const& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (!selection.theCell)
+    NotebookSelection const& selection = notebook.selection;
+    if (!selection.anchorCell)
         return nullptr;
-    if (selection.isGap() && selection.cellPart == NoteSelection::AboveCell)
-        return selection.theCell;
-    cellRecord* last = &OutermostCell(*LastSelectedCell(notebook));
-    for (cellRecord* head = last; head; head = head->parentCell)
+    if (selection.isGap() && selection.cellPart == NotebookSelection::AboveCell)
+        return selection.anchorCell;
+    Cell* last = &OutermostCell(*LastSelectedCell(notebook));
+    for (Cell* head = last; head; head = head->parentCell)
         if (CellGroupState(*head) == GroupState::Closed)
             last = &LastCellOfGroup(*head);
     return last->node.next;
 }
 
-cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell)
+Cell& InsertCellAtSelection(Notebook& notebook, CellOwner cell)
 {
     CellListEdit edit(notebook);
     return edit.insert(std::move(cell), PlaceForNewCell(notebook));
 }
 
-void NoteSelectGapBehindCells(Notebook& notebook)
+void SelectGapBehindCells(Notebook& notebook)
 {
     if (!SelectionIsCellRange(notebook))
         return;
-    NoteSelectGap(notebook, OutermostCell(*LastSelectedCell(notebook)), NoteSelection::BelowCell);
-    NoteKeepSelectionShown(notebook);
+    SelectGap(notebook, OutermostCell(*LastSelectedCell(notebook)), NotebookSelection::BelowCell);
+    KeepSelectionShown(notebook);
 }
 
-bool IsLabelSelected(NoteSelection const& selection)
+bool IsLabelSelected(NotebookSelection const& selection)
 {
-    return selection.type == NoteSelection::Cell &&
-           (selection.cellPart == NoteSelection::OnCellLabel || selection.cellPart == NoteSelection::OnName);
+    return selection.type == NotebookSelection::AtCell &&
+           (selection.cellPart == NotebookSelection::OnCellLabel ||
+            selection.cellPart == NotebookSelection::OnHeaderLine);
 }
 
 static void clearLabel(Notebook& notebook)
 {
-    cellRecord& cell = *notebook.selection.theCell;
-    CellHandle without = DuplicateCell(cell, notebook);
+    Cell& cell = *notebook.selection.anchorCell;
+    CellOwner without = DuplicateCell(cell, notebook);
     without->label.clear();
-    if (notebook.selection.cellPart == NoteSelection::OnName)
+    if (notebook.selection.cellPart == NotebookSelection::OnHeaderLine)
         without->tags.clear();
-    NoteDeselect(notebook);
-    cellRecord* successor = nullptr;
+    DeselectAll(notebook);
+    Cell* successor = nullptr;
     {
         CellListEdit edit(notebook);
         successor = &edit.replace(cell, std::move(without));
     }
-    NoteSelectBracket(notebook, *successor);
+    SelectBracket(notebook, *successor);
 }
 
 bool ClearSelectedCells(Notebook& notebook, ClearedCells cleared)
 {
-    if (!SelectionIsCellRange(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Delete))
+    if (!SelectionIsCellRange(notebook) || IsSelectionProtected(notebook, SelectionChange::Delete))
         return false;
     if (IsLabelSelected(notebook.selection)) {
         clearLabel(notebook);
         return true;
     }
-    const LiveRef<cellRecord> next = firstBehindSelection(notebook);
+    const LiveRef<Cell> next = firstBehindSelection(notebook);
     {
-        const std::vector<cellRecord*> cells = SelectedCells(notebook);
-        NoteDeselect(notebook);
+        const std::vector<Cell*> cells = SelectedCells(notebook);
+        DeselectAll(notebook);
         CellListEdit edit(notebook);
         if (cleared == ClearedCells::Deleted)
             PassTagsToCopies(notebook, cells, edit);
-        for (cellRecord* const cell : cells)
+        for (Cell* const cell : cells)
             edit.remove(*cell);
     }
-    NoteSelectGapBefore(notebook, next.get());
+    SelectGapBefore(notebook, next.get());
     return true;
 }
 
-void KeepLoneResults(std::vector<LiveRef<cellRecord>> const& copies)
+void KeepLoneResults(std::vector<LiveRef<Cell>> const& copies)
 {
-    for (LiveRef<cellRecord> const& copy : copies) {
-        if (!copy->isOn(CellStyleCommand::GeneratedCell))
+    for (LiveRef<Cell> const& copy : copies) {
+        if (!copy->isOn(StyleOption::GeneratedCell))
             return;
         KeepResult(*copy);
     }
@@ -233,21 +234,21 @@ void KeepLoneResults(std::vector<LiveRef<cellRecord>> const& copies)
 
 bool DuplicateSelectedCells(Notebook& notebook)
 {
-    if (refuseWithoutCells(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (refuseWithoutCells(notebook) || IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
-    std::vector<LiveRef<cellRecord>> copies;
+    std::vector<LiveRef<Cell>> copies;
     {
-        const std::vector<cellRecord*> cells = SelectedCells(notebook);
+        const std::vector<Cell*> cells = SelectedCells(notebook);
         Clipboard copied, renamed;
         copied.setCells(cells);
         const bool hasNewTags = TakeWithOwnTags(notebook, {}, copied, renamed);
-        cellRecord const* taken = (hasNewTags ? renamed : copied).cells().first();
-        cellRecord* const next = PlaceForNewCell(notebook);
+        Cell const* taken = (hasNewTags ? renamed : copied).cells().first();
+        Cell* const next = PlaceForNewCell(notebook);
         CellListEdit edit(notebook);
-        std::unordered_map<cellRecord const*, cellRecord*> copyOf;
-        cellRecord* around = nullptr; // the head of a group that the copies come to stand within
-        for (cellRecord* const cell : cells) {
-            cellRecord& copy = edit.insert(DuplicateUnchanged(*taken, notebook), next);
+        std::unordered_map<Cell const*, Cell*> copyOf;
+        Cell* around = nullptr; // the head of a group that the copies come to stand within
+        for (Cell* const cell : cells) {
+            Cell& copy = edit.insert(DuplicateUnchanged(*taken, notebook), next);
             taken = taken->node.next;
             if (copyOf.empty() && next && copy.parentCell && CellIsInGroupOf(*copy.parentCell, *next))
                 around = copy.parentCell;
@@ -261,12 +262,12 @@ bool DuplicateSelectedCells(Notebook& notebook)
         }
         KeepLoneResults(copies);
     }
-    NoteSelectCells(notebook, copies);
+    SelectCells(notebook, copies);
     return true;
 }
 
 // Which Tab and each new structure select for what is typed next.
-static bool isEmptyPlace(cellRecord& piece)
+static bool isEmptyPlace(Cell& piece)
 {
     const CellScope scope(piece);
     Box const* const boxes = scope.shown().boxTree();
@@ -275,86 +276,86 @@ static bool isEmptyPlace(cellRecord& piece)
 
 bool CopyContentToNewCell(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (!selection.content || selection.content->range().isCaret())
         return false;
-    cellRecord& original = OutermostCell(*selection.theCell);
-    const CellHandle piece = CopySelectedContent(*selection.theCell, *selection.content, notebook);
+    Cell& original = OutermostCell(*selection.anchorCell);
+    const CellOwner piece = CopySelectedContent(*selection.anchorCell, *selection.content, notebook);
     if (!piece || isEmptyPlace(*piece))
         return false;
-    cellRecord& made = InsertCellAtSelection(notebook, MakeCellOfPiece(*piece, original));
-    NoteSelectGap(notebook, made, NoteSelection::OnCell);
+    Cell& made = InsertCellAtSelection(notebook, MakeCellOfPiece(*piece, original));
+    SelectGap(notebook, made, NotebookSelection::OnCell);
     return true;
 }
 
 bool ToggleCellFormat(Notebook& notebook)
 {
-    const std::vector<cellRecord*> cells = SelectedCells(notebook);
+    const std::vector<Cell*> cells = SelectedCells(notebook);
     if (cells.empty()) {
         ReportError(TextResource::noTargetForChange);
         return false;
     }
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
-    const bool asText = std::ranges::any_of(cells, &cellRecord::isNative);
+    const bool asText = std::ranges::any_of(cells, &Cell::isNative);
     {
         CellListEdit edit(notebook);
         CommandProgress progress(cells.size());
-        for (cellRecord* const cell : cells) {
+        for (Cell* const cell : cells) {
             if (!progress.goesOn())
                 break;
             edit.showAsText(OutermostCell(*cell), asText);
         }
     }
-    NoteKeepSelectionShown(notebook);
+    KeepSelectionShown(notebook);
     return true;
 }
 
 // Cells, and what shall stand in their place.
 struct NewPictures
 {
-    std::vector<LiveRef<cellRecord>> cells;
-    std::vector<CellHandle> pictures;
+    std::vector<LiveRef<Cell>> cells;
+    std::vector<CellOwner> pictures;
 };
 
 // Pictures stay as they are on paper and on every desktop, so those of a dark one are made of light copies.
-static std::vector<cellRecord*> withLightLook(std::vector<cellRecord*> const& cells, Clipboard& copies)
+static std::vector<Cell*> withLightLook(std::vector<Cell*> const& cells, Clipboard& copies)
 {
     if (cells.empty() || !HasDarkLook(cells.front()->notebook()))
         return cells;
     copies.setCells(cells);
     LookAsInDocuments(copies.notebook());
-    std::vector<cellRecord*> light;
-    for (cellRecord& cell : copies.cells())
+    std::vector<Cell*> light;
+    for (Cell& cell : copies.cells())
         light.push_back(&cell);
     return light;
 }
 
-static std::vector<NewPictures> picturesOf(std::vector<cellRecord*> const& cells, std::string_view format)
+static std::vector<NewPictures> picturesOf(std::vector<Cell*> const& cells, std::string_view format)
 {
     Clipboard copies;
-    const std::vector<cellRecord*> drawn = IsPictureFormat(format) ? withLightLook(cells, copies) : cells;
+    const std::vector<Cell*> drawn = IsPictureFormat(format) ? withLightLook(cells, copies) : cells;
     std::vector<NewPictures> changes;
     int leftOut = CountOfLeftOutPictures();
     // Cells stay as they are when something of them could not be drawn.
-    const auto add = [&](std::span<cellRecord* const> replaced, std::vector<CellHandle> pictures) {
+    const auto add = [&](std::span<Cell* const> replaced, std::vector<CellOwner> pictures) {
         const int leftOutBefore = std::exchange(leftOut, CountOfLeftOutPictures());
-        std::erase_if(pictures, [](CellHandle const& picture) { return !picture; });
+        std::erase_if(pictures, [](CellOwner const& picture) { return !picture; });
         if (pictures.empty() || leftOut != leftOutBefore)
             return;
-        for (CellHandle& picture : pictures)
+        for (CellOwner& picture : pictures)
             if (&picture->notebook() == &copies.notebook())
                 picture = DuplicateCell(*picture, replaced.front()->notebook());
         changes.push_back({{}, std::move(pictures)});
-        for (cellRecord* const cell : replaced)
+        for (Cell* const cell : replaced)
             changes.back().cells.emplace_back(*cell);
     };
-    const auto only = [](CellHandle picture) {
-        std::vector<CellHandle> pictures;
+    const auto only = [](CellOwner picture) {
+        std::vector<CellOwner> pictures;
         pictures.push_back(std::move(picture));
         return pictures;
     };
-    for (cellRecord* const cell : drawn)
+    for (Cell* const cell : drawn)
         AwaitPictures(*cell);
     if (format == "QuickTime") {
         add(cells, only(MovieOfCells(drawn)));
@@ -362,7 +363,7 @@ static std::vector<NewPictures> picturesOf(std::vector<cellRecord*> const& cells
     }
     CommandProgress progress(cells.size());
     for (std::size_t i = 0; i < cells.size() && progress.goesOn(); ++i) {
-        cellRecord& cell = *drawn[i];
+        Cell& cell = *drawn[i];
         if (!IsPictureFormat(format))
             add({&cells[i], 1}, only(CellOfPicture(cell)));
         else
@@ -373,13 +374,13 @@ static std::vector<NewPictures> picturesOf(std::vector<cellRecord*> const& cells
 }
 
 // A picture is made of whole cells.
-static bool isPartOfCellSelected(NoteSelection const& selection)
+static bool isPartOfCellSelected(NotebookSelection const& selection)
 {
     if (!selection.content || selection.content->range().isCaret())
         return false;
     const ContentSelection::Range range = selection.content->range();
-    const CellScope scope(*selection.theCell);
-    return selection.theCell->isInline() || range.start > 0 || range.end < scope.shown().length();
+    const CellScope scope(*selection.anchorCell);
+    return selection.anchorCell->isInline() || range.start > 0 || range.end < scope.shown().length();
 }
 
 static bool convertPictures(Notebook& notebook, std::string_view format)
@@ -388,21 +389,21 @@ static bool convertPictures(Notebook& notebook, std::string_view format)
         ReportError(TextResource::QEinternalSelectionError);
         return false;
     }
-    std::vector<cellRecord*> selected;
-    for (cellRecord* const cell : SelectedCells(notebook))
+    std::vector<Cell*> selected;
+    for (Cell* const cell : SelectedCells(notebook))
         selected.push_back(&OutermostCell(*cell));
     // Movies are read in a loop of their own, and no change may be open meanwhile.
     std::vector<NewPictures> changes = picturesOf(selected, format);
-    std::vector<LiveRef<cellRecord>> converted;
+    std::vector<LiveRef<Cell>> converted;
     {
         CellListEdit edit(notebook);
         for (auto& [cells, pictures] : changes) {
-            if (!std::ranges::all_of(
-                    cells, [](LiveRef<cellRecord> const& cell) { return cell && cell->isLinked(); }))
+            if (!std::ranges::all_of(cells,
+                                     [](LiveRef<Cell> const& cell) { return cell && cell->isLinked(); }))
                 continue;
             for (std::size_t i = 1; i < cells.size(); ++i)
                 edit.remove(*cells[i]);
-            cellRecord* const next = cells.front()->node.next;
+            Cell* const next = cells.front()->node.next;
             converted.emplace_back(edit.replace(*cells.front(), std::move(pictures.front())));
             for (std::size_t i = 1; i < pictures.size(); ++i)
                 converted.emplace_back(edit.insert(std::move(pictures[i]), next));
@@ -412,17 +413,17 @@ static bool convertPictures(Notebook& notebook, std::string_view format)
         ReportError(TextResource::cellCannotDoThat);
         return false;
     }
-    NoteSelectCells(notebook, converted);
+    SelectCells(notebook, converted);
     // What a picture was made of, or the input for it, comes in a form of its own.
     if (format == "StandardForm" || format == "TraditionalForm")
-        for (LiveRef<cellRecord> const& cell : converted)
+        for (LiveRef<Cell> const& cell : converted)
             if (cell)
                 GetEvaluationServices().convertCell(*cell, format);
     return true;
 }
 
 // The words of a text are no formula, and stay as they are.
-static bool isProse(cellRecord const& cell)
+static bool isProse(Cell const& cell)
 {
     if (cell.isInline())
         return cell.content && !cell.content->boxTree();
@@ -432,7 +433,7 @@ static bool isProse(cellRecord const& cell)
 
 // The cell itself, or what stands between the words of a text: all of it, or what is selected there. Pictures
 // and styles among them have no words that a kernel could write in another form.
-static void addFormulas(cellRecord& cell, std::vector<LiveRef<cellRecord>>& formulas)
+static void addFormulas(Cell& cell, std::vector<LiveRef<Cell>>& formulas)
 {
     using enum CellType;
     if (!isProse(cell)) {
@@ -441,10 +442,10 @@ static void addFormulas(cellRecord& cell, std::vector<LiveRef<cellRecord>>& form
         return;
     }
     const CellScope scope(cell);
-    NoteSelection const& selection = cell.notebook().selection;
+    NotebookSelection const& selection = cell.notebook().selection;
     const bool isPart =
-        selection.content && selection.theCell == &cell && !selection.content->range().isCaret();
-    for (cellRecord* const inside : scope.shown().inlineCells()) {
+        selection.content && selection.anchorCell == &cell && !selection.content->range().isCaret();
+    for (Cell* const inside : scope.shown().inlineCells()) {
         const ContentSelection::Range place = scope.shown().rangeOfInlineCell(*inside);
         if (!isPart ||
             (selection.content->range().start <= place.start && place.end <= selection.content->range().end))
@@ -453,25 +454,25 @@ static void addFormulas(cellRecord& cell, std::vector<LiveRef<cellRecord>>& form
 }
 
 // A text that was not looked at yet may hold some.
-static bool mayHaveFormulas(cellRecord const& cell)
+static bool mayHaveFormulas(Cell const& cell)
 {
     return !isProse(cell) || !cell.content ||
            std::ranges::any_of(cell.content->inlineCells(),
-                               [](cellRecord const* inside) { return mayHaveFormulas(*inside); });
+                               [](Cell const* inside) { return mayHaveFormulas(*inside); });
 }
 
 bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
 {
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
-    const std::vector<cellRecord*> selected = SelectedCells(notebook);
-    const bool arePictures = !selected.empty() && std::ranges::all_of(selected, [](cellRecord const* cell) {
+    const std::vector<Cell*> selected = SelectedCells(notebook);
+    const bool arePictures = !selected.empty() && std::ranges::all_of(selected, [](Cell const* cell) {
         return IsGraphicsType(cell->type);
     });
     if (IsPictureFormat(format) || arePictures)
         return convertPictures(notebook, format);
-    std::vector<LiveRef<cellRecord>> formulas;
-    for (cellRecord* const cell : selected)
+    std::vector<LiveRef<Cell>> formulas;
+    for (Cell* const cell : selected)
         addFormulas(*cell, formulas);
     if (formulas.empty()) {
         ReportError(TextResource::cellCannotDoThat);
@@ -479,7 +480,7 @@ bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
     }
     bool isAnyConverted = false;
     CommandProgress progress(formulas.size());
-    for (LiveRef<cellRecord> const& formula : formulas) {
+    for (LiveRef<Cell> const& formula : formulas) {
         if (!progress.goesOn())
             break;
         isAnyConverted |= formula && GetEvaluationServices().convertCell(*formula, format);
@@ -488,19 +489,19 @@ bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
 }
 
 // Movies that play stop.
-static bool playMovie(cellRecord& cell)
+static bool playMovie(Cell& cell)
 {
     if (cell.type != CellType::Movie)
         return false;
     if (auto* const movie = dynamic_cast<PictureContent*>(CellScope(cell).native()))
         movie->openMovie();
-    const bool plays = cell.isOn(CellStyleCommand::AnimationRunning);
-    SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), CellStyleCommand::AnimationRunning, !plays));
+    const bool plays = cell.isOn(StyleOption::AnimationRunning);
+    SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), StyleOption::AnimationRunning, !plays));
     cell.notebook().invalidate(cell, cell.frame.content);
     return true;
 }
 
-static bool playSounds(cellRecord& cell)
+static bool playSounds(Cell& cell)
 {
     const CellScope scope(cell);
     auto const* const picture = dynamic_cast<PictureContent const*>(scope.native());
@@ -510,23 +511,23 @@ static bool playSounds(cellRecord& cell)
 bool PlaySelectedMovies(Notebook& notebook)
 {
     bool isAnyPlaying = false;
-    for (cellRecord* const cell : SelectedCells(notebook))
+    for (Cell* const cell : SelectedCells(notebook))
         isAnyPlaying |= playMovie(*cell) || playSounds(*cell);
     return isAnyPlaying;
 }
 
 bool ShowPicturesInNormalSize(Notebook& notebook)
 {
-    std::vector<cellRecord*> pictures = SelectedCells(notebook);
-    std::erase_if(pictures, [](cellRecord const* cell) { return !IsGraphicsType(cell->type); });
-    if (pictures.empty() || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    std::vector<Cell*> pictures = SelectedCells(notebook);
+    std::erase_if(pictures, [](Cell const* cell) { return !IsGraphicsType(cell->type); });
+    if (pictures.empty() || IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
     CellListEdit edit(notebook);
-    for (cellRecord* const picture : pictures) {
-        sCellStyle* style = picture->ownStyle();
-        for (const CellStyleCommand option :
-             {CellStyleCommand::ImageSize, CellStyleCommand::ImageMargins, CellStyleCommand::ImageRegion})
-            style = SetCellStyleFlag(style, option, false);
+    for (Cell* const picture : pictures) {
+        CellStyle* style = picture->ownStyle();
+        for (const StyleOption option :
+             {StyleOption::ImageSize, StyleOption::ImageMargins, StyleOption::ImageRegion})
+            style = MarkCellStyleOption(style, option, false);
         edit.setStyle(*picture, picture->styleName, style);
     }
     return true;
@@ -534,72 +535,71 @@ bool ShowPicturesInNormalSize(Notebook& notebook)
 
 bool GroupSelectedCells(Notebook& notebook)
 {
-    if (refuseWithoutCells(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (refuseWithoutCells(notebook) || IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
-    const std::vector<cellRecord*> cells = SelectedCells(notebook);
-    cellRecord& head = *cells.front();
+    const std::vector<Cell*> cells = SelectedCells(notebook);
+    Cell& head = *cells.front();
     {
         CellListEdit edit(notebook);
         groupByHand(notebook, edit);
-        for (cellRecord* const cell : cells)
+        for (Cell* const cell : cells)
             if (!CellIsInGroupOf(head, *cell) &&
                 !(cell->parentCell && cell->parentCell->selectionLevel >= 0)) {
                 setOpen(edit, head, true); // or the cell would vanish in it
                 edit.setParent(*cell, &head);
             }
     }
-    NoteSelectBracket(notebook, head, 1);
+    SelectBracket(notebook, head, 1);
     return true;
 }
 
 bool UngroupSelectedCells(Notebook& notebook)
 {
-    if (refuseWithoutCells(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (refuseWithoutCells(notebook) || IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
-    const std::vector<cellRecord*> heads = selectedHeads(notebook);
+    const std::vector<Cell*> heads = selectedHeads(notebook);
     if (heads.empty())
         return false;
-    cellRecord& head = *heads.front();
-    std::vector<LiveRef<cellRecord>> members;
-    cellRecord const* const behind = LastCellOfGroup(head).node.next;
-    for (cellRecord* member = &head; member != behind; member = member->node.next)
+    Cell& head = *heads.front();
+    std::vector<LiveRef<Cell>> members;
+    Cell const* const behind = LastCellOfGroup(head).node.next;
+    for (Cell* member = &head; member != behind; member = member->node.next)
         members.emplace_back(*member);
     {
         CellListEdit edit(notebook);
         groupByHand(notebook, edit);
-        for (LiveRef<cellRecord> const& member : members)
+        for (LiveRef<Cell> const& member : members)
             if (member->parentCell == &head)
                 edit.setParent(*member, head.parentCell);
     }
-    NoteSelectCells(notebook, members);
+    SelectCells(notebook, members);
     return true;
 }
 
-bool SetGroupOpen(Notebook& notebook, cellRecord& head, bool isOpen)
+bool SetGroupOpen(Notebook& notebook, Cell& head, bool isOpen)
 {
-    const LiveRef<cellRecord> kept = head;
+    const LiveRef<Cell> kept = head;
     if (isOpen && !fillGroup(kept))
         return false;
     {
         CellListEdit edit(notebook);
         setOpen(edit, head, isOpen);
     }
-    NoteKeepSelectionShown(notebook);
+    KeepSelectionShown(notebook);
     return true;
 }
 
-static void setCellOpen(cellRecord& cell, bool isOpen)
+static void setCellOpen(Cell& cell, bool isOpen)
 {
     CellListEdit(cell.notebook(), CellListEdit::Undo::None)
-        .setStyle(cell, cell.styleName,
-                  SetCellStyleBool(cell.ownStyle(), CellStyleCommand::CellOpen, isOpen));
+        .setStyle(cell, cell.styleName, SetCellStyleBool(cell.ownStyle(), StyleOption::CellOpen, isOpen));
 }
 
-std::vector<OpenedCell> ShowContentOfCell(cellRecord& cell)
+std::vector<OpenedCell> ShowContentOfCell(Cell& cell)
 {
     std::vector<OpenedCell> opened;
-    cellRecord& outermost = OutermostCell(cell);
-    for (cellRecord* head = &outermost; head; head = head->parentCell)
+    Cell& outermost = OutermostCell(cell);
+    for (Cell* head = &outermost; head; head = head->parentCell)
         if (outermost.isHidden && CellGroupState(*head) != GroupState::Open)
             opened.push_back({*head, *head->group});
     OpenGroupsHidingCell(cell);
@@ -619,20 +619,19 @@ void CloseAgain(std::vector<OpenedCell> const& opened)
 
 bool SetSelectedGroupsOpen(Notebook& notebook, bool isOpen)
 {
-    const std::vector<cellRecord*> selected = selectedHeads(notebook);
-    std::vector<LiveRef<cellRecord>> heads(selected.begin(), selected.end());
+    const std::vector<Cell*> selected = selectedHeads(notebook);
+    std::vector<LiveRef<Cell>> heads(selected.begin(), selected.end());
     const LiveRef<Notebook> open = notebook;
-    std::erase_if(heads,
-                  [&](LiveRef<cellRecord> const& head) { return !head || (isOpen && !fillGroup(head)); });
+    std::erase_if(heads, [&](LiveRef<Cell> const& head) { return !head || (isOpen && !fillGroup(head)); });
     if (!open)
         return false;
     {
         CellListEdit edit(notebook);
-        for (LiveRef<cellRecord> const& head : heads)
+        for (LiveRef<Cell> const& head : heads)
             if (head && head->isLinked()) // one that opened before may have taken it away
                 setOpen(edit, *head, isOpen);
     }
-    NoteKeepSelectionShown(notebook);
+    KeepSelectionShown(notebook);
     return !heads.empty();
 }
 
@@ -640,13 +639,13 @@ bool CloseGroupsAroundSelection(Notebook& notebook)
 {
     if (!SelectionIsCellRange(notebook))
         return false;
-    const std::vector<cellRecord*> cells = SelectedCells(notebook);
+    const std::vector<Cell*> cells = SelectedCells(notebook);
     if (cells.size() == 1 && CellIsGroupHead(*cells.front()))
         return SetSelectedGroupsOpen(notebook, false);
     CellListEdit edit(notebook);
     bool isAnyClosed = false;
     for (auto cell = cells.begin(); cell != cells.end();) {
-        cellRecord* const head = (*cell)->parentCell;
+        Cell* const head = (*cell)->parentCell;
         if (!head) {
             ++cell;
             continue;
@@ -662,27 +661,27 @@ bool CloseGroupsAroundSelection(Notebook& notebook)
 }
 
 // The caret or the gap beside what was made.
-static void placeSelection(Notebook& notebook, cellRecord& cell, std::string_view placement)
+static void placeSelection(Notebook& notebook, Cell& cell, std::string_view placement)
 {
     if (placement == "None")
         return;
     if (placement == "All")
-        NoteSelectGap(notebook, cell, NoteSelection::OnCell);
+        SelectGap(notebook, cell, NotebookSelection::OnCell);
     else if (placement == "BeforeCell" || placement == "AfterCell")
-        NoteSelectGap(notebook, cell,
-                      placement == "BeforeCell" ? NoteSelection::AboveCell : NoteSelection::BelowCell);
+        SelectGap(notebook, cell,
+                  placement == "BeforeCell" ? NotebookSelection::AboveCell : NotebookSelection::BelowCell);
     else if (placement == "Before")
-        NoteSelectContent(notebook, cell, 0, 0);
+        SelectContent(notebook, cell, 0, 0);
     else
-        NoteSelectEndOf(cell);
+        SelectEndOfCell(cell);
 }
 
-static bool createCell(Notebook& notebook, MenuCommandRecord const& record)
+static bool createCell(Notebook& notebook, CommandRecord const& record)
 {
     if (!CopyContentToNewCell(notebook)) {
-        if (cellRecord* const last = LastSelectedCell(notebook))
-            NoteSelectGap(notebook, OutermostCell(*last), NoteSelection::BelowCell);
-        if (!NoteNewCellAtSelection(notebook))
+        if (Cell* const last = LastSelectedCell(notebook))
+            SelectGap(notebook, OutermostCell(*last), NotebookSelection::BelowCell);
+        if (!NewCellAtSelection(notebook))
             return false;
     }
     placeSelection(notebook, *FirstSelectedCell(notebook), record.keyword());
@@ -694,10 +693,10 @@ static bool hasCell(CommandCall const& call)
     return call.notebook() && FirstSelectedCell(*call.notebook());
 }
 
-static bool duplicateCell(Notebook& notebook, MenuCommandRecord const& record)
+static bool duplicateCell(Notebook& notebook, CommandRecord const& record)
 {
     if (notebook.selection.content)
-        NoteSelectBracket(notebook, OutermostCell(*notebook.selection.theCell));
+        SelectBracket(notebook, OutermostCell(*notebook.selection.anchorCell));
     if (!DuplicateSelectedCells(notebook))
         return false;
     if (record.argument)
@@ -705,23 +704,23 @@ static bool duplicateCell(Notebook& notebook, MenuCommandRecord const& record)
     return true;
 }
 
-static bool openCloseGroup(Notebook& notebook, MenuCommandRecord const& record)
+static bool openCloseGroup(Notebook& notebook, CommandRecord const& record)
 {
     if (record.keyword() == "All")
         return SetSelectedGroupsOpen(notebook, true);
-    cellRecord* const cell = FirstSelectedCell(notebook);
+    Cell* const cell = FirstSelectedCell(notebook);
     if (!cell)
         return false;
-    cellRecord& outermost = OutermostCell(*cell);
-    cellRecord* const head = CellIsGroupHead(outermost) ? &outermost : outermost.parentCell;
+    Cell& outermost = OutermostCell(*cell);
+    Cell* const head = CellIsGroupHead(outermost) ? &outermost : outermost.parentCell;
     if (!head)
         return false;
     const bool opens = record.keyword() == "After" || CellGroupState(*head) != GroupState::Open;
-    NoteSelectBracket(notebook, *head, 1);
+    SelectBracket(notebook, *head, 1);
     if (!SetGroupOpen(notebook, *head, opens))
         return false;
     if (record.keyword() == "After")
-        NoteSelectGap(notebook, LastCellOfGroup(*head), NoteSelection::BelowCell);
+        SelectGap(notebook, LastCellOfGroup(*head), NotebookSelection::BelowCell);
     return true;
 }
 
@@ -731,12 +730,12 @@ static bool setGroupsOpen(Notebook& notebook)
     return SetSelectedGroupsOpen(notebook, isOpen);
 }
 
-static bool selectTagged(Notebook& notebook, MenuCommandRecord const& record)
+static bool selectTagged(Notebook& notebook, CommandRecord const& record)
 {
     return !record.keyword().empty() && SelectCellsWithTag(notebook, record.argument->text());
 }
 
-static bool convert(Notebook& notebook, MenuCommandRecord const& record)
+static bool convert(Notebook& notebook, CommandRecord const& record)
 {
     return ConvertSelectedCells(notebook, record.argument ? record.keyword() : "InputForm");
 }
@@ -745,9 +744,8 @@ static bool canConvert(CommandCall const& call)
 {
     if (IsPictureFormat(call.record.keyword()))
         return CanMakePicture(call.record.keyword());
-    return call.notebook() &&
-           std::ranges::any_of(SelectedCells(*call.notebook()),
-                               [](cellRecord const* cell) { return mayHaveFormulas(*cell); });
+    return call.notebook() && std::ranges::any_of(SelectedCells(*call.notebook()),
+                                                  [](Cell const* cell) { return mayHaveFormulas(*cell); });
 }
 
 static bool animate(Notebook& notebook)
@@ -758,21 +756,21 @@ static bool animate(Notebook& notebook)
 void InitCellCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::CellGroup, OnNotebook<GroupSelectedCells>},
-        {NMenuCommand::CellUngroup, OnNotebook<UngroupSelectedCells>},
-        {NMenuCommand::SelectionOpenAllGroups, OnNotebook<setGroupsOpen<true>>},
-        {NMenuCommand::SelectionCloseAllGroups, OnNotebook<setGroupsOpen<false>>},
-        {NMenuCommand::OpenCloseGroup, OnNotebook<openCloseGroup>, hasCell},
-        {NMenuCommand::SelectionCreateCell, OnNotebook<createCell>},
-        {NMenuCommand::SelectionCellCreateCell, OnNotebook<createCell>},
-        {NMenuCommand::SelectionDuplicateCell, OnNotebook<duplicateCell>, hasCell},
-        {NMenuCommand::SelectionConvert, OnNotebook<convert>, canConvert},
-        {NMenuCommand::SelectionConvertB, OnNotebook<convert>, canConvert},
-        {NMenuCommand::ToggleCellFormat, OnNotebook<ToggleCellFormat>},
-        {NMenuCommand::SelectionAnimate, OnNotebook<animate>},
-        {NMenuCommand::CellSplit, OnNotebook<SplitCellAtSelection>},
-        {NMenuCommand::CellMerge, OnNotebook<MergeSelectedCells>},
-        {NMenuCommand::SelectCellsWithTag, OnNotebook<selectTagged>},
+        {CommandOrOption::CellGroup, OnNotebook<GroupSelectedCells>},
+        {CommandOrOption::CellUngroup, OnNotebook<UngroupSelectedCells>},
+        {CommandOrOption::SelectionOpenAllGroups, OnNotebook<setGroupsOpen<true>>},
+        {CommandOrOption::SelectionCloseAllGroups, OnNotebook<setGroupsOpen<false>>},
+        {CommandOrOption::OpenCloseGroup, OnNotebook<openCloseGroup>, hasCell},
+        {CommandOrOption::SelectionCreateCell, OnNotebook<createCell>},
+        {CommandOrOption::SelectionCellCreateCell, OnNotebook<createCell>},
+        {CommandOrOption::SelectionDuplicateCell, OnNotebook<duplicateCell>, hasCell},
+        {CommandOrOption::SelectionConvert, OnNotebook<convert>, canConvert},
+        {CommandOrOption::SelectionConvertB, OnNotebook<convert>, canConvert},
+        {CommandOrOption::ToggleCellFormat, OnNotebook<ToggleCellFormat>},
+        {CommandOrOption::SelectionAnimate, OnNotebook<animate>},
+        {CommandOrOption::CellSplit, OnNotebook<SplitCellAtSelection>},
+        {CommandOrOption::CellMerge, OnNotebook<MergeSelectedCells>},
+        {CommandOrOption::SelectCellsWithTag, OnNotebook<selectTagged>},
     };
     AddCommandHandlers(Handlers);
 }

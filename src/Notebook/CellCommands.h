@@ -1,32 +1,32 @@
 // What commands do to whole cells: to those that are selected, and to nothing else. Each is one Undo.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 
 #include <optional>
 #include <vector>
 
 class Notebook;
-struct NoteSelection;
+struct NotebookSelection;
 
 void InitCellCommands();
 
 // The style of the cell that would be made at the selection: what the heading around it asks for.
 char const* DefaultNewCellStyleName(Notebook& notebook);
 // Whoever asks for or sets options at a gap means this cell.
-cellRecord& NoteMakeProspectiveCell(Notebook& notebook);
+Cell& MakeProspectiveCell(Notebook& notebook);
 // A new cell at the selection, with the caret in it; null when the notebook may not be changed.
-cellRecord* NoteNewCellAtSelection(Notebook& notebook);
+Cell* NewCellAtSelection(Notebook& notebook);
 // The caret goes behind all that the cell holds.
-void NoteSelectEndOf(cellRecord& cell);
+void SelectEndOfCell(Cell& cell);
 // In front of which cell new ones stand, behind the selection or at the gap; null for the end.
-cellRecord* PlaceForNewCell(Notebook const& notebook);
-cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell);
+Cell* PlaceForNewCell(Notebook const& notebook);
+Cell& InsertCellAtSelection(Notebook& notebook, CellOwner cell);
 // Whole cells that are selected stay, and what is put in next stands below them. Only pasting replaces cells.
-void NoteSelectGapBehindCells(Notebook& notebook);
+void SelectGapBehindCells(Notebook& notebook);
 
 // Only the label of a cell, or the line above it: the cell stays where it is cleared.
-bool IsLabelSelected(NoteSelection const& selection);
+bool IsLabelSelected(NotebookSelection const& selection);
 // Their places are empty afterwards; the caret stands there. Those that are only moved keep what refers to
 // them.
 enum class ClearedCells
@@ -38,7 +38,7 @@ bool ClearSelectedCells(Notebook& notebook, ClearedCells cleared);
 bool DuplicateSelectedCells(Notebook& notebook);
 // Results that the user has put somewhere without the input that they answer are his own: it would take what
 // is evaluated above them for its old ones.
-void KeepLoneResults(std::vector<LiveRef<cellRecord>> const& copies);
+void KeepLoneResults(std::vector<LiveRef<Cell>> const& copies);
 // A new cell behind the selected one, with a copy of its content but none of its options.
 bool CopyContentToNewCell(Notebook& notebook);
 // They become one, in the style of the first.
@@ -64,15 +64,15 @@ bool PlaySelectedMovies(Notebook& notebook);
 bool GroupSelectedCells(Notebook& notebook);
 bool UngroupSelectedCells(Notebook& notebook);
 // A kernel may fill the group when it opens. False when it has gone meanwhile.
-bool SetGroupOpen(Notebook& notebook, cellRecord& head, bool isOpen);
+bool SetGroupOpen(Notebook& notebook, Cell& head, bool isOpen);
 // Opens the cell, and the groups that hide it, for somebody who is led there. What was closed can be closed
 // again when he goes on.
 struct OpenedCell
 {
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
     std::optional<GroupState> group; // that it heads; else it was closed itself
 };
-std::vector<OpenedCell> ShowContentOfCell(cellRecord& cell);
+std::vector<OpenedCell> ShowContentOfCell(Cell& cell);
 void CloseAgain(std::vector<OpenedCell> const& opened);
 // Every group that has its head in the selection.
 bool SetSelectedGroupsOpen(Notebook& notebook, bool isOpen);

@@ -3,13 +3,13 @@
 #include "Boxes/EmbeddedCell.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <utility>
@@ -46,44 +46,44 @@ void appendAssignments(Changes& changes, ExprObject const* list)
         if (element->isListOf(2))
             appendAssignments(changes, element);
         else if (element->text() && i < list->length())
-            append(changes, {InternCString(element->text()), list->partInteger(++i), true});
+            append(changes, {InternText(element->text()), list->partInteger(++i), true});
     }
 }
 
 void appendIncrements(Changes& changes, ExprObject const* names)
 {
     if (char const* const only = names->text(); only && names->isString())
-        append(changes, {InternCString(only), 1, false});
+        append(changes, {InternText(only), 1, false});
     for (int i = 1; names->isList() && i <= names->length(); ++i)
         if (char const* const name = names->text(i))
-            append(changes, {InternCString(name), 1, false});
+            append(changes, {InternText(name), 1, false});
 }
 
 // What the style says itself; around a style without one it says all.
-void appendOptions(Changes& changes, sCellStyle const* style, sCellStyle const* around, bool isInline)
+void appendOptions(Changes& changes, CellStyle const* style, CellStyle const* around, bool isInline)
 {
-    const auto value = [=](CellStyleCommand option) {
+    const auto value = [=](StyleOption option) {
         ExprObject const* const own = GetCellStyleExpr(style, option);
         return around && own == GetCellStyleExpr(around, option) ? BuiltinSymbol(Symbol::None) : own;
     };
-    appendAssignments(changes, value(isInline ? CellStyleCommand::InlineCounterAssignments
-                                              : CellStyleCommand::CounterAssignments));
-    appendIncrements(changes, value(isInline ? CellStyleCommand::InlineCounterIncrements
-                                             : CellStyleCommand::CounterIncrements));
+    appendAssignments(
+        changes, value(isInline ? StyleOption::InlineCounterAssignments : StyleOption::CounterAssignments));
+    appendIncrements(changes,
+                     value(isInline ? StyleOption::InlineCounterIncrements : StyleOption::CounterIncrements));
 }
 
-void appendOwnOptions(Changes& changes, cellRecord const& cell)
+void appendOwnOptions(Changes& changes, Cell const& cell)
 {
     if (!cell.isInline())
         return appendOptions(changes, cell.style(), nullptr, false);
-    sCellStyle const* const around = cell.inlineHost->style;
+    CellStyle const* const around = cell.inlinePlacement->style;
     appendOptions(changes, cell.style(), around ? around : cell.notebook().style(), true);
 }
 
-Changes changesOf(cellRecord& cell);
+Changes changesOf(Cell& cell);
 
 // Styles within a text count in the order in which they stand there, among the cells.
-void appendRuns(Changes& changes, cellRecord const& cell, VXRec const& text, int start, int end)
+void appendRuns(Changes& changes, Cell const& cell, StyledText const& text, int start, int end)
 {
     FormatRuns const& runs = text.runs();
     for (int i = runs.indexAt(start); i < runs.count() && runs[i].start < end; ++i) {
@@ -96,34 +96,34 @@ void appendRuns(Changes& changes, cellRecord const& cell, VXRec const& text, int
 }
 
 // A text in the file is read only when it says that something in it counts.
-void loadWhatCounts(cellRecord& cell)
+void loadWhatCounts(Cell& cell)
 {
     if (cell.type == CellType::Text && cell.unreadText().find("InlineCounter") != std::string_view::npos)
         const CellScope scope(cell);
 }
 
-Changes copiedCounters(cellRecord const& cell)
+Changes copiedCounters(Cell const& cell)
 {
     auto const& copied = cell.notebook().copiedCounters;
     auto const found = copied.empty() ? copied.end() : copied.find(cell.number);
     return found == copied.end() ? Changes() : found->second;
 }
 
-Changes changesOf(cellRecord& cell)
+Changes changesOf(Cell& cell)
 {
     loadWhatCounts(cell);
     Changes changes = copiedCounters(cell);
     appendOwnOptions(changes, cell);
-    if (VXRec const* const text = cell.content ? cell.content->styledText() : nullptr)
+    if (StyledText const* const text = cell.content ? cell.content->styledText() : nullptr)
         appendRuns(changes, cell, *text, 0, text->length());
     else if (cell.content)
-        for (cellRecord* const inside : cell.content->inlineCells())
+        for (Cell* const inside : cell.content->inlineCells())
             append(changes, changesOf(*inside));
     return changes;
 }
 
 // Of the cell and all below it in the tree.
-Changes const& totalChanges(cellRecord* cell, std::uint32_t stamp)
+Changes const& totalChanges(Cell* cell, std::uint32_t stamp)
 {
     static const Changes none;
     if (!cell)
@@ -140,11 +140,11 @@ Changes const& totalChanges(cellRecord* cell, std::uint32_t stamp)
 }
 
 // From the first cell to this one, with its content or without.
-Changes changesUpTo(cellRecord& cell, bool withContent)
+Changes changesUpTo(Cell& cell, bool withContent)
 {
     const std::uint32_t stamp = cell.notebook().stylesStamp();
-    std::vector<cellRecord*> way; // those to the left of which the cell does not stand, from the root
-    for (cellRecord *at = &cell, *from = nullptr; at; from = at, at = at->node.up)
+    std::vector<Cell*> way; // those to the left of which the cell does not stand, from the root
+    for (Cell *at = &cell, *from = nullptr; at; from = at, at = at->node.up)
         if (at == &cell || at->node.right == from)
             way.push_back(at);
     Changes changes;
@@ -161,14 +161,14 @@ Changes changesUpTo(cellRecord& cell, bool withContent)
 }
 
 // Where the content begins.
-Changes changesBeforeContent(cellRecord& cell)
+Changes changesBeforeContent(Cell& cell)
 {
     if (!cell.isInline() || !cell.parentCell)
         return changesUpTo(cell, false);
-    cellRecord& parent = *cell.parentCell;
+    Cell& parent = *cell.parentCell;
     CounterWalk* const walk = CounterWalk::in(parent);
     Changes changes = walk ? walk->here() : changesBeforeContent(parent);
-    VXRec const* const text = walk || !parent.content ? nullptr : parent.content->styledText();
+    StyledText const* const text = walk || !parent.content ? nullptr : parent.content->styledText();
     if (text)
         appendRuns(changes, parent, *text, 0, parent.content->rangeOfInlineCell(cell).start);
     appendOwnOptions(changes, cell);
@@ -177,33 +177,33 @@ Changes changesBeforeContent(cellRecord& cell)
 
 CounterWalk* innermostWalk = nullptr;
 
-PaperPlace placeOnPaper(cellRecord const& cell)
+PaperPlace placeOnPaper(Cell const& cell)
 {
     NotebookDisplay const* const display = cell.notebook().display;
     return display ? display->placeOnPaper(cell) : PaperPlace();
 }
 
 // In a window, pages are what its page breaks divide.
-int pageOf(cellRecord& cell)
+int pageOf(Cell& cell)
 {
     Notebook& notebook = cell.notebook();
     const int page = placeOnPaper(cell).page;
     if (page == 0 && !cell.isLinked())
         return 0;
     return (page > 0 ? page - 1 : notebook.cells.pageBreaksBefore(cell)) +
-           GetCellStyleInteger(notebook.style(), CellStyleCommand::PrintingStartingPageNumber);
+           GetCellStyleInteger(notebook.style(), StyleOption::PrintingStartingPageNumber);
 }
 
-int lastPage(cellRecord& cell)
+int lastPage(Cell& cell)
 {
     const PaperPlace place = placeOnPaper(cell);
-    cellRecord* const last = cell.notebook().cells.last();
+    Cell* const last = cell.notebook().cells.last();
     return place.page > 0 ? pageOf(cell) + place.pages - place.page : last ? pageOf(*last) : 0;
 }
 
 }
 
-CounterWalk::CounterWalk(VXRec const& text) : text(text), around(std::exchange(innermostWalk, this))
+CounterWalk::CounterWalk(StyledText const& text) : text(text), around(std::exchange(innermostWalk, this))
 {}
 
 CounterWalk::~CounterWalk()
@@ -211,7 +211,7 @@ CounterWalk::~CounterWalk()
     innermostWalk = around;
 }
 
-CounterWalk* CounterWalk::in(cellRecord const& cell)
+CounterWalk* CounterWalk::in(Cell const& cell)
 {
     CounterWalk* walk = innermostWalk;
     while (walk && walk->text.owner.cell != &cell)
@@ -221,7 +221,7 @@ CounterWalk* CounterWalk::in(cellRecord const& cell)
 
 std::vector<CounterChange> const& CounterWalk::here()
 {
-    cellRecord& cell = *text.owner.cell;
+    Cell& cell = *text.owner.cell;
     if (counted < 0)
         changes = changesBeforeContent(cell);
     appendRuns(changes, cell, text, std::max(counted, 0), place);
@@ -229,9 +229,9 @@ std::vector<CounterChange> const& CounterWalk::here()
     return changes;
 }
 
-int CellCounterValue(cellRecord& cell, std::string_view name)
+int CellCounterValue(Cell& cell, std::string_view name)
 {
-    cellRecord& outermost = OutermostCell(cell);
+    Cell& outermost = OutermostCell(cell);
     if (name == "Page")
         return pageOf(outermost);
     if (name == "LastPage")
@@ -240,7 +240,7 @@ int CellCounterValue(cellRecord& cell, std::string_view name)
         return std::max(placeOnPaper(outermost).column, 1);
     // What stands at the edge of a page counts with its first cell.
     if (!outermost.isLinked()) {
-        cellRecord* const first = placeOnPaper(outermost).firstCell;
+        Cell* const first = placeOnPaper(outermost).firstCell;
         return first ? CellCounterValue(*first, name) : 0;
     }
     CounterWalk* const walk = CounterWalk::in(cell);
@@ -252,16 +252,16 @@ int CellCounterValue(cellRecord& cell, std::string_view name)
     return found == changes.end() ? 0 : found->value;
 }
 
-std::vector<std::pair<char const*, int>> CellCounterValues(cellRecord& cell)
+std::vector<std::pair<char const*, int>> CellCounterValues(Cell& cell)
 {
     std::vector<std::pair<char const*, int>> values;
-    if (cellRecord& outermost = OutermostCell(cell); outermost.isLinked())
+    if (Cell& outermost = OutermostCell(cell); outermost.isLinked())
         for (CounterChange const& change : changesUpTo(outermost, true))
             values.emplace_back(change.name, change.value);
     return values;
 }
 
-std::vector<CounterChange> CountersBefore(cellRecord& cell)
+std::vector<CounterChange> CountersBefore(Cell& cell)
 {
     Changes counters = cell.node.previous ? changesUpTo(*cell.node.previous, true) : Changes();
     append(counters, copiedCounters(cell));
@@ -270,7 +270,7 @@ std::vector<CounterChange> CountersBefore(cellRecord& cell)
     return counters;
 }
 
-std::vector<char const*> CountersOfStyle(sCellStyle const* style)
+std::vector<char const*> CountersOfStyle(CellStyle const* style)
 {
     Changes changes;
     appendOptions(changes, style, nullptr, false);

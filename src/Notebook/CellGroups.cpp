@@ -3,23 +3,23 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Notebook/GroupingWalk.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NoteSelection.h"
+#include "Notebook/NotebookSelection.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <utility>
 
-int CellGroupDepth(cellRecord const& cell)
+int CellGroupDepth(Cell const& cell)
 {
     int depth = CellIsGroupHead(cell);
-    for (cellRecord const* head = cell.parentCell; head; head = head->parentCell)
+    for (Cell const* head = cell.parentCell; head; head = head->parentCell)
         ++depth;
     return depth;
 }
 
-cellRecord* CellNthParent(cellRecord& cell, int level)
+Cell* CellNthParent(Cell& cell, int level)
 {
-    cellRecord* head = &cell;
+    Cell* head = &cell;
     if (CellIsGroupHead(cell))
         --level;
     for (; head && level > 0; --level)
@@ -27,21 +27,21 @@ cellRecord* CellNthParent(cellRecord& cell, int level)
     return level < 0 ? nullptr : head;
 }
 
-bool CellIsInGroupOf(cellRecord const& head, cellRecord const& cell)
+bool CellIsInGroupOf(Cell const& head, Cell const& cell)
 {
-    for (cellRecord const* at = &cell; at; at = at->parentCell)
+    for (Cell const* at = &cell; at; at = at->parentCell)
         if (at == &head)
             return true;
     return false;
 }
 
-bool CellIsGroupHead(cellRecord const& cell)
+bool CellIsGroupHead(Cell const& cell)
 {
     return cell.node.next && cell.node.next->parentCell == &cell;
 }
 
 // The members follow their head without a gap, so halving finds the last one.
-cellRecord& LastCellOfGroup(cellRecord& head)
+Cell& LastCellOfGroup(Cell& head)
 {
     if (!CellIsGroupHead(head))
         return head;
@@ -54,9 +54,9 @@ cellRecord& LastCellOfGroup(cellRecord& head)
     return *cells.at(inside);
 }
 
-cellRecord& OutermostCell(cellRecord& cell)
+Cell& OutermostCell(Cell& cell)
 {
-    cellRecord* at = &cell;
+    Cell* at = &cell;
     while (at->isInline() && at->parentCell)
         at = at->parentCell;
     return *at;
@@ -64,7 +64,7 @@ cellRecord& OutermostCell(cellRecord& cell)
 
 namespace {
 
-bool hides(cellRecord const& head, cellRecord const& cell)
+bool hides(Cell const& head, Cell const& cell)
 {
     if (!head.group || !CellIsGroupHead(head))
         return false;
@@ -72,10 +72,8 @@ bool hides(cellRecord const& head, cellRecord const& cell)
     if (group.kind != GroupState::Partly)
         return group.kind == GroupState::Closed && &cell != &head;
     CellList const& cells = head.notebook().cells;
-    const auto placeOf = [&](cellRecord const& member) {
-        return cells.indexOf(member) - cells.indexOf(head) + 1;
-    };
-    const int last = placeOf(LastCellOfGroup(const_cast<cellRecord&>(head)));
+    const auto placeOf = [&](Cell const& member) { return cells.indexOf(member) - cells.indexOf(head) + 1; };
+    const int last = placeOf(LastCellOfGroup(const_cast<Cell&>(head)));
     std::vector<int> const& shown = group.shownPlaces; // they rise
     // Places that the group does not have, as files may name them, show nothing: it counts as closed.
     const auto first = std::ranges::lower_bound(shown, 1);
@@ -85,18 +83,18 @@ bool hides(cellRecord const& head, cellRecord const& cell)
 }
 
 // The innermost head whose group hides the cell; null when it shows.
-cellRecord* hidingHead(cellRecord& cell)
+Cell* hidingHead(Cell& cell)
 {
-    for (cellRecord* head = &cell; head; head = head->parentCell)
+    for (Cell* head = &cell; head; head = head->parentCell)
         if (hides(*head, cell))
             return head;
     return nullptr;
 }
 
-void updateHidden(cellRecord& first, cellRecord& last)
+void updateHidden(Cell& first, Cell& last)
 {
-    cellRecord *firstChanged = nullptr, *lastChanged = nullptr;
-    for (cellRecord* cell = &first; cell; cell = cell == &last ? nullptr : cell->node.next) {
+    Cell *firstChanged = nullptr, *lastChanged = nullptr;
+    for (Cell* cell = &first; cell; cell = cell == &last ? nullptr : cell->node.next) {
         const bool isHidden = hidingHead(*cell) != nullptr;
         if (cell->isHidden == isHidden)
             continue;
@@ -109,18 +107,18 @@ void updateHidden(cellRecord& first, cellRecord& last)
         return;
     first.notebook().cells.contributionsChanged(*firstChanged, *lastChanged);
     InvalidateCellLayout(*firstChanged); // the insets of neighbours depend on each other
-    if (cellRecord* const next = lastChanged->node.next)
+    if (Cell* const next = lastChanged->node.next)
         InvalidateCellLayout(*next);
 }
 
 }
 
-GroupState::Kind CellGroupState(cellRecord const& cell)
+GroupState::Kind CellGroupState(Cell const& cell)
 {
     return cell.group && CellIsGroupHead(cell) ? cell.group->kind : GroupState::Open;
 }
 
-void SetCellGroupState(cellRecord& head, GroupState state)
+void SetCellGroupState(Cell& head, GroupState state)
 {
     head.group = std::make_unique<GroupState>(std::move(state));
     if (head.isLinked())
@@ -128,14 +126,14 @@ void SetCellGroupState(cellRecord& head, GroupState state)
     InvalidateCellLayout(head);
 }
 
-void ShowGroupWithoutHead(cellRecord& head)
+void ShowGroupWithoutHead(Cell& head)
 {
     std::unique_ptr<GroupState> state = std::exchange(head.group, nullptr);
     updateHidden(*head.node.next, LastCellOfGroup(head));
     head.group = std::move(state);
 }
 
-void SetCellGroupOpen(cellRecord& head, bool isOpen)
+void SetCellGroupOpen(Cell& head, bool isOpen)
 {
     GroupState state = head.group ? *head.group : GroupState();
     state.kind = isOpen ? GroupState::Open : GroupState::Closed;
@@ -145,11 +143,11 @@ void SetCellGroupOpen(cellRecord& head, bool isOpen)
     head.notebook().markOptionsChanged();
 }
 
-bool OpenGroupsHidingCell(cellRecord& cell)
+bool OpenGroupsHidingCell(Cell& cell)
 {
     bool isAnyOpened = false;
-    cellRecord& outermost = OutermostCell(cell);
-    while (cellRecord* const head = hidingHead(outermost)) {
+    Cell& outermost = OutermostCell(cell);
+    while (Cell* const head = hidingHead(outermost)) {
         SetCellGroupOpen(*head, true);
         isAnyOpened = true;
     }
@@ -159,13 +157,13 @@ bool OpenGroupsHidingCell(cellRecord& cell)
 bool IsGroupedByHand(Notebook& notebook)
 {
     constexpr int manual = 2;
-    return GetCellStyleInt(notebook.style(), CellStyleCommand::CellGrouping) == manual;
+    return GetCellStyleInt(notebook.style(), StyleOption::CellGrouping) == manual;
 }
 
-static void groupsChanged(Notebook& notebook, cellRecord& first, cellRecord& last)
+static void groupsChanged(Notebook& notebook, Cell& first, Cell& last)
 {
     updateHidden(first, last);
-    NoteNormalizeSelection(notebook); // groups that were selected may be none any more
+    NormalizeSelection(notebook); // groups that were selected may be none any more
     if (notebook.display)
         notebook.display->layoutChanged();
 }
@@ -178,20 +176,19 @@ void ComputeAutomaticCellGroups(Notebook& notebook)
     groupsChanged(notebook, *notebook.cells.first(), *notebook.cells.last());
 }
 
-void RegroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behind,
-                  std::function<bool(cellRecord&)> const& open)
+void RegroupCells(Notebook& notebook, Cell& first, Cell const* behind, std::function<bool(Cell&)> const& open)
 {
     const GroupedCells grouped = GroupCells(notebook, first, behind);
-    const auto keepShown = [&](cellRecord& cell) {
-        cellRecord* head = cell.isHidden ? nullptr : hidingHead(cell);
+    const auto keepShown = [&](Cell& cell) {
+        Cell* head = cell.isHidden ? nullptr : hidingHead(cell);
         while (head && open(*head))
             head = hidingHead(cell);
     };
     // The one before may head a group now, or none any more.
-    cellRecord* const previous = first.node.previous;
+    Cell* const previous = first.node.previous;
     if (previous)
         keepShown(*previous);
-    for (cellRecord* const cell : grouped.moved)
+    for (Cell* const cell : grouped.moved)
         keepShown(*cell);
     groupsChanged(notebook, previous ? *previous : first, *grouped.last);
 }

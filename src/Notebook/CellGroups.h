@@ -2,33 +2,33 @@
 // and the head comes first.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 
 #include <functional>
 
 class Notebook;
 
 // How many groups a cell is in; a head counts its own.
-int CellGroupDepth(cellRecord const& cell);
+int CellGroupDepth(Cell const& cell);
 // The head so many levels up, a head itself being the first; null when there are not so many.
-cellRecord* CellNthParent(cellRecord& cell, int level);
+Cell* CellNthParent(Cell& cell, int level);
 // The head itself counts.
-bool CellIsInGroupOf(cellRecord const& head, cellRecord const& cell);
-bool CellIsGroupHead(cellRecord const& cell);
+bool CellIsInGroupOf(Cell const& head, Cell const& cell);
+bool CellIsGroupHead(Cell const& cell);
 // The last cell of the group that the cell heads; the cell itself when it heads none.
-cellRecord& LastCellOfGroup(cellRecord& head);
+Cell& LastCellOfGroup(Cell& head);
 // Out of the cells that an inline cell stands in.
-cellRecord& OutermostCell(cellRecord& cell);
+Cell& OutermostCell(Cell& cell);
 
 // Of the group that the cell heads; open for every other cell.
-GroupState::Kind CellGroupState(cellRecord const& cell);
-void SetCellGroupOpen(cellRecord& head, bool isOpen);
-void SetCellGroupState(cellRecord& head, GroupState state);
+GroupState::Kind CellGroupState(Cell const& cell);
+void SetCellGroupOpen(Cell& head, bool isOpen);
+void SetCellGroupState(Cell& head, GroupState state);
 // For a head that is about to go, with its state: what it has hidden shows, and opens the groups that it
 // joins.
-void ShowGroupWithoutHead(cellRecord& head);
+void ShowGroupWithoutHead(Cell& head);
 // Opens every closed group that hides the cell; false when none does.
-bool OpenGroupsHidingCell(cellRecord& cell);
+bool OpenGroupsHidingCell(Cell& cell);
 
 // Whether the user groups the cells, not the rules of their styles.
 bool IsGroupedByHand(Notebook& notebook);
@@ -37,5 +37,5 @@ void ComputeAutomaticCellGroups(Notebook& notebook);
 // The same after a change of the cells from the first up to the one behind, null for the end, and no further
 // than it reaches. `open` gets each closed group that a shown cell has come into, and answers whether it has
 // opened it; else the cell is hidden.
-void RegroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behind,
-                  std::function<bool(cellRecord& head)> const& open);
+void RegroupCells(Notebook& notebook, Cell& first, Cell const* behind,
+                  std::function<bool(Cell& head)> const& open);

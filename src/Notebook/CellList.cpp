@@ -19,23 +19,23 @@ std::uint32_t nextPriority()
     return state;
 }
 
-FixCoord shownHeight(cellRecord const& cell)
+FixCoord shownHeight(Cell const& cell)
 {
     return cell.isHidden ? 0 : cell.measures.height;
 }
 
-bool breaksPage(cellRecord const& cell, CellStyleCommand option)
+bool breaksPage(Cell const& cell, StyleOption option)
 {
     return GetCellStyleInt(cell.ownStyle(), option) == 1;
 }
 
 // Above the first cell no page breaks.
-int breaksPageAbove(cellRecord const& cell)
+int breaksPageAbove(Cell const& cell)
 {
-    return cell.node.previous && breaksPage(cell, CellStyleCommand::PageBreakAbove);
+    return cell.node.previous && breaksPage(cell, StyleOption::PageBreakAbove);
 }
 
-CellNode::Totals const& totalsOf(cellRecord const* cell)
+CellNode::Totals const& totalsOf(Cell const* cell)
 {
     static const CellNode::Totals none;
     return cell ? cell->node.totals : none;
@@ -48,7 +48,7 @@ auto valuesOf(CellNode::Totals const& totals)
 }
 
 // False when all is as it was, and so for the cells above it.
-bool addUp(cellRecord& cell)
+bool addUp(Cell& cell)
 {
     CellNode& node = cell.node;
     CellNode::Totals sum;
@@ -57,8 +57,8 @@ bool addUp(cellRecord& cell)
     sum.height = shownHeight(cell);
     sum.width = cell.isHidden ? 0 : cell.measures.width;
     sum.selected = cell.selectionLevel >= 0;
-    sum.pageBreaks = breaksPageAbove(cell) + int(breaksPage(cell, CellStyleCommand::PageBreakBelow));
-    for (cellRecord const* const child : {node.left, node.right}) {
+    sum.pageBreaks = breaksPageAbove(cell) + int(breaksPage(cell, StyleOption::PageBreakBelow));
+    for (Cell const* const child : {node.left, node.right}) {
         CellNode::Totals const& part = totalsOf(child);
         sum.cells += part.cells;
         sum.shown += part.shown;
@@ -74,7 +74,7 @@ bool addUp(cellRecord& cell)
 }
 
 // The cells from one place to another, counted from the first below the cell.
-void addUpBetween(cellRecord* cell, int first, int last)
+void addUpBetween(Cell* cell, int first, int last)
 {
     if (!cell || first > last)
         return;
@@ -88,23 +88,23 @@ void addUpBetween(cellRecord* cell, int first, int last)
 
 // What stands before the cell, counted by that total.
 template <class Value>
-Value sumBefore(cellRecord const& cell, Value CellNode::Totals::*total)
+Value sumBefore(Cell const& cell, Value CellNode::Totals::*total)
 {
     Value sum = totalsOf(cell.node.left).*total;
-    for (cellRecord const* at = &cell; cellRecord const* const up = at->node.up; at = up)
+    for (Cell const* at = &cell; Cell const* const up = at->node.up; at = up)
         if (up->node.right == at)
             sum += up->node.totals.*total - at->node.totals.*total;
     return sum;
 }
 
 template <class Value>
-Value ownPart(cellRecord const& cell, Value CellNode::Totals::*total)
+Value ownPart(Cell const& cell, Value CellNode::Totals::*total)
 {
     return cell.node.totals.*total - totalsOf(cell.node.left).*total - totalsOf(cell.node.right).*total;
 }
 
 // Of those that the total counts, from 0; null when there are not so many.
-cellRecord* nth(cellRecord* cell, int CellNode::Totals::*total, int n)
+Cell* nth(Cell* cell, int CellNode::Totals::*total, int n)
 {
     while (cell && n >= 0) {
         const int left = totalsOf(cell->node.left).*total;
@@ -133,22 +133,22 @@ CellNode::Totals CellList::totals() const
     return totalsOf(root);
 }
 
-cellRecord& CellList::insertBefore(CellHandle cell, cellRecord* anchor)
+Cell& CellList::insertBefore(CellOwner cell, Cell* anchor)
 {
-    cellRecord* const next = anchor ? anchor : firstCell;
+    Cell* const next = anchor ? anchor : firstCell;
     return link(std::move(cell), next ? next->node.previous : nullptr, next);
 }
 
-cellRecord& CellList::insertBehind(CellHandle cell, cellRecord* anchor)
+Cell& CellList::insertBehind(CellOwner cell, Cell* anchor)
 {
-    cellRecord* const previous = anchor ? anchor : lastCell;
+    Cell* const previous = anchor ? anchor : lastCell;
     return link(std::move(cell), previous, previous ? previous->node.next : nullptr);
 }
 
-cellRecord& CellList::link(CellHandle handle, cellRecord* previous, cellRecord* next)
+Cell& CellList::link(CellOwner handle, Cell* previous, Cell* next)
 {
     ++changes;
-    cellRecord& cell = *handle;
+    Cell& cell = *handle;
     CellNode& node = cell.node;
     node = {};
     node.owner = std::move(handle);
@@ -174,7 +174,7 @@ cellRecord& CellList::link(CellHandle handle, cellRecord* previous, cellRecord* 
     return cell;
 }
 
-void CellList::replaceChild(cellRecord* parent, cellRecord* child, cellRecord* other)
+void CellList::replaceChild(Cell* parent, Cell* child, Cell* other)
 {
     if (!parent)
         root = other;
@@ -184,11 +184,11 @@ void CellList::replaceChild(cellRecord* parent, cellRecord* child, cellRecord* o
         other->node.up = parent;
 }
 
-void CellList::rotateUp(cellRecord& cell)
+void CellList::rotateUp(Cell& cell)
 {
-    cellRecord& parent = *cell.node.up;
+    Cell& parent = *cell.node.up;
     const bool isLeft = parent.node.left == &cell;
-    cellRecord*& inner = isLeft ? cell.node.right : cell.node.left;
+    Cell*& inner = isLeft ? cell.node.right : cell.node.left;
     replaceChild(parent.node.up, &parent, &cell);
     (isLeft ? parent.node.left : parent.node.right) = inner;
     if (inner)
@@ -199,19 +199,19 @@ void CellList::rotateUp(cellRecord& cell)
     addUp(cell);
 }
 
-CellHandle CellList::remove(cellRecord& cell)
+CellOwner CellList::remove(Cell& cell)
 {
     ++changes;
     CellNode& node = cell.node;
     while (node.left && node.right)
         rotateUp(node.left->node.priority > node.right->node.priority ? *node.left : *node.right);
-    cellRecord* const parent = node.up;
+    Cell* const parent = node.up;
     replaceChild(parent, &cell, node.left ? node.left : node.right);
 
-    cellRecord* const next = node.next;
+    Cell* const next = node.next;
     (node.previous ? node.previous->node.next : firstCell) = next;
     (next ? next->node.previous : lastCell) = node.previous;
-    CellHandle handle = std::move(node.owner);
+    CellOwner handle = std::move(node.owner);
     node = {};
     if (next && next == firstCell)
         contributionChanged(*next);
@@ -220,35 +220,35 @@ CellHandle CellList::remove(cellRecord& cell)
     return handle;
 }
 
-void CellList::contributionChanged(cellRecord& cell)
+void CellList::contributionChanged(Cell& cell)
 {
-    for (cellRecord* at = &cell; at && addUp(*at); at = at->node.up)
+    for (Cell* at = &cell; at && addUp(*at); at = at->node.up)
         ;
 }
 
-void CellList::contributionsChanged(cellRecord& first, cellRecord& last)
+void CellList::contributionsChanged(Cell& first, Cell& last)
 {
     addUpBetween(root, indexOf(first), indexOf(last));
 }
 
-int CellList::indexOf(cellRecord const& cell) const
+int CellList::indexOf(Cell const& cell) const
 {
     return sumBefore(cell, &CellNode::Totals::cells);
 }
 
-std::int64_t CellList::topOf(cellRecord const& cell) const
+std::int64_t CellList::topOf(Cell const& cell) const
 {
     return sumBefore(cell, &CellNode::Totals::height);
 }
 
-int CellList::pageBreaksBefore(cellRecord const& cell) const
+int CellList::pageBreaksBefore(Cell const& cell) const
 {
     return sumBefore(cell, &CellNode::Totals::pageBreaks) + breaksPageAbove(cell);
 }
 
-cellRecord* CellList::at(int index) const
+Cell* CellList::at(int index) const
 {
-    cellRecord* cell = index >= 0 ? root : nullptr;
+    Cell* cell = index >= 0 ? root : nullptr;
     while (cell) {
         const int before = totalsOf(cell->node.left).cells;
         if (index == before)
@@ -260,12 +260,12 @@ cellRecord* CellList::at(int index) const
     return nullptr;
 }
 
-cellRecord* CellList::atHeight(std::int64_t height) const
+Cell* CellList::atHeight(std::int64_t height) const
 {
     if (totals().height <= 0)
         return nullptr;
     height = std::clamp<std::int64_t>(height, 0, totals().height - 1);
-    cellRecord* cell = root;
+    Cell* cell = root;
     for (;;) {
         const std::int64_t above = totalsOf(cell->node.left).height;
         const std::int64_t own = ownPart(*cell, &CellNode::Totals::height);
@@ -280,12 +280,12 @@ cellRecord* CellList::atHeight(std::int64_t height) const
     }
 }
 
-cellRecord* CellList::nextSelected(cellRecord const* from) const
+Cell* CellList::nextSelected(Cell const* from) const
 {
     return nth(root, &CellNode::Totals::selected, from ? sumBefore(*from, &CellNode::Totals::selected) : 0);
 }
 
-cellRecord* CellList::previousSelected(cellRecord const* from) const
+Cell* CellList::previousSelected(Cell const* from) const
 {
     const int count =
         from ? sumBefore(*from, &CellNode::Totals::selected) + ownPart(*from, &CellNode::Totals::selected)
@@ -293,18 +293,18 @@ cellRecord* CellList::previousSelected(cellRecord const* from) const
     return nth(root, &CellNode::Totals::selected, count - 1);
 }
 
-cellRecord* CellList::nextShown(cellRecord const& cell) const
+Cell* CellList::nextShown(Cell const& cell) const
 {
     return nth(root, &CellNode::Totals::shown,
                sumBefore(cell, &CellNode::Totals::shown) + ownPart(cell, &CellNode::Totals::shown));
 }
 
-cellRecord* CellList::previousShown(cellRecord const& cell) const
+Cell* CellList::previousShown(Cell const& cell) const
 {
     return nth(root, &CellNode::Totals::shown, sumBefore(cell, &CellNode::Totals::shown) - 1);
 }
 
-int CellList::selectedBetween(cellRecord const& first, cellRecord const& last) const
+int CellList::selectedBetween(Cell const& first, Cell const& last) const
 {
     return sumBefore(last, &CellNode::Totals::selected) + ownPart(last, &CellNode::Totals::selected) -
            sumBefore(first, &CellNode::Totals::selected);

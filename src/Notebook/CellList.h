@@ -3,7 +3,7 @@
 // cells come and go.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 
 #include <iterator>
 #include <utility>
@@ -21,49 +21,49 @@ public:
     CellNode::Totals totals() const;
     // Raised whenever a cell comes or goes.
     std::uint32_t stamp() const { return changes; }
-    cellRecord* first() const { return firstCell; }
-    cellRecord* last() const { return lastCell; }
+    Cell* first() const { return firstCell; }
+    Cell* last() const { return lastCell; }
 
     // Without an anchor the cell becomes the first or, behind, the last.
-    cellRecord& insertBefore(CellHandle cell, cellRecord* anchor = nullptr);
-    cellRecord& insertBehind(CellHandle cell, cellRecord* anchor = nullptr);
-    CellHandle remove(cellRecord& cell);
+    Cell& insertBefore(CellOwner cell, Cell* anchor = nullptr);
+    Cell& insertBehind(CellOwner cell, Cell* anchor = nullptr);
+    CellOwner remove(Cell& cell);
 
     // From 0. Null behind the end.
-    int indexOf(cellRecord const& cell) const;
-    cellRecord* at(int index) const;
-    std::int64_t topOf(cellRecord const& cell) const;
+    int indexOf(Cell const& cell) const;
+    Cell* at(int index) const;
+    std::int64_t topOf(Cell const& cell) const;
     // The shown cell that holds the height; the last shown one below the end, null when none shows.
-    cellRecord* atHeight(std::int64_t height) const;
+    Cell* atHeight(std::int64_t height) const;
     // From the cell on, itself included; without one from the beginning.
-    cellRecord* nextSelected(cellRecord const* from = nullptr) const;
-    cellRecord* previousSelected(cellRecord const* from = nullptr) const;
+    Cell* nextSelected(Cell const* from = nullptr) const;
+    Cell* previousSelected(Cell const* from = nullptr) const;
     // The nearest one that no closed group hides, behind the cell or in front of it.
-    cellRecord* nextShown(cellRecord const& cell) const;
-    cellRecord* previousShown(cellRecord const& cell) const;
+    Cell* nextShown(Cell const& cell) const;
+    Cell* previousShown(Cell const& cell) const;
     // How many cells between the two, both included, are selected.
-    int selectedBetween(cellRecord const& first, cellRecord const& last) const;
-    int pageBreaksBefore(cellRecord const& cell) const;
+    int selectedBetween(Cell const& first, Cell const& last) const;
+    int pageBreaksBefore(Cell const& cell) const;
 
     // What the cell adds to the totals has changed: its height or width, whether it is hidden or selected.
     // The same for all cells from the first to the last, at a cost for each but not for each a way to the
     // root.
-    void contributionChanged(cellRecord& cell);
-    void contributionsChanged(cellRecord& first, cellRecord& last);
+    void contributionChanged(Cell& cell);
+    void contributionsChanged(Cell& first, Cell& last);
 
     class Iterator
     {
     public:
         using difference_type = std::ptrdiff_t;
-        using value_type = cellRecord;
-        using reference = cellRecord&;
-        using pointer = cellRecord*;
+        using value_type = Cell;
+        using reference = Cell&;
+        using pointer = Cell*;
         using iterator_category = std::forward_iterator_tag;
 
         Iterator() = default;
-        explicit Iterator(cellRecord* cell) : cell(cell) {}
-        cellRecord& operator*() const { return *cell; }
-        cellRecord* operator->() const { return cell; }
+        explicit Iterator(Cell* cell) : cell(cell) {}
+        Cell& operator*() const { return *cell; }
+        Cell* operator->() const { return cell; }
         Iterator& operator++()
         {
             cell = cell->node.next;
@@ -73,17 +73,17 @@ public:
         friend bool operator==(Iterator const&, Iterator const&) = default;
 
     private:
-        cellRecord* cell = nullptr;
+        Cell* cell = nullptr;
     };
     Iterator begin() const { return Iterator(firstCell); }
     Iterator end() const { return {}; }
 
 private:
-    cellRecord& link(CellHandle cell, cellRecord* previous, cellRecord* next);
-    void rotateUp(cellRecord& cell);
-    void replaceChild(cellRecord* parent, cellRecord* child, cellRecord* other);
+    Cell& link(CellOwner cell, Cell* previous, Cell* next);
+    void rotateUp(Cell& cell);
+    void replaceChild(Cell* parent, Cell* child, Cell* other);
 
-    cellRecord* root = nullptr;
-    cellRecord *firstCell = nullptr, *lastCell = nullptr;
+    Cell* root = nullptr;
+    Cell *firstCell = nullptr, *lastCell = nullptr;
     std::uint32_t changes = 1;
 };

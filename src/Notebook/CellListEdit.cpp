@@ -3,8 +3,8 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellPath.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellWay.h"
 #include "Cells/ConvertCell.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
@@ -17,7 +17,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <algorithm>
 #include <utility>
@@ -28,13 +28,13 @@ namespace {
 class ChangedCells
 {
 public:
-    void add(CellList const& cells, cellRecord* from, cellRecord* to)
+    void add(CellList const& cells, Cell* from, Cell* to)
     {
         const bool isWithin =
             isSet && (from == to ? from == first : to == behind && from->node.next == to && first != behind);
         if (isWithin)
             return;
-        const auto place = [&](cellRecord const* cell) { return cell ? cells.indexOf(*cell) : cells.size(); };
+        const auto place = [&](Cell const* cell) { return cell ? cells.indexOf(*cell) : cells.size(); };
         if (!isSet || place(from) < place(first))
             first = from;
         if (!isSet || place(to) > place(behind))
@@ -42,7 +42,7 @@ public:
         isSet = true;
     }
     // Before it goes.
-    void forget(cellRecord const& cell)
+    void forget(Cell const& cell)
     {
         if (first == &cell)
             first = cell.node.next;
@@ -51,19 +51,19 @@ public:
     }
 
     // Where to begin grouping; null when nothing is to be grouped.
-    cellRecord* firstToGroup(CellList const& cells) const
+    Cell* firstToGroup(CellList const& cells) const
     {
         return first || !isSet ? first : cells.last(); // those at the end have gone
     }
 
-    cellRecord *first = nullptr, *behind = nullptr;
+    Cell *first = nullptr, *behind = nullptr;
 
 private:
     bool isSet = false;
 };
 
 // One thing that was changed. To exchange what is there with what was recorded takes it back, and back again.
-class CellStep : public FEObject
+class CellStep : public PooledObject
 {
 public:
     virtual void exchange(CellsUndo& undo) = 0;
@@ -84,15 +84,15 @@ public:
 
 // Where the user is inside of a cell or between two; nothing elsewhere. A place between cells belongs to the
 // one below it, since results come above it; the last place, below a cell, to the end.
-static std::optional<SavedSelection> caretOf(Notebook const& notebook)
+static std::optional<RememberedSelection> caretOf(Notebook const& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (selection.type != NoteSelection::Content && !selection.isGap())
+    NotebookSelection const& selection = notebook.selection;
+    if (selection.type != NotebookSelection::Content && !selection.isGap())
         return std::nullopt;
-    if (selection.isGap() && selection.cellPart == NoteSelection::BelowCell)
-        if (cellRecord* const next = selection.theCell->node.next)
-            return SavedSelection{{*next}, NoteSelection::AboveCell, {}};
-    return NoteSaveSelection(notebook);
+    if (selection.isGap() && selection.cellPart == NotebookSelection::BelowCell)
+        if (Cell* const next = selection.anchorCell->node.next)
+            return RememberedSelection{{*next}, NotebookSelection::AboveCell, {}};
+    return RememberSelection(notebook);
 }
 
 struct LaterEdits::Command : std::enable_shared_from_this<Command>
@@ -144,7 +144,7 @@ public:
     LiveRef<Notebook> notebook;
     std::vector<std::unique_ptr<CellStep>> steps;
     ChangedCells changed;
-    std::vector<LiveRef<cellRecord>> arrived; // with the present exchange
+    std::vector<LiveRef<Cell>> arrived; // with the present exchange
     std::weak_ptr<LaterEdits::Command> command;
 
 private:
@@ -155,7 +155,7 @@ private:
             step->markStylesInUse();
     }
 
-    std::optional<SavedSelection> caret; // on the other side of the exchange
+    std::optional<RememberedSelection> caret; // on the other side of the exchange
     bool wasTakenBack = false;
 };
 
@@ -182,14 +182,14 @@ void takeOutOfFile(StoredRange& range)
 {
     if (!range || range.length == range.source->text().size())
         return;
-    range.source = FERef<StoredText>::make(std::string(range.text()));
+    range.source = CountedRef<StoredText>::make(std::string(range.text()));
     range.start = 0;
 }
 
 class GroupStep final : public CellStep
 {
 public:
-    GroupStep(cellRecord& head, std::unique_ptr<GroupState> state) : head(head), state(std::move(state)) {}
+    GroupStep(Cell& head, std::unique_ptr<GroupState> state) : head(head), state(std::move(state)) {}
     void exchange(CellsUndo& undo) override
     {
         if (!head)
@@ -201,7 +201,7 @@ public:
     bool isOnlyView() const override { return true; }
 
 private:
-    LiveRef<cellRecord> head;
+    LiveRef<Cell> head;
     std::unique_ptr<GroupState> state;
 };
 
@@ -210,9 +210,9 @@ class PresenceStep final : public CellStep
 {
 public:
     // The cell waits to be put there.
-    PresenceStep(CellHandle cell, cellRecord* next) : cell(*cell), next(next), waiting(std::move(cell)) {}
+    PresenceStep(CellOwner cell, Cell* next) : cell(*cell), next(next), waiting(std::move(cell)) {}
     // It is to go.
-    explicit PresenceStep(cellRecord& cell) : cell(cell) {}
+    explicit PresenceStep(Cell& cell) : cell(cell) {}
 
     void exchange(CellsUndo& undo) override
     {
@@ -252,23 +252,23 @@ public:
     bool isOnlyView() const override
     {
         return cell && cell->notebook().fileKind == Notebook::FileKind::Package &&
-               cell->isOn(CellStyleCommand::GeneratedCell);
+               cell->isOn(StyleOption::GeneratedCell);
     }
 
 private:
-    static CellList& listOf(CellsUndo& undo, cellRecord const& cell)
+    static CellList& listOf(CellsUndo& undo, Cell const& cell)
     {
         return cell.isDocked ? undo.notebook->dockedCells : undo.notebook->cells;
     }
-    static void invalidateAround(cellRecord& cell)
+    static void invalidateAround(Cell& cell)
     {
-        for (cellRecord* const neighbour : {cell.node.previous, cell.node.next})
+        for (Cell* const neighbour : {cell.node.previous, cell.node.next})
             if (neighbour)
                 InvalidateCellLayout(*neighbour); // its insets depend on what is beside it
     }
     void takeOut(CellsUndo& undo)
     {
-        cellRecord& going = *cell;
+        Cell& going = *cell;
         CellList& cells = listOf(undo, going);
         next = going.node.next;
         previous = going.node.previous;
@@ -286,12 +286,12 @@ private:
     }
     void putIn(CellsUndo& undo)
     {
-        cellRecord& coming = *waiting;
+        Cell& coming = *waiting;
         CellList& cells = listOf(undo, coming);
         coming.selectionLevel = -1;
-        cellRecord* const place = placeIn(cells);
+        Cell* const place = placeIn(cells);
         place ? cells.insertBefore(std::move(waiting), place) : cells.insertBehind(std::move(waiting));
-        SettleFormLater(coming);
+        FinishConversionWhenIdle(coming);
         InvalidateCellLayout(coming);
         invalidateAround(coming);
         if (coming.isDocked)
@@ -304,10 +304,10 @@ private:
     }
     // In front of which cell; null for the end. Kernels may have taken its neighbours away, and the user may
     // have moved others between them: a result stands below its input.
-    cellRecord* placeIn(CellList const& cells) const
+    Cell* placeIn(CellList const& cells) const
     {
-        const auto isThere = [](LiveRef<cellRecord> const& cell) { return cell && cell->isLinked(); };
-        const bool isResult = isThere(previous) && waiting->isOn(CellStyleCommand::GeneratedCell);
+        const auto isThere = [](LiveRef<Cell> const& cell) { return cell && cell->isLinked(); };
+        const bool isResult = isThere(previous) && waiting->isOn(StyleOption::GeneratedCell);
         if (isThere(next) && !isResult)
             return next.get();
         if (isThere(previous))
@@ -316,37 +316,37 @@ private:
     }
     // Where the user has made the groups, the cell joins that of the shown one before it. It is in each group
     // that goes on behind it, too.
-    static cellRecord* groupAround(cellRecord const& coming)
+    static Cell* groupAround(Cell const& coming)
     {
-        cellRecord const* const previous = coming.node.previous;
-        cellRecord const* const behind = coming.node.next;
-        cellRecord* shown = coming.node.previous;
+        Cell const* const previous = coming.node.previous;
+        Cell const* const behind = coming.node.next;
+        Cell* shown = coming.node.previous;
         while (shown && shown->isHidden)
             shown = shown->parentCell;
-        cellRecord* const joined = !shown                                  ? nullptr
-                                   : behind && behind->parentCell == shown ? shown
-                                                                           : shown->parentCell;
-        cellRecord* around = previous && behind ? behind->parentCell : nullptr;
+        Cell* const joined = !shown                                  ? nullptr
+                             : behind && behind->parentCell == shown ? shown
+                                                                     : shown->parentCell;
+        Cell* around = previous && behind ? behind->parentCell : nullptr;
         while (around && !CellIsInGroupOf(*around, *previous))
             around = around->parentCell;
         return around && !(joined && CellIsInGroupOf(*around, *joined)) ? around : joined;
     }
 
-    LiveRef<cellRecord> cell, next, previous;
-    std::optional<LiveRef<cellRecord>> parent; // that it had here before
+    LiveRef<Cell> cell, next, previous;
+    std::optional<LiveRef<Cell>> parent; // that it had here before
     int index = -1;
-    CellHandle waiting;
+    CellOwner waiting;
 };
 
 class ParentStep final : public CellStep
 {
 public:
-    ParentStep(cellRecord& cell, cellRecord* parent) : cell(cell), parent(parent) {}
+    ParentStep(Cell& cell, Cell* parent) : cell(cell), parent(parent) {}
     void exchange(CellsUndo& undo) override
     {
         if (!cell)
             return;
-        cellRecord* const before = cell->parentCell;
+        Cell* const before = cell->parentCell;
         cell->parentCell = parent.get();
         parent = before;
         if (cell->isLinked())
@@ -354,20 +354,20 @@ public:
     }
 
 private:
-    LiveRef<cellRecord> cell, parent;
+    LiveRef<Cell> cell, parent;
 };
 
 class StyleStep final : public CellStep
 {
 public:
-    StyleStep(cellRecord& cell, char const* name, sCellStyle* own) : way(cell), name(name), own(own) {}
+    StyleStep(Cell& cell, char const* name, CellStyle* own) : way(cell), name(name), own(own) {}
     void exchange(CellsUndo& undo) override
     {
-        const LiveRef<cellRecord> cell = way.find();
+        const LiveRef<Cell> cell = way.find();
         if (!cell)
             return;
         std::swap(cell->styleName, name);
-        sCellStyle* const before = cell->ownStyle();
+        CellStyle* const before = cell->ownStyle();
         cell->setOwnStyle(std::exchange(own, before));
         CellChanged(*cell, CellChange::Options);
         // An inline cell can go when what is around it is laid out anew.
@@ -377,18 +377,18 @@ public:
     void markStylesInUse() const override { MarkCellStyleInUse(own); }
 
 private:
-    CellWay const way;
+    CellPath const way;
     char const* name;
-    sCellStyle* own;
+    CellStyle* own;
 };
 
 class TagsStep final : public CellStep
 {
 public:
-    TagsStep(cellRecord& cell, std::vector<std::string> tags) : way(cell), tags(std::move(tags)) {}
+    TagsStep(Cell& cell, std::vector<std::string> tags) : way(cell), tags(std::move(tags)) {}
     void exchange(CellsUndo&) override
     {
-        cellRecord* const cell = way.find();
+        Cell* const cell = way.find();
         if (!cell)
             return;
         const std::vector<std::string> before = cell->tags;
@@ -398,14 +398,14 @@ public:
     }
 
 private:
-    CellWay const way;
+    CellPath const way;
     std::vector<std::string> tags;
 };
 
 class LabelStep final : public CellStep
 {
 public:
-    LabelStep(cellRecord& cell, std::u16string label) : cell(cell), label(std::move(label)) {}
+    LabelStep(Cell& cell, std::u16string label) : cell(cell), label(std::move(label)) {}
     void exchange(CellsUndo&) override
     {
         if (!cell)
@@ -416,7 +416,7 @@ public:
     bool isOnlyLabel() const override { return true; }
 
 private:
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
     std::u16string label;
 };
 
@@ -424,33 +424,34 @@ private:
 class ErrorMarkStep final : public CellStep
 {
 public:
-    ErrorMarkStep(cellRecord& cell, bool hasErrors) : cell(cell), mark(hasErrors) {}
+    ErrorMarkStep(Cell& cell, bool hasErrors) : cell(cell), mark(hasErrors) {}
     void exchange(CellsUndo&) override
     {
         if (!cell)
             return;
-        constexpr CellStyleCommand option = CellStyleCommand::EmphasizeSyntaxErrors;
-        sCellStyle* const own = cell->ownStyle();
+        constexpr StyleOption option = StyleOption::EmphasizeSyntaxErrors;
+        CellStyle* const own = cell->ownStyle();
         const std::optional<bool> before =
             CellStyleSetsOption(own, option) ? std::optional(GetCellStyleBool(own, option)) : std::nullopt;
-        cell->setOwnStyle(mark ? SetCellStyleBool(own, option, *mark) : SetCellStyleFlag(own, option, false));
+        cell->setOwnStyle(mark ? SetCellStyleBool(own, option, *mark)
+                               : MarkCellStyleOption(own, option, false));
         CellChanged(*cell, CellChange::Layout);
         mark = before;
     }
     bool isOnlyLabel() const override { return true; }
 
 private:
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
     std::optional<bool> mark; // none where its style says it
 };
 
 class ContentStep final : public CellStep
 {
 public:
-    ContentStep(cellRecord& cell, CellForm form) : way(cell), form(std::move(form)) {}
+    ContentStep(Cell& cell, CellForm form) : way(cell), form(std::move(form)) {}
     void exchange(CellsUndo&) override
     {
-        if (cellRecord* const cell = way.find())
+        if (Cell* const cell = way.find())
             form = ExchangeForm(*cell, std::move(form));
     }
     void markStylesInUse() const override
@@ -463,7 +464,7 @@ public:
     void leaveFile() override { takeOutOfFile(form.written); }
 
 private:
-    CellWay const way;
+    CellPath const way;
     CellForm form;
 };
 
@@ -471,15 +472,15 @@ private:
 class FormStep final : public CellStep
 {
 public:
-    FormStep(cellRecord& cell, bool asText) : way(cell), asText(asText) {}
+    FormStep(Cell& cell, bool asText) : way(cell), asText(asText) {}
     void exchange(CellsUndo& undo) override
     {
-        cellRecord* const cell = way.find();
+        Cell* const cell = way.find();
         if (!cell || asText == !cell->isNative)
             return;
         std::unique_ptr<CellContent> shown = cell->textForm ? cell->textForm->duplicate(*cell) : nullptr;
         const Rest before(*cell);
-        CellShowAsText(*cell, asText);
+        ShowCellAsText(*cell, asText);
         if (asText == cell->isNative)
             return; // its text makes no cell
         if (rest)
@@ -505,10 +506,10 @@ public:
 private:
     struct Rest
     {
-        explicit Rest(cellRecord const& cell)
+        explicit Rest(Cell const& cell)
             : styleName(cell.styleName), style(cell.ownStyle()), label(cell.label), tags(cell.tags)
         {}
-        void giveTo(cellRecord& cell) const
+        void giveTo(Cell& cell) const
         {
             cell.styleName = styleName;
             cell.setOwnStyle(style);
@@ -518,12 +519,12 @@ private:
         }
 
         char const* styleName;
-        sCellStyle* style;
+        CellStyle* style;
         std::u16string label;
         std::vector<std::string> tags;
     };
 
-    CellWay const way;
+    CellPath const way;
     bool asText;
     // On the other side of the exchange.
     std::unique_ptr<CellContent> text;
@@ -531,35 +532,34 @@ private:
 };
 
 // How the window stands, and how large it shows the notebook, is no part of any Undo.
-sCellStyle* withWindowOptionsOf(sCellStyle* present, sCellStyle* style)
+CellStyle* withWindowOptionsOf(CellStyle* present, CellStyle* style)
 {
-    for (const CellStyleCommand option :
-         {CellStyleCommand::WindowMargins, CellStyleCommand::WindowSize, CellStyleCommand::WindowToolbars,
-          CellStyleCommand::WindowElements}) {
-        style = SetCellStyleOptionValue(style, option, OptionValueRead(present, option));
-        style = SetCellStyleFlag(style, option, CellStyleSetsOption(present, option));
+    for (const StyleOption option : {StyleOption::WindowMargins, StyleOption::WindowSize,
+                                     StyleOption::WindowToolbars, StyleOption::WindowElements}) {
+        style = SetCellStyleOptionValue(style, option, CellStyleOptionValue(present, option));
+        style = MarkCellStyleOption(style, option, CellStyleSetsOption(present, option));
     }
-    NoteFontDescription font = style->font->description;
+    FontDescription font = style->font->description;
     const std::uint32_t magnification =
-        FontOptionBit(NMenuCommand::Magnification) | FontOptionBit(NMenuCommand::ExactMagnification);
+        FontOptionBit(CommandOrOption::Magnification) | FontOptionBit(CommandOrOption::ExactMagnification);
     CopyFontDescription(present->font->description, font, magnification);
-    return CellStyleWithNoteFont(style, NoteFontFromDescription(font));
+    return CellStyleWithFont(style, FontFromDescription(font));
 }
 
 class NotebookStyleStep final : public CellStep
 {
 public:
-    explicit NotebookStyleStep(sCellStyle* style) : style(style) {}
+    explicit NotebookStyleStep(CellStyle* style) : style(style) {}
     void exchange(CellsUndo& undo) override
     {
-        sCellStyle* const before = undo.notebook->ownStyle();
+        CellStyle* const before = undo.notebook->ownStyle();
         undo.notebook->setOwnStyle(withWindowOptionsOf(before, style));
         style = before;
     }
     void markStylesInUse() const override { MarkCellStyleInUse(style); }
 
 private:
-    sCellStyle* style;
+    CellStyle* style;
 };
 
 class DefinitionsStep final : public CellStep
@@ -622,7 +622,7 @@ private:
 // Once the others have gone, so that a cell can take the number of the one that it replaces.
 void CellsUndo::numberArrived()
 {
-    for (LiveRef<cellRecord> const& cell : arrived) {
+    for (LiveRef<Cell> const& cell : arrived) {
         if (!cell || !cell->isLinked())
             continue;
         const std::int64_t wanted = std::exchange(cell->cellID, notebook->allocateCellID(cell->cellID));
@@ -646,10 +646,10 @@ void CellsUndo::settle(std::size_t firstStep, bool opensGroups)
         RefreshStyleSheetOf(*notebook);
     }
     const ChangedCells range = std::exchange(changed, {});
-    cellRecord* const first = range.firstToGroup(notebook->cells);
+    Cell* const first = range.firstToGroup(notebook->cells);
     if (!first)
         return;
-    RegroupCells(*notebook, *first, range.behind, [&](cellRecord& head) {
+    RegroupCells(*notebook, *first, range.behind, [&](Cell& head) {
         if (!opensGroups)
             return false;
         auto state = std::make_unique<GroupState>(*head.group);
@@ -661,17 +661,17 @@ void CellsUndo::settle(std::size_t firstStep, bool opensGroups)
     });
     // The other cells of groups that were opened show as well.
     if (const ChangedCells opened = std::exchange(changed, {}); opened.first)
-        RegroupCells(*notebook, *opened.first, opened.behind, [](cellRecord&) { return false; });
+        RegroupCells(*notebook, *opened.first, opened.behind, [](Cell&) { return false; });
 }
 
 bool CellsUndo::goBackToCaret()
 {
-    cellRecord* const cell = caret ? caret->cells.front().get() : nullptr;
+    Cell* const cell = caret ? caret->cells.front().get() : nullptr;
     const bool isThere = cell && &cell->notebook() == notebook.get() && OutermostCell(*cell).isLinked();
-    if (isThere && caret->part == NoteSelection::BelowCell)
-        NoteSelectGapBefore(*notebook, nullptr);
+    if (isThere && caret->part == NotebookSelection::BelowCell)
+        SelectGapBefore(*notebook, nullptr);
     else if (isThere)
-        NoteRestoreSelection(*notebook, *caret);
+        RestoreSelection(*notebook, *caret);
     return isThere;
 }
 
@@ -679,29 +679,29 @@ bool CellsUndo::goBackToCaret()
 // go, the place where they stood. Other changes leave the selection as it is.
 void CellsUndo::takeBack()
 {
-    std::optional<SavedSelection> left = caretOf(*notebook);
+    std::optional<RememberedSelection> left = caretOf(*notebook);
     const bool movesCells = std::ranges::any_of(steps, [](auto const& step) { return step->movesCells(); });
     if (movesCells)
-        NoteDeselect(*notebook);
+        DeselectAll(*notebook);
     arrived.clear();
     for (std::size_t i = steps.size(); i-- > 0;)
         steps[i]->exchange(*this);
     std::ranges::reverse(steps);
     wasTakenBack = !wasTakenBack;
-    const LiveRef<cellRecord> place = changed.first;
+    const LiveRef<Cell> place = changed.first;
     settle(0, false);
-    std::erase_if(arrived, [](LiveRef<cellRecord> const& cell) { return !cell || !cell->isLinked(); });
-    const std::vector<LiveRef<cellRecord>> cells = std::exchange(arrived, {});
+    std::erase_if(arrived, [](LiveRef<Cell> const& cell) { return !cell || !cell->isLinked(); });
+    const std::vector<LiveRef<Cell>> cells = std::exchange(arrived, {});
     const bool isAtCaret = movesCells && goBackToCaret();
     caret = std::move(left);
     if (isAtCaret)
         return;
     if (!cells.empty())
-        NoteSelectCells(*notebook, cells);
+        SelectCells(*notebook, cells);
     else if (movesCells)
-        NoteSelectGapBefore(*notebook, place.get());
+        SelectGapBefore(*notebook, place.get());
     else
-        NoteKeepSelectionShown(*notebook);
+        KeepSelectionShown(*notebook);
 }
 
 std::unique_ptr<UndoStep> LaterEdits::Command::begin()
@@ -730,7 +730,7 @@ LaterEdits::LaterEdits(Notebook& notebook) : command(std::make_shared<Command>(n
 }
 
 // Those that began later go on behind it, since they change what it leaves.
-void LaterEdits::goOnBelow(cellRecord const& pasted) const
+void LaterEdits::goOnBelow(Cell const& pasted) const
 {
     if (!command || std::exchange(command->pasted, pasted.number) == pasted.number)
         return;
@@ -761,12 +761,12 @@ CellListEdit::~CellListEdit()
     steps->arrived.clear();
 }
 
-cellRecord& CellListEdit::insert(CellHandle handle, cellRecord* next)
+Cell& CellListEdit::insert(CellOwner handle, Cell* next)
 {
-    cellRecord& cell = *handle;
+    Cell& cell = *handle;
     CellList const& cells = steps->notebook->cells;
-    cellRecord* const previous = next ? next->node.previous : cells.last();
-    for (cellRecord* head = previous; head; head = head->parentCell)
+    Cell* const previous = next ? next->node.previous : cells.last();
+    for (Cell* head = previous; head; head = head->parentCell)
         if (CellGroupState(*head) == GroupState::Partly && next && CellIsInGroupOf(*head, *next)) {
             auto state = std::make_unique<GroupState>(*head->group);
             movePlaces(*state, cells.indexOf(*next) - cells.indexOf(*head) + 1, true);
@@ -776,24 +776,24 @@ cellRecord& CellListEdit::insert(CellHandle handle, cellRecord* next)
     return cell;
 }
 
-static void giveMembersTo(CellListEdit& edit, cellRecord& head, cellRecord* parent)
+static void giveMembersTo(CellListEdit& edit, Cell& head, Cell* parent)
 {
-    cellRecord const* const behind = LastCellOfGroup(head).node.next;
-    for (cellRecord* member = head.node.next; member != behind; member = member->node.next)
+    Cell const* const behind = LastCellOfGroup(head).node.next;
+    for (Cell* member = head.node.next; member != behind; member = member->node.next)
         if (member->parentCell == &head)
             edit.setParent(*member, parent);
 }
 
-void CellListEdit::remove(cellRecord& cell)
+void CellListEdit::remove(Cell& cell)
 {
     if (IsGraphicsType(cell.type))
         if (auto const* const picture = dynamic_cast<PictureContent const*>(CellScope(cell).native()))
             picture->stopPlaying();
-    NoteSelection const& selection = steps->notebook->selection;
-    if (selection.theCell && &OutermostCell(*selection.theCell) == &cell)
-        NoteDeselect(*steps->notebook);
+    NotebookSelection const& selection = steps->notebook->selection;
+    if (selection.anchorCell && &OutermostCell(*selection.anchorCell) == &cell)
+        DeselectAll(*steps->notebook);
     CellList const& cells = steps->notebook->cells;
-    for (cellRecord* head = cell.parentCell; head; head = head->parentCell)
+    for (Cell* head = cell.parentCell; head; head = head->parentCell)
         if (CellGroupState(*head) == GroupState::Partly) {
             auto state = std::make_unique<GroupState>(*head->group);
             movePlaces(*state, cells.indexOf(cell) - cells.indexOf(*head) + 1, false);
@@ -806,23 +806,23 @@ void CellListEdit::remove(cellRecord& cell)
     steps->carryOut<PresenceStep>(cell);
 }
 
-static void selectInstead(cellRecord& cell, cellRecord& successor)
+static void selectInstead(Cell& cell, Cell& successor)
 {
     Notebook& notebook = cell.notebook();
     if (cell.selectionLevel < 0 || !SelectionIsCellRange(notebook))
         return;
     successor.selectionLevel = cell.selectionLevel;
     notebook.cells.contributionChanged(successor);
-    if (notebook.selection.theCell == &cell)
-        notebook.selection.theCell = &successor;
+    if (notebook.selection.anchorCell == &cell)
+        notebook.selection.anchorCell = &successor;
 }
 
-cellRecord& CellListEdit::replace(cellRecord& cell, CellHandle successor)
+Cell& CellListEdit::replace(Cell& cell, CellOwner successor)
 {
     successor->isDocked = cell.isDocked;
     if (cell.group)
         successor->group = std::make_unique<GroupState>(*cell.group);
-    cellRecord& placed = insert(std::move(successor), &cell);
+    Cell& placed = insert(std::move(successor), &cell);
     setParent(placed, cell.parentCell);
     giveMembersTo(*this, cell, &placed);
     selectInstead(cell, placed);
@@ -830,30 +830,30 @@ cellRecord& CellListEdit::replace(cellRecord& cell, CellHandle successor)
     return placed;
 }
 
-void CellListEdit::setParent(cellRecord& cell, cellRecord* parent)
+void CellListEdit::setParent(Cell& cell, Cell* parent)
 {
     if (cell.parentCell != parent)
         steps->carryOut<ParentStep>(cell, parent);
 }
 
-void CellListEdit::setGroupState(cellRecord& head, GroupState state)
+void CellListEdit::setGroupState(Cell& head, GroupState state)
 {
     const bool hidesCells = state.kind != GroupState::Open;
     steps->carryOut<GroupStep>(head, std::make_unique<GroupState>(std::move(state)));
-    if (hidesCells && steps->notebook->isOn(CellStyleCommand::Saveable))
+    if (hidesCells && steps->notebook->isOn(StyleOption::Saveable))
         steps->notebook->setModified(true); // as the solution of an exercise, which must not show next time
 }
 
-static char const* kernelOf(sCellStyle const* style)
+static char const* kernelOf(CellStyle const* style)
 {
-    return GetCellStyleString(style, CellStyleCommand::Evaluator);
+    return GetCellStyleString(style, StyleOption::Evaluator);
 }
 
-void CellListEdit::setNotebookStyle(sCellStyle* style)
+void CellListEdit::setNotebookStyle(CellStyle* style)
 {
     Notebook& notebook = *steps->notebook;
     char const* const kernel = kernelOf(notebook.style());
-    sCellStyle* const before = notebook.ownStyle();
+    CellStyle* const before = notebook.ownStyle();
     if (withWindowOptionsOf(before, style) != before)
         steps->carryOut<NotebookStyleStep>(style);
     if (notebook.ownStyle() != style) {
@@ -862,8 +862,8 @@ void CellListEdit::setNotebookStyle(sCellStyle* style)
     }
     if (kernelOf(notebook.style()) == kernel)
         return;
-    for (cellRecord& cell : notebook.cells)
-        if (!CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::Evaluator))
+    for (Cell& cell : notebook.cells)
+        if (!CellStyleSetsOption(cell.ownStyle(), StyleOption::Evaluator))
             if (std::optional<CellForm> form = FormForKernel(cell))
                 steps->carryOut<ContentStep>(cell, *std::move(form));
 }
@@ -873,42 +873,42 @@ void CellListEdit::setStyleDefinitions(ExprRef definitions)
     steps->carryOut<DefinitionsStep>(std::move(definitions));
 }
 
-void CellListEdit::showAsText(cellRecord& cell, bool asText)
+void CellListEdit::showAsText(Cell& cell, bool asText)
 {
     if (cell.isNative == asText)
         steps->carryOut<FormStep>(cell, asText);
 }
 
-void CellListEdit::tagsChanged(cellRecord& cell, std::vector<std::string> before)
+void CellListEdit::tagsChanged(Cell& cell, std::vector<std::string> before)
 {
     steps->steps.push_back(std::make_unique<TagsStep>(cell, std::move(before)));
 }
 
-void CellListEdit::setLabel(cellRecord& cell, std::u16string label)
+void CellListEdit::setLabel(Cell& cell, std::u16string label)
 {
     steps->carryOut<LabelStep>(cell, std::move(label));
 }
 
-void CellListEdit::markErrors(cellRecord& cell, bool hasErrors)
+void CellListEdit::markErrors(Cell& cell, bool hasErrors)
 {
-    if (cell.isOn(CellStyleCommand::EmphasizeSyntaxErrors) != hasErrors)
+    if (cell.isOn(StyleOption::EmphasizeSyntaxErrors) != hasErrors)
         steps->carryOut<ErrorMarkStep>(cell, hasErrors);
 }
 
-void CellListEdit::setContent(cellRecord& cell, ExprObject const* written)
+void CellListEdit::setContent(Cell& cell, ExprObject const* written)
 {
-    std::string stored = WriteToText({}, [&](sNoteStream* stream) { FullFormToNoteStream(written, stream); });
+    std::string stored = WriteToText({}, [&](TextStream* stream) { WriteExprToTextStream(written, stream); });
     const std::size_t length = stored.size();
-    const StoredRange text = {FERef<StoredText>::make(std::move(stored)), 0, length};
+    const StoredRange text = {CountedRef<StoredText>::make(std::move(stored)), 0, length};
     steps->carryOut<ContentStep>(cell, CellForm{cell.type, nullptr, text});
 }
 
-void CellListEdit::setStyle(cellRecord& cell, char const* name, sCellStyle* own)
+void CellListEdit::setStyle(Cell& cell, char const* name, CellStyle* own)
 {
     const bool isOtherStyle = name != cell.styleName;
-    const LiveRef<cellRecord> styled = cell;
+    const LiveRef<Cell> styled = cell;
     char const* const kernel = kernelOf(cell.style());
-    SettleForm(cell);
+    FinishConversion(cell);
     if (isOtherStyle || own != cell.ownStyle())
         steps->carryOut<StyleStep>(cell, name, own);
     if (!styled)

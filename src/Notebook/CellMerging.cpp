@@ -61,12 +61,12 @@ std::string mergedPart(std::string_view content, bool isText)
 }
 
 // Null also when the user stops it.
-CellHandle merge(std::vector<cellRecord*> const& cells, Notebook& notebook, CommandProgress& progress)
+CellOwner merge(std::vector<Cell*> const& cells, Notebook& notebook, CommandProgress& progress)
 {
     const bool isText =
-        !std::ranges::all_of(cells, [](cellRecord* cell) { return cell->type == CellType::Typeset; });
+        !std::ranges::all_of(cells, [](Cell* cell) { return cell->type == CellType::Typeset; });
     std::string content, rest;
-    for (cellRecord* const cell : cells) {
+    for (Cell* const cell : cells) {
         const std::string text = WriteCellText(*cell);
         const ScannedCall call = ScanCall(text, 0);
         if (call.arguments.empty() || !progress.goesOn())
@@ -78,7 +78,7 @@ CellHandle merge(std::vector<cellRecord*> const& cells, Notebook& notebook, Comm
         content += mergedPart(part(text, call.arguments.front()), isText);
     }
 
-    CellHandle merged = DuplicateCell(*cells.front(), notebook);
+    CellOwner merged = DuplicateCell(*cells.front(), notebook);
     merged->content.reset();
     merged->textForm.reset();
     merged->isNative = true;
@@ -92,36 +92,36 @@ CellHandle merge(std::vector<cellRecord*> const& cells, Notebook& notebook, Comm
 
 bool MergeSelectedCells(Notebook& notebook)
 {
-    const std::vector<cellRecord*> cells = SelectedCells(notebook);
-    if (cells.size() < 2 || NoteSelectionHasGaps(notebook)) {
+    const std::vector<Cell*> cells = SelectedCells(notebook);
+    if (cells.size() < 2 || IsSelectionDiscontiguous(notebook)) {
         ReportError(TextResource::cellCannotDoThat);
         return false;
     }
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Delete))
+    if (IsSelectionProtected(notebook, SelectionChange::Delete))
         return false;
     CommandProgress progress(cells.size());
-    CellHandle merged = merge(cells, notebook, progress);
+    CellOwner merged = merge(cells, notebook, progress);
     if (!merged)
         return false;
     const bool isHuge = cells.size() >= 3000;
     if (isHuge)
         progress.showAhead();
-    const LiveRef<cellRecord> result = *merged;
+    const LiveRef<Cell> result = *merged;
     {
-        NoteDeselect(notebook);
+        DeselectAll(notebook);
         CellListEdit edit(notebook);
         std::vector<std::string> tags;
         for (std::size_t i = 1; i < cells.size(); ++i) {
             tags.insert(tags.end(), cells[i]->tags.begin(), cells[i]->tags.end());
             edit.remove(*cells[i]);
         }
-        cellRecord& whole = edit.replace(*cells.front(), std::move(merged));
+        Cell& whole = edit.replace(*cells.front(), std::move(merged));
         // Links lead to any of them.
         std::vector<std::string> before = whole.tags;
         if (CellAddTags(whole, tags))
             edit.tagsChanged(whole, std::move(before));
     }
-    NoteSelectGap(notebook, *result, NoteSelection::OnCell);
+    SelectGap(notebook, *result, NotebookSelection::OnCell);
     if (isHuge)
         ValidateCell(result); // as long as that shows
     return true;

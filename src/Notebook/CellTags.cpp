@@ -10,7 +10,7 @@
 
 namespace {
 
-bool changeTags(cellRecord& cell, std::vector<std::string> tags)
+bool changeTags(Cell& cell, std::vector<std::string> tags)
 {
     if (tags == cell.tags)
         return false;
@@ -20,19 +20,19 @@ bool changeTags(cellRecord& cell, std::vector<std::string> tags)
 }
 
 // Cells inside a content that nobody has read are looked for only where it names tags.
-std::vector<cellRecord*> inlineCells(cellRecord& cell)
+std::vector<Cell*> inlineCells(Cell& cell)
 {
     const bool mayHaveTags = cell.content || cell.unreadText().find("CellTags") != std::string_view::npos;
     if (!mayHaveTags)
         return {};
     const CellScope scope(
         cell); // a cell that shows its expression is not read for this, which would change it
-    return cell.content ? cell.content->inlineCells() : std::vector<cellRecord*>();
+    return cell.content ? cell.content->inlineCells() : std::vector<Cell*>();
 }
 
 }
 
-bool CellAddTags(cellRecord& cell, std::span<const std::string> tags)
+bool CellAddTags(Cell& cell, std::span<const std::string> tags)
 {
     std::vector<std::string> all = cell.tags;
     for (std::string const& tag : tags)
@@ -41,30 +41,30 @@ bool CellAddTags(cellRecord& cell, std::span<const std::string> tags)
     return changeTags(cell, std::move(all));
 }
 
-bool CellRemoveTags(cellRecord& cell, std::span<const std::string> tags)
+bool CellRemoveTags(Cell& cell, std::span<const std::string> tags)
 {
     std::vector<std::string> rest = cell.tags;
     std::erase_if(rest, [&](std::string const& tag) { return std::ranges::find(tags, tag) != tags.end(); });
     return changeTags(cell, std::move(rest));
 }
 
-cellRecord* FindTaggedCell(Notebook& notebook, std::string_view tag, int index)
+Cell* FindTaggedCell(Notebook& notebook, std::string_view tag, int index)
 {
-    std::vector<LiveRef<cellRecord>> const& cells = notebook.tagIndex.cellsWith(notebook, tag);
+    std::vector<LiveRef<Cell>> const& cells = notebook.tagIndex.cellsWith(notebook, tag);
     const int place = index > 0 ? index - 1 : index + int(cells.size());
     return index != 0 && place >= 0 && place < int(cells.size()) ? cells[std::size_t(place)].get() : nullptr;
 }
 
 bool SelectCellsWithTag(Notebook& notebook, std::string_view tag)
 {
-    std::vector<LiveRef<cellRecord>> cells = notebook.tagIndex.cellsWith(notebook, tag);
+    std::vector<LiveRef<Cell>> cells = notebook.tagIndex.cellsWith(notebook, tag);
     if (cells.empty())
         return false;
-    for (LiveRef<cellRecord>& cell : cells) {
+    for (LiveRef<Cell>& cell : cells) {
         cell = OutermostCell(*cell);
         OpenGroupsHidingCell(*cell);
     }
-    NoteSelectCells(notebook, cells);
+    SelectCells(notebook, cells);
     return true;
 }
 
@@ -76,16 +76,16 @@ std::vector<std::string> CollectCellTags(Notebook& notebook)
 std::vector<std::string> CollectSelectedCellTags(Notebook const& notebook)
 {
     std::vector<std::string> tags;
-    for (cellRecord const* const cell : SelectedCells(notebook))
+    for (Cell const* const cell : SelectedCells(notebook))
         for (std::string const& tag : cell->tags)
             if (std::ranges::find(tags, tag) == tags.end())
                 tags.push_back(tag);
     return tags;
 }
 
-std::vector<LiveRef<cellRecord>> const& CellTagIndex::cellsWith(Notebook& notebook, std::string_view tag)
+std::vector<LiveRef<Cell>> const& CellTagIndex::cellsWith(Notebook& notebook, std::string_view tag)
 {
-    static const std::vector<LiveRef<cellRecord>> none;
+    static const std::vector<LiveRef<Cell>> none;
     build(notebook);
     auto const found = cells.find(std::string(tag));
     return found == cells.end() ? none : found->second;
@@ -103,20 +103,20 @@ void CellTagIndex::build(Notebook& notebook)
         return;
     cells.clear();
     order.clear();
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         add(cell);
     stamp = notebook.cells.stamp();
 }
 
-void CellTagIndex::add(cellRecord& cell)
+void CellTagIndex::add(Cell& cell)
 {
     for (std::string const& tag : cell.tags) {
-        std::vector<LiveRef<cellRecord>>& tagged = cells[tag];
+        std::vector<LiveRef<Cell>>& tagged = cells[tag];
         if (tagged.empty())
             order.push_back(tag);
         tagged.emplace_back(cell);
     }
-    for (cellRecord* const inside : inlineCells(cell)) {
+    for (Cell* const inside : inlineCells(cell)) {
         inside->parentCell = &cell; // as layout does it, which they may not have seen yet
         add(*inside);
     }

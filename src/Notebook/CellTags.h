@@ -1,7 +1,7 @@
 // Short names by which cells are found, and where a notebook keeps which cells have them.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 
 #include <span>
 #include <string>
@@ -12,11 +12,11 @@
 class Notebook;
 
 // False when the cell had them already, or has none of them.
-bool CellAddTags(cellRecord& cell, std::span<const std::string> tags);
-bool CellRemoveTags(cellRecord& cell, std::span<const std::string> tags);
+bool CellAddTags(Cell& cell, std::span<const std::string> tags);
+bool CellRemoveTags(Cell& cell, std::span<const std::string> tags);
 
 // From 1, or from the end; null when there are not so many. Inline cells count.
-cellRecord* FindTaggedCell(Notebook& notebook, std::string_view tag, int index = 1);
+Cell* FindTaggedCell(Notebook& notebook, std::string_view tag, int index = 1);
 bool SelectCellsWithTag(Notebook& notebook, std::string_view tag);
 // In the order of their first cells.
 std::vector<std::string> CollectCellTags(Notebook& notebook);
@@ -26,15 +26,15 @@ std::vector<std::string> CollectSelectedCellTags(Notebook const& notebook);
 class CellTagIndex
 {
 public:
-    std::vector<LiveRef<cellRecord>> const& cellsWith(Notebook& notebook, std::string_view tag);
+    std::vector<LiveRef<Cell>> const& cellsWith(Notebook& notebook, std::string_view tag);
     std::vector<std::string> const& tags(Notebook& notebook);
     void invalidate() { stamp = 0; }
 
 private:
     void build(Notebook& notebook);
-    void add(cellRecord& cell);
+    void add(Cell& cell);
 
-    std::unordered_map<std::string, std::vector<LiveRef<cellRecord>>> cells;
+    std::unordered_map<std::string, std::vector<LiveRef<Cell>>> cells;
     std::vector<std::string> order;
     std::uint32_t stamp = 0; // of the notebook's cells
 };

@@ -4,8 +4,8 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NoteCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Text/Spelling/Dictionary.h"
 #include "Text/Spelling/Letters.h"
@@ -16,18 +16,18 @@ namespace {
 
 struct TextPosition
 {
-    cellRecord* cell = nullptr;
+    Cell* cell = nullptr;
     int start = 0;
     bool isCaret = false; // which may stand within a word
 };
 
 // What follows a cell inside of another follows it there.
-TextPosition behindContentSelection(NoteSelection const& selection)
+TextPosition behindContentSelection(NotebookSelection const& selection)
 {
     const ContentSelection::Range range = selection.content->range();
-    TextPosition place = {selection.theCell, range.end, range.isCaret()};
+    TextPosition place = {selection.anchorCell, range.end, range.isCaret()};
     while (place.cell->isInline() && place.cell->parentCell) {
-        cellRecord const& inside = *place.cell;
+        Cell const& inside = *place.cell;
         place = {inside.parentCell, CellScope(*inside.parentCell).shown().rangeOfInlineCell(inside).end};
     }
     return place;
@@ -35,13 +35,13 @@ TextPosition behindContentSelection(NoteSelection const& selection)
 
 TextPosition behindSelection(Notebook const& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (selection.content)
         return behindContentSelection(selection);
     if (selection.isGap())
-        return {selection.cellPart == NoteSelection::BelowCell ? selection.theCell->node.next
-                                                               : selection.theCell};
-    cellRecord* const first = FirstSelectedCell(notebook);
+        return {selection.cellPart == NotebookSelection::BelowCell ? selection.anchorCell->node.next
+                                                                   : selection.anchorCell};
+    Cell* const first = FirstSelectedCell(notebook);
     return {first ? first : notebook.cells.first()};
 }
 
@@ -61,15 +61,15 @@ std::optional<FoundMisspelling> findIn(TextPosition const& place, SpellingRound&
         return {};
     const std::u16string text = TextOfCell(*place.cell, TextUse::Spelling);
     const CellScope scope(*place.cell);
-    sCellStyle const* const style = place.cell->style();
+    CellStyle const* const style = place.cell->style();
     FoundMisspelling found;
     found.language = GetCellSpellingLanguage(style);
     found.lists = GetSpellingWordLists(style);
     if (!text.empty() && !SpellingDictionary::of(found.language))
         round.unknownLanguage = found.language;
-    const std::optional<SpellingFault> fault = SpellingFindNextProblem(
-        found.language, text, place.isCaret ? startOfWord(text, place.start) : place.start,
-        GetSpellingOptions(style), found.lists);
+    const std::optional<SpellingFault> fault =
+        FindSpellingFault(found.language, text, place.isCaret ? startOfWord(text, place.start) : place.start,
+                          GetSpellingOptions(style), found.lists);
     if (!fault)
         return {};
     found.problem = fault->problem;
@@ -82,24 +82,24 @@ std::optional<FoundMisspelling> findIn(TextPosition const& place, SpellingRound&
 // Where a word stands twice, both are.
 void select(FoundMisspelling& found, SpellingRound& round)
 {
-    cellRecord& cell = *found.cell;
+    Cell& cell = *found.cell;
     Notebook& notebook = cell.notebook();
     const bool isRepeated = found.problem == TextResource::spellingRepeatedWord;
     CloseAgain(round.opened);
     round.opened = ShowContentOfCell(cell);
-    NoteSelectContent(notebook, cell, isRepeated ? found.range.end : found.range.start, found.range.end);
+    SelectContent(notebook, cell, isRepeated ? found.range.end : found.range.start, found.range.end);
     if (isRepeated)
-        NoteEditingCommand(notebook, NMenuCommand::SelectPreviousWord, 2);
+        DoEditingCommand(notebook, CommandOrOption::SelectPreviousWord, 2);
     if (notebook.selection.content)
         found.range = notebook.selection.content->range();
 }
 
-void collect(cellRecord& cell, std::set<std::u16string>& words)
+void collect(Cell& cell, std::set<std::u16string>& words)
 {
     const std::u16string text = TextOfCell(cell, TextUse::Spelling);
     const CellScope scope(cell);
     CollectMisspellings(text, cell.style(), words);
-    for (cellRecord* const inside : scope.shown().inlineCells())
+    for (Cell* const inside : scope.shown().inlineCells())
         collect(*inside, words);
 }
 
@@ -109,8 +109,8 @@ bool FoundMisspelling::isSelected() const
 {
     if (!cell)
         return false;
-    NoteSelection const& selection = cell->notebook().selection;
-    if (!selection.content || selection.theCell != cell.get())
+    NotebookSelection const& selection = cell->notebook().selection;
+    if (!selection.content || selection.anchorCell != cell.get())
         return false;
     const ContentSelection::Range selected = selection.content->range();
     return selected.start == range.start && selected.end == range.end;
@@ -143,7 +143,7 @@ static std::optional<FoundMisspelling> selectNext(TextPosition place, SpellingRo
 
 std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook, SpellingRound& round)
 {
-    const LiveRef<cellRecord> next = std::exchange(round.next, nullptr);
+    const LiveRef<Cell> next = std::exchange(round.next, nullptr);
     const TextPosition place = next ? TextPosition{next.get()} : behindSelection(notebook);
     if (!std::exchange(round.hasBegun, true)) {
         round.cell = place.cell;
@@ -160,7 +160,7 @@ std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook, Spelli
 std::set<std::u16string> ListMisspellings(Notebook& notebook)
 {
     std::set<std::u16string> words;
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         collect(cell, words);
     return words;
 }

@@ -1,7 +1,7 @@
 // Checking the spelling of a notebook, cell by cell.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Cells/ContentSelection.h"
 #include "Notebook/CellCommands.h"
 #include "Text/Spelling/Spelling.h"
@@ -19,7 +19,7 @@ struct Misspelling
 
 struct FoundMisspelling : Misspelling
 {
-    LiveRef<cellRecord> cell = nullptr;
+    LiveRef<Cell> cell = nullptr;
     ContentSelection::Range range;
 
     bool isSelected() const;
@@ -27,11 +27,11 @@ struct FoundMisspelling : Misspelling
 // Once around the notebook, from where the selection ended at first.
 struct SpellingRound
 {
-    LiveRef<cellRecord> cell = nullptr;
+    LiveRef<Cell> cell = nullptr;
     int place = 0;
     bool hasBegun = false, isFromStart = false; // the part before that place comes last
     // After a moment in which nothing was found: the cell that the next call goes on with.
-    LiveRef<cellRecord> next = nullptr;
+    LiveRef<Cell> next = nullptr;
     std::vector<OpenedCell> opened; // to show the last word
     std::string unknownLanguage;    // of texts whose words nobody could check
 };

@@ -1,7 +1,7 @@
 // Whose words and code a notebook holds.
 #pragma once
 
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 
 #include <memory>
 #include <string>
@@ -9,11 +9,11 @@
 struct TrustInContent; // Kernels/Dynamic/Trust.cpp
 
 class ContentOrigin;
-using ContentOriginRef = FERef<ContentOrigin const>;
+using ContentOriginRef = CountedRef<ContentOrigin const>;
 
 // Reading a text takes it, so that no notebook is without one. Copies share it, and with it what the user has
 // decided; saving the notebook elsewhere changes nothing.
-class ContentOrigin final : public FERefCountedObject
+class ContentOrigin final : public CountedObject
 {
 public:
     enum Kind
@@ -42,6 +42,6 @@ public:
 private:
     static ContentOriginRef make(Kind kind, std::string path)
     {
-        return FERef<ContentOrigin>::make(kind, std::move(path));
+        return CountedRef<ContentOrigin>::make(kind, std::move(path));
     }
 };

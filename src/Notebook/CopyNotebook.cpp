@@ -15,20 +15,20 @@
 
 namespace {
 
-using Copies = std::unordered_map<cellRecord const*, cellRecord*>;
+using Copies = std::unordered_map<Cell const*, Cell*>;
 
-cellRecord* copyOfNearestHead(cellRecord const& original, Copies const& copies)
+Cell* copyOfNearestHead(Cell const& original, Copies const& copies)
 {
-    for (cellRecord const* head = original.parentCell; head; head = head->parentCell)
+    for (Cell const* head = original.parentCell; head; head = head->parentCell)
         if (auto const copy = copies.find(head); copy != copies.end())
             return copy->second;
     return nullptr;
 }
 
-bool isWholeGroupCopied(cellRecord& head, Copies const& copies)
+bool isWholeGroupCopied(Cell& head, Copies const& copies)
 {
-    cellRecord const* const behind = LastCellOfGroup(head).node.next;
-    for (cellRecord const* member = &head; member != behind; member = member->node.next)
+    Cell const* const behind = LastCellOfGroup(head).node.next;
+    for (Cell const* member = &head; member != behind; member = member->node.next)
         if (!copies.contains(member))
             return false;
     return true;
@@ -45,16 +45,16 @@ void BecomeCopyOf(Notebook const& original, Notebook& copy)
     copy.setOwnStyle(original.ownStyle());
 }
 
-void CopyCells(std::vector<cellRecord*> const& originals, Notebook& notebook)
+void CopyCells(std::vector<Cell*> const& originals, Notebook& notebook)
 {
     if (originals.empty())
         return;
     BecomeCopyOf(originals.front()->notebook(), notebook);
     auto const& copiedBefore = originals.front()->notebook().copiedCounters;
     Copies copies;
-    cellRecord const* last = nullptr;
-    for (cellRecord* const original : originals) {
-        cellRecord& copy = notebook.cells.insertBehind(DuplicateUnchanged(*original, notebook));
+    Cell const* last = nullptr;
+    for (Cell* const original : originals) {
+        Cell& copy = notebook.cells.insertBehind(DuplicateUnchanged(*original, notebook));
         copy.parentCell = copyOfNearestHead(*original, copies);
         copies[original] = &copy;
         if (std::exchange(last, original) != original->node.previous ||
@@ -62,7 +62,7 @@ void CopyCells(std::vector<cellRecord*> const& originals, Notebook& notebook)
             notebook.copiedCounters[copy.number] = CountersBefore(*original);
     }
     // What is left of a group must not hide what it comes to stand before.
-    for (cellRecord* const original : originals)
+    for (Cell* const original : originals)
         if (original->group && !isWholeGroupCopied(*original, copies))
             copies[original]->group.reset();
 }
@@ -76,20 +76,20 @@ LiveOwner<Notebook> CopyNotebook(Notebook& notebook)
     LiveOwner<Notebook> copy = LiveOwner<Notebook>::make();
     BecomeCopyOf(*original, *copy);
     copy->name = original->name;
-    PutBeside(*copy, *original);
+    ReferToSameFiles(*copy, *original);
     copy->fileKind = original->fileKind;
-    for (const NMenuCommand option : NotebookVariables::Options)
+    for (const CommandOrOption option : NotebookVariables::Options)
         if (const ExprRef value = original->variables().option(option))
             copy->variables().setOption(option, value.get());
-    std::vector<cellRecord*> cells;
+    std::vector<Cell*> cells;
     cells.reserve(std::size_t(original->cells.size()));
-    for (cellRecord& cell : original->cells)
+    for (Cell& cell : original->cells)
         cells.push_back(&cell);
     CopyCells(cells, *copy);
     return copy;
 }
 
-void SetTextOfCopy(cellRecord& cell, std::string text)
+void SetTextOfCopy(Cell& cell, std::string text)
 {
     SetStoredText(cell, std::move(text));
     cell.content = nullptr;

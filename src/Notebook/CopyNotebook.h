@@ -12,11 +12,11 @@ void BecomeCopyOf(Notebook const& original, Notebook& copy);
 
 // Behind the cells that the notebook has, in their order, with the groups that are among them. From then on
 // it is a copy itself.
-void CopyCells(std::vector<cellRecord*> const& originals, Notebook& notebook);
+void CopyCells(std::vector<Cell*> const& originals, Notebook& notebook);
 
 // Without a window, and with the values that the original shows. Null when the original
 // has closed while a kernel was asked for them.
 LiveOwner<Notebook> CopyNotebook(Notebook& original);
 
 // Nobody works in the cell, which is what the text says from then on.
-void SetTextOfCopy(cellRecord& cell, std::string text);
+void SetTextOfCopy(Cell& cell, std::string text);

@@ -1,13 +1,13 @@
 // What options and styles ask of the document.
-#include "Cells/CellAnswers.h"
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
+#include "Cells/ServicesForBoxes.h"
 #include "Controls/DynamicServices.h"
 #include "Export/PrintNotebook.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/NotebookValues.h"
@@ -31,19 +31,19 @@ public:
     {
         return notebook ? notebook->styleEnvironment() : nullptr;
     }
-    sCellStyle* notebookStyle(Notebook* notebook) const override
+    CellStyle* notebookStyle(Notebook* notebook) const override
     {
         return notebook ? notebook->style() : nullptr;
     }
-    std::vector<char const*> furtherStyleNames(cellRecord* cell) const override
+    std::vector<char const*> furtherStyleNames(Cell* cell) const override
     {
         std::vector<char const*> names;
-        if (!CellStyleSetsOption(cell->ownStyle(), CellStyleCommand::StyleNames))
+        if (!CellStyleSetsOption(cell->ownStyle(), StyleOption::StyleNames))
             return names;
-        ExprObject const* const value = GetCellStyleExpr(cell->ownStyle(), CellStyleCommand::StyleNames);
+        ExprObject const* const value = GetCellStyleExpr(cell->ownStyle(), StyleOption::StyleNames);
         for (int i = 1; value->isList() && i <= value->length(); ++i)
             if (char const* const name = value->text(i))
-                names.push_back(InternCString(name));
+                names.push_back(InternText(name));
         return names;
     }
 
@@ -52,19 +52,19 @@ public:
 
 class DocumentProperties final : public PropertyReceiver
 {
-    bool setCellProperty(Notebook*, cellRecord* cell, NMenuCommand property,
+    bool setCellProperty(Notebook*, Cell* cell, CommandOrOption property,
                          ExprObject const* value) const override;
-    bool setNotebookProperty(Notebook* notebook, NMenuCommand property,
+    bool setNotebookProperty(Notebook* notebook, CommandOrOption property,
                              ExprObject const* value) const override
     {
         const bool isVariables =
             std::ranges::find(NotebookVariables::Options, property) != std::end(NotebookVariables::Options);
-        if (property == NMenuCommand::StyleDefinitions)
+        if (property == CommandOrOption::StyleDefinitions)
             notebook->setStyleDefinitions(value);
         else if (isVariables)
             notebook->variables().setOption(property, value);
-        return property == NMenuCommand::StyleDefinitions || property == NMenuCommand::FrontEndVersion ||
-               isVariables;
+        return property == CommandOrOption::StyleDefinitions ||
+               property == CommandOrOption::FrontEndVersion || isVariables;
     }
 };
 
@@ -87,17 +87,17 @@ std::int64_t numberOf(ExprObject const& value)
     return number > 0 && number <= most ? std::int64_t(number) : 0;
 }
 
-bool DocumentProperties::setCellProperty(Notebook*, cellRecord* cell, NMenuCommand property,
+bool DocumentProperties::setCellProperty(Notebook*, Cell* cell, CommandOrOption property,
                                          ExprObject const* value) const
 {
     switch (property) {
-    case NMenuCommand::CellLabel:
-        cell->label = value->isString() ? ExprToNoteString(value).view() : std::u16string_view();
+    case CommandOrOption::CellLabel:
+        cell->label = value->isString() ? ExprToUnicode(value).view() : std::u16string_view();
         break;
-    case NMenuCommand::CellTags:
+    case CommandOrOption::CellTags:
         cell->tags = tagsOf(*value);
         break;
-    case NMenuCommand::CellID:
+    case CommandOrOption::CellID:
         cell->cellID = numberOf(*value);
         break;
     default:

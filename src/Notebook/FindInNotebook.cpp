@@ -59,7 +59,7 @@ std::vector<std::string> partsToFind(ContentQuery const& query, bool areWhole)
 }
 
 // Most cells that nobody has read yet can be passed over by their text in the file. Pictures hold no words.
-bool mayMatch(cellRecord const& cell, ContentQuery const& query)
+bool mayMatch(Cell const& cell, ContentQuery const& query)
 {
     if (IsGraphicsType(cell.type) && cell.isNative)
         return false;
@@ -73,14 +73,14 @@ bool mayMatch(cellRecord const& cell, ContentQuery const& query)
 }
 
 // Text is found by its characters alone.
-bool isFoundAsItShows(cellRecord& cell)
+bool isFoundAsItShows(Cell& cell)
 {
     CellContent& content = CellScope(cell).shown();
     return !content.styledText() || !content.inlineCells().empty();
 }
 
 // The first match in the content, or the last one; null when there is none.
-std::unique_ptr<ContentSelection> matchIn(cellRecord& cell, ContentQuery const& query)
+std::unique_ptr<ContentSelection> matchIn(Cell& cell, ContentQuery const& query)
 {
     if (isFoundAsItShows(cell))
         LayoutCell(cell);
@@ -95,39 +95,39 @@ std::unique_ptr<ContentSelection> matchIn(cellRecord& cell, ContentQuery const& 
 }
 
 // What was opened for the last match is closed again: solutions that nobody is to see would be printed.
-void showMatch(cellRecord& cell)
+void showMatch(Cell& cell)
 {
     static Everlasting<std::vector<OpenedCell>> opened;
     CloseAgain(*opened);
     *opened = ShowContentOfCell(cell);
 }
 
-bool findInContent(Notebook& notebook, cellRecord& cell, ContentQuery const& query)
+bool findInContent(Notebook& notebook, Cell& cell, ContentQuery const& query)
 {
     std::unique_ptr<ContentSelection> selection = matchIn(cell, query);
     if (!selection)
         return false;
     showMatch(cell);
-    NoteSelectContent(notebook, cell, std::move(selection));
+    SelectContent(notebook, cell, std::move(selection));
     return true;
 }
 
 // In those that stand in the content, or only in those beyond one of them.
-bool findInInlineCells(Notebook& notebook, cellRecord& cell, ContentQuery const& query,
-                       cellRecord const* beyond = nullptr)
+bool findInInlineCells(Notebook& notebook, Cell& cell, ContentQuery const& query,
+                       Cell const* beyond = nullptr)
 {
-    std::vector<cellRecord*> cells = CellScope(cell).shown().inlineCells();
+    std::vector<Cell*> cells = CellScope(cell).shown().inlineCells();
     if (!query.isForward)
         std::ranges::reverse(cells);
     if (auto const last = std::ranges::find(cells, beyond); last != cells.end())
         cells.erase(cells.begin(), std::next(last));
-    return std::ranges::any_of(cells, [&](cellRecord* inside) {
+    return std::ranges::any_of(cells, [&](Cell* inside) {
         inside->parentCell = &cell; // copies may not have been laid out since
         return findInContent(notebook, *inside, query) || findInInlineCells(notebook, *inside, query);
     });
 }
 
-bool findInCell(Notebook& notebook, cellRecord& cell, ContentQuery const& query)
+bool findInCell(Notebook& notebook, Cell& cell, ContentQuery const& query)
 {
     return mayMatch(cell, query) &&
            (findInContent(notebook, cell, query) || findInInlineCells(notebook, cell, query));
@@ -137,7 +137,7 @@ bool findInsideOfSelected(Notebook& notebook, ContentQuery const& query)
 {
     if (!notebook.selection.content)
         return false;
-    cellRecord* cell = notebook.selection.theCell;
+    Cell* cell = notebook.selection.anchorCell;
     if (findInInlineCells(notebook, *cell, query))
         return true;
     for (; cell->isInline() && cell->parentCell; cell = cell->parentCell)
@@ -148,27 +148,27 @@ bool findInsideOfSelected(Notebook& notebook, ContentQuery const& query)
 
 bool findInSelection(Notebook& notebook, ContentQuery const& query)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (!selection.content)
         return false;
-    cellRecord& cell = *selection.theCell;
+    Cell& cell = *selection.anchorCell;
     std::unique_ptr<ContentSelection> place = selection.content->clone();
     {
         const CellScope scope(cell);
         if (!scope.shown().findNext(*place, query))
             return false;
     }
-    NoteSelectContent(notebook, cell, std::move(place));
+    SelectContent(notebook, cell, std::move(place));
     return true;
 }
 
 // The cell that the search goes on with; behind the last comes the first.
-cellRecord* firstToSearch(Notebook const& notebook, bool isForward)
+Cell* firstToSearch(Notebook const& notebook, bool isForward)
 {
-    NoteSelection const& selection = notebook.selection;
-    cellRecord* cell = selection.theCell ? &OutermostCell(*selection.theCell) : nullptr;
+    NotebookSelection const& selection = notebook.selection;
+    Cell* cell = selection.anchorCell ? &OutermostCell(*selection.anchorCell) : nullptr;
     const bool isStart =
-        cell && selection.isGap() && (selection.cellPart == NoteSelection::AboveCell) == isForward;
+        cell && selection.isGap() && (selection.cellPart == NotebookSelection::AboveCell) == isForward;
     if (cell && !isStart)
         cell = isForward ? cell->node.next : cell->node.previous;
     return cell ? cell : isForward ? notebook.cells.first() : notebook.cells.last();
@@ -199,7 +199,7 @@ static ContentQuery& selectedQuery()
 ContentQuery CurrentQuery()
 {
     ContentQuery query{CurrentFind().text,
-                       GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::FindSettingsIgnoreCase)};
+                       GetCellStyleBool(GetGlobalCellStyle(), StyleOption::FindSettingsIgnoreCase)};
     if (query.text == selectedQuery().text)
         query.formula = selectedQuery().formula;
     return query;
@@ -210,8 +210,8 @@ bool LookForSelection(Notebook& notebook)
     std::u16string text = SelectedPlainText(notebook);
     if (text.empty())
         return false;
-    NoteSelection const& selection = notebook.selection;
-    const CellScope scope(*selection.theCell);
+    NotebookSelection const& selection = notebook.selection;
+    const CellScope scope(*selection.anchorCell);
     selectedQuery() = {text};
     if (scope.shown().boxTree())
         selectedQuery().formula = scope.shown().asText(TextUse::Spelling, selection.content.get());
@@ -219,14 +219,14 @@ bool LookForSelection(Notebook& notebook)
     return true;
 }
 
-bool IsInCell(cellRecord& cell, ContentQuery const& query)
+bool IsInCell(Cell& cell, ContentQuery const& query)
 {
     if (!mayMatch(cell, query))
         return false;
     if (matchIn(cell, query))
         return true;
-    const std::vector<cellRecord*> inside = CellScope(cell).shown().inlineCells();
-    return std::ranges::any_of(inside, [&](cellRecord* part) { return IsInCell(*part, query); });
+    const std::vector<Cell*> inside = CellScope(cell).shown().inlineCells();
+    return std::ranges::any_of(inside, [&](Cell* part) { return IsInCell(*part, query); });
 }
 
 bool FindInNotebook(Notebook& notebook, ContentQuery const& query)
@@ -236,7 +236,7 @@ bool FindInNotebook(Notebook& notebook, ContentQuery const& query)
         return false;
     if (findInSelection(notebook, query) || findInsideOfSelected(notebook, query))
         return true;
-    cellRecord* cell = firstToSearch(notebook, query.isForward);
+    Cell* cell = firstToSearch(notebook, query.isForward);
     for (int left = notebook.cells.size(); cell && left > 0; --left) {
         if (findInCell(notebook, *cell, query))
             return true;
@@ -278,9 +278,9 @@ static bool findSelection(Notebook& notebook)
 void InitFindCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::FindNext, OnNotebook<findOrTell<FindNextInNotebook>>},
-        {NMenuCommand::FindPrevious, OnNotebook<findOrTell<FindPreviousInNotebook>>},
-        {NMenuCommand::FindSelection, OnNotebook<findSelection>},
+        {CommandOrOption::FindNext, OnNotebook<findOrTell<FindNextInNotebook>>},
+        {CommandOrOption::FindPrevious, OnNotebook<findOrTell<FindPreviousInNotebook>>},
+        {CommandOrOption::FindSelection, OnNotebook<findSelection>},
     };
     AddCommandHandlers(Handlers);
 }

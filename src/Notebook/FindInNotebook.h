@@ -21,6 +21,6 @@ bool LookForSelection(Notebook& notebook);
 // next match is elsewhere. False, with the selection as it was, when there is none.
 bool FindInNotebook(Notebook& notebook, ContentQuery const& query);
 // Whether it stands anywhere in the cell; nothing is selected.
-bool IsInCell(cellRecord& cell, ContentQuery const& query);
+bool IsInCell(Cell& cell, ContentQuery const& query);
 bool FindNextInNotebook(Notebook& notebook);
 bool FindPreviousInNotebook(Notebook& notebook);

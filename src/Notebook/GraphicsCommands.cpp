@@ -21,13 +21,13 @@
 #include "Graphics/Editing/Arrange.h"
 #include "Graphics/Editing/ElementStyles.h"
 #include "Graphics/Editing/SelectedElements.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics/GraphicsTools.h"
 #include "Notebook/CellCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/NotebookWindows.h"
-#include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -35,7 +35,7 @@
 #include "Options/FrontEndValues.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/TypedColor.h"
-#include "Platform/Dialogs/MacNavDialog.h"
+#include "Platform/Dialogs/ChooserDialog.h"
 
 #include <algorithm>
 #include <string_view>
@@ -46,9 +46,9 @@ namespace {
 template <class Change>
 bool arrange(Notebook& notebook, Change change)
 {
-    if (!SelectionInBoxes(notebook.selection) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (!SelectionInBoxes(notebook.selection) || IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
-    return EditCell(*notebook.selection.theCell, UndoType::Single,
+    return EditCell(*notebook.selection.anchorCell, UndoType::Single,
                     [=](CellContent&, ContentSelection& place) {
                         return change(static_cast<BoxSelection&>(place).boxes);
                     });
@@ -84,7 +84,7 @@ bool isGraphicSelected(CommandCall const& call)
 
 bool isAnyPictureSelected(CommandCall const& call)
 {
-    const auto isPicture = [](cellRecord const* cell) { return IsGraphicsType(cell->type); };
+    const auto isPicture = [](Cell const* cell) { return IsGraphicsType(cell->type); };
     return isGraphicSelected(call) ||
            (call.notebook() && std::ranges::any_of(SelectedCells(*call.notebook()), isPicture));
 }
@@ -92,29 +92,28 @@ bool isAnyPictureSelected(CommandCall const& call)
 bool takeNormalSize(Notebook& notebook)
 {
     const bool isAnyPicture = ShowPicturesInNormalSize(notebook);
-    const bool isAnyGraphic = AdjustSelectedGraphics(notebook, [](GraphEditRootBox& graphic) {
-        const NMenuCommand first = graphic.type().firstOption;
-        const NMenuCommand options[] = {first + int(GraphicOption::ImageSize),
-                                        first + int(GraphicOption::ImageMargins)};
-        BoxMetaclassRef plain = graphic.metaclass()->markOptions(options, false);
-        if (plain.get() == graphic.metaclass())
+    const bool isAnyGraphic = AdjustSelectedGraphics(notebook, [](GraphicRoot& graphic) {
+        const CommandOrOption first = graphic.type().firstOption;
+        const CommandOrOption options[] = {first + int(GraphicOption::ImageSize),
+                                           first + int(GraphicOption::ImageMargins)};
+        BoxOptionsRef plain = graphic.optionValues()->markOptions(options, false);
+        if (plain.get() == graphic.optionValues())
             return false;
         EvaluationContext context(graphic);
-        graphic.setMetaclass(MergeBoxMetaclasses(&context, DefaultMetaclass(graphic.typeNumber()),
-                                                 plain.get(), nullptr, int(StyleCombination::OverlayValues),
-                                                 true));
+        graphic.setOptionValues(MergeBoxOptions(&context, DefaultOptionsOf(graphic.typeNumber()), plain.get(),
+                                                nullptr, int(StyleCombination::OverlayValues), true));
         graphic.invalidateFormat();
         return true;
     });
     return isAnyPicture || isAnyGraphic;
 }
 
-bool setPlotRange(Notebook& notebook, MenuCommandRecord const& record)
+bool setPlotRange(Notebook& notebook, CommandRecord const& record)
 {
     const std::string_view choice = record.keyword();
-    return AdjustSelectedGraphics(notebook, [=](GraphEditRootBox& graphic) {
-        std::vector<NoteCommandData> options;
-        const auto set = [&](NMenuCommand option, ExprRef value) {
+    return AdjustSelectedGraphics(notebook, [=](GraphicRoot& graphic) {
+        std::vector<OptionRule> options;
+        const auto set = [&](CommandOrOption option, ExprRef value) {
             options.push_back({option, false, std::move(value)});
         };
         if (choice == "Fixed") {
@@ -122,11 +121,11 @@ bool setPlotRange(Notebook& notebook, MenuCommandRecord const& record)
             const std::size_t axes = graphic.is(BoxFlag::Graphics3DRoot) ? 3 : 2;
             for (std::size_t i = 0; i < axes; ++i)
                 sides.push_back(MakeListExpr({graphic.plotRange()[i].min, graphic.plotRange()[i].max}));
-            set(NMenuCommand::GraphicsBoxOptionsPlotRange, MakeListExpr(std::span<ExprRef const>(sides)));
+            set(CommandOrOption::GraphicsBoxOptionsPlotRange, MakeListExpr(std::span<ExprRef const>(sides)));
             // The range that shows has its padding already.
-            set(NMenuCommand::GraphicsBoxOptionsPlotRangePadding, BuiltinSymbol(Symbol::None));
+            set(CommandOrOption::GraphicsBoxOptionsPlotRangePadding, BuiltinSymbol(Symbol::None));
         } else {
-            set(NMenuCommand::GraphicsBoxOptionsPlotRange,
+            set(CommandOrOption::GraphicsBoxOptionsPlotRange,
                 BuiltinSymbol(choice == "Automatic" ? Symbol::Automatic : Symbol::All));
         }
         return ChangeGraphicOptions(graphic, options);
@@ -144,37 +143,36 @@ void selectGraphicBefore(Selection& caret)
 // Beside other figures, and between cells, it stands in a cell of its own that nobody evaluates.
 void insertGraphicCell(Notebook& notebook, ExprObject const* graphic)
 {
-    CellHandle cell = NewCellInNotebook(notebook, "Text", CellType::Typeset);
-    cell->content = std::make_unique<TypesetContent>(*cell, MakeBoxDataBox(BoxFromBoxExpr(graphic)));
-    cellRecord& placed = InsertCellAtSelection(notebook, std::move(cell));
+    CellOwner cell = NewCellInNotebook(notebook, "Text", CellType::Typeset);
+    cell->content = std::make_unique<TypesetContent>(*cell, MakeBoxDataBox(BoxFromExpression(graphic)));
+    Cell& placed = InsertCellAtSelection(notebook, std::move(cell));
     LayoutCell(placed);
     const int length = CellScope(placed).shown().length();
-    NoteSelectContent(notebook, placed, 0, length);
+    SelectContent(notebook, placed, 0, length);
 }
 
 // The caret is among letters, where a small graphic can be one of them.
 bool isCaretInText(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (selection.type != NoteSelection::Content)
+    NotebookSelection const& selection = notebook.selection;
+    if (selection.type != NotebookSelection::Content)
         return false;
     Selection* const boxes = SelectionInBoxes(notebook.selection);
-    return CellScope(*selection.theCell).shown().length() > 0 &&
+    return CellScope(*selection.anchorCell).shown().length() > 0 &&
            !(boxes && (SelectedGraphic(*boxes) || boxes->enclosingGraphicsBox()));
 }
 
 // It is selected then, ready for the drawing tools.
 bool insertNewGraphic(Notebook& notebook)
 {
-    ExprObject const* const graphic =
-        GetCellStyleExpr(notebook.style(), CellStyleCommand::DefaultNewGraphics);
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    ExprObject const* const graphic = GetCellStyleExpr(notebook.style(), StyleOption::DefaultNewGraphics);
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
     if (!isCaretInText(notebook))
         return insertGraphicCell(notebook, graphic), true;
-    return EditCell(*notebook.selection.theCell, UndoType::Single,
+    return EditCell(*notebook.selection.anchorCell, UndoType::Single,
                     [&](CellContent& content, ContentSelection& place) {
-                        if (!content.insertBoxes(place, BoxFromBoxExpr(graphic)))
+                        if (!content.insertBoxes(place, BoxFromExpression(graphic)))
                             return false;
                         if (auto* const boxes = dynamic_cast<BoxSelection*>(&place))
                             selectGraphicBefore(boxes->boxes);
@@ -195,7 +193,7 @@ void choose(GraphicsToolSet const& tools, GraphicsTool tool, Notebook* notebook)
     auto changed = std::make_unique<BoxSelection>(*selected);
     changed->boxes.segments = std::move(segments);
     changed->boxes.restructureAndCompute(eRetryNearest);
-    NoteSelectContent(*notebook, *notebook->selection.theCell, std::move(changed));
+    SelectContent(*notebook, *notebook->selection.anchorCell, std::move(changed));
 }
 
 bool chooseTool(CommandCall& call)
@@ -212,16 +210,16 @@ ItemMark markOfTool(CommandCall const& call)
 
 // What palettes show and choose: the name of the tool, in a list while it stays.
 template <GraphicsToolSet const& tools>
-ExprRef getTool(ExprObject const*, FullFormEvaluationData& data)
+ExprRef getTool(ExprObject const*, EvaluationData& data)
 {
     RegisterDependency(data, FrontEndOptionTrigger());
-    sCellStyle const* const style = GetGlobalCellStyle();
-    ExprRef name = MakeStringExpr(OptionValueRead(style, tools.current)->value()->text());
+    CellStyle const* const style = GetGlobalCellStyle();
+    ExprRef name = MakeStringExpr(CellStyleOptionValue(style, tools.current)->value()->text());
     return GetCellStyleBool(style, tools.isPersistent) ? MakeListExpr(name) : name;
 }
 
 template <GraphicsToolSet const& tools>
-ExprRef setTool(ExprObject const*, ExprObject const* value, FullFormEvaluationData&)
+ExprRef setTool(ExprObject const*, ExprObject const* value, EvaluationData&)
 {
     char const* const name = value->isList() ? value->text(1) : value->text();
     choose(tools, GraphicsToolFromName(name ? name : ""), WindowNotebook(GetFrontDocumentWindow()));
@@ -250,16 +248,16 @@ bool asksForColor(ExprObject const* directive)
     return withAnyColor(directive) != directive;
 }
 
-bool applyDirective(Notebook& notebook, MenuCommandRecord const& record)
+bool applyDirective(Notebook& notebook, CommandRecord const& record)
 {
     const LiveRef<Notebook> open = notebook;
     ExprRef directive = record.argument;
     if (directive && asksForColor(directive.get())) {
         RGBColor color;
         const bool isPicked = PickColorWithDialog(color, notebook.window());
-        directive = isPicked ? withColor(directive.get(), TypedColorToFullForm(TypedColor(color))) : nullptr;
+        directive = isPicked ? withColor(directive.get(), TypedColorToExpr(TypedColor(color))) : nullptr;
     }
-    sCellStyle* const style = directive && open ? StyleOfDirective(directive.get()) : nullptr;
+    CellStyle* const style = directive && open ? StyleOfDirective(directive.get()) : nullptr;
     return style && arrange(notebook, [style](Selection& selection) {
                RestyleElementsByKind(selection, style);
                return true;
@@ -270,7 +268,7 @@ StyledElements countStyled(CommandCall const& call)
 {
     if (!areElementsSelected(call) || !call.record.argument)
         return {};
-    sCellStyle* const style = StyleOfDirective(withAnyColor(call.record.argument.get()).get());
+    CellStyle* const style = StyleOfDirective(withAnyColor(call.record.argument.get()).get());
     return style ? CountStyledElements(*SelectionInBoxes(call.notebook()->selection), style)
                  : StyledElements();
 }
@@ -289,15 +287,15 @@ ItemMark markOfDirective(CommandCall const& call)
 }
 
 constexpr CommandHandler Handlers[] = {
-    {NMenuCommand::DrawingTool, chooseTool, nullptr, markOfTool},
-    {NMenuCommand::GraphicsDirective, OnNotebook<applyDirective>, canHaveDirective, markOfDirective},
-    {NMenuCommand::Group, OnNotebook<group>, areElementsSelected},
-    {NMenuCommand::Ungroup, OnNotebook<ungroup>, areElementsSelected},
-    {NMenuCommand::MoveToFront, OnNotebook<moveToFront>, areElementsSelected},
-    {NMenuCommand::MoveToBack, OnNotebook<moveToBack>, areElementsSelected},
-    {NMenuCommand::GraphicsNormalSize, OnNotebook<takeNormalSize>, isAnyPictureSelected},
-    {NMenuCommand::GraphicsPlotRange, OnNotebook<setPlotRange>, isGraphicSelected},
-    {NMenuCommand::InsertNewGraphic, OnNotebook<insertNewGraphic>},
+    {CommandOrOption::DrawingTool, chooseTool, nullptr, markOfTool},
+    {CommandOrOption::GraphicsDirective, OnNotebook<applyDirective>, canHaveDirective, markOfDirective},
+    {CommandOrOption::Group, OnNotebook<group>, areElementsSelected},
+    {CommandOrOption::Ungroup, OnNotebook<ungroup>, areElementsSelected},
+    {CommandOrOption::MoveToFront, OnNotebook<moveToFront>, areElementsSelected},
+    {CommandOrOption::MoveToBack, OnNotebook<moveToBack>, areElementsSelected},
+    {CommandOrOption::GraphicsNormalSize, OnNotebook<takeNormalSize>, isAnyPictureSelected},
+    {CommandOrOption::GraphicsPlotRange, OnNotebook<setPlotRange>, isGraphicSelected},
+    {CommandOrOption::InsertNewGraphic, OnNotebook<insertNewGraphic>},
 };
 
 }
@@ -305,6 +303,6 @@ constexpr CommandHandler Handlers[] = {
 void InitGraphicsCommands()
 {
     AddCommandHandlers(Handlers);
-    RegisterFrontEndValue(InternCString("DrawingTool"), getTool<Tools2D>, setTool<Tools2D>);
-    RegisterFrontEndValue(InternCString("ViewTool"), getTool<Tools3D>, setTool<Tools3D>);
+    RegisterFrontEndValue(InternText("DrawingTool"), getTool<Tools2D>, setTool<Tools2D>);
+    RegisterFrontEndValue(InternText("ViewTool"), getTool<Tools3D>, setTool<Tools3D>);
 }

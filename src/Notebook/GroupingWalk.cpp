@@ -28,12 +28,12 @@ struct Rule
     double number; // of titles and sections; a smaller one is further out
 };
 
-Rule ruleOf(cellRecord const& cell)
+Rule ruleOf(Cell const& cell)
 {
     // What the style that it defines says counts for the cells that have it.
     if (cell.type == CellType::StyleData)
         return {GroupingKind::Normal, 0};
-    GroupingValue const& value = GetCellStyleGrouping(cell.style(), CellStyleCommand::CellGroupingRules);
+    GroupingValue const& value = GetCellStyleGrouping(cell.style(), StyleOption::CellGroupingRules);
     return {GroupingKind(value.kind), value.number};
 }
 
@@ -53,10 +53,10 @@ bool isTogether(GroupingKind kind)
 }
 
 // Whether the cell opens a group or has joined the one of its parent.
-bool opensGroup(cellRecord const& cell)
+bool opensGroup(Cell const& cell)
 {
     const Rule rule = ruleOf(cell);
-    cellRecord const* const parent = cell.parentCell;
+    Cell const* const parent = cell.parentCell;
     if (rule.kind == GroupingKind::Normal)
         return false;
     if (!parent)
@@ -71,30 +71,30 @@ bool opensGroup(cellRecord const& cell)
 class OpenHeads
 {
 public:
-    explicit OpenHeads(cellRecord* previous)
+    explicit OpenHeads(Cell* previous)
     {
         if (!previous)
             return;
         if (opensGroup(*previous))
             heads.push_back({previous, ruleOf(*previous), false});
-        for (cellRecord* head = previous->parentCell; head; head = head->parentCell)
+        for (Cell* head = previous->parentCell; head; head = head->parentCell)
             heads.push_back({head, ruleOf(*head), false});
         std::ranges::reverse(heads);
     }
 
     // The head that the cell comes under. It may be one itself from then on.
-    cellRecord* place(cellRecord& cell)
+    Cell* place(Cell& cell)
     {
         const Rule rule = ruleOf(cell);
         closeFor(cell, rule);
-        cellRecord* const parent = heads.empty() ? nullptr : heads.back().cell;
+        Cell* const parent = heads.empty() ? nullptr : heads.back().cell;
         if (!joins(cell, rule))
             heads.push_back({&cell, rule, true});
         return parent;
     }
     // Whether the heads are those of before the change.
     bool areUnchanged() const { return std::ranges::none_of(heads, &Head::isChanged); }
-    void markUnchanged(cellRecord& cell)
+    void markUnchanged(Cell& cell)
     {
         if (!heads.empty() && heads.back().cell == &cell)
             heads.back().isChanged = false;
@@ -103,12 +103,12 @@ public:
 private:
     struct Head
     {
-        cellRecord* cell;
+        Cell* cell;
         Rule rule;
         bool isChanged;
     };
 
-    bool joins(cellRecord const& cell, Rule const& rule) const
+    bool joins(Cell const& cell, Rule const& rule) const
     {
         if (rule.kind == GroupingKind::Normal)
             return true;
@@ -118,7 +118,7 @@ private:
         return isTogether(rule.kind) ? head.rule.kind == rule.kind && head.cell->styleName == cell.styleName
                                      : takesOutput(head.rule.kind);
     }
-    void closeFor(cellRecord const& cell, Rule const& rule)
+    void closeFor(Cell const& cell, Rule const& rule)
     {
         while (!heads.empty() && !joins(cell, rule) && !staysOpen(heads.back().rule, rule))
             heads.pop_back();
@@ -139,10 +139,10 @@ private:
 };
 
 // The nearest of the heads that the user has given the cell whose group reaches up to it.
-cellRecord* reachableParent(cellRecord& cell)
+Cell* reachableParent(Cell& cell)
 {
-    cellRecord const* const previous = cell.node.previous;
-    cellRecord* head = cell.parentCell;
+    Cell const* const previous = cell.node.previous;
+    Cell* head = cell.parentCell;
     while (head && !(previous && CellIsInGroupOf(*head, *previous)))
         head = head->parentCell;
     return head;
@@ -150,16 +150,16 @@ cellRecord* reachableParent(cellRecord& cell)
 
 }
 
-GroupedCells GroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behind)
+GroupedCells GroupCells(Notebook& notebook, Cell& first, Cell const* behind)
 {
     const bool isByHand = IsGroupedByHand(notebook);
     OpenHeads heads(isByHand ? nullptr : first.node.previous);
-    std::unordered_set<cellRecord const*> movedHeads;
+    std::unordered_set<Cell const*> movedHeads;
     GroupedCells result;
     bool isBehindChange = false;
-    for (cellRecord* cell = &first;; cell = cell->node.next) {
+    for (Cell* cell = &first;; cell = cell->node.next) {
         isBehindChange |= cell == behind;
-        cellRecord* const parent = isByHand ? reachableParent(*cell) : heads.place(*cell);
+        Cell* const parent = isByHand ? reachableParent(*cell) : heads.place(*cell);
         const bool isSame = parent == cell->parentCell;
         if (!isSame)
             result.moved.push_back(cell);

@@ -4,13 +4,13 @@
 #include <vector>
 
 class Notebook;
-struct cellRecord;
+struct Cell;
 
 // From the first changed cell to the one behind the last, null for none, and on to where nothing is different
 // from before. Answers the last cell that it has looked at, and which have got another parent.
 struct GroupedCells
 {
-    cellRecord* last;
-    std::vector<cellRecord*> moved;
+    Cell* last;
+    std::vector<Cell*> moved;
 };
-GroupedCells GroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behind);
+GroupedCells GroupCells(Notebook& notebook, Cell& first, Cell const* behind);

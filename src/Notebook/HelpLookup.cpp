@@ -112,7 +112,7 @@ bool refuse(TextResource message)
 
 Notebook* findHelp(bool isBrowser)
 {
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
         if (Notebook* const notebook = WindowNotebook(window);
             notebook->fileKind == Notebook::FileKind::Help && IsHelpBrowser(*notebook) == isBrowser)
             return notebook;
@@ -122,21 +122,21 @@ Notebook* findHelp(bool isBrowser)
 // What no kernel knows may stand in the program's own documentation.
 bool lookUpInBrowser(HelpRequest const& request, TextResource otherwise)
 {
-    constexpr NMenuCommand browser = NMenuCommand::NewHelpBrowser;
+    constexpr CommandOrOption browser = CommandOrOption::NewHelpBrowser;
     if (!HasCommandHandler(browser))
         return refuse(otherwise);
-    return DoMenuCommand(nullptr,
-                         {.command = browser, .argument = request.text ? request.text : MakeStringExpr("")});
+    return RunCommand(nullptr,
+                      {.command = browser, .argument = request.text ? request.text : MakeStringExpr("")});
 }
 
 bool lookUp(HelpRequest const& request)
 {
-    sCellStyle const* const settings = GetGlobalCellStyle();
-    const auto setting = [&](CellStyleCommand option) {
+    CellStyle const* const settings = GetGlobalCellStyle();
+    const auto setting = [&](StyleOption option) {
         char const* const value = GetCellStyleString(settings, option);
         return MakeStringExpr(value ? value : "");
     };
-    const ExprRef text = request.text ? request.text : setting(CellStyleCommand::HomePage);
+    const ExprRef text = request.text ? request.text : setting(StyleOption::HomePage);
     const EvaluationContext context;
     EvaluationServices const& kernels = GetEvaluationServices();
     ExprRef isNew;
@@ -154,12 +154,12 @@ bool lookUp(HelpRequest const& request)
         return isFound;
     }
     isDocumentationMissing = false;
-    kernels.runAction(
-        context,
-        MakeFunctionExpr("Documentation`HelpLookup", text, viewerExpression(request.viewer.get()),
-                         setting(CellStyleCommand::Language), completionRule(request.options.get()))
-            .get(),
-        CodeAuthor::Program, {.evaluator = "Automatic"});
+    kernels.runAction(context,
+                      MakeFunctionExpr("Documentation`HelpLookup", text,
+                                       viewerExpression(request.viewer.get()), setting(StyleOption::Language),
+                                       completionRule(request.options.get()))
+                          .get(),
+                      CodeAuthor::Program, {.evaluator = "Automatic"});
     return true;
 }
 
@@ -173,12 +173,12 @@ bool isInName(char16_t character)
 std::u16string nameAtSelection(Notebook& notebook)
 {
     std::u16string name = SelectedPlainText(notebook);
-    NoteSelection const& selection = notebook.selection;
-    if (!name.empty() || !selection.theCell->isOn(CellStyleCommand::Evaluatable))
+    NotebookSelection const& selection = notebook.selection;
+    if (!name.empty() || !selection.anchorCell->isOn(StyleOption::Evaluatable))
         return name;
     const std::unique_ptr<ContentSelection> word = selection.content->clone();
-    const CellScope scope(*selection.theCell);
-    scope.shown().moveSelection(*word, NMenuCommand::ExpandSelection, 1);
+    const CellScope scope(*selection.anchorCell);
+    scope.shown().moveSelection(*word, CommandOrOption::ExpandSelection, 1);
     name = scope.shown().asText(TextUse::Plain, word.get());
     const bool isName = std::ranges::all_of(name, isInName) && !name.empty() && !IsASCIIDigit(name.front());
     return isName ? name : std::u16string();
@@ -209,7 +209,7 @@ Notebook* MakeHelpViewer()
     const std::vector<ExprRef> options = viewerOptions();
     for (ExprRef const& option : options)
         rules.push_back(option.get());
-    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->ownStyle(), {notebook.get()}))
+    if (CellStyle* const style = ReadCellStyleFromExprs(rules, notebook->ownStyle(), {notebook.get()}))
         notebook->setOwnStyle(style);
     notebook->setModified(false);
     return WindowNotebook(ShowNotebook(std::move(notebook), false));
@@ -255,7 +255,7 @@ static bool openLink(CommandCall& call)
     return call.record.keyword() != "Null" && OpenHelpLink(call.record.argument.get());
 }
 
-static bool moveInHistory(Notebook& notebook, MenuCommandRecord const& record)
+static bool moveInHistory(Notebook& notebook, CommandRecord const& record)
 {
     const int pages = record.argument ? record.argument->integerValue() : 0;
     return pages < 0 ? notebook.history().goBack(-pages) : notebook.history().goForward(pages);
@@ -265,9 +265,9 @@ void InitHelpCommands()
 {
     static constexpr auto hasDocumentation = [](CommandCall const&) { return MayHaveDocumentation(); };
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::SelectionHelpDialog, lookUpSelection, hasDocumentation},
-        {NMenuCommand::OpenHelpLink, openLink, hasDocumentation},
-        {NMenuCommand::HelpViewerMoveInHistory, OnNotebook<moveInHistory>},
+        {CommandOrOption::SelectionHelpDialog, lookUpSelection, hasDocumentation},
+        {CommandOrOption::OpenHelpLink, openLink, hasDocumentation},
+        {CommandOrOption::HelpViewerMoveInHistory, OnNotebook<moveInHistory>},
     };
     AddCommandHandlers(Handlers);
 }

@@ -6,7 +6,7 @@
 #include <memory>
 
 class CellsUndo;
-struct cellRecord;
+struct Cell;
 class Notebook;
 
 class LaterEdits
@@ -20,7 +20,7 @@ public:
 
     // What comes from now on changes what stands below that cell, which the user has pasted since: Undo takes
     // it back before the cell.
-    void goOnBelow(cellRecord const& pasted) const;
+    void goOnBelow(Cell const& pasted) const;
 
 private:
     friend class CellListEdit;

@@ -21,8 +21,8 @@
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/Dynamic/SelectionOver.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Styles/StyleRules.h"
@@ -45,10 +45,10 @@ std::map<int, Notebook*>& livingNotebooks()
     return *only;
 }
 
-bool hasLightPage(sNoteFont const* own)
+bool hasLightPage(Font const* own)
 {
     TypedColor const& page = own->background;
-    return NoteFontHasOption(own, NMenuCommand::Background) && page.isColor() &&
+    return FontHasOption(own, CommandOrOption::Background) && page.isColor() &&
            !IsDarkGround(TypedColorToRGBColor(page));
 }
 
@@ -58,39 +58,38 @@ bool isDark(char const* environment)
 }
 
 // The whole size comes about by drawing, and none of it by layout.
-sNoteFont* enlargedByWindow(sNoteFont* font)
+Font* enlargedByWindow(Font* font)
 {
-    constexpr NMenuCommand factor = NMenuCommand::ExactMagnification;
+    constexpr CommandOrOption factor = CommandOrOption::ExactMagnification;
     if (font->exactMagnification == font->magnification)
         return font;
     EvaluationContext context;
     OptionValueRequest request;
     request.option = factor;
-    NoteFontDescription description = font->description;
+    FontDescription description = font->description;
     description.values[std::size_t(FontOptionIndex(factor))] =
-        CreateOptionCache(context, MakeRealExpr(font->magnification).get(), request);
-    return NoteFontFromDescription(description);
+        MakeOptionValue(context, MakeRealExpr(font->magnification).get(), request);
+    return FontFromDescription(description);
 }
 
 bool isKnownKernel(char const* name)
 {
     constexpr std::string_view always[] = {"Automatic", "Local", "None"};
     return std::ranges::count(always, name) > 0 ||
-           CellStyleSubValue(GetGlobalCellStyle(), NMenuCommand::EvaluatorNames, name)->isList();
+           CellStyleSubValue(GetGlobalCellStyle(), CommandOrOption::EvaluatorNames, name)->isList();
 }
 
 // What the user has set for all notebooks of a kernel, laid over the style; null for nothing. One that he has
 // not set up may have a language of its own, so nothing in its inputs shows as wrong.
-sCellStyle* withOptionsOfKernel(sCellStyle* style, char const* kernel)
+CellStyle* withOptionsOfKernel(CellStyle* style, char const* kernel)
 {
     if (kernel && !isKnownKernel(kernel)) {
-        for (const CellStyleCommand option :
-             {CellStyleCommand::AutoStyleOptionsHighlightSyntaxErrors,
-              CellStyleCommand::AutoStyleOptionsHighlightEmphasizedSyntaxErrors})
+        for (const StyleOption option : {StyleOption::AutoStyleOptionsHighlightSyntaxErrors,
+                                         StyleOption::AutoStyleOptionsHighlightEmphasizedSyntaxErrors})
             style = SetCellStyleBool(style, option, false);
         return style;
     }
-    const ExprRef options = kernel ? CellStyleSubValue(GetGlobalCellStyle(), NMenuCommand::EvaluatorNames,
+    const ExprRef options = kernel ? CellStyleSubValue(GetGlobalCellStyle(), CommandOrOption::EvaluatorNames,
                                                        kernel, "NotebookOptions")
                                    : nullptr;
     std::vector<ExprObject const*> rules;
@@ -100,7 +99,7 @@ sCellStyle* withOptionsOfKernel(sCellStyle* style, char const* kernel)
 }
 
 // What the style does not set itself is as it is for the whole program.
-sCellStyle* onGlobalOptions(sCellStyle* style)
+CellStyle* onGlobalOptions(CellStyle* style)
 {
     return CombineCellStyles(nullptr, GetGlobalCellStyle(), style, nullptr, StyleCombination::OverlayValues,
                              false);
@@ -108,21 +107,21 @@ sCellStyle* onGlobalOptions(sCellStyle* style)
 
 ExprObject const* standardSheet()
 {
-    return GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions);
+    return GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::DefaultStyleDefinitions);
 }
 
 // Of notebooks that say nothing of their own.
-sCellStyle* standardStyle(char const* environment)
+CellStyle* standardStyle(char const* environment)
 {
     StyleSheet* const sheet = OpenStyleSheet(NamedStyleSheet(standardSheet()));
-    sCellStyle* const values = sheet ? sheet->namedValues("Notebook", environment) : nullptr;
+    CellStyle* const values = sheet ? sheet->namedValues("Notebook", environment) : nullptr;
     return values ? onGlobalOptions(values) : nullptr;
 }
 
 }
 
 Notebook::Notebook()
-    : number(++lastNotebookNumber), own(CellStyleWithoutValues(GetGlobalCellStyle())),
+    : number(++lastNotebookNumber), own(CellStyleWithNothingSet(GetGlobalCellStyle())),
       undoHistory(std::make_unique<UndoHistory>())
 {
     livingNotebooks()[number] = this;
@@ -144,7 +143,7 @@ void Notebook::letGo()
     GetEvaluationServices().notebookClosed(*this);
     selection = {};
     for (CellList const* const list : {&cells, &dockedCells})
-        for (cellRecord& cell : *list)
+        for (Cell& cell : *list)
             cell.dispose();
     if (!isCopy && !filePath.empty())
         UpdateReferringCells();
@@ -183,49 +182,48 @@ void Notebook::setStyleDefinitions(ExprObject const* definitions)
 // A notebook that brings a light page looks on a dark desktop as it does elsewhere.
 char const* Notebook::styleEnvironment()
 {
-    ExprObject const* const name =
-        GetCellStyleExpr(own, GetCellStyleBool(own, CellStyleCommand::ShowPageBreaks)
-                                  ? CellStyleCommand::PrintingStyleEnvironment
-                                  : CellStyleCommand::ScreenStyleEnvironment);
+    ExprObject const* const name = GetCellStyleExpr(own, GetCellStyleBool(own, StyleOption::ShowPageBreaks)
+                                                             ? StyleOption::PrintingStyleEnvironment
+                                                             : StyleOption::ScreenStyleEnvironment);
     char const* const environment = name ? name->text() : nullptr;
-    return isDark(environment) && hasLightPage(own->font) ? InternCString("Working") : environment;
+    return isDark(environment) && hasLightPage(own->font) ? InternText("Working") : environment;
 }
 
-sCellStyle* Notebook::style()
+CellStyle* Notebook::style()
 {
     if (!allOptions) {
         allOptions = GetGlobalCellStyle(); // what asks for it meanwhile stands on this
         allOptions = NotebookStyleForKernel(*this, nullptr);
-        if (char const* const kernel = GetCellStyleString(allOptions, CellStyleCommand::Evaluator))
+        if (char const* const kernel = GetCellStyleString(allOptions, StyleOption::Evaluator))
             allOptions = NotebookStyleForKernel(*this, kernel);
     }
     return allOptions;
 }
 
-sCellStyle* NotebookStyleForKernel(Notebook& notebook, char const* kernel)
+CellStyle* NotebookStyleForKernel(Notebook& notebook, char const* kernel)
 {
     // What a style sheet says about windows is not for its own, which may have no brackets to select its
     // cells.
-    sCellStyle* const named = ShowsDefinitions(notebook) ? standardStyle(notebook.styleEnvironment())
-                                                         : GetNamedCellStyle({notebook, "Notebook"});
-    sCellStyle* const below = named ? named : GetGlobalCellStyle();
-    sCellStyle* const ofKernel = withOptionsOfKernel(below, kernel);
+    CellStyle* const named = ShowsDefinitions(notebook) ? standardStyle(notebook.styleEnvironment())
+                                                        : GetNamedCellStyle({notebook, "Notebook"});
+    CellStyle* const below = named ? named : GetGlobalCellStyle();
+    CellStyle* const ofKernel = withOptionsOfKernel(below, kernel);
     EvaluationContext context(notebook);
-    sCellStyle* style = CombineCellStyles(&context, ofKernel ? ofKernel : below, notebook.ownStyle(), nullptr,
-                                          StyleCombination::OverlayValues, true);
+    CellStyle* style = CombineCellStyles(&context, ofKernel ? ofKernel : below, notebook.ownStyle(), nullptr,
+                                         StyleCombination::OverlayValues, true);
     // Pages have the same lines at every size: the window draws them larger.
-    if (GetCellStyleBool(style, CellStyleCommand::ShowPageBreaks))
-        style = CellStyleWithNoteFont(style, enlargedByWindow(style->font));
+    if (GetCellStyleBool(style, StyleOption::ShowPageBreaks))
+        style = CellStyleWithFont(style, enlargedByWindow(style->font));
     // On a light page nobody can read what stands on the controls of a dark desktop.
     constexpr int plain = 1;
     ExprObject const* const desktop =
-        GetCellStyleExpr(GetSessionCellStyle(), CellStyleCommand::ScreenStyleEnvironment);
+        GetCellStyleExpr(GetSessionCellStyle(), StyleOption::ScreenStyleEnvironment);
     if (desktop && isDark(desktop->text()) && !isDark(notebook.styleEnvironment()))
-        style = SetCellStyleInt(style, CellStyleCommand::ControlsRendering, plain);
+        style = SetCellStyleInt(style, StyleOption::ControlsRendering, plain);
     return style;
 }
 
-void Notebook::setOwnStyle(sCellStyle* style)
+void Notebook::setOwnStyle(CellStyle* style)
 {
     style = onGlobalOptions(style);
     if (style == own)
@@ -240,7 +238,7 @@ void Notebook::globalOptionsChanged()
     stylesChanged();
 }
 
-void Notebook::recordWindowOptions(sCellStyle* style)
+void Notebook::recordWindowOptions(CellStyle* style)
 {
     if (std::exchange(own, style) == style)
         return;
@@ -262,9 +260,9 @@ void Notebook::raiseGeneration()
 // The rules of groups are styles too, and so is what begins between cells, unless somebody has chosen that.
 void Notebook::stylesChanged()
 {
-    if (cellRecord const* const cell = selection.prospectiveCell.get();
-        cell && cell->styleName == InternCString(DefaultNewCellStyleName(*this)) &&
-        cell->ownStyle() == CellStyleWithoutValues(cell->ownStyle()))
+    if (Cell const* const cell = selection.prospectiveCell.get();
+        cell && cell->styleName == InternText(DefaultNewCellStyleName(*this)) &&
+        cell->ownStyle() == CellStyleWithNothingSet(cell->ownStyle()))
         selection.prospectiveCell = {};
     ++currentStylesStamp;
     raiseGeneration();
@@ -287,10 +285,10 @@ FixCoord Notebook::cellAreaWidth() const
 
 int Notebook::windowFrame()
 {
-    return GetCellStyleInt(style(), CellStyleCommand::WindowFrame);
+    return GetCellStyleInt(style(), StyleOption::WindowFrame);
 }
 
-void Notebook::invalidate(cellRecord& cell, NRect const& rect)
+void Notebook::invalidate(Cell& cell, Rect const& rect)
 {
     if (display)
         display->invalidate(OutermostCell(cell), RectInOutermostCell(cell, rect));
@@ -306,13 +304,13 @@ void Notebook::setModified(bool isModified)
 
 void Notebook::markOptionsChanged()
 {
-    if (isOn(CellStyleCommand::ClosingAutoSave))
+    if (isOn(StyleOption::ClosingAutoSave))
         setModified(true);
 }
 
 void Notebook::updateCounterReaders()
 {
-    for (LiveRef<cellRecord> const& cell : std::exchange(counterReaders, {})) {
+    for (LiveRef<Cell> const& cell : std::exchange(counterReaders, {})) {
         if (cell)
             FormatCellAnew(*cell);
     }
@@ -327,10 +325,10 @@ NotebookVariables& Notebook::variables()
     return *ownVariables;
 }
 
-GoBackHistory& Notebook::history()
+PageHistory& Notebook::history()
 {
     if (!pageHistory)
-        pageHistory = std::make_unique<GoBackHistory>(*this);
+        pageHistory = std::make_unique<PageHistory>(*this);
     return *pageHistory;
 }
 
@@ -339,13 +337,13 @@ void Notebook::collectCellIDs()
     if (!cellIDs.empty())
         return;
     cellIDs.insert(0); // for none
-    for (cellRecord const& cell : cells)
+    for (Cell const& cell : cells)
         cellIDs.insert(cell.cellID);
 }
 
 std::int64_t Notebook::allocateCellID(std::int64_t wanted)
 {
-    if (wanted == 0 && !isOn(CellStyleCommand::CreateCellID))
+    if (wanted == 0 && !isOn(StyleOption::CreateCellID))
         return 0;
     collectCellIDs();
     static std::minstd_rand numbers{std::random_device()()};
@@ -363,7 +361,7 @@ void Notebook::markStylesInUse()
     if (selection.prospectiveCell)
         selection.prospectiveCell->markStylesInUse();
     for (CellList const* const list : {&cells, &dockedCells})
-        for (cellRecord& cell : *list)
+        for (Cell& cell : *list)
             cell.markStylesInUse();
 }
 

@@ -7,25 +7,25 @@
 #include "Notebook/CellList.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/ContentOrigin.h"
-#include "Notebook/NoteSelection.h"
+#include "Notebook/NotebookSelection.h"
 #include "Options/Styles/StyleSheet.h"
 
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
 
-class GoBackHistory;
-class MacWindow;
+class PageHistory;
+class DesktopWindow;
 class NotebookVariables;
 class UndoHistory;
 
 // Where something comes on paper.
 struct PaperPlace
 {
-    int page = 0;                    // on which a cell ends, counted from 1; 0 without paper
-    int pages = 0;                   // all that there are
-    int column = 0;                  // of pages side by side, counted from 1
-    cellRecord* firstCell = nullptr; // on that page
+    int page = 0;              // on which a cell ends, counted from 1; 0 without paper
+    int pages = 0;             // all that there are
+    int column = 0;            // of pages side by side, counted from 1
+    Cell* firstCell = nullptr; // on that page
 };
 
 // Who shows a notebook.
@@ -33,7 +33,7 @@ class NotebookDisplay
 {
 public:
     // In the cell's coordinates.
-    virtual void invalidate(cellRecord& cell, NRect const& rect) = 0;
+    virtual void invalidate(Cell& cell, Rect const& rect) = 0;
     // Cells came, went, or need another layout; the display looks at them before it draws next.
     virtual void layoutChanged() = 0;
     virtual void selectionChanged() = 0;
@@ -44,10 +44,10 @@ public:
     virtual void setDrawingHeld(bool) {}
     // The room for cells.
     virtual FixCoord width() const = 0;
-    virtual NRect visibleRect(cellRecord const& cell) const = 0;
+    virtual Rect visibleRect(Cell const& cell) const = 0;
     virtual bool isPaper() const { return false; }
-    virtual PaperPlace placeOnPaper(cellRecord const&) const { return {}; }
-    virtual MacWindow* window() = 0;
+    virtual PaperPlace placeOnPaper(Cell const&) const { return {}; }
+    virtual DesktopWindow* window() = 0;
     // Lays out what shows, and has the rest drawn anew. It runs by itself, once in a turn of the loop; for
     // whoever needs it now.
     virtual void update() = 0;
@@ -66,16 +66,16 @@ public:
 
     CellList cells;
     CellList dockedCells;
-    NoteSelection selection;
+    NotebookSelection selection;
 
     // The options that the notebook sets itself, and all of them: its own over the sheet's "Notebook" over
     // the global ones.
-    sCellStyle* ownStyle() const { return own; }
-    sCellStyle* style();
-    bool isOn(CellStyleCommand option) { return GetCellStyleBool(style(), option); }
-    void setOwnStyle(sCellStyle* style);
+    CellStyle* ownStyle() const { return own; }
+    CellStyle* style();
+    bool isOn(StyleOption option) { return GetCellStyleBool(style(), option); }
+    void setOwnStyle(CellStyle* style);
     // The same where only options of the window differ: no cell is laid out anew.
-    void recordWindowOptions(sCellStyle* style);
+    void recordWindowOptions(CellStyle* style);
     // What the notebook does not set itself may be another value now.
     void globalOptionsChanged();
     StyleSheet* styleSheet();
@@ -95,10 +95,10 @@ public:
     NotebookDisplay* display = nullptr;
     int optionTrigger = 0; // fired when an option of the notebook has changed
     int drawingHolds = 0;  // while there are any, the display draws no changes
-    MacWindow* window() const { return display ? display->window() : nullptr; }
+    DesktopWindow* window() const { return display ? display->window() : nullptr; }
     FixCoord cellAreaWidth() const;
     int windowFrame(); // a value of the option; backgrounds differ by it
-    void invalidate(cellRecord& cell, NRect const& rect);
+    void invalidate(Cell& cell, Rect const& rect);
 
     // Whether closing would lose something.
     bool isModified() const { return modified; }
@@ -133,11 +133,11 @@ public:
     }
     CellTagIndex tagIndex;
     // Cells that show counters are laid out again when others have come, gone or changed their styles.
-    void rememberCounterReader(cellRecord& cell) { counterReaders.insert(cell); }
+    void rememberCounterReader(Cell& cell) { counterReaders.insert(cell); }
     void updateCounterReaders();
     NotebookVariables& variables();
     // Of the pages that were shown here; made when somebody asks.
-    GoBackHistory& history();
+    PageHistory& history();
     // What was done to it, for Undo and Redo.
     UndoHistory& changes() { return *undoHistory; }
 
@@ -147,7 +147,7 @@ public:
     // The file as it was read or saved last, and where in it the notebook begins and ends.
     struct
     {
-        FERef<StoredText> text;
+        CountedRef<StoredText> text;
         std::size_t dataStart = 0, dataEnd = 0;
     } stored;
     std::string name; // for a notebook without a file
@@ -159,16 +159,16 @@ private:
     void forgetStyles() override;
     void markStylesInUse() override;
 
-    sCellStyle* own;
-    sCellStyle* allOptions = nullptr;
+    CellStyle* own;
+    CellStyle* allOptions = nullptr;
     ExprRef styleDefinitions;
     StyleSheet* sheet = nullptr;
     std::unique_ptr<StyleSheet> privateSheet;
     std::uint32_t currentGeneration = 1, currentStylesStamp = 1;
     std::unique_ptr<NotebookVariables> ownVariables;
-    std::unique_ptr<GoBackHistory> pageHistory;
+    std::unique_ptr<PageHistory> pageHistory;
     std::unique_ptr<UndoHistory> const undoHistory;
-    std::unordered_set<LiveRef<cellRecord>> counterReaders;
+    std::unordered_set<LiveRef<Cell>> counterReaders;
     std::unordered_set<std::int64_t> cellIDs; // empty until the first is allocated
     bool modified = false;
 };

@@ -13,6 +13,7 @@
 #include "Graphics/Editing/ElementSelecting.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/GraphicsCommands.h"
 #include "Notebook/HelpLookup.h"
@@ -20,11 +21,10 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookMenus.h"
 #include "Notebook/NotebookWindows.h"
-#include "Notebook/NoteCommands.h"
 #include "Notebook/OptionCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 #include <algorithm>
 
@@ -32,16 +32,16 @@ namespace {
 
 bool isEditable(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (!selection.content)
-        return notebook.isOn(CellStyleCommand::Editable);
-    const CellScope scope(*selection.theCell);
+        return notebook.isOn(StyleOption::Editable);
+    const CellScope scope(*selection.anchorCell);
     return scope.shown().isEditable(*selection.content);
 }
 
 bool isSomethingSelected(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     return selection.content ? !selection.content->range().isCaret() : SelectionIsCellRange(notebook);
 }
 
@@ -50,21 +50,21 @@ bool isGraphicsSelected(Notebook& notebook)
     Selection* const selection = SelectionInBoxes(notebook.selection);
     return (selection && selection->isGraphicsSelection(true)) ||
            std::ranges::any_of(SelectedCells(notebook),
-                               [](cellRecord const* cell) { return IsGraphicsType(cell->type); });
+                               [](Cell const* cell) { return IsGraphicsType(cell->type); });
 }
 
 // Text makes a formula of what is selected when a command needs one, and between cells a new one begins.
 bool canHoldFormula(Notebook& notebook)
 {
-    NoteSelection& selection = notebook.selection;
+    NotebookSelection& selection = notebook.selection;
     if (!selection.content) {
         if (SelectionIsCellRange(notebook) || !isEditable(notebook))
             return false;
-        NoteMakeProspectiveCell(notebook);
+        MakeProspectiveCell(notebook);
     }
-    cellRecord const& cell = selection.content ? *selection.theCell : *selection.prospectiveCell;
+    Cell const& cell = selection.content ? *selection.anchorCell : *selection.prospectiveCell;
     return cell.type == CellType::Typeset ||
-           (cell.type == CellType::Text && !cell.textForm && cell.isOn(CellStyleCommand::AllowInlineCells));
+           (cell.type == CellType::Text && !cell.textForm && cell.isOn(StyleOption::AllowInlineCells));
 }
 
 bool areShapesSelected(Notebook& notebook)
@@ -75,8 +75,8 @@ bool areShapesSelected(Notebook& notebook)
 
 bool isKernelConnected(Notebook& notebook)
 {
-    cellRecord const* const cell =
-        notebook.selection.theCell ? notebook.selection.theCell : notebook.cells.first();
+    Cell const* const cell =
+        notebook.selection.anchorCell ? notebook.selection.anchorCell : notebook.cells.first();
     return cell && GetEvaluationServices().kernelForCell(*cell);
 }
 
@@ -89,12 +89,12 @@ struct Need
 constexpr Need Needs[] = {
     {CommandFlag::NeedsNotebook, [](Notebook&) { return true; }},
     {CommandFlag::NeedsEditable, isEditable},
-    {CommandFlag::NeedsSelection, [](Notebook& n) { return n.selection.type != NoteSelection::None; }},
+    {CommandFlag::NeedsSelection, [](Notebook& n) { return n.selection.type != NotebookSelection::None; }},
     {CommandFlag::NeedsContent, [](Notebook& n) { return n.selection.content != nullptr; }},
     {CommandFlag::NeedsRange, isSomethingSelected},
     {CommandFlag::NeedsCells, [](Notebook& n) { return SelectionIsCellRange(n); }},
     {CommandFlag::NeedsTypeset,
-     [](Notebook& n) { return n.selection.content && n.selection.theCell->type == CellType::Typeset; }},
+     [](Notebook& n) { return n.selection.content && n.selection.anchorCell->type == CellType::Typeset; }},
     {CommandFlag::NeedsClipboard, [](Notebook&) { return CanPasteSomething(); }},
     {CommandFlag::NeedsGraphics, isGraphicsSelected},
     {CommandFlag::NeedsEvaluating,
@@ -106,9 +106,9 @@ constexpr Need Needs[] = {
 class DocumentRules final : public CommandRules
 {
     // Who types in a field of a palette means that field, also with Select All, Cut and Undo.
-    MacWindow* documentWindow() const override
+    DesktopWindow* documentWindow() const override
     {
-        MacWindow* const focus = GetFocusMacWindow();
+        DesktopWindow* const focus = GetFocusWindow();
         Notebook* const notebook = WindowNotebook(focus);
         const bool isTypedIn = notebook && notebook->selection.content && !IsControlSelected(*notebook);
         return isTypedIn ? focus : GetFrontDocumentWindow();
@@ -131,27 +131,27 @@ class DocumentRules final : public CommandRules
     }
 };
 
-bool isUndoOrRedo(NMenuCommand command)
+bool isUndoOrRedo(CommandOrOption command)
 {
-    return command == NMenuCommand::Undo || command == NMenuCommand::Redo;
+    return command == CommandOrOption::Undo || command == CommandOrOption::Redo;
 }
 
 // What only reads the notebook leaves who reads it where he is.
-bool keepsScrolling(NMenuCommand command)
+bool keepsScrolling(CommandOrOption command)
 {
     switch (command) {
-    case NMenuCommand::Copy:
-    case NMenuCommand::CopyCell:
-    case NMenuCommand::CopySpecial:
-    case NMenuCommand::SelectionSaveSpecial:
-    case NMenuCommand::PrintDialog:
-    case NMenuCommand::PrintSelectionDialog:
-    case NMenuCommand::SystemPrintOptionsDialog:
-    case NMenuCommand::PrintOptionsDialog:
-    case NMenuCommand::HeadersFootersDialog:
-    case NMenuCommand::SelectAll:
-    case NMenuCommand::PasteApplyNoAutoScroll:
-    case NMenuCommand::PasteDiscardNoAutoScroll:
+    case CommandOrOption::Copy:
+    case CommandOrOption::CopyCell:
+    case CommandOrOption::CopySpecial:
+    case CommandOrOption::SelectionSaveSpecial:
+    case CommandOrOption::PrintDialog:
+    case CommandOrOption::PrintSelectionDialog:
+    case CommandOrOption::SystemPrintOptionsDialog:
+    case CommandOrOption::PrintOptionsDialog:
+    case CommandOrOption::HeadersFootersDialog:
+    case CommandOrOption::SelectAll:
+    case CommandOrOption::PasteApplyNoAutoScroll:
+    case CommandOrOption::PasteDiscardNoAutoScroll:
         return true;
     default:
         return false;
@@ -160,41 +160,41 @@ bool keepsScrolling(NMenuCommand command)
 
 }
 
-bool RunOnNotebook(CommandCall& call, bool (*run)(Notebook&, MenuCommandRecord const&))
+bool RunOnNotebook(CommandCall& call, bool (*run)(Notebook&, CommandRecord const&))
 {
     SettleComposition();
     const LiveRef<Notebook> notebook = call.notebook();
     if (!notebook)
         return false;
-    if (call.record.command != NMenuCommand::ShortNameDelimiter &&
-        call.record.command != NMenuCommand::InsertChar)
+    if (call.record.command != CommandOrOption::ShortNameDelimiter &&
+        call.record.command != CommandOrOption::InsertChar)
         ForgetAliasToCome();
     const UndoScope whole(notebook->changes());
     if (call.window) // nobody types where he sees nothing
-        NoteKeepSelectionShown(*notebook);
+        KeepSelectionShown(*notebook);
     const bool mayAsk = notebook->selection.content != nullptr;
     // Where Undo leaves a selection between cells, it has changed something elsewhere.
-    cellRecord const* const gapBefore = notebook->selection.isGap() && isUndoOrRedo(call.record.command)
-                                            ? notebook->selection.theCell
-                                            : nullptr;
-    const SavedSelection before = mayAsk ? NoteSaveSelection(*notebook) : SavedSelection();
+    Cell const* const gapBefore = notebook->selection.isGap() && isUndoOrRedo(call.record.command)
+                                      ? notebook->selection.anchorCell
+                                      : nullptr;
+    const RememberedSelection before = mayAsk ? RememberSelection(*notebook) : RememberedSelection();
     bool isDone = run(*notebook, call.record);
     if (mayAsk && AskToBreakStructure() && notebook) {
-        NoteRestoreSelection(*notebook, before);
+        RestoreSelection(*notebook, before);
         const BreakPermission permission;
         isDone = run(*notebook, call.record);
     }
     if (call.window && notebook)
-        NoteKeepSelectionShown(*notebook);
+        KeepSelectionShown(*notebook);
     const bool isElsewhere =
-        gapBefore && notebook && notebook->selection.isGap() && notebook->selection.theCell == gapBefore;
+        gapBefore && notebook && notebook->selection.isGap() && notebook->selection.anchorCell == gapBefore;
     if (isDone && call.window && notebook && notebook->display && !isElsewhere &&
         !keepsScrolling(call.record.command))
         notebook->display->scrollToSelection();
     return isDone;
 }
 
-bool DoNoteCommand(Notebook& notebook, MenuCommandRecord const& record)
+bool DoNotebookCommand(Notebook& notebook, CommandRecord const& record)
 {
     CommandCall call{record, {}, notebook};
     return RunCommandHandler(call);

@@ -1,6 +1,6 @@
 // How commands run on a notebook. The rooms name their functions in rows (Platform/Commands.h):
 //
-//     {NMenuCommand::CellSplit, OnNotebook<SplitCellAtSelection>},
+//     {CommandOrOption::CellSplit, OnNotebook<SplitCellAtSelection>},
 #pragma once
 
 #include "Platform/Commands.h"
@@ -12,14 +12,14 @@ void InitNotebookCommands();
 
 // What was being composed counts as typed before. What would break up a structure that warns of it asks, and
 // begins again. A window scrolls to what is selected then.
-bool RunOnNotebook(CommandCall& call, bool (*run)(Notebook& notebook, MenuCommandRecord const& record));
+bool RunOnNotebook(CommandCall& call, bool (*run)(Notebook& notebook, CommandRecord const& record));
 
 template <auto run>
 bool OnNotebook(CommandCall& call)
 {
     if constexpr (std::is_invocable_v<decltype(run), Notebook&>)
-        return RunOnNotebook(
-            call, [](Notebook& notebook, MenuCommandRecord const&) { return bool(run(notebook)); });
+        return RunOnNotebook(call,
+                             [](Notebook& notebook, CommandRecord const&) { return bool(run(notebook)); });
     else
         return RunOnNotebook(call, run);
 }

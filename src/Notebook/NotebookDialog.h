@@ -2,7 +2,7 @@
 //
 //     class FontSizeDialog final : public NotebookDialog
 //     {
-//         bool initFunction(bool, bool) override { … }
+//         bool fillItems(bool, bool) override { … }
 //         bool keep(Notebook& notebook) override
 //         {
 //             const std::optional<double> size = numberIn(FontSizeItem::Points);
@@ -14,15 +14,15 @@
 
 #include "Foundation/Errors/Messages.h"
 #include "Notebook/Notebook.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 
-class NotebookDialog : public NoteDialog
+class NotebookDialog : public ItemDialog
 {
 public:
-    NotebookDialog(DialogID id, Notebook& notebook) : NoteDialog(id), notebook(notebook) {}
+    NotebookDialog(DialogID id, Notebook& notebook) : ItemDialog(id), notebook(notebook) {}
 
 protected:
-    bool itemsFunction(int used, bool isDoubleClick) final
+    bool itemUsed(int used, bool isDoubleClick) final
     {
         constexpr int ok = 1, cancel = 2;
         if (used == ok)
@@ -49,14 +49,14 @@ protected:
 template <class Dialog>
 bool OpenNotebookDialog(Notebook& notebook)
 {
-    return NoteDialog::create(FERef<Dialog>::make(notebook), {.owner = notebook.window()});
+    return ItemDialog::create(CountedRef<Dialog>::make(notebook), {.owner = notebook.window()});
 }
 // The notebook waits for the answer.
 template <class Dialog>
 bool RunNotebookDialog(Notebook& notebook)
 {
-    const auto dialog = FERef<Dialog>::make(notebook);
-    if (!NoteDialog::create(dialog, {.owner = notebook.window(), .isShown = false}))
+    const auto dialog = CountedRef<Dialog>::make(notebook);
+    if (!ItemDialog::create(dialog, {.owner = notebook.window(), .isShown = false}))
         return false;
     dialog->runModal();
     return true;

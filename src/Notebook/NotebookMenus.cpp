@@ -17,7 +17,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Platform/Commands.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Resources/ResourceExpressions.h"
 #include "Resources/TextResources.h"
 #include "Text/Spelling/Languages.h"
@@ -30,17 +30,17 @@ namespace {
 
 using Items = std::vector<MenuListItem>;
 
-MenuListItem item(std::string_view title, NMenuCommand command, ExprRef argument)
+MenuListItem item(std::string_view title, CommandOrOption command, ExprRef argument)
 {
     MenuListItem item;
-    item.title = NString(title);
+    item.title = String(title);
     item.record.command = command;
     item.record.argument = std::move(argument);
     return item;
 }
 
 // In groups by their positions.
-Items styles(MacWindow* window)
+Items styles(DesktopWindow* window)
 {
     constexpr int groupSize = 1000;
     Notebook* const notebook = WindowNotebook(window);
@@ -53,21 +53,20 @@ Items styles(MacWindow* window)
         if (!items.empty() && style.position / groupSize != group)
             items.emplace_back();
         group = style.position / groupSize;
-        items.push_back(item(style.title, NMenuCommand::Style, MakeStringExpr(style.name)));
+        items.push_back(item(style.title, CommandOrOption::Style, MakeStringExpr(style.name)));
         if (style.key && *style.key)
-            items.back().key = NString(FromUTF8("Option-" + std::string(style.key)));
+            items.back().key = String(FromUTF8("Option-" + std::string(style.key)));
         items.back().isMarked = MarkOfCommand({items.back().record, window}) == ItemMark::On;
     }
     return items;
 }
 
 // Those that the sheet speaks of. A dark screen has its own, in place of the usual one.
-template <CellStyleCommand option, NMenuCommand command>
-Items environments(MacWindow* window)
+template <StyleOption option, CommandOrOption command>
+Items environments(DesktopWindow* window)
 {
     using namespace std::string_view_literals;
-    constexpr std::string_view usual =
-        option == CellStyleCommand::ScreenStyleEnvironment ? "Working" : "Printout";
+    constexpr std::string_view usual = option == StyleOption::ScreenStyleEnvironment ? "Working" : "Printout";
     Notebook* const notebook = WindowNotebook(window);
     if (!notebook)
         return {};
@@ -87,7 +86,7 @@ Items environments(MacWindow* window)
 }
 
 // Those that there are dictionaries for, the user's own, and the one that the notebook has.
-Items languages(MacWindow* window)
+Items languages(DesktopWindow* window)
 {
     Notebook* const notebook = WindowNotebook(window);
     if (!notebook)
@@ -98,19 +97,19 @@ Items languages(MacWindow* window)
     for (std::string_view const name : KnownLanguages()) {
         if (name != present && name != own && FindHyphenationFile(name).empty() && !FindSpellingFiles(name))
             continue;
-        items.push_back(item(name, NMenuCommand::DefaultNaturalLanguage, MakeStringExpr(name)));
+        items.push_back(item(name, CommandOrOption::DefaultNaturalLanguage, MakeStringExpr(name)));
         items.back().record.scope = OptionScope::NotebookDefault;
         items.back().isMarked = name == present;
     }
     return items;
 }
 
-Items tags(MacWindow* window)
+Items tags(DesktopWindow* window)
 {
     Items items;
     if (Notebook* const notebook = WindowNotebook(window))
         for (std::string const& tag : CollectCellTags(*notebook))
-            items.push_back(item(tag, NMenuCommand::SelectCellsWithTag, MakeStringExpr(tag)));
+            items.push_back(item(tag, CommandOrOption::SelectCellsWithTag, MakeStringExpr(tag)));
     return items;
 }
 
@@ -130,11 +129,10 @@ std::string titleOfForm(char const* name, char const* givenName)
     return item;
 }
 
-Items forms(MacWindow*)
+Items forms(DesktopWindow*)
 {
     using namespace std::string_view_literals;
-    ExprObject const* const known =
-        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::BoxFormFormatTypes);
+    ExprObject const* const known = GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::BoxFormFormatTypes);
     Items items;
     for (int i = 1; known->isList() && i <= known->length(); ++i) {
         ExprObject const* const entry = known->part(i);
@@ -142,68 +140,68 @@ Items forms(MacWindow*)
         if (!name || name == "ErrorDefaultForm"sv) // what can't be shown otherwise has that one by itself
             continue;
         items.push_back(item(titleOfForm(name, entry->isListOf(2) ? entry->text(1) : nullptr),
-                             NMenuCommand::SelectionConvert, MakeSymbolExpr(name)));
+                             CommandOrOption::SelectionConvert, MakeSymbolExpr(name)));
         if (name == "StandardForm"sv || name == "TraditionalForm"sv)
             items.back().key =
-                NString(FromUTF8(name == "StandardForm"sv ? "Command-Shift-N" : "Command-Shift-T"));
+                String(FromUTF8(name == "StandardForm"sv ? "Command-Shift-N" : "Command-Shift-T"));
     }
     return items;
 }
 
-Items copiedForms(MacWindow*)
+Items copiedForms(DesktopWindow*)
 {
     Items items;
     for (const ClipboardFormat form : CopiedForms()) {
-        char const* const name = CommandKeywordFromValue(NMenuCommand::CopySpecial, int(form));
+        char const* const name = CommandKeywordFromValue(CommandOrOption::CopySpecial, int(form));
         std::string const* const title = GetResourceMapString(name);
-        items.push_back(item(title ? *title : name, NMenuCommand::CopySpecial, MakeStringExpr(name)));
+        items.push_back(item(title ? *title : name, CommandOrOption::CopySpecial, MakeStringExpr(name)));
     }
     return items;
 }
 
 template <Notebook::FileKind kind>
-Items windows(MacWindow* front)
+Items windows(DesktopWindow* front)
 {
     Items items;
-    const auto add = [&](NString const& title, int number) {
-        items.push_back(item("", NMenuCommand::SelectNotebookWindow, MakeIntegerExpr(number)));
+    const auto add = [&](String const& title, int number) {
+        items.push_back(item("", CommandOrOption::SelectNotebookWindow, MakeIntegerExpr(number)));
         items.back().title = title;
         items.back().isDocument = true;
     };
-    std::vector<MacWindow*> shown = MatchingWindows(NotebookWindows);
-    std::erase_if(shown, [](MacWindow* window) { return window->notebook()->fileKind != kind; });
-    for (MacWindow* const window : shown) {
+    std::vector<DesktopWindow*> shown = MatchingWindows(NotebookWindows);
+    std::erase_if(shown, [](DesktopWindow* window) { return window->notebook()->fileKind != kind; });
+    for (DesktopWindow* const window : shown) {
         // The chapters of several books have the same names.
-        const bool isOnlyOne = std::ranges::count_if(shown, [window](MacWindow* other) {
+        const bool isOnlyOne = std::ranges::count_if(shown, [window](DesktopWindow* other) {
                                    return other->getTitle().view() == window->getTitle().view();
                                }) == 1;
         std::string const& path = window->notebook()->filePath;
-        add(isOnlyOne || path.empty() ? window->getTitle() : NString(FromUTF8(path)),
+        add(isOnlyOne || path.empty() ? window->getTitle() : String(FromUTF8(path)),
             window->notebook()->number);
         items.back().isMarked = window == front;
     }
     if (kind == Notebook::FileKind::Notebook)
         for (AttachedWindow const& window : AttachedWindows())
-            add(NString(window.title), window.serial);
+            add(String(window.title), window.serial);
     std::ranges::stable_sort(items, {}, [](MenuListItem const& item) { return item.title.view(); });
     return items;
 }
 
 // Window managers lead past palettes and dialogs. These come first, in the order of their titles, and behind
 // them the notebook that has waited longest.
-MacWindow* nextWindow()
+DesktopWindow* nextWindow()
 {
-    std::vector<MacWindow*> windows = MatchingWindows(PaletteWindows | OtherWindows);
-    std::erase_if(windows, [](MacWindow* window) {
+    std::vector<DesktopWindow*> windows = MatchingWindows(PaletteWindows | OtherWindows);
+    std::erase_if(windows, [](DesktopWindow* window) {
         return !IsPaletteWindow(*window) && window->windowClass() != WindowClass::MovableModal;
     });
     std::ranges::sort(windows, {},
-                      [](MacWindow* window) { return std::pair(window->getTitle().toUTF8(), window); });
-    const auto present = std::ranges::find(windows, GetFocusMacWindow());
+                      [](DesktopWindow* window) { return std::pair(window->getTitle().toUTF8(), window); });
+    const auto present = std::ranges::find(windows, GetFocusWindow());
     const auto next = present == windows.end() ? windows.begin() : std::next(present);
     if (next != windows.end())
         return *next;
-    const std::vector<MacWindow*> notebooks = MatchingWindows(NotebookWindows);
+    const std::vector<DesktopWindow*> notebooks = MatchingWindows(NotebookWindows);
     return notebooks.empty() ? nullptr : notebooks.back();
 }
 
@@ -211,7 +209,7 @@ MacWindow* nextWindow()
 bool selectWindow(CommandCall& call)
 {
     if (call.record.keyword() == "Next") {
-        MacWindow* const next = nextWindow();
+        DesktopWindow* const next = nextWindow();
         if (!next)
             return false;
         next->select();
@@ -222,7 +220,7 @@ bool selectWindow(CommandCall& call)
         return true;
     }
     const int number = call.record.argument ? call.record.argument->integerValue() : 0;
-    MacWindow* const window = FindWindowByNotebookNumber(number);
+    DesktopWindow* const window = FindWindowByNotebookNumber(number);
     if (!window)
         return BringAttachedWindowToFront(number);
     window->setVisible(true);
@@ -230,23 +228,23 @@ bool selectWindow(CommandCall& call)
     return true;
 }
 
-constexpr CommandHandler Commands[] = {{NMenuCommand::SelectNotebookWindow, selectWindow}};
+constexpr CommandHandler Commands[] = {{CommandOrOption::SelectNotebookWindow, selectWindow}};
 
 constexpr MenuListHandler Lists[] = {
-    {NMenuCommand::Style, styles},
-    {NMenuCommand::ScreenStyleEnvironment,
-     environments<CellStyleCommand::ScreenStyleEnvironment, NMenuCommand::ScreenStyleEnvironment>},
-    {NMenuCommand::PrintingStyleEnvironment,
-     environments<CellStyleCommand::PrintingStyleEnvironment, NMenuCommand::PrintingStyleEnvironment>},
-    {NMenuCommand::DefaultNaturalLanguage, languages},
-    {NMenuCommand::SelectCellsWithTag, tags},
-    {NMenuCommand::SelectionConvert, forms},
-    {NMenuCommand::CopySpecial, copiedForms},
-    {NMenuCommand::SelectNotebookWindow, windows<Notebook::FileKind::Notebook>},
-    {NMenuCommand::MenuListLumidexWindows, windows<Notebook::FileKind::ViewerNotebook>},
-    {NMenuCommand::MenuListPackageWindows, windows<Notebook::FileKind::Package>},
-    {NMenuCommand::MenuListTextWindows, windows<Notebook::FileKind::Text>},
-    {NMenuCommand::MenuListHelpWindows, windows<Notebook::FileKind::Help>},
+    {CommandOrOption::Style, styles},
+    {CommandOrOption::ScreenStyleEnvironment,
+     environments<StyleOption::ScreenStyleEnvironment, CommandOrOption::ScreenStyleEnvironment>},
+    {CommandOrOption::PrintingStyleEnvironment,
+     environments<StyleOption::PrintingStyleEnvironment, CommandOrOption::PrintingStyleEnvironment>},
+    {CommandOrOption::DefaultNaturalLanguage, languages},
+    {CommandOrOption::SelectCellsWithTag, tags},
+    {CommandOrOption::SelectionConvert, forms},
+    {CommandOrOption::CopySpecial, copiedForms},
+    {CommandOrOption::SelectNotebookWindow, windows<Notebook::FileKind::Notebook>},
+    {CommandOrOption::MenuListLumidexWindows, windows<Notebook::FileKind::ViewerNotebook>},
+    {CommandOrOption::MenuListPackageWindows, windows<Notebook::FileKind::Package>},
+    {CommandOrOption::MenuListTextWindows, windows<Notebook::FileKind::Text>},
+    {CommandOrOption::MenuListHelpWindows, windows<Notebook::FileKind::Help>},
 };
 
 }

@@ -21,7 +21,7 @@ ExprObject const* whatIsAsked(ExprObject const& request)
     return item && item->isList() ? item->part(2) : nullptr;
 }
 
-Notebook* notebookOf(FullFormEvaluationData& data)
+Notebook* notebookOf(EvaluationData& data)
 {
     Notebook* const notebook = data.context ? data.context->notebook() : nullptr;
     if (notebook)
@@ -29,7 +29,7 @@ Notebook* notebookOf(FullFormEvaluationData& data)
     return notebook;
 }
 
-ExprRef historyList(ExprObject const* request, FullFormEvaluationData& data)
+ExprRef historyList(ExprObject const* request, EvaluationData& data)
 {
     Notebook* const notebook = notebookOf(data);
     if (!notebook)
@@ -41,13 +41,13 @@ ExprRef historyList(ExprObject const* request, FullFormEvaluationData& data)
     return direction == "Back" ? notebook->history().backList(false) : notebook->history().menuList(false);
 }
 
-ExprRef currentPage(ExprObject const*, FullFormEvaluationData& data)
+ExprRef currentPage(ExprObject const*, EvaluationData& data)
 {
     Notebook* const notebook = notebookOf(data);
     return notebook ? notebook->history().currentLink() : ExprRef(Symbol::Failed);
 }
 
-ExprRef setCurrentPage(ExprObject const*, ExprObject const* link, FullFormEvaluationData& data)
+ExprRef setCurrentPage(ExprObject const*, ExprObject const* link, EvaluationData& data)
 {
     Notebook* const notebook = notebookOf(data);
     if (!notebook)
@@ -57,7 +57,7 @@ ExprRef setCurrentPage(ExprObject const*, ExprObject const* link, FullFormEvalua
 }
 
 // The name stands for files by itself, too: FileName[{"folder"}, "waves.nb"].
-ExprRef fileName(ExprObject const* request, FullFormEvaluationData& data)
+ExprRef fileName(ExprObject const* request, EvaluationData& data)
 {
     if (request->isSymbol() || request->hasHead("FileName"))
         return nullptr;
@@ -66,7 +66,7 @@ ExprRef fileName(ExprObject const* request, FullFormEvaluationData& data)
                     : ExprRef(Symbol::Failed);
 }
 
-ExprRef counterValue(ExprObject const* request, FullFormEvaluationData& data)
+ExprRef counterValue(ExprObject const* request, EvaluationData& data)
 {
     ExprObject const* const counter = whatIsAsked(*request);
     const ExprRef value =

@@ -15,11 +15,12 @@ public:
     NotebookVariables();
     ~NotebookVariables();
 
-    static constexpr NMenuCommand Options[] = {NMenuCommand::NotebookVariables, NMenuCommand::ValuesData};
+    static constexpr CommandOrOption Options[] = {CommandOrOption::NotebookVariables,
+                                                  CommandOrOption::ValuesData};
     // None and null take it away.
-    void setOption(NMenuCommand option, ExprObject const* value);
+    void setOption(CommandOrOption option, ExprObject const* value);
     // As it is now; null when there is nothing to write.
-    ExprRef option(NMenuCommand option) const;
+    ExprRef option(CommandOrOption option) const;
 
     // Null while the notebook has none.
     DynamicModuleBox* module() const { return made.get(); }

@@ -6,13 +6,13 @@
 #include "Notebook/View/WindowTitle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 #include <algorithm>
 
 namespace {
 
-bool isKindWanted(MacWindow& window, unsigned kinds)
+bool isKindWanted(DesktopWindow& window, unsigned kinds)
 {
     if (!window.isVisible() && !(kinds & HiddenWindowsToo))
         return false;
@@ -35,21 +35,21 @@ int* FrontNotebookTrigger()
     return &trigger;
 }
 
-Notebook* WindowNotebook(MacWindow* window)
+Notebook* WindowNotebook(DesktopWindow* window)
 {
     return window ? window->notebook() : nullptr;
 }
 
-MacWindow* FindWindowByNotebookNumber(int number)
+DesktopWindow* FindWindowByNotebookNumber(int number)
 {
     Notebook const* const notebook = NotebookFromNumber(number);
     return notebook ? notebook->window() : nullptr;
 }
 
-bool IsPaletteWindow(MacWindow& window)
+bool IsPaletteWindow(DesktopWindow& window)
 {
     Notebook* const notebook = window.notebook();
-    return notebook && !notebook->isOn(CellStyleCommand::WindowClickSelect);
+    return notebook && !notebook->isOn(StyleOption::WindowClickSelect);
 }
 
 bool IsDialogWindow(Notebook& notebook)
@@ -59,14 +59,14 @@ bool IsDialogWindow(Notebook& notebook)
            !HasWindowElement(notebook.style(), WindowElement::MenuBar);
 }
 
-void NoteSetVisible(Notebook& notebook, bool isVisible, bool selects)
+void SetNotebookVisible(Notebook& notebook, bool isVisible, bool selects)
 {
-    constexpr CellStyleCommand option = CellStyleCommand::Visible;
-    sCellStyle* const style = notebook.ownStyle();
+    constexpr StyleOption option = StyleOption::Visible;
+    CellStyle* const style = notebook.ownStyle();
     notebook.setOwnStyle(GetCellStyleBool(GetGlobalCellStyle(), option) == isVisible
-                             ? SetCellStyleFlag(style, option, false)
+                             ? MarkCellStyleOption(style, option, false)
                              : SetCellStyleBool(style, option, isVisible));
-    MacWindow* const window = notebook.window();
+    DesktopWindow* const window = notebook.window();
     if (!window)
         return;
     if (isVisible && !selects)
@@ -76,32 +76,32 @@ void NoteSetVisible(Notebook& notebook, bool isVisible, bool selects)
         window->select();
 }
 
-MacWindow* GetFrontDocumentWindow()
+DesktopWindow* GetFrontDocumentWindow()
 {
     // None is active while the user is in another program, and until the system has shown a new one.
-    MacWindow* const active = GetFocusMacWindow();
-    for (MacWindow* window = active ? active : GetFirstWindowInList(); window;
+    DesktopWindow* const active = GetFocusWindow();
+    for (DesktopWindow* window = active ? active : GetFirstWindowInList(); window;
          window = GetWindowAfter(window))
         if (isKindWanted(*window, NotebookWindows))
             return window;
     return nullptr;
 }
 
-std::vector<MacWindow*> MatchingWindows(unsigned kinds)
+std::vector<DesktopWindow*> MatchingWindows(unsigned kinds)
 {
-    std::vector<MacWindow*> windows;
-    for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
+    std::vector<DesktopWindow*> windows;
+    for (DesktopWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
         if (isKindWanted(*window, kinds))
             windows.push_back(window);
     return windows;
 }
 
-MacWindow* FindMatchingWindowByTitle(unsigned kinds, std::u16string_view title)
+DesktopWindow* FindMatchingWindowByTitle(unsigned kinds, std::u16string_view title)
 {
-    const std::vector<MacWindow*> windows = MatchingWindows(kinds);
-    auto const found = std::ranges::find_if(windows, [&](MacWindow* window) {
+    const std::vector<DesktopWindow*> windows = MatchingWindows(kinds);
+    auto const found = std::ranges::find_if(windows, [&](DesktopWindow* window) {
         Notebook* const notebook = window->notebook();
-        return (notebook ? NoteWindowTitle(*notebook, TitleUse::Name) : window->getTitle()).view() == title;
+        return (notebook ? NotebookTitle(*notebook, TitleUse::Name) : window->getTitle()).view() == title;
     });
     return found == windows.end() ? nullptr : *found;
 }

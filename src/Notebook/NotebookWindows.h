@@ -4,14 +4,14 @@
 #include <string_view>
 #include <vector>
 
-class MacWindow;
+class DesktopWindow;
 class Notebook;
 
 // Its notebook; null for other windows and for none.
-Notebook* WindowNotebook(MacWindow* window);
-MacWindow* FindWindowByNotebookNumber(int number);
+Notebook* WindowNotebook(DesktopWindow* window);
+DesktopWindow* FindWindowByNotebookNumber(int number);
 // A click leaves the document in front that the user works in.
-bool IsPaletteWindow(MacWindow& window);
+bool IsPaletteWindow(DesktopWindow& window);
 // What shows as a dialog can do without menus, and closes with Escape where that types nothing.
 bool IsDialogWindow(Notebook& notebook);
 
@@ -20,10 +20,10 @@ int* NotebookListTrigger();
 int* FrontNotebookTrigger();
 
 // Shows or hides it, and has it remembered as the notebook's own option where all others are different.
-void NoteSetVisible(Notebook& notebook, bool isVisible, bool selects = false);
+void SetNotebookVisible(Notebook& notebook, bool isVisible, bool selects = false);
 
 // The document that commands are for: in the window with the focus, or in the first one behind it.
-MacWindow* GetFrontDocumentWindow();
+DesktopWindow* GetFrontDocumentWindow();
 
 enum WindowKinds : unsigned
 {
@@ -33,5 +33,5 @@ enum WindowKinds : unsigned
     HiddenWindowsToo = 8
 };
 // From front to back.
-std::vector<MacWindow*> MatchingWindows(unsigned kinds);
-MacWindow* FindMatchingWindowByTitle(unsigned kinds, std::u16string_view title);
+std::vector<DesktopWindow*> MatchingWindows(unsigned kinds);
+DesktopWindow* FindMatchingWindowByTitle(unsigned kinds, std::u16string_view title);

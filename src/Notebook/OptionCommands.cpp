@@ -8,8 +8,8 @@
 #include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
-#include "Options/NoteFont.h"
-#include "Platform/Dialogs/MacNavDialog.h"
+#include "Options/Font.h"
+#include "Platform/Dialogs/ChooserDialog.h"
 
 #include <algorithm>
 #include <array>
@@ -17,23 +17,23 @@
 
 namespace {
 
-bool setStyle(Notebook& notebook, MenuCommandRecord const& record)
+bool setStyle(Notebook& notebook, CommandRecord const& record)
 {
     return record.argument && SetSelectionStyle(notebook, record.argument.get(), record.scope);
 }
 
 // Null for an option that holds others, which have values of their own.
-ExprObject const* writtenValue(sCellStyle const* style, NMenuCommand option)
+ExprObject const* writtenValue(CellStyle const* style, CommandOrOption option)
 {
-    FullFormPlusCache const* const value = CellStyleOptionValue(style, option);
+    OptionValue const* const value = CellStyleOptionValue(style, option);
     return value ? value->written() : nullptr;
 }
 
 // The option of each style as it is written; null when they differ.
-ExprObject const* commonValue(std::vector<sCellStyle*> const& styles, NMenuCommand option)
+ExprObject const* commonValue(std::vector<CellStyle*> const& styles, CommandOrOption option)
 {
     ExprObject const* common = nullptr;
-    for (sCellStyle const* const style : styles) {
+    for (CellStyle const* const style : styles) {
         ExprObject const* const value = writtenValue(style, option);
         if (common && common != value)
             return nullptr;
@@ -48,7 +48,7 @@ bool isTrue(ExprObject const* value)
 }
 
 // Some have further values.
-bool isOnOrOff(NMenuCommand option)
+bool isOnOrOff(CommandOrOption option)
 {
     int value = 0;
     return CommandValueClass(option) == OptionClass::Boolean ||
@@ -58,13 +58,13 @@ bool isOnOrOff(NMenuCommand option)
 
 struct UsualSizes
 {
-    NMenuCommand option;
+    CommandOrOption option;
     double plain;
     std::initializer_list<double> sizes;
 };
 constexpr UsualSizes SteppedSizes[] = {
-    {NMenuCommand::FontSize, 12, {9, 10, 11, 12, 14, 16, 18, 24, 36, 48, 72}},
-    {NMenuCommand::Magnification, 1, {0.5, 0.75, 1, 1.25, 1.5, 2, 3}}};
+    {CommandOrOption::FontSize, 12, {9, 10, 11, 12, 14, 16, 18, 24, 36, 48, 72}},
+    {CommandOrOption::Magnification, 1, {0.5, 0.75, 1, 1.25, 1.5, 2, 3}}};
 
 double steppedSize(std::initializer_list<double> const& sizes, double size, bool isLarger)
 {
@@ -94,20 +94,20 @@ ExprRef withKeywordTurned(ExprObject const* present, char const* word)
 }
 
 // What is there again after the second use of a command; null where it says the same as the first.
-ExprRef plainValueOf(NMenuCommand option)
+ExprRef plainValueOf(CommandOrOption option)
 {
-    if (option == NMenuCommand::FontWeight || option == NMenuCommand::FontSlant)
+    if (option == CommandOrOption::FontWeight || option == CommandOrOption::FontSlant)
         return MakeStringExpr("Plain");
     // False would forbid a break.
-    return option == NMenuCommand::PageBreakAbove ? MakeSymbolExpr("Automatic") : nullptr;
+    return option == CommandOrOption::PageBreakAbove ? MakeSymbolExpr("Automatic") : nullptr;
 }
 
 // What the command stands for: an option that holds already is turned back, a Boolean without a value is
 // turned over. Null takes the option away.
-ExprRef valueFor(Notebook& notebook, MenuCommandRecord const& record)
+ExprRef valueFor(Notebook& notebook, CommandRecord const& record)
 {
     const std::string_view word = record.keyword();
-    const std::vector<sCellStyle*> styles = StylesInScope(notebook, record.scope);
+    const std::vector<CellStyle*> styles = StylesInScope(notebook, record.scope);
     ExprObject const* const present = commonValue(styles, record.command);
     if ((!record.argument || word == "Toggle") && isOnOrOff(record.command))
         return MakeSymbolExpr(isTrue(present) ? "False" : "True");
@@ -126,27 +126,27 @@ ExprRef valueFor(Notebook& notebook, MenuCommandRecord const& record)
 }
 
 // The user picks one, beginning with what the selection has. Null when he gives up.
-ExprRef askForColor(Notebook& notebook, MenuCommandRecord const& record)
+ExprRef askForColor(Notebook& notebook, CommandRecord const& record)
 {
-    const std::vector<sCellStyle*> styles = StylesInScope(notebook, record.scope);
+    const std::vector<CellStyle*> styles = StylesInScope(notebook, record.scope);
     RGBColor color;
     if (!styles.empty())
-        color = record.command == NMenuCommand::Background
+        color = record.command == CommandOrOption::Background
                     ? TypedColorToRGBColor(styles.front()->font->background)
                     : styles.front()->font->color;
     const bool isPicked = PickColorWithDialog(color, notebook.window());
-    return isPicked ? TypedColorToFullForm(TypedColor(color)) : nullptr;
+    return isPicked ? TypedColorToExpr(TypedColor(color)) : nullptr;
 }
 
 // Three options are commands of their own in menus, two of them for the notebook alone.
-MenuCommandRecord asOption(MenuCommandRecord record)
+CommandRecord asOption(CommandRecord record)
 {
-    const bool isForNotebook = record.command == NMenuCommand::MagnificationCommand ||
-                               record.command == NMenuCommand::ShowPageBreaksCommand;
+    const bool isForNotebook = record.command == CommandOrOption::MagnificationCommand ||
+                               record.command == CommandOrOption::ShowPageBreaksCommand;
     if (record.command < firstCellProperty)
         record.command = OptionNumberFromName(CommandName(record.command));
     // What only notebooks have is theirs, whatever is selected.
-    const CellStyleCommand option = CommandCellStyleCommand(record.command);
+    const StyleOption option = CommandStyleOption(record.command);
     const bool isOfNotebook = int(option) && StyleLevel(StyleOptionLevel(option)) == StyleLevel::Notebook;
     if (isForNotebook || (isOfNotebook && record.scope <= OptionScope::SelectionCell))
         record.scope = OptionScope::NotebookDefault;
@@ -154,28 +154,28 @@ MenuCommandRecord asOption(MenuCommandRecord record)
 }
 
 // A page break between two cells is that of the lower one, not of one that may never be typed.
-cellRecord* cellBelowPageBreak(Notebook const& notebook, MenuCommandRecord const& record)
+Cell* cellBelowPageBreak(Notebook const& notebook, CommandRecord const& record)
 {
-    const bool isBreak = record.command == NMenuCommand::PageBreakAbove && record.argument;
+    const bool isBreak = record.command == CommandOrOption::PageBreakAbove && record.argument;
     return isBreak && notebook.selection.isGap() ? PlaceForNewCell(notebook) : nullptr;
 }
 
-bool setOption(Notebook& notebook, MenuCommandRecord const& command)
+bool setOption(Notebook& notebook, CommandRecord const& command)
 {
-    const MenuCommandRecord record = asOption(command);
-    if (cellRecord* const below = cellBelowPageBreak(notebook, record)) {
-        NoteSelectBracket(notebook, *below);
+    const CommandRecord record = asOption(command);
+    if (Cell* const below = cellBelowPageBreak(notebook, record)) {
+        SelectBracket(notebook, *below);
         return SetOptionInScope(notebook, record.scope, record.command, record.argument.get());
     }
-    if (record.command == NMenuCommand::DefaultNaturalLanguage && record.argument &&
+    if (record.command == CommandOrOption::DefaultNaturalLanguage && record.argument &&
         record.scope == OptionScope::NotebookDefault) {
-        SetOwnDocumentStyle(notebook, SetCellStyleExpr(OwnDocumentStyle(notebook),
-                                                       CellStyleCommand::DefaultNaturalLanguage,
-                                                       record.argument.get()));
+        SetOwnDocumentStyle(notebook,
+                            SetCellStyleExpr(OwnDocumentStyle(notebook), StyleOption::DefaultNaturalLanguage,
+                                             record.argument.get()));
         return true;
     }
     const bool isColor =
-        record.command == NMenuCommand::FontColor || record.command == NMenuCommand::Background;
+        record.command == CommandOrOption::FontColor || record.command == CommandOrOption::Background;
     if (record.argument || !isColor)
         return SetOptionInScope(notebook, record.scope, record.command, valueFor(notebook, record).get());
     const LiveRef<Notebook> open = notebook;
@@ -183,10 +183,10 @@ bool setOption(Notebook& notebook, MenuCommandRecord const& command)
     return open && chosen && SetOptionInScope(notebook, record.scope, record.command, chosen.get());
 }
 
-bool setPlainFace(Notebook& notebook, MenuCommandRecord const& record)
+bool setPlainFace(Notebook& notebook, CommandRecord const& record)
 {
-    constexpr NMenuCommand options[] = {NMenuCommand::FontWeight, NMenuCommand::FontSlant,
-                                        NMenuCommand::FontVariations};
+    constexpr CommandOrOption options[] = {CommandOrOption::FontWeight, CommandOrOption::FontSlant,
+                                           CommandOrOption::FontVariations};
     return RemoveOptionsInScope(notebook, record.scope, options);
 }
 
@@ -200,8 +200,8 @@ ItemMark markOfStyle(CommandCall const& call)
 {
     if (!call.notebook())
         return ItemMark::None;
-    const std::vector<cellRecord*> cells = SelectedCells(*call.notebook());
-    const auto hasStyle = [&](cellRecord const* cell) {
+    const std::vector<Cell*> cells = SelectedCells(*call.notebook());
+    const auto hasStyle = [&](Cell const* cell) {
         return cell->styleName && cell->styleName == call.record.keyword();
     };
     return markFor(std::ranges::count_if(cells, hasStyle), std::ssize(cells));
@@ -225,9 +225,9 @@ ItemMark markOfOption(CommandCall const& call)
 {
     if (!call.notebook())
         return ItemMark::None;
-    const MenuCommandRecord record = asOption(call.record);
-    const std::vector<sCellStyle*> styles = StylesInScope(*call.notebook(), record.scope);
-    const auto holds = [&](sCellStyle const* style) {
+    const CommandRecord record = asOption(call.record);
+    const std::vector<CellStyle*> styles = StylesInScope(*call.notebook(), record.scope);
+    const auto holds = [&](CellStyle const* style) {
         ExprObject const* const value = writtenValue(style, record.command);
         if (CommandValueClass(record.command) == OptionClass::BitSet && record.argument &&
             record.argument->text())
@@ -239,14 +239,14 @@ ItemMark markOfOption(CommandCall const& call)
 }
 
 const CommandHandler Handlers[] = {
-    {NMenuCommand::Style, OnNotebook<setStyle>, nullptr, markOfStyle},
-    {NMenuCommand::PlainFace, OnNotebook<setPlainFace>},
-    {{NMenuCommand::ShowPageBreaksCommand, NMenuCommand::MagnificationCommand},
+    {CommandOrOption::Style, OnNotebook<setStyle>, nullptr, markOfStyle},
+    {CommandOrOption::PlainFace, OnNotebook<setPlainFace>},
+    {{CommandOrOption::ShowPageBreaksCommand, CommandOrOption::MagnificationCommand},
      OnNotebook<setOption>,
      nullptr,
      markOfOption},
-    {NMenuCommand::EvaluatorCommand, OnNotebook<setOption>, nullptr, markOfOption},
-    {{firstPublicCellStyleCom, lastPublicCellStyleCom}, OnNotebook<setOption>, nullptr, markOfOption},
+    {CommandOrOption::EvaluatorCommand, OnNotebook<setOption>, nullptr, markOfOption},
+    {{firstPublicStyleOption, lastPublicStyleOption}, OnNotebook<setOption>, nullptr, markOfOption},
 };
 
 }

@@ -50,29 +50,29 @@ ExprRef commandFor(int distance)
 
 }
 
-GoBackHistory::GoBackHistory(Notebook& notebook) : notebook(notebook)
+PageHistory::PageHistory(Notebook& notebook) : notebook(notebook)
 {
     pages.push_back(describe(""));
 }
 
-GoBackHistory::Page GoBackHistory::describe(std::string const& link) const
+PageHistory::Page PageHistory::describe(std::string const& link) const
 {
     Page page;
     page.file = notebook.filePath;
-    char const* const title = GetCellStyleString(notebook.style(), CellStyleCommand::WindowTitle);
+    char const* const title = GetCellStyleString(notebook.style(), StyleOption::WindowTitle);
     page.title = title ? title : "";
     page.link = link;
-    page.taggingRules = GetCellStyleExpr(notebook.style(), CellStyleCommand::TaggingRules);
-    if (cellRecord* const cell = notebook.selection.theCell)
+    page.taggingRules = GetCellStyleExpr(notebook.style(), StyleOption::TaggingRules);
+    if (Cell* const cell = notebook.selection.anchorCell)
         page.selectedCell = notebook.cells.indexOf(OutermostCell(*cell));
-    for (cellRecord const& cell : notebook.cells)
+    for (Cell const& cell : notebook.cells)
         if (cell.cellID != 0 && CellIsGroupHead(cell))
             page.groups.emplace_back(cell.cellID, CellGroupState(cell) == GroupState::Open);
     return page;
 }
 
 // The user may close the notebook instead of answering, and this goes with it.
-bool GoBackHistory::show(Page const& page)
+bool PageHistory::show(Page const& page)
 {
     const LiveRef<Notebook> open = notebook;
     if (!AskIfSaveChanges(open) || !open)
@@ -83,7 +83,7 @@ bool GoBackHistory::show(Page const& page)
     return ReadNextFile(open, page.file) && open;
 }
 
-bool GoBackHistory::visit(std::string const& file, std::string const& link)
+bool PageHistory::visit(std::string const& file, std::string const& link)
 {
     Page page;
     page.file = file;
@@ -93,13 +93,13 @@ bool GoBackHistory::visit(std::string const& file, std::string const& link)
     return true;
 }
 
-void GoBackHistory::advance(std::string const& link)
+void PageHistory::advance(std::string const& link)
 {
     if (notebook.filePath != pages[std::size_t(current)].file)
         addPage(link);
 }
 
-void GoBackHistory::addPage(std::string const& link)
+void PageHistory::addPage(std::string const& link)
 {
     if (!link.empty() && link == pages[std::size_t(current)].link)
         return;
@@ -109,19 +109,19 @@ void GoBackHistory::addPage(std::string const& link)
     givenLink = nullptr;
 }
 
-void GoBackHistory::recordPlace(std::string const* link)
+void PageHistory::recordPlace(std::string const* link)
 {
     Page& page = pages[std::size_t(current)];
     page = describe(link ? *link : page.link);
 }
 
-bool GoBackHistory::showAgain()
+bool PageHistory::showAgain()
 {
     const Page page = pages[std::size_t(current)];
     return show(page);
 }
 
-bool GoBackHistory::move(int distance)
+bool PageHistory::move(int distance)
 {
     const int target = current + distance;
     if (distance == 0 || target < 0 || target >= int(pages.size()))
@@ -135,26 +135,26 @@ bool GoBackHistory::move(int distance)
     return true;
 }
 
-void GoBackHistory::restore(Page const& page)
+void PageHistory::restore(Page const& page)
 {
     notebook.setOwnStyle(
-        SetCellStyleExpr(notebook.ownStyle(), CellStyleCommand::TaggingRules, page.taggingRules.get()));
-    for (cellRecord& cell : notebook.cells) {
+        SetCellStyleExpr(notebook.ownStyle(), StyleOption::TaggingRules, page.taggingRules.get()));
+    for (Cell& cell : notebook.cells) {
         auto const group = std::ranges::find(page.groups, cell.cellID, &std::pair<std::int64_t, bool>::first);
         if (cell.cellID != 0 && group != page.groups.end())
             SetCellGroupOpen(cell, group->second);
     }
     notebook.setModified(false);
-    cellRecord* const selected = notebook.cells.at(std::min(page.selectedCell, notebook.cells.size() - 1));
+    Cell* const selected = notebook.cells.at(std::min(page.selectedCell, notebook.cells.size() - 1));
     if (!selected)
-        return NoteSelectStart(notebook);
-    NoteSelectGap(notebook, *selected, NoteSelection::OnCell);
-    NoteKeepSelectionShown(notebook);
+        return SelectNotebookStart(notebook);
+    SelectGap(notebook, *selected, NotebookSelection::OnCell);
+    KeepSelectionShown(notebook);
     if (notebook.display)
         notebook.display->scrollToSelection();
 }
 
-ExprRef GoBackHistory::list(int step, bool asFiles) const
+ExprRef PageHistory::list(int step, bool asFiles) const
 {
     std::vector<ExprRef> rules;
     for (int i = current + step; i >= 0 && i < int(pages.size()); i += step) {
@@ -165,7 +165,7 @@ ExprRef GoBackHistory::list(int step, bool asFiles) const
     return MakeListExpr(std::span<ExprRef>(rules));
 }
 
-ExprRef GoBackHistory::menuList(bool asNumbers) const
+ExprRef PageHistory::menuList(bool asNumbers) const
 {
     std::vector<ExprRef> items;
     const int count = int(pages.size());
@@ -183,7 +183,7 @@ ExprRef GoBackHistory::menuList(bool asNumbers) const
     return MakeListExpr(std::span<ExprRef>(items));
 }
 
-ExprRef GoBackHistory::currentLink() const
+ExprRef PageHistory::currentLink() const
 {
     if (givenLink)
         return givenLink;
@@ -194,7 +194,7 @@ ExprRef GoBackHistory::currentLink() const
     return MakeStringExpr(link);
 }
 
-void GoBackHistory::setLink(ExprObject const* link)
+void PageHistory::setLink(ExprObject const* link)
 {
     givenLink = link && link->isString() ? link : nullptr;
 }

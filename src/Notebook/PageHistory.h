@@ -12,11 +12,11 @@ class Notebook;
 // For notebooks whose pages are no files of their own: shows one again by its link.
 void SetLinkedPages(bool (*show)(Notebook& notebook, std::string const& link));
 
-class GoBackHistory
+class PageHistory
 {
 public:
     // With the page that shows.
-    explicit GoBackHistory(Notebook& notebook);
+    explicit PageHistory(Notebook& notebook);
 
     // Follows a link to another file, which takes the place of the page in the same window. False when it
     // can't be read, or the user keeps what was changed here.

@@ -2,7 +2,7 @@
 
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
-#include "Cells/PieceUse.h"
+#include "Cells/InsertionSettings.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Selecting/FindReplace.h"
@@ -17,7 +17,7 @@
 #include "Options/CommandNumbers.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Editing/TextSearch.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 
@@ -32,7 +32,7 @@ bool equalsQuery(std::u16string_view text, ContentQuery const& query)
     return std::ranges::equal(text, query.text, isSame);
 }
 
-bool hasElement(cellRecord const& cell, ContentQuery const& query, unsigned elements)
+bool hasElement(Cell const& cell, ContentQuery const& query, unsigned elements)
 {
     const auto equals = [&](std::string_view text) { return equalsQuery(DecodeLinkText(text), query); };
     return ((elements & InStyle) && cell.styleName && equals(cell.styleName)) ||
@@ -41,11 +41,11 @@ bool hasElement(cellRecord const& cell, ContentQuery const& query, unsigned elem
            ((elements & InID) && cell.cellID != 0 && equals(std::to_string(cell.cellID)));
 }
 
-TextQuery textQuery(cellRecord const& cell, ContentQuery const& query)
+TextQuery textQuery(Cell const& cell, ContentQuery const& query)
 {
     return {.pattern = query.text,
             .ignoresCase = query.ignoresCase,
-            .keepsValue = IsForFormulas(cell),
+            .addedBrackets = IsForFormulas(cell),
             .isOtherLanguage = IsOtherLanguage(cell.style())};
 }
 
@@ -60,7 +60,7 @@ std::u16string_view formulaWithStructures(ContentQuery const& query)
 }
 
 // Who looks for structures reads them in a line of text, and writes what takes their place in the same way.
-BoxSlot replacementBoxes(std::u16string_view replacement, std::u16string_view formula, sCellStyle* style)
+BoxSlot replacementBoxes(std::u16string_view replacement, std::u16string_view formula, CellStyle* style)
 {
     return formula.empty() ? TypedBoxes(replacement, style)
                            : TypedBoxes(WithRawStructures(replacement, formula), style);
@@ -74,7 +74,7 @@ bool replaceSelection(CellContent& content, ContentSelection& selection, std::u1
     if (auto* const selected = dynamic_cast<BoxSelection*>(&selection))
         return ReplaceSelected(selected->boxes, replacementBoxes(replacement, formula, nullptr));
     if (replacement.empty())
-        return content.doCommand(selection, NMenuCommand::DeletePrevious, 1) == 0;
+        return content.doCommand(selection, CommandOrOption::DeletePrevious, 1) == 0;
     content.typeText(selection, replacement);
     return true;
 }
@@ -83,48 +83,48 @@ bool replaceSelection(CellContent& content, ContentSelection& selection, std::u1
 
 bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement, std::u16string_view formula)
 {
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
-    return EditCell(*notebook.selection.theCell, UndoType::Single,
+    return EditCell(*notebook.selection.anchorCell, UndoType::Single,
                     [&](CellContent& content, ContentSelection& selection) {
                         return replaceSelection(content, selection, replacement, formula);
                     });
 }
 
-bool IsCellFound(cellRecord& cell, ContentQuery const& query, unsigned elements)
+bool IsCellFound(Cell& cell, ContentQuery const& query, unsigned elements)
 {
     return hasElement(cell, query, elements) || (elements & InContents && IsInCell(cell, query));
 }
 
 bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query, unsigned elements)
 {
-    std::vector<LiveRef<cellRecord>> found;
-    for (cellRecord& cell : notebook.cells)
+    std::vector<LiveRef<Cell>> found;
+    for (Cell& cell : notebook.cells)
         if (IsCellFound(cell, query, elements))
             found.emplace_back(cell);
     if (found.empty()) {
         GetMessageServices().beep();
         return false;
     }
-    for (LiveRef<cellRecord> const& cell : found)
+    for (LiveRef<Cell> const& cell : found)
         OpenGroupsHidingCell(*cell);
-    NoteSelectCells(notebook, found);
+    SelectCells(notebook, found);
     return true;
 }
 
 bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_view replacement)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (!selection.content || selection.content->range().isCaret())
         return false;
     const ContentSelection::Range selected = selection.content->range();
     ContentSelection::Range match;
     std::u16string fitting(replacement);
     {
-        const CellScope scope(*selection.theCell);
-        if (VXRec const* const text = scope.shown().styledText())
+        const CellScope scope(*selection.anchorCell);
+        if (StyledText const* const text = scope.shown().styledText())
             fitting = ReplacementFor(text->text(), {selected.start, selected.end},
-                                     textQuery(*selection.theCell, query), replacement);
+                                     textQuery(*selection.anchorCell, query), replacement);
         const std::unique_ptr<ContentSelection> place = selection.content->clone();
         scope.shown().select(*place, selected.start, selected.start);
         if (scope.shown().findNext(*place, query))
@@ -136,39 +136,39 @@ bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_
 
 namespace {
 
-int replaceAllIn(cellRecord const& cell, CellContent& content, ContentSelection& selection,
+int replaceAllIn(Cell const& cell, CellContent& content, ContentSelection& selection,
                  ContentQuery const& query, std::u16string_view replacement)
 {
     content.select(selection, 0, 0);
     if (!content.isEditable(selection))
         return 0;
     if (auto* const selected = dynamic_cast<BoxSelection*>(&selection)) {
-        FindDataRepresentations find(
-            nullptr, replacementBoxes(replacement, formulaWithStructures(query), selected->boxes.cstyle));
+        FindRequest find(nullptr, replacementBoxes(replacement, formulaWithStructures(query),
+                                                   selected->boxes.resolvedStyle));
         find.text = query.formula.empty() ? query.text : query.formula;
         find.ignoresSpacing = true;
         find.ignoresCase = query.ignoresCase;
         return ReplaceMatches(selected->boxes, find, true);
     }
-    VXRec* const text = content.styledText();
+    StyledText* const text = content.styledText();
     const TextReplaced replaced =
         text ? ReplaceText(*text, textQuery(cell, query), replacement) : TextReplaced();
     content.select(selection, replaced.last.end, replaced.last.end);
     return replaced.count;
 }
 
-int replaceAllIn(cellRecord& cell, ContentQuery const& query, std::u16string_view replacement)
+int replaceAllIn(Cell& cell, ContentQuery const& query, std::u16string_view replacement)
 {
     if (!IsInCell(cell, query))
         return 0;
-    NoteSelectContent(cell.notebook(), cell, 0, 0); // which Undo brings back
+    SelectContent(cell.notebook(), cell, 0, 0); // which Undo brings back
     int count = 0;
     EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
         count = replaceAllIn(cell, content, selection, query, replacement);
         return count > 0;
     });
-    const std::vector<cellRecord*> insideCells = CellScope(cell).shown().inlineCells();
-    for (cellRecord* const inside : insideCells) {
+    const std::vector<Cell*> insideCells = CellScope(cell).shown().inlineCells();
+    for (Cell* const inside : insideCells) {
         inside->parentCell = &cell;
         count += replaceAllIn(*inside, query, replacement);
     }
@@ -183,13 +183,13 @@ int ReplaceAllInNotebook(Notebook& notebook, ContentQuery query, std::u16string_
         return 0;
     query.isForward = true;
     const UndoScope whole(notebook.changes());
-    SavedSelection before = NoteSaveSelection(notebook);
+    RememberedSelection before = RememberSelection(notebook);
     int count = 0;
     CommandProgress progress(std::size_t(notebook.cells.size()));
-    for (cellRecord* cell = notebook.cells.first(); cell && progress.goesOn(); cell = cell->node.next)
+    for (Cell* cell = notebook.cells.first(); cell && progress.goesOn(); cell = cell->node.next)
         count += replaceAllIn(*cell, query, replacement);
     if (count > 0)
         before.range.end = before.range.start; // something else may stand there
-    NoteRestoreSelection(notebook, before);
+    RestoreSelection(notebook, before);
     return count;
 }

@@ -14,7 +14,7 @@ enum CellElements : unsigned
     InTags = 16,
     InID = 32
 };
-bool IsCellFound(cellRecord& cell, ContentQuery const& query, unsigned elements);
+bool IsCellFound(Cell& cell, ContentQuery const& query, unsigned elements);
 // Selects the cells. False, with the selection as it was, when there are none.
 bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query, unsigned elements = InContents);
 

@@ -6,9 +6,9 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NoteSelection.h"
+#include "Notebook/NotebookSelection.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 
 #include <algorithm>
 
@@ -16,71 +16,70 @@ namespace {
 
 int overrides = 0;
 
-bool isOff(sCellStyle const* style, CellStyleCommand option)
+bool isOff(CellStyle const* style, StyleOption option)
 {
     return overrides == 0 && !GetCellStyleBool(style, option);
 }
 
-bool isBusy(cellRecord const& cell)
+bool isBusy(Cell const& cell)
 {
     return cell.queuedEvaluations + cell.runningEvaluations > 0;
 }
 
 bool isContentProtected(Notebook const& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    const CellScope scope(*selection.theCell);
+    NotebookSelection const& selection = notebook.selection;
+    const CellScope scope(*selection.anchorCell);
     return overrides == 0 && !scope.shown().isEditable(*selection.content);
 }
 
 bool areCellsProtected(Notebook& notebook, SelectionChange change)
 {
-    const CellStyleCommand option =
-        change == SelectionChange::Delete ? CellStyleCommand::Deletable : CellStyleCommand::Editable;
-    sCellStyle const* const style = notebook.style();
-    if (isOff(style, option) || isOff(style, CellStyleCommand::Editable))
+    const StyleOption option =
+        change == SelectionChange::Delete ? StyleOption::Deletable : StyleOption::Editable;
+    CellStyle const* const style = notebook.style();
+    if (isOff(style, option) || isOff(style, StyleOption::Editable))
         return true;
     // For several cells only the notebook is asked.
-    if (cellRecord* const only = notebook.selection.theCell;
-        change == SelectionChange::Edit && notebook.selection.type == NoteSelection::Cell) {
+    if (Cell* const only = notebook.selection.anchorCell;
+        change == SelectionChange::Edit && notebook.selection.type == NotebookSelection::AtCell) {
         return isOff(only->style(), option);
     }
-    return change == SelectionChange::Delete &&
-           std::ranges::any_of(SelectedCells(notebook), [&](cellRecord* cell) {
+    return change == SelectionChange::Delete && std::ranges::any_of(SelectedCells(notebook), [&](Cell* cell) {
                return cell->isNative && isOff(cell->style(), option);
            });
 }
 
 }
 
-bool NoteConfirmEdit(Notebook& notebook)
+bool ConfirmNotebookEdit(Notebook& notebook)
 {
     if (notebook.fileKind != Notebook::FileKind::ViewerNotebook || overrides > 0)
         return true;
     const LiveRef<Notebook> asked = notebook;
-    const NoteDialogButton answer =
-        zAlert({.parent = notebook.window()}, TextResource::openViewerNotebookText, TextResource::noMessage);
-    if (answer != NoteDialogButton::YesByDefault || !asked)
+    const AlertButton answer = AskYesOrNo({.parent = notebook.window()}, TextResource::openViewerNotebookText,
+                                          TextResource::noMessage);
+    if (answer != AlertButton::YesByDefault || !asked)
         return false;
     notebook.fileKind = Notebook::FileKind::Notebook;
     notebook.needsNewName = true;
     return true;
 }
 
-bool NoteSelectionIsProtected(Notebook& notebook, SelectionChange change)
+bool IsSelectionProtected(Notebook& notebook, SelectionChange change)
 {
     const bool fillsField = change != SelectionChange::Options && IsInField(notebook);
-    if (!fillsField && !NoteConfirmEdit(notebook))
+    if (!fillsField && !ConfirmNotebookEdit(notebook))
         return true;
-    NoteSelection const& selection = notebook.selection;
-    if (notebook.isTemplate && selection.type != NoteSelection::None) {
+    NotebookSelection const& selection = notebook.selection;
+    if (notebook.isTemplate && selection.type != NotebookSelection::None) {
         ReportError(TextResource::templateNotebookNotEditable);
         return true;
     }
-    if (selection.type == NoteSelection::EmptyNotebook || selection.isGap())
-        return isOff(notebook.style(), CellStyleCommand::Editable);
+    if (selection.type == NotebookSelection::EmptyNotebook || selection.isGap())
+        return isOff(notebook.style(), StyleOption::Editable);
     // Options belong to the cell, wherever in it the caret stands.
-    const bool isContent = selection.type == NoteSelection::Content && change != SelectionChange::Options;
+    const bool isContent = selection.type == NotebookSelection::Content && change != SelectionChange::Options;
     if (isContent ? isContentProtected(notebook) : areCellsProtected(notebook, change)) {
         ReportError(change == SelectionChange::Delete && !isContent ? TextResource::selectionNotDeletable
                                                                     : TextResource::selectionNotEditable);
@@ -89,7 +88,7 @@ bool NoteSelectionIsProtected(Notebook& notebook, SelectionChange change)
     // Who fills in fields goes on while a button works.
     const bool isWaitedFor =
         change == SelectionChange::Edit && overrides == 0 && !fillsField &&
-        std::ranges::any_of(SelectedCells(notebook), [](cellRecord const* cell) { return isBusy(*cell); });
+        std::ranges::any_of(SelectedCells(notebook), [](Cell const* cell) { return isBusy(*cell); });
     if (isWaitedFor)
         ReportError(TextResource::selectionIsBusy);
     return isWaitedFor;

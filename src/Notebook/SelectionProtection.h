@@ -11,9 +11,9 @@ enum class SelectionChange
 };
 // Asks the user before the first change of a notebook that was made for viewing. Whoever calls it is in no
 // walk.
-bool NoteConfirmEdit(Notebook& notebook);
+bool ConfirmNotebookEdit(Notebook& notebook);
 // That is asked here too.
-bool NoteSelectionIsProtected(Notebook& notebook, SelectionChange change);
+bool IsSelectionProtected(Notebook& notebook, SelectionChange change);
 
 // Kernels write into protected notebooks too.
 class ProtectionOverride

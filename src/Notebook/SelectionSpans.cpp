@@ -5,41 +5,41 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NoteSelection.h"
+#include "Notebook/NotebookSelection.h"
 
 namespace {
 
 // The members of a group, of which the head is the first, or of the notebook; a group among them is one.
 struct Members
 {
-    cellRecord* first;
-    cellRecord const* head = nullptr;
-    cellRecord const* behind = nullptr;
+    Cell* first;
+    Cell const* head = nullptr;
+    Cell const* behind = nullptr;
 
-    cellRecord* after(cellRecord& member) const
+    Cell* after(Cell& member) const
     {
-        cellRecord* const next = (&member == head ? member : LastCellOfGroup(member)).node.next;
+        Cell* const next = (&member == head ? member : LastCellOfGroup(member)).node.next;
         return next == behind ? nullptr : next;
     }
     // From 1, or from the end; null when there are not so many.
-    cellRecord* at(int place) const
+    Cell* at(int place) const
     {
         if (place < 0)
-            for (cellRecord* member = first; member; member = after(*member))
+            for (Cell* member = first; member; member = after(*member))
                 ++place;
         else
             --place;
-        cellRecord* member = place >= 0 ? first : nullptr;
+        Cell* member = place >= 0 ? first : nullptr;
         for (; member && place > 0; --place)
             member = after(*member);
         return member;
     }
 };
 
-cellRecord* cellAtPath(Notebook const& notebook, std::span<const int> path)
+Cell* cellAtPath(Notebook const& notebook, std::span<const int> path)
 {
     Members members{notebook.cells.first()};
-    cellRecord* cell = nullptr;
+    Cell* cell = nullptr;
     for (const int place : path) {
         cell = members.first ? members.at(place) : nullptr;
         if (!cell)
@@ -53,31 +53,31 @@ cellRecord* cellAtPath(Notebook const& notebook, std::span<const int> path)
 // The selection as marks of cells, to which others are added.
 void keepAsMarks(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (selection.type == NoteSelection::Content)
-        NoteSelectGap(notebook, *selection.theCell, NoteSelection::OnCell);
+    NotebookSelection const& selection = notebook.selection;
+    if (selection.type == NotebookSelection::Content)
+        SelectGap(notebook, *selection.anchorCell, NotebookSelection::OnCell);
     else if (!SelectionIsCellRange(notebook))
-        NoteDeselect(notebook);
+        DeselectAll(notebook);
 }
 
 }
 
 // A closed group counts whole.
-static cellRecord& lastCellShownBy(cellRecord& cell)
+static Cell& lastCellShownBy(Cell& cell)
 {
     return CellGroupState(cell) == GroupState::Closed ? LastCellOfGroup(cell) : cell;
 }
 
-CellSpan CellGroupRangeAtLevel(cellRecord& cell, int level)
+CellSpan CellGroupSpanAtLevel(Cell& cell, int level)
 {
-    cellRecord* const head = CellNthParent(cell, level);
+    Cell* const head = CellNthParent(cell, level);
     return head ? CellSpan{head, &LastCellOfGroup(*head)} : CellSpan();
 }
 
-CellSpan NoteSelectionSpan(CellPlace const& a, CellPlace const& b)
+CellSpan CellsBetween(CellPlace const& a, CellPlace const& b)
 {
     CellList const& cells = a.cell->notebook().cells;
-    const auto isGap = [](CellPlace const& place) { return place.part <= NoteSelection::BelowCell; };
+    const auto isGap = [](CellPlace const& place) { return place.part <= NotebookSelection::BelowCell; };
     const bool isForward = cells.indexOf(*a.cell) <= cells.indexOf(*b.cell);
     CellPlace const &from = isForward ? a : b, &to = isForward ? b : a;
     if (from.cell == to.cell && isGap(from) && from.part == to.part)
@@ -85,16 +85,16 @@ CellSpan NoteSelectionSpan(CellPlace const& a, CellPlace const& b)
     CellSpan span{from.cell, to.cell};
     if (from.cell != to.cell) {
         span.last = &lastCellShownBy(*to.cell);
-        if (from.part == NoteSelection::BelowCell)
+        if (from.part == NotebookSelection::BelowCell)
             span.first = lastCellShownBy(*from.cell).node.next;
-        if (to.part == NoteSelection::AboveCell)
+        if (to.part == NotebookSelection::AboveCell)
             span.last = to.cell->node.previous;
         if (!span.first || cells.indexOf(*span.first) > cells.indexOf(*span.last))
             return {};
     }
     for (CellPlace const* const place : {&a, &b}) {
         const CellSpan group =
-            place->level > 0 ? CellGroupRangeAtLevel(*place->cell, place->level) : CellSpan();
+            place->level > 0 ? CellGroupSpanAtLevel(*place->cell, place->level) : CellSpan();
         if (!group.first)
             continue;
         if (cells.indexOf(*group.first) < cells.indexOf(*span.first))
@@ -105,62 +105,62 @@ CellSpan NoteSelectionSpan(CellPlace const& a, CellPlace const& b)
     return span;
 }
 
-SavedSelection NoteSaveSelection(Notebook const& notebook)
+RememberedSelection RememberSelection(Notebook const& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (selection.content)
-        return {{selection.theCell}, NoteSelection::NoPart, selection.content->range()};
-    if (selection.type != NoteSelection::Range)
-        return {{selection.theCell}, selection.cellPart, {}};
-    SavedSelection saved;
-    saved.part = NoteSelection::OnCell;
-    for (cellRecord* const cell : SelectedCells(notebook))
+        return {{selection.anchorCell}, NotebookSelection::NoPart, selection.content->range()};
+    if (selection.type != NotebookSelection::Range)
+        return {{selection.anchorCell}, selection.cellPart, {}};
+    RememberedSelection saved;
+    saved.part = NotebookSelection::OnCell;
+    for (Cell* const cell : SelectedCells(notebook))
         saved.cells.emplace_back(*cell);
     return saved;
 }
 
-void NoteRestoreSelection(Notebook& notebook, SavedSelection const& saved)
+void RestoreSelection(Notebook& notebook, RememberedSelection const& saved)
 {
-    std::vector<LiveRef<cellRecord>> cells = saved.cells;
-    std::erase_if(cells, [&](LiveRef<cellRecord> const& cell) {
+    std::vector<LiveRef<Cell>> cells = saved.cells;
+    std::erase_if(cells, [&](LiveRef<Cell> const& cell) {
         return !cell || &cell->notebook() != &notebook || !OutermostCell(*cell).isLinked();
     });
     if (cells.empty())
         return;
-    if (saved.part == NoteSelection::NoPart)
-        NoteSelectContent(notebook, *cells.front(), saved.range.start, saved.range.end);
+    if (saved.part == NotebookSelection::NoPart)
+        SelectContent(notebook, *cells.front(), saved.range.start, saved.range.end);
     else if (cells.size() == 1)
-        NoteSelectGap(notebook, *cells.front(), saved.part);
+        SelectGap(notebook, *cells.front(), saved.part);
     else
-        NoteSelectCells(notebook, cells);
+        SelectCells(notebook, cells);
 }
 
-bool NoteSelectCellsByPath(Notebook& notebook, std::span<const int> path, PathSelection mode)
+bool SelectCellsByPath(Notebook& notebook, std::span<const int> path, PathSelection mode)
 {
     if (path.empty())
         return false;
-    cellRecord* const cell = cellAtPath(notebook, path);
+    Cell* const cell = cellAtPath(notebook, path);
     if (!cell) {
         ReportError(TextResource::badCellPath);
         return false;
     }
     const int level = CellGroupDepth(*cell) - int(path.size()) + 1;
     if (mode == PathSelection::Select) {
-        NoteSelectBracket(notebook, *cell, level);
+        SelectBracket(notebook, *cell, level);
         return true;
     }
     keepAsMarks(notebook);
     CellSpan span{cell, cell};
-    if (const CellSpan group = level > 0 ? CellGroupRangeAtLevel(*cell, level) : CellSpan(); group.first)
+    if (const CellSpan group = level > 0 ? CellGroupSpanAtLevel(*cell, level) : CellSpan(); group.first)
         span = group;
-    if (cellRecord* const first = notebook.cells.nextSelected(); first && mode == PathSelection::Extend) {
-        span.first = NoteSelectionSpan({span.first}, {first}).first;
-        span.last = NoteSelectionSpan({span.last}, {notebook.cells.previousSelected()}).last;
+    if (Cell* const first = notebook.cells.nextSelected(); first && mode == PathSelection::Extend) {
+        span.first = CellsBetween({span.first}, {first}).first;
+        span.last = CellsBetween({span.last}, {notebook.cells.previousSelected()}).last;
     }
-    NoteMarkCells(notebook, *span.first, *span.last);
-    notebook.selection.type = NoteSelection::Range;
-    notebook.selection.cellPart = NoteSelection::OnCell;
-    notebook.selection.theCell = cell;
-    NoteNormalizeSelection(notebook);
+    MarkCells(notebook, *span.first, *span.last);
+    notebook.selection.type = NotebookSelection::Range;
+    notebook.selection.cellPart = NotebookSelection::OnCell;
+    notebook.selection.anchorCell = cell;
+    NormalizeSelection(notebook);
     return true;
 }

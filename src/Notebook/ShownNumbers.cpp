@@ -37,7 +37,7 @@ Row numbersInLabel(ExprRef const& last, ExprObject const* label)
     return {};
 }
 
-Row numberWithTag(cellRecord const& cell, std::string const& tag)
+Row numberWithTag(Cell const& cell, std::string const& tag)
 {
     const ExprRef counter = CounterOfCell(cell);
     return counter ? NumberAsShown(&cell, counter, MakeStringExpr(tag)) : Row();
@@ -104,19 +104,19 @@ private:
 
 }
 
-ExprRef CounterOfCell(cellRecord const& cell)
+ExprRef CounterOfCell(Cell const& cell)
 {
-    ExprObject const* counted = GetCellStyleExpr(cell.style(), CellStyleCommand::CounterIncrements);
+    ExprObject const* counted = GetCellStyleExpr(cell.style(), StyleOption::CounterIncrements);
     while (counted->isList() && counted->length() > 0)
         counted = counted->part(1);
     return counted->isString() ? ExprRef(counted) : ExprRef();
 }
 
-std::vector<ExprRef> NumberAsShown(cellRecord const* cell, ExprRef const& counter, ExprRef const& place)
+std::vector<ExprRef> NumberAsShown(Cell const* cell, ExprRef const& counter, ExprRef const& place)
 {
     const ExprRef number = MakeFunctionExpr("CounterBox", counter);
     Row row;
-    for (const CellStyleCommand label : {CellStyleCommand::CellDingbat, CellStyleCommand::CellFrameLabels})
+    for (const StyleOption label : {StyleOption::CellDingbat, StyleOption::CellFrameLabels})
         if (cell && row.empty())
             row = numbersInLabel(number, GetCellStyleExpr(cell->style(), label));
     if (row.empty())
@@ -127,9 +127,9 @@ std::vector<ExprRef> NumberAsShown(cellRecord const* cell, ExprRef const& counte
     return row;
 }
 
-ReferredNumbers::ReferredNumbers(std::vector<cellRecord*> const& cells)
+ReferredNumbers::ReferredNumbers(std::vector<Cell*> const& cells)
 {
-    for (cellRecord* const cell : cells)
+    for (Cell* const cell : cells)
         for (std::string const& tag : cell->tags)
             if (FindTaggedCell(cell->notebook(), tag) == cell)
                 tagged.push_back({*cell, tag, numberWithTag(*cell, tag)});
@@ -144,7 +144,7 @@ void ReferredNumbers::follow(Notebook& notebook, CellListEdit& edit) const
             changes[tag] = {before, std::move(now)};
     if (changes.empty())
         return;
-    for (cellRecord& cell : notebook.cells) {
+    for (Cell& cell : notebook.cells) {
         const std::string text = cell.textForm ? std::string() : WriteCellText(cell);
         ExprRef written;
         for (std::string const& tag : TagsReferredTo(text))

@@ -35,7 +35,7 @@ void offerReplacements()
 }
 
 // Without what holds around it: lists further out count by themselves.
-sCellStyle const* ownStyle(Notebook& notebook, OptionScope scope)
+CellStyle const* ownStyle(Notebook& notebook, OptionScope scope)
 {
     switch (scope) {
     case OptionScope::GlobalPreferences:
@@ -45,7 +45,7 @@ sCellStyle const* ownStyle(Notebook& notebook, OptionScope scope)
     case OptionScope::NotebookDefault:
         return notebook.ownStyle();
     default:
-        cellRecord const* const cell = FirstSelectedCell(notebook);
+        Cell const* const cell = FirstSelectedCell(notebook);
         return cell ? cell->ownStyle() : GetBaseCellStyle();
     }
 }
@@ -56,12 +56,12 @@ struct WordList
     bool hasWord = false;
 };
 
-WordList listWithout(std::u16string_view word, Notebook& notebook, OptionScope scope, NMenuCommand option)
+WordList listWithout(std::u16string_view word, Notebook& notebook, OptionScope scope, CommandOrOption option)
 {
     WordList words;
-    sCellStyle const* const style = ownStyle(notebook, scope);
+    CellStyle const* const style = ownStyle(notebook, scope);
     ExprObject const* const list = CellStyleSetsOption(style, option)
-                                       ? GetCellStyleExpr(style, CommandCellStyleCommand(option))
+                                       ? GetCellStyleExpr(style, CommandStyleOption(option))
                                        : SharedExprs().emptyList;
     for (int i = 1; i <= list->length(); ++i)
         if (list->part(i)->isString() && DecodeLinkText(list->text(i)) == word)
@@ -71,13 +71,13 @@ WordList listWithout(std::u16string_view word, Notebook& notebook, OptionScope s
     return words;
 }
 
-int problemsIn(Notebook& notebook, OptionScope scope, NMenuCommand option)
+int problemsIn(Notebook& notebook, OptionScope scope, CommandOrOption option)
 {
-    const std::vector<sCellStyle*> styles = StylesInScope(notebook, scope);
-    return styles.empty() ? 0 : GetCellStyleInt(styles.front(), CommandCellStyleCommand(option));
+    const std::vector<CellStyle*> styles = StylesInScope(notebook, scope);
+    return styles.empty() ? 0 : GetCellStyleInt(styles.front(), CommandStyleOption(option));
 }
 
-void setProblems(Notebook& notebook, OptionScope scope, NMenuCommand option, int problems)
+void setProblems(Notebook& notebook, OptionScope scope, CommandOrOption option, int problems)
 {
     std::vector<ExprRef> names;
     for (int bit = 0; problems >> bit; ++bit)
@@ -91,11 +91,11 @@ void setProblems(Notebook& notebook, OptionScope scope, NMenuCommand option, int
 
 void AcceptWord(Notebook& notebook, OptionScope scope, std::u16string_view written)
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     const std::u16string word = ListedWord(written);
     if (replacements().erase(word) > 0)
         offerReplacements();
-    NMenuCommand option = SpellingDictionariesIncorrectWords;
+    CommandOrOption option = SpellingDictionariesIncorrectWords;
     WordList words = listWithout(word, notebook, scope, option);
     if (!words.hasWord) {
         option = SpellingDictionariesCorrectWords;
@@ -112,7 +112,7 @@ bool CanStopReporting(TextResource problem)
 
 void StopReporting(Notebook& notebook, OptionScope scope, TextResource problem)
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     if (!CanStopReporting(problem))
         return;
     const int bit = 1 << (int(problem) - int(TextResource::spellingUncapitalizedStart));

@@ -27,13 +27,13 @@
 #include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Options/Styles/StyleSheet.h"
 #include "Options/Values/OptionStyles.h"
 #include "Synaptor/Handles.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <functional>
@@ -41,29 +41,29 @@
 
 namespace {
 
-using StyleChange = std::function<sCellStyle*(sCellStyle* style)>;
+using StyleChange = std::function<CellStyle*(CellStyle* style)>;
 
 constexpr char const* BaseOfNamedStyles = "Notebook";
 
-sCellStyle* withOption(sCellStyle* style, Notebook& notebook, NMenuCommand option, ExprObject const* value)
+CellStyle* withOption(CellStyle* style, Notebook& notebook, CommandOrOption option, ExprObject const* value)
 {
-    const StyleReading reading{notebook, CommandParentOption(option), !value};
+    const StyleReading reading{notebook, CommandGroup(option), !value};
     const ExprRef rule = MakeRuleExpr(MakeSymbolExpr(CommandOwnName(option)),
                                       value ? ExprRef(value) : MakeSymbolExpr("Inherited"));
     ExprObject const* const rules = rule.get();
-    sCellStyle* const changed = ReadCellStyleFromExprs({&rules, 1}, style, reading);
+    CellStyle* const changed = ReadCellStyleFromExprs({&rules, 1}, style, reading);
     return changed ? changed : style;
 }
 
-sCellStyle* withRules(sCellStyle* style, Notebook& notebook, std::span<ExprObject const* const> rules)
+CellStyle* withRules(CellStyle* style, Notebook& notebook, std::span<ExprObject const* const> rules)
 {
-    sCellStyle* const changed = ReadCellStyleFromExprs(rules, style, {notebook});
+    CellStyle* const changed = ReadCellStyleFromExprs(rules, style, {notebook});
     return changed ? changed : style;
 }
 
-bool isAtGap(NoteSelection const& selection)
+bool isAtGap(NotebookSelection const& selection)
 {
-    return selection.isGap() || selection.type == NoteSelection::EmptyNotebook;
+    return selection.isGap() || selection.type == NotebookSelection::EmptyNotebook;
 }
 
 bool refuse(TextResource message)
@@ -74,37 +74,37 @@ bool refuse(TextResource message)
 
 bool changeContent(Notebook& notebook, StyleChange const& change, char const* name)
 {
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
-    return EditCell(*notebook.selection.theCell, UndoType::Single,
+    return EditCell(*notebook.selection.anchorCell, UndoType::Single,
                     [&](CellContent& content, ContentSelection& selection) {
-                        sCellStyle* const options =
-                            change ? change(CellStyleWithoutValues(GetBaseCellStyle())) : nullptr;
+                        CellStyle* const options =
+                            change ? change(CellStyleWithNothingSet(GetBaseCellStyle())) : nullptr;
                         return content.applyStyle(selection, options, name);
                     });
 }
 
-sCellStyle* styleThatSets(std::span<const NMenuCommand> options)
+CellStyle* styleThatSets(std::span<const CommandOrOption> options)
 {
-    sCellStyle* style = CellStyleWithoutValues(GetBaseCellStyle());
-    for (const NMenuCommand option : options)
-        style = SetCellStyleFlag(style, option, true);
+    CellStyle* style = CellStyleWithNothingSet(GetBaseCellStyle());
+    for (const CommandOrOption option : options)
+        style = MarkCellStyleOption(style, option, true);
     return style;
 }
 
 // What is selected looks in that as its surroundings do again.
-bool removeFromContent(Notebook& notebook, std::span<const NMenuCommand> options)
+bool removeFromContent(Notebook& notebook, std::span<const CommandOrOption> options)
 {
-    NoteSelection const& selection = notebook.selection;
-    cellRecord& cell = *selection.theCell;
-    sCellStyle const* const removed = styleThatSets(options);
+    NotebookSelection const& selection = notebook.selection;
+    Cell& cell = *selection.anchorCell;
+    CellStyle const* const removed = styleThatSets(options);
     // At a caret nothing changes yet.
     if (selection.content->range().isCaret()) {
         const CellScope scope(cell);
         scope.shown().removeStyle(*selection.content, removed);
         return true;
     }
-    return !NoteSelectionIsProtected(notebook, SelectionChange::Edit) &&
+    return !IsSelectionProtected(notebook, SelectionChange::Edit) &&
            EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& place) {
                content.removeStyle(place, removed);
                return true;
@@ -114,49 +114,49 @@ bool removeFromContent(Notebook& notebook, std::span<const NMenuCommand> options
 // What is typed next at the caret looks like that. False where the content can't keep it.
 bool changeTypingStyle(Notebook& notebook, StyleChange const& change)
 {
-    const CellScope scope(*notebook.selection.theCell);
+    const CellScope scope(*notebook.selection.anchorCell);
     return scope.shown().applyStyle(*notebook.selection.content,
-                                    change(CellStyleWithoutValues(GetBaseCellStyle())), nullptr);
+                                    change(CellStyleWithNothingSet(GetBaseCellStyle())), nullptr);
 }
 
 // Whether words in it say something about these by themselves. Formulas keep what makes them readable.
-bool hasOtherWords(cellRecord& cell, sCellStyle const* options)
+bool hasOtherWords(Cell& cell, CellStyle const* options)
 {
     // Of thousands of cells that nobody has read yet most hold plain words.
     if (const std::string_view unread = cell.unreadText();
         !unread.empty() && unread.find("TextData") == unread.npos)
         return false;
     const CellScope scope(cell);
-    VXRec const* const text = scope.shown().styledText();
-    return text && !cell.isOn(CellStyleCommand::Evaluatable) &&
-           std::ranges::any_of(text->runs().all(), [&](FormatRec const& run) {
+    StyledText const* const text = scope.shown().styledText();
+    return text && !cell.isOn(StyleOption::Evaluatable) &&
+           std::ranges::any_of(text->runs().all(), [&](TextRun const& run) {
                return run.style && CellStyleWithoutOptions(run.style, options) != run.style;
            });
 }
 
-void removeFromWords(CellListEdit& edit, cellRecord& cell, sCellStyle const* options)
+void removeFromWords(CellListEdit& edit, Cell& cell, CellStyle const* options)
 {
-    const CellHandle changed = DuplicateUnchanged(cell, cell.notebook());
+    const CellOwner changed = DuplicateUnchanged(cell, cell.notebook());
     RemoveStylesFromCell(*changed, options);
     edit.setContent(cell, ParseStringToExpr(WriteCellText(*changed))->part(1));
 }
 
 // No sheet below says the rest about a style of the user's own, as one did about the former style.
-void sayWhatSheetsBelowSay(cellRecord& definition, char const* name, char const* formerName)
+void sayWhatSheetsBelowSay(Cell& definition, char const* name, char const* formerName)
 {
     Notebook& notebook = definition.notebook();
     StyleSheet* const below = ShowsDefinitions(notebook) ? notebook.styleSheet() : nullptr;
-    sCellStyle* const said =
+    CellStyle* const said =
         below && !below->namedValues(name, nullptr) ? below->namedValues(formerName, nullptr) : nullptr;
     if (said) // one key gives one style
         SetOwnCellStyle(
             definition,
-            CombineCellStyles(nullptr, SetCellStyleFlag(said, CellStyleCommand::MenuCommandKey, false),
+            CombineCellStyles(nullptr, MarkCellStyleOption(said, StyleOption::MenuCommandKey, false),
                               definition.ownStyle(), nullptr, StyleCombination::BothValues, false));
 }
 
 // The same definition of another style. A reference to a sheet has no name.
-CellHandle definitionNamed(char const* name, cellRecord& cell)
+CellOwner definitionNamed(char const* name, Cell& cell)
 {
     const ExprRef written = ParseStringToExpr(WriteCellText(cell));
     const ExprRef data = written->isCallOf("Cell") ? ExprRef(written->part(1)) : nullptr;
@@ -164,7 +164,7 @@ CellHandle definitionNamed(char const* name, cellRecord& cell)
         return nullptr;
     const ExprRef renamed = ExprReplacePart(written, 1, ExprReplacePart(data, 1, MakeStringExpr(name)));
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    CellHandle made =
+    CellOwner made =
         renamed->putToLink(link.get()) ? ReadCellFromExpression(link.get(), cell.notebook()) : nullptr;
     if (made && data->length() == 1 && data->text(1))
         sayWhatSheetsBelowSay(*made, name, data->text(1));
@@ -173,35 +173,34 @@ CellHandle definitionNamed(char const* name, cellRecord& cell)
 
 bool defineStyle(Notebook& notebook, char const* name)
 {
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
-    const LiveRef<cellRecord> made = InsertCellAtSelection(notebook, NewStyleDefinition(notebook, name));
-    NoteSelectCells(notebook, std::span(&made, 1));
+    const LiveRef<Cell> made = InsertCellAtSelection(notebook, NewStyleDefinition(notebook, name));
+    SelectCells(notebook, std::span(&made, 1));
     return true;
 }
 
 // What a kernel has said about an input, which is none any more. Results stay: they can be wanted alone.
-void removeMessages(CellListEdit& edit, cellRecord& formerInput)
+void removeMessages(CellListEdit& edit, Cell& formerInput)
 {
-    if (CellStyleSetsOption(formerInput.ownStyle(), CellStyleCommand::EmphasizeSyntaxErrors))
-        edit.setStyle(
-            formerInput, formerInput.styleName,
-            SetCellStyleFlag(formerInput.ownStyle(), CellStyleCommand::EmphasizeSyntaxErrors, false));
-    cellRecord* next = formerInput.node.next;
-    while (next && next->isOn(CellStyleCommand::GeneratedCell)) {
-        cellRecord& said = *std::exchange(next, next->node.next);
-        if (said.styleName == InternCString("Message") && said.isOn(CellStyleCommand::Deletable))
+    if (CellStyleSetsOption(formerInput.ownStyle(), StyleOption::EmphasizeSyntaxErrors))
+        edit.setStyle(formerInput, formerInput.styleName,
+                      MarkCellStyleOption(formerInput.ownStyle(), StyleOption::EmphasizeSyntaxErrors, false));
+    Cell* next = formerInput.node.next;
+    while (next && next->isOn(StyleOption::GeneratedCell)) {
+        Cell& said = *std::exchange(next, next->node.next);
+        if (said.styleName == InternText("Message") && said.isOn(StyleOption::Deletable))
             edit.remove(said);
     }
 }
 
-bool changeCells(Notebook& notebook, StyleChange const& change, std::vector<cellRecord*> const& cells,
+bool changeCells(Notebook& notebook, StyleChange const& change, std::vector<Cell*> const& cells,
                  char const* name = nullptr)
 {
     if (name && !change && IsBelowStyleDefinition(notebook))
         return defineStyle(notebook, name);
     if (isAtGap(notebook.selection)) {
-        cellRecord& cell = NoteMakeProspectiveCell(notebook);
+        Cell& cell = MakeProspectiveCell(notebook);
         if (name)
             SetCellStyleName(cell, name);
         if (change)
@@ -211,45 +210,45 @@ bool changeCells(Notebook& notebook, StyleChange const& change, std::vector<cell
     if (cells.empty())
         return refuse(TextResource::noTargetForChange);
     // Another style may make another content.
-    if (NoteSelectionIsProtected(notebook, name ? SelectionChange::Edit : SelectionChange::Options))
+    if (IsSelectionProtected(notebook, name ? SelectionChange::Edit : SelectionChange::Options))
         return false;
     if (name && !change && StartCellOnNewLine(notebook, name))
         return true;
-    std::vector<LiveRef<cellRecord>> chosen;
-    std::vector<cellRecord*> formerInputs;
+    std::vector<LiveRef<Cell>> chosen;
+    std::vector<Cell*> formerInputs;
     bool hasOthers = false;
-    const ReferredNumbers numbers(name ? cells : std::vector<cellRecord*>());
+    const ReferredNumbers numbers(name ? cells : std::vector<Cell*>());
     CellListEdit edit(notebook);
     CommandProgress progress(cells.size());
-    for (cellRecord* const cell : cells) {
+    for (Cell* const cell : cells) {
         if (!progress.goesOn())
             break;
         if (name && cell->type == CellType::StyleData) {
-            CellHandle renamed = definitionNamed(name, *cell);
+            CellOwner renamed = definitionNamed(name, *cell);
             hasOthers |= bool(renamed);
             chosen.emplace_back(renamed ? edit.replace(*cell, std::move(renamed)) : *cell);
             continue;
         }
         chosen.emplace_back(*cell);
         // A name that was chosen stands alone, whatever others the cell had.
-        sCellStyle* const own =
-            name ? SetCellStyleFlag(cell->ownStyle(), CellStyleCommand::StyleNames, false) : cell->ownStyle();
+        CellStyle* const own =
+            name ? MarkCellStyleOption(cell->ownStyle(), StyleOption::StyleNames, false) : cell->ownStyle();
         const CellType before = cell->type;
-        const bool wasInput = cell->isOn(CellStyleCommand::Evaluatable);
-        const bool isWritten = name && !change && !cell->isOn(CellStyleCommand::GeneratedCell);
+        const bool wasInput = cell->isOn(StyleOption::Evaluatable);
+        const bool isWritten = name && !change && !cell->isOn(StyleOption::GeneratedCell);
         edit.setStyle(*cell, name ? name : cell->styleName, change ? change(own) : own);
         if (isWritten)
             KeepResult(*cell); // it only looks like one
-        if (cell->type != before && !cell->label.empty() && cell->isOn(CellStyleCommand::CellLabelAutoDelete))
+        if (cell->type != before && !cell->label.empty() && cell->isOn(StyleOption::CellLabelAutoDelete))
             edit.setLabel(*cell, {}); // what it names is no input or output any more
-        if (name && wasInput && !cell->isOn(CellStyleCommand::Evaluatable))
+        if (name && wasInput && !cell->isOn(StyleOption::Evaluatable))
             formerInputs.push_back(cell);
     }
-    for (cellRecord* const cell : formerInputs)
+    for (Cell* const cell : formerInputs)
         removeMessages(edit, *cell);
     numbers.follow(notebook, edit);
     if (hasOthers)
-        NoteSelectCells(notebook, chosen);
+        SelectCells(notebook, chosen);
     return true;
 }
 
@@ -257,15 +256,15 @@ bool changeCells(Notebook& notebook, StyleChange const& change, std::vector<cell
 bool changeDefinitions(Notebook& notebook, StyleChange const& change, char const* base)
 {
     std::vector<char const*> names;
-    for (cellRecord const* const cell : SelectedCells(notebook))
+    for (Cell const* const cell : SelectedCells(notebook))
         if (char const* const name = cell->styleName ? (base ? base : cell->styleName) : nullptr;
             name && std::ranges::find(names, name) == names.end())
             names.push_back(name);
     if (names.empty())
         return refuse(TextResource::noTargetForChange);
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
-    ChangeNotebookStyles(notebook, names, [&](char const*, sCellStyle* defined) { return change(defined); });
+    ChangeNotebookStyles(notebook, names, [&](char const*, CellStyle* defined) { return change(defined); });
     return true;
 }
 
@@ -279,8 +278,8 @@ bool changeNotebook(Notebook& notebook, StyleChange const& change)
 
 bool IsBelowStyleDefinition(Notebook const& notebook)
 {
-    cellRecord const* const next = PlaceForNewCell(notebook);
-    cellRecord const* const above = next ? next->node.previous : notebook.cells.last();
+    Cell const* const next = PlaceForNewCell(notebook);
+    Cell const* const above = next ? next->node.previous : notebook.cells.last();
     return isAtGap(notebook.selection) && above && above->type == CellType::StyleData;
 }
 
@@ -299,7 +298,7 @@ static bool changeInScope(Notebook& notebook, OptionScope scope, StyleChange con
     case OptionScope::SelectionCellParentStyle:
         return changeDefinitions(notebook, change, nullptr);
     case OptionScope::SelectionCellDefaultStyle:
-        return changeDefinitions(notebook, change, InternCString(BaseOfNamedStyles));
+        return changeDefinitions(notebook, change, InternText(BaseOfNamedStyles));
     case OptionScope::NotebookDefault:
         return changeNotebook(notebook, change);
     case OptionScope::GlobalSession:
@@ -314,41 +313,42 @@ static bool changeInScope(Notebook& notebook, OptionScope scope, StyleChange con
 }
 
 // Of whole cells all words follow.
-static bool changeFonts(Notebook& notebook, std::span<const NMenuCommand> options, StyleChange const& change)
+static bool changeFonts(Notebook& notebook, std::span<const CommandOrOption> options,
+                        StyleChange const& change)
 {
     const UndoScope whole(notebook.changes());
     if (!changeInScope(notebook, OptionScope::Selection, change))
         return false;
-    if (!SelectionIsCellRange(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (!SelectionIsCellRange(notebook) || IsSelectionProtected(notebook, SelectionChange::Edit))
         return true;
-    sCellStyle const* const removed = styleThatSets(options);
+    CellStyle const* const removed = styleThatSets(options);
     CellListEdit edit(notebook);
-    for (cellRecord* const cell : SelectedCells(notebook))
+    for (Cell* const cell : SelectedCells(notebook))
         if (hasOtherWords(*cell, removed))
             removeFromWords(edit, *cell, removed);
     return true;
 }
 
-std::vector<cellRecord*> SelectedOutermostCells(Notebook const& notebook)
+std::vector<Cell*> SelectedOutermostCells(Notebook const& notebook)
 {
-    std::vector<cellRecord*> cells = SelectedCells(notebook);
-    for (cellRecord*& cell : cells)
+    std::vector<Cell*> cells = SelectedCells(notebook);
+    for (Cell*& cell : cells)
         cell = &OutermostCell(*cell);
     return cells;
 }
 
 std::optional<OptionScope> OptionScopeFromName(std::string_view name)
 {
-    std::vector<std::string> const& names = CommandTableStringList(KeywordList::FrontEndTokenScope);
+    std::vector<std::string> const& names = KeywordsOfList(KeywordList::FrontEndTokenScope);
     const auto found = std::ranges::find(names, name);
     return found == names.end() ? std::nullopt : std::optional(OptionScope(found - names.begin() + 1));
 }
 
-bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option, ExprObject const* value)
+bool SetOptionInScope(Notebook& notebook, OptionScope scope, CommandOrOption option, ExprObject const* value)
 {
     if (!value)
         return RemoveOptionsInScope(notebook, scope, {&option, 1});
-    const StyleChange change = [&](sCellStyle* style) { return withOption(style, notebook, option, value); };
+    const StyleChange change = [&](CellStyle* style) { return withOption(style, notebook, option, value); };
     if (scope == OptionScope::Selection && isPartSelected(notebook))
         return changeContent(notebook, change, nullptr);
     const bool isForTyping =
@@ -360,14 +360,14 @@ bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option
                : changeInScope(notebook, scope, change);
 }
 
-bool RemoveOptionsInScope(Notebook& notebook, OptionScope scope, std::span<const NMenuCommand> options)
+bool RemoveOptionsInScope(Notebook& notebook, OptionScope scope, std::span<const CommandOrOption> options)
 {
     const bool areFonts = std::ranges::all_of(options, IsFontOption);
     const bool isForTyping = notebook.selection.content && areFonts;
     if (scope == OptionScope::Selection && (isPartSelected(notebook) || isForTyping))
         return removeFromContent(notebook, options);
-    const StyleChange change = [&](sCellStyle* style) {
-        for (const NMenuCommand option : options)
+    const StyleChange change = [&](CellStyle* style) {
+        for (const CommandOrOption option : options)
             style = withOption(style, notebook, option, nullptr);
         return style;
     };
@@ -380,17 +380,17 @@ bool ReplaceOptionsInScope(Notebook& notebook, OptionScope scope, ExprObject con
     std::vector<ExprObject const*> options;
     for (int i = 1; i <= rules->length(); ++i)
         options.push_back(rules->part(i));
-    const StyleChange change = [&](sCellStyle* style) {
-        sCellStyle* const none = CellStyleWithoutValues(style);
+    const StyleChange change = [&](CellStyle* style) {
+        CellStyle* const none = CellStyleWithNothingSet(style);
         return options.empty() ? none : withRules(none, notebook, options);
     };
     if (scope != OptionScope::Selection || !isPartSelected(notebook))
         return changeInScope(notebook, scope, change);
-    const std::vector<sCellStyle*> present = StylesInScope(notebook, scope);
-    return !NoteSelectionIsProtected(notebook, SelectionChange::Edit) &&
-           EditCell(*notebook.selection.theCell, UndoType::Single,
+    const std::vector<CellStyle*> present = StylesInScope(notebook, scope);
+    return !IsSelectionProtected(notebook, SelectionChange::Edit) &&
+           EditCell(*notebook.selection.anchorCell, UndoType::Single,
                     [&](CellContent& content, ContentSelection& selection) {
-                        for (sCellStyle const* const style : present)
+                        for (CellStyle const* const style : present)
                             content.removeStyle(selection, style);
                         return content.applyStyle(selection, change(GetBaseCellStyle()), nullptr);
                     });
@@ -416,16 +416,16 @@ bool SetSelectionStyle(Notebook& notebook, ExprObject const* style, OptionScope 
     }
     StyleChange change;
     if (!rules.empty())
-        change = [&](sCellStyle* base) { return withRules(base, notebook, rules); };
+        change = [&](CellStyle* base) { return withRules(base, notebook, rules); };
     if (name)
-        name = InternCString(name);
+        name = InternText(name);
     const bool isForPart = scope == OptionScope::Selection && isPartSelected(notebook) &&
                            !(name && isEmptyPlaceSelected(notebook));
     return isForPart ? changeContent(notebook, change, name)
                      : changeCells(notebook, change, SelectedOutermostCells(notebook), name);
 }
 
-std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)
+std::vector<CellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)
 {
     switch (scope) {
     case OptionScope::NotebookDefault:
@@ -437,22 +437,22 @@ std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)
     default:
         break;
     }
-    std::vector<sCellStyle*> styles;
+    std::vector<CellStyle*> styles;
     if (scope == OptionScope::SelectionCellDefaultStyle) {
         if (FirstSelectedCell(notebook))
             styles.push_back(GetNamedCellStyle({.place = notebook, .name = BaseOfNamedStyles}));
         return styles;
     }
     if (scope == OptionScope::Selection && notebook.selection.content) {
-        const CellScope walk(*notebook.selection.theCell);
+        const CellScope walk(*notebook.selection.anchorCell);
         walk.shown().forEachSelectedStyle(*notebook.selection.content,
-                                          [&](sCellStyle* style) { styles.push_back(style); });
+                                          [&](CellStyle* style) { styles.push_back(style); });
         if (!styles.empty())
             return styles;
     }
     if (isAtGap(notebook.selection))
-        styles.push_back(NoteMakeProspectiveCell(notebook).style());
-    for (cellRecord* const cell :
+        styles.push_back(MakeProspectiveCell(notebook).style());
+    for (Cell* const cell :
          scope == OptionScope::SelectionCell ? SelectedOutermostCells(notebook) : SelectedCells(notebook))
         styles.push_back(cell->style());
     return styles;

@@ -11,15 +11,15 @@
 #include <vector>
 
 class Notebook;
-struct cellRecord;
+struct Cell;
 
 // As menus and packets name it; none for any other name.
 std::optional<OptionScope> OptionScopeFromName(std::string_view name);
 // A null value takes the option away, so that the inherited one returns. False, after a message, when nothing
 // of the scope is there.
-bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option, ExprObject const* value);
+bool SetOptionInScope(Notebook& notebook, OptionScope scope, CommandOrOption option, ExprObject const* value);
 // The same for several, as one change.
-bool RemoveOptionsInScope(Notebook& notebook, OptionScope scope, std::span<const NMenuCommand> options);
+bool RemoveOptionsInScope(Notebook& notebook, OptionScope scope, std::span<const CommandOrOption> options);
 // The listed rules take the place of all options that the scope sets itself.
 bool ReplaceOptionsInScope(Notebook& notebook, OptionScope scope, ExprObject const* rules);
 // A name, or a list of options, with or without a name: for what is selected, or for the cells around it.
@@ -31,7 +31,7 @@ bool IsBelowStyleDefinition(Notebook const& notebook);
 
 // The selected cells, without those inside them: who chooses the style or alignment of a text may have the
 // caret in one of its formulas.
-std::vector<cellRecord*> SelectedOutermostCells(Notebook const& notebook);
+std::vector<Cell*> SelectedOutermostCells(Notebook const& notebook);
 
 // The styles that a command on the scope would change; at a gap that of the cell to come.
-std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope);
+std::vector<CellStyle*> StylesInScope(Notebook& notebook, OptionScope scope);

@@ -12,7 +12,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Files/Reach.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
@@ -21,7 +21,7 @@
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionStyles.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/Paths.h"
 #include "Synaptor/Handles.h"
@@ -49,7 +49,7 @@ std::vector<StyleDefinition> definitionsIn(ExprObject const& notebook, std::stri
 std::vector<StyleDefinition> definitionsIn(Notebook& notebook, std::string const& path, bool isForeign)
 {
     std::vector<ExprRef> cells;
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         if (cell.type == CellType::StyleData || !cell.isNative)
             cells.push_back(ParseStringToExpr(WriteCellText(cell)));
     return definitionsIn(*MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells))), path, isForeign);
@@ -68,7 +68,7 @@ bool isSameSheet(std::string const& path, std::string const& other)
 // The notebook that shows what the file may say one day; null when nobody has changed it.
 Notebook* editedSheet(std::string const& path)
 {
-    for (MacWindow* const window : MatchingWindows(EveryWindow))
+    for (DesktopWindow* const window : MatchingWindows(EveryWindow))
         if (Notebook* const notebook = window->notebook();
             notebook && notebook->isModified() && isSameSheet(notebook->filePath, path))
             return notebook;
@@ -159,7 +159,7 @@ private:
     {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         notebook->isCopy = true;
-        file.isUnreadable = !ReadNoteFile(*notebook, file.sheet.name()) || notebook->cells.isEmpty();
+        file.isUnreadable = !ReadNotebookFile(*notebook, file.sheet.name()) || notebook->cells.isEmpty();
         if (file.isUnreadable)
             return nullptr;
         file.sheet.setDefinitions(definitionsIn(*notebook, file.sheet.name(), isForeign));
@@ -212,24 +212,24 @@ bool defines(ExprObject const& cell, std::string_view name)
 constexpr char DefinedForNotebooks[] = "Notebook";
 
 // Of a style sheet; null in any other notebook.
-cellRecord* firstDefinitionIn(Notebook const& notebook)
+Cell* firstDefinitionIn(Notebook const& notebook)
 {
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         if (cell.type == CellType::StyleData)
             return &cell;
     return nullptr;
 }
 
-cellRecord* definitionOfNotebooks(Notebook const& notebook)
+Cell* definitionOfNotebooks(Notebook const& notebook)
 {
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         if (cell.type == CellType::StyleData &&
             defines(*ParseStringToExpr(WriteCellText(cell)), DefinedForNotebooks))
             return &cell;
     return nullptr;
 }
 
-CellHandle cellFrom(ExprObject const& expression, Notebook& notebook)
+CellOwner cellFrom(ExprObject const& expression, Notebook& notebook)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     return expression.putToLink(link.get()) ? ReadCellFromExpression(link.get(), notebook) : nullptr;
@@ -257,9 +257,7 @@ bool isShownOnSheetsBelow(Notebook& notebook)
 // Told by its ends: every key asks.
 bool mayBeStyleSheet(Notebook& notebook)
 {
-    const auto isDefinition = [](cellRecord const* cell) {
-        return cell && cell->type == CellType::StyleData;
-    };
+    const auto isDefinition = [](Cell const* cell) { return cell && cell->type == CellType::StyleData; };
     return ShowsDefinitions(notebook) || isDefinition(notebook.cells.first()) ||
            isDefinition(notebook.cells.last());
 }
@@ -273,7 +271,7 @@ ExprObject const* referenceIn(ExprObject const& cell)
 }
 
 // Empty for a cell that names none.
-std::string sheetNamedIn(cellRecord& cell)
+std::string sheetNamedIn(Cell& cell)
 {
     if (cell.type != CellType::StyleData)
         return {};
@@ -282,9 +280,9 @@ std::string sheetNamedIn(cellRecord& cell)
     return sheet ? NamedStyleSheet(sheet) : std::string();
 }
 
-cellRecord* firstReferenceIn(Notebook const& sheet)
+Cell* firstReferenceIn(Notebook const& sheet)
 {
-    for (cellRecord& cell : sheet.cells)
+    for (Cell& cell : sheet.cells)
         if (!sheetNamedIn(cell).empty())
             return &cell;
     return nullptr;
@@ -292,7 +290,7 @@ cellRecord* firstReferenceIn(Notebook const& sheet)
 
 ExprRef standardSheet()
 {
-    return ExprRef(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
+    return ExprRef(GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::DefaultStyleDefinitions));
 }
 
 // The cells of the notebook's own definitions. Those of a sheet with a name begin with the reference to it.
@@ -316,31 +314,31 @@ void setOwnDefinitions(Notebook& notebook, std::vector<ExprRef> cells)
 }
 
 // The options that a definition sets.
-sCellStyle* optionsIn(Notebook& notebook, ExprObject const* cell)
+CellStyle* optionsIn(Notebook& notebook, ExprObject const* cell)
 {
-    sCellStyle* const none = CellStyleWithoutValues(GetBaseCellStyle());
+    CellStyle* const none = CellStyleWithNothingSet(GetBaseCellStyle());
     std::vector<ExprObject const*> rules;
     for (int i = 2; cell && i <= cell->length(); ++i)
         rules.push_back(cell->part(i));
-    sCellStyle* const style = rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, none, {notebook});
+    CellStyle* const style = rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, none, {notebook});
     return style ? style : none;
 }
 
-ExprRef definitionCell(char const* name, sCellStyle* style)
+ExprRef definitionCell(char const* name, CellStyle* style)
 {
-    return ParseStringToExpr(WriteToText({}, [&](sNoteStream* stream) {
-        WriteStringToNoteStream(stream, "Cell[StyleData[");
-        WriteQuotedStringToNoteStream(stream, name, false, false, true);
-        WriteStringToNoteStream(stream, "]");
+    return ParseStringToExpr(WriteToText({}, [&](TextStream* stream) {
+        WriteStringToTextStream(stream, "Cell[StyleData[");
+        WriteQuotedStringToTextStream(stream, name, false, false, true);
+        WriteStringToTextStream(stream, "]");
         bool needComma = true;
-        WriteCellStyleToNoteStream(style, {stream, nullptr}, needComma);
-        WriteStringToNoteStream(stream, "]");
+        WriteCellStyle(style, {stream, nullptr}, needComma);
+        WriteStringToTextStream(stream, "]");
     }));
 }
 
 }
 
-sCellStyle* OwnStyleDefinition(Notebook& notebook, char const* name)
+CellStyle* OwnStyleDefinition(Notebook& notebook, char const* name)
 {
     const std::vector<ExprRef> cells = ownDefinitions(notebook);
     const auto own = std::ranges::find_if(cells, [&](ExprRef const& each) { return defines(*each, name); });
@@ -364,36 +362,36 @@ void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names
     setOwnDefinitions(notebook, std::move(cells));
 }
 
-sCellStyle* DocumentStyle(Notebook& notebook)
+CellStyle* DocumentStyle(Notebook& notebook)
 {
     if (!firstDefinitionIn(notebook))
         return notebook.style();
-    sCellStyle* const below = GetNamedCellStyle({.place = notebook, .name = DefinedForNotebooks});
+    CellStyle* const below = GetNamedCellStyle({.place = notebook, .name = DefinedForNotebooks});
     return CombineCellStyles(nullptr, below, OwnDocumentStyle(notebook), nullptr,
                              StyleCombination::OverlayValues, false);
 }
 
-sCellStyle* OwnDocumentStyle(Notebook& notebook)
+CellStyle* OwnDocumentStyle(Notebook& notebook)
 {
-    cellRecord* const definition = definitionOfNotebooks(notebook);
+    Cell* const definition = definitionOfNotebooks(notebook);
     return definition                    ? definition->ownStyle()
-           : firstDefinitionIn(notebook) ? CellStyleWithoutValues(GetBaseCellStyle())
+           : firstDefinitionIn(notebook) ? CellStyleWithNothingSet(GetBaseCellStyle())
                                          : notebook.ownStyle();
 }
 
-void SetOwnDocumentStyle(Notebook& notebook, sCellStyle* style)
+void SetOwnDocumentStyle(Notebook& notebook, CellStyle* style)
 {
     CellListEdit edit(notebook);
-    cellRecord* const first = firstDefinitionIn(notebook);
+    Cell* const first = firstDefinitionIn(notebook);
     if (!first)
         return edit.setNotebookStyle(style);
-    cellRecord* definition = definitionOfNotebooks(notebook);
+    Cell* definition = definitionOfNotebooks(notebook);
     if (!definition)
         definition = &edit.insert(NewStyleDefinition(notebook, DefinedForNotebooks), first->node.next);
     edit.setStyle(*definition, definition->styleName, style);
 }
 
-CellHandle NewStyleDefinition(Notebook& notebook, char const* name)
+CellOwner NewStyleDefinition(Notebook& notebook, char const* name)
 {
     return cellFrom(*MakeFunctionExpr("Cell", MakeFunctionExpr("StyleData", MakeStringExpr(name))), notebook);
 }
@@ -434,7 +432,7 @@ void FindStyleSheetsAgain()
     const StyleSheetChanges together;
     PathsOfMissingStyleSheets().clear();
     sheetFiles().loadAgain();
-    for (MacWindow* const window : MatchingWindows(EveryWindow))
+    for (DesktopWindow* const window : MatchingWindows(EveryWindow))
         if (Notebook* const notebook = window->notebook())
             notebook->setStyleDefinitions(ExprRef(notebook->getStyleDefinitions()).get());
 }
@@ -468,7 +466,7 @@ std::string StyleSheetOfNotebook(Notebook const& notebook)
 std::vector<std::string> SheetsBelow(Notebook const& sheet)
 {
     std::vector<std::string> names;
-    for (cellRecord& cell : sheet.cells)
+    for (Cell& cell : sheet.cells)
         if (std::string name = sheetNamedIn(cell); !name.empty())
             names.push_back(std::move(name));
     return names;
@@ -481,11 +479,11 @@ bool HasOwnStyleDefinitions(Notebook const& notebook)
 }
 
 // In place of the first one, or before all that the sheet says itself.
-static void takeOverFrom(Notebook& sheet, cellRecord& firstDefinition, std::string const& name)
+static void takeOverFrom(Notebook& sheet, Cell& firstDefinition, std::string const& name)
 {
     CellListEdit edit(sheet);
-    CellHandle reference = cellFrom(*referenceTo(FileNameToExpression(name)), sheet);
-    if (cellRecord* const present = firstReferenceIn(sheet))
+    CellOwner reference = cellFrom(*referenceTo(FileNameToExpression(name)), sheet);
+    if (Cell* const present = firstReferenceIn(sheet))
         edit.replace(*present, std::move(reference));
     else
         edit.insert(std::move(reference), &firstDefinition);
@@ -495,7 +493,7 @@ static void takeOverFrom(Notebook& sheet, cellRecord& firstDefinition, std::stri
 
 void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name)
 {
-    if (cellRecord* const definition = firstDefinitionIn(notebook))
+    if (Cell* const definition = firstDefinitionIn(notebook))
         return takeOverFrom(notebook, *definition, name);
     const bool isChosenAgain = notebook.getStyleDefinitions() && StyleSheetOfNotebook(notebook) == name;
     if (isChosenAgain && !HasOwnStyleDefinitions(notebook))
@@ -541,7 +539,7 @@ static ExprRef withOwnSheets(ExprObject const* expression, Notebook const& namin
     const std::string name = NamedStyleSheet(sheet);
     const std::string path = FindStyleSheetFile(MayReachOut(naming) ? name : SplitPath(name).name, folder);
     const LiveOwner<Notebook> file = LiveOwner<Notebook>::make();
-    if (path.empty() || IsPartOfProgram(path) || !ReadNoteFile(*file, path) || MarkOfForeignCode(*file))
+    if (path.empty() || IsPartOfProgram(path) || !ReadNotebookFile(*file, path) || MarkOfForeignCode(*file))
         return ExprRef(expression);
     const ExprRef notebook = ParseStringToExpr(ReadFileText(path).text, TextEncoding::Bytes, UnparsedAsNull);
     if (!notebook || notebook->length() == 0)

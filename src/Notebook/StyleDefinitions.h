@@ -2,7 +2,7 @@
 // style sheet sees each change of its cells.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Options/CellStyle.h"
 
 #include <functional>
@@ -13,23 +13,23 @@
 class Notebook;
 
 // What it sets; nothing where the notebook says nothing of its own.
-sCellStyle* OwnStyleDefinition(Notebook& notebook, char const* name);
+CellStyle* OwnStyleDefinition(Notebook& notebook, char const* name);
 // Replaces what the notebook itself says about these names. What its sheet says stays below.
-using DefinitionChange = std::function<sCellStyle*(char const* name, sCellStyle* defined)>;
+using DefinitionChange = std::function<CellStyle*(char const* name, CellStyle* defined)>;
 void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names,
                           DefinitionChange const& change);
 
 // A cell for a style sheet, which sets nothing yet.
-CellHandle NewStyleDefinition(Notebook& notebook, char const* name);
+CellOwner NewStyleDefinition(Notebook& notebook, char const* name);
 
 // The notebook's style as it is where that kernel calculates, with what the user has set for its notebooks.
-sCellStyle* NotebookStyleForKernel(Notebook& notebook, char const* kernel);
+CellStyle* NotebookStyleForKernel(Notebook& notebook, char const* kernel);
 
 // How pages look and in which language the text is, is set in the notebook. A style sheet says it for all
 // that have it, in its definition of notebooks.
-sCellStyle* DocumentStyle(Notebook& notebook);
-sCellStyle* OwnDocumentStyle(Notebook& notebook);
-void SetOwnDocumentStyle(Notebook& notebook, sCellStyle* style);
+CellStyle* DocumentStyle(Notebook& notebook);
+CellStyle* OwnDocumentStyle(Notebook& notebook);
+void SetOwnDocumentStyle(Notebook& notebook, CellStyle* style);
 
 // Where its file lies; empty without one.
 std::string FolderOfNotebook(Notebook const& notebook);

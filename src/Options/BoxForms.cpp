@@ -5,9 +5,9 @@
 
 bool IsBoxForm(std::string_view name)
 {
-    sCellStyle const* const global = GetGlobalCellStyle();
+    CellStyle const* const global = GetGlobalCellStyle();
     ExprObject const* const forms =
-        global ? GetCellStyleExpr(global, CellStyleCommand::BoxFormFormatTypes) : nullptr;
+        global ? GetCellStyleExpr(global, StyleOption::BoxFormFormatTypes) : nullptr;
     for (int i = 1; forms && forms->isList() && i <= forms->length(); ++i)
         if (BoxFormName(*forms->part(i)) == name)
             return true;

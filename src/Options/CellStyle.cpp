@@ -4,10 +4,10 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/BoxForms.h"
-#include "Options/BoxMetaclass.h"
+#include "Options/BoxOptions.h"
 #include "Options/CommandNumbers.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/Styles/OptionRules.h"
 #include "Options/Styles/StyleEditor.h"
 
@@ -21,41 +21,41 @@ bool hasSetBits(StyleGroup const* group)
     return std::ranges::any_of(group->setBits, [](std::uint64_t word) { return word != 0; });
 }
 
-BoxMetaclass const* metaclassFor(sCellStyle const* style, NMenuCommand option)
+BoxOptions const* boxOptionsFor(CellStyle const* style, CommandOrOption option)
 {
-    BoxMetaclassShared const* const type = BoxTypeOfOption(option);
+    BoxTypeOptions const* const type = BoxTypeOfOption(option);
     if (!type || !style->boxOptions)
         return nullptr;
-    return style->boxOptions->metaclasses[std::size_t(type->typeNumber)].get();
+    return style->boxOptions->optionsByType[std::size_t(type->typeNumber)].get();
 }
 
-bool setsOptionOfGroup(sCellStyle const* style, NMenuCommand group)
+bool setsOptionOfGroup(CellStyle const* style, CommandOrOption group)
 {
-    for (int command = int(group) + 1; command <= int(lastPublicCellStyleCom); ++command)
-        if (CommandParentOption(NMenuCommand(command)) == group &&
-            CellStyleSetsOption(style, NMenuCommand(command)))
+    for (int command = int(group) + 1; command <= int(lastPublicStyleOption); ++command)
+        if (CommandGroup(CommandOrOption(command)) == group &&
+            CellStyleSetsOption(style, CommandOrOption(command)))
             return true;
     return false;
 }
 
 }
 
-std::span<CellStylePlace const> AllStyleOptions()
+std::span<StyleOptionPlace const> AllStyleOptions()
 {
-    return {CellStyleCommandTable, CellStyleCommandCount};
+    return {StyleOptionTable, StyleOptionCount};
 }
 
-bool CellStyleSetsOption(sCellStyle const* style, NMenuCommand option)
+bool CellStyleSetsOption(CellStyle const* style, CommandOrOption option)
 {
     if (CommandValueClass(option) == OptionClass::Group)
         return setsOptionOfGroup(style, option);
     switch (CommandOwner(option)) {
     case OptionOwner::Style:
-        return CellStyleSetsOption(style, CommandCellStyleCommand(option));
+        return CellStyleSetsOption(style, CommandStyleOption(option));
     case OptionOwner::Font:
-        return NoteFontHasOption(style->font, option);
+        return FontHasOption(style->font, option);
     case OptionOwner::Box: {
-        BoxMetaclass const* const holder = metaclassFor(style, option);
+        BoxOptions const* const holder = boxOptionsFor(style, option);
         return holder && holder->hasOption(option);
     }
     default:
@@ -63,17 +63,17 @@ bool CellStyleSetsOption(sCellStyle const* style, NMenuCommand option)
     }
 }
 
-FullFormPlusCache const* CellStyleOptionValue(sCellStyle const* style, NMenuCommand option)
+OptionValue const* CellStyleOptionValue(CellStyle const* style, CommandOrOption option)
 {
     if (CommandValueClass(option) == OptionClass::Group)
         return nullptr;
     switch (CommandOwner(option)) {
     case OptionOwner::Style:
-        return OptionValueRead(style, CommandCellStyleCommand(option));
+        return CellStyleOptionValue(style, CommandStyleOption(option));
     case OptionOwner::Font:
-        return GetNoteFontOption(style->font, option);
+        return GetFontOption(style->font, option);
     case OptionOwner::Box: {
-        BoxMetaclass const* const holder = metaclassFor(style, option);
+        BoxOptions const* const holder = boxOptionsFor(style, option);
         return holder ? holder->option(option) : nullptr;
     }
     default:
@@ -81,13 +81,13 @@ FullFormPlusCache const* CellStyleOptionValue(sCellStyle const* style, NMenuComm
     }
 }
 
-bool CellStyleHasValues(sCellStyle const* style)
+bool CellStyleSetsAny(CellStyle const* style)
 {
-    return std::ranges::any_of(style->groups, hasSetBits) || NoteFontHasOptions(style->font) ||
+    return std::ranges::any_of(style->groups, hasSetBits) || FontHasOptions(style->font) ||
            (style->boxOptions && style->boxOptions->hasValues);
 }
 
-bool CellStyleHasValuesNotIn(sCellStyle const* style, sCellStyle const* other)
+bool CellStyleSetsOptionNotIn(CellStyle const* style, CellStyle const* other)
 {
     for (std::size_t level = 0; level < style->groups.size(); ++level)
         for (std::size_t word = 0; word < style->groups[level]->setBits.size(); ++word)
@@ -98,46 +98,46 @@ bool CellStyleHasValuesNotIn(sCellStyle const* style, sCellStyle const* other)
     if (!style->boxOptions || style->boxOptions == other->boxOptions)
         return false;
     for (std::size_t type = 0; type < BoxTypeCount; ++type) {
-        BoxMetaclass const* const own = style->boxOptions->metaclasses[type].get();
-        BoxMetaclass const* const theirs =
-            other->boxOptions ? other->boxOptions->metaclasses[type].get() : nullptr;
+        BoxOptions const* const own = style->boxOptions->optionsByType[type].get();
+        BoxOptions const* const theirs =
+            other->boxOptions ? other->boxOptions->optionsByType[type].get() : nullptr;
         if (own && own->optionsPresent() & ~(theirs ? theirs->optionsPresent() : 0))
             return true;
     }
     return false;
 }
 
-sCellStyle* HotCellStyle(sCellStyle* style)
+CellStyle* HotCellStyle(CellStyle* style)
 {
-    const bool isHot = GetCellStyleBool(style, CellStyleCommand::IActive) ||
-                       setsOptionOfGroup(style, NMenuCommand::CounterBoxOptions) ||
-                       setsOptionOfGroup(style, NMenuCommand::ValueBoxOptions) ||
-                       setsOptionOfGroup(style, NMenuCommand::OptionValueBoxOptions);
+    const bool isHot = GetCellStyleBool(style, StyleOption::IActive) ||
+                       setsOptionOfGroup(style, CommandOrOption::CounterBoxOptions) ||
+                       setsOptionOfGroup(style, CommandOrOption::ValueBoxOptions) ||
+                       setsOptionOfGroup(style, CommandOrOption::OptionValueBoxOptions);
     return isHot ? style : nullptr;
 }
 
-sCellStyle* SetCellStyleFlag(sCellStyle* style, NMenuCommand option, bool isOn)
+CellStyle* MarkCellStyleOption(CellStyle* style, CommandOrOption option, bool isOn)
 {
     switch (CommandOwner(option)) {
     case OptionOwner::Style:
-        return SetCellStyleFlag(style, CommandCellStyleCommand(option), isOn);
+        return MarkCellStyleOption(style, CommandStyleOption(option), isOn);
     case OptionOwner::Font:
-        return CellStyleWithNoteFont(style, SetNoteFontOptionFlag(style->font, option, isOn));
+        return CellStyleWithFont(style, MarkFontOption(style->font, option, isOn));
     case OptionOwner::Box: {
-        BoxMetaclass const* const holder = metaclassFor(style, option);
+        BoxOptions const* const holder = boxOptionsFor(style, option);
         if (!holder)
             return style;
-        const BoxMetaclassRef marked = holder->markOptions(std::span(&option, 1), isOn);
-        return CellStyleWithBoxCellStyle(style, BoxCellStyleSetMetaclass(style->boxOptions, marked.get()));
+        const BoxOptionsRef marked = holder->markOptions(std::span(&option, 1), isOn);
+        return CellStyleWithBoxOptions(style, StyleBoxOptionsWith(style->boxOptions, marked.get()));
     }
     default:
         return style;
     }
 }
 
-ExprRef CellStyleSubValue(sCellStyle const* style, NMenuCommand option, char const* key, char const* subKey)
+ExprRef CellStyleSubValue(CellStyle const* style, CommandOrOption option, char const* key, char const* subKey)
 {
-    FullFormPlusCache const* const value = CellStyleOptionValue(style, option);
+    OptionValue const* const value = CellStyleOptionValue(style, option);
     ExprObject const* found = value ? value->value() : nullptr;
     for (char const* name : {key, subKey})
         if (const int place = name ? PlaceOfRule(found, name) : 0; name)
@@ -161,29 +161,29 @@ constexpr FormatName FormatNames[] = {
 struct FormatPlaceholder
 {
     char const* name;
-    CellStyleCommand entry;
+    StyleOption entry;
 };
 constexpr FormatPlaceholder FormatPlaceholders[] = {
-    {"DefaultTextFormatType", CellStyleCommand::CommonDefaultFormatTypesText},
-    {"DefaultInputFormatType", CellStyleCommand::CommonDefaultFormatTypesInput},
-    {"DefaultOutputFormatType", CellStyleCommand::CommonDefaultFormatTypesOutput},
-    {"DefaultTextInlineFormatType", CellStyleCommand::CommonDefaultFormatTypesTextInline},
-    {"DefaultInputInlineFormatType", CellStyleCommand::CommonDefaultFormatTypesInputInline},
-    {"DefaultOutputInlineFormatType", CellStyleCommand::CommonDefaultFormatTypesOutputInline}};
+    {"DefaultTextFormatType", StyleOption::CommonDefaultFormatTypesText},
+    {"DefaultInputFormatType", StyleOption::CommonDefaultFormatTypesInput},
+    {"DefaultOutputFormatType", StyleOption::CommonDefaultFormatTypesOutput},
+    {"DefaultTextInlineFormatType", StyleOption::CommonDefaultFormatTypesTextInline},
+    {"DefaultInputInlineFormatType", StyleOption::CommonDefaultFormatTypesInputInline},
+    {"DefaultOutputInlineFormatType", StyleOption::CommonDefaultFormatTypesOutputInline}};
 
 }
 
-DefaultFormat GetStyleDefaultFormatType(sCellStyle const* style, bool isInline)
+DefaultFormat GetStyleDefaultFormatType(CellStyle const* style, bool isInline)
 {
-    char const* name = GetCellStyleString(style, isInline ? CellStyleCommand::DefaultInlineFormatType
-                                                          : CellStyleCommand::DefaultFormatType);
+    char const* name = GetCellStyleString(style, isInline ? StyleOption::DefaultInlineFormatType
+                                                          : StyleOption::DefaultFormatType);
     for (FormatPlaceholder const& placeholder : FormatPlaceholders)
         if (name && std::strcmp(name, placeholder.name) == 0)
             name = GetCellStyleString(style, placeholder.entry);
     if (!name || std::strcmp(name, "RawInputForm") == 0)
-        name = InternCStringNoCopy("InputForm");
+        name = InternTextNoCopy("InputForm");
     for (FormatName const& format : FormatNames)
         if (std::strcmp(name, format.name) == 0)
-            return {InternCStringNoCopy(format.name), format.kind};
+            return {InternTextNoCopy(format.name), format.kind};
     return {name, IsBoxForm(name) ? FormatKind::BoxForm : FormatKind::Other};
 }

@@ -14,11 +14,11 @@
 #include <cassert>
 #include <span>
 
-class BoxMetaclass;
+class BoxOptions;
 class EvaluationContext;
-struct BoxCellStyle;
-struct NoteCommandData;
-struct sNoteFont;
+struct StyleBoxOptions;
+struct OptionRule;
+struct Font;
 
 constexpr int StyleLevelCount = 8;
 
@@ -46,37 +46,37 @@ struct StyleGroup : MapLink
 // The number of an option in styles holds its index in the table below and the place of its typed value: the
 // level's group, the bytes behind that group's head, and whether it is a single byte. So reading an option
 // that the code names looks nothing up.
-constexpr std::size_t StyleOptionIndex(CellStyleCommand option)
+constexpr std::size_t StyleOptionIndex(StyleOption option)
 {
     return std::size_t(option) & 1023;
 }
-constexpr std::size_t StyleOptionLevel(CellStyleCommand option)
+constexpr std::size_t StyleOptionLevel(StyleOption option)
 {
     return std::size_t(option) >> 10 & 7;
 }
-constexpr bool IsCellStyleOptionOneByte(CellStyleCommand option)
+constexpr bool IsStyleOptionOneByte(StyleOption option)
 {
     return std::size_t(option) >> 13 & 1;
 }
-constexpr std::size_t StyleValueOffset(CellStyleCommand option)
+constexpr std::size_t StyleValueOffset(StyleOption option)
 {
     return std::size_t(option) >> 14;
 }
 
 // What else is known of an option in styles. Indexes that no option has are empty rows.
-struct CellStylePlace
+struct StyleOptionPlace
 {
-    CellStyleCommand option{};
-    NMenuCommand command{};
+    StyleOption option{};
+    CommandOrOption command{};
     OptionClass valueClass = OptionClass::None;
     std::uint16_t slot = 0; // among the options of its level
 };
-extern const CellStylePlace CellStyleCommandTable[];
-std::span<CellStylePlace const> AllStyleOptions();
+extern const StyleOptionPlace StyleOptionTable[];
+std::span<StyleOptionPlace const> AllStyleOptions();
 
-inline CellStylePlace const& PlaceOfStyleOption(CellStyleCommand option)
+inline StyleOptionPlace const& PlaceOfStyleOption(StyleOption option)
 {
-    return CellStyleCommandTable[StyleOptionIndex(option)];
+    return StyleOptionTable[StyleOptionIndex(option)];
 }
 
 // How many options a level has, and how many bytes their typed values take.
@@ -86,17 +86,17 @@ struct StyleGroupLayout
 };
 extern const StyleGroupLayout StyleGroupLayouts[StyleLevelCount];
 
-struct sCellStyle : MapLink
+struct CellStyle : MapLink
 {
     mutable bool isInUse = false; // set by the mark pass of a sweep
     std::array<StyleGroup*, StyleLevelCount> groups = {};
-    BoxCellStyle* boxOptions = nullptr;
-    sNoteFont* font = nullptr;
+    StyleBoxOptions* boxOptions = nullptr;
+    Font* font = nullptr;
 };
 
 // Reading an option is two dependent reads: the style's group, the value in it.
 template <class T>
-T const& CellStyleTypedValue(sCellStyle const* style, CellStyleCommand option)
+T const& CellStyleTypedValue(CellStyle const* style, StyleOption option)
 {
     assert(SizeOfOptionClass(PlaceOfStyleOption(option).valueClass) >= int(sizeof(T)));
     StyleGroup const* const group = style->groups[StyleOptionLevel(option)];
@@ -105,14 +105,14 @@ T const& CellStyleTypedValue(sCellStyle const* style, CellStyleCommand option)
 }
 
 // The codes of enumerations, the bits of keyword sets, lengths and whole numbers in sixteenths.
-inline int GetCellStyleInt(sCellStyle const* style, CellStyleCommand option)
+inline int GetCellStyleInt(CellStyle const* style, StyleOption option)
 {
-    return IsCellStyleOptionOneByte(option) ? CellStyleTypedValue<std::uint8_t>(style, option)
-                                            : CellStyleTypedValue<int>(style, option);
+    return IsStyleOptionOneByte(option) ? CellStyleTypedValue<std::uint8_t>(style, option)
+                                        : CellStyleTypedValue<int>(style, option);
 }
 
 // Whole numbers as such; a keyword keeps its code.
-inline int GetCellStyleInteger(sCellStyle const* style, CellStyleCommand option)
+inline int GetCellStyleInteger(CellStyle const* style, StyleOption option)
 {
     constexpr int largestCode = -9900;
     const int value = GetCellStyleInt(style, option);
@@ -121,151 +121,145 @@ inline int GetCellStyleInteger(sCellStyle const* style, CellStyleCommand option)
     return isKeyword ? value : value / FixCoordsPerPoint;
 }
 
-inline bool GetCellStyleBool(sCellStyle const* style, CellStyleCommand option)
+inline bool GetCellStyleBool(CellStyle const* style, StyleOption option)
 {
     return GetCellStyleInt(style, option) != 0;
 }
 
-inline double GetCellStyleDouble(sCellStyle const* style, CellStyleCommand option)
+inline double GetCellStyleDouble(CellStyle const* style, StyleOption option)
 {
     return CellStyleTypedValue<double>(style, option);
 }
 
 // Interned; null for None.
-inline char const* GetCellStyleString(sCellStyle const* style, CellStyleCommand option)
+inline char const* GetCellStyleString(CellStyle const* style, StyleOption option)
 {
     return CellStyleTypedValue<char const*>(style, option);
 }
 
-inline NPoint const& GetCellStylePoint(sCellStyle const* style, CellStyleCommand option)
+inline Point const& GetCellStylePoint(CellStyle const* style, StyleOption option)
 {
-    return CellStyleTypedValue<NPoint>(style, option);
+    return CellStyleTypedValue<Point>(style, option);
 }
 
-inline NRect const& GetCellStyleRect(sCellStyle const* style, CellStyleCommand option)
+inline Rect const& GetCellStyleRect(CellStyle const* style, StyleOption option)
 {
-    return CellStyleTypedValue<NRect>(style, option);
+    return CellStyleTypedValue<Rect>(style, option);
 }
 
-inline FloatPoint const& GetCellStyleFloatPoint(sCellStyle const* style, CellStyleCommand option)
+inline FloatPoint const& GetCellStyleFloatPoint(CellStyle const* style, StyleOption option)
 {
     return CellStyleTypedValue<FloatPoint>(style, option);
 }
 
-inline FloatRect const& GetCellStyleFloatRect(sCellStyle const* style, CellStyleCommand option)
+inline FloatRect const& GetCellStyleFloatRect(CellStyle const* style, StyleOption option)
 {
     return CellStyleTypedValue<FloatRect>(style, option);
 }
 
-inline TypedColor const& GetCellStyleColor(sCellStyle const* style, CellStyleCommand option)
+inline TypedColor const& GetCellStyleColor(CellStyle const* style, StyleOption option)
 {
     return CellStyleTypedValue<TypedColor>(style, option);
 }
 
-inline GroupingValue const& GetCellStyleGrouping(sCellStyle const* style, CellStyleCommand option)
+inline GroupingValue const& GetCellStyleGrouping(CellStyle const* style, StyleOption option)
 {
     return CellStyleTypedValue<GroupingValue>(style, option);
 }
 
 // The evaluated expression; never null.
-inline ExprObject const* GetCellStyleExpr(sCellStyle const* style, CellStyleCommand option)
+inline ExprObject const* GetCellStyleExpr(CellStyle const* style, StyleOption option)
 {
     return CellStyleTypedValue<ExprObject const*>(style, option);
 }
 
 // Two to four Booleans.
-inline std::span<std::uint8_t const, 4> GetCellStyleBools(sCellStyle const* style, CellStyleCommand option)
+inline std::span<std::uint8_t const, 4> GetCellStyleBools(CellStyle const* style, StyleOption option)
 {
     return std::span<std::uint8_t const, 4>(&CellStyleTypedValue<std::uint8_t>(style, option), 4);
 }
 
 // Points, fraction of the plot width, user units.
-inline LengthValue const& GetStyleLengthCoefficients(sCellStyle const* style, CellStyleCommand option)
+inline LengthValue const& GetStyleLengthCoefficients(CellStyle const* style, StyleOption option)
 {
     return CellStyleTypedValue<LengthValue>(style, option);
 }
 
 // The full records of a group's values.
-inline std::span<FullFormPlusCache const* const> StyleGroupValues(StyleGroup const* group)
+inline std::span<OptionValue const* const> StyleGroupValues(StyleGroup const* group)
 {
     auto const [count, valueBytes] = StyleGroupLayouts[group->level];
     auto const* const first = reinterpret_cast<std::byte const*>(group + 1) + valueBytes;
-    return {reinterpret_cast<FullFormPlusCache const* const*>(first), std::size_t(count)};
+    return {reinterpret_cast<OptionValue const* const*>(first), std::size_t(count)};
 }
 
 // The full record of the value. Every style has one for every option.
-inline FullFormPlusCache const* OptionValueRead(sCellStyle const* style, CellStyleCommand option)
+inline OptionValue const* CellStyleOptionValue(CellStyle const* style, StyleOption option)
 {
     return StyleGroupValues(style->groups[StyleOptionLevel(option)])[PlaceOfStyleOption(option).slot];
 }
 
 // Whether this level sets the option itself.
-inline bool CellStyleSetsOption(sCellStyle const* style, CellStyleCommand option)
+inline bool CellStyleSetsOption(CellStyle const* style, StyleOption option)
 {
     const unsigned slot = PlaceOfStyleOption(option).slot;
     return style->groups[StyleOptionLevel(option)]->setBits[slot / 64] >> slot % 64 & 1;
 }
 
 // The same for any option, those of the font and of boxes too.
-bool CellStyleSetsOption(sCellStyle const* style, NMenuCommand option);
-FullFormPlusCache const* CellStyleOptionValue(sCellStyle const* style, NMenuCommand option);
-bool CellStyleHasValues(sCellStyle const* style);
+bool CellStyleSetsOption(CellStyle const* style, CommandOrOption option);
+OptionValue const* CellStyleOptionValue(CellStyle const* style, CommandOrOption option);
+bool CellStyleSetsAny(CellStyle const* style);
 // Whether the first sets an option that the second does not.
-bool CellStyleHasValuesNotIn(sCellStyle const* style, sCellStyle const* other);
+bool CellStyleSetsOptionNotIn(CellStyle const* style, CellStyle const* other);
 // The style when it is hot: ":iActive" is on, or it sets options of counter, value or option value boxes.
-sCellStyle* HotCellStyle(sCellStyle* style);
+CellStyle* HotCellStyle(CellStyle* style);
 
 // Setting one option. `isConstant` says that the value needs no evaluation. All but the last three remember
 // their results.
-sCellStyle* SetCellStyleBool(sCellStyle* style, CellStyleCommand option, bool value, bool isConstant = true);
-sCellStyle* SetCellStyleUChar(sCellStyle* style, CellStyleCommand option, int value, bool isConstant = true);
-sCellStyle* SetCellStyleInt(sCellStyle* style, CellStyleCommand option, int sixteenths,
-                            bool isConstant = true);
-sCellStyle* SetCellStyleDouble(sCellStyle* style, CellStyleCommand option, double value,
-                               bool isConstant = true);
+CellStyle* SetCellStyleBool(CellStyle* style, StyleOption option, bool value, bool isConstant = true);
+CellStyle* SetCellStyleByte(CellStyle* style, StyleOption option, int value, bool isConstant = true);
+CellStyle* SetCellStyleInt(CellStyle* style, StyleOption option, int sixteenths, bool isConstant = true);
+CellStyle* SetCellStyleDouble(CellStyle* style, StyleOption option, double value, bool isConstant = true);
 // Null is None.
-sCellStyle* SetCellStyleString(sCellStyle* style, CellStyleCommand option, char const* value,
-                               bool isConstant = false);
-sCellStyle* SetCellStylePoint(sCellStyle* style, CellStyleCommand option, NPoint value,
-                              bool isConstant = true);
-sCellStyle* SetCellStyleRect(sCellStyle* style, CellStyleCommand option, NRect const& value,
-                             bool isConstant = true);
-sCellStyle* SetCellStyleFloatRect(sCellStyle* style, CellStyleCommand option, FloatRect const& value,
-                                  bool isConstant = true);
-sCellStyle* SetCellStyleGrouping(sCellStyle* style, CellStyleCommand option, int kind, double number,
-                                 bool isConstant = true);
-sCellStyle* SetCellStyleExpr(sCellStyle* style, CellStyleCommand option, ExprObject const* value,
-                             bool isConstant = false);
-// For values that never come again.
-sCellStyle* SetCellStyleExprUncached(sCellStyle* style, CellStyleCommand option, ExprObject const* value,
-                                     bool isConstant = false);
-// Two lists of three: left, middle and right of left and right pages; null is None.
-sCellStyle* SetCellStylePageHeaderValue(sCellStyle* style, CellStyleCommand option,
-                                        std::span<ExprObject const* const, 6> values,
-                                        bool isConstant = false);
-// A value taken from another style, or any expression.
-sCellStyle* SetCellStyleOptionValue(sCellStyle* style, CellStyleCommand option,
-                                    FullFormPlusCache const* value);
-sCellStyle* SetCellStyleValue(sCellStyle* style, CellStyleCommand option, ExprObject const* value,
+CellStyle* SetCellStyleString(CellStyle* style, StyleOption option, char const* value,
                               bool isConstant = false);
+CellStyle* SetCellStylePoint(CellStyle* style, StyleOption option, Point value, bool isConstant = true);
+CellStyle* SetCellStyleRect(CellStyle* style, StyleOption option, Rect const& value, bool isConstant = true);
+CellStyle* SetCellStyleFloatRect(CellStyle* style, StyleOption option, FloatRect const& value,
+                                 bool isConstant = true);
+CellStyle* SetCellStyleGrouping(CellStyle* style, StyleOption option, int kind, double number,
+                                bool isConstant = true);
+CellStyle* SetCellStyleExpr(CellStyle* style, StyleOption option, ExprObject const* value,
+                            bool isConstant = false);
+// For values that never come again.
+CellStyle* SetCellStyleExprUncached(CellStyle* style, StyleOption option, ExprObject const* value,
+                                    bool isConstant = false);
+// Two lists of three: left, middle and right of left and right pages; null is None.
+CellStyle* SetCellStylePageHeaderValue(CellStyle* style, StyleOption option,
+                                       std::span<ExprObject const* const, 6> values, bool isConstant = false);
+// A value taken from another style, or any expression.
+CellStyle* SetCellStyleOptionValue(CellStyle* style, StyleOption option, OptionValue const* value);
+CellStyle* SetCellStyleValue(CellStyle* style, StyleOption option, ExprObject const* value,
+                             bool isConstant = false);
 
 // Sets or clears the set bit and leaves the value. When it is off, the inherited value returns as soon as the
 // level is combined again.
-sCellStyle* SetCellStyleFlag(sCellStyle* style, CellStyleCommand option, bool isOn);
-sCellStyle* SetCellStyleFlag(sCellStyle* style, NMenuCommand option, bool isOn);
+CellStyle* MarkCellStyleOption(CellStyle* style, StyleOption option, bool isOn);
+CellStyle* MarkCellStyleOption(CellStyle* style, CommandOrOption option, bool isOn);
 
 // Parts.
-sCellStyle* CellStyleWithNoteFont(sCellStyle* style, sNoteFont* font);
-sCellStyle* CellStyleWithBoxCellStyle(sCellStyle* style, BoxCellStyle* boxOptions);
-sCellStyle* SetCellStyleFontAndLevel(sCellStyle* style, sNoteFont* font, int scriptLevel);
-sCellStyle* SetCellStyleScriptLevel(sCellStyle* style, int scriptLevel, bool isCramped);
+CellStyle* CellStyleWithFont(CellStyle* style, Font* font);
+CellStyle* CellStyleWithBoxOptions(CellStyle* style, StyleBoxOptions* boxOptions);
+CellStyle* SetCellStyleFontAndLevel(CellStyle* style, Font* font, int scriptLevel);
+CellStyle* SetCellStyleScriptLevel(CellStyle* style, int scriptLevel, bool isCramped);
 
 // Whole styles.
-sCellStyle* CellStyleWithoutValues(sCellStyle* style);
+CellStyle* CellStyleWithNothingSet(CellStyle* style);
 // Only the set bits that the template has too.
-sCellStyle* StyleReduction(sCellStyle const* templateStyle, sCellStyle* style);
+CellStyle* StyleReduction(CellStyle const* templateStyle, CellStyle* style);
 // The first with every value that the second sets; nothing is evaluated.
-sCellStyle* MergeCellStyleValues(sCellStyle* style, sCellStyle* values);
+CellStyle* MergeCellStyleValues(CellStyle* style, CellStyle* values);
 
 // Which set bits a combination has: the base's, the overlay's, both but for values that a reference style has
 // too, or none.
@@ -281,11 +275,11 @@ enum class StyleCombination
 // `resolve`, what is not constant is evaluated in the context; without it it stays as written for the next
 // layer. A null base gives the overlay, a null overlay the base. Remembered where nothing depended on the
 // context.
-sCellStyle* CombineCellStyles(EvaluationContext* context, sCellStyle* base, sCellStyle* overlay,
-                              sCellStyle* reference, StyleCombination mode, bool resolve);
+CellStyle* CombineCellStyles(EvaluationContext* context, CellStyle* base, CellStyle* overlay,
+                             CellStyle* reference, StyleCombination mode, bool resolve);
 
 // The value under those keys in an option that is a list of rules; $Failed when there is none.
-ExprRef CellStyleSubValue(sCellStyle const* style, NMenuCommand option, char const* key,
+ExprRef CellStyleSubValue(CellStyle const* style, CommandOrOption option, char const* key,
                           char const* subKey = nullptr);
 
 enum class FormatKind
@@ -307,7 +301,7 @@ struct DefaultFormat
     FormatKind kind = FormatKind::Other;
 };
 // The form of new content in the style.
-DefaultFormat GetStyleDefaultFormatType(sCellStyle const* style, bool isInline);
+DefaultFormat GetStyleDefaultFormatType(CellStyle const* style, bool isInline);
 
 // Styles kept in variables. While this lives, the sweep marks what the slot holds; ResetCachedStyles empties
 // the slot unless it holds a user's data.
@@ -316,16 +310,16 @@ enum class SlotContent
     Rebuilt,
     Kept
 };
-class RegisterCachedStyleSlot
+class CachedStyleSlot
 {
 public:
-    explicit RegisterCachedStyleSlot(sCellStyle*& slot, SlotContent content = SlotContent::Rebuilt);
-    ~RegisterCachedStyleSlot();
-    RegisterCachedStyleSlot(RegisterCachedStyleSlot const&) = delete;
-    RegisterCachedStyleSlot& operator=(RegisterCachedStyleSlot const&) = delete;
+    explicit CachedStyleSlot(CellStyle*& slot, SlotContent content = SlotContent::Rebuilt);
+    ~CachedStyleSlot();
+    CachedStyleSlot(CachedStyleSlot const&) = delete;
+    CachedStyleSlot& operator=(CachedStyleSlot const&) = delete;
 
 private:
-    sCellStyle*& slot;
+    CellStyle*& slot;
 };
 
 // After a change of the base style or of the character tables.
@@ -345,10 +339,10 @@ protected:
     StyleHolder();
     ~StyleHolder();
 };
-void MarkCellStyleInUse(sCellStyle const* style);
+void MarkCellStyleInUse(CellStyle const* style);
 
 // Frees every style that nothing holds. Never inside a command, a layout or a packet.
 void SweepCellStyles();
 // Sweeps when the tables have doubled since the last time; called between runs.
-void RefreshCachedStyleValues();
+void SweepGrownStyleTables();
 std::size_t StyleTablesMemory();

@@ -9,9 +9,9 @@ struct CommandRow
 {
     char const* name = nullptr;
     char const* defaultValue = nullptr;
-    NMenuCommand parent = NMenuCommand::None;
-    CellStyleCommand styleOption = CellStyleCommand::None;
-    NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing;
+    CommandOrOption parent = CommandOrOption::None;
+    StyleOption styleOption = StyleOption::None;
+    OptionValueType type = OptionValueType::Nothing;
     OptionOwner owner = OptionOwner::Nobody;
     bool isNameQuoted = false;
     std::int16_t category = 0;
@@ -25,7 +25,7 @@ struct KeywordRange
     std::int16_t first, count;
 };
 
-extern const CommandRow CommandDataTable[NMenuCommandCount];
+extern const CommandRow CommandDataTable[CommandOrOptionCount];
 extern const KeywordRange KeywordRanges[KeywordListCount];
 extern char const* const KeywordTexts[KeywordTextCount];
 extern char const* const PacketTexts[PacketCommandCount];

@@ -1,6 +1,6 @@
 #include "Options/CommandTable.h"
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/CommandNumbers.h"
@@ -16,13 +16,13 @@
 
 namespace {
 
-using NameMap = NMap<void const*, int>;
+using NameMap = Map<void const*, int>;
 
 // The names as interned strings, and the ways back from them.
 struct CommandNames
 {
-    std::array<char const*, NMenuCommandCount> names = {};
-    std::array<char const*, NMenuCommandCount> ownNames = {};
+    std::array<char const*, CommandOrOptionCount> names = {};
+    std::array<char const*, CommandOrOptionCount> ownNames = {};
     std::array<char const*, KeywordTextCount> keywords = {};
     std::array<char const*, PacketCommandCount> packets = {};
     NameMap commands, options, packetNumbers;
@@ -37,7 +37,7 @@ struct CommandNames
 // out.
 char const* withoutGroup(CommandRow const& row)
 {
-    if (row.parent == NMenuCommand::None)
+    if (row.parent == CommandOrOption::None)
         return row.name;
     const std::string_view group = CommandDataTable[int(row.parent)].name;
     return std::string_view(row.name).starts_with(group) ? row.name + group.size() : row.name;
@@ -50,8 +50,8 @@ void CommandNames::addCommand(int number)
         names[std::size_t(number)] = ownNames[std::size_t(number)] = "";
         return;
     }
-    char const* const name = names[std::size_t(number)] = InternCStringNoCopy(row.name);
-    char const* const ownName = ownNames[std::size_t(number)] = InternCStringNoCopy(withoutGroup(row));
+    char const* const name = names[std::size_t(number)] = InternTextNoCopy(row.name);
+    char const* const ownName = ownNames[std::size_t(number)] = InternTextNoCopy(withoutGroup(row));
     commands.put(name, number, false);
     if (row.owner != OptionOwner::Nobody || row.defaultValue)
         options.put(name, number, false);
@@ -60,16 +60,16 @@ void CommandNames::addCommand(int number)
 
 CommandNames::CommandNames()
 {
-    for (int number = 0; number < NMenuCommandCount; ++number)
+    for (int number = 0; number < CommandOrOptionCount; ++number)
         addCommand(number);
     for (std::size_t i = 0; i < keywords.size(); ++i) {
         if (!KeywordTexts[i])
             continue;
-        keywords[i] = InternCStringNoCopy(KeywordTexts[i]);
+        keywords[i] = InternTextNoCopy(KeywordTexts[i]);
         otherNames.put(keywords[i], 0, false);
     }
     for (std::size_t i = 0; i < packets.size(); ++i) {
-        packets[i] = InternCStringNoCopy(PacketTexts[i]);
+        packets[i] = InternTextNoCopy(PacketTexts[i]);
         if (*packets[i])
             packetNumbers.put(packets[i], int(i), false);
     }
@@ -81,14 +81,14 @@ CommandNames const& commandNames()
     return names;
 }
 
-bool isInTable(NMenuCommand command)
+bool isInTable(CommandOrOption command)
 {
-    return int(command) >= 0 && int(command) < NMenuCommandCount;
+    return int(command) >= 0 && int(command) < CommandOrOptionCount;
 }
 
-CommandRow const& rowOf(NMenuCommand command)
+CommandRow const& rowOf(CommandOrOption command)
 {
-    return FEAssert(isInTable(command)) ? CommandDataTable[int(command)] : CommandDataTable[0];
+    return CheckThat(isInTable(command)) ? CommandDataTable[int(command)] : CommandDataTable[0];
 }
 
 std::string_view withoutContext(std::string_view name)
@@ -106,13 +106,13 @@ std::string_view withoutKnownContext(std::string_view name, std::span<std::strin
 
 int find(NameMap const& map, std::string_view name)
 {
-    char const* const interned = FindInternedCString(name);
+    char const* const interned = FindInternedText(name);
     return interned ? map.get(interned) : 0;
 }
 
 std::span<char const* const> keywordsOf(KeywordList list)
 {
-    if (!FEAssert(int(list) < KeywordListCount))
+    if (!CheckThat(int(list) < KeywordListCount))
         return {};
     KeywordRange const& range = KeywordRanges[int(list)];
     return std::span(commandNames().keywords).subspan(std::size_t(range.first), std::size_t(range.count));
@@ -125,89 +125,89 @@ void InitCommandTable()
     commandNames();
 }
 
-char const* CommandName(NMenuCommand command)
+char const* CommandName(CommandOrOption command)
 {
-    return commandNames().names[FEAssert(isInTable(command)) ? std::size_t(command) : 0];
+    return commandNames().names[CheckThat(isInTable(command)) ? std::size_t(command) : 0];
 }
 
-char const* CommandOwnName(NMenuCommand command)
+char const* CommandOwnName(CommandOrOption command)
 {
-    return commandNames().ownNames[FEAssert(isInTable(command)) ? std::size_t(command) : 0];
+    return commandNames().ownNames[CheckThat(isInTable(command)) ? std::size_t(command) : 0];
 }
 
-bool IsInternalCommand(NMenuCommand command)
+bool IsInternalCommand(CommandOrOption command)
 {
     return CommandName(command)[0] == ':';
 }
 
-NMenuCommand CommandParentOption(NMenuCommand command)
+CommandOrOption CommandGroup(CommandOrOption command)
 {
     return rowOf(command).parent;
 }
 
-NoteCommandDataRHSType CommandRHSType(NMenuCommand command)
+OptionValueType CommandValueType(CommandOrOption command)
 {
     return rowOf(command).type;
 }
 
-OptionClass CommandValueClass(NMenuCommand command)
+OptionClass CommandValueClass(CommandOrOption command)
 {
     return OptionClassOfType[int(rowOf(command).type)];
 }
 
-std::uint32_t CommandFlags(NMenuCommand command)
+std::uint32_t CommandFlags(CommandOrOption command)
 {
     return rowOf(command).flags;
 }
 
-CellStyleCommand CommandCellStyleCommand(NMenuCommand command)
+StyleOption CommandStyleOption(CommandOrOption command)
 {
     return rowOf(command).styleOption;
 }
 
-OptionOwner CommandOwner(NMenuCommand command)
+OptionOwner CommandOwner(CommandOrOption command)
 {
     return rowOf(command).owner;
 }
 
-int CommandCategory(NMenuCommand command)
+int CommandCategory(CommandOrOption command)
 {
     return rowOf(command).category;
 }
 
-bool IsCommandNameQuoted(NMenuCommand command)
+bool IsCommandNameQuoted(CommandOrOption command)
 {
     return rowOf(command).isNameQuoted;
 }
 
-char const* CommandDefault(NMenuCommand command)
+char const* CommandDefault(CommandOrOption command)
 {
     return rowOf(command).defaultValue;
 }
 
-NMenuCommand CommandNumberFromName(std::string_view name)
+CommandOrOption CommandNumberFromName(std::string_view name)
 {
-    return NMenuCommand(find(commandNames().commands, withoutContext(name)));
+    return CommandOrOption(find(commandNames().commands, withoutContext(name)));
 }
 
-NMenuCommand OptionNumberFromName(std::string_view name, NMenuCommand group)
+CommandOrOption OptionNumberFromName(std::string_view name, CommandOrOption group)
 {
     name = withoutContext(name);
     if (name.starts_with(':'))
-        return NMenuCommand::None;
-    if (group == NMenuCommand::None)
-        return NMenuCommand(find(commandNames().options, name));
-    return NMenuCommand(find(commandNames().options, CommandName(group) + std::string(name)));
+        return CommandOrOption::None;
+    if (group == CommandOrOption::None)
+        return CommandOrOption(find(commandNames().options, name));
+    return CommandOrOption(find(commandNames().options, CommandName(group) + std::string(name)));
 }
 
 bool IsCommandTableName(std::string_view name)
 {
-    char const* const interned = FindInternedCString(name);
+    char const* const interned = FindInternedText(name);
     return interned &&
            (commandNames().commands.contains(interned) || commandNames().otherNames.contains(interned));
 }
 
-KeywordList CommandKeywordList(NMenuCommand command)
+KeywordList CommandKeywordList(CommandOrOption command)
 {
     return rowOf(command).keywords;
 }
@@ -217,7 +217,7 @@ bool IsKeywordOfList(KeywordList list, std::string_view keyword)
     return std::ranges::any_of(keywordsOf(list), [&](char const* own) { return own && own == keyword; });
 }
 
-bool CommandValueFromKeyword(NMenuCommand command, std::string_view keyword, int& value)
+bool CommandValueFromKeyword(CommandOrOption command, std::string_view keyword, int& value)
 {
     static constexpr std::string_view contexts[] = {"Global`", "System`", "FrontEnd`", "FE`", "FEPrivate`"};
     keyword = withoutKnownContext(keyword, contexts);
@@ -232,7 +232,7 @@ bool CommandValueFromKeyword(NMenuCommand command, std::string_view keyword, int
     return false;
 }
 
-char const* CommandKeywordFromValue(NMenuCommand command, int value)
+char const* CommandKeywordFromValue(CommandOrOption command, int value)
 {
     CommandRow const& row = rowOf(command);
     const std::span<char const* const> keywords = keywordsOf(row.keywords);
@@ -240,7 +240,7 @@ char const* CommandKeywordFromValue(NMenuCommand command, int value)
     return place >= 0 && place < std::int64_t(keywords.size()) ? keywords[std::size_t(place)] : nullptr;
 }
 
-int FirstKeywordCode(NMenuCommand command)
+int FirstKeywordCode(CommandOrOption command)
 {
     return rowOf(command).firstCode;
 }
@@ -251,7 +251,7 @@ using KeywordTextsOfLists = std::array<std::vector<std::string>, KeywordListCoun
 
 std::vector<std::string> const& keywordTexts(KeywordList list, KeywordTextsOfLists& kept, bool isForDisplay)
 {
-    std::vector<std::string>& texts = kept[FEAssert(int(list) < KeywordListCount) ? std::size_t(list) : 0];
+    std::vector<std::string>& texts = kept[CheckThat(int(list) < KeywordListCount) ? std::size_t(list) : 0];
     if (texts.empty()) {
         for (char const* keyword : keywordsOf(list)) {
             std::string const* const shown =
@@ -264,7 +264,7 @@ std::vector<std::string> const& keywordTexts(KeywordList list, KeywordTextsOfLis
 
 }
 
-std::vector<std::string> const& CommandTableStringList(KeywordList list)
+std::vector<std::string> const& KeywordsOfList(KeywordList list)
 {
     static KeywordTextsOfLists texts;
     return keywordTexts(list, texts, false);
@@ -276,7 +276,7 @@ std::vector<std::string> const& LoadKeywordDisplayNames(KeywordList list)
     return keywordTexts(list, texts, true);
 }
 
-PacketCommand CommandNumberFromContextName(std::string_view name)
+PacketCommand PacketFromName(std::string_view name)
 {
     static constexpr std::string_view contexts[] = {"Global`", "System`", "FrontEnd`"};
     return PacketCommand(find(commandNames().packetNumbers, withoutKnownContext(name, contexts)));
@@ -284,22 +284,22 @@ PacketCommand CommandNumberFromContextName(std::string_view name)
 
 char const* PacketName(PacketCommand packet)
 {
-    return commandNames().packets[FEAssert(int(packet) < PacketCommandCount) ? std::size_t(packet) : 0];
+    return commandNames().packets[CheckThat(int(packet) < PacketCommandCount) ? std::size_t(packet) : 0];
 }
 
 void WriteFrontEndSymbolList(SYLink* link)
 {
     std::vector<char const*> options, commands, keywords;
-    NMap<void const*, bool> seen;
+    Map<void const*, bool> seen;
     const auto add = [&seen](std::vector<char const*>& list, char const* name) {
         if (!name || !*name || *name == ':' || seen.contains(name))
             return;
         seen.put(name, true, false);
         list.push_back(name);
     };
-    for (int number = 1; number < NMenuCommandCount; ++number) {
+    for (int number = 1; number < CommandOrOptionCount; ++number) {
         const bool isOption = CommandDataTable[number].owner != OptionOwner::Nobody;
-        add(isOption ? options : commands, CommandOwnName(NMenuCommand(number)));
+        add(isOption ? options : commands, CommandOwnName(CommandOrOption(number)));
     }
     for (char const* keyword : commandNames().keywords)
         add(keywords, keyword);
@@ -314,23 +314,23 @@ void WriteFrontEndSymbolList(SYLink* link)
 
 namespace {
 
-std::array<std::int16_t, NMenuCommandCount> boxOptionIndexMap = [] {
-    std::array<std::int16_t, NMenuCommandCount> map;
+std::array<std::int16_t, CommandOrOptionCount> boxOptionIndexMap = [] {
+    std::array<std::int16_t, CommandOrOptionCount> map;
     map.fill(-1);
     return map;
 }();
 
 }
 
-void SetBoxOptionIndexRange(NMenuCommand first, NMenuCommand last)
+void SetBoxOptionIndexRange(CommandOrOption first, CommandOrOption last)
 {
-    if (int(first) < 0 || int(last) < 0 || !FEAssert(isInTable(last)))
+    if (int(first) < 0 || int(last) < 0 || !CheckThat(isInTable(last)))
         return;
     for (int command = int(first); command <= int(last); ++command)
         boxOptionIndexMap[std::size_t(command)] = std::int16_t(command - int(first));
 }
 
-int BoxOptionIndex(NMenuCommand command)
+int BoxOptionIndex(CommandOrOption command)
 {
-    return FEAssert(isInTable(command)) ? boxOptionIndexMap[std::size_t(command)] : -1;
+    return CheckThat(isInTable(command)) ? boxOptionIndexMap[std::size_t(command)] : -1;
 }

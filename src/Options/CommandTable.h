@@ -13,8 +13,8 @@
 class SYLink;
 
 // The options follow one another: properties of cells, those of notebooks, then what stands in styles.
-extern const NMenuCommand firstCellProperty, firstNotebookProperty, firstPublicCellStyleCom,
-    lastPublicCellStyleCom;
+extern const CommandOrOption firstCellProperty, firstNotebookProperty, firstPublicStyleOption,
+    lastPublicStyleOption;
 
 // What holds the value of an option.
 enum class OptionOwner : std::uint8_t
@@ -25,11 +25,11 @@ enum class OptionOwner : std::uint8_t
     Box
 };
 
-constexpr NMenuCommand operator+(NMenuCommand command, int distance)
+constexpr CommandOrOption operator+(CommandOrOption command, int distance)
 {
-    return NMenuCommand(int(command) + distance);
+    return CommandOrOption(int(command) + distance);
 }
-constexpr int operator-(NMenuCommand a, NMenuCommand b)
+constexpr int operator-(CommandOrOption a, CommandOrOption b)
 {
     return int(a) - int(b);
 }
@@ -62,51 +62,51 @@ void InitCommandTable();
 
 // Names are interned. That of a sub-option begins with its group's; one that begins with ":" is internal and
 // never read from outside.
-char const* CommandName(NMenuCommand command);
+char const* CommandName(CommandOrOption command);
 // The name as written inside the group or the box.
-char const* CommandOwnName(NMenuCommand command);
-bool IsInternalCommand(NMenuCommand command);
+char const* CommandOwnName(CommandOrOption command);
+bool IsInternalCommand(CommandOrOption command);
 
 // The option group of a sub-option, else None.
-NMenuCommand CommandParentOption(NMenuCommand command);
-NoteCommandDataRHSType CommandRHSType(NMenuCommand command);
-OptionClass CommandValueClass(NMenuCommand command);
-std::uint32_t CommandFlags(NMenuCommand command);
-CellStyleCommand CommandCellStyleCommand(NMenuCommand command);
-OptionOwner CommandOwner(NMenuCommand command);
+CommandOrOption CommandGroup(CommandOrOption command);
+OptionValueType CommandValueType(CommandOrOption command);
+OptionClass CommandValueClass(CommandOrOption command);
+std::uint32_t CommandFlags(CommandOrOption command);
+StyleOption CommandStyleOption(CommandOrOption command);
+OptionOwner CommandOwner(CommandOrOption command);
 // The number of the category's text in the option inspector.
-int CommandCategory(NMenuCommand command);
-bool IsCommandNameQuoted(NMenuCommand command);
+int CommandCategory(CommandOrOption command);
+bool IsCommandNameQuoted(CommandOrOption command);
 // What the base style holds, as expression text; null for what is no option.
-char const* CommandDefault(NMenuCommand command);
+char const* CommandDefault(CommandOrOption command);
 
 // The text after the last backquote counts. Of a command and an option with one name the command is found.
-NMenuCommand CommandNumberFromName(std::string_view name);
+CommandOrOption CommandNumberFromName(std::string_view name);
 // Only options, and those of a group by their own names when one is given; never an internal one.
-NMenuCommand OptionNumberFromName(std::string_view name, NMenuCommand group = {});
+CommandOrOption OptionNumberFromName(std::string_view name, CommandOrOption group = {});
 // Whether a command, an option or a keyword has this name.
 bool IsCommandTableName(std::string_view name);
 
-KeywordList CommandKeywordList(NMenuCommand command);
+KeywordList CommandKeywordList(CommandOrOption command);
 bool IsKeywordOfList(KeywordList list, std::string_view keyword);
 // The code of the keyword in the command's list. When it is not there, the answer is false and the value the
 // list's first code. In a set of keywords the code counts the bits from the first.
-bool CommandValueFromKeyword(NMenuCommand command, std::string_view keyword, int& value);
+bool CommandValueFromKeyword(CommandOrOption command, std::string_view keyword, int& value);
 // Null when the list has no keyword at that code.
-char const* CommandKeywordFromValue(NMenuCommand command, int value);
-int FirstKeywordCode(NMenuCommand command);
+char const* CommandKeywordFromValue(CommandOrOption command, int value);
+int FirstKeywordCode(CommandOrOption command);
 
 // A list's keywords as menus need them, and as they are shown to people; an entry that begins with "(-" is a
 // separator. Lists without a number have no entries.
-std::vector<std::string> const& CommandTableStringList(KeywordList list);
+std::vector<std::string> const& KeywordsOfList(KeywordList list);
 std::vector<std::string> const& LoadKeywordDisplayNames(KeywordList list);
 
-PacketCommand CommandNumberFromContextName(std::string_view name);
+PacketCommand PacketFromName(std::string_view name);
 char const* PacketName(PacketCommand packet);
 
 // Puts three lists of strings in a list: the names of the options, of the commands, and the keywords.
 void WriteFrontEndSymbolList(SYLink* link);
 
 // For the options of a box type their index in the type's range, -1 for every other command.
-void SetBoxOptionIndexRange(NMenuCommand first, NMenuCommand last);
-int BoxOptionIndex(NMenuCommand command);
+void SetBoxOptionIndexRange(CommandOrOption first, CommandOrOption last);
+int BoxOptionIndex(CommandOrOption command);

@@ -8,8 +8,8 @@
 #include <cstdint>
 
 // A command, an option or a value type: an index into the table.
-enum class NMenuCommand : std::int32_t;
+enum class CommandOrOption : std::int32_t;
 // An option that is stored in styles; the number says where (CellStyle.h).
-enum class CellStyleCommand : std::uint32_t;
+enum class StyleOption : std::uint32_t;
 enum class PacketCommand : std::uint16_t;
 enum class KeywordList : std::uint16_t;

@@ -4,11 +4,11 @@
 #include "Expressions/ExprObject.h"
 #include "Options/Place.h"
 
-struct sCellStyle;
+struct CellStyle;
 
 // Which of an object's values asks; update requests name it together with the object.
-using EvaluationSubID = int;
-constexpr EvaluationSubID WholeObjectSubID = 7;
+using ObjectValueNumber = int;
+constexpr ObjectValueNumber AllObjectValues = 7;
 
 // A scoped object. It holds nothing: whoever lets others run meanwhile holds the cell.
 class EvaluationContext
@@ -20,15 +20,15 @@ public:
 
     Place const& place() const { return contextPlace; }
     Notebook* notebook() const { return contextPlace.notebook; }
-    cellRecord* cell() const { return contextPlace.cell; }
+    Cell* cell() const { return contextPlace.cell; }
     Box* box() const { return contextPlace.box; }
 
     // Whether values can be evaluated here for what shows them. Readers store their arguments in a context
     // without a cell and a box; what is dynamic then waits for its first refresh.
     bool hasObject() const { return box() || cell(); }
 
-    EvaluationSubID subID = WholeObjectSubID;
-    sCellStyle* resolvedStyle = nullptr;
+    ObjectValueNumber valueNumber = AllObjectValues;
+    CellStyle* resolvedStyle = nullptr;
 
 private:
     Place const contextPlace;
@@ -47,5 +47,5 @@ struct OptionEvaluation
 };
 
 // The value; null for null. `isConstant` becomes false when it depends on anything that can change.
-ExprRef EvaluateFullFormForOption(EvaluationContext& context, ExprObject const* expression,
-                                  OptionEvaluation const& settings = {}, bool* isConstant = nullptr);
+ExprRef EvaluateForOption(EvaluationContext& context, ExprObject const* expression,
+                          OptionEvaluation const& settings = {}, bool* isConstant = nullptr);

@@ -1,7 +1,7 @@
 #include "Options/FrontEndValues.h"
 
 #include "Containers/InternTable.h"
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -20,7 +20,7 @@
 
 namespace {
 
-using FrontEndValueTable = NMap<void const*, FrontEndValueHandler>;
+using FrontEndValueTable = Map<void const*, FrontEndValueHandler>;
 
 FrontEndValueTable& table()
 {
@@ -43,16 +43,16 @@ constexpr std::string_view FrontEndContext = "FrontEnd`";
 
 void RegisterFrontEndValue(char const* name, FrontEndValueGetter getter, FrontEndValueSetter setter)
 {
-    table().putOrReplace(InternCString(name), {getter, setter});
+    table().putOrReplace(InternText(name), {getter, setter});
 }
 
 FrontEndValueHandler const* FindFrontEndValue(std::string_view name)
 {
-    if (FrontEndValueHandler const* const own = handlerNamed(InternCString(name)))
+    if (FrontEndValueHandler const* const own = handlerNamed(InternText(name)))
         return own;
     if (name.starts_with(FrontEndContext))
-        return handlerNamed(InternCString(name.substr(FrontEndContext.size())));
-    return handlerNamed(InternCString(std::string(FrontEndContext) + std::string(name)));
+        return handlerNamed(InternText(name.substr(FrontEndContext.size())));
+    return handlerNamed(InternText(std::string(FrontEndContext) + std::string(name)));
 }
 
 void SetOptionObjects(OptionObjects const* objects)
@@ -65,17 +65,17 @@ OptionObjects const& GetOptionObjects()
     return *optionObjects;
 }
 
-void RegisterDependency(FullFormEvaluationData& data, int* trigger)
+void RegisterDependency(EvaluationData& data, int* trigger)
 {
     data.constantResult = false;
     if (data.dependencyCallback)
         data.dependencyCallback(data, trigger);
 }
 
-sCellStyle* OptionObjects::styleInForce(FullFormEvaluationData& data, ExprObject const*) const
+CellStyle* OptionObjects::styleInForce(EvaluationData& data, ExprObject const*) const
 {
     RegisterDependency(data, FrontEndOptionTrigger());
-    sCellStyle* const own = data.context ? data.context->resolvedStyle : nullptr;
+    CellStyle* const own = data.context ? data.context->resolvedStyle : nullptr;
     return own ? own : GetGlobalCellStyle();
 }
 
@@ -87,7 +87,7 @@ class Request
 {
 public:
     // Names stay as written, since many of them have a value themselves.
-    Request(ExprObject const* call, FullFormEvaluationData& data)
+    Request(ExprObject const* call, EvaluationData& data)
     {
         if (call->isAtom() || call->length() < 1 || call->length() > 2)
             return;
@@ -125,7 +125,7 @@ struct OptionPlace
         for (int i = 2; request.item->isList() && i <= request.item->length(); ++i)
             keys.emplace_back(request.item->part(i));
         if (std::ranges::any_of(keys, [](ExprRef const& key) { return !key->isSymbolOrString(); })) {
-            option = NMenuCommand::None;
+            option = CommandOrOption::None;
         } else if (isGroup() && !keys.empty()) {
             // The options of a group stand under their own names.
             option = OptionNumberFromName(keys.front()->text(), option);
@@ -133,10 +133,10 @@ struct OptionPlace
         }
     }
 
-    bool isValid() const { return option != NMenuCommand::None; }
+    bool isValid() const { return option != CommandOrOption::None; }
     bool isGroup() const { return isValid() && CommandValueClass(option) == OptionClass::Group; }
 
-    NMenuCommand option;
+    CommandOrOption option;
     std::vector<ExprRef> keys;
 };
 
@@ -153,31 +153,31 @@ ExprRef withValueUnder(ExprRef const& rules, std::span<ExprRef const> keys, Expr
     return place ? ExprReplacePart(list, place, std::move(rule)) : ExprAppend(list, std::move(rule));
 }
 
-ExprRef valueInForce(sCellStyle const* style, NMenuCommand option, bool isAbsolute)
+ExprRef valueInForce(CellStyle const* style, CommandOrOption option, bool isAbsolute)
 {
-    FullFormPlusCache const* const value = CellStyleOptionValue(style, option);
+    OptionValue const* const value = CellStyleOptionValue(style, option);
     if (!value)
         return nullptr;
     return isAbsolute ? value->display() : value->value();
 }
 
 // {"SubOption" -> value, …}
-ExprRef groupInForce(sCellStyle const* style, NMenuCommand group, bool isAbsolute)
+ExprRef groupInForce(CellStyle const* style, CommandOrOption group, bool isAbsolute)
 {
     std::vector<ExprRef> rules;
-    for (NMenuCommand each = firstPublicCellStyleCom; each <= lastPublicCellStyleCom; each = each + 1)
-        if (CommandParentOption(each) == group)
+    for (CommandOrOption each = firstPublicStyleOption; each <= lastPublicStyleOption; each = each + 1)
+        if (CommandGroup(each) == group)
             if (ExprRef value = valueInForce(style, each, isAbsolute))
                 rules.push_back(MakeRuleExpr(MakeStringExpr(CommandOwnName(each)), std::move(value)));
     return MakeListExpr(std::span(rules));
 }
 
-ExprRef optionValue(Request const& request, FullFormEvaluationData& data, bool isAbsolute)
+ExprRef optionValue(Request const& request, EvaluationData& data, bool isAbsolute)
 {
     const OptionPlace place(request);
     if (!place.isValid())
         return Symbol::Failed;
-    sCellStyle const* const style = optionObjects->styleInForce(data, request.object.get());
+    CellStyle const* const style = optionObjects->styleInForce(data, request.object.get());
     if (!style)
         return Symbol::Failed;
     ExprRef value = place.isGroup() ? groupInForce(style, place.option, isAbsolute)
@@ -191,16 +191,16 @@ ExprRef optionValue(Request const& request, FullFormEvaluationData& data, bool i
 
 // The whole value of an option of which a part is to be changed.
 ExprRef changedValue(Request const& request, OptionPlace const& place, ExprObject const* part,
-                     FullFormEvaluationData data)
+                     EvaluationData data)
 {
     if (place.keys.empty())
         return part;
     data.dependencyCallback = nullptr;
-    sCellStyle const* const style = optionObjects->styleInForce(data, request.object.get());
+    CellStyle const* const style = optionObjects->styleInForce(data, request.object.get());
     return withValueUnder(style ? valueInForce(style, place.option, false) : nullptr, place.keys, part);
 }
 
-ExprRef currentValue(ExprObject const* call, FullFormEvaluationData& data, bool isAbsolute)
+ExprRef currentValue(ExprObject const* call, EvaluationData& data, bool isAbsolute)
 {
     const Request request(call, data);
     if (!request.isValid())
@@ -212,17 +212,17 @@ ExprRef currentValue(ExprObject const* call, FullFormEvaluationData& data, bool 
     return optionValue(request, data, isAbsolute);
 }
 
-ExprRef getCurrentValue(ExprObject const* call, FullFormEvaluationData& data)
+ExprRef getCurrentValue(ExprObject const* call, EvaluationData& data)
 {
     return currentValue(call, data, false);
 }
 
-ExprRef getAbsoluteCurrentValue(ExprObject const* call, FullFormEvaluationData& data)
+ExprRef getAbsoluteCurrentValue(ExprObject const* call, EvaluationData& data)
 {
     return currentValue(call, data, true);
 }
 
-ExprRef setCurrentValue(ExprObject const* call, ExprObject const* value, FullFormEvaluationData& data)
+ExprRef setCurrentValue(ExprObject const* call, ExprObject const* value, EvaluationData& data)
 {
     const Request request(call, data);
     if (!request.isValid() || !request.name())
@@ -241,24 +241,23 @@ ExprRef truthValue(bool value)
     return value ? Symbol::True : Symbol::False;
 }
 
-ExprRef getControlActive(ExprObject const*, FullFormEvaluationData& data)
+ExprRef getControlActive(ExprObject const*, EvaluationData& data)
 {
     RegisterDependency(data, ControlActiveTrigger());
     return truthValue(ControlActiveState());
 }
 
-ExprRef getSelectionOver(ExprObject const*, FullFormEvaluationData& data)
+ExprRef getSelectionOver(ExprObject const*, EvaluationData& data)
 {
     if (!data.context || !data.context->hasObject())
         return Symbol::False;
     EvaluationContext& context = *data.context;
-    SelectionOverListElement& object =
-        AddSelectionOverObject({context.notebook(), context.cell(), context.box()});
+    SelectionOverObject& object = AddSelectionOverObject({context.notebook(), context.cell(), context.box()});
     RegisterDependency(data, &object.trigger);
     return truthValue(object.isOver);
 }
 
-ExprRef getVersionNumber(ExprObject const*, FullFormEvaluationData&)
+ExprRef getVersionNumber(ExprObject const*, EvaluationData&)
 {
     return MakeStringExpr(GetShortVersionString());
 }
@@ -299,9 +298,9 @@ bool OptionFrontEndServices::isKnownName(char const* name) const
     return IsCommandTableName(name);
 }
 
-FullFormEvaluationData::DependencyCallback OptionFrontEndServices::dependencyCallback() const
+EvaluationData::DependencyCallback OptionFrontEndServices::dependencyCallback() const
 {
-    return [](FullFormEvaluationData& data, int* trigger) {
+    return [](EvaluationData& data, int* trigger) {
         if (data.context)
             GetOptionTriggers().registerContext(*data.context, trigger);
     };

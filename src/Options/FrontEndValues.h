@@ -6,15 +6,15 @@
 #include "Options/CommandTable.h"
 
 struct DocumentObject;
-struct sCellStyle;
+struct CellStyle;
 
-using FrontEndValueGetter = ExprRef (*)(ExprObject const* request, FullFormEvaluationData& data);
+using FrontEndValueGetter = ExprRef (*)(ExprObject const* request, EvaluationData& data);
 using FrontEndValueSetter = ExprRef (*)(ExprObject const* request, ExprObject const* value,
-                                        FullFormEvaluationData& data);
+                                        EvaluationData& data);
 void RegisterFrontEndValue(char const* name, FrontEndValueGetter getter,
                            FrontEndValueSetter setter = nullptr);
 // What a getter calls for each thing that it reads and that can change.
-void RegisterDependency(FullFormEvaluationData& data, int* trigger);
+void RegisterDependency(EvaluationData& data, int* trigger);
 // With or without a leading "FrontEnd`"; null when nobody has entered it.
 FrontEndValueHandler const* FindFrontEndValue(std::string_view name);
 
@@ -31,9 +31,9 @@ public:
 
     // The style in force at the object; null for the object means the context's innermost one. Registers the
     // dependency on the object's options.
-    virtual sCellStyle* styleInForce(FullFormEvaluationData& data, ExprObject const* object) const;
+    virtual CellStyle* styleInForce(EvaluationData& data, ExprObject const* object) const;
     // Changes the option at the object's own scope.
-    virtual bool setOption(FullFormEvaluationData&, ExprObject const* /*object*/, NMenuCommand,
+    virtual bool setOption(EvaluationData&, ExprObject const* /*object*/, CommandOrOption,
                            ExprObject const* /*value*/) const
     {
         return false;
@@ -49,5 +49,5 @@ class OptionFrontEndServices : public FrontEndServices
 public:
     FrontEndValueHandler const* valueHandler(ExprObject const* symbol) const override;
     bool isKnownName(char const* name) const override;
-    FullFormEvaluationData::DependencyCallback dependencyCallback() const override;
+    EvaluationData::DependencyCallback dependencyCallback() const override;
 };

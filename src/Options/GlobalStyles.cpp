@@ -4,68 +4,67 @@
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/EvaluationContext.h"
-#include "Options/NoteFont.h"
-#include "Options/Styles/BoxCellStyles.h"
+#include "Options/Font.h"
 #include "Options/Styles/FontTable.h"
+#include "Options/Styles/StyleBoxOptions.h"
 #include "Options/Styles/StyleEditor.h"
 
 #include <algorithm>
 
 namespace {
 
-sCellStyle* baseStyle = nullptr;
-sCellStyle* sessionStyle = nullptr;
-sCellStyle* globalStyle = nullptr;
+CellStyle* baseStyle = nullptr;
+CellStyle* sessionStyle = nullptr;
+CellStyle* globalStyle = nullptr;
 
 int frontEndTrigger = 0, sessionTrigger = 0;
 
 GlobalStyleListener* listener = nullptr;
 
 // What the user set, over another session style.
-sCellStyle* layValues(sCellStyle* below, sCellStyle* values)
+CellStyle* layValues(CellStyle* below, CellStyle* values)
 {
     return CombineCellStyles(nullptr, below, values, nullptr, StyleCombination::OverlayValues, false);
 }
 
 // The target with all that was changed between two others.
-sCellStyle* withChanges(sCellStyle* target, sCellStyle const* before, sCellStyle const* after)
+CellStyle* withChanges(CellStyle* target, CellStyle const* before, CellStyle const* after)
 {
     StyleEditor editor(target);
-    for (CellStylePlace const& place : AllStyleOptions()) {
-        const CellStyleCommand option = place.option;
-        if (option == CellStyleCommand::None)
+    for (StyleOptionPlace const& place : AllStyleOptions()) {
+        const StyleOption option = place.option;
+        if (option == StyleOption::None)
             continue;
-        FullFormPlusCache const* const value = OptionValueRead(after, option);
+        OptionValue const* const value = CellStyleOptionValue(after, option);
         const bool isSet = CellStyleSetsOption(after, option);
-        if (value != OptionValueRead(before, option) || isSet != CellStyleSetsOption(before, option))
+        if (value != CellStyleOptionValue(before, option) || isSet != CellStyleSetsOption(before, option))
             editor.setValue(option, value, isSet, value->isConstant());
     }
-    NoteFontDescription const& fontBefore = before->font->description;
-    NoteFontDescription const& fontAfter = after->font->description;
+    FontDescription const& fontBefore = before->font->description;
+    FontDescription const& fontAfter = after->font->description;
     std::uint32_t changedBits = fontBefore.setBits ^ fontAfter.setBits;
     for (std::size_t index = 0; index < FontOptionCount; ++index)
         if (!(fontBefore.values[index] == fontAfter.values[index]))
             changedBits |= 1u << index;
-    NoteFontDescription font = target->font->description;
+    FontDescription font = target->font->description;
     CopyFontDescription(fontAfter, font, changedBits);
-    editor.setFont(NoteFontFromDescription(font));
+    editor.setFont(FontFromDescription(font));
     if (before->boxOptions != after->boxOptions)
         editor.setBoxOptions(target->boxOptions == before->boxOptions
                                  ? after->boxOptions
-                                 : MergeBoxCellStyles(target->boxOptions, after->boxOptions));
+                                 : MergeStyleBoxOptions(target->boxOptions, after->boxOptions));
     return editor.finish();
 }
 
-void propagate(sCellStyle* before, sCellStyle* now)
+void propagate(CellStyle* before, CellStyle* now)
 {
-    const auto differ = [&](std::initializer_list<NMenuCommand> options) {
+    const auto differ = [&](std::initializer_list<CommandOrOption> options) {
         return CellStylesDifferIn(before, now, {options.begin(), options.size()});
     };
-    if (differ({NMenuCommand::DynamicUpdating})) // the user may have given it up since
-        SetGlobalDynamicUpdating(GetCellStyleInt(now, CellStyleCommand::DynamicUpdating) !=
-                                 OptionCode::False);
+    if (differ({CommandOrOption::DynamicUpdating})) // the user may have given it up since
+        SetGlobalDynamicUpdating(GetCellStyleInt(now, StyleOption::DynamicUpdating) != OptionCode::False);
     if (listener) {
-        using enum NMenuCommand;
+        using enum CommandOrOption;
         if (differ({FontSubstitutions, DefaultFontProperties}))
             listener->fontSettingsChanged();
         if (differ({MenuConfigurationFile, Language}))
@@ -81,7 +80,7 @@ void propagate(sCellStyle* before, sCellStyle* now)
     }
     GetOptionTriggers().fire(&frontEndTrigger);
     if (listener)
-        listener->preferencesChanged(differ({NMenuCommand::Language}));
+        listener->preferencesChanged(differ({CommandOrOption::Language}));
 }
 
 }
@@ -91,15 +90,15 @@ void InitCellStyles()
     if (baseStyle)
         return;
     InitCommandTable();
-    InitNoteFonts();
-    baseStyle = sessionStyle = globalStyle = MakeBaseStyle(GetDefaultNoteFont(), BaseBoxCellStyle());
+    InitFonts();
+    baseStyle = sessionStyle = globalStyle = MakeBaseStyle(GetDefaultFont(), BaseStyleBoxOptions());
 }
 
-void GiveStylesBoxOptions(BoxCellStyle* boxOptions)
+void GiveStylesBoxOptions(StyleBoxOptions* boxOptions)
 {
-    for (sCellStyle** const style : {&baseStyle, &sessionStyle, &globalStyle})
+    for (CellStyle** const style : {&baseStyle, &sessionStyle, &globalStyle})
         if (*style)
-            *style = CellStyleWithBoxCellStyle(*style, boxOptions);
+            *style = CellStyleWithBoxOptions(*style, boxOptions);
     ResetCachedStyles();
 }
 
@@ -110,17 +109,17 @@ void MarkGlobalStylesInUse()
     MarkCellStyleInUse(globalStyle);
 }
 
-sCellStyle* GetBaseCellStyle()
+CellStyle* GetBaseCellStyle()
 {
     return baseStyle;
 }
 
-sCellStyle* GetSessionCellStyle()
+CellStyle* GetSessionCellStyle()
 {
     return sessionStyle;
 }
 
-sCellStyle* GetGlobalCellStyle()
+CellStyle* GetGlobalCellStyle()
 {
     return globalStyle;
 }
@@ -140,9 +139,9 @@ int* SessionOptionTrigger()
     return &sessionTrigger;
 }
 
-void SetSessionCellStyle(sCellStyle* style)
+void SetSessionCellStyle(CellStyle* style)
 {
-    sCellStyle* const session = layValues(baseStyle, style);
+    CellStyle* const session = layValues(baseStyle, style);
     if (session == sessionStyle)
         return;
     sessionStyle = session;
@@ -150,11 +149,11 @@ void SetSessionCellStyle(sCellStyle* style)
     ApplyGlobalOptionChanges(nullptr);
 }
 
-void ApplyGlobalOptionChanges(sCellStyle* style)
+void ApplyGlobalOptionChanges(CellStyle* style)
 {
     static bool isPropagating = false;
-    static sCellStyle* waiting = nullptr;
-    static const RegisterCachedStyleSlot held(waiting, SlotContent::Kept);
+    static CellStyle* waiting = nullptr;
+    static const CachedStyleSlot held(waiting, SlotContent::Kept);
 
     if (isPropagating) {
         // Whoever changes something now started from the present style, not from the one that waits.
@@ -170,24 +169,24 @@ void ApplyGlobalOptionChanges(sCellStyle* style)
     // A listener's own changes come round here again; those that never settle must not hang the program.
     constexpr int mostRounds = 16;
     for (int round = 0; waiting != globalStyle && round < mostRounds; ++round) {
-        sCellStyle* const before = std::exchange(globalStyle, waiting);
+        CellStyle* const before = std::exchange(globalStyle, waiting);
         propagate(before, globalStyle);
     }
 }
 
-bool CellStylesDifferIn(sCellStyle const* a, sCellStyle const* b, std::span<NMenuCommand const> options)
+bool CellStylesDifferIn(CellStyle const* a, CellStyle const* b, std::span<CommandOrOption const> options)
 {
-    return std::ranges::any_of(options, [a, b](NMenuCommand option) {
+    return std::ranges::any_of(options, [a, b](CommandOrOption option) {
         if (CommandValueClass(option) != OptionClass::Group)
             return CellStyleOptionValue(a, option) != CellStyleOptionValue(b, option);
-        return std::ranges::any_of(AllStyleOptions(), [&](CellStylePlace const& place) {
-            return place.command != NMenuCommand::None && CommandParentOption(place.command) == option &&
-                   OptionValueRead(a, place.option) != OptionValueRead(b, place.option);
+        return std::ranges::any_of(AllStyleOptions(), [&](StyleOptionPlace const& place) {
+            return place.command != CommandOrOption::None && CommandGroup(place.command) == option &&
+                   CellStyleOptionValue(a, place.option) != CellStyleOptionValue(b, place.option);
         });
     });
 }
 
-bool CellStylesDifferFrom(sCellStyle const* a, sCellStyle const* b, StyleLevel level)
+bool CellStylesDifferFrom(CellStyle const* a, CellStyle const* b, StyleLevel level)
 {
     if (a->font != b->font || a->boxOptions != b->boxOptions)
         return true;
@@ -199,31 +198,30 @@ bool CellStylesDifferFrom(sCellStyle const* a, sCellStyle const* b, StyleLevel l
 
 ExprObject const* GetNewPrimitiveStyle()
 {
-    return GetCellStyleExpr(sessionStyle, CellStyleCommand::NewPrimitiveStyle);
+    return GetCellStyleExpr(sessionStyle, StyleOption::NewPrimitiveStyle);
 }
 
 void SetNewPrimitiveStyle(ExprObject const* style)
 {
-    SetSessionCellStyle(SetCellStyleValue(sessionStyle, CellStyleCommand::NewPrimitiveStyle, style, true));
+    SetSessionCellStyle(SetCellStyleValue(sessionStyle, StyleOption::NewPrimitiveStyle, style, true));
 }
 
-sCellStyle* RootCellStyle()
+CellStyle* RootCellStyle()
 {
     return baseStyle;
 }
 
 // What formatting changes on its way down begins anew in each cell.
-sCellStyle* DefaultContentStyle(bool hasInlineCells)
+CellStyle* DefaultContentStyle(bool hasInlineCells)
 {
-    static sCellStyle* styles[2] = {};
-    static const RegisterCachedStyleSlot held[2] = {RegisterCachedStyleSlot(styles[0]),
-                                                    RegisterCachedStyleSlot(styles[1])};
-    sCellStyle*& style = styles[hasInlineCells];
+    static CellStyle* styles[2] = {};
+    static const CachedStyleSlot held[2] = {CachedStyleSlot(styles[0]), CachedStyleSlot(styles[1])};
+    CellStyle*& style = styles[hasInlineCells];
     if (!style) {
-        style = SetCellStyleScriptLevel(CellStyleWithoutValues(baseStyle), 0, false);
+        style = SetCellStyleScriptLevel(CellStyleWithNothingSet(baseStyle), 0, false);
         // Inline cells bring marks of their own.
         if (hasInlineCells)
-            style = SetCellStyleInt(style, CellStyleCommand::AutoStyleReason, 0);
+            style = SetCellStyleInt(style, StyleOption::AutoStyleReason, 0);
     }
     return style;
 }

@@ -20,15 +20,15 @@ enum class OptionScope
 // all three are null.
 void InitCellStyles();
 
-sCellStyle* GetBaseCellStyle();
-sCellStyle* GetSessionCellStyle();
-sCellStyle* GetGlobalCellStyle();
+CellStyle* GetBaseCellStyle();
+CellStyle* GetSessionCellStyle();
+CellStyle* GetGlobalCellStyle();
 
 // The session style becomes the base with the given style laid over it; the global style is applied again.
-void SetSessionCellStyle(sCellStyle* style);
+void SetSessionCellStyle(CellStyle* style);
 // Lays the style over the session's; when the result is not the present global style it becomes it, and the
 // change is propagated. Null applies the present one again.
-void ApplyGlobalOptionChanges(sCellStyle* style);
+void ApplyGlobalOptionChanges(CellStyle* style);
 
 // What follows a change of the global style, in this order; each only when an option that it reads has
 // changed. A change made meanwhile is applied afterwards.
@@ -50,9 +50,9 @@ public:
 void SetGlobalStyleListener(GlobalStyleListener* listener);
 
 // Whether any of these options has another value in the two styles.
-bool CellStylesDifferIn(sCellStyle const* a, sCellStyle const* b, std::span<NMenuCommand const> options);
+bool CellStylesDifferIn(CellStyle const* a, CellStyle const* b, std::span<CommandOrOption const> options);
 // Whether an option differs that takes effect at this level or further in.
-bool CellStylesDifferFrom(sCellStyle const* a, sCellStyle const* b, StyleLevel level);
+bool CellStylesDifferFrom(CellStyle const* a, CellStyle const* b, StyleLevel level);
 
 // The trigger words of the front end's and the session's options.
 int* FrontEndOptionTrigger();
@@ -63,6 +63,6 @@ ExprObject const* GetNewPrimitiveStyle();
 void SetNewPrimitiveStyle(ExprObject const* style);
 
 // The styles laid under a cell's when its content is formatted.
-sCellStyle* DefaultContentStyle(bool hasInlineCells);
+CellStyle* DefaultContentStyle(bool hasInlineCells);
 // The base style with the boxes' own defaults.
-sCellStyle* RootCellStyle();
+CellStyle* RootCellStyle();

@@ -4,7 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Hash.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/Dynamic/DynamicTargets.h"
 #include "Options/EvaluationContext.h"
@@ -15,35 +15,35 @@
 
 namespace {
 
-std::size_t sizeOfData(NoteCommandDataRHSType type)
+std::size_t sizeOfData(OptionValueType type)
 {
     return std::size_t(SizeOfOptionClass(OptionClassOfType[int(type)]));
 }
 
-InternTable<FullFormPlusCache>& values()
+InternTable<OptionValue>& values()
 {
-    static Everlasting<InternTable<FullFormPlusCache>> only;
+    static Everlasting<InternTable<OptionValue>> only;
     return *only;
 }
 
 std::size_t bytesInUse = 0;
 
 // To be kept by the value that stays in force.
-ErrorMessage invalidValueMessage(NMenuCommand option)
+ErrorMessage invalidValueMessage(CommandOrOption option)
 {
     constexpr MessageNumber number = TextResource::invalidOptionValue;
     const MessageArgument arguments[] = {OptionNameForMessages(option)};
-    return MakeMessageExpr(MakeStringExprFromUnicode(vGetConsoleError(number, arguments)), number);
+    return MakeErrorMessage(MakeStringExprFromUnicode(ConsoleMessageText(number, arguments)), number);
 }
 
-NoteCommandDataRHSType typeOf(NMenuCommand option, NoteCommandDataRHSType given)
+OptionValueType typeOf(CommandOrOption option, OptionValueType given)
 {
-    return given == NoteCommandDataRHSType::Nothing ? CommandRHSType(option) : given;
+    return given == OptionValueType::Nothing ? CommandValueType(option) : given;
 }
 
 }
 
-OptionData CopyOptionData(FullFormPlusCache const* value)
+OptionData CopyOptionData(OptionValue const* value)
 {
     OptionData data;
     std::memcpy(data.data(), value->data(), sizeOfData(value->type()));
@@ -60,14 +60,14 @@ std::uint32_t OptionValueTable::hashOf(Key const& key)
 OptionValueRef OptionValueTable::intern(Key&& key, OptionData const& data)
 {
     const std::uint32_t hash = hashOf(key);
-    if (FullFormPlusCache* const known =
-            values().find(hash, [&](FullFormPlusCache const& value) { return value.key == key; })) {
+    if (OptionValue* const known =
+            values().find(hash, [&](OptionValue const& value) { return value.key == key; })) {
         known->stale = false;
         return OptionValueRef(known);
     }
     const std::size_t dataSize = sizeOfData(key.type);
-    void* const block = FEAllocN(sizeof(FullFormPlusCache) + dataSize);
-    auto* const value = ::new (block) FullFormPlusCache(std::move(key));
+    void* const block = AllocateBlock(sizeof(OptionValue) + dataSize);
+    auto* const value = ::new (block) OptionValue(std::move(key));
     std::memcpy(static_cast<void*>(value + 1), data.data(), dataSize);
     value->relative = !IsHeldOptionValue(value->type(), value->isDelayed()) &&
                       IsRelativeOptionValue(value->option(), value->type(), value->written());
@@ -78,7 +78,7 @@ OptionValueRef OptionValueTable::intern(Key&& key, OptionData const& data)
 
 OptionValueRef OptionValueTable::findConstant(Key const& key)
 {
-    return OptionValueRef(values().find(hashOf(key), [&](FullFormPlusCache const& value) {
+    return OptionValueRef(values().find(hashOf(key), [&](OptionValue const& value) {
         Key const& other = value.key;
         return other.isConstant && other.hasValue && other.written == key.written &&
                other.option == key.option && other.type == key.type && other.isDelayed == key.isDelayed &&
@@ -86,20 +86,20 @@ OptionValueRef OptionValueTable::findConstant(Key const& key)
     }));
 }
 
-void OptionValueTable::setErrors(FullFormPlusCache const* value, std::vector<ErrorMessage> errors)
+void OptionValueTable::setErrors(OptionValue const* value, std::vector<ErrorMessage> errors)
 {
-    const_cast<FullFormPlusCache*>(value)->errorList =
+    const_cast<OptionValue*>(value)->errorList =
         errors.empty() ? nullptr : std::make_unique<std::vector<ErrorMessage>>(std::move(errors));
 }
 
-void OptionValueTable::remove(FullFormPlusCache const* value)
+void OptionValueTable::remove(OptionValue const* value)
 {
-    auto* const own = const_cast<FullFormPlusCache*>(value);
-    const std::size_t size = sizeof(FullFormPlusCache) + sizeOfData(value->type());
+    auto* const own = const_cast<OptionValue*>(value);
+    const std::size_t size = sizeof(OptionValue) + sizeOfData(value->type());
     bytesInUse -= size;
     values().remove(*own);
     std::destroy_at(own);
-    FEFreeN(own, size);
+    ReleaseBlock(own, size);
 }
 
 std::size_t OptionValueTable::memory()
@@ -107,38 +107,38 @@ std::size_t OptionValueTable::memory()
     return bytesInUse;
 }
 
-FullFormPlusCache::FullFormPlusCache(Key&& key) : key(std::move(key))
+OptionValue::OptionValue(Key&& key) : key(std::move(key))
 {}
 
-FullFormPlusCache::~FullFormPlusCache() = default;
+OptionValue::~OptionValue() = default;
 
-void FullFormPlusCache::release() const
+void OptionValue::release() const
 {
     if (--refCount == 0)
         OptionValueTable::remove(this);
 }
 
-ExprObject const* FullFormPlusCache::display() const
+ExprObject const* OptionValue::display() const
 {
     if (!isRelative() && (isConstant() || !written() || !written()->containsDynamic()))
         return written();
     return value() ? value() : written();
 }
 
-void RetainFullFormPlusCache(FullFormPlusCache const* value)
+void RetainOptionValue(OptionValue const* value)
 {
     if (value)
         value->retain();
 }
 
-void ReleaseFullFormPlusCache(FullFormPlusCache const* value)
+void ReleaseOptionValue(OptionValue const* value)
 {
     if (value)
         value->release();
 }
 
-OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* expression,
-                                 OptionValueRequest const& request)
+OptionValueRef MakeOptionValue(EvaluationContext& context, ExprObject const* expression,
+                               OptionValueRequest const& request)
 {
     if (!expression)
         return {};
@@ -171,7 +171,7 @@ OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* e
         break;
     case WorkedOutOption::Pending:
         // Until it has a value of its own, the default shows.
-        if (FullFormPlusCache const* const standard = DefaultOptionValue(key.option))
+        if (OptionValue const* const standard = DefaultOptionValue(key.option))
             if (standard->type() == key.type)
                 result.data = CopyOptionData(standard);
         break;
@@ -183,7 +183,7 @@ OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* e
     return OptionValueTable::intern(std::move(key), result.data);
 }
 
-bool CanOptionBe(NMenuCommand option, ExprObject const* expression)
+bool CanOptionBe(CommandOrOption option, ExprObject const* expression)
 {
     const OptionOwner owner = CommandOwner(option);
     if (owner != OptionOwner::Style && owner != OptionOwner::Font && owner != OptionOwner::Box)
@@ -193,19 +193,19 @@ bool CanOptionBe(NMenuCommand option, ExprObject const* expression)
     request.option = option;
     request.kernelAllowed = false;
     request.reportErrors = false;
-    return bool(CreateOptionCache(context, expression, request));
+    return bool(MakeOptionValue(context, expression, request));
 }
 
-bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                          ExprObject const* expression, OptionChange const& change)
+bool SetOptionValue(EvaluationContext& context, OptionValueRef& slot, CommandOrOption option,
+                    ExprObject const* expression, OptionChange const& change)
 {
     if (change.throughDynamic && slot && slot->written() && slot->written()->isCallOf(Symbol::Dynamic)) {
         const OptionValueRef before = slot;
         if (SetThroughDynamic(context, slot->written(), expression, change.isContinuous, change.phase)) {
-            SetCacheEvaluatedValue(slot, expression, false);
+            StoreEvaluatedValue(slot, expression, false);
         } else {
             OptionValueTable::wantEvaluation(slot.get());
-            RefreshOptionCache(context, context.subID, slot, option, change.type);
+            RefreshOptionValue(context, context.valueNumber, slot, option, change.type);
         }
         return !(before == slot);
     }
@@ -214,7 +214,7 @@ bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMen
     request.type = change.type;
     request.isDelayed = change.isDelayed;
     request.owner = slot ? slot->owner() : nullptr;
-    OptionValueRef value = CreateOptionCache(context, expression, request);
+    OptionValueRef value = MakeOptionValue(context, expression, request);
     if (value && !value->errors().empty())
         OptionValueTable::setErrors(value.get(), {});
     if (!value && slot && slot->owner())
@@ -227,14 +227,14 @@ bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMen
     return true;
 }
 
-void SetCacheFromNoteCommandData(OptionValueRef& slot, EvaluationContext* context, NMenuCommand option,
-                                 NoteCommandDataRHSType type)
+void MakeOptionValuePlain(OptionValueRef& slot, EvaluationContext* context, CommandOrOption option,
+                          OptionValueType type)
 {
     if (!slot)
         return;
     if (context) {
         OptionValueTable::wantEvaluation(slot.get());
-        RefreshOptionCache(*context, context->subID, slot, option, type);
+        RefreshOptionValue(*context, context->valueNumber, slot, option, type);
     }
     if (!slot->hasValue())
         return;
@@ -249,17 +249,17 @@ void MarkOptionValueStale(OptionValueRef& slot, void const* owner)
     if (!slot)
         return;
     if (!slot->owner())
-        SetFullFormPlusCacheOwner(slot, owner);
+        SetOptionValueOwner(slot, owner);
     OptionValueTable::setStale(slot.get(), true);
 }
 
-void RefreshOptionCache(EvaluationContext& context, int subID, OptionValueRef& slot, NMenuCommand option,
-                        NoteCommandDataRHSType type, RefreshMode mode)
+void RefreshOptionValue(EvaluationContext& context, int valueNumber, OptionValueRef& slot,
+                        CommandOrOption option, OptionValueType type, RefreshMode mode)
 {
     if (!slot || slot->isRelative() || (slot->hasValue() && (!slot->isStale() || slot->isSettled())))
         return;
-    const NoteCommandDataRHSType valueType = typeOf(option, type);
-    context.subID = subID;
+    const OptionValueType valueType = typeOf(option, type);
+    context.valueNumber = valueNumber;
     WorkedOutOption result =
         WorkOutOptionValue(context, OptionUse::Show, option, valueType, slot->written(), true, int(mode));
     // While an answer is on its way, and after an invalid one, the old form stays.
@@ -275,7 +275,7 @@ void RefreshOptionCache(EvaluationContext& context, int subID, OptionValueRef& s
     slot = OptionValueTable::intern(std::move(key), result.data);
 }
 
-void SetCacheEvaluatedValue(OptionValueRef& slot, ExprObject const* value, bool isSettled)
+void StoreEvaluatedValue(OptionValueRef& slot, ExprObject const* value, bool isSettled)
 {
     if (!slot || !value)
         return;
@@ -291,7 +291,7 @@ void SetCacheEvaluatedValue(OptionValueRef& slot, ExprObject const* value, bool 
     OptionValueTable::setSettled(slot.get(), isSettled);
 }
 
-OptionValueRef CopyFullFormPlusCacheWithOwner(FullFormPlusCache const* value, void const* owner)
+OptionValueRef OptionValueWithOwner(OptionValue const* value, void const* owner)
 {
     if (!value)
         return {};
@@ -302,13 +302,13 @@ OptionValueRef CopyFullFormPlusCacheWithOwner(FullFormPlusCache const* value, vo
     return copy;
 }
 
-void SetFullFormPlusCacheOwner(OptionValueRef& slot, void const* owner)
+void SetOptionValueOwner(OptionValueRef& slot, void const* owner)
 {
-    slot = CopyFullFormPlusCacheWithOwner(slot.get(), owner);
+    slot = OptionValueWithOwner(slot.get(), owner);
 }
 
-OptionValueRef CombineOptionCaches(EvaluationContext* context, FullFormPlusCache const* below,
-                                   FullFormPlusCache const* own)
+OptionValueRef CombineOptionValues(EvaluationContext* context, OptionValue const* below,
+                                   OptionValue const* own)
 {
     if (!own)
         return OptionValueRef(below);
@@ -339,7 +339,7 @@ OptionValueRef CombineOptionCaches(EvaluationContext* context, FullFormPlusCache
     return OptionValueTable::intern(std::move(key), CopyOptionData(below));
 }
 
-ExprRef ReportedOptionValue(FullFormPlusCache const* value)
+ExprRef ReportedOptionValue(OptionValue const* value)
 {
     return value ? ExprRef(value->display()) : ExprRef();
 }
@@ -370,9 +370,9 @@ bool ConstantResultScope::isConstant() const
 
 namespace {
 
-OptionValueRef joinOptionValues(FullFormPlusCache const* below, FullFormPlusCache const* own)
+OptionValueRef joinOptionValues(OptionValue const* below, OptionValue const* own)
 {
-    OptionValueRef value = CombineOptionCaches(nullptr, below, own);
+    OptionValueRef value = CombineOptionValues(nullptr, below, own);
     if (!own->isRelative() || !below)
         return value;
     const bool isOpen = !below->isConstant() && !below->isRelative();
@@ -394,17 +394,17 @@ OptionValueRef joinOptionValues(FullFormPlusCache const* below, FullFormPlusCach
 
 }
 
-OptionValueRef LayOptionValue(EvaluationContext* context, FullFormPlusCache const* below,
-                              FullFormPlusCache const* own, bool isSameLevel)
+OptionValueRef LayOptionValue(EvaluationContext* context, OptionValue const* below, OptionValue const* own,
+                              bool isSameLevel)
 {
     if (isSameLevel && !context)
         return joinOptionValues(below, own);
-    OptionValueRef value = CombineOptionCaches(context, below, own);
+    OptionValueRef value = CombineOptionValues(context, below, own);
     if (!context || value->isConstant())
         return value;
     // Relative values follow from what lies below them alone.
     if (!value->isRelative() || value->written()->containsDynamic())
         NoteChangingResult();
-    SetCacheFromNoteCommandData(value, nullptr, value->option());
+    MakeOptionValuePlain(value, nullptr, value->option());
     return value;
 }

@@ -1,14 +1,14 @@
 // One option value: the expression as written, what it evaluated to, and its typed form ready to read.
 //
 // Values are interned and never change: equal values are one object, compared by address. OptionValueRef
-// holds one reference. A slot is an OptionValueRef of a style, a box metaclass or a box; the functions below
-// store into it. Only a value with an owner changes in place, and only in its stale and settled marks.
+// holds one reference. A slot is an OptionValueRef of a style, a box optionValues or a box; the functions
+// below store into it. Only a value with an owner changes in place, and only in its stale and settled marks.
 #pragma once
 
 #include "Containers/MapBuckets.h"
 #include "Expressions/ErrorScopes.h"
+#include "Foundation/CountedObject.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/FEObject.h"
 #include "Foundation/Geometry.h"
 #include "Options/CommandTable.h"
 #include "Options/TypedColor.h"
@@ -20,7 +20,7 @@
 
 class EvaluationContext;
 class KeptOptionStyles;
-struct sCellStyle;
+struct CellStyle;
 
 // Keywords in the place of a number are codes far below any sane number.
 namespace OptionCode {
@@ -93,14 +93,14 @@ enum class CoordinatePart : std::uint8_t
 
 // A point of a graphic: any of a plain, a scaled and an offset vector. With ImageScaled the scaled one refers
 // to the image.
-struct GraphCoordinate
+struct GraphicCoordinate
 {
     std::uint8_t parts = 0; // of CoordinatePart
     std::uint8_t dimension = 2;
     double plain[3] = {}, scaled[3] = {}, offset[3] = {};
 
     bool has(CoordinatePart part) const { return parts & std::uint8_t(part); }
-    friend bool operator==(GraphCoordinate const&, GraphCoordinate const&) = default;
+    friend bool operator==(GraphicCoordinate const&, GraphicCoordinate const&) = default;
 };
 
 struct GroupOpenValue
@@ -135,9 +135,9 @@ constexpr int SizeOfOptionClass(OptionClass valueClass)
     case OptionClass::Style:
         return sizeof(ExprObject const*);
     case OptionClass::Pair:
-        return sizeof(NPoint);
+        return sizeof(Point);
     case OptionClass::Rectangle:
-        return sizeof(NRect);
+        return sizeof(Rect);
     case OptionClass::DoublePair:
         return sizeof(FloatPoint);
     case OptionClass::DoubleRectangle:
@@ -159,7 +159,7 @@ constexpr int SizeOfOptionClass(OptionClass valueClass)
     case OptionClass::FloatIterator:
         return sizeof(FloatIterator);
     case OptionClass::Coordinate:
-        return sizeof(GraphCoordinate);
+        return sizeof(GraphicCoordinate);
     case OptionClass::GroupState:
         return sizeof(GroupOpenValue);
     }
@@ -180,7 +180,7 @@ public:
     std::byte const* data() const { return bytes; }
 
 private:
-    alignas(8) std::byte bytes[sizeof(GraphCoordinate)] = {};
+    alignas(8) std::byte bytes[sizeof(GraphicCoordinate)] = {};
 };
 
 // What a floor above made of a value and keeps with it: a dependency record, a set of lights.
@@ -190,15 +190,15 @@ public:
     virtual ~OptionValueAttachment() = default;
 };
 
-class FullFormPlusCache : public MapLink
+class OptionValue : public MapLink
 {
 public:
-    FullFormPlusCache(FullFormPlusCache const&) = delete;
-    FullFormPlusCache& operator=(FullFormPlusCache const&) = delete;
-    ~FullFormPlusCache();
+    OptionValue(OptionValue const&) = delete;
+    OptionValue& operator=(OptionValue const&) = delete;
+    ~OptionValue();
 
-    NMenuCommand option() const { return key.option; }
-    NoteCommandDataRHSType type() const { return key.type; }
+    CommandOrOption option() const { return key.option; }
+    OptionValueType type() const { return key.type; }
     OptionClass valueClass() const { return OptionClassOfType[int(key.type)]; }
 
     // As given, Dynamic and relative parts included: what is written back.
@@ -224,8 +224,8 @@ public:
     int intValue() const { return typed<int>(); } // enumeration, bit set, sixteenths
     double doubleValue() const { return typed<double>(); }
     char const* textValue() const { return typed<char const*>(); } // interned; null for None
-    NPoint const& pairValue() const { return typed<NPoint>(); }
-    NRect const& rectValue() const { return typed<NRect>(); }
+    Point const& pairValue() const { return typed<Point>(); }
+    Rect const& rectValue() const { return typed<Rect>(); }
     FloatPoint const& doublePairValue() const { return typed<FloatPoint>(); }
     FloatRect const& doubleRectValue() const { return typed<FloatRect>(); }
     double const* doubleValues() const { return &typed<double>(); } // three, four or six
@@ -234,7 +234,7 @@ public:
     AppearanceValue const& appearanceValue() const { return typed<AppearanceValue>(); }
     GroupingValue const& groupingValue() const { return typed<GroupingValue>(); }
     FloatIterator const& iteratorValue() const { return typed<FloatIterator>(); }
-    GraphCoordinate const& coordinateValue() const { return typed<GraphCoordinate>(); }
+    GraphicCoordinate const& coordinateValue() const { return typed<GraphicCoordinate>(); }
     // The typed form as bytes, as many as its class takes.
     void const* data() const { return this + 1; }
 
@@ -257,8 +257,8 @@ private:
     // Two values with equal keys are one object.
     struct Key
     {
-        NMenuCommand option{};
-        NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing;
+        CommandOrOption option{};
+        OptionValueType type = OptionValueType::Nothing;
         bool isDelayed = false, hasValue = false, isConstant = false;
         ExprRef written, value;
         void const* owner = nullptr;
@@ -272,7 +272,7 @@ private:
         friend bool operator==(Key const&, Key const&) = default;
     };
 
-    explicit FullFormPlusCache(Key&& key);
+    explicit OptionValue(Key&& key);
 
     // The typed form stands behind the record.
     template <class T>
@@ -289,27 +289,27 @@ private:
     mutable std::unique_ptr<KeptOptionStyles> styles; // that the value names
 };
 
-using OptionValueRef = FERef<FullFormPlusCache const>;
+using OptionValueRef = CountedRef<OptionValue const>;
 
-void RetainFullFormPlusCache(FullFormPlusCache const* value);
-void ReleaseFullFormPlusCache(FullFormPlusCache const* value);
+void RetainOptionValue(OptionValue const* value);
+void ReleaseOptionValue(OptionValue const* value);
 
 struct OptionValueRequest
 {
-    NMenuCommand option{};
+    CommandOrOption option{};
     // The row's own type when it is Nothing.
-    NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing;
+    OptionValueType type = OptionValueType::Nothing;
     void const* owner = nullptr;
     bool isDelayed = false;
     bool kernelAllowed = true;
     bool reportErrors = true;
 };
 // Null when the expression is invalid for the option; the report has then been made.
-OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* expression,
-                                 OptionValueRequest const& request);
+OptionValueRef MakeOptionValue(EvaluationContext& context, ExprObject const* expression,
+                               OptionValueRequest const& request);
 
 // For a value that somebody types. What needs an evaluation may become one.
-bool CanOptionBe(NMenuCommand option, ExprObject const* expression);
+bool CanOptionBe(CommandOrOption option, ExprObject const* expression);
 
 // How far a control's change has come.
 enum class ChangePhase
@@ -322,7 +322,7 @@ enum class ChangePhase
 
 struct OptionChange
 {
-    NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing;
+    OptionValueType type = OptionValueType::Nothing;
     // A slot whose written expression is a Dynamic keeps it, and the value goes to its target.
     bool throughDynamic = false;
     bool isDelayed = false;
@@ -331,15 +331,15 @@ struct OptionChange
 };
 // Whether the slot now holds another value. An invalid one leaves the slot as it was, or gives it the
 // option's default when it was empty.
-bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                          ExprObject const* expression, OptionChange const& change = {});
+bool SetOptionValue(EvaluationContext& context, OptionValueRef& slot, CommandOrOption option,
+                    ExprObject const* expression, OptionChange const& change = {});
 
-bool SetCacheFromString(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                        char const* value);
+bool SetOptionValueFromText(EvaluationContext& context, OptionValueRef& slot, CommandOrOption option,
+                            char const* value);
 
 // Makes the value plain: what it evaluated to becomes what is written. With a context it is evaluated first.
-void SetCacheFromNoteCommandData(OptionValueRef& slot, EvaluationContext* context, NMenuCommand option,
-                                 NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing);
+void MakeOptionValuePlain(OptionValueRef& slot, EvaluationContext* context, CommandOrOption option,
+                          OptionValueType type = OptionValueType::Nothing);
 
 // The next refresh evaluates the value again. It becomes the owner's own when it had none: others may hold
 // the same one, and have yet to follow.
@@ -352,19 +352,19 @@ enum class RefreshMode
 };
 // Evaluates the written expression again when there is no value yet, or the value is stale and not settled.
 // An asynchronous value that needs the kernel keeps its old form until the answer arrives.
-void RefreshOptionCache(EvaluationContext& context, int subID, OptionValueRef& slot, NMenuCommand option,
-                        NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing,
+void RefreshOptionValue(EvaluationContext& context, int valueNumber, OptionValueRef& slot,
+                        CommandOrOption option, OptionValueType type = OptionValueType::Nothing,
                         RefreshMode mode = RefreshMode::Synchronous);
 // Stores a value that arrived.
-void SetCacheEvaluatedValue(OptionValueRef& slot, ExprObject const* value, bool isSettled);
+void StoreEvaluatedValue(OptionValueRef& slot, ExprObject const* value, bool isSettled);
 
 // The same value as that of another owner.
-OptionValueRef CopyFullFormPlusCacheWithOwner(FullFormPlusCache const* value, void const* owner);
-void SetFullFormPlusCacheOwner(OptionValueRef& slot, void const* owner);
+OptionValueRef OptionValueWithOwner(OptionValue const* value, void const* owner);
+void SetOptionValueOwner(OptionValueRef& slot, void const* owner);
 
 // The own value laid over the one below: what stands for the value below gets it, a Toggle its opposite.
-OptionValueRef CombineOptionCaches(EvaluationContext* context, FullFormPlusCache const* below,
-                                   FullFormPlusCache const* own);
+OptionValueRef CombineOptionValues(EvaluationContext* context, OptionValue const* below,
+                                   OptionValue const* own);
 
 // The display form where the written one is dynamic or relative, else the written one.
-ExprRef ReportedOptionValue(FullFormPlusCache const* value);
+ExprRef ReportedOptionValue(OptionValue const* value);

@@ -8,19 +8,19 @@
 
 class Box;
 class Notebook;
-struct cellRecord;
+struct Cell;
 
 struct Place
 {
     // Nowhere.
     constexpr Place() = default;
-    constexpr Place(Notebook* notebook, cellRecord* cell = nullptr, Box* box = nullptr)
+    constexpr Place(Notebook* notebook, Cell* cell = nullptr, Box* box = nullptr)
         : notebook(notebook), cell(cell), box(box)
     {}
     Place(Notebook& notebook) : Place(&notebook) {}
     // A cell knows its notebook. A template, since only who sees the type can ask it.
-    template <std::same_as<cellRecord> Cell>
-    Place(Cell& cell) : Place(&cell.notebook(), &cell)
+    template <std::same_as<Cell> CompleteCell>
+    Place(CompleteCell& cell) : Place(&cell.notebook(), &cell)
     {}
     // A box stands where the operation in progress does.
     Place(Box const& box) : Place(current().at(box)) {}
@@ -32,7 +32,7 @@ struct Place
     static Place const& current() { return innermost; }
 
     Notebook* notebook = nullptr;
-    cellRecord* cell = nullptr;
+    Cell* cell = nullptr;
     Box* box = nullptr;
 
 private:

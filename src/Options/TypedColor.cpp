@@ -82,7 +82,7 @@ bool readName(ExprObject const* expression, TypedColor& color)
     if (known == std::end(SystemColorNames))
         return false;
     color.parts[0].type = ColorType::System;
-    color.systemName = InternCStringNoCopy(*known);
+    color.systemName = InternTextNoCopy(*known);
     return true;
 }
 
@@ -119,7 +119,7 @@ bool readSurfaceArgument(ExprObject const* argument, ColorPart& part)
         return true;
     }
     TypedColor color;
-    if (!ReadTypedColorFromFullForm(argument, color))
+    if (!ReadTypedColor(argument, color))
         return false;
     part = rgbPart(color);
     return true;
@@ -183,8 +183,8 @@ TypedColor::TypedColor(RGBColor const& color, std::uint16_t opacity) : opacity(o
     parts[0] = {ColorType::RGB, {color.red, color.green, color.blue, 0}};
 }
 
-bool ReadTypedColorFromFullForm(ExprObject const* expression, TypedColor& color, SurfaceForms surfaceForms,
-                                bool* hasOpacity)
+bool ReadTypedColor(ExprObject const* expression, TypedColor& color, SurfaceForms surfaceForms,
+                    bool* hasOpacity)
 {
     color = TypedColor();
     bool opacityGiven = false;
@@ -223,7 +223,7 @@ bool ReadSurfaceColorItem(ExprObject const* expression, TypedColor& color, bool 
     }
     TypedColor read;
     bool hasOpacity = false;
-    if (!ReadTypedColorFromFullForm(expression, read, SurfaceForms::Allowed, &hasOpacity))
+    if (!ReadTypedColor(expression, read, SurfaceForms::Allowed, &hasOpacity))
         return false;
     const std::uint16_t opacity = hasOpacity ? read.opacity : color.opacity;
     if (read.isSurface || replaceWhole)
@@ -237,7 +237,7 @@ bool ReadSurfaceColorItem(ExprObject const* expression, TypedColor& color, bool 
 bool ReadSurfaceColor(ExprObject const* expression, TypedColor& color, bool replaceWhole)
 {
     if (!expression->isList() && !expression->isCallOf(Symbol::Directive)) {
-        if (!isSurfaceForm(expression) && ReadTypedColorFromFullForm(expression, color))
+        if (!isSurfaceForm(expression) && ReadTypedColor(expression, color))
             return true;
         color = TypedColor();
         if (!ReadSurfaceColorItem(expression, color, replaceWhole))
@@ -315,7 +315,7 @@ ExprRef surfaceExpr(TypedColor const& color)
 
 }
 
-ExprRef TypedColorToFullForm(TypedColor const& color)
+ExprRef TypedColorToExpr(TypedColor const& color)
 {
     if (color.isSurface)
         return surfaceExpr(color);

@@ -22,6 +22,6 @@ add_custom_command(
     DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-box-types ${CMAKE_SOURCE_DIR}/tools/resource_files/options.py
             ${CMAKE_SOURCE_DIR}/tools/resource_files/sections.py ${CMAKE_SOURCE_DIR}/resources/boxes.tsv
             ${command_tables}/options.tsv ${CMAKE_SOURCE_DIR}/src/Controls/ControlBox.h
-            ${CMAKE_SOURCE_DIR}/src/Graphics/GraphEditRootBox.h)
+            ${CMAKE_SOURCE_DIR}/src/Graphics/GraphicRoot.h)
 target_sources(${floor} PRIVATE ${command_sources} ${generated}/Options/BoxTypeNumbers.h)
 target_include_directories(${floor} PUBLIC ${generated})

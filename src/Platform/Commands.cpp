@@ -6,8 +6,8 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventTracker.h"
-#include "Platform/MacWindow.h"
 #include "Platform/MenuRefresh.h"
 #include "Platform/Toolkit/SystemDialog.h"
 #include "Platform/Toolkit/TextFieldCommands.h"
@@ -22,7 +22,7 @@ namespace {
 struct HandlerTable
 {
     std::vector<CommandHandler> handlers;
-    std::array<std::uint16_t, NMenuCommandCount> numbers{};
+    std::array<std::uint16_t, CommandOrOptionCount> numbers{};
 };
 
 HandlerTable& handlerTable()
@@ -37,10 +37,10 @@ std::vector<MenuListHandler>& listHandlers()
     return *only;
 }
 
-CommandHandler const* handlerOf(NMenuCommand command)
+CommandHandler const* handlerOf(CommandOrOption command)
 {
     const int index = int(command);
-    if (index < 0 || index >= NMenuCommandCount || handlerTable().numbers[index] == 0)
+    if (index < 0 || index >= CommandOrOptionCount || handlerTable().numbers[index] == 0)
         return nullptr;
     return &handlerTable().handlers[handlerTable().numbers[index] - 1];
 }
@@ -77,7 +77,7 @@ bool runCommand(CommandCall& call)
            EventTrackerList::shared().trackCommand(call.window.get(), call.record, TrackerPhase::After);
 }
 
-bool dispatchToDocument(MenuCommandRecord const& record)
+bool dispatchToDocument(CommandRecord const& record)
 {
     CommandRules& rules = GetCommandRules();
     CommandCall call{record, rules.documentWindow()};
@@ -91,7 +91,7 @@ bool dispatchToDocument(MenuCommandRecord const& record)
 
 }
 
-std::string_view MenuCommandRecord::keyword() const
+std::string_view CommandRecord::keyword() const
 {
     char const* const text = argument ? argument->text() : nullptr;
     return text ? text : "";
@@ -107,7 +107,7 @@ void AddCommandHandlers(std::span<const CommandHandler> handlers)
     HandlerTable& table = handlerTable();
     for (CommandHandler const& handler : handlers) {
         table.handlers.push_back(handler);
-        for (NMenuCommand command = handler.commands.first; command <= handler.commands.last;
+        for (CommandOrOption command = handler.commands.first; command <= handler.commands.last;
              command = command + 1) {
             std::uint16_t& number = table.numbers[std::size_t(command)];
             if (number == 0)
@@ -119,7 +119,7 @@ void AddCommandHandlers(std::span<const CommandHandler> handlers)
     }
 }
 
-bool HasCommandHandler(NMenuCommand command)
+bool HasCommandHandler(CommandOrOption command)
 {
     return handlerOf(command) != nullptr;
 }
@@ -135,13 +135,13 @@ ItemMark MarkOfCommand(CommandCall const& call)
     return handler && handler->mark ? handler->mark(call) : ItemMark::None;
 }
 
-NString TitleOfCommand(CommandCall const& call)
+String TitleOfCommand(CommandCall const& call)
 {
     CommandHandler const* const handler = handlerOf(call.record.command);
-    return handler && handler->title ? handler->title(call) : NString();
+    return handler && handler->title ? handler->title(call) : String();
 }
 
-bool DispatchMenuCommand(MenuCommandRecord record)
+bool RunUserCommand(CommandRecord record)
 {
     record.isFromUser = true;
     ResetMessageCounts();
@@ -149,11 +149,11 @@ bool DispatchMenuCommand(MenuCommandRecord record)
         return true;
     if (IsSystemDialogOpen())
         return refuse();
-    auto* const dialog = dynamic_cast<MacDialog*>(GetFocusMacWindow());
+    auto* const dialog = dynamic_cast<DesktopDialog*>(GetFocusWindow());
     return dialog ? dialog->doCommand(record) || refuse() : dispatchToDocument(record);
 }
 
-bool DoMenuCommand(MacWindow* window, MenuCommandRecord const& record)
+bool RunCommand(DesktopWindow* window, CommandRecord const& record)
 {
     CommandCall call{record, window ? window : GetCommandRules().documentWindow()};
     return runCommand(call);
@@ -176,7 +176,7 @@ bool RunCommandHandler(CommandCall& call)
     return isDone;
 }
 
-MacWindow* CommandRules::documentWindow() const
+DesktopWindow* CommandRules::documentWindow() const
 {
     return GetFrontNonFloatingWindow();
 }
@@ -197,7 +197,7 @@ void AddMenuListHandlers(std::span<const MenuListHandler> handlers)
     listHandlers().insert(listHandlers().end(), handlers.begin(), handlers.end());
 }
 
-std::vector<MenuListItem> GetMenuListItems(NMenuCommand list, MacWindow* window)
+std::vector<MenuListItem> GetMenuListItems(CommandOrOption list, DesktopWindow* window)
 {
     const auto found = std::ranges::find(listHandlers(), list, &MenuListHandler::list);
     return found == listHandlers().end() ? std::vector<MenuListItem>() : found->items(window);

@@ -4,7 +4,7 @@
 
 #include "Expressions/ExprObject.h"
 #include "Foundation/DistantRef.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Options/CommandTypes.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/WindowRef.h"
@@ -16,14 +16,14 @@
 class Clipboard;
 class Notebook;
 
-struct MenuCommandRecord
+struct CommandRecord
 {
-    NMenuCommand command{};
-    int count = 1;  // how often; of InsertChar, how many characters
-    NString text{}; // of InsertChar
+    CommandOrOption command{};
+    int count = 1; // how often; of InsertChar, how many characters
+    String text{}; // of InsertChar
     OptionScope scope = OptionScope::Selection;
     ExprRef argument{};             // null when none was given
-    NString evaluator{};            // of KernelExecute; empty for the notebook's own
+    String evaluator{};             // of KernelExecute; empty for the notebook's own
     Clipboard* clipboard = nullptr; // null for the application's
     bool isFromUser = false;        // by menu, key or toolbar
 
@@ -34,7 +34,7 @@ struct MenuCommandRecord
 // A command on its way. What it does may run loops in which its window closes, so ask anew before each step.
 struct CommandCall
 {
-    MenuCommandRecord record;
+    CommandRecord record;
     WindowRef window;
     DistantRef<Notebook> withoutWindow{};
 
@@ -52,17 +52,17 @@ enum class ItemMark
 // One command, or all from the first to the last.
 struct CommandRange
 {
-    constexpr CommandRange(NMenuCommand command) : first(command), last(command) {}
-    constexpr CommandRange(NMenuCommand first, NMenuCommand last) : first(first), last(last) {}
+    constexpr CommandRange(CommandOrOption command) : first(command), last(command) {}
+    constexpr CommandRange(CommandOrOption first, CommandOrOption last) : first(first), last(last) {}
 
-    NMenuCommand first, last;
+    CommandOrOption first, last;
 };
 
 // All there is to say about a command beside its row in resources/commands/commands.tsv:
 //
 //     constexpr CommandHandler Handlers[] = {
-//         {NMenuCommand::CellSplit, splitCell},
-//         {.commands = NMenuCommand::ShowPageBreaks, .run = togglePageBreaks, .mark = markOfPageBreaks},
+//         {CommandOrOption::CellSplit, splitCell},
+//         {.commands = CommandOrOption::ShowPageBreaks, .run = togglePageBreaks, .mark = markOfPageBreaks},
 //     };
 struct CommandHandler
 {
@@ -73,22 +73,22 @@ struct CommandHandler
     // Whether what the command sets holds already.
     ItemMark (*mark)(CommandCall const& call) = nullptr;
     // For an item that says what it would do now; empty where the menu's own title holds.
-    NString (*title)(CommandCall const& call) = nullptr;
+    String (*title)(CommandCall const& call) = nullptr;
 };
 // A command that has a row already keeps it, and the second one is reported.
 void AddCommandHandlers(std::span<const CommandHandler> handlers);
-bool HasCommandHandler(NMenuCommand command);
+bool HasCommandHandler(CommandOrOption command);
 
 // What menus and dialogs show of a command.
 bool CanRunCommand(CommandCall const& call);
 ItemMark MarkOfCommand(CommandCall const& call);
-NString TitleOfCommand(CommandCall const& call);
+String TitleOfCommand(CommandCall const& call);
 
 // For what the user does, by menu, key or toolbar: finds out whose command it is and whether it can run now,
 // and beeps when not. Answers whether somebody took it.
-bool DispatchMenuCommand(MenuCommandRecord record);
+bool RunUserCommand(CommandRecord record);
 // For packets, buttons and code. Without a window it is for the front document.
-bool DoMenuCommand(MacWindow* window, MenuCommandRecord const& record);
+bool RunCommand(DesktopWindow* window, CommandRecord const& record);
 // Only its function: nobody is asked before, and nobody told.
 bool RunCommandHandler(CommandCall& call);
 
@@ -99,7 +99,7 @@ public:
     virtual ~CommandRules() = default;
 
     // Whose document the user works in; null for none.
-    virtual MacWindow* documentWindow() const;
+    virtual DesktopWindow* documentWindow() const;
     // Whether there is what the table says that the command needs: a selection, something to paste, a file.
     virtual bool hasWhatItNeeds(CommandCall const&) const { return true; }
     // Answers whether an event function took the command.
@@ -112,9 +112,9 @@ CommandRules& GetCommandRules();
 // Menus whose items change with what is open, installed or selected are asked for when they open.
 struct MenuListItem
 {
-    NString title; // empty for a separator
-    MenuCommandRecord record{};
-    NString key{}; // as the table of keys has it, "Option-1"
+    String title; // empty for a separator
+    CommandRecord record{};
+    String key{}; // as the table of keys has it, "Option-1"
     bool isMarked = false;
     bool isEnabled = true;
     std::vector<MenuListItem> submenu{};
@@ -123,9 +123,9 @@ struct MenuListItem
 };
 struct MenuListHandler
 {
-    NMenuCommand list;
-    std::vector<MenuListItem> (*items)(MacWindow* window);
+    CommandOrOption list;
+    std::vector<MenuListItem> (*items)(DesktopWindow* window);
 };
 void AddMenuListHandlers(std::span<const MenuListHandler> handlers);
 // Empty for a list that nobody answers.
-std::vector<MenuListItem> GetMenuListItems(NMenuCommand list, MacWindow* window);
+std::vector<MenuListItem> GetMenuListItems(CommandOrOption list, DesktopWindow* window);

@@ -37,7 +37,7 @@ ExprRef coordinateBoxes(EvaluationContext& context, ExprObject const& function, 
         return MakeStringExpr(text);
     }
     const ExprRef shown = MakeApplication(&function, MakeListExpr({x, y}));
-    return EvaluateFullFormForOption(context, MakeFunctionExpr("ToBoxes", shown).get());
+    return EvaluateForOption(context, MakeFunctionExpr("ToBoxes", shown).get());
 }
 
 ExprRef hintBoxes()

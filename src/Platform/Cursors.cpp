@@ -1,7 +1,7 @@
 #include "Platform/Cursors.h"
 
 #include "Foundation/Everlasting.h"
-#include "Platform/MacView.h"
+#include "Platform/DesktopView.h"
 #include "Platform/Toolkit/CursorImages.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -15,7 +15,7 @@ namespace {
 QWidget* widgetUnderMouse()
 {
     const QPoint place = ToQPoint(InputQueue::shared().mousePosition());
-    MacView* const view = ViewWidget::viewOf(QApplication::widgetAt(place));
+    DesktopView* const view = ViewWidget::viewOf(QApplication::widgetAt(place));
     return view ? view->widget() : nullptr;
 }
 
@@ -64,7 +64,7 @@ HiddenCursor& hiddenCursor()
 
 }
 
-void FESetCursor(MouseCursor cursor)
+void SetMouseCursor(MouseCursor cursor)
 {
     QWidget* const widget = widgetUnderMouse();
     if (!widget)
@@ -74,7 +74,7 @@ void FESetCursor(MouseCursor cursor)
         widget->setCursor(shape);
 }
 
-void ObscureCursor()
+void HideCursorUntilMoved()
 {
     hiddenCursor().hide(widgetUnderMouse());
 }

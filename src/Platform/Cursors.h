@@ -68,6 +68,6 @@ enum class MouseCursor : std::uint8_t
 };
 
 // Of the window under the mouse, until its next change.
-void FESetCursor(MouseCursor cursor = MouseCursor::Arrow);
+void SetMouseCursor(MouseCursor cursor = MouseCursor::Arrow);
 // Hides the cursor until the mouse moves, so that it covers nothing that is typed.
-void ObscureCursor();
+void HideCursorUntilMoved();

@@ -32,7 +32,7 @@ void takeBrightness()
     const QPalette palette = QGuiApplication::palette();
     const bool isDark = palette.color(QPalette::Base).lightness() < palette.color(QPalette::Text).lightness();
     SetSystemIsDark(isDark);
-    SetSessionCellStyle(SetCellStyleExpr(GetSessionCellStyle(), CellStyleCommand::ScreenStyleEnvironment,
+    SetSessionCellStyle(SetCellStyleExpr(GetSessionCellStyle(), StyleOption::ScreenStyleEnvironment,
                                          MakeStringExpr(isDark ? "Dark" : "Working").get(), true));
 }
 
@@ -67,12 +67,12 @@ void followScreen(const QScreen* screen)
 
 }
 
-double FEGetSystemTooltipDelay()
+double GetTooltipDelay()
 {
     return QApplication::style()->styleHint(QStyle::SH_ToolTip_WakeUpDelay) / 1000.0;
 }
 
-double FEGetSystemCaretTime()
+double GetCaretBlinkTime()
 {
     return QGuiApplication::styleHints()->cursorFlashTime() / 2000.0;
 }
@@ -86,7 +86,7 @@ int GrowWithLetters(int length)
 void FollowDesktopTheme()
 {
     FollowColorScheme();
-    SetSystemColorFunction([](char const* name) { return FEGetSystemColor(name ? name : ""); });
+    SetSystemColorFunction([](char const* name) { return GetSystemColor(name ? name : ""); });
     takeHighlightColor();
     takeBrightness();
     takeScreens();

@@ -17,9 +17,9 @@ enum class SystemFontSize
 };
 
 // In seconds.
-double FEGetSystemTooltipDelay();
+double GetTooltipDelay();
 // For how long a caret shows, and then does not; 0 when it shall not blink.
-double FEGetSystemCaretTime();
+double GetCaretBlinkTime();
 
 // What was measured for the usual letters, and larger where the user has chosen larger ones.
 int GrowWithLetters(int length);

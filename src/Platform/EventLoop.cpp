@@ -4,7 +4,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/System/MainLoop.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/ModalDialogs.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 
@@ -27,9 +27,9 @@ std::atomic<bool> idlePending = false;
 
 struct ModalLoop
 {
-    explicit ModalLoop(MacWindow* window) : window(window) {}
+    explicit ModalLoop(DesktopWindow* window) : window(window) {}
 
-    MacWindow* const window;
+    DesktopWindow* const window;
     QEventLoop loop;
 };
 std::vector<ModalLoop*> modalLoops;
@@ -38,7 +38,7 @@ void runIdlePass()
 {
     DoIdleTasks();
     if (CallbackScope::isOutermost())
-        DrainExprAutoreleasePool();
+        ReleaseWaitingExprs();
 }
 
 }
@@ -50,7 +50,7 @@ void SetIdleTasks(std::span<const IdleTask> tasks)
         idleTasks.push_back({task});
 }
 
-void PostTickleEvent()
+void RequestIdlePass()
 {
     MainLoop* const loop = GetMainLoop();
     if (loop && !idlePending.exchange(true))
@@ -60,7 +60,7 @@ void PostTickleEvent()
 void DoIdleTasks(bool callerWaits)
 {
     idlePending = false;
-    if (!FEAssert(!NoLoopScope::isOpen()))
+    if (!CheckThat(!NoLoopScope::isOpen()))
         return;
     for (IdleTaskState& each : idleTasks) {
         if (each.isRunning || (each.task.followsMouse && callerWaits))
@@ -72,16 +72,16 @@ void DoIdleTasks(bool callerWaits)
 
 void ProcessPendingRedraws()
 {
-    for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
+    for (DesktopWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
         if (window->isVisible())
             window->drawNow();
 }
 
-void RunModalLoop(MacWindow* window)
+void RunModalLoop(DesktopWindow* window)
 {
-    if (!window || !FEAssert(!NoLoopScope::isOpen()))
+    if (!window || !CheckThat(!NoLoopScope::isOpen()))
         return;
-    const FERef<MacWindow> keepAlive(window);
+    const CountedRef<DesktopWindow> keepAlive(window);
     ModalLoop modal(window);
     modalLoops.push_back(&modal);
     const WindowModality modality = window->modality();
@@ -93,10 +93,10 @@ void RunModalLoop(MacWindow* window)
     }
     std::erase(modalLoops, &modal);
     window->setModality(modality);
-    PostTickleEvent(); // for what has waited
+    RequestIdlePass(); // for what has waited
 }
 
-void QuitModalLoop(MacWindow* window)
+void QuitModalLoop(DesktopWindow* window)
 {
     for (ModalLoop* const modal : modalLoops)
         if (modal->window == window)

@@ -4,7 +4,7 @@
 
 #include <span>
 
-class MacWindow;
+class DesktopWindow;
 
 // One task of the idle pass. It returns at once when it has nothing to do, and posts the idle event again
 // when its time slice ends with work left.
@@ -18,7 +18,7 @@ struct IdleTask
 void SetIdleTasks(std::span<const IdleTask> tasks);
 
 // Asks for one idle pass. Any number of calls before the pass cause one; callable from any thread.
-void PostTickleEvent();
+void RequestIdlePass();
 
 // Runs the idle tasks once.
 void DoIdleTasks(bool callerWaits = false);
@@ -27,6 +27,6 @@ void DoIdleTasks(bool callerWaits = false);
 void ProcessPendingRedraws();
 
 // The application-modal loop of a dialog; it ends when the window is hidden or the loop is quit.
-void RunModalLoop(MacWindow* window);
-void QuitModalLoop(MacWindow* window);
+void RunModalLoop(DesktopWindow* window);
+void QuitModalLoop(DesktopWindow* window);
 bool IsNestedModalLoop();

@@ -2,13 +2,13 @@
 
 #include "Foundation/Everlasting.h"
 
-bool EventTracker::trackKeyDown(MacWindow*, MacEvent const&, MenuCommandRecord const&)
+bool EventTracker::trackKeyDown(DesktopWindow*, DesktopEvent const&, CommandRecord const&)
 {
     dispose();
     return true;
 }
 
-bool EventTracker::trackCommand(MacWindow*, MenuCommandRecord const&)
+bool EventTracker::trackCommand(DesktopWindow*, CommandRecord const&)
 {
     dispose();
     return false;
@@ -44,23 +44,23 @@ bool EventTrackerList::offer(TrackerPhase phase, Offer offer)
     return isDone;
 }
 
-bool EventTrackerList::trackKeyDown(MacWindow* window, MacEvent const& event, MenuCommandRecord const& record,
-                                    TrackerPhase phase)
+bool EventTrackerList::trackKeyDown(DesktopWindow* window, DesktopEvent const& event,
+                                    CommandRecord const& record, TrackerPhase phase)
 {
     return offer(phase, [&](EventTracker& tracker) { return tracker.trackKeyDown(window, event, record); });
 }
 
-bool EventTrackerList::trackCommand(MacWindow* window, MenuCommandRecord const& record, TrackerPhase phase)
+bool EventTrackerList::trackCommand(DesktopWindow* window, CommandRecord const& record, TrackerPhase phase)
 {
     return offer(phase, [&](EventTracker& tracker) { return tracker.trackCommand(window, record); });
 }
 
-bool EventTrackerList::trackMouseDown(MacWindow* window, MacEvent const* event, TrackerPhase phase)
+bool EventTrackerList::trackMouseDown(DesktopWindow* window, DesktopEvent const* event, TrackerPhase phase)
 {
     return offer(phase, [&](EventTracker& tracker) { return tracker.trackMouseDown(window, event); });
 }
 
-bool EventTrackerList::trackMouseMoved(MacWindow* window, MacEvent const& event, TrackerPhase phase)
+bool EventTrackerList::trackMouseMoved(DesktopWindow* window, DesktopEvent const& event, TrackerPhase phase)
 {
     return offer(phase, [&](EventTracker& tracker) { return tracker.trackMouseMoved(window, event); });
 }
@@ -75,12 +75,12 @@ bool EventTrackerList::trackModifiersChanged(TrackerPhase phase)
     return offer(phase, [](EventTracker& tracker) { return tracker.trackModifiersChanged(); });
 }
 
-bool EventTrackerList::trackOwnsCell(cellRecord const* cell, TrackerPhase phase)
+bool EventTrackerList::trackOwnsCell(Cell const* cell, TrackerPhase phase)
 {
     return offer(phase, [cell](EventTracker const& tracker) { return tracker.trackOwnsCell(cell); });
 }
 
-void EventTrackerList::trackDraw(MacWindow* window, NGraphics& graphics, TrackerPhase phase)
+void EventTrackerList::trackDraw(DesktopWindow* window, Graphics& graphics, TrackerPhase phase)
 {
     offer(phase, [&](EventTracker& tracker) {
         tracker.trackDraw(window, graphics);

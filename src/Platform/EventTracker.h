@@ -13,11 +13,11 @@
 
 #include <vector>
 
-class MacEvent;
-class NGraphics;
+class DesktopEvent;
+class Graphics;
 class Notebook;
-struct cellRecord;
-struct MenuCommandRecord;
+struct Cell;
+struct CommandRecord;
 
 enum class TrackerPhase
 {
@@ -31,25 +31,25 @@ enum class TrackerPhase
 class EventTracker : public LiveObject
 {
 public:
-    EventTracker(MacWindow* window, DistantRef<Notebook> notebook, DistantRef<cellRecord> cell,
+    EventTracker(DesktopWindow* window, DistantRef<Notebook> notebook, DistantRef<Cell> cell,
                  TrackerPhase phase = TrackerPhase::Before)
         : window(window), notebook(std::move(notebook)), cell(std::move(cell)), phase(phase)
     {}
 
     // By itself a tracker ends with the first key, which it takes, and with the first command, which goes on.
     // The record is the first command that the key stands for, or none.
-    virtual bool trackKeyDown(MacWindow* window, MacEvent const& event, MenuCommandRecord const& record);
-    virtual bool trackCommand(MacWindow* window, MenuCommandRecord const& record);
+    virtual bool trackKeyDown(DesktopWindow* window, DesktopEvent const& event, CommandRecord const& record);
+    virtual bool trackCommand(DesktopWindow* window, CommandRecord const& record);
     // In a view of cells; PointerPlace (Notebook/Input) tells on what. Without an event the window was
     // deactivated.
-    virtual bool trackMouseDown(MacWindow*, MacEvent const*) { return false; }
-    virtual bool trackMouseMoved(MacWindow*, MacEvent const&) { return false; }
+    virtual bool trackMouseDown(DesktopWindow*, DesktopEvent const*) { return false; }
+    virtual bool trackMouseMoved(DesktopWindow*, DesktopEvent const&) { return false; }
     virtual bool trackMouseUp() { return false; }
     virtual bool trackModifiersChanged() { return true; }
     // Over the cells, in the coordinates of the view that shows them.
-    virtual void trackDraw(MacWindow*, NGraphics&) {}
+    virtual void trackDraw(DesktopWindow*, Graphics&) {}
     // Asked before each edit of a cell: whether nobody else may change it now.
-    virtual bool trackOwnsCell(cellRecord const* other) const { return other == cell.get(); }
+    virtual bool trackOwnsCell(Cell const* other) const { return other == cell.get(); }
 
     bool acceptsPhase(TrackerPhase asked) const { return phase == asked || phase == TrackerPhase::Both; }
 
@@ -58,7 +58,7 @@ protected:
 
     WindowRef const window;
     DistantRef<Notebook> const notebook;
-    DistantRef<cellRecord> const cell;
+    DistantRef<Cell> const cell;
 
 private:
     const TrackerPhase phase;
@@ -72,16 +72,16 @@ public:
 
     void add(LiveOwner<EventTracker> tracker);
 
-    bool trackKeyDown(MacWindow* window, MacEvent const& event, MenuCommandRecord const& record,
+    bool trackKeyDown(DesktopWindow* window, DesktopEvent const& event, CommandRecord const& record,
                       TrackerPhase phase);
-    bool trackCommand(MacWindow* window, MenuCommandRecord const& record, TrackerPhase phase);
-    bool trackMouseDown(MacWindow* window, MacEvent const* event, TrackerPhase phase);
-    bool trackMouseMoved(MacWindow* window, MacEvent const& event, TrackerPhase phase);
+    bool trackCommand(DesktopWindow* window, CommandRecord const& record, TrackerPhase phase);
+    bool trackMouseDown(DesktopWindow* window, DesktopEvent const* event, TrackerPhase phase);
+    bool trackMouseMoved(DesktopWindow* window, DesktopEvent const& event, TrackerPhase phase);
     bool trackMouseUp(TrackerPhase phase);
     bool trackModifiersChanged(TrackerPhase phase);
-    bool trackOwnsCell(cellRecord const* cell, TrackerPhase phase);
+    bool trackOwnsCell(Cell const* cell, TrackerPhase phase);
     // All of them draw.
-    void trackDraw(MacWindow* window, NGraphics& graphics, TrackerPhase phase);
+    void trackDraw(DesktopWindow* window, Graphics& graphics, TrackerPhase phase);
 
 private:
     template <class Offer>

@@ -2,9 +2,9 @@
 
 #include "Foundation/Ticks.h"
 #include "Foundation/Transform2D.h"
+#include "Platform/Application.h"
+#include "Platform/DesktopView.h"
 #include "Platform/Dialogs/Progress.h"
-#include "Platform/MacQuorvelline.h"
-#include "Platform/MacView.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -17,7 +17,7 @@
 
 namespace {
 
-bool isKeyHeld(const MacEvent* event, EventModifier key)
+bool isKeyHeld(const DesktopEvent* event, EventModifier key)
 {
     return (event ? event->modifiers : GetCurrentModifiers()) & key;
 }
@@ -27,18 +27,18 @@ bool isButtonHeld()
     return QGuiApplication::mouseButtons() != Qt::NoButton;
 }
 
-bool isCommandPeriod(MacEvent const& event)
+bool isCommandPeriod(DesktopEvent const& event)
 {
     return event.kind == EventKind::KeyDown && event.keyCode == Qt::Key_Period &&
            event.modifiers & CommandKey;
 }
 
-NPoint inNotebook(NPoint point, const MacView* view, double magnification)
+Point inNotebook(Point point, const DesktopView* view, double magnification)
 {
     if (view)
         point = view->convertFromDesktop(point);
     return magnification == 1 ? point
-                              : NPoint{FixCoord(point.x / magnification), FixCoord(point.y / magnification)};
+                              : Point{FixCoord(point.x / magnification), FixCoord(point.y / magnification)};
 }
 
 }
@@ -48,7 +48,7 @@ std::uint16_t GetCurrentModifiers()
     return ModifiersHeld();
 }
 
-void InitFEEvent(MacEvent& event)
+void FillEventFromInput(DesktopEvent& event)
 {
     event.time = TickCount();
     event.location = InputQueue::shared().mousePosition();
@@ -58,7 +58,7 @@ void InitFEEvent(MacEvent& event)
     event.setCurrentModifiers();
 }
 
-int FEGetButtonState(int mask)
+int GetHeldMouseButtons(int mask)
 {
     const Qt::MouseButtons held = QGuiApplication::mouseButtons();
     const int bits = (held & Qt::LeftButton ? 1 : 0) | (held & Qt::RightButton ? 2 : 0) |
@@ -66,21 +66,21 @@ int FEGetButtonState(int mask)
     return bits & mask;
 }
 
-bool FEButtonDown()
+bool IsMouseButtonHeld()
 {
     return isButtonHeld();
 }
 
-NPoint GetFEMouse(const MacView* view, double magnification)
+Point GetMousePosition(const DesktopView* view, double magnification)
 {
     return inNotebook(InputQueue::shared().mousePosition(), view, magnification);
 }
 
-NPoint GetFEEventMouse(const MacView* view, double magnification, const MacEvent* event,
+Point GetEventPosition(const DesktopView* view, double magnification, const DesktopEvent* event,
                        const Transform2D* transform)
 {
-    const NPoint point =
-        event ? inNotebook(event->location, view, magnification) : GetFEMouse(view, magnification);
+    const Point point =
+        event ? inNotebook(event->location, view, magnification) : GetMousePosition(view, magnification);
     return transform ? transform->inverseMapFixPoint(point) : point;
 }
 
@@ -89,17 +89,17 @@ bool IsUserWriting()
     return InputQueue::shared().isWriting();
 }
 
-bool FEShiftKeyDown(const MacEvent* event)
+bool IsShiftKeyHeld(const DesktopEvent* event)
 {
     return isKeyHeld(event, ShiftKey);
 }
 
-bool FEOptionKeyDown(const MacEvent* event)
+bool IsOptionKeyHeld(const DesktopEvent* event)
 {
     return isKeyHeld(event, OptionKey);
 }
 
-bool FindQueuedEvent(std::function<bool(MacEvent const&)> const& isWanted)
+bool FindQueuedEvent(std::function<bool(DesktopEvent const&)> const& isWanted)
 {
     InputQueue& queue = InputQueue::shared();
     return queue.pollUntil([&] { return queue.find(isWanted, false); }, 0);
@@ -109,20 +109,20 @@ void DiscardQueuedKeys()
 {
     InputQueue::shared().pollUntil([] { return true; }, 0);
     InputQueue::shared().removeUntil(
-        [](MacEvent const& event) {
+        [](DesktopEvent const& event) {
             return event.kind == EventKind::KeyDown || event.kind == EventKind::KeyRepeat ||
                    event.kind == EventKind::KeyUp;
         },
-        [](MacEvent const& event) { return event.kind == EventKind::MouseDown; });
+        [](DesktopEvent const& event) { return event.kind == EventKind::MouseDown; });
 }
 
-bool CommandPeriodPending()
+bool IsInterruptPending()
 {
     return FindQueuedEvent(
-        [](MacEvent const& event) { return isCommandPeriod(event) || StopsProgress(event); });
+        [](DesktopEvent const& event) { return isCommandPeriod(event) || StopsProgress(event); });
 }
 
-void DiscardCommandPeriods()
+void DiscardInterrupts()
 {
     InputQueue& queue = InputQueue::shared();
     queue.pollUntil([] { return true; }, 0);
@@ -130,7 +130,7 @@ void DiscardCommandPeriods()
     }
 }
 
-bool FEIsBackgroundProcess()
+bool IsProgramInBackground()
 {
     return QGuiApplication::applicationState() != Qt::ApplicationActive;
 }

@@ -3,44 +3,44 @@
 #pragma once
 
 #include "Foundation/Geometry.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 
 #include <functional>
 
 class Transform2D;
 
 // Fills the record from the mouse and the keyboard as they are now.
-void InitFEEvent(MacEvent& event);
+void FillEventFromInput(DesktopEvent& event);
 
 // Bit n - 1 is button n.
-int FEGetButtonState(int mask);
-bool FEButtonDown();
+int GetHeldMouseButtons(int mask);
+bool IsMouseButtonHeld();
 
 // In the view's coordinates, or the desktop's without one, divided by the magnification and mapped back
 // through the transform.
-NPoint GetFEMouse(const MacView* view, double magnification = 1);
-NPoint GetFEEventMouse(const MacView* view, double magnification, const MacEvent* event,
+Point GetMousePosition(const DesktopView* view, double magnification = 1);
+Point GetEventPosition(const DesktopView* view, double magnification, const DesktopEvent* event,
                        const Transform2D* transform = nullptr);
 
 // The modifier keys held now.
 std::uint16_t GetCurrentModifiers();
 // Of the event, or held now without one.
-bool FEShiftKeyDown(const MacEvent* event = nullptr);
-bool FEOptionKeyDown(const MacEvent* event = nullptr);
+bool IsShiftKeyHeld(const DesktopEvent* event = nullptr);
+bool IsOptionKeyHeld(const DesktopEvent* event = nullptr);
 
 // Whether the last that the user did was to write, and no command.
 bool IsUserWriting();
 
 // Looks at input that waits, without taking any.
-bool FindQueuedEvent(std::function<bool(MacEvent const&)> const& isWanted);
+bool FindQueuedEvent(std::function<bool(DesktopEvent const&)> const& isWanted);
 // Drops waiting keys up to the first press of the mouse.
 void DiscardQueuedKeys();
 // The key, or a press of the progress window's button.
-bool CommandPeriodPending();
+bool IsInterruptPending();
 // What has stopped one thing is not to stop another.
-void DiscardCommandPeriods();
+void DiscardInterrupts();
 
-bool FEIsBackgroundProcess();
+bool IsProgramInBackground();
 
 // Whatever an input method still composes is given up: it has been written as it was.
 void ResetInputMethod(std::u16string_view written);

@@ -54,7 +54,7 @@ struct Rule
 {
     Key key;
     Condition condition;
-    std::vector<MenuCommandRecord> commands;
+    std::vector<CommandRecord> commands;
 };
 
 constexpr struct
@@ -120,23 +120,23 @@ Key readKey(std::string_view name)
 
 // A name, or a name applied to its argument: the text of InsertChar, of others a count or what menus give
 // them.
-std::optional<MenuCommandRecord> readCommand(ExprObject const& expression)
+std::optional<CommandRecord> readCommand(ExprObject const& expression)
 {
     ExprObject const* const name = expression.isAtom() ? &expression : expression.head();
     if (!name->isSymbolOrString())
         return std::nullopt;
-    MenuCommandRecord record;
+    CommandRecord record;
     record.command = CommandNumberFromName(name->text());
     ExprObject const* const argument = expression.isAtom() ? nullptr : expression.part(1);
     if (argument && argument->isString()) {
-        record.text = NString(argument->text());
+        record.text = String(argument->text());
         record.count = int(record.text.length());
     } else if (argument && argument->isMachineInteger()) {
         record.count = std::max(1, argument->integerValue());
     } else {
         record.argument = argument;
     }
-    return record.command == NMenuCommand::None ? std::nullopt : std::optional(record);
+    return record.command == CommandOrOption::None ? std::nullopt : std::optional(record);
 }
 
 class KeyTable
@@ -188,8 +188,7 @@ private:
         ExprObject const& right = *item.part(2);
         const int count = right.isList() ? right.length() : 1;
         for (int i = 1; i <= count; ++i) {
-            const std::optional<MenuCommandRecord> command =
-                readCommand(right.isList() ? *right.part(i) : right);
+            const std::optional<CommandRecord> command = readCommand(right.isList() ? *right.part(i) : right);
             if (!command)
                 return false;
             rule.commands.push_back(*command);
@@ -209,7 +208,7 @@ KeyTable& keyTable()
     return *only;
 }
 
-Key pressedKey(MacEvent const& event)
+Key pressedKey(DesktopEvent const& event)
 {
     Key key = {capital(event.keyCode), std::uint16_t(event.modifiers & AllModifierKeys)};
     if (needsNoShift(key.code))
@@ -217,7 +216,7 @@ Key pressedKey(MacEvent const& event)
     return key;
 }
 
-bool typesText(MacEvent const& event)
+bool typesText(DesktopEvent const& event)
 {
     const std::u16string_view text = event.text;
     return !text.empty() && text.front() >= ' ' && text.front() != 0x7F &&
@@ -226,7 +225,7 @@ bool typesText(MacEvent const& event)
 
 }
 
-std::vector<MenuCommandRecord> TranslateKeyEvent(int cellType, KeyContext context, MacEvent const& event)
+std::vector<CommandRecord> TranslateKeyEvent(int cellType, KeyContext context, DesktopEvent const& event)
 {
     const bool isKey = event.kind == EventKind::KeyDown || event.kind == EventKind::KeyRepeat;
     if (!isKey && event.kind != EventKind::TextTyped)
@@ -238,16 +237,16 @@ std::vector<MenuCommandRecord> TranslateKeyEvent(int cellType, KeyContext contex
         return rule->commands;
     if (!typesText(event))
         return {};
-    return {{NMenuCommand::InsertChar, int(event.text.length()), event.text}};
+    return {{CommandOrOption::InsertChar, int(event.text.length()), event.text}};
 }
 
-MacEvent KeyPress(std::string_view name)
+DesktopEvent KeyPress(std::string_view name)
 {
     const Key key = readKey(name);
-    MacEvent event(EventKind::KeyDown);
+    DesktopEvent event(EventKind::KeyDown);
     event.keyCode = key.code;
     event.modifiers = key.modifiers;
     if (key.code && key.code < Qt::Key_Escape)
-        event.text = NString(FromUTF8(name).substr(FromUTF8(name).size() - 1));
+        event.text = String(FromUTF8(name).substr(FromUTF8(name).size() - 1));
     return event;
 }

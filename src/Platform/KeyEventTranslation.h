@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Platform/Commands.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 
 #include <string_view>
 #include <vector>
@@ -19,7 +19,7 @@ enum class KeyContext : int
 };
 
 // The commands of the key, in order; a key that types text inserts it. Empty for any other event.
-std::vector<MenuCommandRecord> TranslateKeyEvent(int cellType, KeyContext context, MacEvent const& event);
+std::vector<CommandRecord> TranslateKeyEvent(int cellType, KeyContext context, DesktopEvent const& event);
 // A press of the key with the name that it has in the table ("Shift-Left", "Command-/", "a"), for scripts.
 // Its code is 0 when there is no such key.
-MacEvent KeyPress(std::string_view name);
+DesktopEvent KeyPress(std::string_view name);

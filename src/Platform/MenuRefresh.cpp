@@ -9,7 +9,7 @@ static MenuRefresh due = MenuRefresh::None;
 void InvalidateMenus(MenuRefresh what)
 {
     if (due == MenuRefresh::None)
-        PostTickleEvent();
+        RequestIdlePass();
     due = due | what;
 }
 

@@ -1,10 +1,10 @@
 #include "Platform/MousePress.h"
 
 #include "Foundation/Everlasting.h"
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacView.h"
-#include "Platform/MacWindow.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
@@ -21,8 +21,8 @@ constexpr int FeedMilliseconds = 50;
 
 class IdlePress final : public MousePress
 {
-    void dragTo(MacEvent const&) override {}
-    void end(MacEvent const&) override {}
+    void dragTo(DesktopEvent const&) override {}
+    void end(DesktopEvent const&) override {}
     void cancel() override {}
 };
 
@@ -35,12 +35,12 @@ public:
         QObject::connect(&timer_, &QTimer::timeout, this, [this] { feed(); });
     }
 
-    void begin(MacView* view, std::unique_ptr<MousePress> press)
+    void begin(DesktopView* view, std::unique_ptr<MousePress> press)
     {
         std::shared_ptr<PressListener> listener = std::exchange(nextListener_, {});
         cancel();
         listener_ = std::move(listener);
-        view_ = FERef<MacView>(view);
+        view_ = CountedRef<DesktopView>(view);
         press_ = std::move(press);
         button_ = InputQueue::shared().pressedButton();
         takeInput(true);
@@ -54,7 +54,7 @@ public:
     }
 
     void listen(std::unique_ptr<PressListener> listener) { nextListener_ = std::move(listener); }
-    void beginForListener(MacView* view)
+    void beginForListener(DesktopView* view)
     {
         if (!view)
             nextListener_ = nullptr;
@@ -78,7 +78,7 @@ public:
             return true;
         case QEvent::MouseButtonRelease:
             if (static_cast<QMouseEvent*>(event)->button() == button_)
-                release(ToMacEvent(*event));
+                release(ToDesktopEvent(*event));
             return true;
         default:
             return false;
@@ -121,7 +121,7 @@ private:
         // The mouse may be elsewhere by now.
         if (const auto released = InputQueue::shared().takeRelease(button_))
             return release(*released);
-        const bool isDown = FEButtonDown();
+        const bool isDown = IsMouseButtonHeld();
         if (isFeeding()) {
             if (!isDown)
                 takeInput(false);
@@ -129,8 +129,8 @@ private:
         }
         if (isViewGone())
             return cancel();
-        MacEvent event(EventKind::MouseDragged);
-        InitFEEvent(event);
+        DesktopEvent event(EventKind::MouseDragged);
+        FillEventFromInput(event);
         // The release went to a window that opened meanwhile.
         if (!isDown)
             return end(event);
@@ -144,13 +144,13 @@ private:
             if (!listener || !listener->dragTo(event))
                 press->dragTo(event);
         }
-        const std::optional<MacEvent> released = std::exchange(released_, {});
+        const std::optional<DesktopEvent> released = std::exchange(released_, {});
         if (press == press_ && !hasInput_)
             end(released.value_or(event));
     }
 
     // Never in the middle of a movement.
-    void release(MacEvent const& event)
+    void release(DesktopEvent const& event)
     {
         if (!isFeeding())
             return end(event);
@@ -158,7 +158,7 @@ private:
         takeInput(false);
     }
 
-    void end(MacEvent event)
+    void end(DesktopEvent event)
     {
         const CallbackScope scope;
         event.kind = EventKind::MouseUp;
@@ -175,14 +175,14 @@ private:
             press->end(event);
     }
 
-    FERef<MacView> view_;
+    CountedRef<DesktopView> view_;
     std::shared_ptr<MousePress> press_;
     std::shared_ptr<PressListener> listener_, nextListener_;
     Qt::MouseButton button_ = Qt::NoButton;
     QTimer timer_;
     bool hasInput_ = false;
     std::shared_ptr<MousePress> fed_;
-    std::optional<MacEvent> released_;
+    std::optional<DesktopEvent> released_;
 };
 
 PressFeeder& feeder()
@@ -193,7 +193,7 @@ PressFeeder& feeder()
 
 }
 
-void BeginMousePress(MacView* view, std::unique_ptr<MousePress> press)
+void BeginMousePress(DesktopView* view, std::unique_ptr<MousePress> press)
 {
     if (view && press)
         feeder().begin(view, std::move(press));
@@ -209,7 +209,7 @@ void ListenToMousePress(std::unique_ptr<PressListener> listener)
     feeder().listen(std::move(listener));
 }
 
-void BeginPressOfListener(MacView* view)
+void BeginPressOfListener(DesktopView* view)
 {
     feeder().beginForListener(view);
 }

@@ -4,8 +4,8 @@
 
 #include <memory>
 
-class MacEvent;
-class MacView;
+class DesktopEvent;
+class DesktopView;
 
 class MousePress
 {
@@ -14,16 +14,16 @@ public:
 
     // The mouse has moved. It comes also while the mouse rests, twenty times a second, so that a text can
     // scroll; movements that wait come as one.
-    virtual void dragTo(MacEvent const& event) = 0;
+    virtual void dragTo(DesktopEvent const& event) = 0;
     // The button was released there.
-    virtual void end(MacEvent const& event) = 0;
+    virtual void end(DesktopEvent const& event) = 0;
     // The view has gone, or another press has begun; `end` does not follow.
     virtual void cancel() = 0;
 };
 
 // In the handler of the view's MouseDown. The view gets no movements and no release of this press, and keys
 // wait until it is over.
-void BeginMousePress(MacView* view, std::unique_ptr<MousePress> press);
+void BeginMousePress(DesktopView* view, std::unique_ptr<MousePress> press);
 void CancelMousePress();
 
 // Hears of a press before whoever has it.
@@ -32,14 +32,14 @@ class PressListener
 public:
     virtual ~PressListener() = default;
     // True keeps the movement from the press.
-    virtual bool dragTo(MacEvent const& event) = 0;
-    virtual void end(MacEvent const& event) = 0;
+    virtual bool dragTo(DesktopEvent const& event) = 0;
+    virtual void end(DesktopEvent const& event) = 0;
 };
 // In the handler of a MouseDown, before somebody begins its press.
 void ListenToMousePress(std::unique_ptr<PressListener> listener);
 // When the handler is done: where nobody has begun one, the listener follows the mouse alone. Null for a view
 // that has gone.
-void BeginPressOfListener(MacView* view);
+void BeginPressOfListener(DesktopView* view);
 
 // Nothing follows the mouse, no cursor changes and no tooltip opens, while a press is on.
 bool IsMousePressed();

@@ -28,7 +28,7 @@ struct ReadableControl
     bool isOn = false;
     bool isEnabled = true;
     bool hasKeys = false; // what is typed goes to it
-    NRect area = EmptyRect;
+    Rect area = EmptyRect;
 };
 
 struct ReadableSurroundings

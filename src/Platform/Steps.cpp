@@ -4,8 +4,8 @@
 #include "Foundation/Text/UTF8.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/KeyEventTranslation.h"
-#include "Platform/MacEvent.h"
 
 #include <algorithm>
 #include <charconv>
@@ -97,7 +97,7 @@ std::optional<StepPress> readPress(std::string_view word)
         return std::nullopt;
     StepPress press;
     if (at > 0) {
-        const MacEvent key = KeyPress(std::string(word.substr(0, at)) + "a");
+        const DesktopEvent key = KeyPress(std::string(word.substr(0, at)) + "a");
         if (word[at - 1] != '-' || !key.keyCode)
             return std::nullopt;
         press.modifiers = key.modifiers;
@@ -177,8 +177,8 @@ void StepPlayer::play(Step const& step)
 void StepPlayer::runCommand(Step const& step)
 {
     const std::size_t colon = std::min(step.text.find(':'), step.text.size());
-    MenuCommandRecord record{CommandNumberFromName(step.text.substr(0, colon)), step.count};
-    if (record.command == NMenuCommand::None)
+    CommandRecord record{CommandNumberFromName(step.text.substr(0, colon)), step.count};
+    if (record.command == CommandOrOption::None)
         return complain("no such command: " + step.text);
     if (isHere && !isHere(record.command))
         return complain(std::string("only the whole program has this command: ") +
@@ -191,9 +191,9 @@ void StepPlayer::runCommand(Step const& step)
 void StepPlayer::pressKey(Step const& step)
 {
     constexpr int anyCellType = 0;
-    const MacEvent event = KeyPress(step.text);
-    const std::vector<MenuCommandRecord> commands = TranslateKeyEvent(anyCellType, KeyContext::Plain, event);
-    if (isHere && std::ranges::none_of(commands, isHere, &MenuCommandRecord::command))
+    const DesktopEvent event = KeyPress(step.text);
+    const std::vector<CommandRecord> commands = TranslateKeyEvent(anyCellType, KeyContext::Plain, event);
+    if (isHere && std::ranges::none_of(commands, isHere, &CommandRecord::command))
         return complain("only the whole program has this key: " + step.text);
     key(event);
 }

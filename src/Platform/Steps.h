@@ -9,7 +9,7 @@
 #include <string_view>
 #include <vector>
 
-class MacEvent;
+class DesktopEvent;
 
 // Points from the corner, or a character and a part of its width.
 struct StepPlace
@@ -56,7 +56,7 @@ class StepPlayer
 public:
     // Who has a part of the program says whether a command belongs to it: others, and keys for them, are
     // told.
-    using CommandTest = bool (*)(NMenuCommand command);
+    using CommandTest = bool (*)(CommandOrOption command);
     explicit StepPlayer(CommandTest isHere = nullptr) : isHere(isHere) {}
     virtual ~StepPlayer() = default;
 
@@ -66,10 +66,10 @@ public:
 protected:
     void play(Step const& step);
 
-    virtual void key(MacEvent const& event) = 0;
+    virtual void key(DesktopEvent const& event) = 0;
     virtual void type(std::u16string_view character) = 0;
     // As often as the record says.
-    virtual void command(MenuCommandRecord const& record) = 0;
+    virtual void command(CommandRecord const& record) = 0;
     virtual void press(StepPress const& press, int clickCount) = 0;
     // Only some have these.
     virtual void compose(std::u16string_view text, bool isSettled);

@@ -35,8 +35,7 @@ bool isInterrupting()
     if (Clock::now() - lastPoll < PollInterval)
         return false;
     lastPoll = Clock::now();
-    return IsStartupComplete() &&
-           (CommandPeriodPending() || (innermostPause && innermostPause->isUnwanted()));
+    return IsStartupComplete() && (IsInterruptPending() || (innermostPause && innermostPause->isUnwanted()));
 }
 
 }
@@ -50,7 +49,7 @@ bool IsUserInterrupting()
 
 bool HasUserInterrupted()
 {
-    const bool isInterrupted = CommandPeriodPending() || isInterrupting();
+    const bool isInterrupted = IsInterruptPending() || isInterrupting();
     interruptCount += isInterrupted;
     return isInterrupted;
 }
@@ -76,7 +75,7 @@ PauseScope::~PauseScope()
 
 bool PauseScope::isUnwanted()
 {
-    const auto goesOn = [](MacEvent const& event) {
+    const auto goesOn = [](DesktopEvent const& event) {
         return event.kind == EventKind::KeyDown || event.kind == EventKind::MouseDown;
     };
     isInterrupted = isInterrupted || (Clock::now() >= end && FindQueuedEvent(goesOn));

@@ -12,16 +12,16 @@ namespace {
 constexpr int Automatic = OptionCode::AutomaticSize;
 static_assert(Automatic == OptionCode::AutomaticMargin);
 
-NPoint sizeOption(sCellStyle const* style, WindowGeometryOptions const& options)
+Point sizeOption(CellStyle const* style, WindowGeometryOptions const& options)
 {
-    return options.size == CellStyleCommand::None ? NPoint{Automatic, Automatic}
-                                                  : GetCellStylePoint(style, options.size);
+    return options.size == StyleOption::None ? Point{Automatic, Automatic}
+                                             : GetCellStylePoint(style, options.size);
 }
 
-NRect marginsOption(sCellStyle const* style, WindowGeometryOptions const& options)
+Rect marginsOption(CellStyle const* style, WindowGeometryOptions const& options)
 {
-    return options.margins == CellStyleCommand::None ? NRect{Automatic, Automatic, Automatic, Automatic}
-                                                     : GetCellStyleRect(style, options.margins);
+    return options.margins == StyleOption::None ? Rect{Automatic, Automatic, Automatic, Automatic}
+                                                : GetCellStyleRect(style, options.margins);
 }
 
 FixCoord wholePoints(FixCoord value)
@@ -101,25 +101,25 @@ struct Axis
     }
 };
 
-Axis horizontal(NRect const& content, NRect const& screen, NRect const& margins, NPoint const& size)
+Axis horizontal(Rect const& content, Rect const& screen, Rect const& margins, Point const& size)
 {
     return {content.left, content.right, screen.left,        screen.right,
             margins.left, margins.right, size.x == Automatic};
 }
 
-Axis vertical(NRect const& content, NRect const& screen, NRect const& margins, NPoint const& size)
+Axis vertical(Rect const& content, Rect const& screen, Rect const& margins, Point const& size)
 {
     return {content.top, content.bottom, screen.top,         screen.bottom,
             margins.top, margins.bottom, size.y == Automatic};
 }
 
-NPoint contentSize(NRect const& content, NPoint const& size, ExprObject const* written, NRect const& screen,
-                   WindowMeasures const& measures)
+Point contentSize(Rect const& content, Point const& size, ExprObject const* written, Rect const& screen,
+                  WindowMeasures const& measures)
 {
-    NPoint fit{content.width(), content.height()};
+    Point fit{content.width(), content.height()};
     if (measures.fit && (followsContent(size.x) || followsContent(size.y)))
         fit = measures.fit();
-    const NRect standard = measures.defaultWindow.isEmpty() ? content : measures.defaultWindow;
+    const Rect standard = measures.defaultWindow.isEmpty() ? content : measures.defaultWindow;
     const Extent width{content.width(), standard.width(), screen.width(), fit.x};
     const Extent height{content.height(), standard.height(), screen.height(), fit.y};
     if (size.x == OptionCode::ScaledSize || size.y == OptionCode::ScaledSize) {
@@ -144,18 +144,18 @@ void recordAxis(int& nearMargin, int& farMargin, FixCoord nearDistance, FixCoord
 
 }
 
-bool IsFullScreenSize(sCellStyle const* style, WindowGeometryOptions const& options)
+bool IsFullScreenSize(CellStyle const* style, WindowGeometryOptions const& options)
 {
-    const NPoint size = sizeOption(style, options);
+    const Point size = sizeOption(style, options);
     return size.x == OptionCode::FullSize || size.y == OptionCode::FullSize;
 }
 
-NRect ComputeWindowRects(NRect const& content, sCellStyle const* style, WindowGeometryOptions const& options,
-                         WindowMeasures const& measures)
+Rect ComputeWindowRect(Rect const& content, CellStyle const* style, WindowGeometryOptions const& options,
+                       WindowMeasures const& measures)
 {
-    const NRect screen = GetMainScreenBounds(true);
-    const NPoint size = sizeOption(style, options);
-    const NRect margins = marginsOption(style, options);
+    const Rect screen = GetMainScreenBounds(true);
+    const Point size = sizeOption(style, options);
+    const Rect margins = marginsOption(style, options);
     if (IsFullScreenSize(style, options)) {
         // With an automatic side they only tell where the window stood before.
         const bool insetsAcross = margins.left != Automatic && margins.right != Automatic;
@@ -164,11 +164,10 @@ NRect ComputeWindowRects(NRect const& content, sCellStyle const* style, WindowGe
                 screen.right - (insetsAcross ? margins.right : 0),
                 screen.bottom - (insetsDown ? margins.bottom : 0)};
     }
-    const FullFormPlusCache* const written =
-        options.size == CellStyleCommand::None ? nullptr : OptionValueRead(style, options.size);
-    const NPoint wanted =
-        contentSize(content, size, written ? written->display() : nullptr, screen, measures);
-    const NRect sized{content.left, content.top, content.left + wanted.x, content.top + wanted.y};
+    const OptionValue* const written =
+        options.size == StyleOption::None ? nullptr : CellStyleOptionValue(style, options.size);
+    const Point wanted = contentSize(content, size, written ? written->display() : nullptr, screen, measures);
+    const Rect sized{content.left, content.top, content.left + wanted.x, content.top + wanted.y};
     Axis across = horizontal(sized, screen, margins, size), down = vertical(sized, screen, margins, size);
     across.place();
     down.place();
@@ -177,10 +176,10 @@ NRect ComputeWindowRects(NRect const& content, sCellStyle const* style, WindowGe
             wholePoints(down.far + above)};
 }
 
-NRect ReachablePlace(NRect place, NPoint leastSize)
+Rect ReachablePlace(Rect place, Point leastSize)
 {
     constexpr FixCoord most = 16'000 * FixCoordsPerPoint, caught = 40 * FixCoordsPerPoint;
-    const NRect screen = GetScreenBoundsForRect(place);
+    const Rect screen = GetScreenBoundsForRect(place);
     const FixCoord width = std::clamp(place.width(), leastSize.x, most),
                    height = std::clamp(place.height(), leastSize.y, most);
     place.left = std::clamp(place.left, screen.left + caught - width, screen.right - caught);
@@ -188,11 +187,11 @@ NRect ReachablePlace(NRect place, NPoint leastSize)
     return {place.left, place.top, place.left + width, place.top + height};
 }
 
-sCellStyle* SetWindowGeometryOptions(NRect const& content, sCellStyle* style,
-                                     WindowGeometryOptions const& options, GeometryRecording const& recording)
+CellStyle* SetWindowGeometryOptions(Rect const& content, CellStyle* style,
+                                    WindowGeometryOptions const& options, GeometryRecording const& recording)
 {
-    if (options.size != CellStyleCommand::None) {
-        NPoint size = sizeOption(style, options);
+    if (options.size != StyleOption::None) {
+        Point size = sizeOption(style, options);
         const auto keeps = [&](int value) {
             return !recording.forceSize && (value == Automatic || followsContent(value));
         };
@@ -200,12 +199,12 @@ sCellStyle* SetWindowGeometryOptions(NRect const& content, sCellStyle* style,
         if (recording.forceSize || size != sizeOption(style, options))
             style = SetCellStylePoint(style, options.size, size);
     }
-    if (options.margins == CellStyleCommand::None)
+    if (options.margins == StyleOption::None)
         return style;
-    NRect margins = marginsOption(style, options);
-    if (!recording.forceMargins && margins == NRect{Automatic, Automatic, Automatic, Automatic})
+    Rect margins = marginsOption(style, options);
+    if (!recording.forceMargins && margins == Rect{Automatic, Automatic, Automatic, Automatic})
         return style;
-    const NRect screen = GetMainScreenBounds(true);
+    const Rect screen = GetMainScreenBounds(true);
     recordAxis(margins.left, margins.right, content.left - screen.left, screen.right - content.right,
                recording);
     recordAxis(margins.top, margins.bottom, content.top - screen.top, screen.bottom - content.bottom,

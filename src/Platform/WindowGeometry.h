@@ -7,29 +7,29 @@
 
 #include <functional>
 
-struct sCellStyle;
+struct CellStyle;
 
 // None for an option that the window does not have.
 struct WindowGeometryOptions
 {
-    CellStyleCommand margins{};
-    CellStyleCommand size{};
+    StyleOption margins{};
+    StyleOption size{};
 };
 
 // What sizes in words refer to.
 struct WindowMeasures
 {
-    NRect defaultWindow;         // of Tiny to Large
-    std::function<NPoint()> fit; // of Fit and All; without it these keep the size
+    Rect defaultWindow;         // of Tiny to Large
+    std::function<Point()> fit; // of Fit and All; without it these keep the size
 };
 
 // Where a window belongs that is there now. Full is the whole screen, less the margins.
-NRect ComputeWindowRects(NRect const& content, sCellStyle const* style, WindowGeometryOptions const& options,
-                         WindowMeasures const& measures = {});
+Rect ComputeWindowRect(Rect const& content, CellStyle const* style, WindowGeometryOptions const& options,
+                       WindowMeasures const& measures = {});
 // The same, enlarged and moved as little as it takes to be seen, and caught by the mouse: anybody may have
 // written the options.
-NRect ReachablePlace(NRect place, NPoint leastSize);
-bool IsFullScreenSize(sCellStyle const* style, WindowGeometryOptions const& options);
+Rect ReachablePlace(Rect place, Point leastSize);
+bool IsFullScreenSize(CellStyle const* style, WindowGeometryOptions const& options);
 
 struct GeometryRecording
 {
@@ -39,6 +39,6 @@ struct GeometryRecording
 };
 // The style with the window's place in it. Sides that are automatic stay so, as long as the nearer one tells
 // the place.
-sCellStyle* SetWindowGeometryOptions(NRect const& content, sCellStyle* style,
-                                     WindowGeometryOptions const& options,
-                                     GeometryRecording const& recording = {});
+CellStyle* SetWindowGeometryOptions(Rect const& content, CellStyle* style,
+                                    WindowGeometryOptions const& options,
+                                    GeometryRecording const& recording = {});

@@ -1,6 +1,7 @@
 #include "Platform/WindowRef.h"
 
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
-WindowRef::WindowRef(MacWindow* window) : window_(window ? window->reference() : std::weak_ptr<MacWindow>())
+WindowRef::WindowRef(DesktopWindow* window)
+    : window_(window ? window->reference() : std::weak_ptr<DesktopWindow>())
 {}

@@ -3,18 +3,18 @@
 
 #include <memory>
 
-class MacWindow;
+class DesktopWindow;
 
 // Reads as null once the window has gone. It does not keep the window.
 class WindowRef
 {
 public:
-    WindowRef(MacWindow* window = nullptr);
+    WindowRef(DesktopWindow* window = nullptr);
 
-    MacWindow* get() const { return window_.lock().get(); }
-    MacWindow* operator->() const { return get(); }
+    DesktopWindow* get() const { return window_.lock().get(); }
+    DesktopWindow* operator->() const { return get(); }
     explicit operator bool() const { return !window_.expired(); }
 
 private:
-    std::weak_ptr<MacWindow> window_;
+    std::weak_ptr<DesktopWindow> window_;
 };

@@ -1,7 +1,7 @@
 #include "Platform/WriterFirst.h"
 
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacWindow.h"
 
 #include <utility>
 
@@ -11,7 +11,7 @@ WriterFirst const* innermost = nullptr;
 
 }
 
-WriterFirst::WriterFirst(std::function<void(MacWindow&)> selected)
+WriterFirst::WriterFirst(std::function<void(DesktopWindow&)> selected)
     : selected_(std::move(selected)), outer_(std::exchange(innermost, this))
 {}
 
@@ -25,15 +25,15 @@ bool WriterFirst::isDue()
     return innermost && IsUserWriting();
 }
 
-MacWindow* WriterFirst::windowInFrontOf(MacWindow const& document)
+DesktopWindow* WriterFirst::windowInFrontOf(DesktopWindow const& document)
 {
     if (!isDue() || !document.notebook())
         return nullptr;
-    MacWindow* const written = GetFocusMacWindow();
+    DesktopWindow* const written = GetFocusWindow();
     return written == &document ? nullptr : written;
 }
 
-void WriterFirst::noteSelected(MacWindow& window)
+void WriterFirst::noteSelected(DesktopWindow& window)
 {
     if (innermost && window.notebook())
         innermost->selected_(window);

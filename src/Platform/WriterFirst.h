@@ -4,14 +4,14 @@
 
 #include <functional>
 
-class MacWindow;
+class DesktopWindow;
 
 // While it stands, and no other one within it. The function hears of every document that was selected, behind
 // another window or not.
 class WriterFirst
 {
 public:
-    explicit WriterFirst(std::function<void(MacWindow&)> selected = [](MacWindow&) {});
+    explicit WriterFirst(std::function<void(DesktopWindow&)> selected = [](DesktopWindow&) {});
     ~WriterFirst();
     WriterFirst(WriterFirst const&) = delete;
     WriterFirst& operator=(WriterFirst const&) = delete;
@@ -19,10 +19,10 @@ public:
     // Whether one stands, and he writes.
     static bool isDue();
     // The window that he writes in, when the document has to come up behind it; else null.
-    static MacWindow* windowInFrontOf(MacWindow const& document);
-    static void noteSelected(MacWindow& window);
+    static DesktopWindow* windowInFrontOf(DesktopWindow const& document);
+    static void noteSelected(DesktopWindow& window);
 
 private:
-    std::function<void(MacWindow&)> const selected_;
+    std::function<void(DesktopWindow&)> const selected_;
     WriterFirst const* const outer_;
 };

@@ -5,7 +5,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Resources/ResourceExpressions.h"
 #include "Resources/TextResources.h"
 
@@ -13,45 +13,45 @@
 
 namespace {
 
-using Setter = sNoteFont* (*)(sNoteFont*, int);
+using Setter = Font* (*)(Font*, int);
 
-struct StyleOption
+struct FontStyleWord
 {
-    NMenuCommand option;
+    CommandOrOption option;
     Setter set;
 };
 
-constexpr StyleOption StyleOptions[] = {{NMenuCommand::FontWeight, SetNoteFontWeight},
-                                        {NMenuCommand::FontSlant, SetNoteFontSlant},
-                                        {NMenuCommand::FontTracking, SetNoteFontTracking}};
+constexpr FontStyleWord FontStyleWords[] = {{CommandOrOption::FontWeight, SetFontWeight},
+                                            {CommandOrOption::FontSlant, SetFontSlant},
+                                            {CommandOrOption::FontTracking, SetFontTracking}};
 
-sNoteFont* fontOfFamily(std::string_view family)
+Font* fontOfFamily(std::string_view family)
 {
-    return SetNoteFontFamily(GetDefaultNoteFont(), InternCString(family));
+    return SetFontFamily(GetDefaultFont(), InternText(family));
 }
 
 // {FontFamily -> "…", FontWeight -> …}; null when anything else stands there.
-sNoteFont* fontOfEntry(ExprObject const* options)
+Font* fontOfEntry(ExprObject const* options)
 {
-    sNoteFont* font = nullptr;
+    Font* font = nullptr;
     for (int i = 1; i <= options->length(); ++i) {
         ExprObject const* const rule = options->part(i);
         if (!rule->isCallOf("Rule", 2))
             return nullptr;
-        const NMenuCommand option = OptionNumberFromName(rule->text(1));
-        if (option == NMenuCommand::FontFamily)
+        const CommandOrOption option = OptionNumberFromName(rule->text(1));
+        if (option == CommandOrOption::FontFamily)
             font = fontOfFamily(rule->text(2));
     }
     if (!font)
         return nullptr;
     for (int i = 1; i <= options->length(); ++i) {
         ExprObject const* const rule = options->part(i);
-        const NMenuCommand option = OptionNumberFromName(rule->text(1));
-        if (option == NMenuCommand::FontFamily)
+        const CommandOrOption option = OptionNumberFromName(rule->text(1));
+        if (option == CommandOrOption::FontFamily)
             continue;
-        const auto row = std::ranges::find(StyleOptions, option, &StyleOption::option);
+        const auto row = std::ranges::find(FontStyleWords, option, &FontStyleWord::option);
         int code = 0;
-        if (row == std::end(StyleOptions) || option == NMenuCommand::FontTracking ||
+        if (row == std::end(FontStyleWords) || option == CommandOrOption::FontTracking ||
             !CommandValueFromKeyword(option, rule->text(2), code))
             return nullptr;
         font = row->set(font, code);
@@ -59,7 +59,7 @@ sNoteFont* fontOfEntry(ExprObject const* options)
     return font;
 }
 
-sNoteFont* fontOfTable(std::string_view name)
+Font* fontOfTable(std::string_view name)
 {
     const ExprRef table = GetResourceExpression(TextResource::postScriptFontTable);
     if (!table || !table->isCallOf("List"))
@@ -67,7 +67,7 @@ sNoteFont* fontOfTable(std::string_view name)
     for (int i = 1; i <= table->length(); ++i)
         if (ExprObject const* const entry = table->part(i);
             entry->isCallOf("Rule", 2) && entry->text(1) == name && entry->part(2)->isCallOf("List"))
-            if (sNoteFont* const font = fontOfEntry(entry->part(2)))
+            if (Font* const font = fontOfEntry(entry->part(2)))
                 return font;
     return nullptr;
 }
@@ -78,7 +78,7 @@ class StyleWords
 public:
     explicit StyleWords(std::string_view style) : rest(style) {}
 
-    sNoteFont* applyTo(sNoteFont* font)
+    Font* applyTo(Font* font)
     {
         for (skipToCapital(0); !rest.empty();) {
             std::string_view word = rest;
@@ -109,13 +109,13 @@ private:
     }
 
     // A single letter is a word only where no other capital stands beside it.
-    bool takeWord(std::string_view word, sNoteFont*& font)
+    bool takeWord(std::string_view word, Font*& font)
     {
         if (word.size() == 1 && (isCapital(before) || (rest.size() > 1 && isCapital(rest[1]))))
             return false;
-        for (std::size_t i = 0; i < std::size(StyleOptions); ++i)
-            if (int code = 0; !isSet[i] && CommandValueFromKeyword(StyleOptions[i].option, word, code)) {
-                font = StyleOptions[i].set(font, code);
+        for (std::size_t i = 0; i < std::size(FontStyleWords); ++i)
+            if (int code = 0; !isSet[i] && CommandValueFromKeyword(FontStyleWords[i].option, word, code)) {
+                font = FontStyleWords[i].set(font, code);
                 return isSet[i] = true;
             }
         return false;
@@ -123,19 +123,19 @@ private:
 
     std::string_view rest;
     char before = '-';
-    bool isSet[std::size(StyleOptions)] = {};
+    bool isSet[std::size(FontStyleWords)] = {};
 };
 
 }
 
-sNoteFont* PostScriptFont(std::string_view name)
+Font* PostScriptFont(std::string_view name)
 {
-    sNoteFont* font = fontOfTable(name);
+    Font* font = fontOfTable(name);
     if (!font) {
         const std::size_t hyphen = std::min(name.find('-'), name.size());
         font = StyleWords(name.substr(hyphen)).applyTo(fontOfFamily(name.substr(0, hyphen)));
     }
-    return SetNoteFontPostScriptName(font, InternCString(name));
+    return SetFontPostScriptName(font, InternText(name));
 }
 
 char const* PostScriptFontEncoding(std::string_view name)

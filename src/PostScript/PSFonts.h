@@ -3,9 +3,9 @@
 
 #include <string_view>
 
-struct sNoteFont;
+struct Font;
 
 // From the table of the resources, or else by the words that the name consists of.
-sNoteFont* PostScriptFont(std::string_view name);
+Font* PostScriptFont(std::string_view name);
 // The encoding of texts that name none.
 char const* PostScriptFontEncoding(std::string_view name);

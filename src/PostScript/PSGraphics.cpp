@@ -3,8 +3,8 @@
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/NGraphics.h"
-#include "Foundation/NPolygon.h"
+#include "Drawing/Graphics.h"
+#include "Foundation/ClipPolygon.h"
 #include "PostScript/PSFonts.h"
 
 #include <cmath>
@@ -30,18 +30,18 @@ FloatPoint along(FloatPoint const& a, FloatPoint const& b, double part)
 
 }
 
-PSGraphics::PSGraphics(PSMemory& memory, NGraphics* canvas, Settings const& settings, PSName const* font)
+PSGraphics::PSGraphics(PSMemory& memory, Graphics* canvas, Settings const& settings, PSName const* font)
     : memory(memory), canvas(canvas), settings(settings)
 {
     states.emplace_back().font = font;
 }
 
 // The path goes on behind the saved one, which nothing can change from here.
-void PSGraphics::pushstate()
+void PSGraphics::pushState()
 {
     hasWorked = true;
     const std::size_t start = states.back().pathStart, length = currentPath().size();
-    STATE next = states.back();
+    PSGraphicsState next = states.back();
     next.pathStart = path.size();
     next.hasClip = false;
     memory.add(states, next);
@@ -50,7 +50,7 @@ void PSGraphics::pushstate()
     std::copy_n(path.begin() + long(start), length, path.end() - long(length));
 }
 
-void PSGraphics::popstate()
+void PSGraphics::popState()
 {
     if (std::exchange(states.back().hasClip, false))
         canvas->grestore();
@@ -63,11 +63,11 @@ void PSGraphics::popstate()
 void PSGraphics::finish()
 {
     while (states.size() > 1)
-        popstate();
-    popstate();
+        popState();
+    popState();
 }
 
-FloatPoint PSGraphics::fromPage(NPoint const& point) const
+FloatPoint PSGraphics::fromPage(Point const& point) const
 {
     return states.back().ctm.inverseMapPoint({FixCoordToPoints(point.x), FixCoordToPoints(point.y)});
 }
@@ -85,7 +85,7 @@ void PSGraphics::newpath()
 }
 
 // A point that nothing was drawn from gives way.
-void PSGraphics::moveTo(NPoint const& point)
+void PSGraphics::moveTo(Point const& point)
 {
     const std::size_t size = currentPath().size();
     if (size == 1 || (size > 1 && path[path.size() - 2].x == Break)) {
@@ -101,7 +101,7 @@ void PSGraphics::rlineto(FloatPoint const& way)
 {
     FloatPoint mapped;
     states.back().ctm.mapVector(way, mapped);
-    const NPoint from = path.back();
+    const Point from = path.back();
     memory.add(path, {BoundedFixCoord(std::int64_t(from.x) + PointsToFixCoord(mapped.x)),
                       BoundedFixCoord(std::int64_t(from.y) + PointsToFixCoord(mapped.y))});
 }
@@ -147,7 +147,7 @@ void PSGraphics::closepath()
     while (start > states.back().pathStart && path[start - 1].x != Break)
         --start;
     if (start + 1 == path.size() || path[start] != path.back())
-        memory.add(path, NPoint(path[start]));
+        memory.add(path, Point(path[start]));
 }
 
 FloatPoint PSGraphics::currentpoint(std::string_view operation) const
@@ -160,18 +160,18 @@ FloatPoint PSGraphics::currentpoint(std::string_view operation) const
 template <class Visit>
 void PSGraphics::forEachContour(Visit visit) const
 {
-    std::span<NPoint const> rest = currentPath();
+    std::span<Point const> rest = currentPath();
     while (!rest.empty()) {
-        const auto end = std::ranges::find(rest, Break, &NPoint::x);
+        const auto end = std::ranges::find(rest, Break, &Point::x);
         visit(std::span(rest.begin(), end));
-        rest = end == rest.end() ? std::span<NPoint const>() : std::span(end + 1, rest.end());
+        rest = end == rest.end() ? std::span<Point const>() : std::span(end + 1, rest.end());
     }
 }
 
 double PSGraphics::pathLength() const
 {
     double length = 0;
-    forEachContour([&](std::span<NPoint const> points) {
+    forEachContour([&](std::span<Point const> points) {
         for (std::size_t i = 1; i < points.size(); ++i)
             length += PointDistance(points[i - 1], points[i]);
     });
@@ -204,14 +204,14 @@ void PSGraphics::fill()
     if (canvas) {
         const RGBColor color = fillColor();
         canvas->setAntialiasing(false);
-        forEachContour([&](std::span<NPoint const> points) { canvas->fillPolygon(points, &color); });
+        forEachContour([&](std::span<Point const> points) { canvas->fillPolygon(points, &color); });
     }
     newpath();
 }
 
 void PSGraphics::usePen()
 {
-    STATE const& state = states.back();
+    PSGraphicsState const& state = states.back();
     constexpr FixCoord thinnest = 1;
     const FixCoord width = settings.hasThickness ? PointsToFixCoord(state.lineWidth * unit()) : thinnest;
     canvas->setAntialiasing(true);
@@ -222,7 +222,7 @@ void PSGraphics::usePen()
     canvas->setMiterLimit(state.miterLimit);
 }
 
-void PSGraphics::strokeContour(std::span<NPoint const> points)
+void PSGraphics::strokeContour(std::span<Point const> points)
 {
     constexpr FixCoord widestPoint = 2;
     const bool isClosed = points.size() > 1 && points.front() == points.back();
@@ -230,7 +230,7 @@ void PSGraphics::strokeContour(std::span<NPoint const> points)
         canvas->framePolygon(points.first(points.size() - 1));
     } else if (const FixCoord width = canvas->getState()->getLineWidth();
                isClosed && points.size() == 2 && width > widestPoint) {
-        const NPoint corner{points[0].x - width / 2, points[0].y - width / 2};
+        const Point corner{points[0].x - width / 2, points[0].y - width / 2};
         canvas->paintOval({corner.x, corner.y, corner.x + width, corner.y + width});
     } else if (points.size() > 1) {
         canvas->polyLine(points);
@@ -238,7 +238,7 @@ void PSGraphics::strokeContour(std::span<NPoint const> points)
 }
 
 // Each dash is a line of its own, around corners too.
-void PSGraphics::strokeDashes(std::span<NPoint const> points, double offset, int& dashesLeft)
+void PSGraphics::strokeDashes(std::span<Point const> points, double offset, int& dashesLeft)
 {
     const std::span<double const> lengths = states.back().dashes;
     std::size_t index = 0;
@@ -258,7 +258,7 @@ void PSGraphics::strokeDashes(std::span<NPoint const> points, double offset, int
         --dashesLeft;
     };
     for (std::size_t i = 1; i < points.size(); ++i) {
-        const NPoint from = points[i - 1], to = points[i];
+        const Point from = points[i - 1], to = points[i];
         const double length = PointDistance(from, to);
         left -= length;
         while (left < 0 && dashesLeft > 0) {
@@ -281,13 +281,13 @@ void PSGraphics::stroke()
     hasWorked = true;
     if (canvas && settings.drawsLines) {
         usePen();
-        STATE const& state = states.back();
+        PSGraphicsState const& state = states.back();
         const double pattern = 2 * unit() * std::accumulate(state.dashes.begin(), state.dashes.end(), 0.0);
         const bool isDashed = pattern >= 2 * FixCoordToPoints(1);
         double offset = isDashed ? std::fmod(state.dashOffset * unit(), pattern) : 0;
         offset += offset < 0 ? pattern : 0;
         int dashesLeft = mostDashes;
-        forEachContour([&](std::span<NPoint const> points) {
+        forEachContour([&](std::span<Point const> points) {
             if (isDashed && points.size() > 1)
                 strokeDashes(points, offset, dashesLeft);
             else
@@ -300,7 +300,7 @@ void PSGraphics::stroke()
 void PSGraphics::fillAndFrame()
 {
     if (canvas) {
-        const std::vector<NPoint> outline(currentPath().begin(), currentPath().end());
+        const std::vector<Point> outline(currentPath().begin(), currentPath().end());
         fill();
         memory.makeRoom(path, outline.size());
         path.insert(path.end(), outline.begin(), outline.end());
@@ -313,9 +313,9 @@ void PSGraphics::fillAndFrame()
 void PSGraphics::clip()
 {
     closepath();
-    const std::span<NPoint const> points = currentPath();
-    if (canvas && points.size() > 3 && std::ranges::find(points, Break, &NPoint::x) == points.end()) {
-        NPolygon outline;
+    const std::span<Point const> points = currentPath();
+    if (canvas && points.size() > 3 && std::ranges::find(points, Break, &Point::x) == points.end()) {
+        ClipPolygon outline;
         outline.setPoints(points.first(points.size() - 1), Transform2D());
         if (outline.isConvex()) {
             if (!std::exchange(states.back().hasClip, true))
@@ -330,7 +330,7 @@ void PSGraphics::clip()
 }
 
 // In the unit square, with the first row on top.
-void PSGraphics::drawBitmap(FERef<NBitmap> const& bitmap)
+void PSGraphics::drawBitmap(CountedRef<Bitmap> const& bitmap)
 {
     hasWorked = true;
     if (!canvas)
@@ -351,24 +351,24 @@ void PSGraphics::drawBitmap(FERef<NBitmap> const& bitmap)
 
 // Text.
 
-sNoteFont* PSGraphics::font()
+Font* PSGraphics::font()
 {
     constexpr double largest = 10'000;
     // What a font record takes with its measures.
     constexpr std::size_t fontMemory = 16 * 1024;
-    STATE const& state = states.back();
+    PSGraphicsState const& state = states.back();
     const double size = std::min(std::abs(state.fontSize) * state.ctm.lengthScale(), largest);
-    sNoteFont*& font = fonts[{state.font, PointsToFixCoord(size)}];
+    Font*& font = fonts[{state.font, PointsToFixCoord(size)}];
     if (!font) {
         memory.count(fontMemory);
-        font = SetNoteFontSize(PostScriptFont(state.font->text), PointsToFixCoord(size));
+        font = SetFontSize(PostScriptFont(state.font->text), PointsToFixCoord(size));
     }
     return font;
 }
 
 std::u16string PSGraphics::characters(std::string_view text) const
 {
-    STATE const& state = states.back();
+    PSGraphicsState const& state = states.back();
     char const* const encoding = state.encoding ? state.encoding : PostScriptFontEncoding(state.font->text);
     return FontEncoding::named(encoding).decodeText(text);
 }
@@ -378,9 +378,9 @@ PSTextBox PSGraphics::measure(std::string_view text)
     if (text.empty())
         return {};
     hasWorked = true;
-    sNoteFont* const font = this->font();
+    Font* const font = this->font();
     FixCoord ascent, descent;
-    GetNoteFontAscentDescent(font, ascent, descent);
+    GetFontAscentDescent(font, ascent, descent);
     Transform2D const& ctm = states.back().ctm;
     const double across = std::max(unit(), 1e-9), up = std::max(std::hypot(ctm.c, ctm.d), 1e-9);
     return {0, -FixCoordToPoints(descent) / up,
@@ -406,7 +406,7 @@ void PSGraphics::show(std::string_view text, FloatPoint const& start, double deg
     canvas->setForeground(color());
     canvas->setOpacity(1);
     Transform2D const& ctm = states.back().ctm;
-    NPoint place = toPage(start);
+    Point place = toPage(start);
     if (const double angle = std::atan2(ctm.b, ctm.a) - degrees / DegreesPerRadian; angle != 0) {
         Transform2D turned;
         turned.translate(FixCoordToPoints(place.x), FixCoordToPoints(place.y));

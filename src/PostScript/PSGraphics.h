@@ -2,16 +2,16 @@
 // in its coordinates from the start, so that painting takes them as they are.
 #pragma once
 
-#include "Drawing/NGState.h"
+#include "Drawing/GraphicsState.h"
 #include "PostScript/PSStack.h"
 
 #include <functional>
 #include <map>
 
-class NBitmap;
-class NGraphics;
+class Bitmap;
+class Graphics;
 
-struct STATE
+struct PSGraphicsState
 {
     Transform2D ctm; // from the program's coordinates to points of the page, y downward
     std::array<double, 3> color{};
@@ -45,12 +45,12 @@ public:
     };
 
     // Without a drawing object everything is only measured.
-    PSGraphics(PSMemory& memory, NGraphics* canvas, Settings const& settings, PSName const* font);
+    PSGraphics(PSMemory& memory, Graphics* canvas, Settings const& settings, PSName const* font);
 
-    STATE* operator->() { return &states.back(); }
-    STATE const* operator->() const { return &states.back(); }
-    void pushstate();
-    void popstate();
+    PSGraphicsState* operator->() { return &states.back(); }
+    PSGraphicsState const* operator->() const { return &states.back(); }
+    void pushState();
+    void popState();
     // Leaves the drawing object as it was found.
     void finish();
     // Set by whatever may take long.
@@ -78,7 +78,7 @@ public:
     void clip();
     // The path filled and framed in its colour.
     void fillAndFrame();
-    void drawBitmap(FERef<NBitmap> const& bitmap);
+    void drawBitmap(CountedRef<Bitmap> const& bitmap);
 
     PSTextBox measure(std::string_view text);
     // From the current point, which moves on, or from any other, at an angle.
@@ -87,35 +87,35 @@ public:
 
 private:
     static constexpr FixCoord Break = std::numeric_limits<FixCoord>::min();
-    static constexpr NPoint BreakPoint{Break, 0};
+    static constexpr Point BreakPoint{Break, 0};
 
-    NPoint toPage(FloatPoint const& point) const
+    Point toPage(FloatPoint const& point) const
     {
         FloatPoint mapped;
         states.back().ctm.mapPoint(point, mapped);
         return {PointsToFixCoord(mapped.x), PointsToFixCoord(mapped.y)};
     }
-    FloatPoint fromPage(NPoint const& point) const;
+    FloatPoint fromPage(Point const& point) const;
     // How long one unit of the program's x axis is on the page.
     double unit() const;
-    void moveTo(NPoint const& point);
-    std::span<NPoint const> currentPath() const { return std::span(path).subspan(states.back().pathStart); }
+    void moveTo(Point const& point);
+    std::span<Point const> currentPath() const { return std::span(path).subspan(states.back().pathStart); }
     template <class Visit>
     void forEachContour(Visit visit) const;
 
     RGBColor color() const;
     RGBColor fillColor() const;
     void usePen();
-    void strokeContour(std::span<NPoint const> points);
-    void strokeDashes(std::span<NPoint const> points, double offset, int& dashesLeft);
-    sNoteFont* font();
+    void strokeContour(std::span<Point const> points);
+    void strokeDashes(std::span<Point const> points, double offset, int& dashesLeft);
+    Font* font();
     std::u16string characters(std::string_view text) const;
 
     PSMemory& memory;
-    NGraphics* canvas;
+    Graphics* canvas;
     Settings settings;
-    std::vector<STATE> states;
-    std::vector<NPoint> path;
-    std::vector<NPoint> dash;
-    std::map<std::pair<PSName const*, FixCoord>, sNoteFont*> fonts;
+    std::vector<PSGraphicsState> states;
+    std::vector<Point> path;
+    std::vector<Point> dash;
+    std::map<std::pair<PSName const*, FixCoord>, Font*> fonts;
 };

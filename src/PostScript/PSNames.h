@@ -1,7 +1,7 @@
 // The names of a program and what they are bound to.
 #pragma once
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "PostScript/PSObjects.h"
 
 #include <array>
@@ -17,7 +17,7 @@ public:
         return entry ? &entry->value : nullptr;
     }
 
-    NMap<PSName const*, PSObject> entries;
+    Map<PSName const*, PSObject> entries;
 };
 
 class PSNames
@@ -47,7 +47,7 @@ private:
     static constexpr int MostOpen = 11;
 
     PSMemory& memory;
-    NMap<std::string_view, PSName> names;
+    Map<std::string_view, PSName> names;
     std::deque<PSDictionary> dictionaries;
     PSDictionary language;
     PSDictionary* fonts;

@@ -10,9 +10,9 @@
 #include <vector>
 
 class PSDictionary;
-class PSV;
+class PostScriptInterpreter;
 
-using PSOperator = void (*)(PSV&);
+using PSOperator = void (*)(PostScriptInterpreter&);
 
 // Interned: within one program a name has one address.
 struct PSName

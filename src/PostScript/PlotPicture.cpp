@@ -1,13 +1,13 @@
 #include "PostScript/PlotPicture.h"
 
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "PostScript/EPSHeader.h"
-#include "PostScript/PSV.h"
+#include "PostScript/PostScriptInterpreter.h"
 #include "Resources/TextResources.h"
 
 namespace {
@@ -18,8 +18,8 @@ public:
     explicit PlotPicture(std::string_view text) : text(text), header(ReadEPSHeader(text)) {}
 
     FloatPoint size() const override;
-    std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
-                                     sCellStyle const* style) const override;
+    std::unique_ptr<PictureRun> draw(Graphics& graphics, FloatRect const& place,
+                                     CellStyle const* style) const override;
 
     // Where the program's coordinates lie on a page: those of its box, or points from the lower left corner.
     Transform2D placeOn(FloatPoint const& page) const;
@@ -35,22 +35,22 @@ private:
     mutable bool isReported = false;
 };
 
-PSV::Settings settingsOf(sCellStyle const* style)
+PostScriptInterpreter::Settings settingsOf(CellStyle const* style)
 {
-    PSV::Settings settings;
+    PostScriptInterpreter::Settings settings;
     if (!style)
         return settings;
-    settings.fillsAreas = GetCellStyleBool(style, CellStyleCommand::RenderingOptionsRenderFilledAreas);
-    settings.drawsLines = GetCellStyleBool(style, CellStyleCommand::RenderingOptionsRenderLines);
-    settings.hasThickness = GetCellStyleBool(style, CellStyleCommand::RenderingOptionsRenderThickness);
-    settings.keepsAspectRatio = GetCellStyleBool(style, CellStyleCommand::AspectRatioFixed);
+    settings.fillsAreas = GetCellStyleBool(style, StyleOption::RenderingOptionsRenderFilledAreas);
+    settings.drawsLines = GetCellStyleBool(style, StyleOption::RenderingOptionsRenderLines);
+    settings.hasThickness = GetCellStyleBool(style, StyleOption::RenderingOptionsRenderThickness);
+    settings.keepsAspectRatio = GetCellStyleBool(style, StyleOption::AspectRatioFixed);
     return settings;
 }
 
 class PlotRun final : public PictureRun, private StyleHolder
 {
 public:
-    PlotRun(PlotPicture const& picture, NGraphics& graphics, FloatRect const& place, sCellStyle const* style)
+    PlotRun(PlotPicture const& picture, Graphics& graphics, FloatRect const& place, CellStyle const* style)
         : picture(&picture), graphics(graphics), page{place.right - place.left, place.bottom - place.top},
           program(picture.text, &graphics, page, settingsOf(style))
     {
@@ -84,10 +84,10 @@ private:
         graphics.grestore();
     }
 
-    const FERef<PlotPicture const> picture;
-    NGraphics& graphics;
+    const CountedRef<PlotPicture const> picture;
+    Graphics& graphics;
     const FloatPoint page;
-    PSV program;
+    PostScriptInterpreter program;
     bool isFinished = false;
 };
 
@@ -96,9 +96,9 @@ double PlotPicture::measure() const
 {
     constexpr double patience = 0.05;
     constexpr FloatPoint page{360, 360};
-    PSV::Settings settings;
+    PostScriptInterpreter::Settings settings;
     settings.onlyMeasures = true;
-    PSV program(text, nullptr, page, settings);
+    PostScriptInterpreter program(text, nullptr, page, settings);
     program.graphics->ctm = placeOn(page);
     program.run(patience, false);
     return program.plot.aspectRatio;
@@ -134,11 +134,11 @@ void PlotPicture::report(PostScriptException const& error) const
         return;
     const MessageArgument name[] = {error.name};
     const std::string format = GetTextResourceString(TextResource(error.error));
-    ReportError(TextResource::postScriptError, NString(FormatMessageText(format, name)).toUTF8());
+    ReportError(TextResource::postScriptError, String(FormatMessageText(format, name)).toUTF8());
 }
 
-std::unique_ptr<PictureRun> PlotPicture::draw(NGraphics& graphics, FloatRect const& place,
-                                              sCellStyle const* style) const
+std::unique_ptr<PictureRun> PlotPicture::draw(Graphics& graphics, FloatRect const& place,
+                                              CellStyle const* style) const
 {
     return std::make_unique<PlotRun>(*this, graphics, place, style);
 }
@@ -151,7 +151,7 @@ bool IsPlotText(std::string_view text)
            (text.find("QuorPictureStart") != text.npos || text.find("Qpstart") != text.npos);
 }
 
-FERef<Picture> OpenPlotPicture(std::string_view text)
+CountedRef<Picture> OpenPlotPicture(std::string_view text)
 {
-    return FERef<PlotPicture>::make(text);
+    return CountedRef<PlotPicture>::make(text);
 }

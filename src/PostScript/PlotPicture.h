@@ -7,4 +7,4 @@
 
 // Whether the interpreter knows all that such a text needs.
 bool IsPlotText(std::string_view text);
-FERef<Picture> OpenPlotPicture(std::string_view text);
+CountedRef<Picture> OpenPlotPicture(std::string_view text);

@@ -1,10 +1,10 @@
 #include "PostScript/PostScriptPicture.h"
 
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -20,8 +20,8 @@ public:
     explicit ForeignPicture(std::string_view text) : text(text), header(ReadEPSHeader(text)) {}
 
     FloatPoint size() const override;
-    std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
-                                     sCellStyle const* style) const override;
+    std::unique_ptr<PictureRun> draw(Graphics& graphics, FloatRect const& place,
+                                     CellStyle const* style) const override;
 
     // Its size shows only then.
     void await() const override
@@ -32,24 +32,24 @@ public:
 
     // Whether its document is there, or never will be; null then.
     bool isConverted(double patience) const;
-    FERef<PDFPicture> const& getDocument() const { return document; }
+    CountedRef<PDFPicture> const& getDocument() const { return document; }
     // False for all but documents in its own language.
-    bool includeIn(NGraphics& graphics, FloatRect const& place) const;
+    bool includeIn(Graphics& graphics, FloatRect const& place) const;
     // What it is, in place of what it shows.
-    void drawPlaceholder(NGraphics& graphics, FloatRect const& place) const;
+    void drawPlaceholder(Graphics& graphics, FloatRect const& place) const;
 
 private:
     const std::string text;
     const EPSHeader header;
     mutable std::unique_ptr<PostScriptConversion> conversion;
-    mutable FERef<PDFPicture> document;
+    mutable CountedRef<PDFPicture> document;
     mutable bool hasConverted = false;
 };
 
 class ForeignRun final : public PictureRun
 {
 public:
-    ForeignRun(ForeignPicture const& picture, NGraphics& graphics, FloatRect const& place, bool isLeftOut)
+    ForeignRun(ForeignPicture const& picture, Graphics& graphics, FloatRect const& place, bool isLeftOut)
         : picture(&picture), graphics(graphics), place(place), isEmpty(isLeftOut)
     {}
 
@@ -72,8 +72,8 @@ public:
     void drawPlaceholder() const override { picture->drawPlaceholder(graphics, place); }
 
 private:
-    const FERef<ForeignPicture const> picture;
-    NGraphics& graphics;
+    const CountedRef<ForeignPicture const> picture;
+    Graphics& graphics;
     const FloatRect place;
     std::unique_ptr<PictureRun> page;
     bool isEmpty;
@@ -104,7 +104,7 @@ bool ForeignPicture::isConverted(double patience) const
     return true;
 }
 
-bool ForeignPicture::includeIn(NGraphics& graphics, FloatRect const& place) const
+bool ForeignPicture::includeIn(Graphics& graphics, FloatRect const& place) const
 {
     auto* const document = dynamic_cast<PostScriptGraphics*>(&graphics);
     if (!document || !header.isEPS || !header.boundingBox)
@@ -113,19 +113,18 @@ bool ForeignPicture::includeIn(NGraphics& graphics, FloatRect const& place) cons
     return true;
 }
 
-std::unique_ptr<PictureRun> ForeignPicture::draw(NGraphics& graphics, FloatRect const& place,
-                                                 sCellStyle const* style) const
+std::unique_ptr<PictureRun> ForeignPicture::draw(Graphics& graphics, FloatRect const& place,
+                                                 CellStyle const* style) const
 {
-    const bool isLeftOut =
-        style && GetCellStyleBool(style, CellStyleCommand::RenderingOptionsDrawDummyGraphics);
+    const bool isLeftOut = style && GetCellStyleBool(style, StyleOption::RenderingOptionsDrawDummyGraphics);
     return std::make_unique<ForeignRun>(*this, graphics, place, isLeftOut);
 }
 
-void ForeignPicture::drawPlaceholder(NGraphics& graphics, FloatRect const& place) const
+void ForeignPicture::drawPlaceholder(Graphics& graphics, FloatRect const& place) const
 {
     std::vector<std::string> lines;
     const auto add = [&](TextResource text, std::string const& more = {}) {
-        lines.push_back(NString(GetTextResourceString(text)).toUTF8() + more);
+        lines.push_back(String(GetTextResourceString(text)).toUTF8() + more);
     };
     if (header.isEPS) {
         add(TextResource::epsPlaceholderHeading);
@@ -143,7 +142,8 @@ void ForeignPicture::drawPlaceholder(NGraphics& graphics, FloatRect const& place
 
 }
 
-FERef<Picture> OpenPostScriptPicture(std::string_view text)
+CountedRef<Picture> OpenPostScriptPicture(std::string_view text)
 {
-    return IsPlotText(text) ? OpenPlotPicture(text) : FERef<Picture>(FERef<ForeignPicture>::make(text));
+    return IsPlotText(text) ? OpenPlotPicture(text)
+                            : CountedRef<Picture>(CountedRef<ForeignPicture>::make(text));
 }

@@ -6,4 +6,4 @@
 
 #include <string_view>
 
-FERef<Picture> OpenPostScriptPicture(std::string_view text);
+CountedRef<Picture> OpenPostScriptPicture(std::string_view text);

@@ -2,22 +2,22 @@
 // A window around one formula, to write in by hand.
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Contents/InitContents.h"
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/PageFile.h"
-#include "Drawing/Port.h"
 #include "Editing/FormulaPlayer.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/Application.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/DesktopTheme.h"
-#include "Platform/MacEvent.h"
-#include "Platform/MacQuorvelline.h"
-#include "Platform/MacView.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -37,11 +37,11 @@ With --to nothing opens: the file shows the formula after each step.
 )";
 
 constexpr FixCoord Margin = 16 * FixCoordsPerPoint;
-constexpr NRect WindowBounds = {120 * FixCoordsPerPoint, 120 * FixCoordsPerPoint, 760 * FixCoordsPerPoint,
-                                440 * FixCoordsPerPoint};
+constexpr Rect WindowBounds = {120 * FixCoordsPerPoint, 120 * FixCoordsPerPoint, 760 * FixCoordsPerPoint,
+                               440 * FixCoordsPerPoint};
 
 // Larger than in a notebook: nothing else is to be seen.
-sCellStyle* formulaStyle()
+CellStyle* formulaStyle()
 {
     const ExprRef rules = ParseStringToExpr("{FontSize -> 18}");
     ExprObject const* const list = rules.get();
@@ -57,7 +57,7 @@ bool isTyped(Step const& step)
         return step.count != 1 && (step.text.size() == 1 || (last >= '0' && last <= '9'));
     }
     case Step::Command:
-        return CommandNumberFromName(step.text) == NMenuCommand::None;
+        return CommandNumberFromName(step.text) == CommandOrOption::None;
     case Step::Press:
         return step.press.cell != 0;
     default:
@@ -79,52 +79,52 @@ void carryOut(FormulaEditor& editor, std::string_view steps)
 }
 
 // The window has no menus, but their keys work.
-NMenuCommand menuCommandOf(MacEvent const& event)
+CommandOrOption menuCommandOf(DesktopEvent const& event)
 {
     const bool isRedo = event.keyCode == 'Z' && event.modifiers == (CommandKey | ShiftKey);
     if (event.kind != EventKind::KeyDown || (event.modifiers != CommandKey && !isRedo))
-        return NMenuCommand::None;
-    return isRedo                 ? NMenuCommand::Redo
-           : event.keyCode == 'Z' ? NMenuCommand::Undo
-           : event.keyCode == 'A' ? NMenuCommand::SelectAll
-           : event.keyCode == '.' ? NMenuCommand::ExpandSelection
-                                  : NMenuCommand::None;
+        return CommandOrOption::None;
+    return isRedo                 ? CommandOrOption::Redo
+           : event.keyCode == 'Z' ? CommandOrOption::Undo
+           : event.keyCode == 'A' ? CommandOrOption::SelectAll
+           : event.keyCode == '.' ? CommandOrOption::ExpandSelection
+                                  : CommandOrOption::None;
 }
 
-void drawAt(NPoint const& corner, FormulaEditor& editor, NGraphics& graphics, NRect area)
+void drawAt(Point const& corner, FormulaEditor& editor, Graphics& graphics, Rect area)
 {
     graphics.gsave();
     Transform2D placement;
     placement.translate(FixCoordToPoints(corner.x), FixCoordToPoints(corner.y));
     graphics.concatTransform(placement);
-    OffsetNRect(area, -corner.x, -corner.y);
+    OffsetRect(area, -corner.x, -corner.y);
     editor.draw(graphics, area);
     graphics.grestore();
 }
 
-class FormulaView final : public MacCustomView
+class FormulaView final : public DrawnView
 {
 public:
-    FormulaView(MacWindow* window, FormulaEditor& editor)
-        : MacCustomView(window, window->contentBounds()), editor(editor)
+    FormulaView(DesktopWindow* window, FormulaEditor& editor)
+        : DrawnView(window, window->contentBounds()), editor(editor)
     {
         editor.setWidth(lineWidth());
         editor.areaChanged = [this] { invalidateChanges(); };
     }
     ~FormulaView() override { editor.areaChanged = nullptr; }
 
-    bool handleEvent(MacEvent& event) override
+    bool handleEvent(DesktopEvent& event) override
     {
         if (event.kind == EventKind::ViewBoundsChanged)
             editor.setWidth(lineWidth());
         editor.origin = convertPoint({Margin, Margin}, nullptr);
-        if (const NMenuCommand command = menuCommandOf(event); command != NMenuCommand::None)
+        if (const CommandOrOption command = menuCommandOf(event); command != CommandOrOption::None)
             return editor.doCommand(command) == 0;
-        return editor.handleEvent(event) || MacCustomView::handleEvent(event);
+        return editor.handleEvent(event) || DrawnView::handleEvent(event);
     }
 
 private:
-    void draw(NGraphics& graphics, NRect const& dirty) override
+    void draw(Graphics& graphics, Rect const& dirty) override
     {
         graphics.eraseRect(dirty, 0);
         drawAt({Margin, Margin}, editor, graphics, dirty);
@@ -134,37 +134,37 @@ private:
 
     void invalidateChanges()
     {
-        NRect area = editor.takeChangedArea();
-        OffsetNRect(area, Margin, Margin);
-        if (SectNRect(area, bounds(), area))
+        Rect area = editor.takeChangedArea();
+        OffsetRect(area, Margin, Margin);
+        if (IntersectRects(area, bounds(), area))
             invalidate(area);
     }
 
     FormulaEditor& editor;
 };
 
-class FormulaWindow final : public MacWindow
+class FormulaWindow final : public DesktopWindow
 {
 public:
     explicit FormulaWindow(FormulaEditor& editor)
-        : MacWindow(WindowClass::Document, StandardWindowAttributes, WindowBounds),
-          view(FERef<FormulaView>::make(this, editor))
+        : DesktopWindow(WindowClass::Document, StandardWindowAttributes, WindowBounds),
+          view(CountedRef<FormulaView>::make(this, editor))
     {
         setTitle(u"Formula");
         setVisible(true);
         setFocus(view.get());
     }
 
-    bool handleEvent(MacEvent& event) override
+    bool handleEvent(DesktopEvent& event) override
     {
         if (event.kind == EventKind::WindowBoundsChanged)
             view->setFrame(contentBounds());
-        return MacWindow::handleEvent(event);
+        return DesktopWindow::handleEvent(event);
     }
-    void closeRequested() override { MacQuorvelline::shared().quit(); }
+    void closeRequested() override { Application::shared().quit(); }
 
 private:
-    FERef<FormulaView> const view;
+    CountedRef<FormulaView> const view;
 };
 
 // The steps below one another, each beside the formula that it leaves.
@@ -185,21 +185,21 @@ public:
 
     bool drawToFile(std::string const& path) const
     {
-        return DrawPageToFile(path, page, [this](NGraphics& graphics) { draw(graphics); });
+        return DrawPageToFile(path, page, [this](Graphics& graphics) { draw(graphics); });
     }
 
 private:
     static constexpr FixCoord FormulaColumn = 200 * FixCoordsPerPoint;
 
-    void draw(NGraphics& graphics) const
+    void draw(Graphics& graphics) const
     {
-        const PortScope port(graphics);
-        GFXPenNormal(graphics);
+        const GraphicsScope port(graphics);
+        ResetPen(graphics);
         FixCoord top = Margin;
         for (std::size_t i = 0; i < steps.size(); ++i) {
             FormulaEditor& formula = *formulas[i];
-            GFXMoveTo(graphics, Margin, top + formula.root().ascent, false);
-            UnicodeDrawText(graphics, DefaultSheetStyle("Text", "TextForm")->font, FromUTF8(steps[i]));
+            MoveTo(graphics, Margin, top + formula.root().ascent, false);
+            DrawTextAtCurrentPoint(graphics, DefaultSheetStyle("Text", "TextForm")->font, FromUTF8(steps[i]));
             const FixCoord bottom = top + formula.bounds().bottom;
             drawAt({FormulaColumn, top}, formula, graphics, {FormulaColumn, top, page.right, bottom});
             top = bottom + Margin;
@@ -208,7 +208,7 @@ private:
 
     std::span<char const* const> const steps;
     std::vector<std::unique_ptr<FormulaEditor>> formulas;
-    NRect page = {0, 0, 0, Margin};
+    Rect page = {0, 0, 0, Margin};
 };
 
 }
@@ -228,7 +228,7 @@ int main(int argumentCount, char** arguments)
     }
     if (!target.empty())
         setenv("QT_QPA_PLATFORM", "offscreen", 1); // no window
-    MacQuorvelline::shared().initialize(argumentCount, arguments);
+    Application::shared().initialize(argumentCount, arguments);
     const std::filesystem::path program = std::filesystem::canonical("/proc/self/exe");
     if (!LoadForFormulas(program.parent_path() / "SystemFiles/FrontEnd/TextResources"))
         return 1;
@@ -240,5 +240,5 @@ int main(int argumentCount, char** arguments)
     for (char const* const step : steps)
         carryOut(editor, step);
     const FormulaWindow window(editor);
-    return MacQuorvelline::shared().run();
+    return Application::shared().run();
 }

@@ -4,10 +4,10 @@
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Contents/InitContents.h"
-#include "Drawing/NGraphics.h"
-#include "Platform/MacQuorvelline.h"
-#include "Platform/MacView.h"
-#include "Platform/MacWindow.h"
+#include "Drawing/Graphics.h"
+#include "Platform/Application.h"
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -21,15 +21,15 @@ namespace {
 
 constexpr char Usage[] = "usage: quorvelline-boxes [--dump | --to FILE.png|.pdf|.svg|.txt] [SHEET | -]\n";
 
-class SheetView : public MacCustomView
+class SheetView : public DrawnView
 {
 public:
-    SheetView(MacWindow* window, FormulaSheet const& sheet)
-        : MacCustomView(window, sheet.page()), sheet(sheet)
+    SheetView(DesktopWindow* window, FormulaSheet const& sheet)
+        : DrawnView(window, sheet.page()), sheet(sheet)
     {}
 
 private:
-    void draw(NGraphics& graphics, NRect const& dirty) override
+    void draw(Graphics& graphics, Rect const& dirty) override
     {
         graphics.eraseRect(dirty, 0);
         sheet.draw(graphics);
@@ -38,20 +38,20 @@ private:
     FormulaSheet const& sheet;
 };
 
-class SheetWindow : public MacWindow
+class SheetWindow : public DesktopWindow
 {
 public:
     explicit SheetWindow(FormulaSheet const& sheet)
-        : MacWindow(WindowClass::Document, CloseBox | CollapseBox, sheet.page()),
-          view(FERef<SheetView>::make(this, sheet))
+        : DesktopWindow(WindowClass::Document, CloseBox | MinimizeBox, sheet.page()),
+          view(CountedRef<SheetView>::make(this, sheet))
     {
         setTitle(u"Formulas");
         setVisible(true);
     }
-    void closeRequested() override { MacQuorvelline::shared().quit(); }
+    void closeRequested() override { Application::shared().quit(); }
 
 private:
-    FERef<SheetView> const view;
+    CountedRef<SheetView> const view;
 };
 
 std::string readAll(std::istream& stream)
@@ -78,7 +78,7 @@ int main(int argumentCount, char** arguments)
     }
     if (dumps || !target.empty())
         setenv("QT_QPA_PLATFORM", "offscreen", 1); // no window
-    MacQuorvelline::shared().initialize(argumentCount, arguments);
+    Application::shared().initialize(argumentCount, arguments);
     const std::filesystem::path program = std::filesystem::canonical("/proc/self/exe");
     const std::filesystem::path resources = program.parent_path() / "SystemFiles/FrontEnd";
     if (!LoadForFormulas(resources / "TextResources"))
@@ -99,5 +99,5 @@ int main(int argumentCount, char** arguments)
     if (!target.empty())
         return sheet.drawToFile(target) ? 0 : 1;
     const SheetWindow window(sheet);
-    return MacQuorvelline::shared().run();
+    return Application::shared().run();
 }

@@ -8,7 +8,7 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Contents/InitContents.h"
 #include "Drawing/PageFile.h"
-#include "Export/DocumentGaps.h"
+#include "Export/DocumentProblems.h"
 #include "Export/ExportForms.h"
 #include "Export/ReferencedPages.h"
 #include "Files/NotebookScanner.h"
@@ -18,14 +18,14 @@
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Inspection/NotebookSteps.h"
 #include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Platform/Application.h"
 #include "Platform/DesktopTheme.h"
-#include "Platform/MacQuorvelline.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/Steps.h"
 #include "Resources/FileDigest.h"
 #include "Resources/FileFormats.h"
@@ -61,7 +61,7 @@ public:
     void closeRequested() override
     {
         if (AskIfSaveChanges(*notebook()))
-            MacQuorvelline::shared().quit();
+            Application::shared().quit();
     }
 };
 
@@ -123,7 +123,7 @@ bool isDrawing(std::string const& target)
 bool canReadCells(Notebook& notebook)
 {
     int damaged = 0;
-    for (cellRecord& cell : notebook.cells) {
+    for (Cell& cell : notebook.cells) {
         const CellScope scope(cell);
         const std::string_view text = cell.stored.text();
         const ScannedCall call = ScanCall(text, 0);
@@ -136,7 +136,7 @@ bool canReadCells(Notebook& notebook)
 }
 
 // Another picture has another one, so that version control tells them apart.
-std::string signOfPicture(cellRecord& cell)
+std::string signOfPicture(Cell& cell)
 {
     char sign[32];
     std::snprintf(sign, sizeof sign, "[picture %08x]",
@@ -147,7 +147,7 @@ std::string signOfPicture(cellRecord& cell)
 bool printText(Notebook& notebook)
 {
     CountPagesFor(notebook);
-    for (cellRecord& cell : notebook.cells) {
+    for (Cell& cell : notebook.cells) {
         LayoutCell(cell); // numbers have the digits that they show from then on
         Clipboard copied;
         copied.setCells({&cell});
@@ -172,13 +172,13 @@ bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& 
     if (!isDrawing(target))
         return SaveNotebookToPath(notebook, target);
     CountPagesFor(notebook);
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         if (IsGraphicsType(cell.type))
             AwaitPictures(cell);
     window.setVisible(true);
     window.view().update();
-    const std::string drawn = DrawPage(FileTypeFromName(target), window.view().bounds(),
-                                       [&](NGraphics& graphics) { window.view().drawTo(graphics); });
+    const std::string drawn = DrawPage(FileFormatFromName(target), window.view().bounds(),
+                                       [&](Graphics& graphics) { window.view().drawTo(graphics); });
     return !drawn.empty() && SaveForOthers(target, drawn);
 }
 
@@ -202,7 +202,7 @@ int main(int argumentCount, char** arguments)
     if (words.empty())
         return std::fputs(Usage, stderr), 2;
     if (!target.empty() && target != "-" && !isDrawing(target) &&
-        FileTypeFromName(target) == FileFormat::Text)
+        FileFormatFromName(target) == FileFormat::Text)
         return std::fprintf(stderr, "%s: no form has that ending\n%s", target.c_str(), Usage), 2;
     if (!target.empty() && target != "-")
         target = std::filesystem::absolute(target);
@@ -211,7 +211,7 @@ int main(int argumentCount, char** arguments)
         NoDialogMode = true;
         setenv("QT_QPA_PLATFORM", "offscreen", 1);
     }
-    MacQuorvelline::shared().initialize(argumentCount, arguments);
+    Application::shared().initialize(argumentCount, arguments);
     const std::filesystem::path program = std::filesystem::canonical("/proc/self/exe");
     if (!LoadForFormulas(program.parent_path() / "SystemFiles/FrontEnd/TextResources"))
         return 1;
@@ -225,14 +225,14 @@ int main(int argumentCount, char** arguments)
     // What it refers to lies beside it, or where the program was started, and is needed while it is read.
     const std::string path = std::filesystem::absolute(piped ? "standard input" : words.front());
     notebook->filePath = path;
-    if ((piped && piped->path.empty()) || !ReadNoteFile(*notebook, piped ? piped->path : path))
+    if ((piped && piped->path.empty()) || !ReadNotebookFile(*notebook, piped ? piped->path : path))
         return std::fprintf(stderr, "%s cannot be read as a notebook\n", words.front().c_str()), 1;
     if (piped) {
         notebook->filePath = path;
         notebook->needsNewName = true;
     }
     OnlyWindow window(*notebook);
-    NoteSelectStart(*notebook);
+    SelectNotebookStart(*notebook);
     const bool isReadable = target.empty() || canReadCells(*notebook);
     bool isDone = true;
     for (std::size_t i = 1; i < words.size(); ++i) {
@@ -245,11 +245,11 @@ int main(int argumentCount, char** arguments)
     }
     if (!target.empty()) {
         const bool isWritten = isDone && writeResult(*notebook, window, target);
-        (showsStyles(target) ? ReportDocumentGaps : ReportBoxErrors)(*notebook);
+        (showsStyles(target) ? ReportDocumentProblems : ReportBoxErrors)(*notebook);
         const bool isWhole = isReadable && CountOfLeftOutPictures() == 0;
-        ForgetKeptNotebooks();
+        RemoveRecoveryFiles();
         return isWritten && isWhole && !AreErrorsPrinted() ? 0 : 1;
     }
     window.setVisible(true);
-    return MacQuorvelline::shared().run();
+    return Application::shared().run();
 }

@@ -18,9 +18,7 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
-
-ExprRef valueOf(ExprObject const* part, Data& data)
+ExprRef valueOf(ExprObject const* part, EvaluationData& data)
 {
     Kernel::running().step();
     return EvaluateInFrontEnd(part, data);
@@ -87,7 +85,7 @@ ExprRef functionOf(ExprObject const* target, ExprObject const* body)
         if (isInInnerFunction(names.back(), body))
             return nullptr;
     }
-    return MakeFunctionExpr(Symbol::Function, ExprRebuildRecursive(body, names, slots));
+    return MakeFunctionExpr(Symbol::Function, ExprReplaceAll(body, names, slots));
 }
 
 // σ_x is called so, whatever value x has. By i, j and k entries are numbered.
@@ -121,7 +119,7 @@ ExprRef variableWithIndex(ExprObject const* call, bool (*staysAsItIs)(ExprObject
     return MakeSymbolExpr(name);
 }
 
-ExprRef subscripted(ExprObject const* call, Data& data)
+ExprRef subscripted(ExprObject const* call, EvaluationData& data)
 {
     bool isVariable = false;
     for (const auto staysAsItIs : {isOwnLabel, isNoLabel, isLabel}) {
@@ -234,7 +232,7 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
                     "for each call: f[x_] := x^2.");
 }
 
-ExprRef set(ExprObject const* call, Data& data)
+ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
@@ -247,14 +245,14 @@ ExprRef set(ExprObject const* call, Data& data)
     return value;
 }
 
-ExprRef setDelayed(ExprObject const* call, Data&)
+ExprRef setDelayed(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2)
         return nullptr;
     return assign(call->part(1), call->part(2), true) ? ExprRef(Symbol::Null) : refuseTarget(call->part(1));
 }
 
-ExprRef clear(ExprObject const* call, Data&)
+ExprRef clear(ExprObject const* call, EvaluationData&)
 {
     const std::vector<ExprRef> names = ArgumentsOf(call);
     if (names.empty() || !std::ranges::all_of(names, &ExprObject::isSymbol, &ExprRef::get))
@@ -266,7 +264,7 @@ ExprRef clear(ExprObject const* call, Data&)
 
 // For what it does: nobody sees the value. One with letters may be worked out later, but those that have a
 // value stand in what should have been done.
-void carryOut(ExprObject const* part, Data& data)
+void carryOut(ExprObject const* part, EvaluationData& data)
 {
     Kernel& kernel = Kernel::running();
     const ExprRef value = valueOf(part, data);
@@ -275,14 +273,14 @@ void carryOut(ExprObject const* part, Data& data)
         kernel.remarkOn(value);
 }
 
-ExprRef evaluateAll(ExprObject const* call, Data& data)
+ExprRef evaluateAll(ExprObject const* call, EvaluationData& data)
 {
     for (int i = 1; i < call->length(); ++i)
         carryOut(call->part(i), data);
     return call->length() ? valueOf(call->part(call->length()), data) : ExprRef(Symbol::Null);
 }
 
-ExprRef chooseBranch(ExprObject const* call, Data& data)
+ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() < 2 || call->length() > 4)
         return nullptr;
@@ -316,7 +314,7 @@ private:
     DynamicObjects::Evaluation* const shownBy = Kernel::running().dynamics.current();
 };
 
-ExprRef block(ExprObject const* call, Data& data)
+ExprRef block(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2 || !call->part(1)->isList())
         return nullptr;
@@ -334,7 +332,7 @@ ExprRef block(ExprObject const* call, Data& data)
 }
 
 // The values stand in the expression itself, also where that waits.
-ExprRef insertValues(ExprObject const* call, Data& data)
+ExprRef insertValues(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2 || !call->part(1)->isList())
         return nullptr;
@@ -347,7 +345,7 @@ ExprRef insertValues(ExprObject const* call, Data& data)
         values.push_back(valueOf(constant->part(2), data));
         inserted.push_back(values.back().get());
     }
-    return valueOf(ExprRebuildRecursive(call->part(2), names, inserted).get(), data);
+    return valueOf(ExprReplaceAll(call->part(2), names, inserted).get(), data);
 }
 
 // {i, {a, b, …}}
@@ -362,7 +360,7 @@ void iterateList(ExprObject const* variable, ExprObject const* values, std::func
 }
 
 // {n}, {i, n}, {i, from, to}, {i, from, to, step} or {i, list}: runs `body` for each value of the variable.
-bool iterate(ExprObject const* range, Data& data, std::function<void()> const& body)
+bool iterate(ExprObject const* range, EvaluationData& data, std::function<void()> const& body)
 {
     if (!range->isList() || range->length() < 1 || range->length() > 4)
         return false;
@@ -402,7 +400,7 @@ bool iterate(ExprObject const* range, Data& data, std::function<void()> const& b
     return true;
 }
 
-ExprRef doRepeatedly(ExprObject const* call, Data& data)
+ExprRef doRepeatedly(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
@@ -415,7 +413,7 @@ ExprRef doRepeatedly(ExprObject const* call, Data& data)
 }
 
 // Table[body, range, inner range…]
-ExprRef makeTable(ExprObject const* call, int range, Data& data)
+ExprRef makeTable(ExprObject const* call, int range, EvaluationData& data)
 {
     std::vector<ExprRef> elements;
     bool isSound = true;
@@ -427,12 +425,12 @@ ExprRef makeTable(ExprObject const* call, int range, Data& data)
     return isRange && isSound ? MakeListExpr(std::span(elements)) : nullptr;
 }
 
-ExprRef table(ExprObject const* call, Data& data)
+ExprRef table(ExprObject const* call, EvaluationData& data)
 {
     return call->length() >= 2 ? makeTable(call, 2, data) : nullptr;
 }
 
-ExprRef releaseHold(ExprObject const* call, Data& data)
+ExprRef releaseHold(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 1)
         return nullptr;
@@ -441,33 +439,33 @@ ExprRef releaseHold(ExprObject const* call, Data& data)
     return isHeld && value->length() == 1 ? valueOf(value->part(1), data) : value;
 }
 
-ExprRef returnValue(ExprObject const* call, Data&)
+ExprRef returnValue(ExprObject const* call, EvaluationData&)
 {
     throw ReturnSignal{call->length() ? ExprRef(call->part(1)) : ExprRef(Symbol::Null)};
 }
 
-ExprRef quit(ExprObject const*, Data&)
+ExprRef quit(ExprObject const*, EvaluationData&)
 {
     throw QuitSignal();
 }
 
-ExprRef abort(ExprObject const*, Data&)
+ExprRef abort(ExprObject const*, EvaluationData&)
 {
     throw AbortSignal();
 }
 
-ExprRef evaluated(ExprObject const* call, Data&)
+ExprRef evaluated(ExprObject const* call, EvaluationData&)
 {
     return call->length() == 1 ? call->part(1) : nullptr;
 }
 
-ExprRef keep(ExprObject const* call, Data&)
+ExprRef keep(ExprObject const* call, EvaluationData&)
 {
     return call;
 }
 
 // The action of a button waits until it is pressed.
-ExprRef button(ExprObject const* call, Data& data)
+ExprRef button(ExprObject const* call, EvaluationData& data)
 {
     constexpr std::size_t action = 1;
     std::vector<ExprRef> arguments = ArgumentsOf(call);
@@ -477,7 +475,7 @@ ExprRef button(ExprObject const* call, Data& data)
     return MakeFunctionExpr(call->head(), std::span(arguments));
 }
 
-ExprRef pause(ExprObject const* call, Data&)
+ExprRef pause(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !call->part(1)->fitsMachineNumber())
         return nullptr;
@@ -485,7 +483,7 @@ ExprRef pause(ExprObject const* call, Data&)
     return Symbol::Null;
 }
 
-ExprRef constrainTime(ExprObject const* call, Data& data)
+ExprRef constrainTime(ExprObject const* call, EvaluationData& data)
 {
     const ExprRef seconds = call->length() == 2 ? valueOf(call->part(2), data) : nullptr;
     if (!seconds || !seconds->isNumber())
@@ -502,7 +500,7 @@ ExprRef constrainTime(ExprObject const* call, Data& data)
 
 // And stops at the first False, Or at the first True; what is neither stays.
 template <Symbol decisive>
-ExprRef combine(ExprObject const* call, Data& data)
+ExprRef combine(ExprObject const* call, EvaluationData& data)
 {
     std::vector<ExprRef> open;
     for (int i = 1; i <= call->length(); ++i) {
@@ -517,13 +515,13 @@ ExprRef combine(ExprObject const* call, Data& data)
     return open.size() == 1 ? open[0] : MakeFunctionExpr(call->head(), std::span(open));
 }
 
-ExprRef negate(ExprObject const* call, Data&)
+ExprRef negate(ExprObject const* call, EvaluationData&)
 {
     const ExprRef value = call->length() == 1 ? call->part(1) : nullptr;
     return value == Symbol::True || value == Symbol::False ? truth(value == Symbol::False) : nullptr;
 }
 
-ExprRef output(ExprObject const* call, Data&)
+ExprRef output(ExprObject const* call, EvaluationData&)
 {
     const ExprRef value = Kernel::running().output(call->length() ? call->partInteger(1) : -1);
     return value ? Evaluate(value.get()) : nullptr; // variables may have got other values since

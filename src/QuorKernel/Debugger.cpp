@@ -13,8 +13,6 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
-
 constexpr char const* MarkHead = "QuorKernel`At";
 constexpr int AnyDepth = std::numeric_limits<int>::max();
 
@@ -99,7 +97,7 @@ bool Debugger::isToHaltBefore(int object)
     return isOneShot || breakpoints.contains(object) || int(stack.size()) <= stepDepth;
 }
 
-ExprRef Debugger::evaluate(int object, ExprObject const* content, Data& data)
+ExprRef Debugger::evaluate(int object, ExprObject const* content, EvaluationData& data)
 {
     Kernel& kernel = Kernel::running();
     if (!isOn || isHalted || !kernel.mayHalt())
@@ -213,20 +211,20 @@ Debugger& debugger()
 }
 
 template <bool on>
-ExprRef turn(ExprObject const*, Data&)
+ExprRef turn(ExprObject const*, EvaluationData&)
 {
     debugger().turn(on);
     return Symbol::Null;
 }
 
 // A mark is a call; where the evaluator meets it, it stands for what it marks.
-ExprRef evaluateMarked(ExprObject const* call, Data& data)
+ExprRef evaluateMarked(ExprObject const* call, EvaluationData& data)
 {
     return call->length() == 2 ? debugger().evaluate(call->partInteger(1), call->part(2), data) : nullptr;
 }
 
 // SetBreakpoints[{numbers…}, {{number, content}…}]; the second list says more of single tokens.
-ExprRef setBreakpoints(ExprObject const* call, Data&)
+ExprRef setBreakpoints(ExprObject const* call, EvaluationData&)
 {
     debugger().breakpoints.clear();
     ExprObject const* const numbers = call->part(1);
@@ -235,7 +233,7 @@ ExprRef setBreakpoints(ExprObject const* call, Data&)
     return Symbol::Null;
 }
 
-ExprRef setOneShotBreakpoint(ExprObject const* call, Data&)
+ExprRef setOneShotBreakpoint(ExprObject const* call, EvaluationData&)
 {
     debugger().oneShots.insert(call->partInteger(1));
     return Symbol::Null;
@@ -254,7 +252,7 @@ std::set<std::string> namesOf(ExprObject const* list)
     return names;
 }
 
-ExprRef setMessageBreaks(ExprObject const* call, Data&)
+ExprRef setMessageBreaks(ExprObject const* call, EvaluationData&)
 {
     ExprObject const* const list = call->part(1);
     debugger().stopsAtAllMessages = list && list->isListOf(1) && list->part(1)->isCallOf("Blank");
@@ -263,7 +261,7 @@ ExprRef setMessageBreaks(ExprObject const* call, Data&)
 }
 
 // The symbols whose evaluation, assignment or call is watched.
-ExprRef setWatchBreaks(ExprObject const* call, Data&)
+ExprRef setWatchBreaks(ExprObject const* call, EvaluationData&)
 {
     debugger().read = namesOf(call->part(1));
     debugger().assigned = namesOf(call->part(2));
@@ -271,14 +269,14 @@ ExprRef setWatchBreaks(ExprObject const* call, Data&)
     return Symbol::Null;
 }
 
-ExprRef goOn(ExprObject const* call, Data&)
+ExprRef goOn(ExprObject const* call, EvaluationData&)
 {
     if (call->length() == 1 && call->part(1)->isString())
         debugger().goOn(call->text(1));
     return Symbol::Null;
 }
 
-ExprRef breakNow(ExprObject const*, Data&)
+ExprRef breakNow(ExprObject const*, EvaluationData&)
 {
     debugger().breakNow();
     return Symbol::Null;

@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-struct FullFormEvaluationData;
+struct EvaluationData;
 
 class Debugger final : public SymbolWatcher
 {
@@ -22,7 +22,7 @@ public:
     // Takes the marks off what functions want as it was written, such as the target of an assignment.
     ExprRef settled(ExprRef const& expression) const;
 
-    ExprRef evaluate(int object, ExprObject const* content, FullFormEvaluationData& data);
+    ExprRef evaluate(int object, ExprObject const* content, EvaluationData& data);
     void messageSent(std::string const& name);
 
     // "Continue", "Step", "StepIn", "StepInBody", "StepOut", "Finish" or "Abort", while it is halted.

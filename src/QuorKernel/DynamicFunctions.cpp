@@ -14,10 +14,8 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
-
 // SynchronousDynamicEvaluate[e, id, limit, clock] gives {value, whether it can change, {ids that changed}}.
-ExprRef evaluateDynamic(ExprObject const* call, Data&)
+ExprRef evaluateDynamic(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 3)
         return nullptr;
@@ -36,7 +34,7 @@ ExprRef evaluateDynamic(ExprObject const* call, Data&)
                         kernel.dynamics.takeChanged());
 }
 
-ExprRef evaluateForObject(ExprObject const* call, Data&)
+ExprRef evaluateForObject(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2)
         return nullptr;
@@ -52,7 +50,7 @@ std::vector<ExprRef> symbolsIn(ExprObject const* expression)
 }
 
 // Refresh[e, TrackedSymbols :> symbols, UpdateInterval :> seconds]
-ExprRef refresh(ExprObject const* call, Data&)
+ExprRef refresh(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 1)
         return nullptr;
@@ -110,7 +108,7 @@ ExprObject const* heldSymbol(ExprObject const* variables, int i)
 
 // ExecuteInDynamicModule[updates, id, e] gives {value, {{k, new value}…}, {k…}}, the variables counted
 // from 1.
-ExprRef executeInModule(ExprObject const* call, Data&)
+ExprRef executeInModule(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 3)
         return nullptr;
@@ -143,7 +141,7 @@ ExprRef executeInModule(ExprObject const* call, Data&)
     return MakeListExpr(value, MakeListExpr(std::span(changed)), MakeListExpr(std::span(read)));
 }
 
-ExprRef setTracking(ExprObject const* call, Data&)
+ExprRef setTracking(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !call->part(1)->isSymbol())
         return nullptr;
@@ -161,7 +159,7 @@ ExprRef plainVariable(ExprObject const* symbol, std::string const& id)
 }
 
 // ModuleUses[{symbol = value, …}]: the module that is being introduced was saved with them.
-ExprRef takeModuleUses(ExprObject const* call, Data&)
+ExprRef takeModuleUses(ExprObject const* call, EvaluationData&)
 {
     Kernel& kernel = Kernel::running();
     if (call->length() != 1 || !call->part(1)->isList())
@@ -174,7 +172,7 @@ ExprRef takeModuleUses(ExprObject const* call, Data&)
 }
 
 // DynamicModuleInitializers[id, unsaved] gives Hold[{variable = value, …, ModuleUses[…]}].
-ExprRef moduleInitializers(ExprObject const* call, Data&)
+ExprRef moduleInitializers(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2)
         return nullptr;
@@ -194,12 +192,12 @@ ExprRef moduleInitializers(ExprObject const* call, Data&)
 }
 
 // A Dynamic inside a value that the front end needs whole.
-ExprRef release(ExprObject const* call, Data&)
+ExprRef release(ExprObject const* call, EvaluationData&)
 {
     return call->length() > 0 ? Evaluate(call->part(1)) : ExprRef(Symbol::Null);
 }
 
-ExprRef switchContext(ExprObject const* call, Data&)
+ExprRef switchContext(ExprObject const* call, EvaluationData&)
 {
     if (call->length() == 2 && call->part(2)->isSymbolOrString())
         Kernel::running().currentContext = call->text(2);
@@ -207,7 +205,7 @@ ExprRef switchContext(ExprObject const* call, Data&)
 }
 
 // {{passUp, Hold[action]}, rest}, the innermost first; the first False ends it.
-ExprRef runEventHandlers(ExprObject const* call, Data&)
+ExprRef runEventHandlers(ExprObject const* call, EvaluationData&)
 {
     ExprObject const* handlers = call->length() ? call->part(1) : nullptr;
     while (handlers && handlers->isListOf(2) && handlers->part(1)->isListOf(2)) {
@@ -222,7 +220,7 @@ ExprRef runEventHandlers(ExprObject const* call, Data&)
 
 // DynamicModule[{x = 5, y}, content]: the variables are its own, which their names show by $$. The content is
 // made with their values, and may give them others.
-ExprRef makeModule(ExprObject const* call, Data&)
+ExprRef makeModule(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 2 || !call->part(1)->isList())
         return nullptr;
@@ -240,7 +238,7 @@ ExprRef makeModule(ExprObject const* call, Data&)
         variables.push_back(hasValue ? MakeFunctionExpr(Symbol::Set, owned.back(), Evaluate(given->part(2)))
                                      : owned.back());
     }
-    const ExprRef renamed = ExprRebuildRecursive(call, names, own); // its options name them, too
+    const ExprRef renamed = ExprReplaceAll(call, names, own); // its options name them, too
     const ExprRef made =
         Evaluate(MakeFunctionExpr("Block", MakeListExpr(std::span(variables)),
                                   MakeListExpr(ExprRef(renamed->part(2)), MakeListExpr(std::span(owned))))
@@ -307,7 +305,7 @@ Steered readSteered(ExprObject const* given, std::string_view slider)
 
 // Manipulate[e, {x, 0, 1}, …]: e below controls for its variables.
 template <char const* Slider>
-ExprRef steer(ExprObject const* call, Data& data)
+ExprRef steer(ExprObject const* call, EvaluationData& data)
 {
     std::vector<ExprRef> variables, rows;
     for (int i = 2; i <= call->length(); ++i) {
@@ -335,7 +333,7 @@ ExprRef steer(ExprObject const* call, Data& data)
 }
 
 // RadioButtonBar[x, choices]: a button for each, with its label behind it.
-ExprRef makeRadioButtons(ExprObject const* call, Data&)
+ExprRef makeRadioButtons(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !call->part(2)->isList())
         return nullptr;
@@ -348,7 +346,7 @@ ExprRef makeRadioButtons(ExprObject const* call, Data&)
 }
 
 // SetterBar[x, choices]
-ExprRef makeSetters(ExprObject const* call, Data&)
+ExprRef makeSetters(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !call->part(2)->isList())
         return nullptr;
@@ -360,7 +358,7 @@ ExprRef makeSetters(ExprObject const* call, Data&)
 
 // OpenerView[{title, content}, x]: the content shows while x is True. Without x it is closed at first. The
 // opener stays the same one, as the keyboard may be at it, and closed the view is as high as its title.
-ExprRef makeOpenerView(ExprObject const* call, Data&)
+ExprRef makeOpenerView(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 1 || call->length() > 2 || !call->part(1)->isListOf(2))
         return nullptr;

@@ -61,9 +61,9 @@ private:
     void reportIfCurrent(Note const& note);
 
     Evaluation* running = nullptr;
-    NMap<int, int> evaluations; // of each object that is up to date, the last one; 0 for others
+    Map<int, int> evaluations; // of each object that is up to date, the last one; 0 for others
     int lastEvaluation = 0;
-    NMap<ExprObject const*, std::vector<Note>, ExprCallbacks> notes;
+    Map<ExprObject const*, std::vector<Note>, ExprPolicy> notes;
     std::multimap<Clock::time_point, Note> updates;
     std::vector<int> changed;
 };

@@ -1,7 +1,7 @@
 #include "QuorKernel/FormWriter.h"
 
 #include "Expressions/BuiltinSymbols.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/NumberExpr.h"
@@ -68,12 +68,12 @@ bool hasMinus(ExprObject const* expression)
 std::string quoted(char const* text)
 {
     std::u16string typed = u"\"";
-    for (const char16_t character : SYStringToUnicode(text)) {
+    for (const char16_t character : LinkTextToUnicode(text)) {
         if (character == '"' || character == '\\' || character == '\n')
             typed += u'\\';
         typed += character == '\n' ? u'n' : character;
     }
-    return UnicodeToSYString(typed + u'"');
+    return UnicodeToLinkText(typed + u'"');
 }
 
 // What is put together of tokens: a line of text, or boxes.
@@ -243,7 +243,7 @@ private:
 
     Piece writeInfix(ExprObject const* expression, OperatorForm const& form)
     {
-        LexicalInfo const* const info = FindOperatorToken(std::string_view(form.token))->after;
+        LexicalClass const* const info = FindOperatorToken(std::string_view(form.token))->after;
         Row pieces;
         for (int i = 1; i <= expression->length(); ++i) {
             if (i > 1)

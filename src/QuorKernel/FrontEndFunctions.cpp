@@ -18,8 +18,6 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
-
 std::string outputText(ExprObject const* expression, int first = 1)
 {
     std::string text;
@@ -34,7 +32,7 @@ bool isDisplayed(ExprRef const& value)
     return value->head()->isSymbol() && IsDisplayedHead(value->head()->text());
 }
 
-ExprRef print(ExprObject const* call, Data&)
+ExprRef print(ExprObject const* call, EvaluationData&)
 {
     std::vector<ExprRef> printed = ArgumentsOf(call);
     if (std::ranges::none_of(printed, isDisplayed)) {
@@ -50,7 +48,7 @@ ExprRef print(ExprObject const* call, Data&)
 }
 
 // Message[symbol::tag, details…]
-ExprRef message(ExprObject const* call, Data&)
+ExprRef message(ExprObject const* call, EvaluationData&)
 {
     ExprObject const* const name = call->length() ? call->part(1) : nullptr;
     const bool isName =
@@ -63,7 +61,7 @@ ExprRef message(ExprObject const* call, Data&)
 }
 
 template <bool asText>
-ExprRef input(ExprObject const* call, Data&)
+ExprRef input(ExprObject const* call, EvaluationData&)
 {
     Kernel& kernel = Kernel::running();
     const ExprRef answer =
@@ -71,14 +69,14 @@ ExprRef input(ExprObject const* call, Data&)
     return asText ? answer : Evaluate(MakeFunctionExpr("ToExpression", answer).get());
 }
 
-ExprRef dialog(ExprObject const*, Data&)
+ExprRef dialog(ExprObject const*, EvaluationData&)
 {
     Kernel::running().runDialog();
     return Symbol::Null;
 }
 
 // The head of a request is the front end's, its arguments are evaluated here.
-ExprRef callFrontEnd(ExprObject const* call, Data& data)
+ExprRef callFrontEnd(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 1)
         return nullptr;
@@ -92,27 +90,27 @@ ExprRef callFrontEnd(ExprObject const* call, Data& data)
     return Kernel::running().ask("CallPacket", {packet});
 }
 
-ExprRef frontEndValue(ExprObject const* call, Data&)
+ExprRef frontEndValue(ExprObject const* call, EvaluationData&)
 {
     Kernel::running().dynamics.noteFrontEndRead();
     return Kernel::running().ask("CallPacket", {call});
 }
 
-ExprRef connectLink(ExprObject const* call, Data&)
+ExprRef connectLink(ExprObject const* call, EvaluationData&)
 {
     const bool isPreemptive = call->length() == 1 && call->part(1) == BuiltinSymbol(Symbol::PreemptiveLink);
     return Kernel::running().connectParallelLink(isPreemptive) ? call->part(1)
                                                                : BuiltinSymbol(Symbol::Failed);
 }
 
-ExprRef setResultForm(ExprObject const* call, Data&)
+ExprRef setResultForm(ExprObject const* call, EvaluationData&)
 {
     if (call->length() == 1 && call->part(1)->isSymbol())
         Kernel::running().resultForm = call->part(1);
     return Symbol::Null;
 }
 
-ExprRef takeSetting(ExprObject const*, Data&)
+ExprRef takeSetting(ExprObject const*, EvaluationData&)
 {
     return Symbol::Null;
 }
@@ -133,7 +131,7 @@ ExprRef knownNames()
 }
 
 // An entry is a context with the names defined, removed, and known in it.
-ExprRef sendSymbolContexts(ExprObject const*, Data&)
+ExprRef sendSymbolContexts(ExprObject const*, EvaluationData&)
 {
     Kernel& kernel = Kernel::running();
     const bool isFirst = !std::exchange(kernel.hasSentNames, true);
@@ -148,7 +146,7 @@ ExprRef sendSymbolContexts(ExprObject const*, Data&)
     return Symbol::Null;
 }
 
-ExprRef completeName(ExprObject const* call, Data&)
+ExprRef completeName(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !call->part(1)->isString())
         return nullptr;
@@ -184,7 +182,7 @@ bool areAlike(std::string_view name, std::string_view word)
     return rest(a) == rest(b);
 }
 
-ExprRef checkSpelling(ExprObject const* call, Data&)
+ExprRef checkSpelling(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !call->part(1)->isString())
         return nullptr;
@@ -197,7 +195,7 @@ ExprRef checkSpelling(ExprObject const* call, Data&)
 }
 
 // [notebook, number of the request, name]
-ExprRef sendCallForm(ExprObject const* call, Data&)
+ExprRef sendCallForm(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 3 || !call->part(3)->isString())
         return nullptr;
@@ -224,7 +222,7 @@ std::u16string placesOf(std::string_view arguments)
 }
 
 // Writes how the function is called behind its name.
-ExprRef insertCallForm(ExprObject const* call, Data&)
+ExprRef insertCallForm(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !call->part(1)->isString())
         return nullptr;

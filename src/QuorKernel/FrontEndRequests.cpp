@@ -9,22 +9,20 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
-
-ExprRef request(ExprObject const* call, Data&)
+ExprRef request(ExprObject const* call, EvaluationData&)
 {
     Kernel::running().dynamics.noteFrontEndRead();
     return Kernel::running().ask("CallPacket", {call});
 }
 
 // What the program answers itself.
-ExprRef askForValue(ExprObject const* call, Data&)
+ExprRef askForValue(ExprObject const* call, EvaluationData&)
 {
     Kernel::running().dynamics.noteFrontEndRead();
     return Kernel::running().ask("CallPacket", {MakeFunctionExpr("EvaluatePacket", call)});
 }
 
-ExprRef leave(ExprObject const*, Data&)
+ExprRef leave(ExprObject const*, EvaluationData&)
 {
     return nullptr;
 }

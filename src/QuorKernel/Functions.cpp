@@ -15,7 +15,7 @@ std::map<std::string_view, EvaluatorFunction>& registered()
 }
 
 // A call that nobody could evaluate is no value: who gets an answer about it, such as its length, is told.
-ExprRef answer(ExprObject const* call, FullFormEvaluationData& data)
+ExprRef answer(ExprObject const* call, EvaluationData& data)
 {
     ExprRef value = registered().at(call->head()->text())(call, data);
     for (int i = 1; value && i <= call->length(); ++i)
@@ -51,7 +51,7 @@ bool IsFunctionName(std::string_view name)
 ExprRef Evaluate(ExprObject const* expression)
 {
     Kernel::running().step();
-    FullFormEvaluationData data;
+    EvaluationData data;
     data.kernel = false;
     return EvaluateInFrontEnd(expression, data);
 }

@@ -13,8 +13,6 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
-
 // Lists and names stand for themselves; a function is called with the ends of the range.
 ExprRef settledFor(ExprObject const* setting, ExprObject const* range)
 {
@@ -33,7 +31,7 @@ bool isOfPairs(ExprObject const* setting)
 }
 
 // [setting, dimension, ranges…]: two axes, or the four sides of a frame from the lower one on.
-ExprRef resolve(ExprObject const* call, Data&)
+ExprRef resolve(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 4)
         return nullptr;
@@ -76,7 +74,7 @@ std::optional<Color> readColor(ExprObject const* color)
 }
 
 // Blend[{colour, …}, x]: evenly from the first at 0 to the last at 1.
-ExprRef blend(ExprObject const* call, Data&)
+ExprRef blend(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !call->part(1)->isList() || !call->part(2)->fitsMachineNumber())
         return nullptr;
@@ -95,7 +93,7 @@ ExprRef blend(ExprObject const* call, Data&)
 }
 
 // [function, array, Clip -> {least, most}, …]: red, green and blue for each value.
-ExprRef applyColorFunction(ExprObject const* call, Data&)
+ExprRef applyColorFunction(ExprObject const* call, EvaluationData&)
 {
     int sizes[2] = {};
     if (call->length() < 2 || !call->part(2)->arrayShape(2, ElementTest::Number, sizes))

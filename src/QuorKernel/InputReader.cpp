@@ -93,7 +93,7 @@ constexpr OtherSign otherSigns[] = {
 {
     auto const* const other = std::ranges::find(otherSigns, what, &OtherSign::sign);
     throw SyntaxFault{positionOf(what, source), "The calculator knows no \"" +
-                                                    UnicodeToSYString(FromUTF8(what)) + "\"." +
+                                                    UnicodeToLinkText(FromUTF8(what)) + "\"." +
                                                     (other == std::end(otherSigns) ? "" : other->wayOn)};
 }
 
@@ -115,8 +115,8 @@ bool isAmount(std::u16string_view name)
     const std::size_t digits = amount.find_first_of("0123456789");
     const std::string sign = amount.substr(0, digits);
     throw SyntaxFault{positionOf(sign, source),
-                      UnicodeToSYString(FromUTF8(amount)) + " is taken for a name. The amount is written " +
-                          amount.substr(digits) + " " + UnicodeToSYString(FromUTF8(sign)) + "."};
+                      UnicodeToLinkText(FromUTF8(amount)) + " is taken for a name. The amount is written " +
+                          amount.substr(digits) + " " + UnicodeToLinkText(FromUTF8(sign)) + "."};
 }
 
 bool isInWord(char c)
@@ -203,7 +203,7 @@ private:
 
     ExprRef completeSymbol(std::string_view name) const
     {
-        const std::u16string characters = SYStringToUnicode(std::string(name).c_str());
+        const std::u16string characters = LinkTextToUnicode(std::string(name).c_str());
         if (isOperator(characters))
             refuse(ToUTF8(characters), source);
         if (isAmount(characters))
@@ -220,7 +220,7 @@ private:
     void checkHead(ExprObject const* head) const
     {
         if (head->isString()) {
-            const std::string text = SYStringToNativeString(head->text());
+            const std::string text = LinkTextToUTF8(head->text());
             if (text == "::")
                 return;
             const std::size_t first = text.find_first_not_of('_'), last = text.find_last_not_of('_');
@@ -441,7 +441,7 @@ void refuseShortName(std::string_view source, std::size_t mark)
     throw SyntaxFault{characterCount(source.substr(0, mark)),
                       end == source.npos
                           ? "Behind the short name of a character Esc is pressed again."
-                          : "No character has the short name " + UnicodeToSYString(FromUTF8(name)) + "."};
+                          : "No character has the short name " + UnicodeToLinkText(FromUTF8(name)) + "."};
 }
 
 // What people write for other programs, and would mean something else.
@@ -568,7 +568,7 @@ char const* seriesFunction(ExprObject const* row)
     if (!(sign->isCallOf("UnderoverscriptBox") || sign->isCallOf("SubsuperscriptBox")) ||
         sign->length() < 3 || !sign->part(1)->isString())
         return nullptr;
-    const std::u16string text = SYStringToUnicode(sign->text(1));
+    const std::u16string text = LinkTextToUnicode(sign->text(1));
     return text == u"∑" ? "Sum" : text == u"∏" ? "Product" : nullptr;
 }
 
@@ -618,7 +618,7 @@ void replaceSigns(std::span<Sign const> signs, std::u16string& text)
 
 std::string textOfToken(ExprObject const* token)
 {
-    std::u16string text = SYStringToUnicode(token->text());
+    std::u16string text = LinkTextToUnicode(token->text());
     if (!text.starts_with(u'"')) {
         replaceSigns(operatorSigns, text);
         replaceSigns(fractionSigns, text);
@@ -655,7 +655,7 @@ public:
             box = box->part(1);
         if (box->isString()) {
             const std::string token = textOfToken(box);
-            const int characters = int(SYStringToUnicode(box->text()).size());
+            const int characters = int(LinkTextToUnicode(box->text()).size());
             if (token != "\u00B0" || !addDegrees(characters))
                 addToken(token, characters);
         } else if (box->hasHead("BoxData") && box->length() > 0 && box->part(1)->isList()) {
@@ -671,7 +671,7 @@ public:
                 examineBefore(textOfToken(token));
             const int start = length;
             addToken(std::string(operandPrefix) + std::to_string(operands.size()),
-                     int(SYStringToUnicode(PlainTextOfBoxes(box).c_str()).size()));
+                     int(LinkTextToUnicode(PlainTextOfBoxes(box).c_str()).size()));
             try {
                 operands.push_back(ReadBoxes(box));
             } catch (SyntaxFault& fault) {
@@ -909,7 +909,7 @@ ExprRef ReadBoxes(ExprObject const* boxes)
         return shown;
     // Users see the sign of an integral, not the box of its limits.
     const bool beginsWithText = boxes->length() > 0 && boxes->part(1)->isString();
-    const std::u16string sign = beginsWithText ? SYStringToUnicode(boxes->text(1)) : std::u16string();
+    const std::u16string sign = beginsWithText ? LinkTextToUnicode(boxes->text(1)) : std::u16string();
     refuse(isOperator(sign)            ? ToUTF8(sign)
            : boxes->head()->isSymbol() ? boxes->head()->text()
                                        : "this box",

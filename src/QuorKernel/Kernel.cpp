@@ -91,7 +91,7 @@ void Kernel::run()
         sendPrompt();
         for (;;) {
             serveNextPacket();
-            DrainExprAutoreleasePool();
+            ReleaseWaitingExprs();
         }
     } catch (QuitSignal) {
     }

@@ -16,8 +16,6 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
-
 ExprRef withArguments(ExprObject const* model, std::vector<ExprRef>& arguments)
 {
     return MakeFunctionExpr(model->head(), std::span(arguments));
@@ -53,19 +51,19 @@ ExprRef partAt(ExprObject const* expression, std::span<ExprRef const> places)
     return MakeFunctionExpr(isAll ? expression->head() : place->head(), std::span(parts));
 }
 
-ExprRef part(ExprObject const* call, Data&)
+ExprRef part(ExprObject const* call, EvaluationData&)
 {
     const std::vector<ExprRef> arguments = ArgumentsOf(call);
     return arguments.empty() ? nullptr : partAt(arguments[0].get(), std::span(arguments).subspan(1));
 }
 
 template <int index>
-ExprRef endPart(ExprObject const* call, Data&)
+ExprRef endPart(ExprObject const* call, EvaluationData&)
 {
     return call->length() == 1 && call->part(1)->length() > 0 ? partOf(call->part(1), index) : nullptr;
 }
 
-ExprRef length(ExprObject const* call, Data&)
+ExprRef length(ExprObject const* call, EvaluationData&)
 {
     return call->length() == 1 ? MakeIntegerExpr(call->part(1)->length()) : nullptr;
 }
@@ -85,7 +83,7 @@ ExprRef progression(double from, double step, double length)
     return MakeListExpr(std::span<Number const>(values));
 }
 
-ExprRef range(ExprObject const* call, Data&)
+ExprRef range(ExprObject const* call, EvaluationData&)
 {
     std::vector<ExprRef> bounds = ArgumentsOf(call);
     std::ranges::transform(bounds, bounds.begin(), EvaluateConstants, &ExprRef::get);
@@ -114,7 +112,7 @@ ExprRef mapAtLevel(ExprObject const* function, ExprObject const* expression, int
     return withArguments(expression, arguments);
 }
 
-ExprRef map(ExprObject const* call, Data&)
+ExprRef map(ExprObject const* call, EvaluationData&)
 {
     const bool hasLevel =
         call->length() == 3 && call->part(3)->isListOf(1) && call->part(3, 1)->isMachineInteger();
@@ -124,7 +122,7 @@ ExprRef map(ExprObject const* call, Data&)
     return level >= 1 ? Evaluate(mapAtLevel(call->part(1), call->part(2), level).get()) : nullptr;
 }
 
-ExprRef apply(ExprObject const* call, Data&)
+ExprRef apply(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !HasArguments(call->part(2)))
         return call->length() == 2 ? ExprRef(call->part(2)) : nullptr;
@@ -132,7 +130,7 @@ ExprRef apply(ExprObject const* call, Data&)
     return Evaluate(MakeFunctionExpr(call->part(1), std::span(arguments)).get());
 }
 
-ExprRef join(ExprObject const* call, Data&)
+ExprRef join(ExprObject const* call, EvaluationData&)
 {
     std::vector<ExprRef> joined;
     for (ExprRef const& list : ArgumentsOf(call)) {
@@ -143,7 +141,7 @@ ExprRef join(ExprObject const* call, Data&)
     return call->length() ? withArguments(call->part(1), joined) : nullptr;
 }
 
-ExprRef reverse(ExprObject const* call, Data&)
+ExprRef reverse(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !HasArguments(call->part(1)))
         return nullptr;
@@ -152,7 +150,7 @@ ExprRef reverse(ExprObject const* call, Data&)
     return withArguments(call->part(1), arguments);
 }
 
-ExprRef total(ExprObject const* call, Data&)
+ExprRef total(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !call->part(1)->isList())
         return nullptr;
@@ -161,7 +159,7 @@ ExprRef total(ExprObject const* call, Data&)
                          : Evaluate(MakeFunctionExpr(Symbol::Plus, std::span(terms)).get());
 }
 
-ExprRef mean(ExprObject const* call, Data&)
+ExprRef mean(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !call->part(1)->isList())
         return nullptr;
@@ -213,7 +211,7 @@ bool isBefore(ExprRef const& a, ExprRef const& b)
 }
 
 // What stands above a column or a table stays there.
-ExprRef sort(ExprObject const* call, Data&)
+ExprRef sort(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || rankOf(call->part(1)) != Rank::Row)
         return nullptr;
@@ -231,7 +229,7 @@ bool isOfNumbers(ExprRef const& value)
 
 // Texts and gaps among measured values have no size, and are left out. Where numbers are not decided, the
 // call stays.
-ExprRef select(ExprObject const* call, Data&)
+ExprRef select(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !call->part(1)->isList())
         return nullptr;
@@ -263,13 +261,13 @@ ExprRef termsOf(ExprObject const* call)
     return terms->isList() ? terms : nullptr;
 }
 
-ExprRef sum(ExprObject const* call, Data&)
+ExprRef sum(ExprObject const* call, EvaluationData&)
 {
     const ExprRef terms = termsOf(call);
     return terms ? Evaluate(MakeFunctionExpr("Total", terms).get()) : nullptr;
 }
 
-ExprRef product(ExprObject const* call, Data&)
+ExprRef product(ExprObject const* call, EvaluationData&)
 {
     const ExprRef factors = termsOf(call);
     return factors ? Evaluate(MakeFunctionExpr("Apply", Symbol::Times, factors).get()) : nullptr;
@@ -298,7 +296,7 @@ constexpr FunctionRow rows[] = {
 bool IsHeading(ExprObject const* row)
 {
     const std::vector<ExprRef> names = row->isList() ? ArgumentsOf(row) : std::vector{ExprRef(row)};
-    const auto isName = [](ExprRef const& text) { return !IsCalculation(SYStringToUnicode(text->text())); };
+    const auto isName = [](ExprRef const& text) { return !IsCalculation(LinkTextToUnicode(text->text())); };
     return std::ranges::all_of(names, &ExprObject::isString, &ExprRef::get) &&
            std::ranges::any_of(names, isName);
 }

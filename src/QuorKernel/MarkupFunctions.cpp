@@ -13,8 +13,6 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
-
 std::string escaped(std::u16string_view text)
 {
     std::string markup;
@@ -48,7 +46,7 @@ enum class Weight
 
 std::string token(char const* linkText, Weight weight)
 {
-    const std::u16string text = SYStringToUnicode(linkText);
+    const std::u16string text = LinkTextToUnicode(linkText);
     const char16_t first = text.empty() ? u' ' : text.front();
     if (first == u'"')
         return element("mtext", escaped(text.size() > 1 ? text.substr(1, text.size() - 2) : text));
@@ -159,12 +157,12 @@ std::string markup(ExprObject const* boxes, Weight weight)
     return boxes->length() > 0 ? markup(boxes->part(1), weight) : std::string();
 }
 
-ExprRef processBoxes(ExprObject const* call, Data&)
+ExprRef processBoxes(ExprObject const* call, EvaluationData&)
 {
     return call->length() == 1 ? ExprRef(call->part(1)) : nullptr;
 }
 
-ExprRef toMathML(ExprObject const* call, Data&)
+ExprRef toMathML(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1)
         return nullptr;
@@ -173,11 +171,11 @@ ExprRef toMathML(ExprObject const* call, Data&)
 }
 
 template <ExprRef (*read)(std::u16string_view)>
-ExprRef readMarkup(ExprObject const* call, Data&)
+ExprRef readMarkup(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !call->part(1)->isString())
         return nullptr;
-    const ExprRef boxes = read(SYStringToUnicode(call->text(1)));
+    const ExprRef boxes = read(LinkTextToUnicode(call->text(1)));
     return boxes ? boxes : ExprRef(Symbol::Failed);
 }
 

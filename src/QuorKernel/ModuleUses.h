@@ -49,5 +49,5 @@ private:
 
     SymbolValues& values;
     std::map<int, std::vector<Use>> uses;
-    NMap<ExprObject const*, ExprRef, ExprCallbacks> saved; // the last value of each symbol
+    Map<ExprObject const*, ExprRef, ExprPolicy> saved; // the last value of each symbol
 };

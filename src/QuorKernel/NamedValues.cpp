@@ -101,7 +101,7 @@ ExprRef MakeNamedValue(std::string_view name)
 
 std::string NameOfSign(std::string_view symbol)
 {
-    const std::u16string characters = SYStringToUnicode(std::string(symbol).c_str());
+    const std::u16string characters = LinkTextToUnicode(std::string(symbol).c_str());
     for (auto const& row : Signs)
         if (row.sign == characters)
             return std::string(row.name);
@@ -112,7 +112,7 @@ std::string SignOfName(std::string_view symbol)
 {
     for (auto const& row : Signs)
         if (row.name == symbol)
-            return UnicodeToSYString(std::u16string(row.sign));
+            return UnicodeToLinkText(std::u16string(row.sign));
     return std::string(symbol);
 }
 
@@ -133,6 +133,6 @@ ExprRef EvaluateConstants(ExprObject const* expression)
         names[i] = (owned[i] = MakeSymbolExpr(Constants[i].name)).get();
         numbers[i] = (owned[count + i] = MakeRealExpr(Constants[i].value)).get();
     }
-    const ExprRef numeric = ExprRebuildRecursive(expression, names, numbers);
+    const ExprRef numeric = ExprReplaceAll(expression, names, numbers);
     return numeric.get() == expression ? numeric : Evaluate(numeric.get());
 }

@@ -15,8 +15,6 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
-
 // So far doubles tell all integers apart: the next one stands for its neighbour, too.
 constexpr double largestExact = 9007199254740991;
 
@@ -102,7 +100,7 @@ ExprRef calculateOthers(ExprObject const* call)
     return value ? value : calculateEntries(call->head(), ArgumentsOf(call));
 }
 
-ExprRef add(ExprObject const* call, Data&)
+ExprRef add(ExprObject const* call, EvaluationData&)
 {
     if (!areKnownNumbers(call))
         return calculateOthers(call);
@@ -112,7 +110,7 @@ ExprRef add(ExprObject const* call, Data&)
     return std::isfinite(sum) ? makeNumber(sum, areKnownIntegers(call)) : nullptr;
 }
 
-ExprRef raise(ExprObject const* call, Data&)
+ExprRef raise(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
@@ -132,7 +130,7 @@ ExprRef reciprocal(ExprRef const& divisor)
 }
 
 // A quotient of integers that is whole is an integer too, so divisors are kept apart to the end.
-ExprRef multiply(ExprObject const* call, Data& data)
+ExprRef multiply(ExprObject const* call, EvaluationData& data)
 {
     double dividend = 1, divisor = 1;
     bool areNumbers = true, areIntegers = true;
@@ -160,7 +158,7 @@ double modulo(double a, double b)
 }
 
 // What remains hangs on the last digits, which larger numbers have lost.
-ExprRef mod(ExprObject const* call, Data&)
+ExprRef mod(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !areKnownNumbers(call) || call->partReal(2) == 0 ||
         std::abs(call->partReal(1)) > largestExact)
@@ -174,7 +172,7 @@ double signOf(double number)
 }
 
 template <double (*function)(double), bool givesInteger>
-ExprRef applyToNumber(ExprObject const* call, Data&)
+ExprRef applyToNumber(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !areKnownNumbers(call) || !std::isfinite(call->partReal(1)))
         return nullptr;
@@ -201,7 +199,7 @@ double tangent(double angle)
 
 // Whole where the argument and the value are.
 template <double (*function)(double)>
-ExprRef applyFunction(ExprObject const* call, Data&)
+ExprRef applyFunction(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1)
         return nullptr;
@@ -214,7 +212,7 @@ ExprRef applyFunction(ExprObject const* call, Data&)
 }
 
 // Log[x], or Log[base, x].
-ExprRef logarithm(ExprObject const* call, Data& data)
+ExprRef logarithm(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2 || !areKnownNumbers(call))
         return applyFunction<std::log>(call, data);
@@ -226,7 +224,7 @@ ExprRef logarithm(ExprObject const* call, Data& data)
 
 // Of numbers, or of lists of them.
 template <bool wantsLargest>
-ExprRef extreme(ExprObject const* call, Data& data)
+ExprRef extreme(ExprObject const* call, EvaluationData& data)
 {
     ExprRef best;
     for (ExprRef part : call->isList() ? MeasuredValues(call) : ArgumentsOf(call)) {
@@ -278,7 +276,7 @@ ExprRef withDigits(ExprObject const* value, int digits)
 }
 
 template <EvaluatorFunction function>
-ExprRef entryByEntry(ExprObject const* call, Data& data)
+ExprRef entryByEntry(ExprObject const* call, EvaluationData& data)
 {
     for (int i = 1; i <= call->length(); ++i)
         if (call->part(i)->isList())
@@ -287,7 +285,7 @@ ExprRef entryByEntry(ExprObject const* call, Data& data)
 }
 
 // N[x], or N[x, digits].
-ExprRef numericValue(ExprObject const* call, Data&)
+ExprRef numericValue(ExprObject const* call, EvaluationData&)
 {
     constexpr int mostDigits = 16; // of doubles
     const bool hasDigits = call->length() == 2 && call->part(2)->isMachineInteger() &&
@@ -324,7 +322,7 @@ double difference(ExprObject const* a, ExprObject const* b)
 }
 
 template <class Relation>
-ExprRef compareNumbers(ExprObject const* call, Data&)
+ExprRef compareNumbers(ExprObject const* call, EvaluationData&)
 {
     if (!areKnownNumbers(call))
         return nullptr;
@@ -357,7 +355,7 @@ std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
 }
 
 template <bool wantsEqual>
-ExprRef compareValues(ExprObject const* call, Data&)
+ExprRef compareValues(ExprObject const* call, EvaluationData&)
 {
     bool isKnown = call->length() > 0;
     for (int i = 1; i < call->length(); ++i) {
@@ -370,12 +368,12 @@ ExprRef compareValues(ExprObject const* call, Data&)
 }
 
 template <class Relation>
-ExprRef compareExpressions(ExprObject const* call, Data&)
+ExprRef compareExpressions(ExprObject const* call, EvaluationData&)
 {
     return compareNeighbours(call, Relation());
 }
 
-ExprRef isFree(ExprObject const* call, Data&)
+ExprRef isFree(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2)
         return nullptr;

@@ -21,8 +21,6 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
-
 constexpr int SamplesOfCurve = 400, SamplesOfSurface = 25;
 constexpr int MostOfCurve = 100'000, MostOfSurface = 300;
 constexpr int MostWithEdges = 50; // more would leave nothing to be seen between them
@@ -97,7 +95,7 @@ bool hidesRest(std::vector<PlottedCurve> const& curves, Extent const& usual, Ext
            std::ranges::any_of(curves, &PlottedCurve::hasPole);
 }
 
-ExprRef plot(ExprObject const* call, Data&)
+ExprRef plot(ExprObject const* call, EvaluationData&)
 {
     PlottedRange range;
     if (call->length() < 2 || !readRange(call->part(2), range))
@@ -133,7 +131,7 @@ ExprRef asOne(std::vector<ExprRef> const& parts)
     return parts.size() == 1 ? parts[0] : MakeListExpr(std::span(parts));
 }
 
-ExprRef plotSurface(ExprObject const* call, Data&)
+ExprRef plotSurface(ExprObject const* call, EvaluationData&)
 {
     PlottedRange x, y;
     if (call->length() < 3 || !readRange(call->part(2), x) || !readRange(call->part(3), y))
@@ -347,7 +345,7 @@ ExprRef drawSectors(ExprObject const* call)
 
 // What can't be drawn stays as it is.
 template <ExprRef (*draw)(ExprObject const*)>
-ExprRef plotData(ExprObject const* call, Data&)
+ExprRef plotData(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 1)
         return nullptr;
@@ -388,7 +386,7 @@ ExprRef sharedOrigin(std::vector<ExprRef> const& graphics)
 }
 
 // Several graphics in one, with the options of the call and then of the first. They may stand in a list.
-ExprRef show(ExprObject const* call, Data& data)
+ExprRef show(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() > 0 && call->part(1)->isList()) {
         std::vector<ExprRef> arguments = ArgumentsOf(call->part(1));

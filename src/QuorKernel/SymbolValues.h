@@ -1,7 +1,7 @@
 // The values of symbols. Who wants to know which symbols an evaluation reads and changes watches it.
 #pragma once
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Expressions/ExprArray.h"
 
 class SymbolWatcher
@@ -43,6 +43,6 @@ public:
     std::vector<ExprRef> open;
 
 private:
-    NMap<ExprObject const*, Value, ExprCallbacks> values;
+    Map<ExprObject const*, Value, ExprPolicy> values;
     std::vector<ExprRef> untracked;
 };

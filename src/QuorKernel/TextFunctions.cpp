@@ -15,9 +15,7 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
-
-ExprRef joinStrings(ExprObject const* call, Data&)
+ExprRef joinStrings(ExprObject const* call, EvaluationData&)
 {
     std::string joined;
     for (int i = 1; i <= call->length(); ++i) {
@@ -28,13 +26,13 @@ ExprRef joinStrings(ExprObject const* call, Data&)
     return MakeStringExpr(joined);
 }
 
-ExprRef stringLength(ExprObject const* call, Data&)
+ExprRef stringLength(ExprObject const* call, EvaluationData&)
 {
     const bool isString = call->length() == 1 && call->part(1)->isString();
-    return isString ? MakeIntegerExpr(int(SYStringToUnicode(call->text(1)).size())) : nullptr;
+    return isString ? MakeIntegerExpr(int(LinkTextToUnicode(call->text(1)).size())) : nullptr;
 }
 
-ExprRef toString(ExprObject const* call, Data&)
+ExprRef toString(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 1)
         return nullptr;
@@ -43,7 +41,7 @@ ExprRef toString(ExprObject const* call, Data&)
 }
 
 // The inputs under HoldComplete; $Failed, with a message, when they cannot be read.
-ExprRef makeExpression(ExprObject const* call, Data&)
+ExprRef makeExpression(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 1)
         return nullptr;
@@ -56,7 +54,7 @@ ExprRef makeExpression(ExprObject const* call, Data&)
     }
 }
 
-ExprRef toExpression(ExprObject const* call, Data& data)
+ExprRef toExpression(ExprObject const* call, EvaluationData& data)
 {
     const ExprRef read = makeExpression(call, data);
     if (!read || read == Symbol::Failed)
@@ -68,7 +66,7 @@ ExprRef toExpression(ExprObject const* call, Data& data)
 }
 
 // What stands in a graphic names that as the third argument.
-ExprRef makeBoxes(ExprObject const* call, Data&)
+ExprRef makeBoxes(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 1)
         return nullptr;
@@ -108,7 +106,7 @@ bool isName(ExprObject const* box)
     while (box->isCallOf("SubscriptBox", 2) || box->isCallOf("SuperscriptBox", 2) ||
            box->isCallOf("SubsuperscriptBox", 3))
         box = box->part(1);
-    const std::u16string token = box->isString() ? SYStringToUnicode(box->text()) : std::u16string();
+    const std::u16string token = box->isString() ? LinkTextToUnicode(box->text()) : std::u16string();
     return !token.empty() && (IsASCIILetter(token[0]) || (token[0] >= u'\u00C0' && token[0] < u'\u2000'));
 }
 
@@ -138,7 +136,7 @@ bool hasRoundCall(ExprObject const* boxes, bool isInTraditionalForm)
 
 // ConvertForm[content, form, target, mode]. Text that is no formula stays as it is. Of one with boxes only
 // $Failed comes back, since its text alone would be another one: 1/x would be 1x.
-ExprRef convertForm(ExprObject const* call, Data&)
+ExprRef convertForm(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 3)
         return nullptr;
@@ -168,7 +166,7 @@ enum class FieldValue
 };
 
 template <FieldValue kind>
-ExprRef readField(ExprObject const* call, Data&)
+ExprRef readField(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 1)
         return nullptr;
@@ -183,7 +181,7 @@ ExprRef readField(ExprObject const* call, Data&)
     }
 }
 
-ExprRef simpleString(ExprObject const* call, Data&)
+ExprRef simpleString(ExprObject const* call, EvaluationData&)
 {
     return call->length() ? MakeStringExpr(PlainTextOfBoxes(call->part(1))) : nullptr;
 }

@@ -31,7 +31,7 @@ ExprRef valueNow(ExprObject const* symbol, SymbolValues::Value const& value)
 }
 
 // A symbol's value, or what its value makes of a call of it.
-ExprRef getValue(ExprObject const* request, FullFormEvaluationData&)
+ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
     Kernel& kernel = Kernel::running();
     kernel.step();

@@ -1,6 +1,6 @@
 #include "Resources/CacheFiles.h"
 
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/VersionInformation.h"
 #include "Resources/Paths.h"
 #include "Resources/SystemQueries.h"
@@ -39,7 +39,7 @@ std::string movablePart(std::string_view source)
 std::string CacheDirectory()
 {
     return JoinPathComponents({GetStartupDirectories().caches, "FrontEnd",
-                               std::string(GetProductVersion()) + " Caches", FESystemName});
+                               std::string(GetProductVersion()) + " Caches", SystemNameWord});
 }
 
 std::string CacheFileName(std::string_view source, CacheKind kind)

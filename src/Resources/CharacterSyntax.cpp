@@ -1,9 +1,9 @@
 #include "Resources/CharacterSyntax.h"
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterTable.h"
-#include "Resources/UnicodeNames.h"
+#include "Resources/CharacterDescriptions.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -14,9 +14,9 @@ constexpr std::string_view compatibilityName = "COMPATIBILITY";
 
 struct SyntaxTable
 {
-    UnicodeNames names; // the texts that every look-up by name points into
-    std::vector<LexicalInfo> classes;
-    NMap<std::string_view, Unicode> shortNames;
+    CharacterDescriptions names; // the texts that every look-up by name points into
+    std::vector<LexicalClass> classes;
+    Map<std::string_view, Unicode> shortNames;
     int longestShortName = 0;
 };
 
@@ -26,9 +26,9 @@ SyntaxTable& theTable()
     return *only;
 }
 
-LexicalInfo classOf(SyntaxRow const& row)
+LexicalClass classOf(SyntaxRow const& row)
 {
-    LexicalInfo info;
+    LexicalClass info;
     info.lexicalType = row.type;
     info.group = row.group;
     info.precedence = row.precedence;
@@ -38,9 +38,9 @@ LexicalInfo classOf(SyntaxRow const& row)
     if (row.isPattern)
         return info;
     const bool isNonBreakingSpace = row.character == 0x00A0 || row.character == 0x2060;
-    info.breakBefore = row.type == ePrefix || row.type == eOpenQE;
-    info.breakAfter = row.type == eInfix || row.type == eInfixOpen || row.type == ePostfix ||
-                      row.type == eCloseQE || (row.type == eWhitespace && !isNonBreakingSpace);
+    info.breakBefore = row.type == PrefixToken || row.type == OpeningToken;
+    info.breakAfter = row.type == InfixToken || row.type == CallOpeningToken || row.type == PostfixToken ||
+                      row.type == ClosingToken || (row.type == WhitespaceToken && !isNonBreakingSpace);
     return info;
 }
 
@@ -49,10 +49,10 @@ void setClasses(SyntaxTable& table)
 {
     std::vector<SyntaxRow> const& rows = table.names.classes;
     std::ranges::transform(rows, std::back_inserter(table.classes), classOf);
-    NMap<Unicode, LexicalInfo*> firstClasses;
+    Map<Unicode, LexicalClass*> firstClasses;
     for (std::size_t i = 0; i < rows.size(); ++i) {
-        LexicalInfo* const added = &table.classes[i];
-        LexicalInfo* const first = firstClasses.put(rows[i].character, added, false)->value;
+        LexicalClass* const added = &table.classes[i];
+        LexicalClass* const first = firstClasses.put(rows[i].character, added, false)->value;
         if (first == added) {
             AddCharacterClass(rows[i].character, added);
         } else if (!first->next) {
@@ -103,17 +103,17 @@ void setMatchingBrackets(std::vector<CharacterPair> const& pairs)
 {
     for (CharacterPair const& pair : pairs)
         if (LexicalInfoFor(pair.first) && LexicalInfoFor(pair.second))
-            AddMatchCloseLexInfo(LexicalInfoFor(pair.first), LexicalInfoFor(pair.second));
+            AddClosingLexInfo(LexicalInfoFor(pair.first), LexicalInfoFor(pair.second));
 }
 
 }
 
-void AddCharacterClass(Unicode character, const LexicalInfo* info)
+void AddCharacterClass(Unicode character, const LexicalClass* info)
 {
     CharacterSyntaxPages.set(character, info);
     CharacterFacts facts = CharacterNames()[character];
     facts.kind = info->type();
-    facts.isOperator = info->type() <= eMatchfix && info->breakAfter;
+    facts.isOperator = info->type() <= MatchfixToken && info->breakAfter;
     CharacterNames().set(character, facts);
 }
 
@@ -133,12 +133,12 @@ std::vector<std::string_view> ShortNamesBeginning(std::string_view start)
     return names;
 }
 
-int AliasMaxLength()
+int LongestShortNameLength()
 {
     return theTable().longestShortName;
 }
 
-void SetupUnicodeNames(UnicodeNames names)
+void SetUpCharacterLookups(CharacterDescriptions names)
 {
     CharacterNames().clear();
     CharacterSyntaxPages.clear();

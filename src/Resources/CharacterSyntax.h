@@ -8,20 +8,20 @@
 #include <string_view>
 #include <vector>
 
-struct LexicalInfo;
-struct UnicodeNames;
+struct LexicalClass;
+struct CharacterDescriptions;
 
-inline constinit CharacterPages<const LexicalInfo*> CharacterSyntaxPages;
+inline constinit CharacterPages<const LexicalClass*> CharacterSyntaxPages;
 
 // The class that the character table gives it; null for letters and whatever else has none. A second class
 // of the same character hangs on `next`.
-inline const LexicalInfo* LexicalInfoFor(Unicode character)
+inline const LexicalClass* LexicalInfoFor(Unicode character)
 {
     return CharacterSyntaxPages[character];
 }
 
 // Characters whose class the lexer builds in; it adds them once the tables are loaded.
-void AddCharacterClass(Unicode character, const LexicalInfo* info);
+void AddCharacterClass(Unicode character, const LexicalClass* info);
 
 // What is typed between two Escape keys: "a", "->".
 std::optional<Unicode> LookupShortName(std::string_view name);
@@ -29,7 +29,7 @@ std::optional<Unicode> LookupShortName(std::string_view name);
 std::vector<std::string_view> ShortNamesBeginning(std::string_view start);
 
 // The length of the longest such name.
-int AliasMaxLength();
+int LongestShortNameLength();
 
 // Makes all look-ups by character and by name from the table, which then stays in memory.
-void SetupUnicodeNames(UnicodeNames names);
+void SetUpCharacterLookups(CharacterDescriptions names);

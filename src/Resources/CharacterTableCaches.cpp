@@ -31,7 +31,7 @@ void write(PackedWriter& file, FontMappingFont const& font)
 
 bool isValid(SyntaxRow const& row)
 {
-    return row.type <= eWhitespace && row.group <= LexicalGroup::None;
+    return row.type <= WhitespaceToken && row.group <= LexicalGroup::None;
 }
 
 bool isValid(FontMappingTable const& table)
@@ -43,12 +43,13 @@ bool isValid(FontMappingTable const& table)
 
 }
 
-std::optional<UnicodeNames> ReadUnicodeNamesCache(std::string const& path, std::uint32_t stamp)
+std::optional<CharacterDescriptions> ReadCharacterDescriptionsCache(std::string const& path,
+                                                                    std::uint32_t stamp)
 {
     PackedReader file(path);
     if (file.number() != stamp)
         return std::nullopt;
-    UnicodeNames names;
+    CharacterDescriptions names;
     names.longNames = readNames(file);
     names.shortNames = readNames(file);
     names.classes = file.table<SyntaxRow>();
@@ -63,7 +64,8 @@ std::optional<UnicodeNames> ReadUnicodeNamesCache(std::string const& path, std::
     return names;
 }
 
-bool WriteUnicodeNamesCache(std::string const& path, std::uint32_t stamp, UnicodeNames const& names)
+bool WriteCharacterDescriptionsCache(std::string const& path, std::uint32_t stamp,
+                                     CharacterDescriptions const& names)
 {
     PackedWriter file(path);
     file.number(stamp);

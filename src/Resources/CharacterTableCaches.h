@@ -2,13 +2,15 @@
 // refused.
 #pragma once
 
+#include "Resources/CharacterDescriptions.h"
 #include "Resources/FontMapping.h"
-#include "Resources/UnicodeNames.h"
 
 #include <optional>
 
-std::optional<UnicodeNames> ReadUnicodeNamesCache(std::string const& path, std::uint32_t stamp);
-bool WriteUnicodeNamesCache(std::string const& path, std::uint32_t stamp, UnicodeNames const& names);
+std::optional<CharacterDescriptions> ReadCharacterDescriptionsCache(std::string const& path,
+                                                                    std::uint32_t stamp);
+bool WriteCharacterDescriptionsCache(std::string const& path, std::uint32_t stamp,
+                                     CharacterDescriptions const& names);
 
 std::optional<FontMappingTable> ReadFontMappingCache(std::string const& path, std::uint32_t stamp);
 bool WriteFontMappingCache(std::string const& path, std::uint32_t stamp, FontMappingTable const& table);

@@ -2,7 +2,7 @@
 
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/TextResourceNames.h"
 #include "Resources/CacheFiles.h"
@@ -57,12 +57,13 @@ bool loadNames()
 {
     const TextResourceFile* const file = GetTextResourceFile(TextResource::UnicodeCharacters);
     if (!file) {
-        ReportStartupError(TextResource::couldntFindUnicodeCharactersTextResource);
+        ReportSeriousError(TextResource::couldntFindUnicodeCharactersTextResource);
         return false;
     }
-    SetupUnicodeNames(loadTable<UnicodeNames>(file->path, ReadUnicodeNamesCache, WriteUnicodeNamesCache, [] {
-        return ParseUnicodeCharacters(GetTextResource(TextResource::UnicodeCharacters).value_or(""));
-    }));
+    SetUpCharacterLookups(loadTable<CharacterDescriptions>(
+        file->path, ReadCharacterDescriptionsCache, WriteCharacterDescriptionsCache, [] {
+            return ParseUnicodeCharacters(GetTextResource(TextResource::UnicodeCharacters).value_or(""));
+        }));
     SYSetCharacterNames([](std::string_view name) { return CharacterNames().find(name); });
     return true;
 }
@@ -85,7 +86,7 @@ void addIncludes(FontMappingTable const& table)
         std::vector<std::string>& includes = theMapping().includes;
         std::string path = FindTextResourceFile(name);
         if (path.empty())
-            ReportErrorToKernel(TextResource::couldntFindUnicodeMappingFile, name);
+            ReportErrorOfObject(TextResource::couldntFindUnicodeMappingFile, name);
         else if (std::ranges::find(includes, path) == includes.end())
             includes.push_back(std::move(path));
     }
@@ -95,7 +96,7 @@ bool loadMapping(FontMappingReceiver& receiver)
 {
     const TextResourceFile* const file = GetTextResourceFile(TextResource::UnicodeFontMapping);
     if (!file) {
-        ReportStartupError(TextResource::couldntFindUnicodeFontMappingTextResource);
+        ReportSeriousError(TextResource::couldntFindUnicodeFontMappingTextResource);
         return false;
     }
     MappedGlyphs& mapping = theMapping();

@@ -76,12 +76,12 @@ std::tm localTime(std::time_t time)
 
 }
 
-DateParts FETimeParts(std::time_t time)
+DateParts DatePartsOfTime(std::time_t time)
 {
     return partsOf(localTime(time));
 }
 
-DateParts FEDateParts(int year, int month, int day)
+DateParts DatePartsOfDay(int year, int month, int day)
 {
     std::tm date = {};
     date.tm_year = year - 1900;
@@ -91,7 +91,7 @@ DateParts FEDateParts(int year, int month, int day)
     return partsOf(date);
 }
 
-std::string FEFormatDate(TextResource format, DateParts const& date)
+std::string FormatDate(TextResource format, DateParts const& date)
 {
     const ExprRef layout = GetResourceExpression(format);
     if (!layout)
@@ -104,13 +104,13 @@ std::string FEFormatDate(TextResource format, DateParts const& date)
     return text;
 }
 
-std::string FEFormatToday(TextResource format)
+std::string FormatToday(TextResource format)
 {
-    return FEFormatDate(format, FETimeParts(std::time(nullptr)));
+    return FormatDate(format, DatePartsOfTime(std::time(nullptr)));
 }
 
-std::string FEFormatTime()
+std::string FormatTime()
 {
-    const DateParts now = FETimeParts(std::time(nullptr));
+    const DateParts now = DatePartsOfTime(std::time(nullptr));
     return twoDigits(now.hour) + ":" + twoDigits(now.minute) + ":" + twoDigits(now.second);
 }

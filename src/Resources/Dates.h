@@ -18,11 +18,11 @@ struct DateParts
 };
 
 // Local time.
-DateParts FETimeParts(std::time_t time);
+DateParts DatePartsOfTime(std::time_t time);
 // Midnight of a day, with its weekday.
-DateParts FEDateParts(int year, int month, int day);
+DateParts DatePartsOfDay(int year, int month, int day);
 
 // The format is a list of symbols (Month, MonthName, Year, Hour …) and texts.
-std::string FEFormatDate(TextResource format, DateParts const& date);
-std::string FEFormatToday(TextResource format);
-std::string FEFormatTime();
+std::string FormatDate(TextResource format, DateParts const& date);
+std::string FormatToday(TextResource format);
+std::string FormatTime();

@@ -1,6 +1,6 @@
 #include "Resources/DirectoryTokens.h"
 
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Resources/InterfaceLanguage.h"
 #include "Resources/SystemQueries.h"
 
@@ -14,17 +14,17 @@ std::string directory()
 
 std::string systemFamily()
 {
-    return std::string(FESystemFamily);
+    return std::string(SystemFamilyWord);
 }
 
 std::string systemName()
 {
-    return std::string(FESystemName);
+    return std::string(SystemNameWord);
 }
 
 std::string machineName()
 {
-    return FEGetMachineName();
+    return GetMachineName();
 }
 
 using Directories = StartupDirectories;

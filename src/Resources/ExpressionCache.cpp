@@ -2,8 +2,8 @@
 
 #include "Expressions/Links/FileLinks.h"
 #include "Foundation/Files/FileCalls.h"
-#include "Foundation/ShellState.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/VersionInformation.h"
 #include "Resources/CacheFiles.h"
 #include "Resources/FileDigest.h"
@@ -20,8 +20,7 @@ struct CacheHeader
     long build;
     long stamp;
 
-    explicit CacheHeader(std::string const& path)
-        : source(path), build(FEGetCacheId()), stamp(CacheStamp(path))
+    explicit CacheHeader(std::string const& path) : source(path), build(GetCacheID()), stamp(CacheStamp(path))
     {}
 
     bool write(SYLink* link) const
@@ -91,7 +90,7 @@ bool isIntact(FILE* file)
 
 SYLinkHandle ReadExpressionCache(std::string const& source)
 {
-    FILE* const file = FEOpenFile(CacheFileName(source, CacheKind::Expression).c_str(), "rb");
+    FILE* const file = OpenFileStream(CacheFileName(source, CacheKind::Expression).c_str(), "rb");
     if (!file)
         return nullptr;
     SYLinkHandle link(isIntact(file) ? OpenFileLinkForReading(ExprLinkEnvironment(), file) : nullptr);

@@ -1,6 +1,6 @@
 #include "Resources/FileDigest.h"
 
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 
 #include <array>
 #include <zlib.h>

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
-struct sNoteStream;
+struct TextStream;
 
 // Goes on from that of the bytes before.
 std::uint32_t DigestOfBytes(std::string_view bytes, std::uint32_t before = 0);

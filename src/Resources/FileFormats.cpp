@@ -61,7 +61,7 @@ FileFormatRow const& RowOfFormat(FileFormat format)
     return *std::ranges::find(Rows, format, &FileFormatRow::format);
 }
 
-FileFormat FileTypeFromName(std::string_view path)
+FileFormat FileFormatFromName(std::string_view path)
 {
     if (path.size() > HelpPrefix.size() && lowerCase(path.substr(0, HelpPrefix.size())) == HelpPrefix)
         return HelpPage;

@@ -60,4 +60,4 @@ std::span<FileFormatRow const> FileFormats();
 FileFormatRow const& RowOfFormat(FileFormat format);
 
 // Names that tell nothing are texts.
-FileFormat FileTypeFromName(std::string_view path);
+FileFormat FileFormatFromName(std::string_view path);

@@ -3,7 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Resources/DirectoryTokens.h"
 #include "Resources/Paths.h"
 #include "Synaptor/Handles.h"
@@ -48,7 +48,7 @@ DirectoryToken const* tokenOfText(std::string_view text)
 
 std::string pathText(ExprObject const* string)
 {
-    return NString(string->text()).toUTF8();
+    return String(string->text()).toUTF8();
 }
 
 std::string atomToPath(ExprObject const* atom)
@@ -111,7 +111,7 @@ std::vector<std::string_view> partsOf(std::string_view path)
 
 ExprRef stringExprOf(std::string_view text)
 {
-    NString characters;
+    String characters;
     characters.setFromUTF8(text);
     return MakeStringExprFromUnicode(characters);
 }

@@ -9,7 +9,7 @@
 #include <vector>
 
 class SYLink;
-struct sNoteStream;
+struct TextStream;
 
 enum class FileNameKind
 {

@@ -1,6 +1,6 @@
 #include "Resources/FileNameTokens.h"
 
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Resources/DirectoryTokens.h"
 
 namespace {

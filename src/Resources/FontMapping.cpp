@@ -71,7 +71,7 @@ void readFontList(TableLines& lines, FontMappingTable& table)
         if (font.proportional.empty())
             continue;
         if (table.fontCount() == largestFontCount) {
-            ReportErrorToKernel(TextResource::tooManyUnicodeSubfonts);
+            ReportErrorOfObject(TextResource::tooManyUnicodeSubfonts);
             break;
         }
         font.encoding = encodingOf(fields.word());

@@ -39,7 +39,7 @@ public:
 
 private:
     void receiveError(ErrorMessage const&) override { isMade = true; }
-    ErrorContextSave const scope{this};
+    ErrorScope const scope{this};
 };
 
 std::vector<DamagedFile> damagedFiles;
@@ -77,20 +77,20 @@ OptionTarget targetOf(ExprObject const* expression)
 bool isKnownOption(ExprObject const* rule)
 {
     return rule->isRule() && rule->part(1)->isSymbolOrString() &&
-           OptionNumberFromName(rule->text(1)) != NMenuCommand{};
+           OptionNumberFromName(rule->text(1)) != CommandOrOption{};
 }
 
 void setOptions(ExprObject const* call, OptionTarget target, InitPass pass, std::string const& path)
 {
     const bool isForSession = target == OptionTarget::Session;
-    sCellStyle* const before = isForSession ? GetSessionCellStyle() : GetGlobalCellStyle();
-    sCellStyle* changed = before;
+    CellStyle* const before = isForSession ? GetSessionCellStyle() : GetGlobalCellStyle();
+    CellStyle* changed = before;
     for (int i = 2; i <= call->length(); ++i) {
         ExprObject const* const rule = call->part(i);
         if (pass == InitPass::Early && !isTakenEarly(rule))
             continue;
         const Complaint complaint;
-        if (sCellStyle* const read = ReadCellStyleFromExprs({&rule, 1}, changed))
+        if (CellStyle* const read = ReadCellStyleFromExprs({&rule, 1}, changed))
             changed = read;
         if (complaint.isMade && pass == InitPass::Full && isKnownOption(rule))
             leftOutOptions.push_back({path, rule->text(1)});
@@ -157,7 +157,7 @@ InitFileResult EvaluateInitFile(std::string const& path, InitPass pass)
 void LoadFrontEndInitFile()
 {
     for (std::string const& directory :
-         ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::AutoloadPath))) {
+         ExpandFileNameTokens(DirectoriesOfOption(StyleOption::AutoloadPath))) {
         SetEvaluationDirectory(directory);
         EvaluateInitFile(AppendPathComponent(directory, "FrontEnd/init.q"), InitPass::Full);
     }

@@ -9,21 +9,21 @@
 
 std::string InterfaceLanguage()
 {
-    sCellStyle const* const style = GetGlobalCellStyle();
-    char const* const language = style ? GetCellStyleString(style, CellStyleCommand::Language) : nullptr;
+    CellStyle const* const style = GetGlobalCellStyle();
+    char const* const language = style ? GetCellStyleString(style, StyleOption::Language) : nullptr;
     return language ? language : "English";
 }
 
-TextLanguage GetTextLanguage(sCellStyle const* style)
+TextLanguage GetTextLanguage(CellStyle const* style)
 {
-    ExprObject const* const value = GetCellStyleExpr(style, CellStyleCommand::DefaultNaturalLanguage);
+    ExprObject const* const value = GetCellStyleExpr(style, StyleOption::DefaultNaturalLanguage);
     const std::string_view name = value->isSymbolOrString() ? value->text() : "";
     if (name.empty() || name == "Language" || name == "$Language")
         return {InterfaceLanguage(), false};
     return {std::string(name), true};
 }
 
-bool HasDecimalComma(sCellStyle const* style)
+bool HasDecimalComma(CellStyle const* style)
 {
     constexpr std::string_view languages[] = {
         "German",    "French",    "Spanish", "Italian", "Swedish",    "Danish",    "Norwegian",

@@ -2,7 +2,7 @@
 
 #include <string>
 
-struct sCellStyle;
+struct CellStyle;
 
 // The language of the texts that people see: the option Language, and "English" before there are options.
 std::string InterfaceLanguage();
@@ -13,6 +13,6 @@ struct TextLanguage
     bool isNamed = false; // by the text's own style; otherwise it is the language of the front end
 };
 // What DefaultNaturalLanguage says.
-TextLanguage GetTextLanguage(sCellStyle const* style);
+TextLanguage GetTextLanguage(CellStyle const* style);
 // Whether people write 3,14 there, and not 3.14.
-bool HasDecimalComma(sCellStyle const* style);
+bool HasDecimalComma(CellStyle const* style);

@@ -31,22 +31,22 @@ void replaceAll(std::string& text, std::string_view old, std::string_view replac
 }
 
 // "Box|cpp|12"
-std::string placeOfFailure(FEAssertionFailure const& failure)
+std::string placeOfFailure(AssertionFailure const& failure)
 {
     std::string place = std::string(failure.file) + '|' + std::to_string(failure.line);
     replaceFirst(place, ".c", "|c");
     replaceFirst(place, ".h", "|h");
-    return ByteCountToSYString(place.c_str());
+    return BytesToLinkText(place.c_str());
 }
 
-ExprRef failureReport(FEAssertionFailure const& failure)
+ExprRef failureReport(AssertionFailure const& failure)
 {
     const std::string place = placeOfFailure(failure);
     std::string placeInLink = place;
     std::ranges::replace(placeInLink, '|', '-');
     std::string link = GetTextResourceString(TextResource::internalErrorLink);
     replaceFirst(link, "`version`", GetShortVersionString());
-    replaceFirst(link, "`systemid`", FESystemName);
+    replaceFirst(link, "`systemid`", SystemNameWord);
     replaceFirst(link, "`assertfileinfo`", placeInLink);
 
     std::string report = GetTextResourceString(TextResource::internalErrorReport);
@@ -57,7 +57,7 @@ ExprRef failureReport(FEAssertionFailure const& failure)
 
 }
 
-void ReportAssertionFailure(FEAssertionFailure const& failure)
+void ReportAssertionFailure(AssertionFailure const& failure)
 {
     static bool isReporting = false;
     const EntryGuard entry(isReporting);

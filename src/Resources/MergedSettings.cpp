@@ -27,8 +27,8 @@ void addRules(ExprObject const* rules, int first, std::string const& group, Expr
         if (!rule->isRule() || !rule->text(1))
             continue;
         const std::string name = rule->text(1);
-        const NMenuCommand option = group.empty() ? OptionNumberFromName(name) : NMenuCommand{};
-        if (option != NMenuCommand{} && CommandValueClass(option) == OptionClass::Group)
+        const CommandOrOption option = group.empty() ? OptionNumberFromName(name) : CommandOrOption{};
+        if (option != CommandOrOption{} && CommandValueClass(option) == OptionClass::Group)
             addRules(rule->part(2), 1, name, version, settings);
         else
             settings[{group, name}].*version = rule;
@@ -55,13 +55,13 @@ bool isTool(SettingName const& name)
 }
 
 // Words, files or definitions, of which people add one after the other.
-bool isCollection(NMenuCommand option)
+bool isCollection(CommandOrOption option)
 {
-    using Type = NoteCommandDataRHSType;
+    using Type = OptionValueType;
     constexpr Type collections[] = {Type::StringList,  Type::FileNameList,  Type::StringRuleList,
                                     Type::RuleList,    Type::EvaluatorList, Type::FontSubstitutionList,
                                     Type::FileMenuList};
-    return option != NMenuCommand{} && std::ranges::count(collections, CommandRHSType(option)) > 0;
+    return option != CommandOrOption{} && std::ranges::count(collections, CommandValueType(option)) > 0;
 }
 
 std::vector<ExprRef> entriesOf(ExprObject const* list)
@@ -95,7 +95,7 @@ std::optional<ExprRef> mergedCollection(ExprObject const* before, ExprObject con
     return MakeListExpr(std::span(merged));
 }
 
-std::optional<ExprRef> mergedValue(NMenuCommand option, ExprObject const* before, ExprObject const* own,
+std::optional<ExprRef> mergedValue(CommandOrOption option, ExprObject const* before, ExprObject const* own,
                                    ExprObject const* theirs)
 {
     if (!isCollection(option) || !own || !own->isList() || !theirs->isList())
@@ -123,7 +123,7 @@ void compare(SettingName const& name, Versions const& rules, OtherSettings& othe
             others.reset.push_back(ruleFor(name, rules.before));
         return;
     }
-    const NMenuCommand option = OptionNumberFromName(name.second, OptionNumberFromName(name.first));
+    const CommandOrOption option = OptionNumberFromName(name.second, OptionNumberFromName(name.first));
     if (own == before)
         others.changed.push_back(ruleFor(name, rules.theirs));
     else if (const std::optional<ExprRef> value = mergedValue(option, before, own, theirs))

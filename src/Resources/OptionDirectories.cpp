@@ -3,16 +3,16 @@
 #include "Options/GlobalStyles.h"
 #include "Resources/FileNameExpressions.h"
 
-std::vector<std::string> DirectoriesOfOption(CellStyleCommand option)
+std::vector<std::string> DirectoriesOfOption(StyleOption option)
 {
     // Kernels name any option.
     const OptionClass kind = CommandValueClass(PlaceOfStyleOption(option).command);
-    sCellStyle const* const style = GetGlobalCellStyle();
+    CellStyle const* const style = GetGlobalCellStyle();
     return style && kind == OptionClass::Expression ? FileNameExprsToPaths(GetCellStyleExpr(style, option))
                                                     : std::vector<std::string>();
 }
 
-void SetFileNameOption(CellStyleCommand option, std::string const& path)
+void SetFileNameOption(StyleOption option, std::string const& path)
 {
     const ExprRef value = FileNameToExpression(path);
     ApplyGlobalOptionChanges(SetCellStyleValue(GetGlobalCellStyle(), option, value.get()));

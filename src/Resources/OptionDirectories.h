@@ -7,7 +7,7 @@
 #include <vector>
 
 // The paths of the option's value in the global style, tokens and all; none while there are no options yet.
-std::vector<std::string> DirectoriesOfOption(CellStyleCommand option);
+std::vector<std::string> DirectoriesOfOption(StyleOption option);
 
 // Sets the option for the front end to a file name, in which directories that may move are symbols.
-void SetFileNameOption(CellStyleCommand option, std::string const& path);
+void SetFileNameOption(StyleOption option, std::string const& path);

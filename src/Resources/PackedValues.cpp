@@ -12,14 +12,14 @@ static std::uint32_t digestWith(std::uint32_t before, void const* data, std::siz
 }
 
 PackedWriter::PackedWriter(std::string const& path)
-    : file(PBFOpen(path.c_str(), PBFMode::Write)), complete(file != nullptr)
+    : file(OpenCacheFile(path.c_str(), CacheFileMode::Write)), complete(file != nullptr)
 {
-    number(FEGetCacheId());
+    number(GetCacheID());
 }
 
 void PackedWriter::number(std::int64_t value)
 {
-    complete = complete && PBFWriteData(file.get(), &value, sizeof value);
+    complete = complete && WriteToCacheFile(file.get(), &value, sizeof value);
     digest = digestWith(digest, &value, sizeof value);
 }
 
@@ -32,28 +32,27 @@ void PackedWriter::text(std::string_view value)
 void PackedWriter::bytes(void const* data, std::size_t count)
 {
     if (complete && count > 0)
-        complete = PBFWriteData(file.get(), data, count);
+        complete = WriteToCacheFile(file.get(), data, count);
     digest = digestWith(digest, data, count);
 }
 
 bool PackedWriter::commit()
 {
     number(std::int64_t(digest));
-    return complete && PBFClose(std::move(file));
+    return complete && CloseCacheFile(std::move(file));
 }
 
 PackedReader::PackedReader(std::string const& path)
-    : file(PBFOpen(path.c_str(), PBFMode::Read)),
-      remaining(file ? std::size_t(std::max<std::int64_t>(FileSizeOfRef(path), 0)) : 0),
-      complete(file != nullptr)
+    : file(OpenCacheFile(path.c_str(), CacheFileMode::Read)),
+      remaining(file ? std::size_t(std::max<std::int64_t>(FileSize(path), 0)) : 0), complete(file != nullptr)
 {
-    complete = number() == FEGetCacheId() && complete;
+    complete = number() == GetCacheID() && complete;
 }
 
 std::int64_t PackedReader::number()
 {
     std::int64_t value = 0;
-    complete = complete && PBFReadData(file.get(), &value, sizeof value);
+    complete = complete && ReadFromCacheFile(file.get(), &value, sizeof value);
     digest = digestWith(digest, &value, sizeof value);
     return complete ? value : 0;
 }
@@ -75,7 +74,7 @@ std::size_t PackedReader::countOf(std::size_t size)
 void PackedReader::bytes(void* data, std::size_t count)
 {
     if (complete && count > 0)
-        complete = PBFReadData(file.get(), data, count);
+        complete = ReadFromCacheFile(file.get(), data, count);
     digest = digestWith(digest, data, count);
 }
 

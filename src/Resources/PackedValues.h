@@ -3,7 +3,7 @@
 // another build, counts for nothing.
 #pragma once
 
-#include "Foundation/Files/PBFile.h"
+#include "Foundation/Files/CacheFile.h"
 
 #include <string>
 #include <string_view>
@@ -32,7 +32,7 @@ public:
 private:
     void bytes(void const* data, std::size_t count);
 
-    PBFHandle file;
+    CacheFileHandle file;
     std::uint32_t digest = 0;
     bool complete;
 };
@@ -62,7 +62,7 @@ public:
 private:
     void bytes(void* data, std::size_t count);
 
-    PBFHandle file;
+    CacheFileHandle file;
     std::size_t remaining;
     std::uint32_t digest = 0;
     bool complete;

@@ -201,13 +201,13 @@ std::int64_t FileModificationTime(std::string const& path)
     return status ? std::int64_t(status->st_mtim.tv_sec) : -1;
 }
 
-std::int64_t FileSizeOfRef(std::string const& path)
+std::int64_t FileSize(std::string const& path)
 {
     const std::optional<struct stat> status = StatusOfFile(path);
     return status ? std::int64_t(status->st_size) : -1;
 }
 
-bool MakeDir(std::string const& path)
+bool MakeDirectory(std::string const& path)
 {
     return AskDisk(path, [path] { return mkdir(path.c_str(), 0777) == 0; });
 }
@@ -218,10 +218,10 @@ bool MakeDirectories(std::string const& path)
     for (std::size_t end = expanded.find('/', 1); end != std::string::npos;
          end = expanded.find('/', end + 1)) {
         const std::string parent = expanded.substr(0, end);
-        if (!IsDirectoryPath(parent) && !MakeDir(parent))
+        if (!IsDirectoryPath(parent) && !MakeDirectory(parent))
             return false;
     }
-    return IsDirectoryPath(expanded) || MakeDir(expanded);
+    return IsDirectoryPath(expanded) || MakeDirectory(expanded);
 }
 
 std::optional<std::vector<std::string>> ListDirectory(std::string const& path, DirectoryListing const& what)
@@ -232,12 +232,13 @@ std::optional<std::vector<std::string>> ListDirectory(std::string const& path, D
 
 bool CopyFile(std::string const& source, std::string const& destination)
 {
-    const Descriptor from(FEOpenDescriptor(source.c_str(), O_RDONLY | O_NONBLOCK));
+    const Descriptor from(OpenDescriptorStream(source.c_str(), O_RDONLY | O_NONBLOCK));
     struct stat status;
     if (!from || fstat(from.get(), &status) != 0 || !S_ISREG(status.st_mode) ||
         IsSameFile(source, destination))
         return false;
-    Descriptor to(FEOpenDescriptor(destination.c_str(), O_WRONLY | O_CREAT | O_TRUNC, status.st_mode & 0777));
+    Descriptor to(
+        OpenDescriptorStream(destination.c_str(), O_WRONLY | O_CREAT | O_TRUNC, status.st_mode & 0777));
     if (!to)
         return false;
 

@@ -43,10 +43,10 @@ bool IsSameFile(std::string const& first, std::string const& second);
 
 // -1 when the file cannot be examined.
 std::int64_t FileModificationTime(std::string const& path);
-std::int64_t FileSizeOfRef(std::string const& path);
+std::int64_t FileSize(std::string const& path);
 
 // Both resolve directory tokens first. MakeDirectories stops at the first directory it cannot make.
-bool MakeDir(std::string const& path);
+bool MakeDirectory(std::string const& path);
 bool MakeDirectories(std::string const& path);
 
 struct DirectoryListing

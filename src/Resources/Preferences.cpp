@@ -1,12 +1,12 @@
 #include "Resources/Preferences.h"
 
+#include "Foundation/ByteArray.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/Files/Reach.h"
-#include "Foundation/NData.h"
-#include "Foundation/ShellState.h"
-#include "Foundation/Streams/NoteStream.h"
-#include "Foundation/System/NTimer.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/Streams/TextStream.h"
+#include "Foundation/System/CallbackTimer.h"
 #include "Foundation/System/ThreadWork.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
@@ -58,15 +58,15 @@ struct PreferencesState
     bool isFailureReported = false;
     // The file as it was read or written last, and the settings then.
     FileStamp stamp;
-    sCellStyle* settings = nullptr;
-    RegisterCachedStyleSlot slot{settings, SlotContent::Kept};
+    CellStyle* settings = nullptr;
+    CachedStyleSlot slot{settings, SlotContent::Kept};
     // What a thread writes, since the disk may fall silent.
     std::shared_future<bool> writing;
-    sCellStyle* written = nullptr;
-    RegisterCachedStyleSlot writtenSlot{written, SlotContent::Kept};
+    CellStyle* written = nullptr;
+    CachedStyleSlot writtenSlot{written, SlotContent::Kept};
     std::vector<std::string> known;   // files whose settings are those in force
     std::vector<std::string> damaged; // to be kept under another name before they are written
-    std::unique_ptr<NCallbackTimer> timer;
+    std::unique_ptr<CallbackTimer> timer;
     PreferencesQuestion question = nullptr;
 };
 
@@ -76,16 +76,16 @@ PreferencesState& state()
     return state;
 }
 
-bool globalOption(CellStyleCommand option)
+bool globalOption(StyleOption option)
 {
-    sCellStyle const* const style = GetGlobalCellStyle();
+    CellStyle const* const style = GetGlobalCellStyle();
     return style && GetCellStyleBool(style, option);
 }
 
 std::vector<std::string> preferencesDirectories()
 {
     std::vector<std::string> directories =
-        ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::PreferencesPath));
+        ExpandFileNameTokens(DirectoriesOfOption(StyleOption::PreferencesPath));
     if (directories.empty())
         directories.push_back(AppendPathComponent(GetStartupDirectories().settings, "FrontEnd"));
     return directories;
@@ -136,9 +136,9 @@ void readPreferences(std::string const& name, InitPass pass)
 
 void setVersionedPreferences(bool isOn)
 {
-    sCellStyle* const style = GetGlobalCellStyle();
-    if (style && globalOption(CellStyleCommand::VersionedPreferences) != isOn)
-        ApplyGlobalOptionChanges(SetCellStyleBool(style, CellStyleCommand::VersionedPreferences, isOn));
+    CellStyle* const style = GetGlobalCellStyle();
+    if (style && globalOption(StyleOption::VersionedPreferences) != isOn)
+        ApplyGlobalOptionChanges(SetCellStyleBool(style, StyleOption::VersionedPreferences, isOn));
 }
 
 void createFile(std::string const& path)
@@ -148,19 +148,19 @@ void createFile(std::string const& path)
 }
 
 // The settings as text; empty when none differs from its default.
-std::string optionRules(sCellStyle const* settings)
+std::string optionRules(CellStyle const* settings)
 {
-    NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-    SetNoteStreamLineWidth(stream.get(), lineWidth);
+    TextStreamHandle stream(OpenTextStream(true, nullptr, false, "w"));
+    SetTextStreamLineWidth(stream.get(), lineWidth);
     bool needComma = false;
     StyleWriting writing;
-    writing.maintainDynamicCaches = globalOption(CellStyleCommand::MaintainDynamicCaches);
-    WriteCellStyleToNoteStream(settings, {stream.get(), nullptr}, needComma, writing);
-    const std::unique_ptr<NData> rules = CloseNoteStream(stream.release());
+    writing.maintainDynamicCaches = globalOption(StyleOption::MaintainDynamicCaches);
+    WriteCellStyle(settings, {stream.get(), nullptr}, needComma, writing);
+    const std::unique_ptr<ByteArray> rules = CloseTextStream(stream.release());
     return rules ? std::string(rules->text()) : std::string();
 }
 
-std::string preferencesText(sCellStyle const* settings)
+std::string preferencesText(CellStyle const* settings)
 {
     const std::string rules = optionRules(settings);
     return rules.empty() ? std::string(noOptions) + "\n" : "SetOptions[$FrontEnd, \n" + rules + "\n]\n";
@@ -177,7 +177,7 @@ std::string oldName(std::string const& path)
 
 bool holdsSettings(std::string const& path)
 {
-    std::string text(std::size_t(std::clamp<std::int64_t>(FileSizeOfRef(path), 0, 1024)), ' ');
+    std::string text(std::size_t(std::clamp<std::int64_t>(FileSize(path), 0, 1024)), ' ');
     if (!IsRegularFile(path) || !std::ifstream(path, std::ios::binary).read(text.data(), long(text.size())))
         return FileAccess(path, AccessMode::Exists);
     text.erase(text.find_last_not_of(" \n") + 1);
@@ -210,13 +210,13 @@ bool keepOldSettings(std::string const& path)
 void waitForMoreChanges()
 {
     state().save = SaveState::Waiting;
-    state().timer = std::make_unique<NCallbackTimer>(secondsUntilSave, false, [](NCallbackTimer&) {
+    state().timer = std::make_unique<CallbackTimer>(secondsUntilSave, false, [](CallbackTimer&) {
         state().save = SaveState::Due;
-        GetMainLoop()->postTickle();
+        GetMainLoop()->requestIdlePass();
     });
 }
 
-void noteFile(sCellStyle* settings)
+void noteFile(CellStyle* settings)
 {
     state().stamp = stampOf(GetCurrentPreferencesPath());
     state().settings = settings;
@@ -242,7 +242,7 @@ bool endWriting(std::chrono::milliseconds patience)
     }
     state().isFailureReported = false;
     noteFile(state().written);
-    if (globalOption(CellStyleCommand::VersionedPreferences) && keepOldSettings(plainPath()))
+    if (globalOption(StyleOption::VersionedPreferences) && keepOldSettings(plainPath()))
         ReplaceFile(plainPath().c_str(), versionedMarker);
     return true;
 }
@@ -296,7 +296,7 @@ OtherSettings settingsOfOthers()
 
 void takeOver(std::vector<ExprRef> const& changed, std::vector<ExprRef> const& reset = {})
 {
-    sCellStyle* settings = GetGlobalCellStyle();
+    CellStyle* settings = GetGlobalCellStyle();
     for (ExprRef const& rule : changed)
         settings = StyleWithRule(settings, rule.get(), nullptr);
     for (ExprRef const& rule : reset) {
@@ -327,7 +327,7 @@ void LoadSystemInitFiles(InitPass pass)
         if (const TextResourceFile* const file = GetTextResourceFile(resource))
             EvaluateInitFile(file->path, pass);
     for (std::string const& path :
-         filesNamed(fileName, ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::ConfigurationPath))))
+         filesNamed(fileName, ExpandFileNameTokens(DirectoriesOfOption(StyleOption::ConfigurationPath))))
         EvaluateInitFile(path, pass);
 }
 
@@ -341,7 +341,7 @@ void LoadPreferences(InitPass pass)
     createFile(plainPath());
     if (!CleanStartFlag)
         readPreferences(fileName, pass);
-    if (globalOption(CellStyleCommand::VersionedPreferences)) {
+    if (globalOption(StyleOption::VersionedPreferences)) {
         createFile(versionedPath());
         readPreferences(versionedFileName(), pass);
         setVersionedPreferences(true);
@@ -374,7 +374,7 @@ void SavePreferences(bool force)
     preferences.save = SaveState::NothingChanged;
     preferences.timer.reset();
     const bool mayAsk =
-        preferences.question && !force && !ServerMode && globalOption(CellStyleCommand::MultilaunchWarning);
+        preferences.question && !force && !ServerMode && globalOption(StyleOption::MultilaunchWarning);
     OtherSettings others = settingsOfOthers();
     takeOver(others.changed, others.reset);
     if (mayAsk && !others.disputed.empty())
@@ -385,7 +385,7 @@ void SavePreferences(bool force)
 
 std::string GetCurrentPreferencesPath()
 {
-    return globalOption(CellStyleCommand::VersionedPreferences) ? versionedPath() : plainPath();
+    return globalOption(StyleOption::VersionedPreferences) ? versionedPath() : plainPath();
 }
 
 void SetPreferencesQuestion(PreferencesQuestion question)

@@ -1,10 +1,10 @@
 #include "Resources/ResourceExpressions.h"
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Resources/ExpressionCache.h"
 #include "Resources/TextResources.h"
@@ -14,12 +14,12 @@
 
 namespace {
 
-using StringMap = NMap<std::string, std::string>;
+using StringMap = Map<std::string, std::string>;
 
 struct KeptExpressions
 {
     int loadCount = 0;
-    NMap<int, ExprRef> expressions;
+    Map<int, ExprRef> expressions;
     std::optional<StringMap> displayNames;
 };
 
@@ -82,7 +82,7 @@ SYLinkHandle LoadResourceExpression(TextResource resource)
 
 ExprRef GetResourceExpression(TextResource resource)
 {
-    NMap<int, ExprRef>& expressions = kept().expressions;
+    Map<int, ExprRef>& expressions = kept().expressions;
     if (const auto* const known = expressions.findNode(int(resource)))
         return known->value;
     const SYLinkHandle link = LoadResourceExpression(resource);

@@ -83,7 +83,7 @@ std::string FindFirstResourceFile(std::vector<std::string> const& directories,
 
 std::vector<std::string> SystemVariants(std::string_view language)
 {
-    return {std::string(language), std::string(FESystemFamily), std::string(FESystemName)};
+    return {std::string(language), std::string(SystemFamilyWord), std::string(SystemNameWord)};
 }
 
 std::string SystemFileName(std::vector<std::string> const& directories, std::string_view name,

@@ -18,13 +18,13 @@ bool ResourceMessageServices::isInErrorScope() const
     return IsInErrorScope();
 }
 
-void ResourceMessageServices::dispatchConsoleMessage(NString const& text, MessageNumber number) const
+void ResourceMessageServices::dispatchConsoleMessage(String const& text, MessageNumber number) const
 {
-    DispatchErrorMessage(MakeMessageExpr(MakeStringExprFromUnicode(text), number));
+    DispatchErrorMessage(MakeErrorMessage(MakeStringExprFromUnicode(text), number));
 }
 
-void ResourceMessageServices::postIdleEvent() const
+void ResourceMessageServices::requestIdlePass() const
 {
     if (MainLoop* const loop = GetMainLoop())
-        loop->postTickle();
+        loop->requestIdlePass();
 }

@@ -8,6 +8,6 @@ class ResourceMessageServices : public OptionMessageServices
 public:
     std::optional<std::string> text(MessageNumber number) const override;
     bool isInErrorScope() const override;
-    void dispatchConsoleMessage(NString const& text, MessageNumber number) const override;
-    void postIdleEvent() const override;
+    void dispatchConsoleMessage(String const& text, MessageNumber number) const override;
+    void requestIdlePass() const override;
 };

@@ -4,8 +4,8 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Options/FrontEndValues.h"
@@ -24,27 +24,27 @@
 namespace {
 
 template <std::string (*text)()>
-ExprRef changingText(ExprObject const*, FullFormEvaluationData& data)
+ExprRef changingText(ExprObject const*, EvaluationData& data)
 {
     data.constantResult = false;
     return MakeStringExpr(text());
 }
 
 template <auto text>
-ExprRef nativeText(ExprObject const*, FullFormEvaluationData&)
+ExprRef nativeText(ExprObject const*, EvaluationData&)
 {
-    NString characters;
+    String characters;
     characters.setFromUTF8(text());
     return MakeStringExprFromUnicode(characters);
 }
 
 std::string today()
 {
-    return FEFormatToday(TextResource::versionDateFormat);
+    return FormatToday(TextResource::versionDateFormat);
 }
 
 // The right side of the rule for this name in the resource of that name.
-ExprRef frontEndResource(ExprObject const* request, FullFormEvaluationData&)
+ExprRef frontEndResource(ExprObject const* request, EvaluationData&)
 {
     if (request->length() != 2 || !request->part(1)->isString() || !request->part(2)->isString())
         return Symbol::Failed;
@@ -60,20 +60,20 @@ ExprRef frontEndResource(ExprObject const* request, FullFormEvaluationData&)
 
 bool InitTextResources()
 {
-    const TextResourcePlaces places{DirectoriesOfOption(CellStyleCommand::PrivatePathsTextResources),
+    const TextResourcePlaces places{DirectoriesOfOption(StyleOption::PrivatePathsTextResources),
                                     InterfaceLanguage(),
                                     AppendPathComponent(CacheDirectory(), "ResourceMap.pbf")};
     MakeDirectories(CacheDirectory());
     if (!LoadTextResourceIndex(places, CleanStartFlag)) {
-        ReportStartupError(TextResource::noTextResources);
+        ReportSeriousError(TextResource::noTextResources);
         return false;
     }
     // Questions would have buttons without names, of which one deletes work.
     if (const TextResource missing = FindMissingTextResource(); missing != TextResource()) {
-        ReportStartupError(missing);
+        ReportSeriousError(missing);
         return false;
     }
-    FESetAssertionReporter(ReportAssertionFailure);
+    SetAssertionReporter(ReportAssertionFailure);
     return true;
 }
 
@@ -81,9 +81,9 @@ void RegisterResourceValues()
 {
     RegisterFrontEndValue("$VersionNumber", nativeText<GetShortVersionString>);
     RegisterFrontEndValue("FrontEnd`Date", changingText<today>);
-    RegisterFrontEndValue("FrontEnd`Time", changingText<FEFormatTime>);
+    RegisterFrontEndValue("FrontEnd`Time", changingText<FormatTime>);
     RegisterFrontEndValue("FrontEnd`UserName", nativeText<GetUserName>);
-    RegisterFrontEndValue("FrontEnd`UserFullName", nativeText<FEGetUserFullName>);
-    RegisterFrontEndValue("FrontEnd`MachineName", nativeText<FEGetMachineName>);
+    RegisterFrontEndValue("FrontEnd`UserFullName", nativeText<GetUserFullName>);
+    RegisterFrontEndValue("FrontEnd`MachineName", nativeText<GetMachineName>);
     RegisterFrontEndValue("FEPrivate`FrontEndResource", frontEndResource);
 }

@@ -41,7 +41,7 @@ RGBColor highlightColor = {0x3838, 0x7575, 0xD7D7};
 bool isDesktopDark = false;
 
 // {{left, right}, {top, bottom}} in whole points.
-ExprRef rectangleExpr(NRect const& area)
+ExprRef rectangleExpr(Rect const& area)
 {
     return MakeListExpr(MakeListExpr({area.left / 16, area.right / 16}),
                         MakeListExpr({area.top / 16, area.bottom / 16}));
@@ -72,7 +72,7 @@ void SetSystemIsDark(bool isDark)
     isDesktopDark = isDark;
 }
 
-RGBColor FEGetSystemColor(std::string_view name)
+RGBColor GetSystemColor(std::string_view name)
 {
     if (name == "Highlight")
         return highlightColor;
@@ -85,14 +85,14 @@ RGBColor FEGetSystemColor(std::string_view name)
     return found->color;
 }
 
-sCellStyle* UpdateScreenInformation(sCellStyle* style, std::span<ScreenDescription const> screens)
+CellStyle* UpdateScreenInformation(CellStyle* style, std::span<ScreenDescription const> screens)
 {
     if (screens.empty())
         return style;
     std::vector<ExprRef> entries;
     for (ScreenDescription const& screen : screens)
         entries.push_back(screenExpr(screen));
-    style = SetCellStyleRect(style, CellStyleCommand::ScreenRectangle, screens.front().fullArea);
-    return SetCellStyleExpr(style, CellStyleCommand::ScreenInformation,
-                            MakeListExpr(std::span(entries)).get(), true);
+    style = SetCellStyleRect(style, StyleOption::ScreenRectangle, screens.front().fullArea);
+    return SetCellStyleExpr(style, StyleOption::ScreenInformation, MakeListExpr(std::span(entries)).get(),
+                            true);
 }

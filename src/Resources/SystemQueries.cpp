@@ -44,20 +44,20 @@ std::string userFullName()
 
 }
 
-std::string const& FEGetSystemID()
+std::string const& GetSystemID()
 {
     static const std::string id =
         std::string("Linux ") + systemNames().machine + (sizeof(void*) == 8 ? " (64-bit)" : " (32-bit)");
     return id;
 }
 
-std::string const& FEGetMachineName()
+std::string const& GetMachineName()
 {
     static const std::string name = *systemNames().nodename ? systemNames().nodename : std::string(unknown);
     return name;
 }
 
-std::string const& FEGetUserFullName()
+std::string const& GetUserFullName()
 {
     static const std::string name = userFullName();
     return name;

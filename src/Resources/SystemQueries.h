@@ -6,10 +6,10 @@
 
 // The words that qualify variants of resource files, and that path tokens stand for. They name no real
 // system: files that people keep contain them.
-inline constexpr std::string_view FESystemFamily = "Macintosh";
-inline constexpr std::string_view FESystemName = "MacOSX";
+inline constexpr std::string_view SystemFamilyWord = "Macintosh";
+inline constexpr std::string_view SystemNameWord = "MacOSX";
 
 // All of these are worked out once.
-std::string const& FEGetSystemID();     // "Linux x86_64 (64-bit)"
-std::string const& FEGetMachineName();  // "Unknown" when it has none
-std::string const& FEGetUserFullName(); // "Unknown" when nobody entered it
+std::string const& GetSystemID();     // "Linux x86_64 (64-bit)"
+std::string const& GetMachineName();  // "Unknown" when it has none
+std::string const& GetUserFullName(); // "Unknown" when nobody entered it

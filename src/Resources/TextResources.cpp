@@ -1,8 +1,8 @@
 #include "Resources/TextResources.h"
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Resources/CacheFiles.h"
 #include "Resources/PackedValues.h"
@@ -42,7 +42,7 @@ struct ResourceIndex
     TextResourcePlaces places;
     std::vector<SourceFile> files;
     std::vector<Place> texts = std::vector<Place>(TextResourceCount);
-    NMap<int, std::string> kept;
+    Map<int, std::string> kept;
 
     Place* placeOf(TextResource resource)
     {
@@ -54,10 +54,10 @@ struct ResourceIndex
 std::unique_ptr<ResourceIndex> theIndex;
 int loadCount = 0;
 
-NMap<std::string_view, int> const& resourceNumbers()
+Map<std::string_view, int> const& resourceNumbers()
 {
     static const auto numbers = [] {
-        NMap<std::string_view, int> made;
+        Map<std::string_view, int> made;
         for (int number = 1; number <= TextResourceCount; ++number)
             if (const std::string_view name = TextResourceName(number); !name.empty())
                 made.put(name, number, false);
@@ -93,7 +93,7 @@ std::vector<SourceFile> findFiles(TextResourcePlaces const& places)
     for (std::string& path : FindResourceFiles(
              places.directories, {.extension = ".tr", .variants = SystemVariants(places.language)})) {
         SourceFile file;
-        file.size = std::max<std::int64_t>(FileSizeOfRef(path), 0);
+        file.size = std::max<std::int64_t>(FileSize(path), 0);
         file.stamp = CacheStamp(path);
         file.path = std::move(path);
         file.sectionCount = 0;
@@ -108,12 +108,13 @@ bool isForThisSystem(std::vector<std::string_view> const& qualifiers, std::strin
     case 0:
         return true;
     case 1:
-        return qualifiers[0] == language || qualifiers[0] == FESystemFamily;
+        return qualifiers[0] == language || qualifiers[0] == SystemFamilyWord;
     case 2:
-        return (qualifiers[0] == language && qualifiers[1] == FESystemFamily) ||
-               (qualifiers[0] == FESystemFamily && qualifiers[1] == FESystemName);
+        return (qualifiers[0] == language && qualifiers[1] == SystemFamilyWord) ||
+               (qualifiers[0] == SystemFamilyWord && qualifiers[1] == SystemNameWord);
     default:
-        return qualifiers[0] == language && qualifiers[1] == FESystemFamily && qualifiers[2] == FESystemName;
+        return qualifiers[0] == language && qualifiers[1] == SystemFamilyWord &&
+               qualifiers[2] == SystemNameWord;
     }
 }
 
@@ -130,7 +131,7 @@ void scanFile(ResourceIndex& index, std::size_t number)
     SourceFile& file = index.files[number];
     std::optional<std::string> const& text = file.text;
     if (!text) {
-        ReportErrorToKernel(TextResource::resourceFileUnreadable, file.path);
+        ReportErrorOfObject(TextResource::resourceFileUnreadable, file.path);
         return;
     }
     const std::vector<ResourceSection> sections = ReadResourceSections(*text);
@@ -250,18 +251,18 @@ std::optional<std::string> GetTextResource(TextResource resource, bool keep)
 {
     Place const* const place = theIndex ? theIndex->placeOf(resource) : nullptr;
     if (!place) {
-        ReportErrorToKernel(TextResource::resourceNumberOutOfRange, int(resource), TextResourceCount);
+        ReportErrorOfObject(TextResource::resourceNumberOutOfRange, int(resource), TextResourceCount);
         return std::nullopt;
     }
     if (const auto* const kept = theIndex->kept.findNode(int(resource)))
         return kept->value;
     if (place->file < 0) {
-        ReportErrorToKernel(TextResource::resourceMissing, TextResourceName(int(resource)));
+        ReportErrorOfObject(TextResource::resourceMissing, TextResourceName(int(resource)));
         return std::nullopt;
     }
     SourceFile const& file = theIndex->files[std::size_t(place->file)];
     if (!file.text) {
-        ReportErrorToKernel(TextResource::resourceFileNotOpened, file.path, TextResourceName(int(resource)));
+        ReportErrorOfObject(TextResource::resourceFileNotOpened, file.path, TextResourceName(int(resource)));
         return std::nullopt;
     }
     std::string text = file.text->substr(std::size_t(place->offset), std::size_t(place->length));
@@ -277,7 +278,7 @@ std::string GetTextResourceString(TextResource resource, TextResourceForm form, 
     std::string text = GetTextResource(resource, keep).value_or("");
     if (form == TextResourceForm::Raw || text.find('\\') == std::string::npos)
         return text;
-    return NString(text.data(), int(text.size()), true).getCString();
+    return String(text.data(), int(text.size()), true).toLinkText();
 }
 
 const TextResourceFile* GetTextResourceFile(TextResource resource)

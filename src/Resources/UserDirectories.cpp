@@ -1,7 +1,7 @@
 #include "Resources/UserDirectories.h"
 
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Resources/Paths.h"
@@ -234,6 +234,6 @@ bool InitStartupDirectories(DirectoryChoices const& choices)
 
     if (makeUserDirectories(directories, choices.preferences.empty()))
         return true;
-    ReportStartupError(int(TextResource::cannotCreateDefaultsDirectory), directories.userBase);
+    ReportSeriousError(int(TextResource::cannotCreateDefaultsDirectory), directories.userBase);
     return false;
 }

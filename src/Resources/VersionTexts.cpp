@@ -12,13 +12,13 @@ namespace {
 std::string buildDate(TextResource format)
 {
     const BuildDate date = GetBuildDate();
-    return FEFormatDate(format, FEDateParts(date.year, date.month, date.day));
+    return FormatDate(format, DatePartsOfDay(date.year, date.month, date.day));
 }
 
 std::string versionString(std::string_view version)
 {
     const std::string date = buildDate(TextResource::versionDateFormat);
-    const MessageArgument arguments[] = {version, FEGetSystemID(), date};
+    const MessageArgument arguments[] = {version, GetSystemID(), date};
     return FormatMessageText(GetTextResourceString(TextResource::versionFormat), arguments);
 }
 

@@ -83,12 +83,12 @@ void SYEnvironment::collectEnded()
 }
 
 // Handlers may open and close other links meanwhile.
-bool SYEnvironment::serveAll(Messages messages)
+bool SYEnvironment::serveAll(MessageDelivery messages)
 {
     bool hasMoved = false;
     for (std::size_t i = 0; i < peers.size(); ++i)
         hasMoved |= peers[i]->serve();
-    for (std::size_t i = 0; messages == Messages::Deliver && i < peers.size(); ++i)
+    for (std::size_t i = 0; messages == MessageDelivery::Deliver && i < peers.size(); ++i)
         peers[i]->deliverMessages();
     return hasMoved;
 }
@@ -104,7 +104,7 @@ void SYEnvironment::sleep(Clock::time_point until)
 }
 
 WaitEnd SYEnvironment::wait(std::span<SYLink* const> waiting, Clock::time_point deadline,
-                            std::function<bool()> const& isOver, Messages messages)
+                            std::function<bool()> const& isOver, MessageDelivery messages)
 {
     for (std::size_t i = 0; i < peers.size(); ++i)
         peers[i]->flush();

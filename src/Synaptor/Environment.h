@@ -20,7 +20,7 @@ enum class WaitEnd
     GivenUp
 };
 
-enum class Messages
+enum class MessageDelivery
 {
     Deliver,
     Keep
@@ -44,7 +44,7 @@ public:
     // about. Their yield functions may give up. In the middle of putting an expression messages have to wait:
     // their handlers may write to any link.
     WaitEnd wait(std::span<SYLink* const> waiting, Clock::time_point deadline,
-                 std::function<bool()> const& isOver, Messages messages = Messages::Deliver);
+                 std::function<bool()> const& isOver, MessageDelivery messages = MessageDelivery::Deliver);
 
     // When a link that is closed now stops waiting for its peer.
     Clock::time_point farewellEnd() const
@@ -60,7 +60,7 @@ public:
     int programErrors = -1; // of those that are watched
 
 private:
-    bool serveAll(Messages messages);
+    bool serveAll(MessageDelivery messages);
     void sleep(Clock::time_point until);
 
     Clock::time_point lastMoment = Clock::time_point::max(); // for all links together, at the end

@@ -1,14 +1,14 @@
 // Drawing a text, line by line and piece by piece.
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Text/Hyphenation.h"
 #include "Text/NestedObjects.h"
+#include "Text/StyledText.h"
 #include "Text/TabStops.h"
 #include "Text/TextFont.h"
 #include "Text/TextPieces.h"
-#include "Text/VXRec.h"
 
 #include <algorithm>
 
@@ -18,8 +18,8 @@ class LineDrawing
 {
 public:
     // The extra space between two lines belongs half to each.
-    LineDrawing(NGraphics& graphics, VXRec const& text, LineRec const& line, FixCoord extraBelow,
-                NPoint origin)
+    LineDrawing(Graphics& graphics, StyledText const& text, TextLine const& line, FixCoord extraBelow,
+                Point origin)
         : graphics(graphics), text(text), line(line), left(origin.x), baseline(origin.y + line.baseline()),
           above(line.ascent + line.extra - line.extra / 2), below(line.descent + extraBelow / 2)
     {}
@@ -40,17 +40,17 @@ public:
     }
 
 private:
-    bool hasOwnBackground(FormatRec const& run) const
+    bool hasOwnBackground(TextRun const& run) const
     {
         TypedColor background;
-        return GetNoteFontTypedBackground(run.style->font, background) && background.isColor() &&
+        return GetFontTypedBackground(run.style->font, background) && background.isColor() &&
                !(background == text.settings().background);
     }
 
     void drawPiece(TextPiece const& piece)
     {
-        FormatRec const& run = *piece.run;
-        if (!GetCellStyleBool(run.style, CellStyleCommand::ShowContents))
+        TextRun const& run = *piece.run;
+        if (!GetCellStyleBool(run.style, StyleOption::ShowContents))
             return;
         const bool fillsBackground = hasOwnBackground(run);
         if (piece.kind == TextPiece::Kind::Object)
@@ -61,10 +61,10 @@ private:
     }
 
     // On a baseline of its own where it is raised or lowered.
-    void drawCharacters(sCellStyle const* style, FixCoord x, std::u16string_view characters, FixCoord extra,
+    void drawCharacters(CellStyle const* style, FixCoord x, std::u16string_view characters, FixCoord extra,
                         bool fillsBackground) const
     {
-        const FixCoord shift = GetNoteFontVerticalShift(style->font);
+        const FixCoord shift = GetFontVerticalShift(style->font);
         DrawTextRun(graphics, x, baseline + shift, TextFont(style), above + shift, below - shift, characters,
                     extra, fillsBackground);
     }
@@ -88,25 +88,25 @@ private:
 
     void drawHyphen() const
     {
-        FormatRec const& run = text.runs().at(line.contentEnd() - 1);
+        TextRun const& run = text.runs().at(line.contentEnd() - 1);
         drawCharacters(run.style, left + end, GetHyphen(run.style), 0, hasOwnBackground(run));
     }
 
-    NGraphics& graphics;
-    VXRec const& text;
-    LineRec const& line;
+    Graphics& graphics;
+    StyledText const& text;
+    TextLine const& line;
     FixCoord const left, baseline, above, below;
     FixCoord end = 0;
-    sCellStyle const* leaderStyle = nullptr;
+    CellStyle const* leaderStyle = nullptr;
     FixCoord leaderStart = 0;
 };
 
 }
 
-void VXRec::draw(NGraphics& graphics, NPoint origin, NRect const& visible) const
+void StyledText::draw(Graphics& graphics, Point origin, Rect const& visible) const
 {
-    const std::span<LineRec const> all = lines();
-    auto line = std::ranges::upper_bound(all, visible.top - origin.y, {}, &LineRec::bottom);
+    const std::span<TextLine const> all = lines();
+    auto line = std::ranges::upper_bound(all, visible.top - origin.y, {}, &TextLine::bottom);
     for (; line != all.end() && origin.y + line->top < visible.bottom; ++line)
         LineDrawing(graphics, *this, *line, std::next(line) == all.end() ? 0 : std::next(line)->extra, origin)
             .draw();

@@ -13,7 +13,7 @@ TextFormat complete(TextFormat const& format)
     return {format.styleName, format.style ? format.style : GetBaseCellStyle()};
 }
 
-bool areAlike(FormatRec const& a, FormatRec const& b)
+bool areAlike(TextRun const& a, TextRun const& b)
 {
     return !a.object && !b.object && TextFormat(a) == TextFormat(b);
 }
@@ -27,13 +27,13 @@ FormatRuns::FormatRuns(TextFormat const& format, int length) : textLength(length
 
 int FormatRuns::indexAt(int position) const
 {
-    const auto next = std::ranges::upper_bound(runs, position, {}, &FormatRec::start);
+    const auto next = std::ranges::upper_bound(runs, position, {}, &TextRun::start);
     return std::max(int(next - runs.begin()) - 1, 0);
 }
 
 void FormatRuns::append(TextFormat const& format, std::unique_ptr<TextObject> object)
 {
-    if (!FEAssert(object != nullptr))
+    if (!CheckThat(object != nullptr))
         return;
     FormatRuns run(format, 1);
     run.runs.front().object = std::move(object);
@@ -42,7 +42,7 @@ void FormatRuns::append(TextFormat const& format, std::unique_ptr<TextObject> ob
 
 TextFormat FormatRuns::typingFormat(int position) const
 {
-    FormatRec const& before = at(std::max(position - 1, 0));
+    TextRun const& before = at(std::max(position - 1, 0));
     return {before.styleName, before.object ? before.object->plainTextStyle(before) : before.style};
 }
 
@@ -53,7 +53,7 @@ int FormatRuns::splitAt(int position)
         return index;
     if (position >= textLength)
         return count();
-    FormatRec rest = {runs[std::size_t(index)], position, {}};
+    TextRun rest = {runs[std::size_t(index)], position, {}};
     runs.insert(runs.begin() + index + 1, std::move(rest));
     return index + 1;
 }
@@ -73,8 +73,8 @@ void FormatRuns::insert(int position, FormatRuns inserted)
 {
     if (inserted.textLength == 0)
         return;
-    std::vector<FormatRec> added = std::move(inserted.runs);
-    for (FormatRec& run : added)
+    std::vector<TextRun> added = std::move(inserted.runs);
+    for (TextRun& run : added)
         run.start += position;
     if (textLength == 0) {
         runs = std::move(added);
@@ -120,12 +120,12 @@ FormatRuns FormatRuns::copy(int start, int end) const
     FormatRuns copied;
     copied.runs.assign(runs.begin() + first, runs.begin() + last + 1);
     copied.textLength = end - start;
-    for (FormatRec& run : copied.runs)
+    for (TextRun& run : copied.runs)
         run.start = std::max(run.start - start, 0);
     return copied;
 }
 
-void FormatRuns::change(int start, int end, std::function<void(FormatRec&)> const& changeRun)
+void FormatRuns::change(int start, int end, std::function<void(TextRun&)> const& changeRun)
 {
     if (start >= end && textLength > 0)
         return;
@@ -137,7 +137,7 @@ void FormatRuns::change(int start, int end, std::function<void(FormatRec&)> cons
 
 void FormatRuns::markStylesInUse() const
 {
-    for (FormatRec const& run : runs) {
+    for (TextRun const& run : runs) {
         MarkCellStyleInUse(run.style);
         if (run.object)
             run.object->markStylesInUse();

@@ -39,12 +39,12 @@ private:
 struct TextFormat
 {
     char const* styleName = nullptr; // interned; null for none
-    sCellStyle* style = nullptr;     // resolved: with all that holds around it
+    CellStyle* style = nullptr;      // resolved: with all that holds around it
 
     friend bool operator==(TextFormat const&, TextFormat const&) = default;
 };
 
-struct FormatRec : TextFormat
+struct TextRun : TextFormat
 {
     int start = 0;
     TextObjectSlot object; // of one character, ObjectCharacter
@@ -59,8 +59,8 @@ public:
     explicit FormatRuns(TextFormat const& format = {}, int length = 0);
 
     int count() const { return int(runs.size()); }
-    FormatRec const& operator[](int index) const { return runs[std::size_t(index)]; }
-    std::span<FormatRec const> all() const { return runs; }
+    TextRun const& operator[](int index) const { return runs[std::size_t(index)]; }
+    std::span<TextRun const> all() const { return runs; }
     int endOf(int index) const
     {
         return index + 1 < count() ? runs[std::size_t(index) + 1].start : textLength;
@@ -68,7 +68,7 @@ public:
 
     // Of the run with the character behind that position; at the end of the text the last one.
     int indexAt(int position) const;
-    FormatRec const& at(int position) const { return runs[std::size_t(indexAt(position))]; }
+    TextRun const& at(int position) const { return runs[std::size_t(indexAt(position))]; }
 
     void append(TextFormat const& format, std::unique_ptr<TextObject> object);
 
@@ -80,7 +80,7 @@ public:
     void replace(int start, int end, FormatRuns inserted);
     FormatRuns copy(int start, int end) const;
     // Changes every run of the range, and gives it runs of its own first.
-    void change(int start, int end, std::function<void(FormatRec&)> const& changeRun);
+    void change(int start, int end, std::function<void(TextRun&)> const& changeRun);
 
     void markStylesInUse() const;
 
@@ -90,6 +90,6 @@ private:
     // Joins neighbours that are alike.
     void joinAround(int first, int last);
 
-    std::vector<FormatRec> runs;
+    std::vector<TextRun> runs;
     int textLength = 0;
 };

@@ -155,7 +155,7 @@ std::vector<HyphenPoint> pointsOfAddress(std::u16string_view word)
     return points;
 }
 
-std::vector<HyphenPoint> dictionaryPoints(sCellStyle const* style, std::u16string_view word)
+std::vector<HyphenPoint> dictionaryPoints(CellStyle const* style, std::u16string_view word)
 {
     std::vector<HyphenPoint> points;
     for (std::size_t start = 0; start < word.size();) {
@@ -176,15 +176,15 @@ std::vector<HyphenPoint> dictionaryPoints(sCellStyle const* style, std::u16strin
 
 }
 
-std::vector<int> HyphenateWord(sCellStyle const* style, std::u16string_view letters)
+std::vector<int> HyphenateWord(CellStyle const* style, std::u16string_view letters)
 {
     HyphenationDictionary* const dictionary = dictionaryOf(GetTextLanguage(style));
     return dictionary ? dictionary->placesIn(letters) : std::vector<int>();
 }
 
-std::vector<HyphenPoint> FindHyphenPoints(sCellStyle const* style, std::u16string_view word)
+std::vector<HyphenPoint> FindHyphenPoints(CellStyle const* style, std::u16string_view word)
 {
-    if (!GetCellStyleBool(style, CellStyleCommand::Hyphenation))
+    if (!GetCellStyleBool(style, StyleOption::Hyphenation))
         return {};
     if (word.find(SoftHyphen) != word.npos)
         return softHyphenPoints(word);
@@ -196,7 +196,7 @@ std::vector<HyphenPoint> FindHyphenPoints(sCellStyle const* style, std::u16strin
     const std::u16string_view inner = word.substr(start, end - start);
     std::vector<HyphenPoint> points =
         isAddress(inner) ? pointsOfAddress(inner) : dictionaryPoints(style, inner);
-    const NPoint least = GetCellStylePoint(style, CellStyleCommand::HyphenationOptionsHyphenationMinLengths);
+    const Point least = GetCellStylePoint(style, StyleOption::HyphenationOptionsHyphenationMinLengths);
     const int length = int(end - start);
     std::erase_if(points, [&](HyphenPoint const& point) {
         return point.position < least.x / FixCoordsPerPoint ||
@@ -207,14 +207,13 @@ std::vector<HyphenPoint> FindHyphenPoints(sCellStyle const* style, std::u16strin
     return points;
 }
 
-std::u16string_view GetHyphen(sCellStyle const* style)
+std::u16string_view GetHyphen(CellStyle const* style)
 {
-    char const* const text =
-        GetCellStyleString(style, CellStyleCommand::HyphenationOptionsHyphenationCharacter);
-    return text ? SYStringToUnicodeCached(text) : std::u16string_view();
+    char const* const text = GetCellStyleString(style, StyleOption::HyphenationOptionsHyphenationCharacter);
+    return text ? LinkTextToUnicodeCached(text) : std::u16string_view();
 }
 
-FixCoord GetHyphenWidth(sCellStyle const* style)
+FixCoord GetHyphenWidth(CellStyle const* style)
 {
     return GetWidthOfString(TextFont(style), GetHyphen(style));
 }

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-struct sCellStyle;
+struct CellStyle;
 
 struct HyphenPoint
 {
@@ -18,11 +18,11 @@ struct HyphenPoint
 
 // In rising order, as the style's HyphenationOptions allow. Soft hyphens, where the word has any, are the
 // only places.
-std::vector<HyphenPoint> FindHyphenPoints(sCellStyle const* style, std::u16string_view word);
+std::vector<HyphenPoint> FindHyphenPoints(CellStyle const* style, std::u16string_view word);
 
 // The places that the dictionary of the style's language knows, between letters in lower case.
-std::vector<int> HyphenateWord(sCellStyle const* style, std::u16string_view letters);
+std::vector<int> HyphenateWord(CellStyle const* style, std::u16string_view letters);
 
 // What is drawn behind a divided word.
-std::u16string_view GetHyphen(sCellStyle const* style);
-FixCoord GetHyphenWidth(sCellStyle const* style);
+std::u16string_view GetHyphen(CellStyle const* style);
+FixCoord GetHyphenWidth(CellStyle const* style);

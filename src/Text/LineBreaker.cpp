@@ -10,10 +10,10 @@
 #include "Text/LineHeight.h"
 #include "Text/NestedObjects.h"
 #include "Text/Spelling/Letters.h"
+#include "Text/StyledText.h"
 #include "Text/TabStops.h"
 #include "Text/TextFont.h"
 #include "Text/TextPieces.h"
-#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <array>
@@ -26,25 +26,25 @@ constexpr int LongestName = 40;
 // A shorter one at the end of the text is still being written.
 constexpr int ShortestLastWord = 17;
 
-bool breaksWithin(FormatRec const& run)
+bool breaksWithin(TextRun const& run)
 {
-    return GetCellStyleBool(run.style, CellStyleCommand::LineBreakWithin);
+    return GetCellStyleBool(run.style, StyleOption::LineBreakWithin);
 }
 
 }
 
-LineBreaker::LineBreaker(VXRec const& text) : text(text), characters(text.text())
+LineBreaker::LineBreaker(StyledText const& text) : text(text), characters(text.text())
 {
     constexpr double most = 0.08; // of the letters' size: a third of a blank
     TextSettings const& settings = text.settings();
     if (settings.wraps && settings.justification > 0)
-        shrinkOfBlank = FixCoord(most * GetNoteFontSize(settings.style->font) *
-                                 GetNoteFontMagnificationRatio(settings.style->font));
+        shrinkOfBlank = FixCoord(most * GetFontSize(settings.style->font) *
+                                 GetFontMagnificationRatio(settings.style->font));
 }
 
-LineRec LineBreaker::lineFrom(int start)
+TextLine LineBreaker::lineFrom(int start)
 {
-    LineRec line;
+    TextLine line;
     line.start = lineStart = start;
     placeIndent(line);
     const int full = fill(line);
@@ -60,25 +60,25 @@ LineRec LineBreaker::lineFrom(int start)
 bool LineBreaker::beginsWithHighObject(int place, FixCoord lineHeight) const
 {
     constexpr int leastLines = 3; // others stand in the midst of a sentence
-    FormatRec const& run = runAt(place);
+    TextRun const& run = runAt(place);
     if (!run.object)
         return false;
     const TextObjectMetrics object = MeasureObject({text, run});
     return object.ascent + object.descent > leastLines * lineHeight;
 }
 
-void LineBreaker::placeIndent(LineRec& line) const
+void LineBreaker::placeIndent(TextLine& line) const
 {
     TextSettings const& settings = text.settings();
     line.startsParagraph = line.start == 0 || text.roleAt(line.start - 1) == CharacterRole::ParagraphBreak;
-    const FixCoord indent = FixCoord(GetCellStyleInt(settings.style, CellStyleCommand::ParagraphIndent) *
-                                     GetNoteFontMagnificationRatio(settings.style->font));
+    const FixCoord indent = FixCoord(GetCellStyleInt(settings.style, StyleOption::ParagraphIndent) *
+                                     GetFontMagnificationRatio(settings.style->font));
     line.indent = std::max(line.startsParagraph ? indent : -indent, 0);
     line.available = std::max(settings.width - line.indent, 0);
 }
 
 // Every line takes one character, however narrow it is.
-int LineBreaker::fill(LineRec const& line)
+int LineBreaker::fill(TextLine const& line)
 {
     places.assign(1, 0);
     const FixCoord limit = text.settings().wraps ? line.available : UnboundedWidth;
@@ -106,7 +106,7 @@ void LineBreaker::put(FixCoord advance, int units)
 }
 
 // False at a character that has no room; otherwise up to the end, or to one that is no glyph.
-bool LineBreaker::takeGlyphs(int& at, int end, FormatRec const& run, FixCoord limit)
+bool LineBreaker::takeGlyphs(int& at, int end, TextRun const& run, FixCoord limit)
 {
     TextPen pen(TextFont(run.style), places.back());
     const bool hasSoftSeparators = text.hasSoftSeparators();
@@ -152,7 +152,7 @@ int LineBreaker::takeLetters(TextPen& pen, std::u16string_view letters, FixCoord
     return int(count);
 }
 
-bool LineBreaker::takeTab(int& at, FormatRec const& run, FixCoord limit)
+bool LineBreaker::takeTab(int& at, TextRun const& run, FixCoord limit)
 {
     const FixCoord x = places.back();
     const FixCoord width = TabWidth(text, run, x);
@@ -163,7 +163,7 @@ bool LineBreaker::takeTab(int& at, FormatRec const& run, FixCoord limit)
     return true;
 }
 
-bool LineBreaker::takeObject(int& at, FormatRec const& run, FixCoord limit)
+bool LineBreaker::takeObject(int& at, TextRun const& run, FixCoord limit)
 {
     const TextObjectMetrics object = MeasureObject({text, run});
     const FixCoord beyond = places.back() + object.width - limit;
@@ -174,7 +174,7 @@ bool LineBreaker::takeObject(int& at, FormatRec const& run, FixCoord limit)
     return true;
 }
 
-void LineBreaker::endAtBreak(LineRec& line, int end) const
+void LineBreaker::endAtBreak(TextLine& line, int end) const
 {
     line.isLast = end == text.length();
     line.endsParagraph = line.isLast || text.roleAt(end) == CharacterRole::ParagraphBreak;
@@ -182,7 +182,7 @@ void LineBreaker::endAtBreak(LineRec& line, int end) const
     endAt(line, end, line.isLast ? end : end + 1);
 }
 
-void LineBreaker::endAt(LineRec& line, int contentEnd, int end, FixCoord hyphen) const
+void LineBreaker::endAt(TextLine& line, int contentEnd, int end, FixCoord hyphen) const
 {
     line.length = end - line.start;
     line.trailing = end - contentEnd;
@@ -194,7 +194,7 @@ void LineBreaker::endAt(LineRec& line, int contentEnd, int end, FixCoord hyphen)
         characters.npos;
 }
 
-void LineBreaker::endFull(LineRec& line, int full) const
+void LineBreaker::endFull(TextLine& line, int full) const
 {
     if (text.roleAt(full) == CharacterRole::Tab)
         return endAt(line, full, full);
@@ -207,14 +207,14 @@ void LineBreaker::endFull(LineRec& line, int full) const
     while (wordStart > line.start && !(isBreakAllowed(wordStart) && fits(line, wordStart)))
         --wordStart;
     // A picture too wide to follow the word in the next line either has one for itself.
-    FormatRec const& following = runAt(full);
+    TextRun const& following = runAt(full);
     const FixCoord word = widthBefore(full) - widthBefore(wordStart);
     if (following.object && word + MeasureObject({text, following}).width > text.settings().width)
         return endBefore(line, full);
-    sCellStyle const* const style = following.style;
+    CellStyle const* const style = following.style;
     const FixCoord freeZone =
-        FixCoord(GetCellStyleInt(style, CellStyleCommand::HyphenationOptionsHyphenationFreeZone) *
-                 GetNoteFontMagnificationRatio(style->font));
+        FixCoord(GetCellStyleInt(style, StyleOption::HyphenationOptionsHyphenationFreeZone) *
+                 GetFontMagnificationRatio(style->font));
     const int contentEnd = withoutBlanks(line.start, wordStart);
     const FixCoord free = line.available - widthBefore(contentEnd);
     // Else a justified line gets wide gaps.
@@ -226,7 +226,7 @@ void LineBreaker::endFull(LineRec& line, int full) const
 }
 
 // Formulas without blanks are long words, in which no name and no number is cut.
-int LineBreaker::placeInWord(LineRec const& line, int full) const
+int LineBreaker::placeInWord(TextLine const& line, int full) const
 {
     const auto isInName = [&](int place) {
         const auto belongs = [](Unicode c) { return IsLetter(c) || IsASCIIDigit(c) || c == '.'; };
@@ -239,7 +239,7 @@ int LineBreaker::placeInWord(LineRec const& line, int full) const
 }
 
 // The blanks on both sides of the place hang over, up to a break.
-void LineBreaker::endBefore(LineRec& line, int place) const
+void LineBreaker::endBefore(TextLine& line, int place) const
 {
     int end = place;
     while (end < text.length() && !line.endsHard()) {
@@ -253,11 +253,11 @@ void LineBreaker::endBefore(LineRec& line, int place) const
     endAt(line, withoutBlanks(line.start, place), end);
 }
 
-bool LineBreaker::endAtHyphen(LineRec& line, int full) const
+bool LineBreaker::endAtHyphen(TextLine& line, int full) const
 {
     constexpr int leastBeforeHyphen = 2;
-    sCellStyle* const style = runAt(full).style;
-    if (!GetCellStyleBool(style, CellStyleCommand::Hyphenation) || full - line.start < leastBeforeHyphen)
+    CellStyle* const style = runAt(full).style;
+    if (!GetCellStyleBool(style, StyleOption::Hyphenation) || full - line.start < leastBeforeHyphen)
         return false;
     int start = full, end = full + 1;
     while (start > 0 && full - start < LongestWord && !isBreakAllowed(start))
@@ -289,7 +289,7 @@ FixCoord LineBreaker::shrinkBetween(int start, int end) const
                                                                     : 0;
 }
 
-bool LineBreaker::fits(LineRec const& line, int end, FixCoord hyphen) const
+bool LineBreaker::fits(TextLine const& line, int end, FixCoord hyphen) const
 {
     const int contentEnd = withoutBlanks(line.start, end);
     const FixCoord beyond = widthBefore(contentEnd) + hyphen - line.available;
@@ -324,7 +324,7 @@ bool LineBreaker::isBreakAllowed(int position) const
     return breaksWithin(runAt(position - 1)) || breaksWithin(runAt(position));
 }
 
-FormatRec const& LineBreaker::runAt(int position) const
+TextRun const& LineBreaker::runAt(int position) const
 {
     FormatRuns const& runs = text.runs();
     while (lastRun > 0 && runs[lastRun].start > position)

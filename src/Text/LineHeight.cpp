@@ -4,19 +4,19 @@
 #include "Drawing/Fonts/LineHeights.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Text/NestedObjects.h"
+#include "Text/StyledText.h"
 #include "Text/TextCharacters.h"
 #include "Text/TextFont.h"
-#include "Text/VXRec.h"
 
 #include <algorithm>
 
 namespace {
 
 // Raised text has a negative shift.
-void include(LineRec& line, FixCoord ascent, FixCoord descent, FixCoord shift = 0)
+void include(TextLine& line, FixCoord ascent, FixCoord descent, FixCoord shift = 0)
 {
     ascent -= shift;
     descent += shift;
@@ -26,9 +26,9 @@ void include(LineRec& line, FixCoord ascent, FixCoord descent, FixCoord shift = 
 
 // Fonts promise room for their own letters; signs from other fonts may need more, and what is raised or
 // lowered.
-void includeInk(LineRec& line, sCellStyle const* style, std::u16string_view characters)
+void includeInk(TextLine& line, CellStyle const* style, std::u16string_view characters)
 {
-    const FixCoord shift = GetNoteFontVerticalShift(style->font);
+    const FixCoord shift = GetFontVerticalShift(style->font);
     const Unicode firstForeign = shift == 0 ? 0x0100 : 0;
     if (std::ranges::all_of(characters, [=](Unicode c) { return c < firstForeign; }))
         return;
@@ -36,27 +36,27 @@ void includeInk(LineRec& line, sCellStyle const* style, std::u16string_view char
     ForEachCharacter(characters, [&](char32_t character, int) {
         if (character < firstForeign || character == ObjectCharacter)
             return;
-        NRect const& ink = font.ink(character);
+        Rect const& ink = font.ink(character);
         include(line, -ink.top, ink.bottom, shift);
     });
 }
 
-FixCoord spaceBetweenParagraphs(sCellStyle const* style)
+FixCoord spaceBetweenParagraphs(CellStyle const* style)
 {
-    FloatPoint const& spacing = GetCellStyleFloatPoint(style, CellStyleCommand::ParagraphSpacing);
-    return FixCoord(spacing.x * GetNoteFontLineHeight(style->font)) +
-           PointsToFixCoord(spacing.y * GetNoteFontMagnificationRatio(style->font));
+    FloatPoint const& spacing = GetCellStyleFloatPoint(style, StyleOption::ParagraphSpacing);
+    return FixCoord(spacing.x * GetFontLineHeight(style->font)) +
+           PointsToFixCoord(spacing.y * GetFontMagnificationRatio(style->font));
 }
 
 }
 
-void MeasureLineHeight(VXRec const& text, LineRec& line)
+void MeasureLineHeight(StyledText const& text, TextLine& line)
 {
     FormatRuns const& runs = text.runs();
     const int end = std::max(line.contentEnd(), line.start + 1);
     // Of the letters alone; the extra space is negative where lines stand closer than their fonts are high.
     FixCoord ascent = 0, descent = 0, extra = -UnboundedWidth;
-    const auto includeLetters = [&](sCellStyle const* style) {
+    const auto includeLetters = [&](CellStyle const* style) {
         FixCoord ownAscent, ownDescent, ownExtra;
         GetStyleFontAscentDescent(style, ownAscent, ownDescent, &ownExtra);
         ascent = std::max(ascent, ownAscent);
@@ -64,7 +64,7 @@ void MeasureLineHeight(VXRec const& text, LineRec& line)
         extra = std::max(extra, ownExtra);
     };
     for (int i = runs.indexAt(line.start); i < runs.count() && runs[i].start < end; ++i) {
-        FormatRec const& run = runs[i];
+        TextRun const& run = runs[i];
         if (run.object) {
             const TextObjectMetrics metrics = MeasureObject({text, run});
             include(line, metrics.ascent, metrics.descent);

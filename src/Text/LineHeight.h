@@ -1,8 +1,8 @@
 // How high a line of text is: as its fonts say, as the characters that reach further, and as its objects.
 #pragma once
 
-#include "Text/LineRec.h"
+#include "Text/TextLine.h"
 
-class VXRec;
+class StyledText;
 
-void MeasureLineHeight(VXRec const& text, LineRec& line);
+void MeasureLineHeight(StyledText const& text, TextLine& line);

@@ -1,7 +1,7 @@
 #include "Text/LineTable.h"
 
 #include "Text/LineBreaker.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <utility>
@@ -34,7 +34,8 @@ void LineTable::textReplaced(int start, int removed, int inserted)
     const auto mapped = [&](int place) {
         return place >= start + removed ? place - removed + inserted : std::min(place, start);
     };
-    for (auto line = std::ranges::upper_bound(lines, start, {}, &LineRec::start); line != lines.end(); ++line)
+    for (auto line = std::ranges::upper_bound(lines, start, {}, &TextLine::start); line != lines.end();
+         ++line)
         line->start = mapped(line->start);
     const bool wasValid = isValid();
     changedEnd = std::max(wasValid ? 0 : mapped(changedEnd), start + inserted);
@@ -56,45 +57,45 @@ void LineTable::invalidateAll()
     changedStart = changedEnd = 0;
 }
 
-std::span<LineRec const> LineTable::linesOf(VXRec const& text)
+std::span<TextLine const> LineTable::linesOf(StyledText const& text)
 {
     if (!isValid())
         validate(text);
     return lines;
 }
 
-NRect LineTable::takeChangedArea(VXRec const& text)
+Rect LineTable::takeChangedArea(StyledText const& text)
 {
     linesOf(text);
-    const NRect area = {0, changedTop, text.settings().width, changedBottom};
+    const Rect area = {0, changedTop, text.settings().width, changedBottom};
     changedTop = UnboundedWidth;
     changedBottom = -UnboundedWidth;
     return area.top < area.bottom ? area : EmptyRect;
 }
 
 // The change may let more or less of its word into the line before.
-int LineTable::firstToBreak(VXRec const& text) const
+int LineTable::firstToBreak(StyledText const& text) const
 {
     // A break may have stood there, which ended the line before.
     const int place = wordStartBefore(text.text(), changedStart) - 1;
-    const auto next = std::ranges::upper_bound(lines, place, {}, &LineRec::start);
+    const auto next = std::ranges::upper_bound(lines, place, {}, &TextLine::start);
     const int line = std::max(int(next - lines.begin()) - 1, 0);
     return line > 0 && !lines[std::size_t(line) - 1].endsHard() ? line - 1 : line;
 }
 
-void LineTable::validate(VXRec const& text)
+void LineTable::validate(StyledText const& text)
 {
     LineBreaker breaker(text);
     // What the character before a line is counts for it too.
     const int wordEnd = wordEndBehind(text.text(), changedEnd + 1);
     const std::size_t first = lines.empty() ? 0 : std::size_t(firstToBreak(text));
     std::size_t old = lines.empty() ? 0 : std::max<std::size_t>(first, 1);
-    std::vector<LineRec> broken;
+    std::vector<TextLine> broken;
     int place = lines.empty() ? 0 : lines[first].start;
     FixCoord top = lines.empty() ? 0 : lines[first].top;
-    LineRec const* before = first > 0 ? &lines[first - 1] : nullptr;
+    TextLine const* before = first > 0 ? &lines[first - 1] : nullptr;
     do {
-        LineRec line = breaker.lineFrom(place);
+        TextLine line = breaker.lineFrom(place);
         if (before)
             line.standBelow(*before);
         line.top = top;
@@ -114,7 +115,7 @@ void LineTable::validate(VXRec const& text)
     changedEnd = -1;
 }
 
-void LineTable::replaceLines(std::size_t first, std::size_t end, std::vector<LineRec> broken)
+void LineTable::replaceLines(std::size_t first, std::size_t end, std::vector<TextLine> broken)
 {
     // Lines before the change that came out as they were need no drawing.
     std::size_t same = 0;

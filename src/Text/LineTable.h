@@ -3,19 +3,19 @@
 #pragma once
 
 #include "Foundation/Geometry.h"
-#include "Text/LineRec.h"
+#include "Text/TextLine.h"
 
 #include <span>
 #include <vector>
 
-class VXRec;
+class StyledText;
 
 class LineTable
 {
 public:
     // Brings them up to date first.
-    std::span<LineRec const> linesOf(VXRec const& text);
-    NRect takeChangedArea(VXRec const& text);
+    std::span<TextLine const> linesOf(StyledText const& text);
+    Rect takeChangedArea(StyledText const& text);
 
     // Told after the change; `start` is where characters were taken out and put in.
     void textReplaced(int start, int removed, int inserted);
@@ -25,12 +25,12 @@ public:
 
 private:
     bool isValid() const { return changedStart > changedEnd; }
-    void validate(VXRec const& text);
-    int firstToBreak(VXRec const& text) const;
-    void replaceLines(std::size_t first, std::size_t end, std::vector<LineRec> broken);
+    void validate(StyledText const& text);
+    int firstToBreak(StyledText const& text) const;
+    void replaceLines(std::size_t first, std::size_t end, std::vector<TextLine> broken);
     void addChangedArea(FixCoord top, FixCoord bottom);
 
-    std::vector<LineRec> lines;
+    std::vector<TextLine> lines;
     // In the present text; none when the end is less.
     int changedStart = 0, changedEnd = 0;
     FixCoord changedTop = UnboundedWidth, changedBottom = -UnboundedWidth;

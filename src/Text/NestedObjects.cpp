@@ -39,7 +39,7 @@ TextObjectMetrics MeasureObject(TextObjectPlace const& place)
     return metrics;
 }
 
-void DrawObject(NGraphics& graphics, TextObjectPlace const& place, NPoint baseline, bool fillsBackground,
+void DrawObject(Graphics& graphics, TextObjectPlace const& place, Point baseline, bool fillsBackground,
                 FixCoord above, FixCoord below)
 {
     const Nesting nesting;

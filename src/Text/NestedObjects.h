@@ -4,8 +4,8 @@
 
 #include "Text/TextObject.h"
 
-class NGraphics;
+class Graphics;
 
 TextObjectMetrics MeasureObject(TextObjectPlace const& place);
-void DrawObject(NGraphics& graphics, TextObjectPlace const& place, NPoint baseline, bool fillsBackground,
+void DrawObject(Graphics& graphics, TextObjectPlace const& place, Point baseline, bool fillsBackground,
                 FixCoord above, FixCoord below);

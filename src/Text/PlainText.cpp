@@ -1,10 +1,10 @@
 #include "Text/PlainText.h"
 
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/LineHeights.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/CellStyle.h"
 
@@ -24,10 +24,10 @@ std::u16string ruleBetweenDashes(std::u16string_view line)
     return rule;
 }
 
-void drawText(NGraphics& graphics, sNoteFont* font, std::u16string_view text, FixCoord x, FixCoord baseline)
+void drawText(Graphics& graphics, Font* font, std::u16string_view text, FixCoord x, FixCoord baseline)
 {
-    GFXMoveTo(graphics, x, baseline, false);
-    UnicodeDrawText(graphics, font, text);
+    MoveTo(graphics, x, baseline, false);
+    DrawTextAtCurrentPoint(graphics, font, text);
 }
 
 // Behind a comma or blank, or before a sign that is none of an exponent.
@@ -37,14 +37,14 @@ bool isBetweenWords(char16_t before, char16_t next)
     return isOneOf(before, u" ,;") || (isOneOf(next, u"+-=") && !isOneOf(before, u"eE^("));
 }
 
-FixCoord fontHeight(sCellStyle const* style)
+FixCoord fontHeight(CellStyle const* style)
 {
-    return GetNoteFontAscent(style->font) + GetNoteFontDescent(style->font);
+    return GetFontAscent(style->font) + GetFontDescent(style->font);
 }
 
 }
 
-PlainText::PlainText(std::u16string_view characters, sCellStyle* style, double alignment, FixCoord room)
+PlainText::PlainText(std::u16string_view characters, CellStyle* style, double alignment, FixCoord room)
     : text(characters), style(style), alignment(alignment)
 {
     const std::u16string_view all = text;
@@ -60,7 +60,7 @@ PlainText::PlainText(std::u16string_view characters, sCellStyle* style, double a
 // Where the line would be less than half full, it ends anywhere.
 void PlainText::divideLine(FixCoord room)
 {
-    sNoteFont* const font = GetCompositeNoteFont(style->font);
+    Font* const font = GetCompositeFont(style->font);
     const std::u16string_view all = lines[0];
     lines.clear();
     std::size_t start = 0, end = 0;
@@ -94,7 +94,7 @@ FixCoord PlainText::height() const
 
 FixCoord PlainText::width() const
 {
-    sNoteFont* const font = GetCompositeNoteFont(style->font);
+    Font* const font = GetCompositeFont(style->font);
     FixCoord width = 0;
     for (std::u16string_view const line : lines)
         width = std::max(width, GetWidthOfString(font, line));
@@ -109,13 +109,13 @@ std::vector<FixCoord> PlainText::lineTops() const
     return tops;
 }
 
-void PlainText::draw(NGraphics& graphics, NRect const& layout, NRect const& visible) const
+void PlainText::draw(Graphics& graphics, Rect const& layout, Rect const& visible) const
 {
     const FixCoord lineHeight = GetStyleLineHeight(style);
-    FixCoord baseline = layout.top + GetNoteFontAscent(style->font);
+    FixCoord baseline = layout.top + GetFontAscent(style->font);
     for (std::u16string_view const line : lines) {
         if (baseline >= visible.top - lineHeight && baseline <= visible.bottom + lineHeight) {
-            const FixCoord free = layout.width() - GetWidthOfString(GetCompositeNoteFont(style->font), line);
+            const FixCoord free = layout.width() - GetWidthOfString(GetCompositeFont(style->font), line);
             const FixCoord shift = alignment == -1 ? 0 : FixCoord((alignment + 1) / 2 * free);
             drawLine(graphics, line, layout.left + shift, baseline);
         }
@@ -123,9 +123,9 @@ void PlainText::draw(NGraphics& graphics, NRect const& layout, NRect const& visi
     }
 }
 
-void PlainText::drawLine(NGraphics& graphics, std::u16string_view line, FixCoord x, FixCoord baseline) const
+void PlainText::drawLine(Graphics& graphics, std::u16string_view line, FixCoord x, FixCoord baseline) const
 {
-    sNoteFont* const font = GetCompositeNoteFont(style->font);
+    Font* const font = GetCompositeFont(style->font);
     drawText(graphics, font, line, x, baseline);
     if (line.find(u"--") != line.npos)
         drawText(graphics, font, ruleBetweenDashes(line), x + std::max(GetWidthOfCharacter(font, '-') / 2, 1),

@@ -8,14 +8,14 @@
 #include <string_view>
 #include <vector>
 
-class NGraphics;
-struct sCellStyle;
+class Graphics;
+struct CellStyle;
 
 class PlainText
 {
 public:
     // The alignment goes from -1, left, to 1, right.
-    PlainText(std::u16string_view text, sCellStyle* style, double alignment = -1,
+    PlainText(std::u16string_view text, CellStyle* style, double alignment = -1,
               FixCoord room = UnboundedWidth);
 
     PlainText(PlainText const&) = delete;
@@ -28,14 +28,14 @@ public:
     std::vector<FixCoord> lineTops() const;
 
     // Of the layout its top left corner and its width count.
-    void draw(NGraphics& graphics, NRect const& layout, NRect const& visible) const;
+    void draw(Graphics& graphics, Rect const& layout, Rect const& visible) const;
 
 private:
     void divideLine(FixCoord room);
-    void drawLine(NGraphics& graphics, std::u16string_view line, FixCoord x, FixCoord baseline) const;
+    void drawLine(Graphics& graphics, std::u16string_view line, FixCoord x, FixCoord baseline) const;
 
     std::u16string text;
     std::vector<std::u16string_view> lines;
-    sCellStyle* style;
+    CellStyle* style;
     double alignment;
 };

@@ -1,14 +1,14 @@
 #include "Text/TabStops.h"
 
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
 #include "Drawing/LegibleText.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <string_view>
@@ -34,58 +34,57 @@ FixCoord stopBehind(FixCoord x, std::vector<double> const& spacings, FixCoord un
     return SaturatedFixCoord(stop + ((x - stop) / last + 1) * last);
 }
 
-void drawLine(NGraphics& graphics, sCellStyle const* style, std::string_view filling, FixCoord x,
+void drawLine(Graphics& graphics, CellStyle const* style, std::string_view filling, FixCoord x,
               FixCoord width, FixCoord baseline)
 {
     constexpr RGBColor gray{0x8000, 0x8000, 0x8000};
     graphics.gsave();
-    GFXPenNormal(graphics);
+    ResetPen(graphics);
     graphics.setForeground(filling == "GrayUnderline" ? gray : ShownFontColor(style->font));
-    GFXMoveTo(graphics, x, baseline + FixCoordsPerPoint, false);
-    GFXLineTo(graphics, width - FixCoordsPerPoint, 0, true);
+    MoveTo(graphics, x, baseline + FixCoordsPerPoint, false);
+    LineTo(graphics, width - FixCoordsPerPoint, 0, true);
     graphics.drawPath(true, false);
     graphics.grestore();
 }
 
 // As many copies as fit, from one end to the other.
-void drawCopies(NGraphics& graphics, sCellStyle const* style, std::u16string_view filling, FixCoord x,
+void drawCopies(Graphics& graphics, CellStyle const* style, std::u16string_view filling, FixCoord x,
                 FixCoord width, FixCoord baseline)
 {
-    sNoteFont* const font = GetCompositeNoteFont(style->font);
+    Font* const font = GetCompositeFont(style->font);
     const FixCoord one = GetWidthOfString(font, filling);
     if (one <= 0)
         return;
     const int copies = width / one;
     for (int i = 0; i < copies; ++i) {
         const FixCoord place = copies > 1 ? FixCoord(std::int64_t(width - one) * i / (copies - 1)) : 0;
-        GFXMoveTo(graphics, x + place, baseline, false);
-        UnicodeDrawText(graphics, font, filling);
+        MoveTo(graphics, x + place, baseline, false);
+        DrawTextAtCurrentPoint(graphics, font, filling);
     }
 }
 
 }
 
-FixCoord TabWidth(VXRec const& text, FormatRec const& run, FixCoord x)
+FixCoord TabWidth(StyledText const& text, TextRun const& run, FixCoord x)
 {
     std::vector<double> const& spacings = text.settings().tabSpacings;
     if (spacings.empty())
         return 0;
-    sNoteFont* const font = GetCompositeNoteFont(run.style->font);
+    Font* const font = GetCompositeFont(run.style->font);
     const FixCoord unit = GetWidthOfCharacter(font, 'm');
     return unit > 0 ? stopBehind(x, spacings, unit) - x : GetWidthOfCharacter(font, ' ');
 }
 
-bool HasTabLeader(sCellStyle const* style)
+bool HasTabLeader(CellStyle const* style)
 {
-    return GetCellStyleString(style, CellStyleCommand::TabFilling) != nullptr;
+    return GetCellStyleString(style, StyleOption::TabFilling) != nullptr;
 }
 
-void DrawTabLeader(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord width,
-                   FixCoord baseline)
+void DrawTabLeader(Graphics& graphics, CellStyle const* style, FixCoord x, FixCoord width, FixCoord baseline)
 {
-    const std::string_view filling = GetCellStyleString(style, CellStyleCommand::TabFilling);
+    const std::string_view filling = GetCellStyleString(style, StyleOption::TabFilling);
     if (filling == "Underline" || filling == "GrayUnderline")
         drawLine(graphics, style, filling, x, width, baseline);
     else
-        drawCopies(graphics, style, SYStringToUnicodeCached(filling.data()), x, width, baseline);
+        drawCopies(graphics, style, LinkTextToUnicodeCached(filling.data()), x, width, baseline);
 }

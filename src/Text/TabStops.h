@@ -3,14 +3,13 @@
 
 #include "Foundation/Geometry.h"
 
-class NGraphics;
-class VXRec;
-struct FormatRec;
-struct sCellStyle;
+class Graphics;
+class StyledText;
+struct TextRun;
+struct CellStyle;
 
 // From x in the line to the next stop.
-FixCoord TabWidth(VXRec const& text, FormatRec const& run, FixCoord x);
+FixCoord TabWidth(StyledText const& text, TextRun const& run, FixCoord x);
 
-bool HasTabLeader(sCellStyle const* style);
-void DrawTabLeader(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord width,
-                   FixCoord baseline);
+bool HasTabLeader(CellStyle const* style);
+void DrawTabLeader(Graphics& graphics, CellStyle const* style, FixCoord x, FixCoord width, FixCoord baseline);

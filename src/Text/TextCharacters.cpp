@@ -1,6 +1,6 @@
 #include "Text/TextCharacters.h"
 
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Resources/CharacterSyntax.h"
 
 bool IsBlankCharacter(Unicode character)
@@ -19,6 +19,6 @@ bool IsBlankCharacter(Unicode character)
     }
     if (character < 256)
         return false;
-    LexicalInfo const* const known = LexicalInfoFor(character);
-    return known && known->type() == eWhitespace;
+    LexicalClass const* const known = LexicalInfoFor(character);
+    return known && known->type() == WhitespaceToken;
 }

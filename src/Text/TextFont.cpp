@@ -2,12 +2,12 @@
 
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
-sNoteFont* TextFont(sCellStyle const* style)
+Font* TextFont(CellStyle const* style)
 {
-    sNoteFont* const font = style->font;
+    Font* const font = style->font;
     return GetRunningTextFont(font->compatibility == CompatibilityType::Normal
                                   ? font
-                                  : SetNoteFontSize(font, GetNoteFontSize(font) * 2 / 3));
+                                  : SetFontSize(font, GetFontSize(font) * 2 / 3));
 }

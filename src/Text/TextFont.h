@@ -1,8 +1,8 @@
 // The font in which a text sets the characters of a style: raised and lowered ones are smaller, and stand
-// GetNoteFontVerticalShift off the baseline.
+// GetFontVerticalShift off the baseline.
 #pragma once
 
-struct sCellStyle;
-struct sNoteFont;
+struct CellStyle;
+struct Font;
 
-sNoteFont* TextFont(sCellStyle const* style);
+Font* TextFont(CellStyle const* style);

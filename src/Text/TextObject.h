@@ -9,18 +9,18 @@
 #include <string>
 
 class EmbeddedCell;
-class NGraphics;
-class VXRec;
-struct FormatRec;
-struct sCellStyle;
+class Graphics;
+class StyledText;
+struct TextRun;
+struct CellStyle;
 
 // A style for what is selected; null leaves things as they are.
 struct TextStyleChange
 {
-    char const* name = nullptr;   // interned
-    sCellStyle* style = nullptr;  // laid over that of each run
-    sCellStyle* values = nullptr; // and then these values of it
-    sCellStyle* around =
+    char const* name = nullptr;  // interned
+    CellStyle* style = nullptr;  // laid over that of each run
+    CellStyle* values = nullptr; // and then these values of it
+    CellStyle* around =
         nullptr;              // what holds around the text: values that it has too are no settings of a run
     bool removesName = false; // what is selected looks like the text around it again
 };
@@ -28,8 +28,8 @@ struct TextStyleChange
 // The run that stands for the object, and the text that it is in; the text's owner tells the cell around it.
 struct TextObjectPlace
 {
-    VXRec const& text;
-    FormatRec const& run;
+    StyledText const& text;
+    TextRun const& run;
 };
 
 struct TextObjectMetrics
@@ -55,8 +55,8 @@ public:
     virtual TextObjectMetrics metrics(TextObjectPlace const& place) const = 0;
     // At the left end of its baseline. With `fillsBackground` the band from `above` to `below` the baseline
     // gets the background of the run first.
-    virtual void draw(NGraphics& graphics, TextObjectPlace const& place, NPoint baseline,
-                      bool fillsBackground, FixCoord above, FixCoord below) const = 0;
+    virtual void draw(Graphics& graphics, TextObjectPlace const& place, Point baseline, bool fillsBackground,
+                      FixCoord above, FixCoord below) const = 0;
 
     // The cell, which takes clicks and lets the caret in; null for a value.
     virtual EmbeddedCell* cell() const { return nullptr; }
@@ -67,13 +67,13 @@ public:
     struct Style
     {
         char const* name = nullptr; // interned
-        sCellStyle* style = nullptr;
+        CellStyle* style = nullptr;
     };
-    virtual Style shownStyle(FormatRec const& run) const = 0;
+    virtual Style shownStyle(TextRun const& run) const = 0;
     // The style of text that is typed behind it.
-    virtual sCellStyle* plainTextStyle(FormatRec const& run) const = 0;
+    virtual CellStyle* plainTextStyle(TextRun const& run) const = 0;
     // What the object's own kind puts between the style around it and the run's.
-    virtual sCellStyle* styleLayer(TextObjectPlace const& place) const = 0;
+    virtual CellStyle* styleLayer(TextObjectPlace const& place) const = 0;
     // The run's style was worked out anew; true when the object takes another room now.
     virtual bool restyle(TextObjectPlace const& place) = 0;
     // It lies in a selection that gets a style.

@@ -1,6 +1,6 @@
 #include "Text/TextPast.h"
 
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <utility>
@@ -8,11 +8,11 @@
 TextMark::TextMark() = default;
 TextMark::~TextMark() = default;
 
-void TextMark::textChanges(VXRec const& text, int start, int end)
+void TextMark::textChanges(StyledText const& text, int start, int end)
 {
     const int length = text.length();
     if (!before) {
-        before = std::make_unique<VXRec>(text.copy(start, end));
+        before = std::make_unique<StyledText>(text.copy(start, end));
         ahead = start;
         behind = length - end;
         return;
@@ -28,7 +28,7 @@ void TextMark::textChanges(VXRec const& text, int start, int end)
     }
 }
 
-void TextMark::join(TextMark& later, VXRec const& text)
+void TextMark::join(TextMark& later, StyledText const& text)
 {
     if (!later.before)
         return;
@@ -41,7 +41,7 @@ void TextMark::join(TextMark& later, VXRec const& text)
     behind = later.behind;
 }
 
-void TextPast::endNewest(VXRec const& text)
+void TextPast::endNewest(StyledText const& text)
 {
     const std::shared_ptr<TextMark> newest = std::move(marks.back());
     marks.pop_back();
@@ -49,7 +49,7 @@ void TextPast::endNewest(VXRec const& text)
         marks.back()->join(*newest, text);
 }
 
-void TextPast::end(TextMark& mark, VXRec const& text)
+void TextPast::end(TextMark& mark, StyledText const& text)
 {
     if (std::ranges::find(marks, &mark, &std::shared_ptr<TextMark>::get) == marks.end())
         return;
@@ -58,7 +58,7 @@ void TextPast::end(TextMark& mark, VXRec const& text)
     marks.pop_back();
 }
 
-void TextPast::dropUnheld(VXRec const& text)
+void TextPast::dropUnheld(StyledText const& text)
 {
     const auto isHeld = [](std::shared_ptr<TextMark> const& mark) { return mark.use_count() > 1; };
     while (!marks.empty() && !isHeld(marks.back()))
@@ -67,7 +67,7 @@ void TextPast::dropUnheld(VXRec const& text)
     marks.erase(marks.begin(), std::ranges::find_if(marks, isHeld));
 }
 
-void TextPast::textChanges(VXRec const& text, int start, int end)
+void TextPast::textChanges(StyledText const& text, int start, int end)
 {
     dropUnheld(text);
     if (!marks.empty())

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-class VXRec;
+class StyledText;
 
 // One stretch of the text that holds all changes since the mark, as it was before them.
 struct TextMark
@@ -13,12 +13,12 @@ struct TextMark
     TextMark();
     ~TextMark();
     // So many characters will stand in the place of that range.
-    void textChanges(VXRec const& text, int start, int end);
+    void textChanges(StyledText const& text, int start, int end);
     // What has changed since the later mark has changed since this one.
-    void join(TextMark& later, VXRec const& text);
+    void join(TextMark& later, StyledText const& text);
 
-    std::unique_ptr<VXRec> before; // null without a change
-    int ahead = 0, behind = 0;     // how much of the text lies around it
+    std::unique_ptr<StyledText> before; // null without a change
+    int ahead = 0, behind = 0;          // how much of the text lies around it
 };
 
 class TextPast
@@ -32,12 +32,12 @@ public:
     void add(std::shared_ptr<TextMark> mark) { marks.push_back(std::move(mark)); }
     bool isNewest(TextMark const& mark) const { return !marks.empty() && marks.back().get() == &mark; }
     // It holds all changes up to now, and hears of no more.
-    void end(TextMark& mark, VXRec const& text);
-    void textChanges(VXRec const& text, int start, int end);
+    void end(TextMark& mark, StyledText const& text);
+    void textChanges(StyledText const& text, int start, int end);
 
 private:
-    void endNewest(VXRec const& text);
-    void dropUnheld(VXRec const& text);
+    void endNewest(StyledText const& text);
+    void dropUnheld(StyledText const& text);
 
     std::vector<std::shared_ptr<TextMark>> marks; // the newest is the last
 };

@@ -2,50 +2,50 @@
 
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Text/Hyphenation.h"
 #include "Text/NestedObjects.h"
+#include "Text/StyledText.h"
 #include "Text/TabStops.h"
 #include "Text/TextCharacters.h"
 #include "Text/TextFont.h"
-#include "Text/VXRec.h"
 
 #include <algorithm>
 
 namespace {
 
-FixCoord hyphenWidth(VXRec const& text, LineRec const& line)
+FixCoord hyphenWidth(StyledText const& text, TextLine const& line)
 {
     return line.endsInHyphen ? GetHyphenWidth(text.runs().at(line.contentEnd() - 1).style) : 0;
 }
 
-FixCoord roomOfLine(VXRec const& text, LineRec const& line)
+FixCoord roomOfLine(StyledText const& text, TextLine const& line)
 {
     TextSettings const& settings = text.settings();
     const bool isOwnRoom = settings.alignmentWidth > 0 && settings.alignment != -1;
     return isOwnRoom ? settings.alignmentWidth - line.indent : line.available;
 }
 
-FixCoord freeWidth(VXRec const& text, LineRec const& line)
+FixCoord freeWidth(StyledText const& text, TextLine const& line)
 {
     const FixCoord room = roomOfLine(text, line);
     return room >= UnboundedWidth / 2 ? 0 : std::max(room - line.width - hyphenWidth(text, line), 0);
 }
 
 // A paragraph's last line stays as it is, and one with tabs, which would leave its stops.
-bool isJustified(VXRec const& text, LineRec const& line)
+bool isJustified(StyledText const& text, TextLine const& line)
 {
     return text.settings().justification > 0 && !line.endsHard() && !line.hasTab;
 }
 
 // None is behind the last character.
-int gapsBetween(VXRec const& text, int start, int contentEnd)
+int gapsBetween(StyledText const& text, int start, int contentEnd)
 {
     return CountGaps(text.text(start, std::max(contentEnd - 1, start)));
 }
 
 // Before a formula, which is not divided, a line may rather end short than with wide gaps.
-double mostStretch(VXRec const& text, LineRec const& line)
+double mostStretch(StyledText const& text, TextLine const& line)
 {
     constexpr double beforeObject = 1;
     if (line.isAboveObject)
@@ -54,7 +54,7 @@ double mostStretch(VXRec const& text, LineRec const& line)
 }
 
 // What goes between the words of a line. None where the gaps would be too wide.
-FixCoord stretchOf(VXRec const& text, LineRec const& line)
+FixCoord stretchOf(StyledText const& text, TextLine const& line)
 {
     if (line.shrink > 0)
         return -line.shrink;
@@ -69,14 +69,14 @@ FixCoord stretchOf(VXRec const& text, LineRec const& line)
 class LineStretch
 {
 public:
-    LineStretch(VXRec const& text, LineRec const& line)
+    LineStretch(StyledText const& text, TextLine const& line)
         : total(stretchOf(text, line)), lastGapEnd(line.contentEnd())
     {
         if (total == 0)
             return;
         lastGapEnd -= CountGaps(text.text(line.contentEnd() - 1, line.contentEnd()));
         gaps = gapsBetween(text, line.start, line.contentEnd());
-        isWhole = NoteFontUsesIntegerLineHeights(text.runs().at(line.start).style->font);
+        isWhole = FontUsesIntegerLineHeights(text.runs().at(line.start).style->font);
     }
 
     // No gap is behind it.
@@ -105,7 +105,7 @@ private:
 class PieceWalk
 {
 public:
-    PieceWalk(VXRec const& text, LineRec const& line, bool hasTrailing)
+    PieceWalk(StyledText const& text, TextLine const& line, bool hasTrailing)
         : text(text), line(line), end(hasTrailing ? line.end() : line.contentEnd()), stretch(text, line),
           left(LineLeft(text, line)), x(left)
     {}
@@ -120,7 +120,7 @@ public:
     }
 
 private:
-    TextPiece::Kind kindAt(FormatRec const& run, int at) const
+    TextPiece::Kind kindAt(TextRun const& run, int at) const
     {
         if (run.object)
             return TextPiece::Kind::Object;
@@ -134,7 +134,7 @@ private:
         }
     }
 
-    int take(FormatRec const& run, int at, int runEnd)
+    int take(TextRun const& run, int at, int runEnd)
     {
         TextPiece piece;
         piece.run = &run;
@@ -173,8 +173,8 @@ private:
         piece.width += piece.extra;
     }
 
-    VXRec const& text;
-    LineRec const& line;
+    StyledText const& text;
+    TextLine const& line;
     int const end;
     LineStretch stretch;
     FixCoord const left;
@@ -184,28 +184,28 @@ private:
 
 }
 
-FixCoord StretchOfGaps(VXRec const& text, int start, int contentEnd, double each)
+FixCoord StretchOfGaps(StyledText const& text, int start, int contentEnd, double each)
 {
-    sNoteFont const* const font = text.runs().at(start).style->font;
-    const double size = GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font);
+    Font const* const font = text.runs().at(start).style->font;
+    const double size = GetFontSize(font) * GetFontMagnificationRatio(font);
     return FixCoord(gapsBetween(text, start, contentEnd) * each * size);
 }
 
-FixCoord LineLeft(VXRec const& text, LineRec const& line)
+FixCoord LineLeft(StyledText const& text, TextLine const& line)
 {
     TextSettings const& settings = text.settings();
     const FixCoord rest = freeWidth(text, line) - std::max(stretchOf(text, line), 0);
     const FixCoord shift = FixCoord((settings.alignment + 1) / 2 * rest);
-    const bool isWhole = NoteFontUsesIntegerLineHeights(text.runs().at(line.start).style->font);
+    const bool isWhole = FontUsesIntegerLineHeights(text.runs().at(line.start).style->font);
     return isWhole ? RoundToPoint(line.indent + shift) : line.indent + shift;
 }
 
-std::vector<TextPiece> PiecesOfLine(VXRec const& text, LineRec const& line, bool hasTrailing)
+std::vector<TextPiece> PiecesOfLine(StyledText const& text, TextLine const& line, bool hasTrailing)
 {
     return PieceWalk(text, line, hasTrailing).pieces();
 }
 
-std::vector<FixCoord> PlacesInLine(VXRec const& text, LineRec const& line)
+std::vector<FixCoord> PlacesInLine(StyledText const& text, TextLine const& line)
 {
     std::vector<FixCoord> places(std::size_t(line.length) + 1, LineLeft(text, line));
     const FixCoord edge = line.indent + line.available;

@@ -3,12 +3,12 @@
 #pragma once
 
 #include "Foundation/Geometry.h"
-#include "Text/LineRec.h"
+#include "Text/TextLine.h"
 
 #include <vector>
 
-class VXRec;
-struct FormatRec;
+class StyledText;
+struct TextRun;
 
 struct TextPiece
 {
@@ -20,7 +20,7 @@ struct TextPiece
         Invisible
     };
 
-    FormatRec const* run = nullptr;
+    TextRun const* run = nullptr;
     int start = 0, end = 0;
     Kind kind = Kind::Glyphs;
     FixCoord x = 0;
@@ -31,10 +31,10 @@ struct TextPiece
 // How much wider the gaps of a justified line become, in sizes of its letters: before that a word is divided,
 // and at most.
 constexpr double GoodStretch = 0.4, MostStretch = 3;
-FixCoord StretchOfGaps(VXRec const& text, int start, int contentEnd, double each);
+FixCoord StretchOfGaps(StyledText const& text, int start, int contentEnd, double each);
 // Where the line's text begins.
-FixCoord LineLeft(VXRec const& text, LineRec const& line);
+FixCoord LineLeft(StyledText const& text, TextLine const& line);
 // The content, or with `hasTrailing` also the blanks that hang over.
-std::vector<TextPiece> PiecesOfLine(VXRec const& text, LineRec const& line, bool hasTrailing = false);
+std::vector<TextPiece> PiecesOfLine(StyledText const& text, TextLine const& line, bool hasTrailing = false);
 // Where each unit begins, and the last one ends.
-std::vector<FixCoord> PlacesInLine(VXRec const& text, LineRec const& line);
+std::vector<FixCoord> PlacesInLine(StyledText const& text, TextLine const& line);

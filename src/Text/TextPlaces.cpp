@@ -1,7 +1,7 @@
 // Where characters stand in a text, and which one a point hits.
 #include "Text/NestedObjects.h"
+#include "Text/StyledText.h"
 #include "Text/TextPieces.h"
-#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -11,7 +11,7 @@ namespace {
 
 // Behind the break a line has no place: that is the start of the next one. Where it ends without a break, the
 // last place is before its last character.
-int lastPlace(VXRec const& text, LineRec const& line)
+int lastPlace(StyledText const& text, TextLine const& line)
 {
     if (line.isLast)
         return line.end();
@@ -21,15 +21,15 @@ int lastPlace(VXRec const& text, LineRec const& line)
     return place;
 }
 
-LineRec const& lineAtHeight(std::span<LineRec const> lines, FixCoord y)
+TextLine const& lineAtHeight(std::span<TextLine const> lines, FixCoord y)
 {
-    const auto line = std::ranges::upper_bound(lines, y, {}, &LineRec::bottom);
+    const auto line = std::ranges::upper_bound(lines, y, {}, &TextLine::bottom);
     return line == lines.end() ? lines.back() : *line;
 }
 
 // A formula of several lines begins its line of the text, which goes on behind the last of them. Those above
 // are the formula's alone.
-std::optional<NRect> linesAbove(VXRec const& text, LineRec const& line)
+std::optional<Rect> linesAbove(StyledText const& text, TextLine const& line)
 {
     if (!text.objectAt(line.start))
         return {};
@@ -37,31 +37,31 @@ std::optional<NRect> linesAbove(VXRec const& text, LineRec const& line)
     if (!metrics.hasLines())
         return {};
     const FixCoord left = text.xOfPosition(line.start), top = line.baseline() - metrics.ascent;
-    return NRect{left, top, left + metrics.widthAbove, top + metrics.heightAbove};
+    return Rect{left, top, left + metrics.widthAbove, top + metrics.heightAbove};
 }
 // As a place behind the formula sees it.
-std::optional<NRect> linesAbove(VXRec const& text, int position)
+std::optional<Rect> linesAbove(StyledText const& text, int position)
 {
-    LineRec const& line = text.lines()[std::size_t(text.lineAt(position))];
+    TextLine const& line = text.lines()[std::size_t(text.lineAt(position))];
     return position > line.start ? linesAbove(text, line) : std::nullopt;
 }
 
 }
 
-int VXRec::lastPlaceInLine(int line) const
+int StyledText::lastPlaceInLine(int line) const
 {
     return lastPlace(*this, lines()[std::size_t(line)]);
 }
 
-TextHit VXRec::hitTest(NPoint point) const
+TextHit StyledText::hitTest(Point point) const
 {
-    const std::span<LineRec const> all = lines();
-    LineRec const& line = lineAtHeight(all, point.y);
+    const std::span<TextLine const> all = lines();
+    TextLine const& line = lineAtHeight(all, point.y);
     const FixCoord x = point.y < 0 ? 0 : point.y >= all.back().bottom() ? UnboundedWidth : point.x;
 
     std::vector<FixCoord> places = PlacesInLine(*this, line);
     int last = lastPlace(*this, line);
-    if (const std::optional<NRect> above = linesAbove(*this, line); above && point.y < above->bottom) {
+    if (const std::optional<Rect> above = linesAbove(*this, line); above && point.y < above->bottom) {
         places = {above->left, above->right};
         last = std::min(last, line.start + 1);
     }
@@ -83,36 +83,36 @@ TextHit VXRec::hitTest(NPoint point) const
     return hit;
 }
 
-FixCoord VXRec::xOfPosition(int position) const
+FixCoord StyledText::xOfPosition(int position) const
 {
-    LineRec const& line = lines()[std::size_t(lineAt(position))];
+    TextLine const& line = lines()[std::size_t(lineAt(position))];
     return PlacesInLine(*this, line)[std::size_t(position - line.start)];
 }
 
-NRect VXRec::caretRect(int position) const
+Rect StyledText::caretRect(int position) const
 {
-    LineRec const& line = lines()[std::size_t(lineAt(position))];
+    TextLine const& line = lines()[std::size_t(lineAt(position))];
     const FixCoord x = xOfPosition(position);
-    const std::optional<NRect> above = linesAbove(*this, position);
+    const std::optional<Rect> above = linesAbove(*this, position);
     const FixCoord top = above ? above->bottom : line.bottom() - line.ascent - line.descent;
     return {x, top, x + FixCoordsPerPoint, line.bottom()};
 }
 
-int VXRec::cellAt(NPoint point) const
+int StyledText::cellAt(Point point) const
 {
-    LineRec const& line = lineAtHeight(lines(), point.y);
-    if (const std::optional<NRect> above = linesAbove(*this, line); above && above->contains(point))
+    TextLine const& line = lineAtHeight(lines(), point.y);
+    if (const std::optional<Rect> above = linesAbove(*this, line); above && above->contains(point))
         return line.start;
     const int character = hitTest(point).character;
     TextObject const* const object = objectAt(character);
     return object && object->cell() && objectRect(character).contains(point) ? character : -1;
 }
 
-NRect VXRec::objectRect(int position) const
+Rect StyledText::objectRect(int position) const
 {
-    LineRec const& line = lines()[std::size_t(lineAt(position))];
+    TextLine const& line = lines()[std::size_t(lineAt(position))];
     const std::vector<FixCoord> places = PlacesInLine(*this, line);
-    FormatRec const& run = formats.at(position);
+    TextRun const& run = formats.at(position);
     const TextObjectMetrics metrics = run.object ? MeasureObject({*this, run}) : TextObjectMetrics{};
     const std::size_t index = std::size_t(position - line.start);
     return {places[index], line.baseline() - metrics.ascent, places[index + 1],
@@ -120,9 +120,9 @@ NRect VXRec::objectRect(int position) const
 }
 
 // Half of the space between two lines belongs to each.
-std::array<NRect, 3> VXRec::highlightRects(int start, int end) const
+std::array<Rect, 3> StyledText::highlightRects(int start, int end) const
 {
-    const std::span<LineRec const> all = lines();
+    const std::span<TextLine const> all = lines();
     const std::size_t first = std::size_t(lineAt(start)), last = std::size_t(lineAt(end));
     const auto top = [&](std::size_t line) {
         return all[line].top + all[line].spacing + all[line].extra / 2;
@@ -130,18 +130,18 @@ std::array<NRect, 3> VXRec::highlightRects(int start, int end) const
     const auto bottom = [&](std::size_t line) {
         return all[line].bottom() + (line + 1 < all.size() ? all[line + 1].extra / 2 : 0);
     };
-    const std::optional<NRect> aboveStart = linesAbove(*this, start), aboveEnd = linesAbove(*this, end);
+    const std::optional<Rect> aboveStart = linesAbove(*this, start), aboveEnd = linesAbove(*this, end);
     const FixCoord left = xOfPosition(start), right = xOfPosition(end);
     const FixCoord startTop = aboveStart ? aboveStart->bottom : top(first);
     if (first == last) {
         if (aboveStart || !aboveEnd)
-            return {NRect{left, startTop, right, bottom(last)}};
-        return {NRect{left, startTop, aboveEnd->right, aboveEnd->bottom},
-                NRect{left, aboveEnd->bottom, right, bottom(last)}};
+            return {Rect{left, startTop, right, bottom(last)}};
+        return {Rect{left, startTop, aboveEnd->right, aboveEnd->bottom},
+                Rect{left, aboveEnd->bottom, right, bottom(last)}};
     }
     const FixCoord edge = textSettings.width < UnboundedWidth ? textSettings.width : widthNeeded();
     const FixCoord endTop = aboveEnd ? aboveEnd->bottom : bottom(last - 1);
-    std::array<NRect, 3> rects = {NRect{left, startTop, std::max(edge, left), bottom(first)}};
+    std::array<Rect, 3> rects = {Rect{left, startTop, std::max(edge, left), bottom(first)}};
     if (endTop > bottom(first))
         rects[1] = {0, bottom(first), edge, endTop};
     rects[2] = {0, endTop, right, bottom(last)};

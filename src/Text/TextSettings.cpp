@@ -24,17 +24,16 @@ SpecialCharacters specialCharactersOf(int value)
 
 }
 
-TextSettings GetTextSettings(sCellStyle* style)
+TextSettings GetTextSettings(CellStyle* style)
 {
     TextSettings settings;
     settings.style = style;
-    const double alignment = GetCellStyleDouble(style, CellStyleCommand::TextAlignment);
+    const double alignment = GetCellStyleDouble(style, StyleOption::TextAlignment);
     settings.alignment = alignment >= -1 && alignment <= 1 ? alignment : -1;
-    settings.justification =
-        std::clamp(GetCellStyleDouble(style, CellStyleCommand::TextJustification), 0.0, 1.0);
-    settings.tabSpacings = numbersOf(GetCellStyleExpr(style, CellStyleCommand::TabSpacings));
+    settings.justification = std::clamp(GetCellStyleDouble(style, StyleOption::TextJustification), 0.0, 1.0);
+    settings.tabSpacings = numbersOf(GetCellStyleExpr(style, StyleOption::TabSpacings));
     settings.specialCharacters =
-        specialCharactersOf(GetCellStyleInt(style, CellStyleCommand::ShowSpecialCharacters));
-    settings.indentsNewLines = GetCellStyleBool(style, CellStyleCommand::AutoIndent);
+        specialCharactersOf(GetCellStyleInt(style, StyleOption::ShowSpecialCharacters));
+    settings.indentsNewLines = GetCellStyleBool(style, StyleOption::AutoIndent);
     return settings;
 }

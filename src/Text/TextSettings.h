@@ -6,7 +6,7 @@
 
 #include <vector>
 
-struct sCellStyle;
+struct CellStyle;
 
 // What the text shows for special characters; `ShowSpecialCharacters`.
 enum class SpecialCharacters
@@ -19,7 +19,7 @@ enum class SpecialCharacters
 struct TextSettings
 {
     // Of paragraphs: indent, the space between them, hyphens; null is the base style.
-    sCellStyle* style = nullptr;
+    CellStyle* style = nullptr;
 
     FixCoord width = UnboundedWidth;
     bool wraps = true;
@@ -42,4 +42,4 @@ struct TextSettings
 };
 
 // What the options of a cell's resolved style say; width and background are left to the caller.
-TextSettings GetTextSettings(sCellStyle* style);
+TextSettings GetTextSettings(CellStyle* style);

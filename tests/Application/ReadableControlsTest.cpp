@@ -5,11 +5,11 @@
 #include "Cells/CellScope.h"
 #include "Cells/Typeset/SpokenControls.h"
 #include "Controls/ControlBox.h"
-#include "Notebook/Input/NoteClick.h"
+#include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/RandomNotebook.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/KeyEventTranslation.h"
-#include "Platform/MacEvent.h"
 #include "Platform/Toolkit/ReadableView.h"
 #include "Support/NotebookScript.h"
 
@@ -47,11 +47,11 @@ TEST(ReadableControls, HaveRolesNamesValuesAndActions)
         R"(SliderBox[Dynamic[speed$$]], GraphicsBox[LineBox[{{0, 0}, {1, 2}}]], "1.5"}]], "Output"])");
     ServeScreenReaders();
     notebook->filePath = "/Form.nb"; // without a name there is nothing to tell
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
     QApplication::processEvents(); // brings the keys
     window->view().update();
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    SelectContent(*notebook, *notebook->cells.first(), 0, 0);
     QAccessibleInterface* const view = QAccessible::queryAccessibleInterface(window->view().widget());
     ASSERT_TRUE(view);
     const auto all = [view] {
@@ -109,14 +109,13 @@ TEST(ReadableControls, AreOthersInOtherCells)
         R"(Cell[BoxData[RowBox[{ButtonBox["soup"], CheckboxBox[True], "sure"}]], "Output"])");
     ServeScreenReaders();
     notebook->filePath = "/Form.nb";
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
     window->view().update();
     QAccessibleInterface* const view = QAccessible::queryAccessibleInterface(window->view().widget());
     std::map<QAccessible::Id, std::string> heard;
-    for (cellRecord* const cell :
-         {notebook->cells.first(), notebook->cells.last(), notebook->cells.first()}) {
-        NoteSelectContent(*notebook, *cell, 0, 0);
+    for (Cell* const cell : {notebook->cells.first(), notebook->cells.last(), notebook->cells.first()}) {
+        SelectContent(*notebook, *cell, 0, 0);
         ASSERT_EQ(view->childCount(), 2);
         for (int i = 0; i < 2; ++i) {
             QAccessibleInterface* const control = view->child(i);
@@ -135,10 +134,10 @@ TEST(ReadableControls, HaveNamesForWhatIsOnlyDrawn)
         R"(TooltipBox[ButtonBox[SqrtBox["\[SelectionPlaceholder]"]], "\"square root\""]}]], "Output"])");
     ServeScreenReaders();
     notebook->filePath = "/Form.nb";
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
     window->view().update();
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    SelectContent(*notebook, *notebook->cells.first(), 0, 0);
     QAccessibleInterface* const view = QAccessible::queryAccessibleInterface(window->view().widget());
     EXPECT_EQ(told(view->child(1)), "Button|square root|||");
 
@@ -169,7 +168,7 @@ TEST(ReadableControls, HaveTheNamesThatStandBesideThemInTables)
         R"({OpenerBox[Dynamic[open$$[[2, 1]]]], "\"\""}, )"
         R"({"\"Dice\"", RowBox[{SliderBox[Dynamic[d$$]], InputFieldBox[Dynamic[d$$], Number]}]}, )"
         R"({"\"a hint\"", "\"\""}}]], "Output"])");
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    SelectContent(*notebook, *notebook->cells.first(), 0, 0);
     std::vector<std::u16string> names;
     for (ReadableControl const& control : ControlsAtCaret(*notebook))
         names.push_back(control.name);
@@ -183,7 +182,7 @@ TEST(ReadableControls, HaveTheFormulaThatStandsBeforeThem)
         R"(Cell[BoxData[GridBox[{{RowBox[{"2", FractionBox["1", "6"], "+", FractionBox["2", "5"], "=", )"
         R"(InputFieldBox[Dynamic[a$$], String]}]}, {RowBox[{SuperscriptBox["3", "4"], "=", )"
         R"(InputFieldBox[Dynamic[b$$], String]}]}}]], "Output"])");
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    SelectContent(*notebook, *notebook->cells.first(), 0, 0);
     std::vector<std::u16string> names;
     for (ReadableControl const& control : ControlsAtCaret(*notebook))
         names.push_back(control.name);
@@ -197,7 +196,7 @@ TEST(ReadableControls, HaveTheNameAboveThemWhereThatIsOne)
         R"({DynamicBox[x, CachedValue -> "5"]}, {PopupMenuBox[Dynamic[level$$], {1 -> "1"}]}, )"
         R"({DynamicBox[x, CachedValue -> "\"bread\""]}, {InputFieldBox[Dynamic[a$$], String]}, )"
         R"({GridBox[{{"7", "8"}}]}, {InputFieldBox[Dynamic[note$$], String]}}]], "Output"])");
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    SelectContent(*notebook, *notebook->cells.first(), 0, 0);
     std::vector<std::u16string> names;
     for (ReadableControl const& control : ControlsAtCaret(*notebook))
         names.push_back(control.name);
@@ -208,7 +207,7 @@ TEST(ReadableControls, SetAnAnimatorAsTheyDoASlider)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell[BoxData[AnimatorBox[2, {0, 10, 1}, PausedTime -> 1]], "Output"])");
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    SelectContent(*notebook, *notebook->cells.first(), 0, 0);
     SetSliderAtCaret(*notebook, 0, 7);
     EXPECT_EQ(ControlsAtCaret(*notebook).front().number, 7);
 }
@@ -218,20 +217,20 @@ TEST(ReadableControls, ShowTheCaretWhereItIs)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[BoxData[GridBox[{{SliderBox[0.5], InputFieldBox["Ann", String]}}]], "Output"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
     window->view().update();
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
-    const NRect slider = ControlsAtCaret(*notebook).at(0).area, field = ControlsAtCaret(*notebook).at(1).area;
-    const auto press = [&](NRect const& area) {
-        const NPoint middle{(area.left + area.right) / 2 / FixCoordsPerPoint,
-                            (area.top + area.bottom) / 2 / FixCoordsPerPoint};
+    SelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    const Rect slider = ControlsAtCaret(*notebook).at(0).area, field = ControlsAtCaret(*notebook).at(1).area;
+    const auto press = [&](Rect const& area) {
+        const Point middle{(area.left + area.right) / 2 / FixCoordsPerPoint,
+                           (area.top + area.bottom) / 2 / FixCoordsPerPoint};
         test::runNotebookSteps(*notebook, "@1:" + std::to_string(middle.x) + "," + std::to_string(middle.y));
     };
     press(slider);
     press(field);
     const CellScope scope(*notebook->cells.first());
-    const NRect caret = scope.shown().selectionRect(*notebook->selection.content);
+    const Rect caret = scope.shown().selectionRect(*notebook->selection.content);
     EXPECT_GE(caret.left, field.left) << "the slider ends at " << slider.right;
     EXPECT_LE(caret.right, field.right);
 }
@@ -287,7 +286,7 @@ private:
     static inline std::map<QAccessible::Id, std::string> known;
 };
 
-int countControls(cellRecord& cell)
+int countControls(Cell& cell)
 {
     const CellScope scope(cell);
     int count = 0;
@@ -333,11 +332,11 @@ TEST(ReadableControls, RandomUseIsHeardAsItShows)
             "Cell[BoxData[DynamicModuleBox[{n$$ = 2, b$$ = True, s$$ = \"ab\", p$$ = {0.5, 0.5}}, GridBox[{" +
             rows + "}]]], \"Output\"]");
         notebook->filePath = "/Form.nb";
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
         window->setVisible(true);
         QApplication::processEvents();
         window->view().update();
-        NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+        SelectContent(*notebook, *notebook->cells.first(), 0, 0);
         QAccessibleInterface* const view = QAccessible::queryAccessibleInterface(window->view().widget());
         ASSERT_EQ(view->childCount(), countControls(*notebook->cells.first())) << rows;
         Listener listener(*view);
@@ -345,7 +344,7 @@ TEST(ReadableControls, RandomUseIsHeardAsItShows)
         for (int step = 0; step < 15 && notebook->selection.content; ++step) {
             char const* const key = any(keys);
             trace += std::string(key) + " ";
-            MacEvent event = KeyPress(key);
+            DesktopEvent event = KeyPress(key);
             window->view().handleEvent(event);
             QApplication::processEvents();
             window->view().update();

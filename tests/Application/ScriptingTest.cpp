@@ -30,7 +30,7 @@ BusObject findOption(BusObject container, std::string const& name)
 TEST(Scripting, ShowsNotebooksAndSetsTheirOptions)
 {
     LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Words", "Text"], Cell["More", "Title"])");
-    auto window = FERef<NotebookWindow>::make(*notebook);
+    auto window = CountedRef<NotebookWindow>::make(*notebook);
     const BusObject document = NumberOf(ExposedObject::of(*notebook));
     EXPECT_EQ(document, NumberOf(ExposedObject::of(*notebook)));
     EXPECT_EQ(get(document, "window"), BusValue(NumberOf(ExposedObject::of(*window))));

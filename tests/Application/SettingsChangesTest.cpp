@@ -20,9 +20,9 @@ protected:
     LiveOwner<Notebook> const follows = test::makeNotebook(
                                   R"(Cell[BoxData["iiii"], "Input", FontFamily -> "Unheard"])"),
                               hasItsOwn = test::makeNotebook(R"(Cell["Words", "Text"])");
-    FERef<NotebookWindow> const first = FERef<NotebookWindow>::make(*follows),
-                                second = FERef<NotebookWindow>::make(*hasItsOwn);
-    sCellStyle* const before = GetGlobalCellStyle();
+    CountedRef<NotebookWindow> const first = CountedRef<NotebookWindow>::make(*follows),
+                                     second = CountedRef<NotebookWindow>::make(*hasItsOwn);
+    CellStyle* const before = GetGlobalCellStyle();
 
     void SetUp() override { ConnectSettings(); }
     void TearDown() override { ApplyGlobalOptionChanges(before); }
@@ -39,9 +39,9 @@ protected:
 
 TEST_F(SettingsChanges, ReachOpenNotebooks)
 {
-    const auto with = [](sCellStyle* style, char const* environment) {
-        return SetCellStyleExpr(style, CellStyleCommand::ScreenStyleEnvironment,
-                                MakeStringExpr(environment).get(), true);
+    const auto with = [](CellStyle* style, char const* environment) {
+        return SetCellStyleExpr(style, StyleOption::ScreenStyleEnvironment, MakeStringExpr(environment).get(),
+                                true);
     };
     hasItsOwn->setOwnStyle(with(hasItsOwn->ownStyle(), "Presentation"));
     ApplyGlobalOptionChanges(with(GetGlobalCellStyle(), "Dark"));

@@ -31,9 +31,9 @@ TEST(BoxContextsTest, LeadsFromOneToAnother)
 TEST(BoxContextsTest, TakesDirectivesAlong)
 {
     BoxSlot point = ParseBoxText(u"PointBox[{0, 0}]", BoxContext::Graphics2D);
-    sCellStyle* const plain = CellStyleWithoutValues(GetBaseCellStyle());
-    point->cstyle = SetCellStyleBool(SetCellStyleBool(plain, CellStyleCommand::Editable, false),
-                                     CellStyleCommand::DrawEdges, false);
+    CellStyle* const plain = CellStyleWithNothingSet(GetBaseCellStyle());
+    point->resolvedStyle = SetCellStyleBool(SetCellStyleBool(plain, StyleOption::Editable, false),
+                                            StyleOption::DrawEdges, false);
     EXPECT_EQ(test::expressionText(*BoxConvertToContext(std::move(point), BoxContext::GraphicsRoot)),
               "GraphicsBox[{EdgeForm[None], PointBox[{0, 0}]}]");
 }

@@ -1,10 +1,10 @@
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/FormatInfo.h"
-#include "Boxes/Traversal.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/FormatPass.h"
 #include "Drawing/Fonts/FontMetrics.h"
+#include "Editing/EditReport.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Editing/UpdateInfo.h"
 #include "Options/GlobalStyles.h"
 #include "Support/BoxText.h"
 #include "Synaptor/Handles.h"
@@ -50,7 +50,7 @@ TEST(BoxDataTest, DividesStatements)
         {"a (* c *)\n\nb", R"(BoxData[{"a", "b"}])",
          R"-(BoxData[{RowBox[{"a", " ", RowBox[{"(*", " ", "c", " ", "*)"}]}], "\n", "\n", "b"}])-"},
     };
-    sCellStyle* const style = DefaultSheetStyle("Input");
+    CellStyle* const style = DefaultSheetStyle("Input");
     for (auto const& [typed, input, stored] : cases) {
         const std::string_view text(typed);
         const BoxSlot box = MakeBoxDataBox(TokenizeAndCreate(std::u16string(text.begin(), text.end()), style),
@@ -88,14 +88,14 @@ TEST(BoxDataTest, EvaluatesLineByLine)
 
 TEST(BoxDataTest, IsReadAgainForOtherCalls)
 {
-    sCellStyle* const standard = DefaultSheetStyle();
-    sCellStyle* const traditional = DefaultSheetStyle("Output", "TraditionalForm");
+    CellStyle* const standard = DefaultSheetStyle();
+    CellStyle* const traditional = DefaultSheetStyle("Output", "TraditionalForm");
     BoxSlot box =
         test::cellFromText(R"-(BoxData[RowBox[{"2", "f", RowBox[{"(", SqrtBox["\[Alpha]"], ")"}]}]])-");
     FormatBox(box, standard);
     Selection caret(box.get(), nullptr);
-    caret.setCursor(2);
-    FormatInfo info;
+    caret.setCaret(2);
+    FormatPass info;
     info.selection = &caret;
     box->format(box, traditional, 0, &info);
     EXPECT_EQ(test::expressionText(*box),
@@ -109,20 +109,20 @@ TEST(BoxDataTest, TakesTheFormOfWhatReplacesIt)
     FormatBox(box, DefaultSheetStyle());
     BoxSlot form = test::boxFromText(R"(FormBox["y", TraditionalForm])");
     CharacterRange selected;
-    UpdateInfo update({}, nullptr);
+    EditReport update({}, nullptr);
     EXPECT_TRUE(box->replace(box, 0, 1, form, selected, &update));
     EXPECT_EQ(test::expressionText(*box), R"(BoxData[FormBox["y", TraditionalForm]])");
-    EXPECT_EQ(update.valid, eRectSizeChanged);
+    EXPECT_EQ(update.valid, LineSizeChanged);
 }
 
 TEST(BoxDataTest, IsAtLeastAsHighAsALine)
 {
-    sCellStyle* const style = GetBaseCellStyle();
+    CellStyle* const style = GetBaseCellStyle();
     BoxSlot low = test::cellFromText(R"(BoxData["."])"),
             high = test::cellFromText(R"(BoxData[FractionBox["a", "b"]])");
     FormatBox(low, style);
-    EXPECT_EQ(low->ascent, GetNoteFontAscent(low->cstyle->font));
-    EXPECT_EQ(low->descent, GetNoteFontDescent(low->cstyle->font));
+    EXPECT_EQ(low->ascent, GetFontAscent(low->resolvedStyle->font));
+    EXPECT_EQ(low->descent, GetFontDescent(low->resolvedStyle->font));
     FormatBox(high, style);
     EXPECT_EQ(high->ascent, high->child(0)->ascent + FixCoordsPerPoint);
 }

@@ -32,7 +32,7 @@ protected:
     }
     static BoxSlot read(std::string const& text)
     {
-        BoxSlot box = SynaptorReadBox(parsed(text).get());
+        BoxSlot box = ReadBoxFromLink(parsed(text).get());
         EXPECT_EQ(CheckBoxTree(*box), "") << text;
         return box;
     }
@@ -71,8 +71,8 @@ TEST_F(BoxReaderTest, GoesOnBehindABadExpression)
         parsed("FractionBox[\"a\"]\nUnheard[1, 2]\nRowBox[{\"a\", \"+\", Unheard[3]}]\n\"b\"");
     for (char const* const expected :
          {"FractionBox[\"a\"]", "Unheard[1, 2]", "RowBox[{\"a\", \"+\", Unheard[3]}]", "\"b\""})
-        EXPECT_EQ(test::expressionText(*SynaptorReadBox(link.get())), expected);
-    EXPECT_EQ(SynaptorReadBox(link.get()), nullptr);
+        EXPECT_EQ(test::expressionText(*ReadBoxFromLink(link.get())), expected);
+    EXPECT_EQ(ReadBoxFromLink(link.get()), nullptr);
 }
 
 TEST_F(BoxReaderTest, ReadsOptionsInAnyForm)
@@ -103,7 +103,7 @@ TEST_F(BoxReaderTest, KeepsWhatIsNestedTooDeeply)
 TEST_F(BoxReaderTest, FindsTheLineOfAnError)
 {
     const SYLinkHandle link = parsed("$$CLTX[7, 12, \"a\"]");
-    EXPECT_EQ(test::expressionText(*SynaptorReadBox(link.get())), "\"a\"");
+    EXPECT_EQ(test::expressionText(*ReadBoxFromLink(link.get())), "\"a\"");
 }
 
 TEST_F(BoxReaderTest, StopsWhenTheUserWantsIt)
@@ -113,7 +113,7 @@ TEST_F(BoxReaderTest, StopsWhenTheUserWantsIt)
         sum += ", \"+\", \"b\"";
     const SYLinkHandle link = parsed("RowBox[{" + sum + "}]");
     const TimeLimitScope limit(std::chrono::seconds(0));
-    const BoxSlot box = SynaptorReadBox(link.get());
+    const BoxSlot box = ReadBoxFromLink(link.get());
     EXPECT_EQ(SYError(link.get()), SYErrorInterrupted);
     EXPECT_EQ(test::expressionText(*box), "\"$Aborted\"");
 }
@@ -136,7 +136,7 @@ TEST_F(BoxReaderTest, JoinsTheLinesOfACell)
         {"Graphics[{}]", "Graphics[{}]"},
     };
     for (auto const& [text, written] : cases)
-        EXPECT_EQ(test::expressionText(*SynaptorReadBoxData(parsed(text).get())), written) << text;
+        EXPECT_EQ(test::expressionText(*ReadBoxDataFromLink(parsed(text).get())), written) << text;
 }
 
 TEST_F(BoxReaderTest, ReadsDamagedExpressionsIntoSoundTrees)
@@ -150,10 +150,10 @@ TEST_F(BoxReaderTest, ReadsDamagedExpressionsIntoSoundTrees)
         if (ParseTextToLink(text, ParseMode::Everything, nullptr, &link) != ParserStatus::Read)
             return;
         const SYLinkHandle parsed(link);
-        while (BoxSlot box = SynaptorReadBox(link)) {
+        while (BoxSlot box = ReadBoxFromLink(link)) {
             ASSERT_EQ(CheckBoxTree(*box), "") << text;
             const std::string written = test::expressionText(*box);
-            ASSERT_EQ(test::expressionText(*BoxFromBoxExpr(ReadExprThroughLoopback(*box).get())), written)
+            ASSERT_EQ(test::expressionText(*BoxFromExpression(ExpressionFromBox(*box).get())), written)
                 << text;
         }
     });

@@ -1,6 +1,6 @@
 // Boxes as fragments of linear syntax and as text for other programs.
 #include "Boxes/Writing/BoxText.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Support/BoxText.h"
@@ -13,10 +13,10 @@ protected:
     static std::string written(std::string_view source, BoxTextMode mode)
     {
         const BoxSlot box = ReadFormula(source, nullptr);
-        const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-        SetNoteStreamLineWidth(stream.get(), -1);
+        const TextStreamHandle stream(OpenTextStream(true, nullptr, false, "w"));
+        SetTextStreamLineWidth(stream.get(), -1);
         WriteBoxAsLinearSyntax(box.get(), mode, stream.get());
-        return std::string(GetNoteStreamText(stream.get()));
+        return std::string(GetTextStreamText(stream.get()));
     }
 };
 

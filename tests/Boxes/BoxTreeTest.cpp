@@ -2,10 +2,10 @@
 #include "Boxes/BoxErrors.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/ErrorBox.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Tokens/BasicBox.h"
-#include "Boxes/Traversal.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/GlobalStyles.h"
 
@@ -19,7 +19,7 @@ class PileBox : public ConcreteBox<PileBox, FixedChildrenBox<3>>
 public:
     using ConcreteBox::ConcreteBox;
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override
     {
         FormatFrame frame(slot, style, offset, info);
         if (!frame.needsFormat())
@@ -32,7 +32,7 @@ public:
             descent += part->ascent + part->descent;
         }
     }
-    NPoint xyOffsetToChild(int index) const override
+    Point pointOffsetToChild(int index) const override
     {
         FixCoord y = child(index)->ascent;
         for (int i = 0; i < index; ++i)
@@ -53,7 +53,7 @@ BoxSlot pile(BoxSlot a, BoxSlot b, BoxSlot c)
     BoxSlot box = std::make_unique<PileBox>(BoxTypeNumber::UnderoverscriptBox, nullptr);
     BoxSlot parts[] = {std::move(a), std::move(b), std::move(c)};
     box->takeChildren(parts);
-    box->recomputeFlags();
+    box->recomputeMarks();
     return box;
 }
 
@@ -68,11 +68,11 @@ BoxSlot nested(int depth)
 TEST(BoxTreeTest, CountsCharactersAndWalks)
 {
     const BoxSlot box = pile(word("ab"), pile(word("c"), word("d"), word("e")), word("f"));
-    EXPECT_EQ(box->nChars, 14);
+    EXPECT_EQ(box->characterCount, 14);
     EXPECT_EQ(FlattenTree(box.get()), u"\uF3A1ab\uF3A1\uF3A1c\uF3A1d\uF3A1e\uF3A1\uF3A1f\uF3A1\uFFFF");
     Box* const e = box->child(1)->child(2);
-    EXPECT_EQ(e->ncharOffsetInAncestor(), 9);
-    EXPECT_EQ(e->ncharOffsetInAncestor(box->child(1)), 5);
+    EXPECT_EQ(e->characterOffsetInAncestor(), 9);
+    EXPECT_EQ(e->characterOffsetInAncestor(box->child(1)), 5);
     EXPECT_EQ(BoxLastLeaf(box.get()), box->child(2));
 
     std::string order;
@@ -91,7 +91,7 @@ TEST(BoxTreeTest, CopiesAndDestroysTreesOfAnyDepth)
 {
     const BoxSlot deep = nested(50000);
     const BoxSlot copy = deep->clone();
-    EXPECT_EQ(copy->nChars, deep->nChars);
+    EXPECT_EQ(copy->characterCount, deep->characterCount);
     EXPECT_EQ(copy->child(0)->parent, copy.get());
     EXPECT_GT(copy->bytes(), 50000 * sizeof(PileBox));
 }
@@ -99,7 +99,7 @@ TEST(BoxTreeTest, CopiesAndDestroysTreesOfAnyDepth)
 TEST(BoxTreeTest, LaysOutOnlyWhatChanged)
 {
     BoxSlot root = pile(pile(word("a"), word("b"), word("c")), word("d"), word("e"));
-    sCellStyle* const style = GetBaseCellStyle();
+    CellStyle* const style = GetBaseCellStyle();
     FormatBox(root, style);
     auto& outer = static_cast<PileBox&>(*root);
     auto& inner = static_cast<PileBox&>(*root->child(0));
@@ -115,7 +115,7 @@ TEST(BoxTreeTest, LaysOutOnlyWhatChanged)
 TEST(BoxTreeTest, KeepsWhatIsNestedTooDeeply)
 {
     BoxSlot root = nested(FormatDepthLimit + 20);
-    const int characters = root->nChars;
+    const int characters = root->characterCount;
     FormatBox(root, GetBaseCellStyle());
     Box* notice = root.get();
     for (int depth = 1; depth < FormatDepthLimit; ++depth)
@@ -124,16 +124,16 @@ TEST(BoxTreeTest, KeepsWhatIsNestedTooDeeply)
     EXPECT_TRUE(notice->is(BoxTypeNumber::ErrorBox));
     EXPECT_GT(notice->width, 0);
     for (Box* box = notice->parent; box; box = box->parent)
-        box->recomputeFlags();
-    EXPECT_EQ(characters, root->nChars) << "the caret behind it would move";
+        box->recomputeMarks();
+    EXPECT_EQ(characters, root->characterCount) << "the caret behind it would move";
     // It comes back when there is room for it.
     BoxSlot part = std::move(root->child(0)->child(0)->children()[0]);
     for (int i = 0; i < 100; ++i)
         part = std::move(part->children()[0]);
     part->setNeedsFormatRecursive();
     FormatBox(part, GetBaseCellStyle());
-    EXPECT_EQ(BoxFirstLeaf(part.get())->nChars, 1);
-    EXPECT_GT(characters, part->nChars);
+    EXPECT_EQ(BoxFirstLeaf(part.get())->characterCount, 1);
+    EXPECT_GT(characters, part->characterCount);
 }
 
 TEST(BoxTreeTest, KeepsErrorsWithTheirBoxes)

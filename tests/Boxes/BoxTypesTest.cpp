@@ -60,17 +60,17 @@ TEST_F(BoxTypesTest, FindsTypesByNameAndContext)
 TEST_F(BoxTypesTest, GivesEachTypeItsOptions)
 {
     for (BoxType const& type : BoxTypes) {
-        BoxMetaclass const* const holder = DefaultMetaclass(type.number);
+        BoxOptions const* const holder = DefaultOptionsOf(type.number);
         ASSERT_NE(holder, nullptr) << type.name;
         EXPECT_EQ(holder->shared()->typeNumber, int(type.number));
         EXPECT_EQ(holder->shared()->optionCount(), OptionCountOf(type.number)) << type.name;
         EXPECT_EQ(holder->optionsPresent(), 0u);
     }
-    EXPECT_EQ(BoxOptionIndex(NMenuCommand::AdjustmentBoxOptionsBaseStyle), 0);
-    EXPECT_EQ(BoxOptionIndex(NMenuCommand::CounterBoxOptionsBaseStyle), 4);
-    EXPECT_EQ(BoxOptionIndex(NMenuCommand::FontSize), -1);
-    EXPECT_TRUE(DefaultMetaclass(BoxTypeNumber::GridBox)->styleOption(BoxStyleOption::DefaultBaseStyle));
-    EXPECT_FALSE(DefaultMetaclass(BoxTypeNumber::RowBox)->styleOption(BoxStyleOption::BaseStyle));
+    EXPECT_EQ(BoxOptionIndex(CommandOrOption::AdjustmentBoxOptionsBaseStyle), 0);
+    EXPECT_EQ(BoxOptionIndex(CommandOrOption::CounterBoxOptionsBaseStyle), 4);
+    EXPECT_EQ(BoxOptionIndex(CommandOrOption::FontSize), -1);
+    EXPECT_TRUE(DefaultOptionsOf(BoxTypeNumber::GridBox)->styleOption(BoxStyleOption::DefaultBaseStyle));
+    EXPECT_FALSE(DefaultOptionsOf(BoxTypeNumber::RowBox)->styleOption(BoxStyleOption::BaseStyle));
 }
 
 }

@@ -1,5 +1,5 @@
 // What tokens in code are styled as, by the reasons that they record.
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/FunctionInfo.h"
 #include "Boxes/NoKernels.h"
 #include "Editing/Syntax/TextToBoxes.h"
@@ -28,7 +28,7 @@ public:
         table.variableKind = VariableKind::Iterator;
         table.variableFirst = 2;
         FunctionInfo& plot = add("Plot", 2, ArgumentTemplate::Unlimited);
-        plot.optionNames = {InternCString("PlotRange")};
+        plot.optionNames = {InternText("PlotRange")};
         plot.drawsAsSideEffect = true;
         add("If", 2, 4).tests = {1, 1};
         add("Sin", 1, 1);
@@ -47,7 +47,7 @@ private:
     FunctionInfo& add(char const* name, int minimum, int maximum)
     {
         FunctionInfo& info = functions[name];
-        info.name = InternCString(name);
+        info.name = InternText(name);
         info.isKnown = true;
         info.arguments.minimum = minimum;
         info.arguments.maximum = maximum;
@@ -62,7 +62,7 @@ private:
 void appendReasons(std::string& text, Box const& box)
 {
     if (box.children().empty()) {
-        const int reason = GetCellStyleInteger(box.cstyle, CellStyleCommand::AutoStyleReason);
+        const int reason = GetCellStyleInteger(box.resolvedStyle, StyleOption::AutoStyleReason);
         const std::string_view name = reason ? TextResourceName(reason) : "";
         if (!name.empty())
             text += ToUTF8(box.characters()) + ":" +
@@ -75,15 +75,14 @@ void appendReasons(std::string& text, Box const& box)
 
 std::string reasonsIn(std::u16string_view code)
 {
-    sCellStyle* style = GetBaseCellStyle();
-    for (const CellStyleCommand option :
-         {CellStyleCommand::ShowSyntaxStyles, CellStyleCommand::ShowAutoStyles,
-          CellStyleCommand::ShowStringCharacters})
+    CellStyle* style = GetBaseCellStyle();
+    for (const StyleOption option :
+         {StyleOption::ShowSyntaxStyles, StyleOption::ShowAutoStyles, StyleOption::ShowStringCharacters})
         style = SetCellStyleBool(style, option, true);
-    style = SetCellStyleString(style, CellStyleCommand::LanguageCategory, InternCString("Quorvelline"));
+    style = SetCellStyleString(style, StyleOption::LanguageCategory, InternText("Quorvelline"));
     const KnownFunctions functions;
     BoxSlot box = TokenizeAndCreate(code, style);
-    FormatInfo info;
+    FormatPass info;
     info.handed.code.recordsReasons = true;
     box->format(box, style, 0, &info);
     std::string text;

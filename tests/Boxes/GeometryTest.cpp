@@ -1,5 +1,5 @@
 #include "Boxes/BoxStyles.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Options/GlobalStyles.h"
 
@@ -12,9 +12,9 @@ namespace {
 constexpr GraphicPlacement Plot = {
     .width = 1600, .ascent = 800, .plot = {0, 0, 100, 50}, .xScale = 10, .yScale = 5, .xMax = 10, .yMax = 10};
 
-GraphCoordinate coordinate(std::initializer_list<CoordinatePart> parts, double x, double y)
+GraphicCoordinate coordinate(std::initializer_list<CoordinatePart> parts, double x, double y)
 {
-    GraphCoordinate point;
+    GraphicCoordinate point;
     for (const CoordinatePart part : parts)
         point.parts |= std::uint8_t(part);
     double* const where = point.has(CoordinatePart::Scaled)   ? point.scaled
@@ -31,32 +31,32 @@ void expectPoint(FloatPoint point, double x, double y)
     EXPECT_NEAR(point.y, y, 1e-9);
 }
 
-TEST(DrawingWorldTest, MapsEveryKindOfCoordinate)
+TEST(CoordinateFramesTest, MapsEveryKindOfCoordinate)
 {
     using enum CoordinatePart;
-    DrawingWorld world;
-    expectPoint(world.PointToScreen(coordinate({Plain}, 3, 4)), 3, 4);
-    world.pushGraphic(Plot);
-    expectPoint(world.PointToScreen(coordinate({Plain}, 0, 0)), 0, 50);
-    expectPoint(world.PointToScreen(coordinate({Plain}, 10, 10)), 100, 0);
-    expectPoint(world.PointToScreen(coordinate({Scaled}, 0.5, 0.5)), 50, 25);
-    expectPoint(world.PointToScreen(coordinate({Scaled, ImageScaled}, 1, 1)), 100, 0);
-    expectPoint(world.PointToScreen(coordinate({Offset}, 2, 3)), 2, 47);
-    expectPoint(world.mixedPointToScreen(5, CoordinateKind::Plain, 1, CoordinateKind::ImageScaled), 50, 0);
+    CoordinateFrames frames;
+    expectPoint(frames.pointToDrawing(coordinate({Plain}, 3, 4)), 3, 4);
+    frames.pushGraphic(Plot);
+    expectPoint(frames.pointToDrawing(coordinate({Plain}, 0, 0)), 0, 50);
+    expectPoint(frames.pointToDrawing(coordinate({Plain}, 10, 10)), 100, 0);
+    expectPoint(frames.pointToDrawing(coordinate({Scaled}, 0.5, 0.5)), 50, 25);
+    expectPoint(frames.pointToDrawing(coordinate({Scaled, ImageScaled}, 1, 1)), 100, 0);
+    expectPoint(frames.pointToDrawing(coordinate({Offset}, 2, 3)), 2, 47);
+    expectPoint(frames.mixedPointToDrawing(5, CoordinateKind::Plain, 1, CoordinateKind::ImageScaled), 50, 0);
 
     // Offsets keep their size in a plot that is drawn larger.
-    world.pushUserTransform({2, 0, 0, 2, 0, 0});
-    expectPoint(world.VectorToScreen(coordinate({Offset}, 2, 3)), 2, -3);
-    expectPoint(world.PointToScreen(coordinate({Plain}, 1, 1)), 20, 40);
-    world.popFrame();
-    world.popFrame();
-    EXPECT_TRUE(world.keepsPlaces());
+    frames.pushPlainTransform({2, 0, 0, 2, 0, 0});
+    expectPoint(frames.vectorToDrawing(coordinate({Offset}, 2, 3)), 2, -3);
+    expectPoint(frames.pointToDrawing(coordinate({Plain}, 1, 1)), 20, 40);
+    frames.popFrame();
+    frames.popFrame();
+    EXPECT_TRUE(frames.keepsPlaces());
 }
 
 TEST(BoxAlignmentTest, PutsPointsOfBoxesOnPointsOfText)
 {
-    sCellStyle* const style = GetBaseCellStyle();
-    const FixCoord axis = GetNoteFontMetrics(style->font).axisOffset;
+    CellStyle* const style = GetBaseCellStyle();
+    const FixCoord axis = GetFontMetrics(style->font).axisOffset;
     struct Case
     {
         double position, reference;
@@ -69,7 +69,7 @@ TEST(BoxAlignmentTest, PutsPointsOfBoxesOnPointsOfText)
         {BoxAlignment::Axis, BoxAlignment::Axis, 50 + 2 * axis},
         {BoxAlignment::Automatic, BoxAlignment::Axis, 50 + axis},
         {BoxAlignment::Center, BoxAlignment::Baseline, 50},
-        {0.5, 0, 50 - GetNoteFontDescent(style->font)},
+        {0.5, 0, 50 - GetFontDescent(style->font)},
     };
     for (Case const& each : cases) {
         FixCoord ascent = 70, descent = 30;

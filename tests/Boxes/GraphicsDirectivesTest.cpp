@@ -11,12 +11,12 @@
 
 namespace {
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
 constexpr RGBColor Red = {0xFFFF, 0, 0}, Blue = {0, 0, 0xFFFF};
 
 // Colours stand for themselves, everything else behind the name of its option.
-ExprRef directive(NMenuCommand option, ExprObject const* value, ExprObject const* exponent)
+ExprRef directive(CommandOrOption option, ExprObject const* value, ExprObject const* exponent)
 {
     if (CommandValueClass(option) == OptionClass::Color && !exponent)
         return value;
@@ -37,25 +37,25 @@ protected:
         std::string text;
         for (ExprRef const& each : directives)
             text += (text.empty() ? "" : ", ") + ExprToString(each.get());
-        NoteCommandDataArray left;
-        GetCellStyleOptionFullForm(rest, EverySetOption, left);
-        for (NoteCommandData const& each : left)
+        OptionRuleArray left;
+        GetCellStyleRules(rest, EverySetOption, left);
+        for (OptionRule const& each : left)
             text += std::string(text.empty() || &each != &*left.begin() ? "" : " ") + "| " +
                     CommandName(each.command);
         return text;
     }
-    void setColor(CellStyleCommand option, RGBColor const& color)
+    void setColor(StyleOption option, RGBColor const& color)
     {
-        style = SetCellStyleExpr(style, option, TypedColorToFullForm(TypedColor(color)).get());
+        style = SetCellStyleExpr(style, option, TypedColorToExpr(TypedColor(color)).get());
     }
     void setWholeColor(RGBColor const& color)
     {
-        for (const CellStyleCommand option : {GraphicsColor, FrontFaceColor, BackFaceColor})
+        for (const StyleOption option : {GraphicsColor, FrontFaceColor, BackFaceColor})
             setColor(option, color);
-        style = SetCellStyleFlag(style, NMenuCommand::FontColor, true);
+        style = MarkCellStyleOption(style, CommandOrOption::FontColor, true);
     }
 
-    sCellStyle* style = CellStyleWithoutValues(GetBaseCellStyle());
+    CellStyle* style = CellStyleWithNothingSet(GetBaseCellStyle());
 };
 
 TEST_F(GraphicsDirectivesTest, SayNoMoreThanTheStyle)
@@ -95,7 +95,7 @@ TEST_F(GraphicsDirectivesTest, TellTheSidesOfFacesApart)
     EXPECT_EQ(written(Polygon3DBox, space), "FaceForm[RGBColor[1, 0, 0], None] | BackFaceColor");
 
     // Light is said once for both.
-    style = CellStyleWithoutValues(GetBaseCellStyle());
+    style = CellStyleWithNothingSet(GetBaseCellStyle());
     setColor(FrontFaceGlowColor, Blue);
     setColor(BackFaceGlowColor, Blue);
     EXPECT_EQ(written(Sphere3DBox, space), "RGBColor[0, 0, 1]");

@@ -1,6 +1,6 @@
 #include "Boxes/Tokens/NumberBox.h"
 
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/ShownNumber.h"
 #include "Editing/Selection.h"
@@ -51,9 +51,9 @@ TEST(ShownNumber, RoundsToTheDigitsThatAreCertain)
     EXPECT_EQ(shown("1`200000"), "1`200000");
 }
 
-sCellStyle* styleWithMarks(bool showsMarks)
+CellStyle* styleWithMarks(bool showsMarks)
 {
-    return SetCellStyleBool(GetBaseCellStyle(), CellStyleCommand::NumberMarks, showsMarks);
+    return SetCellStyleBool(GetBaseCellStyle(), StyleOption::NumberMarks, showsMarks);
 }
 
 TEST(NumberBox, ChangesPlacesWithItsTokenAndKeepsTheSelection)
@@ -66,7 +66,7 @@ TEST(NumberBox, ChangesPlacesWithItsTokenAndKeepsTheSelection)
     Selection selection(box.get(), nullptr);
     const int caret = 4 + 1 + 2 + 1;
     selection.segments.set(caret, caret);
-    FormatInfo info;
+    FormatPass info;
     info.selection = &selection;
     box->format(box, styleWithMarks(true), 0, &info);
     ASSERT_TRUE(box->is(BoxTypeNumber::BasicBox));

@@ -3,8 +3,8 @@
 
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Options/CellStyle.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Support/BoxText.h"
 
 namespace {
@@ -13,10 +13,10 @@ class StyleBoxTest : public testing::Test
 {
 protected:
     static std::string reread(char const* text) { return test::expressionText(*test::boxFromText(text)); }
-    static sCellStyle* sized(int points)
+    static CellStyle* sized(int points)
     {
-        return CellStyleWithNoteFont(GetBaseCellStyle(),
-                                     SetNoteFontSize(GetBaseCellStyle()->font, points * FixCoordsPerPoint));
+        return CellStyleWithFont(GetBaseCellStyle(),
+                                 SetFontSize(GetBaseCellStyle()->font, points * FixCoordsPerPoint));
     }
 };
 

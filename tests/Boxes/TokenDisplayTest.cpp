@@ -3,7 +3,7 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -15,7 +15,7 @@
 namespace {
 
 // All tokens as they are shown, side by side.
-std::u16string shown(char const* formula, sCellStyle* style)
+std::u16string shown(char const* formula, CellStyle* style)
 {
     BoxSlot box = ReadFormula(formula, style);
     FormatBox(box, style);
@@ -25,7 +25,7 @@ std::u16string shown(char const* formula, sCellStyle* style)
             continue;
         auto const& token = static_cast<BasicBox const&>(*leaf);
         const TokenDisplay display(token);
-        text += display.shownText(0, token.nChars);
+        text += display.shownText(0, token.characterCount);
         EXPECT_EQ(token.width, display.extent().width()) << formula;
     }
     return text;
@@ -33,16 +33,15 @@ std::u16string shown(char const* formula, sCellStyle* style)
 
 TEST(TokenDisplay, HasMinusSignsInFormulas)
 {
-    sCellStyle* const formula = DefaultSheetStyle("Output", "TraditionalForm");
+    CellStyle* const formula = DefaultSheetStyle("Output", "TraditionalForm");
     EXPECT_EQ(shown("a-b", formula), u"a\u2212b");
     EXPECT_EQ(shown("-a", formula), u"\u2212a");
     EXPECT_EQ(shown("a->b--", formula), u"a->b--");
     EXPECT_EQ(shown("\"a-b\"", formula), u"\uF3B5a-b\uF3B5");
     EXPECT_EQ(shown("(*a-b*)c", formula), u"(*a-b*)c");
     // The words of tables have hyphens, and their numbers signs.
-    sCellStyle* const words =
-        SetCellStyleBool(SetCellStyleBool(formula, CellStyleCommand::AutoSpacing, false),
-                         CellStyleCommand::SingleLetterItalics, false);
+    CellStyle* const words = SetCellStyleBool(SetCellStyleBool(formula, StyleOption::AutoSpacing, false),
+                                              StyleOption::SingleLetterItalics, false);
     EXPECT_EQ(shown(R"(GridBox[{{RowBox[{"P", "-", "17"}], RowBox[{"-", "12"}]}}])", words), u"P-17\u221212");
     // Code in a monospaced font stays as typed, and so does what is written.
     EXPECT_EQ(shown("a-b", DefaultSheetStyle("Code", "InputForm")), u"a-b");

@@ -1,12 +1,12 @@
 // Edits at random places of formulas: the boxes stay in order, and stand where a layout of the whole would
 // put them.
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Boxes/Inspection/BoxDump.h"
+#include "Editing/EditReport.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Editing/UpdateInfo.h"
 #include "Support/BoxText.h"
 #include "Support/FailedAssertions.h"
 #include "Synaptor/LinkText.h"
@@ -17,9 +17,9 @@
 
 namespace {
 
-void layOut(BoxSlot& root, sCellStyle* style)
+void layOut(BoxSlot& root, CellStyle* style)
 {
-    FormatInfo info;
+    FormatPass info;
     info.setFormatWidth(PointsToFixCoord(150));
     root->format(root, style, 0, &info);
 }
@@ -28,19 +28,19 @@ class TypingTest : public testing::TestWithParam<char const*>
 {
 protected:
     static void SetUpTestSuite() { test::gatherFailedAssertions(); }
-    static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
+    static void TearDownTestSuite() { SetAssertionReporter(nullptr); }
 };
 
 TEST_P(TypingTest, LeavesWhatAFreshLayoutGives)
 {
-    sCellStyle* const style = DefaultSheetStyle();
+    CellStyle* const style = DefaultSheetStyle();
     std::mt19937 random{3};
     BoxSlot root = MakeBoxDataBox(test::boxFromText(GetParam()));
     layOut(root, style);
     for (int edit = 0; edit < 200; ++edit) {
         const std::string before = test::expressionText(*root);
-        const int start = int(random() % unsigned(root->nChars + 1));
-        const int end = std::min(start + (random() % 3 == 0 ? int(random() % 4) : 0), root->nChars);
+        const int start = int(random() % unsigned(root->characterCount + 1));
+        const int end = std::min(start + (random() % 3 == 0 ? int(random() % 4) : 0), root->characterCount);
         // A selection takes in whole structures.
         Selection selection(root.get(), nullptr);
         selection.setRange(start, end);
@@ -51,11 +51,11 @@ TEST_P(TypingTest, LeavesWhatAFreshLayoutGives)
         BoxSlot replacement = text.empty() ? nullptr : TokenizeAndCreate(text, style);
         const std::string action =
             std::to_string(left) + "-" + std::to_string(right) + " " + EncodeLinkText(text) + " in " + before;
-        UpdateInfo update({}, nullptr);
+        EditReport update({}, nullptr);
         CharacterRange selected;
         ASSERT_TRUE(root->replace(root, left, right, replacement, selected, &update)) << action;
         ASSERT_EQ(test::takeFailedAssertions() + CheckBoxTree(*root), "") << action;
-        ASSERT_TRUE(selected.start >= 0 && selected.end() <= root->nChars)
+        ASSERT_TRUE(selected.start >= 0 && selected.end() <= root->characterCount)
             << selected.start << ' ' << selected.length << " after " << action;
         const std::string incremental = DumpBoxTree(*root);
         root->setNeedsFormatRecursive();

@@ -21,7 +21,7 @@ constexpr std::string_view Formula =
 
 std::string contentOf(Notebook& notebook)
 {
-    PutFileOptions options;
+    WritingOptions options;
     options.lineWidth = -1;
     return WriteCellText(*notebook.cells.first(), options);
 }
@@ -31,7 +31,7 @@ std::string contentOf(Notebook& notebook)
 TEST(CellForms, BecomePicturesOfTheSameSize)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
-    cellRecord& formula = *notebook->cells.first();
+    Cell& formula = *notebook->cells.first();
     LayoutCell(formula);
     const FixCoord width = formula.measures.contentWidth, height = formula.measures.contentHeight;
     // Each from the one before.
@@ -43,7 +43,7 @@ TEST(CellForms, BecomePicturesOfTheSameSize)
         EXPECT_NE(written.find("CellTags->\"t\""), written.npos);
 
         const LiveOwner<Notebook> reopened = test::makeNotebook(written);
-        cellRecord& picture = *reopened->cells.first();
+        Cell& picture = *reopened->cells.first();
         LayoutCell(picture);
         EXPECT_EQ(picture.type, type);
         EXPECT_NEAR(picture.measures.contentWidth, width, FixCoordsPerPoint) << format;
@@ -58,11 +58,11 @@ TEST(CellForms, BecomeTheSamePicturesOnADarkDesktop)
     const auto picturesIn = [](char const* environment, std::string const& format) {
         const LiveOwner<Notebook> notebook =
             test::makeNotebook("Cell[\"Words\", \"Text\"], " + std::string(Formula));
-        notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), CellStyleCommand::ScreenStyleEnvironment,
+        notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), StyleOption::ScreenStyleEnvironment,
                                                MakeStringExpr(environment).get(), true));
         test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:" + format);
         std::string pictures;
-        for (cellRecord& cell : notebook->cells)
+        for (Cell& cell : notebook->cells)
             pictures += WriteCellText(cell);
         return pictures;
     };
@@ -91,14 +91,14 @@ TEST(CellForms, AreTheSameWhoeverHasReadTheCellsBefore)
     const auto play = [&](std::vector<std::string> const& commands, Reader reader) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
         for (std::string const& command : commands) {
-            for (cellRecord& cell : notebook->cells)
+            for (Cell& cell : notebook->cells)
                 if (reader == Reader::Early)
                     const CellScope scope(cell);
             test::runNotebookSteps(*notebook, "!SelectAll " + command);
             while (reader == Reader::Late && RunOnePendingTask())
                 ;
         }
-        PutFileOptions options;
+        WritingOptions options;
         options.copiesStored = false;
         return WriteNotebookText(*notebook, options);
     };
@@ -138,7 +138,7 @@ TEST(CellForms, ShowThePictureOfTheFileUntilSomebodyWorksWithThem)
     const std::size_t start = picture.find("GraphicsData["), end = picture.find("\"]", start) + 2;
     const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[BoxData[\"x\"], \"Output\", ImageCache->" +
                                                             picture.substr(start, end - start) + "]");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     LayoutCell(cell);
     const FixCoord pictureWidth = cell.measures.contentWidth;
     EXPECT_GT(pictureWidth, 60 * FixCoordsPerPoint); // it has two pixels for each point
@@ -154,13 +154,13 @@ TEST(CellForms, ShowThePictureOfTheFileUntilSomebodyWorksWithThem)
 TEST(CellForms, StylesWhatIsSelected)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     const ExprRef rule = ParseStringToExpr("FontWeight -> \"Bold\"");
     ExprObject const* const rules[] = {rule.get()};
     StyleReading reading;
-    sCellStyle* const bold =
-        ReadCellStyleFromExprs(rules, CellStyleWithoutValues(GetBaseCellStyle()), reading);
-    NoteSelectContent(*notebook, cell, 2, 4);
+    CellStyle* const bold =
+        ReadCellStyleFromExprs(rules, CellStyleWithNothingSet(GetBaseCellStyle()), reading);
+    SelectContent(*notebook, cell, 2, 4);
     EXPECT_TRUE(EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
         return content.applyStyle(selection, bold, nullptr);
     }));
@@ -178,7 +178,7 @@ TEST(CellForms, ShowStoredTextWhenTheUserStopsReading)
         sum += ", \"+\", \"b\"";
     const LiveOwner<Notebook> notebook =
         test::makeNotebook("Cell[BoxData[RowBox[{" + sum + "}]], \"Input\"]");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     const std::string written = WriteCellText(cell);
     {
         const TimeLimitScope limit(std::chrono::seconds(0));
@@ -186,6 +186,6 @@ TEST(CellForms, ShowStoredTextWhenTheUserStopsReading)
         EXPECT_TRUE(scope.shown().asText(TextUse::Input).starts_with(u"Cell[BoxData["));
     }
     EXPECT_EQ(WriteCellText(cell), written);
-    CellShowAsText(cell, false);
+    ShowCellAsText(cell, false);
     EXPECT_TRUE(CellScope(cell).shown().boxTree());
 }

@@ -3,7 +3,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/PageWidths.h"
@@ -28,14 +28,14 @@ std::string points(FixCoord length)
     return text;
 }
 
-std::string rectText(char const* name, NRect const& rect)
+std::string rectText(char const* name, Rect const& rect)
 {
     return rect == EmptyRect ? std::string()
                              : "  " + std::string(name) + " " + points(rect.left) + "," + points(rect.top) +
                                    " " + points(rect.width()) + "x" + points(rect.height());
 }
 
-std::string layoutText(cellRecord& cell)
+std::string layoutText(Cell& cell)
 {
     static constexpr char const* places[] = {"left", "right", "bottom", "top", "sign"};
     LayoutCell(cell);
@@ -43,7 +43,7 @@ std::string layoutText(cellRecord& cell)
     line += (cell.styleName ? cell.styleName : "-") + std::string(" ") + points(cell.measures.height);
     line += rectText("content", cell.frame.content) + rectText("frame", cell.frame.border);
     line += rectText("bracket", cell.frame.bracket) + rectText("closed", cell.frame.groupIcon);
-    if (const NRect header = cell.frame.header; header != EmptyRect)
+    if (const Rect header = cell.frame.header; header != EmptyRect)
         line += rectText("header", header) + " \"" + ToUTF8(CellHeaderLineText(cell)) + "\"";
     for (int place = 0; cell.attached && place < AttachedCells::Count; ++place)
         if (cell.attached->cells[place])
@@ -54,9 +54,10 @@ std::string layoutText(cellRecord& cell)
 std::string layOut(std::string_view notebookText)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(notebookText)), ContentOrigin::ofUser());
+    ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::string(notebookText)),
+                     ContentOrigin::ofUser());
     std::string dump;
-    for (cellRecord& cell : notebook->cells)
+    for (Cell& cell : notebook->cells)
         dump += layoutText(cell);
     return dump;
 }
@@ -64,7 +65,7 @@ std::string layOut(std::string_view notebookText)
 std::string layoutOf(Notebook& notebook)
 {
     std::string dump;
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         dump += cell.isHidden ? "  hidden\n" : layoutText(cell);
     return dump;
 }
@@ -119,7 +120,7 @@ TEST(CellLayout, IsAlwaysThatOfANotebookJustRead)
             layoutOf(*notebook);
             test::runNotebookSteps(*notebook, next);
             const LiveOwner<Notebook> again = LiveOwner<Notebook>::make();
-            ReadNotebookText(*again, FERef<StoredText>::make(WriteNotebookText(*notebook)),
+            ReadNotebookText(*again, CountedRef<StoredText>::make(WriteNotebookText(*notebook)),
                              ContentOrigin::ofUser());
             ASSERT_EQ(layoutOf(*notebook), layoutOf(*again)) << done;
         }
@@ -130,10 +131,10 @@ TEST(CellLayout, TellsKernelsHowWideOutputMayBe)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     ReadNotebookText(*notebook,
-                     FERef<StoredText>::make(std::string(
+                     CountedRef<StoredText>::make(std::string(
                          "Notebook[{Cell[\"a\", \"Text\", CellMargins -> 20]}, Magnification -> 2]")),
                      ContentOrigin::ofUser());
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     LayoutCell(cell);
     const FixCoord room = cell.frame.brackets - 40 * FixCoordsPerPoint;
     EXPECT_EQ(CellWindowTextWidth(cell), room);
@@ -148,7 +149,7 @@ TEST(CellLayout, DividesOutputOfOneLine)
     const std::string both = "Cell[OutputFormData[\"" + numbers + "\"], \"Output\"], Cell[OutputFormData[\"" +
                              numbers + "\\n" + numbers + "\"], \"Output\"]";
     const LiveOwner<Notebook> notebook = test::makeNotebook(both);
-    cellRecord &line = *notebook->cells.first(), &picture = *notebook->cells.last();
+    Cell &line = *notebook->cells.first(), &picture = *notebook->cells.last();
     const FixCoord room = CellWindowTextWidth(line);
     LayoutCell(line);
     LayoutCell(picture);
@@ -170,7 +171,7 @@ class TooLarge final : public CellContent
 public:
     using CellContent::CellContent;
     CellType type() const override { return CellType::Typeset; }
-    std::unique_ptr<CellContent> duplicate(cellRecord& target) const override
+    std::unique_ptr<CellContent> duplicate(Cell& target) const override
     {
         return std::make_unique<TooLarge>(target);
     }
@@ -179,8 +180,8 @@ public:
     FixCoord width() const override { return 0; }
     FixCoord height() const override { return 0; }
     FixCoord baseline() const override { return 0; }
-    void draw(NGraphics&, NRect const&, ContentSelection const*) const override {}
-    void write(sNoteStreamOrSYLink&, PutFileOptions const&) const override {}
+    void draw(Graphics&, Rect const&, ContentSelection const*) const override {}
+    void write(StreamOrLink&, WritingOptions const&) const override {}
 };
 
 }
@@ -188,14 +189,14 @@ public:
 TEST(CellLayout, ClosesACellThatMemoryCannotHold)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"a\", \"Text\"], Cell[\"b\", \"Text\"]");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     {
         const CellScope scope(cell);
         cell.content = std::make_unique<TooLarge>(cell);
     }
     LayoutCell(cell);
     EXPECT_TRUE(IsCellValid(cell));
-    EXPECT_FALSE(GetCellStyleBool(cell.ownStyle(), CellStyleCommand::CellOpen));
+    EXPECT_FALSE(GetCellStyleBool(cell.ownStyle(), StyleOption::CellOpen));
 }
 
 TEST(CellLayout, LinesStayAmongEachOtherHoweverFarTheirAlignmentIs)
@@ -205,7 +206,7 @@ TEST(CellLayout, LinesStayAmongEachOtherHoweverFarTheirAlignmentIs)
            Cell[BoxData[{"a", "\n", "b c d"}], "Input", TextAlignment -> Left],
            Cell[BoxData[{"a", "\n", "b c d"}], "Input", TextAlignment -> Right])");
     std::vector<FixCoord> places;
-    for (cellRecord& cell : notebook->cells) {
+    for (Cell& cell : notebook->cells) {
         LayoutCell(cell);
         const CellScope scope(cell);
         const std::unique_ptr<ContentSelection> first = scope.shown().makeSelection();

@@ -32,7 +32,7 @@ TEST(CellPages, BreakBetweenLinesAndLeaveNoneAlone)
             text += "\\n" + std::to_string(line);
         const LiveOwner<Notebook> notebook = test::makeNotebook(
             "Cell[OutputFormData[\"" + text + "\"], \"Output\", CellMargins -> 0, FontSize -> 40]");
-        cellRecord& cell = *notebook->cells.first();
+        Cell& cell = *notebook->cells.first();
         LayoutCell(cell);
         const FixCoord height = cell.content->pageBreaks()[1];
         std::vector<int> breaks;

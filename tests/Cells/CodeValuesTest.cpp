@@ -8,8 +8,8 @@
 #include "Editing/TreeText.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/NotebookScript.h"
+#include "Text/StyledText.h"
 #include "Text/TextObject.h"
-#include "Text/VXRec.h"
 
 #include <gtest/gtest.h>
 
@@ -18,10 +18,10 @@
 namespace {
 
 // All of it as one formula, with what closes it.
-BoxSlot shownIn(cellRecord& cell, std::u16string_view end)
+BoxSlot shownIn(Cell& cell, std::u16string_view end)
 {
     CellContent& content = CellScope(cell).shown();
-    VXRec* const text = content.styledText();
+    StyledText* const text = content.styledText();
     std::vector<BoxSlot> parts;
     for (int i = 0, next = 0; i < text->length(); i = next) {
         next = i + 1;
@@ -31,10 +31,10 @@ BoxSlot shownIn(cellRecord& cell, std::u16string_view end)
         }
         while (next < text->length() && !text->objectAt(next))
             ++next;
-        parts.push_back(CreateBoxFromCString(text->text(i, next), cell.style(), true));
+        parts.push_back(CreateBoxFromText(text->text(i, next), cell.style(), true));
     }
     if (!end.empty())
-        parts.push_back(CreateBoxFromCString(end, cell.style(), true));
+        parts.push_back(CreateBoxFromText(end, cell.style(), true));
     BoxSlot row = CreateBox(BoxTypeNumber::RowBox, parts);
     ReadRowsAgain(row, cell.style());
     return row;
@@ -47,8 +47,8 @@ std::string firstFault(unsigned seed, bool isOtherLanguage)
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Input"])");
     if (isOtherLanguage)
         notebook->setOwnStyle(SetCellStyleString(
-            SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::TraditionalFunctionNotation, true),
-            CellStyleCommand::CommonDefaultFormatTypesInput, "TextForm"));
+            SetCellStyleBool(notebook->ownStyle(), StyleOption::TraditionalFunctionNotation, true),
+            StyleOption::CommonDefaultFormatTypesInput, "TextForm"));
     std::string played = "@1 ";
     test::runNotebookSteps(*notebook, played);
     const auto play = [&](std::string keys, int digit = 0) {

@@ -10,7 +10,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/RTF/RTFWriter.h"
 #include "Files/TextFiles.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Support/NotebookScript.h"
 
@@ -21,11 +21,11 @@ namespace {
 constexpr std::string_view HalfText =
     R"(Cell[TextData[{"half is ", Cell[BoxData[FractionBox["x", "2"]]], " here"}], "Text"])";
 
-std::string boxesOf(cellRecord& cell)
+std::string boxesOf(Cell& cell)
 {
     const CellScope scope(cell);
     const BoxSlot boxes = scope.shown().asBoxes();
-    return boxes ? ToUTF8(ExprToNoteString(ReadExprThroughLoopback(*boxes).get()).view()) : "none";
+    return boxes ? ToUTF8(ExprToUnicode(ExpressionFromBox(*boxes).get()).view()) : "none";
 }
 
 }
@@ -61,7 +61,7 @@ TEST(ContentForms, SayWhatTheyAre)
     };
     for (auto const& [text, reading, input, spelling, boxes] : cases) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(text);
-        cellRecord& cell = *notebook->cells.first();
+        Cell& cell = *notebook->cells.first();
         EXPECT_EQ(ToUTF8(TextOfCell(cell)), reading);
         EXPECT_EQ(ToUTF8(TextOfCell(cell, TextUse::Input)), input) << text;
         EXPECT_EQ(ToUTF8(TextOfCell(cell, TextUse::Spelling)), spelling) << text;
@@ -97,7 +97,7 @@ TEST(ContentForms, CodeIsTheSameAfterItWasAFormula)
           u"(* c *) /* d\n e */", u"a\n\n\n  b", u"\n\n  a  ", u"a;\n\n", u"a\tb \"c\td\"",
           u"\u201Ea\nb\u201C \u00A0\u2264"}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Input"])");
-        cellRecord& cell = *notebook->cells.first();
+        Cell& cell = *notebook->cells.first();
         cell.content = MakeTextForm(cell, *MakeStringExprFromUnicode(code));
         for (CellType const form : {CellType::Typeset, CellType::Text}) {
             ExchangeForm(cell, {form, ContentInForm(cell, form)});

@@ -7,14 +7,14 @@
 #include "Cells/Pictures/PictureQueue.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Pictures/MovieFile.h"
 #include "Drawing/Pictures/PDFPicture.h"
-#include "Drawing/Port.h"
 #include "Export/DrawnCells.h"
 #include "Export/ExportForms.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/NData.h"
 #include "Foundation/Streams/SixBitText.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
@@ -45,7 +45,7 @@ constexpr std::string_view Plot =
 constexpr std::string_view Foreign = "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 100 50\n%%EndComments\n0 0 "
                                      "1 setrgbcolor 0 0 100 50 rectfill\n";
 
-std::string document(RGBColor const& color = {0, 0xFFFF, 0}, NRect const& page = {0, 0, 1600, 800})
+std::string document(RGBColor const& color = {0, 0xFFFF, 0}, Rect const& page = {0, 0, 1600, 800})
 {
     PDFGraphics graphics(nullptr);
     graphics.startDocument();
@@ -59,12 +59,12 @@ std::string document(RGBColor const& color = {0, 0xFFFF, 0}, NRect const& page =
 
 struct Shown
 {
-    FERef<NBitmap> bitmap;
+    CountedRef<Bitmap> bitmap;
     std::uint32_t colorIn(Notebook& notebook, NotebookView& view, int index) const
     {
-        cellRecord& cell = *notebook.cells.at(index);
-        const NRect frame = static_cast<PictureContent&>(*cell.content).pictureFrame();
-        const NPoint place = view.placeOf(cell);
+        Cell& cell = *notebook.cells.at(index);
+        const Rect frame = static_cast<PictureContent&>(*cell.content).pictureFrame();
+        const Point place = view.placeOf(cell);
         return GetBitmapPixel(bitmap.get(), std::uint32_t((place.x + frame.left + frame.right) / 2 / 16),
                               std::uint32_t((place.y + (frame.top + frame.bottom) / 2) / 16));
     }
@@ -72,10 +72,10 @@ struct Shown
 
 Shown draw(NotebookWindow& window)
 {
-    const NRect area = window.view().bounds();
-    Shown shown{NBitmap::create(area.width() / 16, area.height() / 16, false)};
-    const std::unique_ptr<NGraphics> graphics =
-        CreateGraphics(&window, shown.bitmap->pixels->getGWorld(), false);
+    const Rect area = window.view().bounds();
+    Shown shown{Bitmap::create(area.width() / 16, area.height() / 16, false)};
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(&window, shown.bitmap->pixels->drawingSurface(), false);
     window.view().drawTo(*graphics);
     graphics->flush();
     return shown;
@@ -90,11 +90,11 @@ TEST(PictureCells, AppearWhenTheyAreReady)
     for (auto const& [format, bytes] :
          {std::pair(FileFormat::EPS, std::string(Plot)), std::pair(FileFormat::EPS, std::string(Foreign)),
           std::pair(FileFormat::PDF, document())}) {
-        CellHandle cell = MakePictureCell(format, bytes, *notebook);
+        CellOwner cell = MakePictureCell(format, bytes, *notebook);
         ASSERT_TRUE(cell);
         notebook->cells.insertBehind(std::move(cell));
     }
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     view.update();
     constexpr std::uint32_t white = 0xFFFFFFFF;
@@ -110,7 +110,7 @@ TEST(PictureCells, AppearWhenTheyAreReady)
                                    [&](int i) { return shown.colorIn(*notebook, view, i) == colors[i]; });
     });
     EXPECT_TRUE(isReady);
-    const std::unique_ptr<NData> data = ExportBitmapToData(shown.bitmap.get(), FileFormat::PNG);
+    const std::unique_ptr<ByteArray> data = ExportBitmapToData(shown.bitmap.get(), FileFormat::PNG);
     std::ofstream(test::programPath("../picture-cells.png"), std::ios::binary) << data->text();
 }
 
@@ -119,14 +119,14 @@ TEST(PictureCells, GetReadyBeforeTheyShow)
     for (const bool isWanted : {true, false}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook("");
         test::PlainMainLoop loop;
-        notebook->setOwnStyle(SetCellStyleBool(
-            notebook->ownStyle(), CellStyleCommand::PrivateNotebookOptionsBackgroundPostScriptRendering,
-            isWanted));
+        notebook->setOwnStyle(
+            SetCellStyleBool(notebook->ownStyle(),
+                             StyleOption::PrivateNotebookOptionsBackgroundPostScriptRendering, isWanted));
         for (int i = 0; i < 12; ++i)
             notebook->cells.insertBehind(MakePictureCell(FileFormat::EPS, Plot, *notebook));
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
         window->view().update();
-        cellRecord& last = *notebook->cells.at(11);
+        Cell& last = *notebook->cells.at(11);
         const auto isReady = [&] {
             RunOnePendingTask();
             return !static_cast<PictureContent&>(*last.content).keptLooks().empty();
@@ -149,8 +149,8 @@ class SlowPicture final : public Picture
 public:
     explicit SlowPicture(double seconds) : seconds(seconds) {}
     FloatPoint size() const override { return {10, 10}; }
-    std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
-                                     sCellStyle const*) const override
+    std::unique_ptr<PictureRun> draw(Graphics& graphics, FloatRect const& place,
+                                     CellStyle const*) const override
     {
         return std::make_unique<Run>(graphics, place, seconds);
     }
@@ -159,7 +159,7 @@ private:
     class Run final : public PictureRun
     {
     public:
-        Run(NGraphics& graphics, FloatRect const& place, double seconds)
+        Run(Graphics& graphics, FloatRect const& place, double seconds)
             : graphics(graphics), place(place), left(seconds)
         {}
         bool drawFor(double turn) override
@@ -167,19 +167,19 @@ private:
             left -= turn;
             if (left > 0)
                 return false;
-            graphics.paintRect(FloatRectToNRect(place));
+            graphics.paintRect(FloatRectToRect(place));
             return true;
         }
 
     private:
-        NGraphics& graphics;
+        Graphics& graphics;
         const FloatRect place;
         double left;
     };
     const double seconds;
 };
 
-int countOf(std::uint32_t color, NBitmap& bitmap)
+int countOf(std::uint32_t color, Bitmap& bitmap)
 {
     int count = 0;
     for (int y = 0; y < bitmap.pixels->height(); ++y)
@@ -194,7 +194,7 @@ TEST(PictureCells, SayThatTheyAreDrawnWhenThatTakesLong)
 {
     test::PlainMainLoop loop;
     constexpr double longerThanAnyTest = 1e9;
-    QueuedPicture picture(FERef<SlowPicture>::make(longerThanAnyTest), GetGlobalCellStyle, [] {});
+    QueuedPicture picture(CountedRef<SlowPicture>::make(longerThanAnyTest), GetGlobalCellStyle, [] {});
     EXPECT_FALSE(picture.look({100, 20}, 1, 1));
     EXPECT_TRUE(loop.runUntil([&] {
         RunOnePendingTask();
@@ -209,12 +209,13 @@ TEST(PictureCells, SayThatTheyAreDrawnWhenThatTakesLong)
 TEST(PictureCells, ConvertedCellsLoseNothingThatIsSlowOrNeverComes)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("");
-    CellHandle slow = MakePictureCell(FileFormat::PDF, document(), *notebook);
-    slow->content = std::make_unique<PictureContent>(*slow, PictureDataExpression("PDF", document()),
-                                                     FERef<Picture>(FERef<SlowPicture>::make(3600)));
+    CellOwner slow = MakePictureCell(FileFormat::PDF, document(), *notebook);
+    slow->content =
+        std::make_unique<PictureContent>(*slow, PictureDataExpression("PDF", document()),
+                                         CountedRef<Picture>(CountedRef<SlowPicture>::make(3600)));
     notebook->cells.insertBehind(std::move(slow));
     test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:Bitmap");
-    cellRecord& converted = *notebook->cells.first();
+    Cell& converted = *notebook->cells.first();
     ASSERT_EQ(converted.type, CellType::Bitmap);
     EXPECT_GT(countOf(0xFF000000, *DrawnCells(*notebook, {}).bitmap()), 50);
 
@@ -251,7 +252,7 @@ TEST(PictureCells, ComeFromPostScriptFiles)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("");
     const auto read = [&](std::string const& bytes) {
-        const CellHandle cell = MakePictureCell(FileFormat::EPS, bytes, *notebook);
+        const CellOwner cell = MakePictureCell(FileFormat::EPS, bytes, *notebook);
         return cell ? WriteCellText(*cell).substr(0, 60) : std::string("none");
     };
     const std::string picture = R"(Cell[GraphicsData["PostScript", "%!PS-Adobe-3.0 EPSF-3.0\n%%)";
@@ -306,7 +307,7 @@ public:
     ConvertingKernel() { SetEvaluationServices(this); }
     ~ConvertingKernel() { SetEvaluationServices(nullptr); }
 
-    bool convertCell(cellRecord& cell, std::string_view form) const override
+    bool convertCell(Cell& cell, std::string_view form) const override
     {
         asked += std::string(form) + " of " + WriteCellText(cell) + "\n";
         return true;
@@ -337,7 +338,7 @@ TEST(ConvertTo, TakesTheFormulasAmongWordsAndLeavesTheWords)
     EXPECT_EQ(kernel.asked,
               "TraditionalForm of Cell[BoxData[\"x\"]]\nTraditionalForm of Cell[BoxData[\"y\"]]\n");
     kernel.asked.clear();
-    NoteSelectContent(*notebook, *notebook->cells.last(), 5, 10);
+    SelectContent(*notebook, *notebook->cells.last(), 5, 10);
     test::runNotebookSteps(*notebook, "!SelectionConvert:InputForm");
     EXPECT_EQ(kernel.asked, "InputForm of Cell[BoxData[\"y\"]]\n") << "of a part only what is in it";
 }
@@ -362,12 +363,12 @@ TEST(PictureCells, BecomeWhatTheyWereMadeOf)
 TEST(PictureCells, ShowLargeBitmapsWhenTheyAreDecoded)
 {
     const LiveOwner<Notebook> made = test::makeNotebook("");
-    const FERef<NBitmap> large = NBitmap::create(1500, 1000, false);
+    const CountedRef<Bitmap> large = Bitmap::create(1500, 1000, false);
     large->pixels->clear({0, 0xFFFF, 0}, 1);
     const std::string text = WriteCellText(*MakePictureCell(large, *made));
     const LiveOwner<Notebook> notebook = test::makeNotebook(text);
     test::PlainMainLoop loop;
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->view().update();
     const auto color = [&] { return draw(*window).colorIn(*notebook, window->view(), 0); };
     EXPECT_EQ(color(), 0xFFFFFFFF);
@@ -383,14 +384,14 @@ TEST(PictureCells, WriteBitmapsAsTheirExpressions)
 {
     const LiveOwner<Notebook> made = test::makeNotebook("");
     for (const int side : {20, 1100}) {
-        const FERef<NBitmap> noise = NBitmap::create(side, side, false);
+        const CountedRef<Bitmap> noise = Bitmap::create(side, side, false);
         std::uint32_t color = 0;
         for (int y = 0; y < side; ++y)
             for (int x = 0; x < side; ++x)
                 SetBitmapPixel(noise.get(), std::uint32_t(x), std::uint32_t(y),
                                0xFF000000 | (color = color * 1664525 + 1013904223) >> 8);
-        const CellHandle cell = MakePictureCell(noise, *made);
-        const CellHandle expression = NewPictureCell(CellType::Bitmap, *made);
+        const CellOwner cell = MakePictureCell(noise, *made);
+        const CellOwner expression = NewPictureCell(CellType::Bitmap, *made);
         expression->setOwnStyle(cell->ownStyle());
         expression->content = std::make_unique<PictureContent>(*expression, PictureDataExpression(noise));
         const std::string text = WriteCellText(*cell);
@@ -412,15 +413,15 @@ TEST(PictureCells, AreFramesOfAnAnimationAsSoonAsTheyAreReady)
     for (RGBColor const& color : {RGBColor{0xFFFF, 0, 0}, RGBColor{0, 0xFFFF, 0}, RGBColor{0, 0, 0xFFFF}})
         notebook->cells.insertBehind(
             MakePictureCell(FileFormat::PDF, document(color, {0, 0, 9792, 12672}), *notebook));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->view().update();
-    NoteSelectAllCells(*notebook);
+    SelectAllCells(*notebook);
     ASSERT_TRUE(AnimateSelection(*notebook, {.frameTime = 0.05}));
     std::vector<std::uint32_t> seen;
-    loop.ticklesPosted = 0;
+    loop.idlePassesRequested = 0;
     const bool isPlayed = loop.runUntil([&] {
         // As in the program, where nothing is pending unless somebody says so.
-        if (std::exchange(loop.ticklesPosted, 0) > 0)
+        if (std::exchange(loop.idlePassesRequested, 0) > 0)
             while (RunOnePendingTask()) {
             }
         const std::uint32_t now = draw(*window).colorIn(*notebook, window->view(), 0);
@@ -438,13 +439,14 @@ TEST(PictureCells, AreFramesOfAnAnimationAsSoonAsTheyAreReady)
 namespace {
 
 // In the middle of what other programs get of it.
-std::uint32_t colorInDocument(cellRecord& cell)
+std::uint32_t colorInDocument(Cell& cell)
 {
     Clipboard clipboard;
     clipboard.setCells({&cell});
-    const std::string document = *FindExportForm(Flavor::Picture)->make(clipboard, ExportUse::Clipboard);
-    const NData data{std::string_view(document)};
-    const FERef<NBitmap> picture = ImportBitmapFromData(&data);
+    const std::string document =
+        *FindExportForm(ExchangeFormat::Picture)->make(clipboard, ExportUse::Clipboard);
+    const ByteArray data{std::string_view(document)};
+    const CountedRef<Bitmap> picture = ImportBitmapFromData(&data);
     const auto middle = [](int length) { return std::uint32_t(length / 2); };
     return picture ? GetBitmapPixel(picture.get(), middle(picture->pixels->width()),
                                     middle(picture->pixels->height()))
@@ -456,7 +458,7 @@ std::uint32_t colorInDocument(cellRecord& cell)
 TEST(PictureCells, AreWholeInDocumentsThoughNobodyHasSeenThem)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("");
-    const FERef<NBitmap> blue = NBitmap::create(100, 50, false);
+    const CountedRef<Bitmap> blue = Bitmap::create(100, 50, false);
     blue->pixels->clear({0, 0, 0xFFFF}, 1);
     const std::string movie = WriteMovie(std::array{blue}, 1);
     notebook->cells.insertBehind(MakePictureCell(FileFormat::QuickTime, movie, *notebook));
@@ -470,13 +472,13 @@ TEST(PictureCells, ShowThePreviewOfWhatCannotBeDrawn)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("");
     test::PlainMainLoop loop;
-    const FERef<NBitmap> green = NBitmap::create(100, 50, false);
+    const CountedRef<Bitmap> green = Bitmap::create(100, 50, false);
     green->pixels->clear({0, 0xFFFF, 0}, 1);
     const std::string damaged = std::string(Foreign) + "nonsense\n",
                       preview(ExportBitmapToData(green.get(), FileFormat::TIFF)->text());
     notebook->cells.insertBehind(MakePictureCell(FileFormat::EPS, WriteEPSFile(damaged, preview), *notebook));
     notebook->cells.insertBehind(MakePictureCell(FileFormat::EPS, damaged, *notebook));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->view().update();
     constexpr std::uint32_t gray = 0xFFAAAAAA, shown = 0xFF00FF00;
     const bool isOver = loop.runUntil([&] {
@@ -495,9 +497,9 @@ TEST(PictureCells, NoLongerPlayWhenAFrameOrTheWindowGoes)
     test::PlainMainLoop loop;
     for (const bool closesWindow : {false, true}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"], Cell["b", "Text"])");
-        FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
         window->view().update();
-        NoteSelectAllCells(*notebook);
+        SelectAllCells(*notebook);
         ASSERT_TRUE(AnimateSelection(*notebook, {.frameTime = 0.01}));
         if (closesWindow)
             window = nullptr;
@@ -505,7 +507,7 @@ TEST(PictureCells, NoLongerPlayWhenAFrameOrTheWindowGoes)
             CellListEdit(*notebook).replace(*notebook->cells.first(),
                                             DuplicateCell(*notebook->cells.last(), *notebook));
         loop.runFor(0.1);
-        EventTrackerList::shared().trackMouseMoved(nullptr, MacEvent(), TrackerPhase::Before);
+        EventTrackerList::shared().trackMouseMoved(nullptr, DesktopEvent(), TrackerPhase::Before);
         EXPECT_FALSE(IsAnimating()) << closesWindow;
     }
 }
@@ -518,7 +520,7 @@ TEST(PictureCells, KeepEveryByteOfTheirFiles)
             bytes += {char(i), char(j)};
     const LiveOwner<Notebook> made = test::makeNotebook("");
     for (char const* const format : {"PDF", "PICT", "PostScript", "QuickTime"}) {
-        const CellHandle cell = NewPictureCell(CellTypeFromGraphicsFormat(format), *made);
+        const CellOwner cell = NewPictureCell(CellTypeFromGraphicsFormat(format), *made);
         cell->content = std::make_unique<PictureContent>(*cell, PictureDataExpression(format, bytes));
         const LiveOwner<Notebook> read = test::makeNotebook(WriteCellText(*cell));
         const CellScope scope(*read->cells.first());
@@ -531,13 +533,13 @@ TEST(PictureCells, KeepEveryByteOfTheirFiles)
 TEST(PictureCells, KeepTheirSounds)
 {
     const Sound sound(8000, {{0, 0.5f, -0.5f}});
-    const NData stored{std::string_view(StoredSound(sound))};
-    const std::string text(EncodeNDataAsSixBitText(&stored)->text());
+    const ByteArray stored{std::string_view(StoredSound(sound))};
+    const std::string text(EncodeAsSixBitText(&stored)->text());
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[GraphicsData["PICT", "", "MacintoshSound", ")" + text + R"("], "Graphics"])");
     for (CellType const type : {CellType::PICT, CellType::Bitmap}) {
         EXPECT_EQ(notebook->cells.first()->type, type);
-        const std::vector<FERef<Sound>> sounds = SoundsOfCell(*notebook->cells.first());
+        const std::vector<CountedRef<Sound>> sounds = SoundsOfCell(*notebook->cells.first());
         ASSERT_EQ(sounds.size(), 1u);
         EXPECT_EQ(sounds[0]->length, 3u);
         test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:Bitmap");
@@ -556,7 +558,7 @@ TEST(PictureCells, AreAsLargeAsTheCellAsks)
         const LiveOwner<Notebook> asked = test::makeNotebook(sized);
         LayoutCell(*asked->cells.first());
         const CellScope scope(*asked->cells.first());
-        const NRect frame = static_cast<PictureContent&>(*scope.native()).pictureFrame();
+        const Rect frame = static_cast<PictureContent&>(*scope.native()).pictureFrame();
         return std::pair(FixCoordToPoints(frame.width()), FixCoordToPoints(frame.height()));
     };
     EXPECT_EQ(sizeWith("Automatic"), std::pair(100.0, 50.0));
@@ -577,12 +579,12 @@ TEST(PictureCells, GrowWithTheirLabels)
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         ReadNotebookText(
             *notebook,
-            FERef<StoredText>::make("Notebook[{" + cell + "}, Magnification -> " + magnification + "]"),
+            CountedRef<StoredText>::make("Notebook[{" + cell + "}, Magnification -> " + magnification + "]"),
             ContentOrigin::ofUser());
         LayoutCell(*notebook->cells.first());
         const CellScope scope(*notebook->cells.first());
         DumpGraphics graphics;
-        scope.native()->draw(graphics, LargeNRect, nullptr);
+        scope.native()->draw(graphics, LargeRect, nullptr);
         const std::string text = graphics.takeText();
         const std::size_t place = text.find(" under ");
         return place == text.npos ? 1 : std::atof(text.c_str() + place + 7);
@@ -597,11 +599,11 @@ TEST(PictureCells, AreLaidOutAnewOnceTheirSizeIsKnown)
     const LiveOwner<Notebook> notebook = test::makeNotebook("");
     notebook->cells.insertBehind(
         MakePictureCell(FileFormat::EPS, "%!\n200 300 80 20 rectfill showpage\n", *notebook));
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     LayoutCell(cell);
     AwaitPictures(cell);
     const CellScope scope(cell);
-    const NRect frame = static_cast<PictureContent&>(*scope.native()).pictureFrame();
+    const Rect frame = static_cast<PictureContent&>(*scope.native()).pictureFrame();
     constexpr double rounded = 2;
     EXPECT_NEAR(FixCoordToPoints(frame.width()), 80, rounded);
     EXPECT_NEAR(FixCoordToPoints(frame.height()), 20, rounded);

@@ -5,12 +5,12 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleSheet.h"
 #include "Platform/Commands.h"
@@ -24,20 +24,19 @@ namespace {
 
 FixCoord fontSize(Notebook& notebook)
 {
-    cellRecord& cell = *notebook.cells.first();
-    return GetNoteFontSize(cell.style()->font) / FixCoordsPerPoint;
+    Cell& cell = *notebook.cells.first();
+    return GetFontSize(cell.style()->font) / FixCoordsPerPoint;
 }
 
-sCellStyle* withFontSize(sCellStyle* style, int points)
+CellStyle* withFontSize(CellStyle* style, int points)
 {
-    return CellStyleWithNoteFont(style, SetNoteFontSize(style->font, points * FixCoordsPerPoint));
+    return CellStyleWithFont(style, SetFontSize(style->font, points * FixCoordsPerPoint));
 }
 
 void defineWithFontSize(Notebook& notebook, char const* name, int points)
 {
-    ChangeNotebookStyles(notebook, {&name, 1}, [points](char const*, sCellStyle* defined) {
-        return withFontSize(defined, points);
-    });
+    ChangeNotebookStyles(notebook, {&name, 1},
+                         [points](char const*, CellStyle* defined) { return withFontSize(defined, points); });
 }
 
 TEST(StyleDefinitions, ComeFromTheSheetThatWasNamedFirst)
@@ -80,14 +79,14 @@ TEST(StyleDefinitions, OfANotebookStandOverThoseOfItsSheet)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"a\", \"Section\"]");
     const FixCoord before = fontSize(*notebook);
-    const int weight = GetNoteFontWeight(notebook->cells.first()->style()->font);
-    EXPECT_FALSE(CellStyleHasValues(OwnStyleDefinition(*notebook, "Section")));
+    const int weight = GetFontWeight(notebook->cells.first()->style()->font);
+    EXPECT_FALSE(CellStyleSetsAny(OwnStyleDefinition(*notebook, "Section")));
 
     for (const int points : {40, 50}) {
         defineWithFontSize(*notebook, "Section", points);
-        EXPECT_TRUE(CellStyleHasValues(OwnStyleDefinition(*notebook, "Section")));
+        EXPECT_TRUE(CellStyleSetsAny(OwnStyleDefinition(*notebook, "Section")));
         EXPECT_EQ(fontSize(*notebook), points);
-        EXPECT_EQ(GetNoteFontWeight(notebook->cells.first()->style()->font), weight);
+        EXPECT_EQ(GetFontWeight(notebook->cells.first()->style()->font), weight);
     }
 
     notebook->changes().undo();
@@ -101,8 +100,8 @@ TEST(StyleDefinitions, ThatChangeInASheetReachWhoeverUsesIt)
     const LiveOwner<Notebook> user = test::makeNotebook("Cell[\"a\", \"Section\"]");
     const FixCoord before = fontSize(*user);
     const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*sheet, FindStyleSheetFile("Default.nb")));
-    cellRecord* section = sheet->cells.first();
+    ASSERT_TRUE(ReadNotebookFile(*sheet, FindStyleSheetFile("Default.nb")));
+    Cell* section = sheet->cells.first();
     while (section && WriteCellText(*section).find("StyleData[\"Section\"]") == std::string::npos)
         section = section->node.next;
     ASSERT_TRUE(section);
@@ -135,7 +134,7 @@ TEST(StyleDefinitions, AreFoundByTheFolderAndNameOfTheSheet)
     EXPECT_EQ(fontSize(*notebook), 41);
     SetStyleSheetOfNotebook(*notebook, "Default.nb");
     EXPECT_NE(fontSize(*notebook), 41);
-    EXPECT_TRUE(CellStyleHasValues(OwnStyleDefinition(*notebook, "Text")));
+    EXPECT_TRUE(CellStyleSetsAny(OwnStyleDefinition(*notebook, "Text")));
     notebook->changes().undo();
     EXPECT_EQ(fontSize(*notebook), 41);
 
@@ -157,8 +156,8 @@ TEST(StyleDefinitions, FollowTheFileOfTheSheet)
     ASSERT_EQ(fontSize(*user), 41);
 
     const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*sheet, path));
-    cellRecord& section = *sheet->cells.last();
+    ASSERT_TRUE(ReadNotebookFile(*sheet, path));
+    Cell& section = *sheet->cells.last();
     CellListEdit(*sheet).setStyle(section, section.styleName, withFontSize(section.ownStyle(), 44));
     EXPECT_EQ(fontSize(*user), 44);
     ForgetStyleSheetEdits(path); // the changes are discarded
@@ -212,7 +211,7 @@ TEST(StyleDefinitions, TravelWithTheNotebooksThatNameTheirSheet)
         const std::string path = folder.write(
             "chapter.nb", R"(Notebook[{Cell["a", "Section"]}, StyleDefinitions -> )" + name + "]");
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        ASSERT_TRUE(ReadNoteFile(*notebook, path));
+        ASSERT_TRUE(ReadNotebookFile(*notebook, path));
         EXPECT_EQ(fontSize(*notebook), 41) << name;
         const bool isSilent = std::exchange(NoDialogMode, false);
         EXPECT_TRUE(SaveNotebookToPath(*notebook, folder / "else/chapter.nb"));
@@ -232,14 +231,14 @@ TEST(StyleDefinitions, ComeWithWhatIsPublished)
     folder.write("book/House.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Base.nb"]],
         Cell[StyleData["Section"], FontSize -> 41]}])");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, folder.write("book/own.nb", R"(Notebook[{Cell["a", "Section"]},
+    ASSERT_TRUE(ReadNotebookFile(*notebook, folder.write("book/own.nb", R"(Notebook[{Cell["a", "Section"]},
         StyleDefinitions -> "House.nb"])")));
-    sCellStyle const* const before = notebook->cells.first()->style();
+    CellStyle const* const before = notebook->cells.first()->style();
     HoldStyleSheets(*notebook, folder / "book");
     const std::string path = folder / "published.nb";
     ASSERT_TRUE(SaveNotebookCopy(*notebook, path));
     const LiveOwner<Notebook> published = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*published, path));
+    ASSERT_TRUE(ReadNotebookFile(*published, path));
     EXPECT_EQ(fontSize(*published), 41);
     EXPECT_EQ(published->cells.first()->style()->font, before->font);
 }
@@ -248,7 +247,7 @@ TEST(StyleDefinitions, StandBesideEachOtherWhateverTheyDefine)
 {
     const LiveOwner<Notebook> sheet =
         test::makeNotebook(R"(Cell[StyleData["Section"]], Cell[StyleData["Text"]])");
-    NoteSelectBracket(*sheet, *sheet->cells.first());
+    SelectBracket(*sheet, *sheet->cells.first());
     test::runNotebookSteps(*sheet, "!FontWeight:\"Bold\"");
     EXPECT_FALSE(sheet->cells.last()->parentCell);
 }
@@ -262,7 +261,7 @@ TEST(StyleDefinitions, HoldWhileTheyShowAsText)
     SetStyleSheetOfNotebook(*user, path);
 
     const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*sheet, path));
+    ASSERT_TRUE(ReadNotebookFile(*sheet, path));
     CellListEdit(*sheet).showAsText(*sheet->cells.last(), true);
     EXPECT_EQ(fontSize(*user), 41);
     ASSERT_TRUE(SaveNotebookToPath(*sheet, path));
@@ -275,7 +274,7 @@ TEST(StyleDefinitions, AreFoundWhenTheirSheetComes)
     test::loadDocuments();
     const test::TemporaryDirectory folder;
     const LiveOwner<Notebook> user = test::makeNotebook("Cell[\"a\", \"Section\"]");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*user);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*user);
     const FixCoord standard = fontSize(*user);
     SetStyleSheetOfNotebook(*user, folder / "House.nb");
     EXPECT_EQ(fontSize(*user), standard) << "it has not been sent yet";
@@ -295,7 +294,7 @@ TEST(StyleDefinitions, ForTheScreenHoldOnADarkOneToo)
     const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"a\", \"Section\"]");
     notebook->setStyleDefinitions(
         ParseStringToExpr("Notebook[{Cell[StyleData[\"Section\", \"Working\"], FontSize -> 33]}]").get());
-    notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), CellStyleCommand::ScreenStyleEnvironment,
+    notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), StyleOption::ScreenStyleEnvironment,
                                            MakeStringExpr("Dark").get(), true));
     EXPECT_EQ(fontSize(*notebook), 33);
 }
@@ -311,16 +310,16 @@ struct SheetOnAnother
             Cell[StyleData["Remark"], FontSize -> 41], Cell[StyleData["Section"], FontSize -> 42]}])");
         path = folder.write("House-de.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "House.nb"]],
             Cell[StyleData["Remark"], FontWeight -> "Bold"]}])");
-        EXPECT_TRUE(ReadNoteFile(*sheet, path));
+        EXPECT_TRUE(ReadNotebookFile(*sheet, path));
     }
     int firstPage() const
     {
-        return GetCellStyleInteger(DocumentStyle(*sheet), CellStyleCommand::PrintingStartingPageNumber);
+        return GetCellStyleInteger(DocumentStyle(*sheet), StyleOption::PrintingStartingPageNumber);
     }
     FixCoord remark() const
     {
         const CellScope shown(*sheet->cells.last());
-        return GetNoteFontSize(sheet->cells.last()->style()->font) / FixCoordsPerPoint;
+        return GetFontSize(sheet->cells.last()->style()->font) / FixCoordsPerPoint;
     }
 
     const test::TemporaryDirectory folder;
@@ -334,7 +333,7 @@ TEST(StyleDefinitions, ShowOnThoseThatTheyStandOn)
     Notebook& sheet = *opened.sheet;
     EXPECT_EQ(opened.remark(), 41);
     EXPECT_EQ(opened.firstPage(), 7);
-    EXPECT_TRUE(GetCellStyleBool(sheet.style(), CellStyleCommand::ShowCellBracket)) << "to select them";
+    EXPECT_TRUE(GetCellStyleBool(sheet.style(), StyleOption::ShowCellBracket)) << "to select them";
 
     test::runNotebookSteps(sheet, "!SelectAll !Clear");
     sheet.changes().undo();
@@ -355,8 +354,8 @@ TEST(StyleDefinitions, LookTheSameByANewName)
     const SheetOnAnother opened;
     Notebook& sheet = *opened.sheet;
     for (auto const& [name, size] : {std::pair("Aside", 41), std::pair("Section", 42)}) {
-        const LiveRef<cellRecord> remark = *sheet.cells.last();
-        NoteSelectCells(sheet, std::span(&remark, 1));
+        const LiveRef<Cell> remark = *sheet.cells.last();
+        SelectCells(sheet, std::span(&remark, 1));
         test::runNotebookSteps(sheet, "!Style:\"" + std::string(name) + '"');
         EXPECT_EQ(opened.remark(), size) << name;
         const std::string text = WriteCellText(*sheet.cells.last());
@@ -371,18 +370,19 @@ TEST(StyleDefinitions, SayInWhichLanguageNotebooksAre)
     const SheetOnAnother opened;
     const LiveOwner<Notebook> user = test::makeNotebook(R"(Cell["a", "Text"])");
     SetStyleSheetOfNotebook(*user, opened.path);
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*opened.sheet);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*opened.sheet);
     const auto language = [&] {
         std::string names = GetTextLanguage(user->cells.first()->style()).name;
-        for (MenuListItem const& item : GetMenuListItems(NMenuCommand::DefaultNaturalLanguage, window.get()))
+        for (MenuListItem const& item :
+             GetMenuListItems(CommandOrOption::DefaultNaturalLanguage, window.get()))
             if (item.isMarked)
                 names += " " + ToUTF8(item.title.view());
         return names;
     };
     EXPECT_EQ(language(), "English English");
-    for (MenuListItem const& item : GetMenuListItems(NMenuCommand::DefaultNaturalLanguage, window.get()))
+    for (MenuListItem const& item : GetMenuListItems(CommandOrOption::DefaultNaturalLanguage, window.get()))
         if (item.title.view() == u"BritishEnglish")
-            DoMenuCommand(window.get(), item.record);
+            RunCommand(window.get(), item.record);
     EXPECT_EQ(language(), "BritishEnglish BritishEnglish");
     opened.sheet->changes().undo();
     EXPECT_EQ(language(), "English English");

@@ -9,16 +9,16 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CommandNumbers.h"
 #include "Support/NotebookScript.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <random>
 
 namespace {
 
-std::string textOf(cellRecord& cell)
+std::string textOf(Cell& cell)
 {
-    PutFileOptions options;
+    WritingOptions options;
     options.copiesStored = false;
     options.lineWidth = -1;
     return WriteCellText(cell, options);
@@ -49,10 +49,10 @@ std::string clickAtStart(std::string_view text)
     const Actions actions;
     const LiveOwner<Notebook> notebook =
         test::makeNotebook("Cell[TextData[" + std::string(text) + "], \"Text\"]");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     LayoutCell(cell);
-    const NRect content = cell.frame.content;
-    const NPoint place = {content.left + 2 * FixCoordsPerPoint, content.top + 6 * FixCoordsPerPoint};
+    const Rect content = cell.frame.content;
+    const Point place = {content.left + 2 * FixCoordsPerPoint, content.top + 6 * FixCoordsPerPoint};
     {
         const std::unique_ptr<ContentPress> press = PressInContent(*notebook, cell, place, 1, false);
         EXPECT_TRUE(press);
@@ -94,8 +94,8 @@ TEST(TextCells, FollowLinksByReturnWhereNobodyWrites)
             ']');
         const auto pressReturnAt = [&](int start, int end) {
             actions.carriedOut.clear();
-            NoteSelectContent(*notebook, *notebook->cells.first(), start, end);
-            NoteEditingCommand(*notebook, NMenuCommand::Linebreak);
+            SelectContent(*notebook, *notebook->cells.first(), start, end);
+            DoEditingCommand(*notebook, CommandOrOption::Linebreak);
             return actions.carriedOut;
         };
         const bool follows = editable == "False";
@@ -111,8 +111,8 @@ TEST(TextCells, SpeakWhatTheCaretPasses)
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["one two", "Text", SpeechNavigation->True,
                                   SpeechNavigationOptions->{"Motion"->True}])");
     LayoutCell(*notebook->cells.first());
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
-    NoteEditingCommand(*notebook, NMenuCommand::MoveNextWord);
+    SelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    DoEditingCommand(*notebook, CommandOrOption::MoveNextWord);
     EXPECT_EQ(actions.carriedOut, "Speak[\"one\"]");
 }
 
@@ -120,20 +120,20 @@ TEST(TextCells, AreShownAsTheirTextAndMadeOfItAgain)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[TextData[{"a ", StyleBox["b", "Code"]}], "Text", Background->GrayLevel[0.5]])");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     const std::string before = textOf(cell);
-    CellShowAsText(cell, true);
+    ShowCellAsText(cell, true);
     // In files it stays what it shows.
     EXPECT_TRUE(textOf(cell).starts_with("Cell[RawData["));
     LayoutCell(cell);
-    NoteSelectContent(*notebook, cell, 0, 0);
+    SelectContent(*notebook, cell, 0, 0);
 
-    NoteTypeText(*notebook, u"[");
-    CellShowAsText(cell, false);
+    TypeTextAtSelection(*notebook, u"[");
+    ShowCellAsText(cell, false);
     EXPECT_FALSE(cell.isNative);
-    NoteEditingCommand(*notebook, NMenuCommand::DeletePrevious);
+    DoEditingCommand(*notebook, CommandOrOption::DeletePrevious);
 
-    CellShowAsText(cell, false);
+    ShowCellAsText(cell, false);
     EXPECT_TRUE(cell.isNative);
     EXPECT_EQ(textOf(cell), before);
 }
@@ -142,16 +142,16 @@ TEST(TextCells, ShowCharactersOrTheirNames)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["an \\[Alpha] or \\[Alpha]", "Text"], Cell["an \[Alpha] b", "Text"])");
-    cellRecord &written = *notebook->cells.first(), &cell = *notebook->cells.last();
-    const auto lengthAs = [&](cellRecord& shown, bool isCharacter) {
-        SetOwnCellStyle(
-            shown, SetCellStyleBool(shown.ownStyle(), CellStyleCommand::ShowSpecialCharacters, isCharacter));
+    Cell &written = *notebook->cells.first(), &cell = *notebook->cells.last();
+    const auto lengthAs = [&](Cell& shown, bool isCharacter) {
+        SetOwnCellStyle(shown,
+                        SetCellStyleBool(shown.ownStyle(), StyleOption::ShowSpecialCharacters, isCharacter));
         LayoutCell(shown);
         return CellScope(shown).shown().length();
     };
     // What somebody has written by name stays so.
     EXPECT_EQ(lengthAs(written, true), 23);
-    NoteSelectContent(*notebook, cell, 5, 5);
+    SelectContent(*notebook, cell, 5, 5);
     EXPECT_EQ(lengthAs(cell, false), 13);
     EXPECT_EQ(notebook->selection.content->range().start, 12);
     EXPECT_EQ(lengthAs(cell, true), 6);
@@ -228,7 +228,7 @@ TEST(TextCells, CountWithinThemselves)
     };
     for (auto const& [cells, text] : cases) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
-        for (cellRecord& cell : notebook->cells)
+        for (Cell& cell : notebook->cells)
             LayoutCell(cell);
         EXPECT_EQ(ToUTF8(TextOfCell(*notebook->cells.last())), text);
     }
@@ -239,27 +239,27 @@ TEST(TextCells, CountWithinThemselves)
 // back as the same.
 TEST(TextCells, StayWholeUnderRandomEditing)
 {
-    using enum NMenuCommand;
-    constexpr NMenuCommand commands[] = {MoveNext,
-                                         MovePrevious,
-                                         MoveNextWord,
-                                         MoveLineEnd,
-                                         MoveCellBeginning,
-                                         SelectNext,
-                                         SelectPrevious,
-                                         SelectNextWord,
-                                         DeletePrevious,
-                                         DeleteNext,
-                                         Linebreak,
-                                         Superscript,
-                                         Fraction,
-                                         Undo,
-                                         ExpandSelection,
-                                         SelectLineBeginning,
-                                         MoveNextLine,
-                                         MoveCellEnd,
-                                         Tab,
-                                         DeletePreviousWord};
+    using enum CommandOrOption;
+    constexpr CommandOrOption commands[] = {MoveNext,
+                                            MovePrevious,
+                                            MoveNextWord,
+                                            MoveLineEnd,
+                                            MoveCellBeginning,
+                                            SelectNext,
+                                            SelectPrevious,
+                                            SelectNextWord,
+                                            DeletePrevious,
+                                            DeleteNext,
+                                            Linebreak,
+                                            Superscript,
+                                            Fraction,
+                                            Undo,
+                                            ExpandSelection,
+                                            SelectLineBeginning,
+                                            MoveNextLine,
+                                            MoveCellEnd,
+                                            Tab,
+                                            DeletePreviousWord};
     constexpr std::string_view cells =
         R"(Cell["plain words in a line", "Text"], Cell[TextData[{"a ", Cell[BoxData[RowBox[{"x", "+", "y"}]]], " b ",
            ButtonBox["link", BaseStyle->"Hyperlink"], CounterBox["Page"], Cell[TextData[{"in ", Cell["deep"]}]],
@@ -267,16 +267,16 @@ TEST(TextCells, StayWholeUnderRandomEditing)
     for (unsigned seed = 1; seed <= 12; ++seed) {
         std::mt19937 random(seed);
         const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
-        NoteSelectContent(*notebook, *notebook->cells.last(), 0, 0);
+        SelectContent(*notebook, *notebook->cells.last(), 0, 0);
         for (int step = 0; step < 120; ++step) {
             if (random() % 3 == 0)
-                NoteTypeText(*notebook, std::u16string(1, u"ab +\u03B1\u20AC"[random() % 6]));
+                TypeTextAtSelection(*notebook, std::u16string(1, u"ab +\u03B1\u20AC"[random() % 6]));
             else
-                NoteEditingCommand(*notebook, commands[random() % std::size(commands)]);
-            for (cellRecord& cell : notebook->cells)
+                DoEditingCommand(*notebook, commands[random() % std::size(commands)]);
+            for (Cell& cell : notebook->cells)
                 LayoutCell(cell);
         }
-        for (cellRecord& cell : notebook->cells) {
+        for (Cell& cell : notebook->cells) {
             if (cell.type != CellType::Text)
                 continue;
             const std::string written = textOf(cell);
@@ -291,13 +291,13 @@ TEST(TextCells, GoOnBehindTheLastLineOfAFormula)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"nb(Cell[TextData[{"So ", Cell[BoxData[RowBox[{"first", "+", "second", "+", "third", "+", "fourth"}]]], ", and"}],
                   "Text", PageWidth -> 130])nb");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     LayoutCell(cell);
     const CellScope scope(cell);
-    VXRec const& text = *scope.shown().styledText();
-    const NRect formula = text.objectRect(3);
+    StyledText const& text = *scope.shown().styledText();
+    const Rect formula = text.objectRect(3);
     ASSERT_GT(text.lines().size(), 1u);
-    LineRec const& line = text.lines()[1];
+    TextLine const& line = text.lines()[1];
     EXPECT_EQ(line.start, 3) << "nothing stands in front of its lines";
     EXPECT_LT(2 * line.descent, line.ascent);
     EXPECT_EQ(text.cellAt({formula.left + FixCoordsPerPoint, formula.top + 4 * FixCoordsPerPoint}), 3);
@@ -308,19 +308,17 @@ TEST(TextCells, HighlightAndReachAllLinesOfAFormulaAtTheirEnd)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"nb(Cell[TextData[{"So ", Cell[BoxData[RowBox[{"first", "+", "second", "+", "third", "+", "fo"}]]]}],
                   "Text", PageWidth -> 130])nb");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     LayoutCell(cell);
     const CellScope scope(cell);
-    VXRec const& text = *scope.shown().styledText();
-    const NRect formula = text.objectRect(3);
-    const NPoint endOfFirstLine = {formula.right + 4 * FixCoordsPerPoint,
-                                   formula.top + 4 * FixCoordsPerPoint};
+    StyledText const& text = *scope.shown().styledText();
+    const Rect formula = text.objectRect(3);
+    const Point endOfFirstLine = {formula.right + 4 * FixCoordsPerPoint, formula.top + 4 * FixCoordsPerPoint};
     EXPECT_EQ(text.cellAt(endOfFirstLine), 3);
     EXPECT_EQ(text.hitTest(endOfFirstLine).character, 3);
-    const auto isHighlighted = [&](int start, int end, NPoint point) {
-        return std::ranges::any_of(text.highlightRects(start, end), [&](NRect const& rect) {
-            return !rect.isEmpty() && rect.contains(point);
-        });
+    const auto isHighlighted = [&](int start, int end, Point point) {
+        return std::ranges::any_of(text.highlightRects(start, end),
+                                   [&](Rect const& rect) { return !rect.isEmpty() && rect.contains(point); });
     };
     EXPECT_TRUE(isHighlighted(3, 4, endOfFirstLine));
     EXPECT_TRUE(isHighlighted(0, 4, endOfFirstLine));

@@ -13,8 +13,8 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/String.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/FindInNotebook.h"
 #include "Options/GlobalStyles.h"
@@ -37,23 +37,23 @@ std::string textOf(Notebook& notebook)
 }
 
 // As a palette does.
-bool applyTemplate(Notebook& notebook, std::string content, PostSelectionType placement = {})
+bool applyTemplate(Notebook& notebook, std::string content, SelectionAfterInsert placement = {})
 {
     Clipboard clipboard;
-    PieceUse use;
-    if (placement != PostSelectionType())
+    InsertionSettings use;
+    if (placement != SelectionAfterInsert())
         use.placement = placement;
     use.fillsTemplate = true;
     return clipboard.setExpression(std::move(content)) && PasteFromClipboard(notebook, clipboard, use);
 }
 
-std::string inputOf(cellRecord& cell)
+std::string inputOf(Cell& cell)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     const BoxSlot boxes = CellEvaluationInput(cell);
-    SendBoxToSynaptorConnection(boxes.get(), link.get());
+    SendBoxesToKernel(boxes.get(), link.get());
     const ExprRef content = ReadExprFromLink(link.get()), form = ReadExprFromLink(link.get());
-    return ToUTF8(ExprToNoteString(content.get()).view()) + " " + ToUTF8(ExprToNoteString(form.get()).view());
+    return ToUTF8(ExprToUnicode(content.get()).view()) + " " + ToUTF8(ExprToUnicode(form.get()).view());
 }
 
 }
@@ -73,7 +73,7 @@ TEST(TypesetCell, MakesACellForATemplateBetweenCells)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("");
     EXPECT_TRUE(applyTemplate(*notebook, "BoxData[FractionBox[\"1\", \"\\[Placeholder]\"]]",
-                              PostSelectionType::Placeholder));
+                              SelectionAfterInsert::Placeholder));
     test::runNotebookSteps(*notebook, "\"2\"");
     EXPECT_EQ(textOf(*notebook), "Cell[BoxData[FractionBox[\"1\",\"2\"]],\"Input\"]<4,4>");
 }
@@ -81,7 +81,7 @@ TEST(TypesetCell, MakesACellForATemplateBetweenCells)
 TEST(TypesetCell, FillsTemplatesInTexts)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"an x here\", \"Text\"]");
-    NoteSelectContent(*notebook, *notebook->cells.first(), 3, 4);
+    SelectContent(*notebook, *notebook->cells.first(), 3, 4);
     EXPECT_TRUE(applyTemplate(*notebook,
                               "BoxData[SuperscriptBox[\"\\[SelectionPlaceholder]\", \"\\[Placeholder]\"]]"));
     test::runNotebookSteps(*notebook, "\"2\"");
@@ -103,7 +103,7 @@ TEST(TypesetCell, FillsTemplatesWithFormulasInTexts)
     for (auto const& each : cases) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(
             "Cell[TextData[{\"an \", Cell[BoxData[SuperscriptBox[\"x\", \"2\"]]]}], " + each.options + "]");
-        NoteSelectContent(*notebook, *notebook->cells.first(), 3, 4);
+        SelectContent(*notebook, *notebook->cells.first(), 3, 4);
         applyTemplate(*notebook, root);
         EXPECT_NE(textOf(*notebook).find(each.filled), std::string::npos) << textOf(*notebook);
     }
@@ -113,7 +113,7 @@ TEST(TypesetCell, HasTheStyleThatItsTextGivesToNewOnes)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook("Cell[\"an x\", \"Text\", DefaultNewInlineCellStyle->{FontWeight->\"Bold\"}]");
-    NoteSelectContent(*notebook, *notebook->cells.first(), 4, 4);
+    SelectContent(*notebook, *notebook->cells.first(), 4, 4);
     test::runNotebookSteps(*notebook, "Command-/ \"2\"");
     EXPECT_TRUE(textOf(*notebook).starts_with(
         "Cell[TextData[{\"an\",Cell[BoxData[FractionBox[\"x\",\"2\"]],FontWeight->\"Bold\"]}]"))
@@ -139,9 +139,9 @@ TEST(TypesetCell, IsFoundByWhatItShows)
         Cell[BoxData[RowBox[{SuperscriptBox["x", "2"], "+", SuperscriptBox["x", "2"]}]], "Input"])";
     const LiveOwner<Notebook> notebook = test::makeNotebook(formulas);
     test::runNotebookSteps(*notebook, "Down Shift-Right*5 !FindSelection");
-    EXPECT_EQ(notebook->selection.theCell, notebook->cells.at(1));
+    EXPECT_EQ(notebook->selection.anchorCell, notebook->cells.at(1));
     EXPECT_EQ(ToUTF8(SelectedPlainText(*notebook)), "x+y");
-    NoteSelectContent(*notebook, *notebook->cells.at(2), 0, 4);
+    SelectContent(*notebook, *notebook->cells.at(2), 0, 4);
     test::runNotebookSteps(*notebook, "!FindSelection");
     const ContentSelection::Range found = notebook->selection.content->range();
     EXPECT_EQ(found.start, 5);
@@ -151,15 +151,15 @@ TEST(TypesetCell, IsFoundByWhatItShows)
 TEST(TypesetCell, LetsTheMouseIntoInlineCells)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(WithInlineCell);
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     LayoutCell(cell);
-    cellRecord* const inside = CellScope(cell).shown().inlineCells().front();
-    const NRect area = RectInOutermostCell(*inside, {0, 0, inside->measures.width, inside->measures.height});
-    const NPoint middle = {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
+    Cell* const inside = CellScope(cell).shown().inlineCells().front();
+    const Rect area = RectInOutermostCell(*inside, {0, 0, inside->measures.width, inside->measures.height});
+    const Point middle = {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
     EXPECT_EQ(&InnermostCellAt(cell, middle), inside);
     const std::unique_ptr<ContentPress> press =
         PressInContent(*notebook, cell, {area.left + 1, middle.y}, 1, false);
-    EXPECT_EQ(notebook->selection.theCell, inside);
+    EXPECT_EQ(notebook->selection.anchorCell, inside);
     press->dragTo({area.right, middle.y});
     EXPECT_TRUE(textOf(*notebook).ends_with("<inside0,2>")) << textOf(*notebook);
 }
@@ -168,13 +168,13 @@ TEST(TypesetCell, TakesClicksInAllOfItsItem)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[BoxData[RowBox[{"s", "=", GridBox[{{"one", "bbbbbbbbbbbb"}, {"c", Cell["de"]}}]}]], "Input"])");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     LayoutCell(cell);
-    cellRecord* const inside = CellScope(cell).shown().inlineCells().front();
-    const NRect area = RectInOutermostCell(*inside, {0, 0, inside->measures.width, inside->measures.height});
+    Cell* const inside = CellScope(cell).shown().inlineCells().front();
+    const Rect area = RectInOutermostCell(*inside, {0, 0, inside->measures.width, inside->measures.height});
     for (const FixCoord x : {area.left - 5 * FixCoordsPerPoint, area.right + 5 * FixCoordsPerPoint}) {
         PressInContent(*notebook, cell, {x, (area.top + area.bottom) / 2}, 1, false);
-        EXPECT_EQ(notebook->selection.theCell, inside);
+        EXPECT_EQ(notebook->selection.anchorCell, inside);
         EXPECT_EQ(notebook->selection.content->range().start, x < area.left ? 0 : 2);
     }
 }
@@ -182,7 +182,7 @@ TEST(TypesetCell, TakesClicksInAllOfItsItem)
 TEST(TypesetCell, SendsWhatIsSelected)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(WithInlineCell);
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     EXPECT_EQ(inputOf(cell), "BoxData[\"\"] StandardForm");
     test::runNotebookSteps(*notebook, "!MoveNext !SelectNext");
     EXPECT_EQ(inputOf(cell), "BoxData[\"a\"] StandardForm");
@@ -232,12 +232,12 @@ TEST(TypesetCell, StandsInItsOwnPlaceAsACopy)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell[BoxData["x"], "Input", CellMargins -> {{40, 0}, {0, 9}}])");
-    cellRecord& original = *notebook->cells.first();
+    Cell& original = *notebook->cells.first();
     ValidateCell(original);
     const LiveOwner<Notebook> other = test::makeNotebook("");
-    cellRecord& copy = other->cells.insertBehind(DuplicateCell(original, *other));
-    SetOwnCellStyle(copy, SetCellStyleRect(copy.ownStyle(), CellStyleCommand::CellMargins, {}));
+    Cell& copy = other->cells.insertBehind(DuplicateCell(original, *other));
+    SetOwnCellStyle(copy, SetCellStyleRect(copy.ownStyle(), StyleOption::CellMargins, {}));
     ValidateCell(copy);
     const CellScope scope(copy);
-    EXPECT_EQ(scope.shown().boxTree()->position, (NPoint{copy.frame.content.left, copy.frame.content.top}));
+    EXPECT_EQ(scope.shown().boxTree()->position, (Point{copy.frame.content.left, copy.frame.content.top}));
 }

@@ -1,8 +1,8 @@
 // What all containers do alike, on each of them.
+#include "Containers/Array.h"
+#include "Containers/Deque.h"
 #include "Containers/Describe.h"
-#include "Containers/NArray.h"
-#include "Containers/NDeque.h"
-#include "Containers/NList.h"
+#include "Containers/List.h"
 
 #include <gtest/gtest.h>
 
@@ -14,7 +14,7 @@ using Text = std::string;
 template <class Container>
 class EveryCollection : public testing::Test
 {};
-using Collections = testing::Types<NArray<Text>, NStaticArray<2, Text>, NDeque<Text>, NList<Text>>;
+using Collections = testing::Types<Array<Text>, InlineArray<2, Text>, Deque<Text>, List<Text>>;
 TYPED_TEST_SUITE(EveryCollection, Collections);
 
 TYPED_TEST(EveryCollection, AddsAndRemoves)
@@ -66,9 +66,9 @@ TYPED_TEST(EveryCollection, CopiesMovesAndCompares)
     copy = std::move(collection);
     EXPECT_EQ(Describe(copy), "{a, b, c}");
 
-    EXPECT_TRUE(moved.isEqual(NArray<Text>{"a", "b", "c"}));
-    EXPECT_TRUE(moved.isEqual(NList<Text>{"a", "b", "c"}));
-    EXPECT_FALSE(moved.isEqual(NList<Text>{"a", "c", "b"}));
+    EXPECT_TRUE(moved.isEqual(Array<Text>{"a", "b", "c"}));
+    EXPECT_TRUE(moved.isEqual(List<Text>{"a", "b", "c"}));
+    EXPECT_FALSE(moved.isEqual(List<Text>{"a", "c", "b"}));
 }
 
 TYPED_TEST(EveryCollection, WalksEitherWay)
@@ -85,7 +85,7 @@ TYPED_TEST(EveryCollection, WalksEitherWay)
 
     auto rest = collection.createIterator();
     rest.next() += "!";
-    NArray<Text> taken;
+    Array<Text> taken;
     taken.addAll(rest);
     EXPECT_FALSE(rest.hasMore());
     EXPECT_EQ(Describe(taken), "{b, c}");
@@ -95,7 +95,7 @@ TYPED_TEST(EveryCollection, WalksEitherWay)
 template <class Container>
 class EveryIndexed : public testing::Test
 {};
-using Indexed = testing::Types<NArray<Text>, NStaticArray<2, Text>, NDeque<Text>>;
+using Indexed = testing::Types<Array<Text>, InlineArray<2, Text>, Deque<Text>>;
 TYPED_TEST_SUITE(EveryIndexed, Indexed);
 
 TYPED_TEST(EveryIndexed, IndicesForgive)

@@ -1,12 +1,12 @@
 // One short line for a container of numbers or texts: "{a, b, c}", and of a map the keys.
 #pragma once
 
-#include "Containers/NCollection.h"
+#include "Containers/Collection.h"
 
 #include <string>
 
-template <class Self, class T, class CB>
-std::string Describe(NCollection<Self, T, CB> const& collection)
+template <class Self, class T, class Policy>
+std::string Describe(Collection<Self, T, Policy> const& collection)
 {
     std::string text = "{";
     ForEachElement(static_cast<Self const&>(collection), true, [&text](T const& element) {

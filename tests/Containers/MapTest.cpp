@@ -1,7 +1,7 @@
+#include "Containers/Map.h"
+#include "Containers/Array.h"
+#include "Containers/CachedMap.h"
 #include "Containers/Describe.h"
-#include "Containers/NArray.h"
-#include "Containers/NCachedMap.h"
-#include "Containers/NMap.h"
 
 #include <gtest/gtest.h>
 #include <map>
@@ -9,9 +9,9 @@
 
 namespace {
 
-TEST(NMap, TheNewestOfEqualKeysIsFoundFirst)
+TEST(Map, TheNewestOfEqualKeysIsFoundFirst)
 {
-    NMap<std::string, int> map(-1);
+    Map<std::string, int> map(-1);
     map.put("key", 1, true);
     map.put("key", 2, true);
     map.put("key", 3, false);
@@ -27,9 +27,9 @@ TEST(NMap, TheNewestOfEqualKeysIsFoundFirst)
     EXPECT_EQ(map.get("key"), -1);
 }
 
-TEST(NMap, AgreesWithAnOrdinaryMap)
+TEST(Map, AgreesWithAnOrdinaryMap)
 {
-    NMap<int, int> ours;
+    Map<int, int> ours;
     std::map<int, int> reference;
     std::mt19937 random(11);
     for (int i = 0; i < 50000; ++i) {
@@ -64,9 +64,9 @@ TEST(NMap, AgreesWithAnOrdinaryMap)
     EXPECT_EQ(walked, ours.getSize());
 }
 
-TEST(NMap, WalksInTheOrderOfPutting)
+TEST(Map, WalksInTheOrderOfPutting)
 {
-    NMap<int, int> map;
+    Map<int, int> map;
     for (int i = 0; i < 40; ++i)
         map.put(i * 7, i, false);
     int expected = 0;
@@ -77,7 +77,7 @@ TEST(NMap, WalksInTheOrderOfPutting)
     EXPECT_EQ(*map.last(), 273);
 
     // Any entry may go meanwhile.
-    NArray<int> seen;
+    Array<int> seen;
     for (auto walk = map.createIterator(); walk.hasMore();) {
         const int key = walk.next();
         seen.add(key);
@@ -89,10 +89,10 @@ TEST(NMap, WalksInTheOrderOfPutting)
     EXPECT_EQ(Describe(seen), "{0, 14, 28, 42, 56, 70}");
 }
 
-TEST(NMap, ACopyAnswersAsTheOriginal)
+TEST(Map, ACopyAnswersAsTheOriginal)
 {
     std::mt19937 random(7);
-    NMap<int, int> map(-1);
+    Map<int, int> map(-1);
     for (int i = 0; i < 300; ++i) {
         const int key = int(random() % 20);
         if (random() % 3 == 0)
@@ -100,7 +100,7 @@ TEST(NMap, ACopyAnswersAsTheOriginal)
         else
             map.put(key, i, true);
     }
-    NMap<int, int> copy(map);
+    Map<int, int> copy(map);
     for (int key = 0; key < 20; ++key) {
         EXPECT_EQ(copy.get(key), map.get(key));
         while (map.removeKey(key)) {
@@ -110,9 +110,9 @@ TEST(NMap, ACopyAnswersAsTheOriginal)
     }
 }
 
-TEST(NMap, MayBeEmptiedAndFilledFromTheFront)
+TEST(Map, MayBeEmptiedAndFilledFromTheFront)
 {
-    NMap<int, int> map;
+    Map<int, int> map;
     for (int i = 0; i < 200000; ++i)
         map.put(i, i, false);
     for (int i = 0; i < 200000; ++i) {
@@ -131,14 +131,14 @@ TEST(NMap, MayBeEmptiedAndFilledFromTheFront)
     EXPECT_EQ(std::distance(map.begin(), map.end()), 2);
 }
 
-TEST(NMap, IsACollectionOfItsKeys)
+TEST(Map, IsACollectionOfItsKeys)
 {
-    NMap<int, int> map(7);
+    Map<int, int> map(7);
     map.addAll({3, 1, 2});
     EXPECT_EQ(map.get(1), 7);
-    EXPECT_TRUE(map.isEqual(NArray<int>{3, 1, 2}));
+    EXPECT_TRUE(map.isEqual(Array<int>{3, 1, 2}));
     map.put(1, 8, true);
-    NMap<int, int> copy(map);
+    Map<int, int> copy(map);
     EXPECT_EQ(copy.get(1), 8);
     copy.addAll(copy);
     EXPECT_EQ(copy.countKey(1), 4);
@@ -149,22 +149,22 @@ TEST(NMap, IsACollectionOfItsKeys)
     EXPECT_EQ(copy.getSize(), 4);
 }
 
-TEST(DefaultCB, EqualElementsHashAlike)
+TEST(DefaultPolicy, EqualElementsHashAlike)
 {
-    EXPECT_EQ(DefaultCB<double>::hash(0.0), DefaultCB<double>::hash(-0.0));
+    EXPECT_EQ(DefaultPolicy<double>::hash(0.0), DefaultPolicy<double>::hash(-0.0));
     const std::string one = "text", other = "text";
-    EXPECT_EQ(DefaultCB<char const*>::hash(one.c_str()), DefaultCB<char const*>::hash(other.c_str()));
-    EXPECT_EQ(DefaultCB<std::string_view>::hash(one), DefaultCB<std::string>::hash(other));
+    EXPECT_EQ(DefaultPolicy<char const*>::hash(one.c_str()), DefaultPolicy<char const*>::hash(other.c_str()));
+    EXPECT_EQ(DefaultPolicy<std::string_view>::hash(one), DefaultPolicy<std::string>::hash(other));
     // Texts of every length reach the end of the last word.
-    NMap<std::string, int> lengths;
+    Map<std::string, int> lengths;
     for (int i = 0; i < 40; ++i)
         lengths.put(std::string(std::size_t(i), 'x'), i, false);
     EXPECT_EQ(lengths.getSize(), 40);
 }
 
-TEST(NMap, TakesAnyKeyAndValue)
+TEST(Map, TakesAnyKeyAndValue)
 {
-    NMap<std::tuple<std::string, bool>, std::unique_ptr<int>> map;
+    Map<std::tuple<std::string, bool>, std::unique_ptr<int>> map;
     map.put({"a", true}, std::make_unique<int>(1), false);
     map.putOrReplace({"a", false}, std::make_unique<int>(2));
     map.putOrReplace({"a", true}, std::make_unique<int>(3));
@@ -172,10 +172,10 @@ TEST(NMap, TakesAnyKeyAndValue)
     EXPECT_EQ(*map.get({"a", true}), 3);
     EXPECT_EQ(map.get({"b", true}), nullptr);
 
-    NMap<std::pair<double, std::u16string>, int> pairs;
+    Map<std::pair<double, std::u16string>, int> pairs;
     pairs.put({0.0, u"x"}, 1, false);
     EXPECT_TRUE(pairs.containsKey({-0.0, u"x"}));
-    NArray<std::unique_ptr<int>> owners;
+    Array<std::unique_ptr<int>> owners;
     owners.add(std::make_unique<int>(1));
     owners.insert(nullptr, 0);
     EXPECT_EQ(*owners[1], 1);
@@ -183,10 +183,10 @@ TEST(NMap, TakesAnyKeyAndValue)
 
 int computed;
 
-TEST(NCachedMap, ComputesEachResultOnce)
+TEST(CachedMap, ComputesEachResultOnce)
 {
     computed = 0;
-    NCachedTripleMap<int, double, bool, int> map(
+    CachedTripleMap<int, double, bool, int> map(
         [](int a, double b, bool negative) {
             ++computed;
             return int(negative ? -a * b : a * b);

@@ -1,9 +1,9 @@
 // What is particular to arrays, the deque and the list.
+#include "Containers/Array.h"
+#include "Containers/Array2D.h"
+#include "Containers/Deque.h"
 #include "Containers/Describe.h"
-#include "Containers/N2DArray.h"
-#include "Containers/NArray.h"
-#include "Containers/NDeque.h"
-#include "Containers/NList.h"
+#include "Containers/List.h"
 
 #include <deque>
 #include <gtest/gtest.h>
@@ -11,35 +11,35 @@
 
 namespace {
 
-TEST(NArray, GrowsByDoubling)
+TEST(Array, GrowsByDoubling)
 {
     struct Case
     {
         int capacity, needed, grown;
     };
     for (Case const& c : {Case{0, 13, 13}, {5, 6, 10}, {3, 13, 24}, {10, 25, 40}}) {
-        NArray<int> array(c.capacity);
+        Array<int> array(c.capacity);
         array.ensureCapacity(c.needed);
         EXPECT_EQ(array.getCapacity(), c.grown);
     }
-    EXPECT_THROW(NArray<int>().grow(-1), std::bad_alloc);
-    static_assert(sizeof(NArray<int>) == 16);
+    EXPECT_THROW(Array<int>().grow(-1), std::bad_alloc);
+    static_assert(sizeof(Array<int>) == 16);
 
-    NArray<int> array{1, 2, 3};
+    Array<int> array{1, 2, 3};
     array.append(7, 5);
     array.append(7, -1);
     array.trimCapacity();
     EXPECT_EQ(array.getCapacity(), 8);
-    EXPECT_EQ(Describe(NArray<int>(array, 2, 2)), "{3, 7}");
-    EXPECT_EQ(Describe(NArray<int>(array, 2, 7)), "{}");
-    EXPECT_EQ(NArray<int>(array, -4).getSize(), 8);
+    EXPECT_EQ(Describe(Array<int>(array, 2, 2)), "{3, 7}");
+    EXPECT_EQ(Describe(Array<int>(array, 2, 7)), "{}");
+    EXPECT_EQ(Array<int>(array, -4).getSize(), 8);
     constexpr int table[] = {1, 2, 3};
-    EXPECT_EQ(Describe(NArray<int>(table, 1)), "{2, 3}");
+    EXPECT_EQ(Describe(Array<int>(table, 1)), "{2, 3}");
 }
 
-TEST(NArray, SortsInPlaceAndStably)
+TEST(Array, SortsInPlaceAndStably)
 {
-    NArray<char const*> names{"z", "b", "a", "b", "c"};
+    Array<char const*> names{"z", "b", "a", "b", "c"};
     char const* const firstB = names[1];
     names.sort(1, 9);
     EXPECT_EQ(Describe(names), "{z, a, b, b, c}");
@@ -49,15 +49,15 @@ TEST(NArray, SortsInPlaceAndStably)
     EXPECT_EQ(Describe(names), "{a, b, b, c, z}");
 }
 
-TEST(NStaticArray, LeavesItsRoomWhenItIsFull)
+TEST(InlineArray, LeavesItsRoomWhenItIsFull)
 {
-    NStaticArray<4, int> list{1, 2, 3, 4};
+    InlineArray<4, int> list{1, 2, 3, 4};
     const auto isInside = [&list] {
         return reinterpret_cast<std::uintptr_t>(list.data()) - reinterpret_cast<std::uintptr_t>(&list) <
                sizeof list;
     };
     EXPECT_TRUE(isInside());
-    NArray<int> taken = std::move(list);
+    Array<int> taken = std::move(list);
     EXPECT_TRUE(isInside());
     EXPECT_TRUE(list.isEmpty());
     list = std::move(taken);
@@ -66,18 +66,18 @@ TEST(NStaticArray, LeavesItsRoomWhenItIsFull)
     EXPECT_EQ(Describe(list), "{1, 2, 3, 4, 5}");
 }
 
-TEST(N2DArray, HasRows)
+TEST(Array2D, HasRows)
 {
-    N2DArray<int> table;
+    Array2D<int> table;
     table.setShape(3, 4);
     table.at(2, 3) = 5;
     EXPECT_EQ(table.getSize(), 12);
     EXPECT_EQ(table[11], 5);
 }
 
-TEST(NDeque, IsAQueueAndAStack)
+TEST(Deque, IsAQueueAndAStack)
 {
-    NDeque<int> ours;
+    Deque<int> ours;
     std::deque<int> reference;
     std::mt19937 random(5);
     for (int i = 0; i < 20000; ++i) {
@@ -105,28 +105,28 @@ TEST(NDeque, IsAQueueAndAStack)
     EXPECT_EQ(ours.peek(), 0);
 }
 
-TEST(NList, InsertsAroundAnAnchor)
+TEST(List, InsertsAroundAnAnchor)
 {
-    NList<char const*> list{"a"};
+    List<char const*> list{"a"};
     list.prependAll({"x", "y"});
     EXPECT_EQ(Describe(list), "{x, y, a}");
     list.prependAll({"p", "q"}, false);
     EXPECT_TRUE(list.insert("b", true, "a"));
     EXPECT_TRUE(list.insert("c", false, "a"));
     EXPECT_FALSE(list.insert("d", false, "nowhere"));
-    EXPECT_TRUE(list.insertAll(NArray<char const*>{"1", "2"}, false, list.firstNode()));
+    EXPECT_TRUE(list.insertAll(Array<char const*>{"1", "2"}, false, list.firstNode()));
     EXPECT_EQ(Describe(list), "{q, 1, 2, p, x, y, b, a, c}");
     EXPECT_EQ(list.findNodeBackward("a"), list.findNode("a"));
     EXPECT_EQ(list.findNode("a", list.lastNode()), nullptr);
-    NList<int> empty;
+    List<int> empty;
     EXPECT_TRUE(empty.insert(1, true, 7));
     EXPECT_EQ(Describe(empty), "{1}");
 }
 
-TEST(NList, WalksSurviveWhatTheirHandlersDo)
+TEST(List, WalksSurviveWhatTheirHandlersDo)
 {
-    NList<int> list{1, 2, 3, 4};
-    NArray<int> seen;
+    List<int> list{1, 2, 3, 4};
+    Array<int> seen;
     for (auto walk = list.createIterator(); walk.hasMore();) {
         const int given = walk.next();
         seen.add(given);
@@ -139,7 +139,7 @@ TEST(NList, WalksSurviveWhatTheirHandlersDo)
     }
     EXPECT_EQ(Describe(seen), "{1, 3, 4, 5}");
 
-    auto doomed = std::make_unique<NList<int>>(list);
+    auto doomed = std::make_unique<List<int>>(list);
     auto walk = doomed->createIterator(false);
     auto other = doomed->createIterator();
     doomed->removeAll();

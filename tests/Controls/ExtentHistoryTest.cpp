@@ -7,7 +7,7 @@ TEST(ExtentHistory, LetsABoxShrinkAfterTheDelay)
 {
     ExtentHistory history;
     const auto widthAt = [&](double time, FixCoord width, double delay) {
-        NRect extent = {0, -10, width, 2};
+        Rect extent = {0, -10, width, 2};
         const bool mayShrink = history.widen(extent, delay, time);
         EXPECT_EQ(mayShrink, delay != OptionCode::Infinity && extent.right != width) << time;
         return extent.right;

@@ -1,7 +1,7 @@
 // The points of a locator pane have the coordinates of the plot in it.
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Controls/LocatorPaneBox.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Support/BoxText.h"
 #include "Support/FirstBox.h"
 
@@ -25,13 +25,13 @@ struct Shown
 TEST(LocatorRange, IsThatOfThePlot)
 {
     const Shown shown("{{0, 0}, {10, 5}, {5, 2.5}}, " + std::string(Plot));
-    auto const& graphic = *test::firstBox<GraphEditRootBox>(*shown.pane, BoxTypeNumber::GraphicsBox);
-    NRect plot = graphic.rectInPlot({0, 10}, {0, 5});
-    const NPoint origin = graphic.pointOffsetInAncestor(shown.pane);
-    OffsetNRect(plot, origin.x, origin.y);
-    EXPECT_EQ(shown.pane->placeOf(1), (NPoint{plot.left, plot.bottom}));
-    EXPECT_EQ(shown.pane->placeOf(2), (NPoint{plot.right, plot.top}));
-    EXPECT_EQ(shown.pane->placeOf(3), (NPoint{(plot.left + plot.right) / 2, (plot.top + plot.bottom) / 2}));
+    auto const& graphic = *test::firstBox<GraphicRoot>(*shown.pane, BoxTypeNumber::GraphicsBox);
+    Rect plot = graphic.rectInPlot({0, 10}, {0, 5});
+    const Point origin = graphic.pointOffsetInAncestor(shown.pane);
+    OffsetRect(plot, origin.x, origin.y);
+    EXPECT_EQ(shown.pane->placeOf(1), (Point{plot.left, plot.bottom}));
+    EXPECT_EQ(shown.pane->placeOf(2), (Point{plot.right, plot.top}));
+    EXPECT_EQ(shown.pane->placeOf(3), (Point{(plot.left + plot.right) / 2, (plot.top + plot.bottom) / 2}));
 }
 
 TEST(LocatorRange, CanBeItsOwn)
@@ -39,9 +39,9 @@ TEST(LocatorRange, CanBeItsOwn)
     // Within the plot, and over the whole pane where nobody asks for a plot.
     const Shown part("{{2, 1}, {4, 3}}, " + std::string(Plot) + ", {{2, 1}, {4, 3}}");
     const Shown whole("{0, 1}, " + std::string(Plot) + ", UseGraphicsRange -> False");
-    const NRect area = part.pane->areaOf(1), pane = whole.pane->areaOf(1);
-    EXPECT_EQ(part.pane->placeOf(1), (NPoint{area.left, area.bottom}));
-    EXPECT_EQ(whole.pane->placeOf(1), (NPoint{pane.left, pane.top}));
+    const Rect area = part.pane->areaOf(1), pane = whole.pane->areaOf(1);
+    EXPECT_EQ(part.pane->placeOf(1), (Point{area.left, area.bottom}));
+    EXPECT_EQ(whole.pane->placeOf(1), (Point{pane.left, pane.top}));
     EXPECT_GT(pane.width(), 4 * area.width());
 }
 

@@ -22,7 +22,7 @@ TEST(Controls, AreWrittenAsTheyWereRead)
         R"(TabViewBox[{{1, StyleBox["a", FontSize -> 30] -> "b"}}, 1])",
     };
     for (std::string const control : controls) {
-        const BoxSlot box = BoxFromBoxExpr(ParseStringToExpr(control).get());
+        const BoxSlot box = BoxFromExpression(ParseStringToExpr(control).get());
         const std::string expected = ExprToString(ParseStringToExpr(control).get());
         EXPECT_EQ(test::expressionText(*box), expected);
         EXPECT_EQ(test::expressionText(*box->clone()), expected) << "a copy";
@@ -34,7 +34,7 @@ TEST(Controls, WithRangesThatAreNoneAreErrorsThatKeepTheirText)
     for (std::string const head : {"SliderBox", "AnimatorBox", "ProgressIndicatorBox"})
         for (std::string const range : {"10", "x", "\"a\"", "{}", "{1, 2, 3, 4, 5}"}) {
             const ExprRef control = ParseStringToExpr(head + "[0.5, " + range + "]");
-            const BoxSlot box = BoxFromBoxExpr(control.get());
+            const BoxSlot box = BoxFromExpression(control.get());
             ASSERT_TRUE(box);
             EXPECT_EQ(test::expressionText(*box), ExprToString(control.get()));
         }

@@ -55,8 +55,8 @@ TEST(HelpRequests, AreAnsweredFromTheIndex)
     fs::create_directories(files);
     fs::copy(test::sourcePath("tests/Dialogs/Documentation"), files,
              fs::copy_options::recursive | fs::copy_options::overwrite_existing);
-    sCellStyle* const before = GetGlobalCellStyle();
-    ApplyGlobalOptionChanges(SetCellStyleValue(before, CellStyleCommand::SystemHelpPath,
+    CellStyle* const before = GetGlobalCellStyle();
+    ApplyGlobalOptionChanges(SetCellStyleValue(before, StyleOption::SystemHelpPath,
                                                MakeListExpr(MakeStringExpr(folder.string())).get()));
     GetHelpBrowserIndex(true); // a browser that was open before may hold another one
 

@@ -1,7 +1,7 @@
 // Controls in the desktop's style, which without a desktop is the toolkit's own, and in the plain look.
-#include "Drawing/BackEnds/RectangleGraphics.h"
-#include "Drawing/Port.h"
-#include "Images/NBitmap.h"
+#include "Drawing/BackEnds/MeasuringGraphics.h"
+#include "Drawing/CurrentGraphics.h"
+#include "Images/Bitmap.h"
 #include "Images/PixelAccess.h"
 
 #include <functional>
@@ -11,12 +11,13 @@ namespace {
 
 constexpr FixCoord pt = FixCoordsPerPoint;
 constexpr int width = 120, height = 60;
-constexpr NRect place{20 * pt, 15 * pt, 100 * pt, 45 * pt};
+constexpr Rect place{20 * pt, 15 * pt, 100 * pt, 45 * pt};
 
-std::vector<std::uint32_t> pixelsOf(std::function<void(NGraphics&)> const& draw)
+std::vector<std::uint32_t> pixelsOf(std::function<void(Graphics&)> const& draw)
 {
-    const FERef<NBitmap> bitmap = NBitmap::create(width, height, false);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(width, height, false);
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
     draw(*graphics);
     graphics->flush();
     std::vector<std::uint32_t> pixels;
@@ -25,9 +26,9 @@ std::vector<std::uint32_t> pixelsOf(std::function<void(NGraphics&)> const& draw)
     return pixels;
 }
 
-NRect inkOf(std::vector<std::uint32_t> const& pixels)
+Rect inkOf(std::vector<std::uint32_t> const& pixels)
 {
-    NRect ink = InvertedNRect;
+    Rect ink = InvertedRect;
     for (int i = 0; i < int(pixels.size()); ++i)
         if ((pixels[std::size_t(i)] & 0xFFFFFF) != 0xFFFFFF)
             ink.unionWith({i % width * pt, i / width * pt, (i % width + 1) * pt, (i / width + 1) * pt});
@@ -35,7 +36,7 @@ NRect inkOf(std::vector<std::uint32_t> const& pixels)
 }
 
 template <class Info>
-Info at(NRect const& bounds, bool plain)
+Info at(Rect const& bounds, bool plain)
 {
     Info info;
     info.bounds = bounds;
@@ -52,11 +53,11 @@ protected:
     template <class Info, class Change>
     void expectVisible(char const* what, Info info, Change change)
     {
-        const auto before = pixelsOf([&](NGraphics& graphics) { graphics.drawControl(info); });
+        const auto before = pixelsOf([&](Graphics& graphics) { graphics.drawControl(info); });
         change(info);
-        const auto after = pixelsOf([&](NGraphics& graphics) { graphics.drawControl(info); });
+        const auto after = pixelsOf([&](Graphics& graphics) { graphics.drawControl(info); });
         EXPECT_NE(before, after) << what;
-        NRect allowed = place;
+        Rect allowed = place;
         allowed.unionWith(inkOf(before));
         EXPECT_EQ(allowed, place) << what;
     }
@@ -107,9 +108,9 @@ TEST_P(Controls, lookTheSameEverywhere)
         SliderInfo slider = at<SliderInfo>({0, 0, 50 * pt, 24 * pt}, GetParam());
         slider.kind = kind;
         slider.value = 0.25;
-        const auto atOrigin = pixelsOf([&](NGraphics& graphics) { graphics.drawControl(slider); });
-        OffsetNRect(slider.bounds, 60 * pt, 30 * pt);
-        const auto away = pixelsOf([&](NGraphics& graphics) { graphics.drawControl(slider); });
+        const auto atOrigin = pixelsOf([&](Graphics& graphics) { graphics.drawControl(slider); });
+        OffsetRect(slider.bounds, 60 * pt, 30 * pt);
+        const auto away = pixelsOf([&](Graphics& graphics) { graphics.drawControl(slider); });
         const auto first = partOf(atOrigin, 0, 0), second = partOf(away, 60, 30);
         int different = 0;
         for (std::size_t i = 0; i < first.size(); ++i)
@@ -127,11 +128,11 @@ TEST(TabLayout, standsTheRowAtItsSide)
     {
         TabSide side;
         int alignment;
-        NRect firstTab, frame;
+        Rect firstTab, frame;
     };
     constexpr int automatic = 3, right = 1;
-    const NRect content{0, 0, 200 * pt, 100 * pt};
-    const NRect frame{-4 * pt, -4 * pt, 204 * pt, 104 * pt};
+    const Rect content{0, 0, 200 * pt, 100 * pt};
+    const Rect frame{-4 * pt, -4 * pt, 204 * pt, 104 * pt};
     for (Case const& c : {Case{TabSide::Top, automatic, {-4 * pt, -20 * pt, 50 * pt, -3 * pt}, frame},
                           Case{TabSide::Bottom, automatic, {-4 * pt, 103 * pt, 50 * pt, 120 * pt}, frame},
                           Case{TabSide::Left, automatic, {-57 * pt, -4 * pt, -3 * pt, 13 * pt}, frame},
@@ -145,11 +146,11 @@ TEST(TabLayout, standsTheRowAtItsSide)
             info.labelOrigins.add({});
             info.labelRects.add({0, -10 * pt, 50 * pt, 3 * pt});
         }
-        RectangleGraphics().getTabInfo(info);
+        MeasuringGraphics().layOutTabs(info);
         EXPECT_EQ(info.tabRects[0], c.firstTab) << int(c.side) << ' ' << c.alignment;
         EXPECT_EQ(info.frameRect, c.frame);
-        NRect all = info.frameRect;
-        for (NRect const& tab : info.tabRects)
+        Rect all = info.frameRect;
+        for (Rect const& tab : info.tabRects)
             all.unionWith(tab);
         EXPECT_EQ(info.bounds, all);
     }
@@ -163,7 +164,7 @@ TEST(TabLayout, makesRoomForTheRow)
     info.contentRect = {0, 0, 20 * pt, 20 * pt};
     info.labelOrigins.add({});
     info.labelRects.add({0, -10 * pt, 100 * pt, 3 * pt});
-    RectangleGraphics().getTabInfo(info);
+    MeasuringGraphics().layOutTabs(info);
     EXPECT_EQ(info.frameRect.width(), info.tabRects[0].width());
     EXPECT_EQ(info.frameRect.left + info.frameRect.right, 20 * pt);
 }

@@ -2,21 +2,21 @@
 #include "Drawing/BackEnds/InputFormGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/BackEnds/SVGGraphics.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/Pictures/PDFPicture.h"
-#include "Drawing/Port.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NData.h"
 #include "Foundation/TextResourceNames.h"
+#include "Images/Bitmap.h"
 #include "Images/ImageFiles.h"
-#include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 #include "Options/CellStyle.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/EndlessPDF.h"
 #include "Support/Fixtures.h"
@@ -30,12 +30,12 @@
 namespace {
 
 constexpr FixCoord pt = FixCoordsPerPoint;
-constexpr NRect page{0, 0, 200 * pt, 100 * pt};
-constexpr NPoint corner{10 * pt, 50 * pt};
+constexpr Rect page{0, 0, 200 * pt, 100 * pt};
+constexpr Point corner{10 * pt, 50 * pt};
 
-sNoteFont* fontOf(char const* family)
+Font* fontOf(char const* family)
 {
-    return SetNoteFontFamily(GetDefaultNoteFont(), InternCString(family));
+    return SetFontFamily(GetDefaultFont(), InternText(family));
 }
 
 std::string output(std::string const& command)
@@ -61,7 +61,7 @@ std::string asked(std::string command, std::string const& document)
 }
 
 template <class Draw>
-std::string written(ConversionGraphics& graphics, Draw draw, int pages = 1)
+std::string written(DocumentGraphics& graphics, Draw draw, int pages = 1)
 {
     graphics.startDocument();
     for (int i = 1; i <= pages; ++i) {
@@ -74,11 +74,12 @@ std::string written(ConversionGraphics& graphics, Draw draw, int pages = 1)
 }
 
 // A picture on nothing, a pixel for each point of a page.
-FERef<NBitmap> drawn(Picture const& picture)
+CountedRef<Bitmap> drawn(Picture const& picture)
 {
-    FERef<NBitmap> bitmap = NBitmap::create(200, 100, true);
+    CountedRef<Bitmap> bitmap = Bitmap::create(200, 100, true);
     bitmap->pixels->clear({}, 0);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
     EXPECT_TRUE(DrawPicture(picture, *graphics, {0, 200, 100, 0}));
     graphics->flush();
     return bitmap;
@@ -117,7 +118,7 @@ TEST(Documents, postScriptRunsWhateverTheNames)
     info.pages = 2;
     info.includesResourceDirectives = true;
     PostScriptGraphics graphics(nullptr, PostScriptOutput::Document, info);
-    sNoteFont* font = SetNoteFontPostScriptName(fontOf("DejaVu Sans"), InternCString("Some Font) quit <"));
+    Font* font = SetFontPostScriptName(fontOf("DejaVu Sans"), InternText("Some Font) quit <"));
     const std::string program = written(
         graphics,
         [&] {
@@ -148,7 +149,7 @@ TEST(Documents, postScriptTakesFontFilesIn)
     PostScriptGraphics graphics(nullptr, PostScriptOutput::Document, info);
     const std::string program = written(graphics, [&] {
         for (char const* name : {"Supplied", "Wanted"}) {
-            graphics.setFont(SetNoteFontPostScriptName(fontOf("DejaVu Sans"), InternCString(name)));
+            graphics.setFont(SetFontPostScriptName(fontOf("DejaVu Sans"), InternText(name)));
             graphics.drawUnicodeTextAtPoint(u"text", corner);
         }
     });
@@ -158,15 +159,15 @@ TEST(Documents, postScriptTakesFontFilesIn)
 
 TEST(Documents, postScriptPicturesCanBeGray)
 {
-    const FERef<NBitmap> red = NBitmap::create(1, 1, false);
+    const CountedRef<Bitmap> red = Bitmap::create(1, 1, false);
     SetBitmapPixel(red.get(), 0, 0, 0xFFFF0000);
     const auto hasLine = [&](char const* line) {
         PostScriptGraphics graphics(nullptr, PostScriptOutput::Fragment);
         return contains(written(graphics, [&] { graphics.drawBitmapF(red.get(), {0, 1, 1, 0}); }), line);
     };
     EXPECT_TRUE(hasLine("\nFF0000\n"));
-    ApplyGlobalOptionChanges(SetCellStyleBool(
-        GetGlobalCellStyle(), CellStyleCommand::ToPostScriptOptionsRemoveColorFromBitmaps, true));
+    ApplyGlobalOptionChanges(
+        SetCellStyleBool(GetGlobalCellStyle(), StyleOption::ToPostScriptOptionsRemoveColorFromBitmaps, true));
     EXPECT_TRUE(hasLine("\n4D\n"));
     ApplyGlobalOptionChanges(GetBaseCellStyle());
 }
@@ -210,7 +211,7 @@ TEST(Documents, postScriptShowsEveryCharacter)
         const auto inkOf = [&](std::u16string_view text) {
             PostScriptGraphics graphics(nullptr, PostScriptOutput::Picture);
             const std::string program = written(graphics, [&] {
-                graphics.setFont(SetNoteFontSize(fontOf(family), 40 * pt));
+                graphics.setFont(SetFontSize(fontOf(family), 40 * pt));
                 graphics.drawUnicodeTextAtPoint(text, corner);
             });
             const std::string box = asked("gs -q -dSAFER -dBATCH -dNOPAUSE -sDEVICE=bbox %", program);
@@ -226,7 +227,7 @@ TEST(Documents, postScriptShowsEveryCharacter)
 
 TEST(Documents, postScriptMixesTranslucentPicturesWithThePaper)
 {
-    const FERef<NBitmap> black = NBitmap::create(1, 1, false);
+    const CountedRef<Bitmap> black = Bitmap::create(1, 1, false);
     SetBitmapPixel(black.get(), 0, 0, 0xFF000000);
     PostScriptGraphics graphics(nullptr, PostScriptOutput::Fragment);
     graphics.setOpacity(0.5);
@@ -243,7 +244,7 @@ TEST(Documents, pdfMakesPhotographsSmaller)
     constexpr int width = 1200, height = 900;
     std::size_t sizes[2];
     for (const bool isPhotograph : {false, true}) {
-        const FERef<NBitmap> bitmap = NBitmap::create(width, height, false);
+        const CountedRef<Bitmap> bitmap = Bitmap::create(width, height, false);
         std::uint32_t noise = 1;
         for (int i = 0; i < width * height; ++i) {
             noise = noise * 1664525 + 1013904223;
@@ -268,7 +269,7 @@ TEST(Documents, pdfMakesPhotographsSmaller)
 // Whatever fonts the reader has, and though viewers kern and join letters.
 TEST(Documents, svgTextIsAsWideAsItWasLaidOut)
 {
-    sNoteFont* const font = fontOf("TeX Gyre Pagella");
+    Font* const font = fontOf("TeX Gyre Pagella");
     constexpr std::u16string_view text = u"AVAVATo Wa. fi ffl Tr.";
     SVGGraphics graphics(nullptr);
     const std::string svg = written(graphics, [&] {
@@ -278,8 +279,8 @@ TEST(Documents, svgTextIsAsWideAsItWasLaidOut)
     const std::string file = std::string(std::getenv("HOME")) + "/text.png";
     EXPECT_FALSE(contains(svg, "font-family"));
     EXPECT_EQ(asked("rsvg-convert -w 800 -h 400 -b white -o " + test::forShell(file) + " %", svg), "");
-    const NData drawn(test::readFile(file));
-    const FERef<NBitmap> picture = ImportBitmapFromData(&drawn);
+    const ByteArray drawn(test::readFile(file));
+    const CountedRef<Bitmap> picture = ImportBitmapFromData(&drawn);
     ASSERT_TRUE(picture);
     int right = 0;
     for (int i = 0; i < 800 * 400; ++i)
@@ -291,8 +292,8 @@ TEST(Documents, svgTextIsAsWideAsItWasLaidOut)
 // Whatever a picture's rectangle holds, the document can be read.
 TEST(Documents, areSoundWithPicturesThatHaveNoPlace)
 {
-    const FERef<NBitmap> bitmap = NBitmap::create(2, 2, true);
-    const auto draw = [&](NGraphics& graphics) {
+    const CountedRef<Bitmap> bitmap = Bitmap::create(2, 2, true);
+    const auto draw = [&](Graphics& graphics) {
         for (const double bad : {std::nan(""), std::numeric_limits<double>::infinity(), 1e300}) {
             graphics.drawBitmapF(bitmap.get(), {bad, bad, bad, bad});
             graphics.drawBitmapF(bitmap.get(), {-bad, bad, bad, -bad});
@@ -306,8 +307,9 @@ TEST(Documents, areSoundWithPicturesThatHaveNoPlace)
     PostScriptGraphics postScript(nullptr, PostScriptOutput::Picture);
     const std::string program = written(postScript, [&] { draw(postScript); });
     EXPECT_FALSE(contains(asked("gs -q -dSAFER -dBATCH -dNOPAUSE -sDEVICE=bbox %", program), "rror"));
-    const FERef<NBitmap> screen = NBitmap::create(20, 20, false);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, screen->pixels->getGWorld(), true);
+    const CountedRef<Bitmap> screen = Bitmap::create(20, 20, false);
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(nullptr, screen->pixels->drawingSurface(), true);
     draw(*graphics);
 }
 
@@ -329,10 +331,10 @@ TEST(Documents, letScriptLettersBeFound)
 TEST(Documents, writeDotsBriefly)
 {
     constexpr int count = 1000;
-    std::vector<NPoint> points;
+    std::vector<Point> points;
     for (int i = 0; i < count; ++i)
         points.push_back({i % 40 * 5 * pt, i / 40 * 4 * pt});
-    const auto bytesForDot = [&](ConversionGraphics& graphics, double opacity) {
+    const auto bytesForDot = [&](DocumentGraphics& graphics, double opacity) {
         const auto draw = [&](std::size_t dots) {
             return written(graphics,
                            [&] {
@@ -379,7 +381,7 @@ TEST(Documents, inputFormCutsShapesToTheClip)
         graphics.paintRect({50 * pt, 50 * pt, 60 * pt, 60 * pt});
         graphics.frameOval({0, 0, 10 * pt, 10 * pt}, 0, 0);
         graphics.paintOval({5 * pt, 5 * pt, 15 * pt, 15 * pt}, 0, 0);
-        const std::array<NPoint, 3> line{{{0, 5 * pt}, {20 * pt, 5 * pt}, {5 * pt, 20 * pt}}};
+        const std::array<Point, 3> line{{{0, 5 * pt}, {20 * pt, 5 * pt}, {5 * pt, 20 * pt}}};
         graphics.polyLine(line);
         graphics.frameOval({50 * pt, 50 * pt, 60 * pt, 60 * pt}, 0, 0);
         graphics.setFont(fontOf("DejaVu \"Sans\""));
@@ -417,33 +419,33 @@ TEST(Documents, pdfPagesOfOthersAreDrawn)
         writer.sendPostScript("1 0 0 setrgbcolor 0 0 20 20 rectfill");
         writer.endPostScript();
     });
-    const FERef<PDFPicture> page = PDFPicture::open(pdf, 7);
+    const CountedRef<PDFPicture> page = PDFPicture::open(pdf, 7);
     ASSERT_TRUE(page);
     EXPECT_EQ(page->getPageCount(), 1);
     EXPECT_EQ(page->size(), (FloatPoint{200, 100}));
     EXPECT_EQ(page->getText().substr(0, 6), u"inside");
-    const FERef<NBitmap> picture = drawn(*page);
+    const CountedRef<Bitmap> picture = drawn(*page);
     EXPECT_EQ(GetBitmapPixel(picture.get(), 150, 50), 0xFF000000);
     EXPECT_EQ(GetBitmapPixel(picture.get(), 10, 10), 0xFFFF0000)
         << "the program's square, from the upper left";
 
     // In other documents it stays what it is.
     PDFGraphics around(nullptr);
-    const FERef<PDFPicture> whole = PDFPicture::open(written(around, [&] {
+    const CountedRef<PDFPicture> whole = PDFPicture::open(written(around, [&] {
         around.setForeground({0, 0, 0xFFFF});
         around.paintRect({0, 0, 10 * pt, 10 * pt});
         DrawPicture(*page, around, {100, 200, 100, 50});
     }));
     ASSERT_TRUE(whole);
     EXPECT_NE(whole->getText().find(u"inside"), std::u16string::npos);
-    const FERef<NBitmap> both = drawn(*whole);
+    const CountedRef<Bitmap> both = drawn(*whole);
     EXPECT_EQ(GetBitmapPixel(both.get(), 5, 5), 0xFF0000FF);
     EXPECT_EQ(GetBitmapPixel(both.get(), 175, 75), 0xFF000000);
     EXPECT_EQ(GetBitmapPixel(both.get(), 105, 55), 0xFFFF0000);
     EXPECT_FALSE(PDFPicture::open(pdf.substr(0, 100)));
     EXPECT_FALSE(PDFPicture::open(""));
     test::fuzz({pdf}, 200, [](std::string const& damaged) {
-        if (const FERef<PDFPicture> opened = PDFPicture::open(damaged))
+        if (const CountedRef<PDFPicture> opened = PDFPicture::open(damaged))
             drawn(*opened);
     });
 }
@@ -451,7 +453,7 @@ TEST(Documents, pdfPagesOfOthersAreDrawn)
 // Not what their page cuts off.
 TEST(Documents, pdfPagesOfOthersKeepTheirPartAndTheirGroup)
 {
-    const FERef<PDFPicture> cut = PDFPicture::open(
+    const CountedRef<PDFPicture> cut = PDFPicture::open(
         "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
         "2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj\n"
         "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/CropBox[100 50 300 150]/Contents 4 0 R"
@@ -463,10 +465,10 @@ TEST(Documents, pdfPagesOfOthersKeepTheirPartAndTheirGroup)
     const std::string pdf = written(around, [&] { DrawPicture(*cut, around, {0, 200, 100, 0}); });
     EXPECT_EQ(asked("pdftotext % /dev/null", pdf), "");
     EXPECT_TRUE(contains(pdf, "/Group "));
-    const FERef<PDFPicture> whole = PDFPicture::open(pdf);
+    const CountedRef<PDFPicture> whole = PDFPicture::open(pdf);
     ASSERT_TRUE(whole);
     for (Picture const* const picture : {cut.get(), whole.get()}) {
-        const FERef<NBitmap> shown = drawn(*picture);
+        const CountedRef<Bitmap> shown = drawn(*picture);
         EXPECT_NEAR(GetBitmapPixel(shown.get(), 95, 55) >> 24, 0x80, 1);
         EXPECT_EQ(GetBitmapPixel(shown.get(), 105, 45), 0u);
     }
@@ -476,7 +478,7 @@ TEST(Documents, pdfPagesOfOthersKeepTheirPartAndTheirGroup)
 TEST(Documents, postScriptKeepsPagesOfOthers)
 {
     PDFGraphics inside(nullptr);
-    const FERef<PDFPicture> other = PDFPicture::open(written(inside, [&] {
+    const CountedRef<PDFPicture> other = PDFPicture::open(written(inside, [&] {
         inside.setFont(fontOf("TeX Gyre Pagella"));
         inside.drawUnicodeTextAtPoint(u"inside", corner);
         inside.setForeground({0xFFFF, 0, 0});
@@ -487,9 +489,9 @@ TEST(Documents, postScriptKeepsPagesOfOthers)
     const std::string program = written(
         around, [&] { DrawPicture(*other, around, {.left = 100, .right = 200, .bottom = 100, .top = 50}); });
     EXPECT_LT(program.size(), 300'000u);
-    const FERef<PDFPicture> whole = PDFPicture::open(ConvertPostScriptToPDF(program).pdf);
+    const CountedRef<PDFPicture> whole = PDFPicture::open(ConvertPostScriptToPDF(program).pdf);
     ASSERT_TRUE(whole);
-    const FERef<NBitmap> shown = drawn(*whole);
+    const CountedRef<Bitmap> shown = drawn(*whole);
     EXPECT_EQ(GetBitmapPixel(shown.get(), 105, 55), 0xFFFF0000);
     EXPECT_EQ(GetBitmapPixel(shown.get(), 155, 55), 0u);
     EXPECT_EQ(GetBitmapPixel(shown.get(), 105, 65), 0u);
@@ -502,10 +504,11 @@ TEST(Documents, pdfPagesWithoutEndHoldUpNobody)
                                   "2 0 obj <</Type/Pages/Kids[2 0 R]/Count 1>> endobj\n"
                                   "trailer <</Root 1 0 R>>\n%%EOF\n"));
 
-    const FERef<PDFPicture> endless = PDFPicture::open(test::endlessPDF());
+    const CountedRef<PDFPicture> endless = PDFPicture::open(test::endlessPDF());
     ASSERT_TRUE(endless);
-    const FERef<NBitmap> bitmap = NBitmap::create(9, 9, false);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), false);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(9, 9, false);
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), false);
     const std::unique_ptr<PictureRun> run = endless->draw(*graphics, {0, 9, 9, 0}, nullptr);
     EXPECT_FALSE(run->goOn(0.01));
     int asked = 0;
@@ -514,7 +517,7 @@ TEST(Documents, pdfPagesWithoutEndHoldUpNobody)
               std::vector<std::string>{""});
 
     PDFGraphics writer(nullptr);
-    const FERef<PDFPicture> other = PDFPicture::open(written(writer, [&] {
+    const CountedRef<PDFPicture> other = PDFPicture::open(written(writer, [&] {
         writer.paintRect({0, 0, 200 * pt, 100 * pt});
     }));
     ASSERT_TRUE(other);
@@ -563,7 +566,7 @@ TEST(Documents, postScriptOfOthersIsHeldInCheck)
 
 TEST(Documents, postScriptHasRoomForEachPage)
 {
-    const FERef<PDFPicture> pages = PDFPicture::open(
+    const CountedRef<PDFPicture> pages = PDFPicture::open(
         ConvertPostScriptToPDF("%!PS\n10 20 30 10 rectfill showpage showpage 0 0 20 50 rectfill showpage")
             .pdf);
     ASSERT_TRUE(pages);
@@ -576,8 +579,8 @@ TEST(Documents, postScriptHasRoomForEachPage)
 // A page that does not begin at the origin of the coordinates.
 TEST(Documents, placeDrawingOnTheirPage)
 {
-    constexpr NRect away{100 * pt, 50 * pt, 300 * pt, 150 * pt};
-    const auto draw = [&](ConversionGraphics& graphics) {
+    constexpr Rect away{100 * pt, 50 * pt, 300 * pt, 150 * pt};
+    const auto draw = [&](DocumentGraphics& graphics) {
         graphics.startDocument();
         graphics.startPage(away, 1);
         graphics.gsave();
@@ -592,12 +595,12 @@ TEST(Documents, placeDrawingOnTheirPage)
     PDFGraphics pdf(nullptr);
     PostScriptGraphics postScript(nullptr, PostScriptOutput::Picture);
     for (std::string const& document : {draw(pdf), ConvertPostScriptToPDF(draw(postScript)).pdf}) {
-        const FERef<PDFPicture> page = PDFPicture::open(document);
+        const CountedRef<PDFPicture> page = PDFPicture::open(document);
         ASSERT_TRUE(page);
-        const FERef<NBitmap> picture = drawn(*page);
+        const CountedRef<Bitmap> picture = drawn(*page);
         EXPECT_EQ(GetBitmapPixel(picture.get(), 15, 15), 0xFFFF0000);
         EXPECT_EQ(GetBitmapPixel(picture.get(), 15, 25), 0u);
         EXPECT_EQ(GetBitmapPixel(picture.get(), 5, 15), 0u);
     }
-    EXPECT_EQ(pdf.drawnBounds(), (NRect{110 * pt, 60 * pt, 120 * pt, 70 * pt}));
+    EXPECT_EQ(pdf.drawnBounds(), (Rect{110 * pt, 60 * pt, 120 * pt, 70 * pt}));
 }

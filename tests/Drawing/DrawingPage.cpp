@@ -1,11 +1,11 @@
 #include "DrawingPage.h"
 
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/CompositeFont.h"
-#include "Drawing/Fonts/SpanCharacters.h"
+#include "Drawing/Fonts/StretchyCharacters.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 #include <array>
 #include <cmath>
@@ -17,7 +17,7 @@ constexpr FixCoord pt(double points)
     return PointsToFixCoord(points);
 }
 
-constexpr NRect box(double left, double top, double width, double height)
+constexpr Rect box(double left, double top, double width, double height)
 {
     return {pt(left), pt(top), pt(left + width), pt(top + height)};
 }
@@ -25,48 +25,47 @@ constexpr NRect box(double left, double top, double width, double height)
 constexpr RGBColor black{}, red{0xCCCC, 0x2222, 0x2222}, blue{0x2222, 0x4444, 0xCCCC},
     green{0x2222, 0x8888, 0x4444}, gold{0xFFFF, 0xCCCC, 0x3333}, gray{0x8888, 0x8888, 0x8888};
 
-sNoteFont* fontOf(char const* family, double size)
+Font* fontOf(char const* family, double size)
 {
-    return SetNoteFontSize(SetNoteFontFamily(GetDefaultNoteFont(), family), pt(size));
+    return SetFontSize(SetFontFamily(GetDefaultFont(), family), pt(size));
 }
 
-void drawTextAt(NGraphics& graphics, double x, double y, sNoteFont* font, std::u16string_view text)
+void drawTextAt(Graphics& graphics, double x, double y, Font* font, std::u16string_view text)
 {
     graphics.moveTo(pt(x), pt(y));
-    UnicodeDrawText(graphics, font, text);
+    DrawTextAtCurrentPoint(graphics, font, text);
 }
 
-void drawTexts(NGraphics& graphics)
+void drawTexts(Graphics& graphics)
 {
-    sNoteFont* roman = fontOf("TeX Gyre Pagella", 12);
-    drawTextAt(graphics, 20, 34, SetNoteFontWeight(SetNoteFontSize(roman, pt(20)), BoldFontWeight),
+    Font* roman = fontOf("TeX Gyre Pagella", 12);
+    drawTextAt(graphics, 20, 34, SetFontWeight(SetFontSize(roman, pt(20)), BoldFontWeight),
                u"Drawing, everywhere the same");
     drawTextAt(graphics, 20, 54, roman, u"\u00C9t\u00E9, na\u00EFve, \u201Cquoted\u201D \u2014 fi fl AV To");
-    drawTextAt(graphics, 260, 54, SetNoteFontSlant(roman, ItalicFontSlant), u"Italic and");
-    drawTextAt(graphics, 318, 54, SetNoteFontColor(SetNoteFontWeight(roman, BoldFontWeight), blue),
-               u"bold blue,");
-    drawTextAt(graphics, 380, 54, SetNoteFontUnderline(roman, true), u"underlined,");
+    drawTextAt(graphics, 260, 54, SetFontSlant(roman, ItalicFontSlant), u"Italic and");
+    drawTextAt(graphics, 318, 54, SetFontColor(SetFontWeight(roman, BoldFontWeight), blue), u"bold blue,");
+    drawTextAt(graphics, 380, 54, SetFontUnderline(roman, true), u"underlined,");
     drawTextAt(graphics, 20, 72, fontOf("DejaVu Sans", 10), u"DejaVu Sans <&> 'x'");
     drawTextAt(graphics, 140, 72, fontOf("DejaVu Sans Mono", 10), u"f[x_] := x^2 (* (\\) *)");
-    drawTextAt(graphics, 290, 72, SetNoteFontTracking(roman, pt(2)), u"spaced");
-    drawTextAt(graphics, 380, 72, SetNoteFontStrikeThrough(roman, true), u"struck out");
+    drawTextAt(graphics, 290, 72, SetFontTracking(roman, pt(2)), u"spaced");
+    drawTextAt(graphics, 380, 72, SetFontStrikeThrough(roman, true), u"struck out");
     drawTextAt(graphics, 20, 90, roman,
                u"\u03B1\u03B2\u03B3 \u2211 \u222B \u221E \u2264 \u2192 \u2200x \u2208 \u211D, "
                u"\u041F\u0440\u0438\u0432\u0435\u0442");
 }
 
 // The ready sizes of characters that stretch, one beside the other.
-void drawStretched(NGraphics& graphics)
+void drawStretched(Graphics& graphics)
 {
-    sNoteFont* font = GetSpanNoteFont(fontOf("TeX Gyre Pagella", 12));
+    Font* font = GetStretchyFont(fontOf("TeX Gyre Pagella", 12));
     double x = 24;
     for (Unicode character : {u'(', u'{', u'\u222B', u'\u2211', u')'}) {
-        SpanChar const* span = LookupSpanChar(character);
+        StretchyCharacter const* span = FindStretchyCharacter(character);
         if (!span)
             continue;
         for (int i = 0; i < std::min<int>(span->sizeCount, 4); ++i) {
             const char16_t code = span->sizeGlyphs[i];
-            graphics.setFont(GetComponentNoteFont(font, span->fontIndex));
+            graphics.setFont(GetComponentFont(font, span->fontIndex));
             x = FixCoordToPoints(
                     graphics.drawUnicodeTextAtPoint(std::u16string_view(&code, 1), {pt(x), pt(140)}).x) +
                 6;
@@ -74,7 +73,7 @@ void drawStretched(NGraphics& graphics)
     }
 }
 
-void drawLines(NGraphics& graphics)
+void drawLines(Graphics& graphics)
 {
     constexpr LineJoin joins[] = {LineJoin::Miter, LineJoin::Round, LineJoin::Bevel};
     constexpr LineCap caps[] = {LineCap::Butt, LineCap::Round, LineCap::Square};
@@ -85,7 +84,7 @@ void drawLines(NGraphics& graphics)
         graphics.setLineJoin(joins[i]);
         graphics.setLineCap(caps[i]);
         const double x = 30 + 65 * i;
-        const std::array<NPoint, 3> corner{{{pt(x), pt(220)}, {pt(x + 20), pt(190)}, {pt(x + 40), pt(220)}}};
+        const std::array<Point, 3> corner{{{pt(x), pt(220)}, {pt(x + 20), pt(190)}, {pt(x + 40), pt(220)}}};
         graphics.polyLine(corner);
         graphics.grestore();
     }
@@ -103,7 +102,7 @@ void drawLines(NGraphics& graphics)
     graphics.setForeground(red);
     graphics.setLineWidth(pt(1.5));
     graphics.newPath({pt(350), pt(220)});
-    graphics.curveTo(std::array<NPoint, 3>{{{pt(370), pt(150)}, {pt(400), pt(260)}, {pt(440), pt(185)}}});
+    graphics.curveTo(std::array<Point, 3>{{{pt(370), pt(150)}, {pt(400), pt(260)}, {pt(440), pt(185)}}});
     graphics.drawPath(true, false);
     graphics.newPath({pt(350), pt(190)});
     graphics.arcTo({pt(390), pt(190)}, {pt(390), pt(220)}, pt(15));
@@ -112,9 +111,9 @@ void drawLines(NGraphics& graphics)
     graphics.grestore();
 }
 
-void drawShapes(NGraphics& graphics)
+void drawShapes(Graphics& graphics)
 {
-    std::array<NPoint, 5> star;
+    std::array<Point, 5> star;
     for (int i = 0; i < 5; ++i) {
         const double angle = (144 * i - 90) * 3.14159265358979 / 180;
         star[i] = {pt(55 + 28 * std::cos(angle)), pt(270 + 28 * std::sin(angle))};
@@ -140,13 +139,13 @@ void drawShapes(NGraphics& graphics)
     graphics.addOval(box(312, 257, 26, 26));
     graphics.drawPath(true, true);
 
-    const NPoint corners[] = {{pt(370), pt(295)}, {pt(400), pt(243)}, {pt(430), pt(295)}};
+    const Point corners[] = {{pt(370), pt(295)}, {pt(400), pt(243)}, {pt(430), pt(295)}};
     const RGBColor colors[] = {red, gold, blue};
     const float alphas[] = {1, 1, 1};
-    graphics.fillTriangleMesh(corners, colors, alphas);
+    graphics.shadeTriangle(corners, colors, alphas);
 }
 
-void drawClipped(NGraphics& graphics)
+void drawClipped(Graphics& graphics)
 {
     const auto stripes = [&] {
         for (int i = 0; i < 12; ++i) {
@@ -172,11 +171,11 @@ void drawClipped(NGraphics& graphics)
     graphics.grestore();
 }
 
-void drawTurned(NGraphics& graphics)
+void drawTurned(Graphics& graphics)
 {
-    sNoteFont* font = fontOf("TeX Gyre Pagella", 11);
+    Font* font = fontOf("TeX Gyre Pagella", 11);
     for (int angle : {0, 45, 90}) {
-        graphics.setFont(SetNoteFontRotation(font, angle * 16));
+        graphics.setFont(SetFontRotation(font, angle * 16));
         graphics.drawUnicodeTextAtPoint(u"turned text", {pt(190), pt(372)});
     }
     graphics.gsave();
@@ -192,9 +191,9 @@ void drawTurned(NGraphics& graphics)
     graphics.grestore();
 }
 
-FERef<NBitmap> makePicture(int side, bool alpha)
+CountedRef<Bitmap> makePicture(int side, bool alpha)
 {
-    FERef<NBitmap> bitmap = NBitmap::create(side, side, alpha);
+    CountedRef<Bitmap> bitmap = Bitmap::create(side, side, alpha);
     for (int y = 0; y < side; ++y) {
         auto* row = reinterpret_cast<std::uint32_t*>(bitmap->pixels->row(y));
         for (int x = 0; x < side; ++x) {
@@ -206,7 +205,7 @@ FERef<NBitmap> makePicture(int side, bool alpha)
     return bitmap;
 }
 
-void drawPictures(NGraphics& graphics)
+void drawPictures(Graphics& graphics)
 {
     graphics.drawBitmap(makePicture(4, false).get(), box(24, 392, 60, 60));
     graphics.drawBitmap(makePicture(128, true).get(), box(94, 392, 60, 60));
@@ -218,9 +217,9 @@ void drawPictures(NGraphics& graphics)
     graphics.grestore();
 }
 
-void drawControls(NGraphics& graphics)
+void drawControls(Graphics& graphics)
 {
-    const auto label = [&](NRect const& frame, std::u16string_view text) {
+    const auto label = [&](Rect const& frame, std::u16string_view text) {
         drawTextAt(graphics, FixCoordToPoints(frame.left) + 8, FixCoordToPoints(frame.bottom) - 7,
                    fontOf("DejaVu Sans", 9), text);
     };
@@ -277,7 +276,7 @@ void drawControls(NGraphics& graphics)
         tabs.labelRects.add(box(0, -10, 50, 13));
     }
     tabs.selectedTab = 1;
-    graphics.getTabInfo(tabs);
+    graphics.layOutTabs(tabs);
     graphics.drawTabs(tabs, 0, 0);
     constexpr std::u16string_view names[] = {u"First", u"Second", u"Third"};
     for (int i = 0; i < 3; ++i)
@@ -287,10 +286,10 @@ void drawControls(NGraphics& graphics)
 
 }
 
-void DrawPage(NGraphics& graphics)
+void DrawPage(Graphics& graphics)
 {
-    const PortScope port(graphics);
-    GFXPenNormal(graphics);
+    const GraphicsScope port(graphics);
+    ResetPen(graphics);
     drawTexts(graphics);
     drawStretched(graphics);
     graphics.setForeground(black);

@@ -1,8 +1,8 @@
 // A page with everything that drawing objects draw, for comparing one back end with another.
 #pragma once
 
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 
-constexpr NRect DrawingPageRect{0, 0, 480 * FixCoordsPerPoint, 640 * FixCoordsPerPoint};
+constexpr Rect DrawingPageRect{0, 0, 480 * FixCoordsPerPoint, 640 * FixCoordsPerPoint};
 
-void DrawPage(NGraphics& graphics);
+void DrawPage(Graphics& graphics);

@@ -1,6 +1,6 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
-#include "Drawing/BackEnds/RectangleGraphics.h"
-#include "Drawing/GFX.h"
+#include "Drawing/BackEnds/MeasuringGraphics.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 
 #include <cmath>
@@ -15,7 +15,7 @@ namespace {
 
 constexpr double infinity = std::numeric_limits<double>::infinity();
 
-constexpr NRect points(int left, int top, int right, int bottom)
+constexpr Rect points(int left, int top, int right, int bottom)
 {
     return {left * 16, top * 16, right * 16, bottom * 16};
 }
@@ -37,10 +37,10 @@ TEST(GraphicsState, recordsOnlyWhatChanges)
     graphics.setLineCap(LineCap::Square);
     graphics.setDashing({});
     graphics.concatTransform(Transform2D());
-    EXPECT_EQ(graphics.getState()->getWhich(), 0u);
+    EXPECT_EQ(graphics.getState()->changedAttributes(), 0u);
     graphics.setLineWidth(32);
     graphics.setOpacity(0.5);
-    EXPECT_EQ(graphics.getState()->getWhich(), unsigned(StateLineWidth | StateOpacity));
+    EXPECT_EQ(graphics.getState()->changedAttributes(), unsigned(StateLineWidth | StateOpacity));
     graphics.grestore();
     EXPECT_EQ(graphics.getState()->getLineWidth(), 16);
 }
@@ -69,7 +69,7 @@ TEST(GraphicsState, keepsThePenUnderALaterTransform)
     EXPECT_EQ(graphics.getState()->getLineWidth(), 4);
     graphics.setLineWidth(16);
     EXPECT_EQ(graphics.getState()->getDeviceLineWidth(), 4);
-    EXPECT_EQ(graphics.getState()->getDeviceDashing(), (NArray<double>{3, 1}));
+    EXPECT_EQ(graphics.getState()->getDeviceDashing(), (Array<double>{3, 1}));
     Transform2D turned;
     turned.rotate(0.785);
     graphics.setTransform(turned);
@@ -106,7 +106,7 @@ TEST(GraphicsState, clipsNarrowAndWiden)
 
 TEST(GraphicsState, hidesWhatHasNoPlace)
 {
-    RectangleGraphics graphics;
+    MeasuringGraphics graphics;
     for (double bad : {infinity, std::nan("")}) {
         graphics.gsave();
         graphics.concatTransform({1, 0, 0, 1, bad, 0});
@@ -157,16 +157,16 @@ TEST(GraphicsState, survivesAGrestoreTooMany)
 TEST(DrawingCalls, composeShapes)
 {
     DumpGraphics graphics;
-    GFXMoveTo(graphics, 160, 160, false);
-    GFXLineTo(graphics, 16, 0, true);
+    MoveTo(graphics, 160, 160, false);
+    LineTo(graphics, 16, 0, true);
     graphics.drawPath(true, false);
-    const NPoint offsets[] = {{0, 0}, {16, 16}};
-    GFXPolyLine(graphics, offsets, true);
-    const NPoint bezier[] = {{0, 0}, {16, 0}, {16, 16}, {0, 16}, {0, 0}};
+    const Point offsets[] = {{0, 0}, {16, 16}};
+    PolyLine(graphics, offsets, true);
+    const Point bezier[] = {{0, 0}, {16, 0}, {16, 16}, {0, 16}, {0, 0}};
     graphics.drawPolyBezier(bezier);
-    GFXPaintOval(graphics, points(0, 0, 10, 10), 90, 90);
+    PaintOval(graphics, points(0, 0, 10, 10), 90, 90);
     graphics.framePolygon({});
-    const NPoint dot[] = {{32, 32}};
+    const Point dot[] = {{32, 32}};
     graphics.drawPoints(dot, 32);
     EXPECT_EQ(graphics.getText(), "stroke path M 10,10 L 11,10\n"
                                   "line 11,10 12,11\n"

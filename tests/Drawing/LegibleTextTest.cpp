@@ -1,6 +1,6 @@
 #include "Drawing/LegibleText.h"
 
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <gtest/gtest.h>
 
@@ -31,13 +31,12 @@ TEST(LegibleText, IsDarkOnLightAndLightOnDark)
 
 TEST(LegibleText, ChangesOnlyWhatIsDrawnInItsScope)
 {
-    sNoteFont* const font =
-        SetNoteFontBackground(SetNoteFontColor(GetDefaultNoteFont(), black), TypedColor(darkPage));
+    Font* const font = SetFontBackground(SetFontColor(GetDefaultFont(), black), TypedColor(darkPage));
     EXPECT_EQ(ShownFontColor(font), black);
     {
         const LegibleTextScope legible(true);
         EXPECT_EQ(ShownFontColor(font), white);
-        EXPECT_EQ(ShownFontColor(SetNoteFontBackground(font, TypedColor(white))), black);
+        EXPECT_EQ(ShownFontColor(SetFontBackground(font, TypedColor(white))), black);
     }
     EXPECT_EQ(ShownFontColor(font), black);
 }

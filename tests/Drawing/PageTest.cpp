@@ -6,10 +6,10 @@
 #include "Drawing/BackEnds/InputFormGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/BackEnds/SVGGraphics.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/Port.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
 #include "Resources/TemporaryDirectory.h"
@@ -32,12 +32,13 @@ std::string document(Arguments... arguments)
     return std::string(graphics.getStreamData()->text());
 }
 
-FERef<NBitmap> picture()
+CountedRef<Bitmap> picture()
 {
     constexpr int density = 2;
-    FERef<NBitmap> bitmap = NBitmap::create(480 * density, 640 * density, false);
-    bitmap->pixels->getGWorld()->setScale(density);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    CountedRef<Bitmap> bitmap = Bitmap::create(480 * density, 640 * density, false);
+    bitmap->pixels->drawingSurface()->setScale(density);
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
     DrawPage(*graphics);
     graphics->flush();
     return bitmap;
@@ -45,7 +46,7 @@ FERef<NBitmap> picture()
 
 // The mean brightness of squares of pixels, in which a hair's breadth and a viewer's taste in antialiasing do
 // not show.
-std::vector<int> coarse(NBitmap const& bitmap)
+std::vector<int> coarse(Bitmap const& bitmap)
 {
     constexpr int side = 16;
     const int columns = bitmap.pixels->width() / side, rows = bitmap.pixels->height() / side;
@@ -75,7 +76,7 @@ TEST(DrawingPage, isTheSameCallsAsEver)
 TEST(DrawingPage, looksAlikeEverywhere)
 {
     const test::TemporaryDirectory folder;
-    const FERef<NBitmap> screen = picture();
+    const CountedRef<Bitmap> screen = picture();
     folder.write("page.png", EncodeImage(*screen, FileFormat::PNG)());
     folder.write("page.pdf", document<PDFGraphics>());
     folder.write("page.svg", document<SVGGraphics>());
@@ -95,8 +96,8 @@ TEST(DrawingPage, looksAlikeEverywhere)
                     "-dGraphicsAlphaBits=4 -sOutputFile=eps.png page.eps"}};
     for (auto const& [name, command] : readers) {
         ASSERT_EQ(std::system(("cd '" + folder.path() + "' && " + command).c_str()), 0) << command;
-        const NData file(test::readFile(folder / name));
-        const FERef<NBitmap> other = ImportBitmapFromData(&file);
+        const ByteArray file(test::readFile(folder / name));
+        const CountedRef<Bitmap> other = ImportBitmapFromData(&file);
         ASSERT_TRUE(other) << name;
         const std::vector<int> means = coarse(*other);
         ASSERT_EQ(means.size(), expected.size()) << name;

@@ -1,16 +1,16 @@
 // What only pixels can do, and the stack of ports.
-#include "Drawing/BackEnds/RectangleGraphics.h"
+#include "Drawing/BackEnds/MeasuringGraphics.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingLimit.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
-#include "Drawing/NGPath.h"
-#include "Drawing/Port.h"
+#include "Drawing/GraphicsPath.h"
 #include "Drawing/Rules.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Images/PixelAccess.h"
 #include "Options/TypedColor.h"
 
@@ -23,7 +23,7 @@ namespace {
 
 constexpr FixCoord pt = FixCoordsPerPoint;
 
-constexpr NRect points(int left, int top, int right, int bottom)
+constexpr Rect points(int left, int top, int right, int bottom)
 {
     return {left * pt, top * pt, right * pt, bottom * pt};
 }
@@ -33,8 +33,8 @@ class Surface : public testing::Test
 protected:
     void SetUp() override
     {
-        bitmap = NBitmap::create(side, side, false);
-        graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+        bitmap = Bitmap::create(side, side, false);
+        graphics = CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
     }
 
     std::uint32_t pixel(int x, int y)
@@ -51,8 +51,8 @@ protected:
 
     static constexpr int side = 60;
     static constexpr RGBColor red{0xFFFF, 0, 0};
-    FERef<NBitmap> bitmap;
-    std::unique_ptr<NGraphics> graphics;
+    CountedRef<Bitmap> bitmap;
+    std::unique_ptr<Graphics> graphics;
 };
 
 }
@@ -101,7 +101,7 @@ TEST_F(Surface, takesNoMoreOfWhatTakesTooLong)
 // The author of a document could have given it more dashes than anybody can wait for.
 TEST_F(Surface, takesNoMoreOfOneLineEither)
 {
-    std::vector<NPoint> zigzag;
+    std::vector<Point> zigzag;
     for (int i = 0; i < 1500; ++i)
         zigzag.push_back({i * pt / 25, i % 2 * 60 * pt});
     graphics->setLineWidth(50 * pt);
@@ -120,7 +120,7 @@ TEST_F(Surface, takesNoMoreOfOneLineEither)
 
 TEST_F(Surface, dashesLinesOfManyPoints)
 {
-    std::vector<NPoint> line;
+    std::vector<Point> line;
     for (int i = 0; i <= 1000; ++i)
         line.push_back({i * pt / 20, 10 * pt});
     const FixCoord dashes[] = {7 * pt, 3 * pt};
@@ -140,8 +140,7 @@ TEST_F(Surface, tintsTheGroundAndLeavesLettersReadable)
     SetSystemColorFunction([](char const*) { return RGBColor{0x3838, 0x7575, 0xD7D7}; });
     for (const bool isDark : {false, true}) {
         const std::uint16_t ground = isDark ? 0x2020 : full, letter = isDark ? full : 0;
-        sNoteFont* const font =
-            SetNoteFontBackground(GetDefaultNoteFont(), TypedColor(RGBColor{ground, ground, ground}));
+        Font* const font = SetFontBackground(GetDefaultFont(), TypedColor(RGBColor{ground, ground, ground}));
         graphics->setFont(font);
         constexpr int steps = 10;
         for (int i = 0; i <= steps; ++i) {
@@ -183,7 +182,7 @@ TEST_F(Surface, fillsPixelsWithoutBlur)
 {
     graphics->setForeground(red);
     graphics->paintRect(points(10, 10, 20, 20));
-    const NPoint line[] = {{30 * pt, 10 * pt}, {30 * pt, 20 * pt}};
+    const Point line[] = {{30 * pt, 10 * pt}, {30 * pt, 20 * pt}};
     graphics->setLineCap(LineCap::Butt);
     graphics->polyLine(line);
     constexpr std::uint32_t paper = 0xFFFFFF, ink = 0xFF0000;
@@ -201,14 +200,14 @@ TEST_F(Surface, drawsSharpLinesOfEveryWidth)
     constexpr std::uint32_t paper = 0xFFFFFF, ink = 0;
     graphics->setLineCap(LineCap::Butt);
     for (int density : {1, 2}) {
-        bitmap->pixels->getGWorld()->setScale(density);
+        bitmap->pixels->drawingSurface()->setScale(density);
         for (int i = 0; i < 12; ++i) {
             constexpr FixCoord places[] = {15 * pt, 15 * pt + 5, 15 * pt + 12};
             const int lineWidth = 1 + i / 3;
             const FixCoord x = places[i % 3];
             graphics->eraseRect(points(0, 0, 60, 60), 0);
             graphics->setLineWidth(lineWidth * pt);
-            const NPoint line[] = {{x, 0}, {x, 20 * pt}};
+            const Point line[] = {{x, 0}, {x, 20 * pt}};
             graphics->polyLine(line);
             graphics->flush();
             int dark = 0;
@@ -228,7 +227,7 @@ TEST_F(Surface, drawsDots)
     graphics->setLineCap(LineCap::Round);
     const FixCoord dots[] = {0, 6 * pt};
     graphics->setDashing(dots);
-    const NPoint line[] = {{10 * pt, 10 * pt}, {50 * pt, 10 * pt}};
+    const Point line[] = {{10 * pt, 10 * pt}, {50 * pt, 10 * pt}};
     graphics->polyLine(line);
     for (int x = 10; x < 50; x += 6) {
         EXPECT_LT(pixel(x, 10), 0x404040u) << x;
@@ -240,7 +239,7 @@ TEST_F(Surface, drawsDots)
 TEST_F(Surface, drawsLongWideLinesWhole)
 {
     constexpr int count = 4000;
-    std::vector<NPoint> ring;
+    std::vector<Point> ring;
     for (int i = 0; i < count; ++i) {
         const double angle = 2 * 3.14159265358979 * i / count;
         ring.push_back(
@@ -261,7 +260,7 @@ TEST_F(Surface, drawsLongWideLinesWhole)
     EXPECT_LE(differences(expected), 8) << "pieces overlap in their antialiased edges";
     graphics->eraseRect(points(0, 0, 60, 60), 0);
     graphics->newPath(ring[0]);
-    for (NPoint const& point : ring)
+    for (Point const& point : ring)
         graphics->lineTo(point);
     graphics->drawPath(true, false);
     EXPECT_LE(differences(expected), 8);
@@ -269,7 +268,7 @@ TEST_F(Surface, drawsLongWideLinesWhole)
 
 TEST_F(Surface, laysLongTranslucentLinesOverAsAWhole)
 {
-    std::vector<NPoint> line;
+    std::vector<Point> line;
     for (int i = 0; i <= 1000; ++i)
         line.push_back({i * pt * 60 / 1000, PointsToFixCoord(30 + 25 * std::sin(i * 1.7))});
     graphics->setLineWidth(2 * pt);
@@ -291,7 +290,7 @@ TEST_F(Surface, laysLongTranslucentLinesOverAsAWhole)
 TEST_F(Surface, fillsShapesOfManyPoints)
 {
     std::mt19937 random(1);
-    std::vector<NPoint> noise = {{55 * pt, 55 * pt}, {5 * pt, 55 * pt}};
+    std::vector<Point> noise = {{55 * pt, 55 * pt}, {5 * pt, 55 * pt}};
     QPolygonF outline = {{55, 55}, {5, 55}};
     for (int i = 0; i <= 1000; ++i) {
         noise.push_back({5 * pt + i * 50 * pt / 1000, FixCoord(random() % (50 * pt))});
@@ -307,7 +306,7 @@ TEST_F(Surface, fillsShapesOfManyPoints)
         path.addPolygon(outline);
         painter.fillPath(path, QColor::fromRgbF(0, 0, 0, 0.5));
 
-        bitmap->pixels->getGWorld()->setScale(density);
+        bitmap->pixels->drawingSurface()->setScale(density);
         graphics->eraseRect(points(0, 0, 60, 60), 0);
         graphics->setOpacity(0.5);
         graphics->fillPolygon(noise, nullptr);
@@ -320,7 +319,7 @@ TEST_F(Surface, fillsShapesOfManyPoints)
 
 TEST_F(Surface, drawsPointsAsEndsOfThePen)
 {
-    const NPoint point[] = {{30 * pt, 30 * pt}, {30 * pt, 30 * pt}};
+    const Point point[] = {{30 * pt, 30 * pt}, {30 * pt, 30 * pt}};
     graphics->setLineWidth(4 * pt);
     for (LineCap cap : {LineCap::Butt, LineCap::Round, LineCap::Square}) {
         graphics->eraseRect(points(0, 0, 60, 60), 0);
@@ -349,18 +348,18 @@ TEST_F(Surface, drawsSmallOvalsWithoutAHole)
 // Text keeps its weight on dense screens, beside shapes that are filled.
 TEST_F(Surface, drawsTextAsDarkAsItsOutlines)
 {
-    bitmap = NBitmap::create(400, 60, false);
-    bitmap->pixels->getGWorld()->setScale(2);
-    graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    bitmap = Bitmap::create(400, 60, false);
+    bitmap->pixels->drawingSurface()->setScale(2);
+    graphics = CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
     const auto inkOf = [&](bool outlined) {
         graphics->eraseRect(points(0, 0, 200, 30), 0);
         const std::u16string_view text = u"Hamburgefonstiv";
-        sNoteFont* const font = SetNoteFontFamily(GetDefaultNoteFont(), "TeX Gyre Pagella");
+        Font* const font = SetFontFamily(GetDefaultFont(), "TeX Gyre Pagella");
         graphics->setFont(font);
         FixCoord x = 10 * pt;
         for (const char16_t character : text) {
             if (outlined)
-                DrawNGPath(*GetGlyphOutline(font, character)->translated(x, 20 * pt), *graphics, false, true);
+                DrawPath(*GetGlyphOutline(font, character)->translated(x, 20 * pt), *graphics, false, true);
             else
                 graphics->drawUnicodeTextAtPoint({&character, 1}, {x, 20 * pt});
             x += GetWidthOfCharacter(font, character);
@@ -378,7 +377,7 @@ TEST_F(Surface, drawsTextAsDarkAsItsOutlines)
 // Two drawing objects share the painter of a surface and do not inherit each other's clip or colour.
 TEST_F(Surface, servesSeveralObjectsInTurn)
 {
-    const std::unique_ptr<NGraphics> other = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    const std::unique_ptr<Graphics> other = CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
     graphics->setForeground(red);
     graphics->clipToRect(points(0, 0, 10, 10), true);
     graphics->paintRect(points(0, 0, 60, 60));
@@ -391,13 +390,13 @@ TEST_F(Surface, servesSeveralObjectsInTurn)
 
 TEST_F(Surface, hasPortsThatNest)
 {
-    RectangleGraphics inner;
+    MeasuringGraphics inner;
     EXPECT_EQ(GetCurrentGraphics(), nullptr);
     {
-        const PortScope port(*graphics);
+        const GraphicsScope port(*graphics);
         PushClipRect(points(0, 0, 20, 20), true);
         {
-            const PortScope nested(inner);
+            const GraphicsScope nested(inner);
             const ClipScope clip(inner, points(5, 5, 10, 10));
             EXPECT_EQ(GetCurrentGraphics(), &inner);
             GetCurrentGraphics()->paintRect(points(0, 0, 60, 60));
@@ -406,8 +405,8 @@ TEST_F(Surface, hasPortsThatNest)
         EXPECT_EQ(graphics->getState()->getClipBounds(), points(0, 0, 20, 20));
     }
     EXPECT_EQ(inner.getBounds(), points(5, 5, 10, 10));
-    EXPECT_EQ(graphics->getState()->getClipBounds(), LargeNRect) << "a clip left open goes with its port";
-    PopPort();
+    EXPECT_EQ(graphics->getState()->getClipBounds(), LargeRect) << "a clip left open goes with its port";
+    PopGraphics();
     PopClip();
     PushClipRect(points(0, 0, 1, 1), true);
     EXPECT_EQ(GetCurrentGraphics(), nullptr);

@@ -1,4 +1,4 @@
-#include "Drawing/Tessellator.h"
+#include "Drawing/Triangulation.h"
 
 #include <cmath>
 #include <gtest/gtest.h>

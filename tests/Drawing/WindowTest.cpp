@@ -1,9 +1,9 @@
 // Drawing in windows outside their updates.
 #include "Drawing/BackEnds/NotebookInvalidationGraphics.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/Port.h"
-#include "Platform/MacView.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
 
 #include <gtest/gtest.h>
 #include <QCoreApplication>
@@ -13,16 +13,17 @@ namespace {
 
 constexpr FixCoord pt = FixCoordsPerPoint;
 
-constexpr NRect points(int left, int top, int right, int bottom)
+constexpr Rect points(int left, int top, int right, int bottom)
 {
     return {left * pt, top * pt, right * pt, bottom * pt};
 }
 
 // A window that shows its content twice as large, and can put its drawing off.
-class LargeWindow final : public MacWindow
+class LargeWindow final : public DesktopWindow
 {
 public:
-    LargeWindow() : MacWindow(WindowClass::Document, StandardWindowAttributes, points(50, 50, 250, 150)) {}
+    LargeWindow() : DesktopWindow(WindowClass::Document, StandardWindowAttributes, points(50, 50, 250, 150))
+    {}
 
     bool defersRedrawing() const override { return isDeferring; }
     double magnification() const override { return 2; }
@@ -39,18 +40,18 @@ class Windows : public testing::Test
 protected:
     void SetUp() override
     {
-        window = FERef<LargeWindow>::make();
+        window = CountedRef<LargeWindow>::make();
         window->setVisible(true);
         window->surface();
-        view = FERef<MacCustomView>::make(window.get(), window->contentBounds());
+        view = CountedRef<DrawnView>::make(window.get(), window->contentBounds());
         while (!window->invalidBounds().isEmpty())
             QCoreApplication::processEvents();
     }
     void TearDown() override { window->setVisible(false); }
 
     static constexpr RGBColor red{0xFFFF, 0, 0};
-    FERef<LargeWindow> window;
-    FERef<MacCustomView> view; // which has been drawn
+    CountedRef<LargeWindow> window;
+    CountedRef<DrawnView> view; // which has been drawn
 };
 
 }
@@ -58,7 +59,7 @@ protected:
 TEST_F(Windows, areDrawnInAtAnyTime)
 {
     {
-        const PortScope port(window.get(), nullptr, nullptr, true);
+        const GraphicsScope port(window.get(), nullptr, nullptr, true);
         EXPECT_EQ(GetCurrentGraphics()->getState()->getClipBounds(), points(0, 0, 100, 50));
         GetCurrentGraphics()->setForeground(red);
         GetCurrentGraphics()->paintRect(points(10, 10, 20, 20));
@@ -70,8 +71,8 @@ TEST_F(Windows, areDrawnInAtAnyTime)
 
 TEST_F(Windows, scrollTheirPixels)
 {
-    const PortScope port(window.get());
-    NGraphics& graphics = *GetCurrentGraphics();
+    const GraphicsScope port(window.get());
+    Graphics& graphics = *GetCurrentGraphics();
     graphics.setForeground(red);
     graphics.paintRect(points(10, 10, 20, 20));
     window->invalidate(points(20, 20, 30, 30));
@@ -79,7 +80,7 @@ TEST_F(Windows, scrollTheirPixels)
     EXPECT_EQ(window->pixel(21, 21), 0xFFFFFFu);
     EXPECT_EQ(window->pixel(21, 49), 0xFF0000u);
     EXPECT_EQ(window->invalidBounds(), points(20, 20, 30, 40)) << "what is stale moves along";
-    EXPECT_EQ(graphics.scrollRect(points(0, 0, 100, 50), 0, 1), (NRect{0, 0, 100 * pt, 50 * pt + 1}))
+    EXPECT_EQ(graphics.scrollRect(points(0, 0, 100, 50), 0, 1), (Rect{0, 0, 100 * pt, 50 * pt + 1}))
         << "an eighth of a pixel cannot be moved";
 }
 
@@ -87,7 +88,7 @@ TEST_F(Windows, putDrawingOff)
 {
     window->isDeferring = true;
     {
-        const PortScope port(window.get());
+        const GraphicsScope port(window.get());
         GetCurrentGraphics()->paintRect(points(10, 10, 20, 20));
         EXPECT_EQ(window->invalidBounds(), EmptyRect);
     }
@@ -100,16 +101,16 @@ TEST_F(Windows, stayUntilTheirPortsAreClosed)
 {
     constexpr int quickDrawEngine = 5;
     for (const bool isClosing : {false, true}) {
-        window = FERef<LargeWindow>::make();
-        const PortScope port(window.get(), nullptr, nullptr, true);
-        NGraphics* const first = GetCurrentGraphics();
+        window = CountedRef<LargeWindow>::make();
+        const GraphicsScope port(window.get(), nullptr, nullptr, true);
+        Graphics* const first = GetCurrentGraphics();
         window->engine = quickDrawEngine;
         {
-            const PortScope inner(window.get(), nullptr, nullptr, true);
+            const GraphicsScope inner(window.get(), nullptr, nullptr, true);
             EXPECT_NE(GetCurrentGraphics(), first);
         }
         if (isClosing)
-            window = FERef<LargeWindow>::make();
+            window = CountedRef<LargeWindow>::make();
         GetCurrentGraphics()->paintRect(points(10, 10, 20, 20));
         GetCurrentGraphics()->flush();
     }

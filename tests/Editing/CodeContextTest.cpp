@@ -25,8 +25,8 @@ TEST(CodeContext, KnowsTheCallAndTheArgument)
     };
     for (Case const& each : cases) {
         FormulaEditor editor(ReadFormula(each.formula, DefaultSheetStyle("Input")));
-        editor.selection().setCursor(each.caret);
-        const FunctionAtCursor found = FindFunctionAtCursor(editor.selection());
+        editor.selection().setCaret(each.caret);
+        const FunctionAtCaret found = FindFunctionAtCaret(editor.selection());
         const std::string place = std::string(each.formula) + " at " + std::to_string(each.caret);
         EXPECT_EQ(found.head ? found.head->characters() : u"", each.head) << place;
         EXPECT_EQ(found.argument, each.argument) << place;

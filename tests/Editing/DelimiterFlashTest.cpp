@@ -10,7 +10,7 @@
 
 namespace {
 
-NRect areaOf(FormulaEditor& editor, int character)
+Rect areaOf(FormulaEditor& editor, int character)
 {
     Selection selection(&editor.root(), nullptr);
     selection.setRange(character, character + 1);
@@ -25,7 +25,7 @@ TEST(DelimiterFlash, ShowsThePartnerForAMoment)
     for (char16_t const character : u"(a+b")
         if (character)
             editor.typeText({&character, 1});
-    const NRect open = areaOf(editor, 0);
+    const Rect open = areaOf(editor, 0);
     editor.takeChangedArea();
     loop.runFor(0.4);
     EXPECT_EQ(editor.takeChangedArea(), EmptyRect) << "nothing to flash yet";
@@ -33,9 +33,9 @@ TEST(DelimiterFlash, ShowsThePartnerForAMoment)
     editor.typeText(u")");
     editor.takeChangedArea();
     loop.runFor(0.4);
-    const NRect changed = editor.takeChangedArea();
-    NRect common;
-    EXPECT_TRUE(SectNRect(changed, open, common));
+    const Rect changed = editor.takeChangedArea();
+    Rect common;
+    EXPECT_TRUE(IntersectRects(changed, open, common));
     EXPECT_LT(changed.right, areaOf(editor, 2).right) << "only the bracket";
 }
 
@@ -47,7 +47,7 @@ TEST(CursorTracker, ShowsEachCompletePairForASecondAtMost)
     std::vector<FixCoord> reaches;
     const FlashCursorTracker tracker(
         {}, 0.5, ReadCellStyleFromExprs({&list, 1}, DefaultSheetStyle("Input")),
-        [&](NRect const& area) { reaches.push_back(area.right / FixCoordsPerPoint); });
+        [&](Rect const& area) { reaches.push_back(area.right / FixCoordsPerPoint); });
     EXPECT_EQ(reaches, (std::vector<FixCoord>{12}));
     loop.runFor(1.5);
     EXPECT_EQ(reaches, (std::vector<FixCoord>{12, 12, 6, 6})) << "each comes and goes";

@@ -29,9 +29,9 @@ std::string stateOf(FormulaEditor& editor)
 
 void placeCaret(FormulaEditor& editor, int place)
 {
-    editor.selection().setCursor(place);
+    editor.selection().setCaret(place);
     SettleSelection(editor.selection(), eRetryNearest);
-    editor.selection().normalizeCursor(CursorRight, false);
+    editor.selection().normalizeCaret(CursorRight, false);
 }
 
 // All that somebody wrote, in order, without the space.
@@ -39,7 +39,7 @@ std::u16string writtenIn(FormulaEditor& editor)
 {
     std::u16string text;
     for (Box* box = &editor.root(); box; box = test::nextBox(box))
-        if (box->children().empty() && !box->isPlaceholder() && !box->getLexInfo()->implicit)
+        if (box->children().empty() && !box->isPlaceholder() && !box->getLexicalClass()->implicit)
             text += box->characters();
     std::erase(text, u' ');
     std::erase_if(text, [](Unicode c) { return c == TypedSpaceCharacter || c == SpaceTimesCharacter; });
@@ -48,16 +48,16 @@ std::u16string writtenIn(FormulaEditor& editor)
 
 bool isNumber(FormulaEditor& editor, int left, int right)
 {
-    const bool isPlace = left >= 0 && right <= editor.root().nChars;
+    const bool isPlace = left >= 0 && right <= editor.root().characterCount;
     Box const* const box = isPlace ? FindSpanningBox(editor.root(), left, right).box : nullptr;
-    return box && box->getLexInfo() == MarkedNumberLexInfo;
+    return box && box->getLexicalClass() == MarkedNumberLexInfo;
 }
 
 class Everywhere : public testing::TestWithParam<char const*>
 {
 protected:
     static void SetUpTestSuite() { test::gatherFailedAssertions(); }
-    static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
+    static void TearDownTestSuite() { SetAssertionReporter(nullptr); }
 
     using Check = std::function<std::string(FormulaEditor& editor)>;
 
@@ -66,7 +66,7 @@ protected:
     {
         for (unsigned seed = 0; seed < 40; ++seed) {
             ScriptStart start = {formula(seed), 5000, GetParam()};
-            const int length = start.editor()->root().nChars;
+            const int length = start.editor()->root().characterCount;
             for (int place = 0; place <= length; ++place) {
                 const std::unique_ptr<FormulaEditor> editor = start.editor();
                 placeCaret(*editor, place);
@@ -97,12 +97,12 @@ TEST_P(Everywhere, ALetterTakenBackLeavesNothing)
             return {};
         const std::string before = stateOf(editor);
         editor.typeText(u"z");
-        editor.doCommand(NMenuCommand::DeletePrevious);
+        editor.doCommand(CommandOrOption::DeletePrevious);
         if (stateOf(editor) != before)
             return "behind it, Backspace leaves " + stateOf(editor) + "\n    in place of " + before;
         editor.typeText(u"z");
-        editor.doCommand(NMenuCommand::MovePrevious);
-        editor.doCommand(NMenuCommand::DeleteNext);
+        editor.doCommand(CommandOrOption::MovePrevious);
+        editor.doCommand(CommandOrOption::DeleteNext);
         if (stateOf(editor) != before)
             return "before it, Delete leaves " + stateOf(editor) + "\n    in place of " + before;
         return {};
@@ -111,7 +111,7 @@ TEST_P(Everywhere, ALetterTakenBackLeavesNothing)
 
 TEST_P(Everywhere, BackspaceAndDeleteTakeOneLetterOrSign)
 {
-    for (const NMenuCommand command : {NMenuCommand::DeletePrevious, NMenuCommand::DeleteNext})
+    for (const CommandOrOption command : {CommandOrOption::DeletePrevious, CommandOrOption::DeleteNext})
         atEveryPlace(oneLine, [command](FormulaEditor& editor) -> std::string {
             const int place = editor.selection().left();
             if (isNumber(editor, place - 1, place) || isNumber(editor, place, place + 1))
@@ -124,8 +124,8 @@ TEST_P(Everywhere, BackspaceAndDeleteTakeOneLetterOrSign)
 
 TEST_P(Everywhere, ANewStructureBeginsWithAnEmptyPart)
 {
-    for (const NMenuCommand command :
-         {NMenuCommand::Fraction, NMenuCommand::Superscript, NMenuCommand::Below})
+    for (const CommandOrOption command :
+         {CommandOrOption::Fraction, CommandOrOption::Superscript, CommandOrOption::Below})
         atEveryPlace(oneLine, [command](FormulaEditor& editor) -> std::string {
             if (editor.selection().isInsideTextBox())
                 return {}; // nobody parses that
@@ -156,16 +156,16 @@ TEST_P(Everywhere, DownAndUpReachTheLastAndTheFirstLine)
     };
     atEveryPlace(fourLines, [](FormulaEditor& editor) -> std::string {
         Selection const& selection = editor.selection();
-        const auto go = [&](NMenuCommand command) {
+        const auto go = [&](CommandOrOption command) {
             for (int before = -1; selection.left() != before;) {
                 before = selection.left();
                 editor.doCommand(command);
             }
-            return GetLineCharCount(editor.root(), selection.left(), selection.sideOfLine);
+            return LineAtPlace(editor.root(), selection.left(), selection.sideOfLine);
         };
-        if (go(NMenuCommand::MoveNextLine).end != editor.root().nChars)
+        if (go(CommandOrOption::MoveNextLine).end != editor.root().characterCount)
             return "Down ends at " + std::to_string(selection.left());
-        if (go(NMenuCommand::MovePreviousLine).start != 0)
+        if (go(CommandOrOption::MovePreviousLine).start != 0)
             return "Up ends at " + std::to_string(selection.left());
         return {};
     });
@@ -182,7 +182,7 @@ TEST_P(Everywhere, WhatIsPastedOverItselfStaysAsItWas)
         Selection& selection = editor.selection();
         const std::string before = test::expressionText(editor.root());
         const int left = selection.left();
-        for (int right = left + 1; right <= editor.root().nChars; right += 3) {
+        for (int right = left + 1; right <= editor.root().characterCount; right += 3) {
             selection.setRange(left, right);
             SettleSelection(selection, eRetryNearest);
             const std::string selected = test::editorText(editor);
@@ -191,7 +191,7 @@ TEST_P(Everywhere, WhatIsPastedOverItselfStaysAsItWas)
             BoxSlot copy = cutsNumber ? nullptr : SelectionToBoxCopy(selection);
             if (!copy)
                 continue;
-            PlaceAfterInsert(selection, std::move(copy), PostSelectionType::All);
+            PlaceAfterInsert(selection, std::move(copy), SelectionAfterInsert::All);
             if (const std::string after = test::expressionText(editor.root()); after != before)
                 return selected + "\n    " + after + "\n    in place of " + before;
         }

@@ -1,8 +1,8 @@
 #include "Editing/Selecting/FindReplace.h"
 
 #include "Boxes/BoxSearch.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/Inspection/FormulaSheet.h"
-#include "Boxes/Traversal.h"
 #include "Editing/FormulaEditor.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/Syntax/WrittenStructures.h"
@@ -54,19 +54,19 @@ TEST(FindReplace, SelectsTheNextMatch)
 {
     FormulaEditor editor(boxes("alpha+beta*Alp+Sqrt[alp]"));
     Selection& selection = editor.selection();
-    const auto places = [&](FindDataRepresentations const& find) {
+    const auto places = [&](FindRequest const& find) {
         std::vector<int> found;
         for (int i = 0; i < 4 && FindNextMatch(selection, find); ++i)
             found.push_back(selection.left());
         return found;
     };
-    FindDataRepresentations find(boxes("alp"));
+    FindRequest find(boxes("alp"));
     EXPECT_EQ(places(find), (std::vector{0, 20}));
     find.ignoresCase = find.wraps = true;
     EXPECT_EQ(places(find), (std::vector{0, 11, 20, 0}));
     find.isForward = false;
     EXPECT_EQ(places(find), (std::vector{20, 11, 0, 20}));
-    EXPECT_FALSE(FindNextMatch(selection, FindDataRepresentations(boxes("gamma"))));
+    EXPECT_FALSE(FindNextMatch(selection, FindRequest(boxes("gamma"))));
     EXPECT_EQ(selection.left(), 20) << "it stays where nothing is found";
 }
 
@@ -97,9 +97,9 @@ TEST(FindReplace, ReplacesOnceEvenWhereTheNewTextHoldsThePattern)
         for (const bool isForward : {true, false})
             for (const int caret : {0, 2, 100}) {
                 FormulaEditor editor(boxes(each.content));
-                editor.selection().setCursor(caret);
+                editor.selection().setCaret(caret);
                 editor.selection().restructureAndCompute(eRetryNearest);
-                FindDataRepresentations find(boxes(each.pattern), boxes(each.replacement));
+                FindRequest find(boxes(each.pattern), boxes(each.replacement));
                 find.wraps = true;
                 find.isForward = isForward;
                 EXPECT_TRUE(ReplaceMatches(editor.selection(), find, true));
@@ -113,7 +113,7 @@ TEST(FindReplace, AllAtOnceIsOneAfterTheOther)
     constexpr char const* replacements[] = {"yz", "FractionBox[\"y\", \"2\"]", "y+z", "-y"};
     for (unsigned seed = 0; seed < 200; ++seed) {
         const std::string formula = test::RandomFormula(seed).make(3);
-        FindDataRepresentations find(boxes("x"), boxes(replacements[seed % std::size(replacements)]));
+        FindRequest find(boxes("x"), boxes(replacements[seed % std::size(replacements)]));
         FormulaEditor atOnce(boxes(formula)), oneByOne(boxes(formula));
         const int count = ReplaceMatches(atOnce.selection(), find, true);
         int steps = 0;

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Boxes/BoxTree.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/UTF8.h"
 
 #include <algorithm>
@@ -43,7 +43,7 @@ inline double valueOfRow(Box const& row)
         return some(sign(1), valueOf(*row.child(0)));
     if (count == 2 && sign(0) == "ⅆ")
         return 1; // of an integral, which takes products as other sums do
-    if (count == 2 && row.child(0)->getLexInfo()->marked)
+    if (count == 2 && row.child(0)->getLexicalClass()->marked)
         return some("sum", valueOf(*row.child(1)));
     const int first = sign(0) == "-";
     double value = valueOf(*row.child(first)) * (first ? -1 : 1);

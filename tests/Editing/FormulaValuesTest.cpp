@@ -128,9 +128,9 @@ private:
     void put(Structure const& structure, std::size_t first, std::size_t last, bool takesSum,
              bool takesSign = false)
     {
-        const int digit = 2 + int(below(8)), length = editor.root().nChars, place = formula[last].end;
+        const int digit = 2 + int(below(8)), length = editor.root().characterCount, place = formula[last].end;
         play(structure.keys, digit);
-        const int grown = editor.root().nChars - length;
+        const int grown = editor.root().characterCount - length;
         std::vector<Operand> taken(formula.begin() + std::ptrdiff_t(first),
                                    formula.begin() + std::ptrdiff_t(last) + 1);
         Operand& whole = formula[first];

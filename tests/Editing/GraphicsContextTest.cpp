@@ -11,12 +11,12 @@ namespace {
 using enum BoxTypeNumber;
 
 // Has the characters of its type and is never laid out.
-class Holder : public ConcreteBox<Holder, ChildedBox>
+class Holder : public ConcreteBox<Holder, SingleChildBox>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
-    void format(BoxSlot&, sCellStyle*, int, FormatInfo*) override {}
+    void format(BoxSlot&, CellStyle*, int, FormatPass*) override {}
 };
 
 // From the outside in, around three letters.
@@ -26,7 +26,7 @@ BoxSlot nested(std::vector<BoxTypeNumber> types)
     for (; !types.empty(); types.pop_back()) {
         BoxSlot outer = std::make_unique<Holder>(types.back(), nullptr);
         outer->takeChildren({&box, 1});
-        outer->recomputeFlags();
+        outer->recomputeMarks();
         box = std::move(outer);
     }
     return box;
@@ -35,8 +35,8 @@ BoxSlot nested(std::vector<BoxTypeNumber> types)
 Selection selectionOf(Box& root, Box* box)
 {
     Selection selection(&root, nullptr);
-    const int start = box->ncharOffsetInAncestor(&root);
-    selection.setSegment(start, start + box->nChars);
+    const int start = box->characterOffsetInAncestor(&root);
+    selection.setSegment(start, start + box->characterCount);
     selection.box = box;
     return selection;
 }

@@ -23,18 +23,18 @@ struct Outcome
     }
 };
 
-Outcome after(std::u16string_view formula, int left, int right, ActionProc action)
+Outcome after(std::u16string_view formula, int left, int right, EditingAction action)
 {
     FormulaEditor editor(ParseBoxText(formula));
     Selection& selection = editor.selection();
     if (left == right)
-        selection.setCursor(left);
+        selection.setCaret(left);
     else
         selection.setRange(left, right);
     selection.restructureAndCompute(eRetryNearest);
     action(selection, 1);
     EXPECT_EQ(CheckBoxTree(editor.root(), BoxState::LaidOut), "");
-    std::string text = ExprToString(ReadExprThroughLoopback(*BoxShownContent(&editor.root())).get());
+    std::string text = ExprToString(ExpressionFromBox(*BoxShownContent(&editor.root())).get());
     std::erase(text, '"');
     for (std::size_t at; (at = text.find("\\[Placeholder]")) != text.npos;)
         text.replace(at, 14, "#");
@@ -60,9 +60,10 @@ TEST(GridActions, GoFromSideToSideOfEquations)
     constexpr char16_t equations[] = uR"(GridBox[{{"a", "=", "b"}, {"c", "=", "d"}, {" ", "=", "e"}}])";
     constexpr std::pair<int, int> stops[] = {{1, 5}, {5, 7}, {7, 11}, {11, 17}};
     for (auto const& [from, to] : stops) {
-        EXPECT_EQ(after(equations, from, from + 1, FindEditingAction(NMenuCommand::Tab)).left, to);
-        EXPECT_EQ(after(equations, to, to + 1, FindEditingAction(NMenuCommand::MovePreviousPlaceHolder)).left,
-                  from);
+        EXPECT_EQ(after(equations, from, from + 1, FindEditingAction(CommandOrOption::Tab)).left, to);
+        EXPECT_EQ(
+            after(equations, to, to + 1, FindEditingAction(CommandOrOption::MovePreviousPlaceHolder)).left,
+            from);
     }
 }
 

@@ -1,12 +1,12 @@
 // Edits in long formulas parse only what is near them.
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Boxes/Inspection/BoxDump.h"
+#include "Editing/ReplaceSelection.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/TreeText.h"
-#include "Editing/Update.h"
 #include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
@@ -29,7 +29,7 @@ protected:
     }
     void layOut()
     {
-        FormatInfo info;
+        FormatPass info;
         info.setFormatWidth(200 * FixCoordsPerPoint);
         root->format(root, DefaultSheetStyle("Input"), 0, &info);
     }
@@ -45,12 +45,12 @@ TEST_P(LongEditTest, GivesWhatTheWholeTextWouldBe)
     constexpr char16_t typed[] = u"ab2+*-^=, ";
     for (int edit = 0; edit < 300; ++edit) {
         const std::string before = test::treeText(content());
-        const int place = int(random() % unsigned(root->nChars));
+        const int place = int(random() % unsigned(root->characterCount));
         const bool deletes = random() % 3 == 0;
         const std::u16string_view text(typed + random() % 10, 1);
         selection.setRange(place, place + int(deletes));
         if (!deletes)
-            selection.setCursor(place);
+            selection.setCaret(place);
         ReplaceSelection(selection, deletes ? nullptr : TokenizeAndCreate(text));
         ASSERT_EQ(CheckBoxTree(*root), "") << before;
         ASSERT_EQ(test::treeText(content()),

@@ -1,6 +1,6 @@
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "EditingScript.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 #include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
@@ -16,7 +16,7 @@ TEST(MouseSelection, RedrawsOnlyWhatADragAdds)
 {
     FormulaEditor editor(ReadFormula("alpha+beta+gamma", DefaultSheetStyle("Input")));
     const auto send = [&](EventKind kind, double place) {
-        MacEvent event(kind);
+        DesktopEvent event(kind);
         event.clickCount = 1;
         event.location = FormulaPlayer(editor).pointAt(inCharacter(place));
         editor.handleEvent(event);
@@ -26,7 +26,7 @@ TEST(MouseSelection, RedrawsOnlyWhatADragAdds)
     const FixCoord before = editor.selection().screenBounds().right;
     editor.takeChangedArea();
     send(EventKind::MouseDragged, 8.8);
-    const NRect changed = editor.takeChangedArea();
+    const Rect changed = editor.takeChangedArea();
     EXPECT_GE(changed.left, before - 2 * FixCoordsPerPoint);
     EXPECT_GE(changed.right, editor.selection().screenBounds().right);
     send(EventKind::MouseDragged, 8.81);

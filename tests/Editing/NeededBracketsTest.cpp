@@ -1,6 +1,6 @@
 // Content keeps its value where it is put, with no more brackets than that takes.
 #include "Editing/Syntax/NeededBrackets.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Editing/Syntax/LexToken.h"
 #include "EditingScript.h"
 #include "Foundation/Text/UTF8.h"

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr CellStyleCommand KernelMessages = CellStyleCommand::MessageOptionsKernelMessageAction;
+constexpr StyleOption KernelMessages = StyleOption::MessageOptionsKernelMessageAction;
 
 // Starts when it is needed, gives the same answer to everything, and changes an option meanwhile.
 class OneAnswer final : public NoKernels, public OptionFrontEndServices
@@ -37,11 +37,11 @@ public:
         isStarted = true;
         return nullptr;
     }
-    ExprRef evaluateInKernel(FullFormEvaluationData&, ExprObject const* expression) const override
+    ExprRef evaluateInKernel(EvaluationData&, ExprObject const* expression) const override
     {
         asked = ExprToString(expression);
         messageAction = GetCellStyleInt(GetGlobalCellStyle(), KernelMessages);
-        ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::Editable, false));
+        ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), StyleOption::Editable, false));
         return answer;
     }
 
@@ -59,7 +59,7 @@ class PastedMarkup : public testing::Test
 protected:
     void TearDown() override { ApplyGlobalOptionChanges(before); }
 
-    sCellStyle* const before = GetGlobalCellStyle();
+    CellStyle* const before = GetGlobalCellStyle();
     int const messageAction = GetCellStyleInt(before, KernelMessages);
 };
 
@@ -79,7 +79,7 @@ TEST_F(PastedMarkup, BecomesBoxes)
     // The kernel's messages are kept out of the notebook meanwhile, and nothing else is put back.
     EXPECT_EQ(kernel.messageAction, 3);
     EXPECT_EQ(GetCellStyleInt(GetGlobalCellStyle(), KernelMessages), messageAction);
-    EXPECT_FALSE(GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::Editable));
+    EXPECT_FALSE(GetCellStyleBool(GetGlobalCellStyle(), StyleOption::Editable));
 }
 
 TEST_F(PastedMarkup, IsNothingWhenItCannotBeConverted)

@@ -88,7 +88,7 @@ struct ScriptStart
     }
     std::unique_ptr<FormulaEditor> editor() const
     {
-        sCellStyle* const shown = DefaultSheetStyle(style);
+        CellStyle* const shown = DefaultSheetStyle(style);
         return std::make_unique<FormulaEditor>(ReadFormula(formula, shown), shown, PointsToFixCoord(width));
     }
 };
@@ -99,9 +99,9 @@ inline Script randomScript(unsigned seed)
 {
     static const std::vector<std::string> commands = [] {
         std::vector<std::string> names;
-        for (int number = int(NMenuCommand::InsertChar); number <= int(NMenuCommand::Dump); ++number)
-            if (FindEditingAction(NMenuCommand(number)))
-                names.push_back(std::string("!") + CommandName(NMenuCommand(number)));
+        for (int number = int(CommandOrOption::InsertChar); number <= int(CommandOrOption::Dump); ++number)
+            if (FindEditingAction(CommandOrOption(number)))
+                names.push_back(std::string("!") + CommandName(CommandOrOption(number)));
         names.insert(names.end(), {"!CellBalance", "!CellBrace", "!CellBracket", "!CellParenthesize",
                                    "!CellUnbracket", "!DeleteInvisible", "!ReplaceParent"});
         return names;

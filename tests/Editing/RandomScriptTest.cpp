@@ -4,7 +4,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/NumberBox.h"
 #include "Editing/EditingActions.h"
@@ -12,7 +12,7 @@
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Support/BoxText.h"
 #include "Support/FailedAssertions.h"
 #include "Support/FirstBox.h"
@@ -40,15 +40,16 @@ Effect effectOf(std::string const& step, Selection const& selection)
     if (usesMouse(step))
         return Effect::LeavesBoxes;
     if (step.front() != '!')
-        return selection.isCursor() ? Effect::KeepsLetters : Effect::Deletes;
-    const NMenuCommand command = CommandNumberFromName(step.substr(1, step.find('*') - 1));
+        return selection.isCaret() ? Effect::KeepsLetters : Effect::Deletes;
+    const CommandOrOption command = CommandNumberFromName(step.substr(1, step.find('*') - 1));
     if (IsMovementCommand(command) || IsSelectionCommand(command))
         return Effect::LeavesBoxes;
-    const bool types = command == NMenuCommand::Linebreak || command == NMenuCommand::Tab ||
-                       command == NMenuCommand::ShortNameDelimiter;
-    const bool deletes = command == NMenuCommand::Undo || command == NMenuCommand::ReplaceParent ||
-                         (types && selection.isRange()) ||
-                         (command >= NMenuCommand::DeletePrevious && command <= NMenuCommand::DeleteCellEnd);
+    const bool types = command == CommandOrOption::Linebreak || command == CommandOrOption::Tab ||
+                       command == CommandOrOption::ShortNameDelimiter;
+    const bool deletes =
+        command == CommandOrOption::Undo || command == CommandOrOption::ReplaceParent ||
+        (types && selection.isRange()) ||
+        (command >= CommandOrOption::DeletePrevious && command <= CommandOrOption::DeleteCellEnd);
     return deletes ? Effect::Deletes : Effect::KeepsLetters;
 }
 
@@ -83,7 +84,7 @@ std::string layoutOf(Box& root)
     for (Box* box = &root; box; box = test::nextBox(box))
         if (box->is(BoxTypeNumber::BasicBox))
             dump += ToUTF8(box->characters()) + " in " +
-                    testing::PrintToString(static_cast<void*>(box->cstyle->font)) + '\n';
+                    testing::PrintToString(static_cast<void*>(box->resolvedStyle->font)) + '\n';
     return dump;
 }
 
@@ -92,7 +93,7 @@ void layOutAnew(BoxSlot& root, FormulaEditor& editor)
     root->setNeedsFormatRecursive();
     for (Box* box = root.get(); box; box = test::nextBox(box))
         DiscardLineBreaks(*box);
-    FormatInfo info;
+    FormatPass info;
     info.setFormatWidth(editor.root().formatWidth);
     root->format(root, editor.root().inheritedStyle, 0, &info);
 }
@@ -111,7 +112,7 @@ bool holdsPartlyStyledString(Box& root)
     const auto isWrapped = [](BoxSlot const& part) { return part->is(BoxFlag::Admin); };
     for (Box* box = &root; box; box = test::nextBox(box))
         if (box->is(BoxTypeNumber::TextBox) && std::ranges::any_of(box->children(), isWrapped) &&
-            (LexInfoOf(*box->children().back()) != LexInfoDoubleQuote || box->childCount() == 1 ||
+            (LexicalClassOf(*box->children().back()) != LexInfoDoubleQuote || box->childCount() == 1 ||
              !std::ranges::all_of(box->children(), isWrapped)))
             return true;
     return false;
@@ -122,12 +123,12 @@ struct StyledText
     explicit StyledText(Box& root)
     {
         for (Box* box = &root; box; box = test::nextBox(box))
-            if (box->is(BoxTypeNumber::BasicBox) && !box->getLexInfo()->implicit)
+            if (box->is(BoxTypeNumber::BasicBox) && !box->getLexicalClass()->implicit)
                 for (const Unicode c : box->characters()) {
-                    sNoteFont const* const font = box->cstyle->font;
+                    Font const* const font = box->resolvedStyle->font;
                     text += c;
-                    styles += ToUTF8({&c, 1}) + (IsBoldFontWeight(GetNoteFontWeight(font)) ? "*" : "") +
-                              std::to_string(GetNoteFontSize(font)) + ' ';
+                    styles += ToUTF8({&c, 1}) + (IsBoldFontWeight(GetFontWeight(font)) ? "*" : "") +
+                              std::to_string(GetFontSize(font)) + ' ';
                 }
     }
 
@@ -139,18 +140,19 @@ struct StyledText
 bool isWellFormed(Box& content)
 {
     for (Box* box = &content; box; box = test::nextBox(box)) {
-        const LexicalType type = box->getLexInfo()->type();
+        const LexicalType type = box->getLexicalClass()->type();
         const bool isScripted = box->is(BoxFlag::Scripts);
-        if (isScripted && (type != eOperand || box->child(0)->getLexInfo()->type() != eOperand ||
+        if (isScripted && (type != OperandToken || box->child(0)->getLexicalClass()->type() != OperandToken ||
                            BoxIsLexicalOperand(box->child(0)) || box->child(0)->has(BoxMark::HoldsLineBreak)))
             return false;
         if (!box->is(BoxTypeNumber::RowBox))
             continue;
-        const LexicalType first = box->children().front()->getLexInfo()->type(),
-                          last = box->children().back()->getLexInfo()->type();
-        const bool isCall = box->child(1)->getLexInfo()->type() == eInfixOpen;
-        const bool isBracketed = (first == eOpenQE || (first == eOperand && isCall)) && last == eCloseQE;
-        if (!isBracketed && (first != eOperand || last != eOperand || isCall))
+        const LexicalType first = box->children().front()->getLexicalClass()->type(),
+                          last = box->children().back()->getLexicalClass()->type();
+        const bool isCall = box->child(1)->getLexicalClass()->type() == CallOpeningToken;
+        const bool isBracketed =
+            (first == OpeningToken || (first == OperandToken && isCall)) && last == ClosingToken;
+        if (!isBracketed && (first != OperandToken || last != OperandToken || isCall))
             return false;
     }
     return true;
@@ -181,7 +183,7 @@ std::string faultsOf(FormulaEditor& editor)
     std::string faults = test::takeFailedAssertions() + CheckBoxTree(editor.root(), BoxState::LaidOut);
     Selection const& selection = editor.selection();
     if (selection.type <= SelectNone || selection.left() < 0 || selection.left() > selection.last() ||
-        selection.last() > editor.root().nChars)
+        selection.last() > editor.root().characterCount)
         faults += "the selection is lost\n";
     Box const& content = *editor.root().content();
     const std::string boxes = test::expressionText(content);
@@ -213,12 +215,12 @@ class ExpectedUndo
 public:
     void note(std::string const& step, std::string const& before, std::string const& after)
     {
-        const NMenuCommand command = step.front() == '!'
-                                         ? CommandNumberFromName(step.substr(1, step.find('*') - 1))
-                                         : NMenuCommand::InsertChar;
+        const CommandOrOption command = step.front() == '!'
+                                            ? CommandNumberFromName(step.substr(1, step.find('*') - 1))
+                                            : CommandOrOption::InsertChar;
         if (step == "!Undo" || usesMouse(step) || IsMovementCommand(command) || IsSelectionCommand(command))
             return run.reset();
-        const UndoType type = command == NMenuCommand::InsertChar ? UndoType::Typing : UndoTypeOf(command);
+        const UndoType type = command == CommandOrOption::InsertChar ? UndoType::Typing : UndoTypeOf(command);
         const bool isTyping = type == UndoType::Line || type == UndoType::Structure;
         const UndoType wanted = isTyping ? UndoType::Typing : type;
         if (run != wanted || type == UndoType::Structure || type == UndoType::Single) {
@@ -322,7 +324,7 @@ class RandomScript : public testing::Test
 {
 protected:
     static void SetUpTestSuite() { test::gatherFailedAssertions(); }
-    static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
+    static void TearDownTestSuite() { SetAssertionReporter(nullptr); }
 };
 
 TEST_F(RandomScript, LeavesSoundBoxes)

@@ -1,7 +1,7 @@
 // Deletes from any place within a structure to the end of the line.
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Editing/FormulaEditor.h"
-#include "Editing/Update.h"
+#include "Editing/ReplaceSelection.h"
 #include "EditingScript.h"
 #include "Support/Boxes.h"
 #include "Support/FailedAssertions.h"
@@ -14,7 +14,7 @@ class RangeCutTest : public testing::TestWithParam<char const*>
 {
 protected:
     static void SetUpTestSuite() { test::gatherFailedAssertions(); }
-    static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
+    static void TearDownTestSuite() { SetAssertionReporter(nullptr); }
 };
 
 TEST_P(RangeCutTest, LeavesSoundBoxes)
@@ -23,7 +23,7 @@ TEST_P(RangeCutTest, LeavesSoundBoxes)
     for (int left = 0; left < length; ++left) {
         FormulaEditor editor(ReadFormula(GetParam(), DefaultSheetStyle("Input")));
         const std::string before = test::editorText(editor);
-        length = editor.root().nChars;
+        length = editor.root().characterCount;
         Selection selection(&editor.root(), nullptr);
         selection.setRange(left, length);
         ReplaceSelection(selection, nullptr);

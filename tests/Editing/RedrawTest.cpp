@@ -1,10 +1,10 @@
 // What an edit says must be drawn again is enough: a picture that is brought up to date after each step of a
 // random script looks like one that is drawn anew.
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
+#include "Drawing/Graphics.h"
 #include "EditingScript.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Images/PixelAccess.h"
 #include "RandomScript.h"
 
@@ -13,19 +13,19 @@
 namespace {
 
 constexpr int Width = 240, Height = 120;
-constexpr NRect Page = {0, 0, Width* FixCoordsPerPoint, Height* FixCoordsPerPoint};
+constexpr Rect Page = {0, 0, Width* FixCoordsPerPoint, Height* FixCoordsPerPoint};
 
 class Picture
 {
 public:
-    void draw(FormulaEditor& editor, NRect area)
+    void draw(FormulaEditor& editor, Rect area)
     {
         area = {FloorToPoint(area.left), FloorToPoint(area.top), CeilToPoint(area.right),
                 CeilToPoint(area.bottom)};
-        if (!SectNRect(area, Page, area))
+        if (!IntersectRects(area, Page, area))
             return;
-        const std::unique_ptr<NGraphics> graphics =
-            CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+        const std::unique_ptr<Graphics> graphics =
+            CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
         graphics->clipToRect(area, true);
         graphics->eraseRect(area, 0);
         editor.draw(*graphics, area);
@@ -42,7 +42,7 @@ public:
     }
 
 private:
-    FERef<NBitmap> const bitmap = NBitmap::create(Width, Height, false);
+    CountedRef<Bitmap> const bitmap = Bitmap::create(Width, Height, false);
 };
 
 std::string firstFault(test::ScriptStart const& start, test::Script& script)
@@ -53,7 +53,7 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
     for (std::size_t i = 0; i < script.size(); ++i) {
         FormulaPlayer(editor).play(script[i]);
         Picture().draw(editor, Page); // a glyph may be smoothed otherwise when it is drawn the first time
-        const NRect changed = editor.takeChangedArea();
+        const Rect changed = editor.takeChangedArea();
         screen.draw(editor, changed);
         Picture fresh;
         fresh.draw(editor, Page);

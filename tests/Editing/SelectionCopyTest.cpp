@@ -1,7 +1,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/Inspection/FormulaSheet.h"
-#include "Boxes/Traversal.h"
 #include "Editing/FormulaEditor.h"
 #include "Editing/SelectionQueries.h"
 #include "Support/Boxes.h"
@@ -21,7 +21,7 @@ TEST(SelectionCopy, PartsOfStringsWithHiddenQuotesAreStrings)
     };
     constexpr Case cases[] = {{2, 11, "'one two'"}, {4, 7, "'ne '"}, {3, 6, "one"},
                               {0, 2, "x+"},         {0, 3, "x+"},    {0, 5, "x+'on'"}};
-    sCellStyle* const style = DefaultSheetStyle("Output");
+    CellStyle* const style = DefaultSheetStyle("Output");
     FormulaEditor editor(ReadFormula(R"(RowBox[{"x", "+", "\"one two\""}])", style), style);
     for (Case const& each : cases) {
         Selection selection(&editor.root(), nullptr);
@@ -79,7 +79,7 @@ TEST(SelectionCopy, DividesBetweenStructures)
     Selection selection(&editor.root(), nullptr);
     const auto divided = [&](int left, int right) {
         if (left == right)
-            selection.setCursor(left);
+            selection.setCaret(left);
         else
             selection.setRange(left, right);
         const DividedBoxes parts = DivideAtSelection(selection);

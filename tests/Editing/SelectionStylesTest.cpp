@@ -18,7 +18,7 @@ protected:
         editor = std::make_unique<FormulaEditor>(test::boxFromText(formula));
         Selection& selection = editor->selection();
         if (left == right)
-            selection.setCursor(left);
+            selection.setCaret(left);
         else
             selection.setRange(left, right);
         selection.restructureAndCompute(eRetryNearest);
@@ -30,7 +30,7 @@ protected:
         return test::expressionText(*editor->root().content());
     }
 
-    static sCellStyle* options(std::string const& rules)
+    static CellStyle* options(std::string const& rules)
     {
         return test::boxFromText("StyleBox[\"a\", " + rules + "]")->ownOptions();
     }
@@ -115,7 +115,7 @@ TEST_F(SelectionStyles, WaitAtACaretForWhatIsTyped)
     EXPECT_EQ(content(), R"(RowBox[{"a", "+", StyleBox["12", FontSize->8, FontWeight->"Bold"], )"
                          R"(StyleBox["+", FontSize->8, FontWeight->"Bold"], "b"}])");
     // Until the caret moves.
-    editor->doCommand(NMenuCommand::MoveNext);
+    editor->doCommand(CommandOrOption::MoveNext);
     editor->typeText(u"+");
     EXPECT_TRUE(content().ends_with(R"("b", "+"}])")) << content();
 

@@ -1,8 +1,8 @@
 #include "Editing/Selection.h"
 
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/FormatInfo.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/FormatPass.h"
+#include "Boxes/HitTest.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Support/Boxes.h"
@@ -16,7 +16,7 @@ SelectionSegments segments(std::initializer_list<SelectionSegment> all)
     SelectionSegments made;
     made.clear();
     for (SelectionSegment const& each : all)
-        made.insertAt(made.nSegments(), each.left, each.right);
+        made.insertAt(made.segmentCount(), each.left, each.right);
     return made;
 }
 
@@ -72,13 +72,13 @@ TEST(SelectionSegments, JoinAndToggle)
 TEST(Selection, NamesACaretInTwoWays)
 {
     Selection selection;
-    selection.setCursor(7);
-    selection.normalizeCursor(CursorLeft, false);
+    selection.setCaret(7);
+    selection.normalizeCaret(CursorLeft, false);
     EXPECT_EQ(selection.left(), 8);
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     EXPECT_EQ(selection.left(), 7);
     selection.setRange(3, 5);
-    selection.normalizeCursor(CursorLeft, false);
+    selection.normalizeCaret(CursorLeft, false);
     EXPECT_EQ(selection.type, Rectangle);
     EXPECT_EQ(selection.left(), 3);
 }
@@ -90,21 +90,21 @@ protected:
     BrokenSelectionTest()
     {
         root = MakeBoxDataBox(TokenizeAndCreate(u"a+b+c+d+e+f+g+h+i+j+k+l+m+n"));
-        FormatInfo info;
+        FormatPass info;
         info.setFormatWidth(PointsToFixCoord(110));
         root->format(root, DefaultSheetStyle(), 0, &info);
         selection.reset(root.get(), nullptr);
     }
 
-    std::span<LineBreak const> lines() const
+    std::span<BrokenLine const> lines() const
     {
         return static_cast<LineWrapBox const&>(*root->child(0)).lines();
     }
-    void click(NPoint point)
+    void click(Point point)
     {
-        PointToSelectionInfo info(point, root.get());
+        HitTest info(point, root.get());
         selection.type = SelectNone;
-        root->pointToSelection(point, 0, selection, info);
+        root->selectAtPoint(point, 0, selection, info);
         selection.restructureAndCompute(eRetryNearest);
     }
 
@@ -115,7 +115,7 @@ protected:
 TEST_F(BrokenSelectionTest, ShowsOnEachLineThatItTakesIn)
 {
     ASSERT_GE(lines().size(), 3u);
-    const int first = lines()[0].nChars, second = first + lines()[1].nChars;
+    const int first = lines()[0].characterCount, second = first + lines()[1].characterCount;
     selection.setRange(0, 3);
     selection.restructureAndCompute(eRetryNearest);
     EXPECT_EQ(selection.type, Rectangle);
@@ -123,7 +123,7 @@ TEST_F(BrokenSelectionTest, ShowsOnEachLineThatItTakesIn)
     selection.restructureAndCompute(eRetryNearest);
     EXPECT_EQ(selection.type, Rectangle2);
     EXPECT_GT(selection.screenRects[2].bottom, selection.screenRects[0].bottom);
-    for (auto const& [start, end] : {std::pair(1, second + 1), std::pair(0, root->nChars)}) {
+    for (auto const& [start, end] : {std::pair(1, second + 1), std::pair(0, root->characterCount)}) {
         selection.setRange(start, end);
         selection.restructureAndCompute(eRetryNearest);
         EXPECT_EQ(selection.type, Rectangle3);
@@ -132,7 +132,7 @@ TEST_F(BrokenSelectionTest, ShowsOnEachLineThatItTakesIn)
 
 TEST_F(BrokenSelectionTest, StandsWhereItWasClicked)
 {
-    const int first = lines()[0].nChars;
+    const int first = lines()[0].characterCount;
     const FixCoord secondLine = root->ascent + lines()[1].advance;
     click({lines()[1].left - FixCoordsPerPoint, secondLine});
     EXPECT_EQ(selection.left(), first);
@@ -147,8 +147,8 @@ TEST_F(BrokenSelectionTest, StandsWhereItWasClicked)
 
 TEST_F(BrokenSelectionTest, StaysInTheContent)
 {
-    const int length = root->nChars;
-    selection.setCursor(length + 3);
+    const int length = root->characterCount;
+    selection.setCaret(length + 3);
     selection.restructureAndCompute(eRetryNearest);
     EXPECT_EQ(selection.left(), length);
     EXPECT_EQ(selection.limit, Selection::Limit::End);

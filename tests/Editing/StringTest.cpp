@@ -1,7 +1,7 @@
 // Strings: from source text to tokens and boxes, and back.
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/TextBox.h"
 #include "Editing/FormulaEditor.h"
 #include "Editing/Syntax/StringTokens.h"
@@ -17,14 +17,14 @@
 
 namespace {
 
-sCellStyle* styleOf(bool showsSource)
+CellStyle* styleOf(bool showsSource)
 {
-    return SetCellStyleBool(GetBaseCellStyle(), CellStyleCommand::ShowStringCharacters, showsSource);
+    return SetCellStyleBool(GetBaseCellStyle(), StyleOption::ShowStringCharacters, showsSource);
 }
 
 std::string laidOut(std::u16string source, bool showsSource)
 {
-    sCellStyle* const style = styleOf(showsSource);
+    CellStyle* const style = styleOf(showsSource);
     BoxSlot box = TextBox::createFromSource(std::move(source));
     FormatBox(box, style);
     return test::treeText(*box);
@@ -60,7 +60,7 @@ TEST(TextBox, WritesItsSourceAsItWasRead)
         for (const bool showsSource : {false, true}) {
             BoxSlot box = TextBox::createFromSource(source);
             FormatBox(box, styleOf(showsSource));
-            const ExprRef written = ReadExprThroughLoopback(*box);
+            const ExprRef written = ExpressionFromBox(*box);
             ASSERT_TRUE(written && written->isString());
             EXPECT_EQ(ToUTF8(DecodeLinkText(written->text())), ToUTF8(source)) << showsSource;
         }
@@ -83,7 +83,7 @@ TEST(TextBox, GoesFromOneFormToTheOtherWithoutLoss)
 TEST(TextBox, HoldsTypedSpacesAsPlainOnes)
 {
     const auto written = [](FormulaEditor& editor) {
-        return ToUTF8(DecodeLinkText(ReadExprThroughLoopback(*BoxShownContent(&editor.root()))->text()));
+        return ToUTF8(DecodeLinkText(ExpressionFromBox(*BoxShownContent(&editor.root()))->text()));
     };
     FormulaEditor typed;
     for (const Unicode character : std::u16string_view(u"\"a  b\""))
@@ -92,9 +92,9 @@ TEST(TextBox, HoldsTypedSpacesAsPlainOnes)
 
     FormulaEditor quotedLater;
     quotedLater.typeText(u"2 3 x");
-    quotedLater.doCommand(NMenuCommand::MoveLineBeginning);
+    quotedLater.doCommand(CommandOrOption::MoveLineBeginning);
     quotedLater.typeText(u"\"");
-    quotedLater.doCommand(NMenuCommand::MoveLineEnd);
+    quotedLater.doCommand(CommandOrOption::MoveLineEnd);
     quotedLater.typeText(u"\"");
     EXPECT_EQ(written(quotedLater), "\"2 3 x\"");
 }
@@ -123,23 +123,23 @@ TEST(TextBox, KeepsItsBoxesUnderEdits)
             std::u16string source = u"\"a\uF7C1\uF7C9\uF7C8";
             for (const char c : std::string_view(box))
                 source += c == '"' ? std::u16string(u"\\\"") : std::u16string(1, Unicode(c));
-            sCellStyle* const style = DefaultSheetStyle(cell);
+            CellStyle* const style = DefaultSheetStyle(cell);
             FormulaEditor editor(TextBox::createFromSource(source + u"\uF7C0c\""), style);
             const std::string before = test::treeText(*editor.root().content());
-            const int end = editor.root().nChars;
+            const int end = editor.root().characterCount;
             struct
             {
                 int place;
                 char const *old, *now;
             } const edits[] = {{2, " a ", " aX "}, {end - 1, " c ", " cX "}};
             for (auto const& [place, old, now] : edits) {
-                editor.selection().setCursor(place);
+                editor.selection().setCaret(place);
                 editor.typeText(u"X");
                 EXPECT_EQ(test::treeText(*editor.root().content()), replaced(before, old, now)) << cell;
                 BoxSlot stored = test::cellFromText(test::boxText(editor.root()));
                 FormatBox(stored, style);
                 EXPECT_EQ(test::treeText(*BoxShownContent(stored.get())), replaced(before, old, now)) << cell;
-                editor.doCommand(NMenuCommand::DeletePrevious);
+                editor.doCommand(CommandOrOption::DeletePrevious);
                 EXPECT_EQ(test::treeText(*editor.root().content()), before) << cell;
             }
         }
@@ -160,7 +160,7 @@ TEST(TextBox, WritesWhatStandsAboveItsQuote)
 {
     FormulaEditor editor(TextBox::createFromSource(u"\"a\""), styleOf(true));
     editor.selection().setRange(2, 3);
-    editor.doCommand(NMenuCommand::Above);
+    editor.doCommand(CommandOrOption::Above);
     editor.typeText(u"b");
     BoxSlot stored = test::cellFromText(test::boxText(editor.root()));
     FormatBox(stored, styleOf(true));
@@ -170,11 +170,11 @@ TEST(TextBox, WritesWhatStandsAboveItsQuote)
 TEST(TextBox, KeepsTheSelectionWithItsCharacters)
 {
     BoxSlot box = TextBox::createFromSource(u"\"a\\[Alpha]bc\"");
-    sCellStyle* const style = styleOf(false);
+    CellStyle* const style = styleOf(false);
     Selection selection(box.get(), nullptr);
     const int beforeC = 11;
     selection.segments.set(beforeC, beforeC);
-    FormatInfo info;
+    FormatPass info;
     info.selection = &selection;
     box->format(box, style, 0, &info);
     EXPECT_EQ(selection.segments.first(), 4);

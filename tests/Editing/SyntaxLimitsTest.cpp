@@ -1,7 +1,7 @@
 // Texts without end, and texts that make no sense.
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/BasicBox.h"
-#include "Editing/BoxSplit.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/TreeText.h"
 #include "Foundation/Text/UTF8.h"
@@ -32,14 +32,14 @@ TEST(SyntaxLimits, ReadsAndEditsNestingWithoutEnd)
                  {u"(*", u"*)"}, {u"[", u""},   {u"\\!\\(x\\^", u"\\)"}, {u"a->(b;", u")"}, {u"|", u"|"}};
     for (auto const& [open, close] : cases) {
         const std::u16string text = repeated(open, depth) + u"x" + repeated(close, depth);
-        BoxSlot box = CreateBoxFromCString(text);
+        BoxSlot box = CreateBoxFromText(text);
         ASSERT_TRUE(box) << ToUTF8(open);
         FormatBox(box, DefaultSheetStyle("Input"));
         CharacterRange selected;
         for (const double place : {0.0, 0.5, 1.0}) {
-            const int at = int(place * box->nChars);
-            BoxSplit(box, at, at, BasicBox::createPlain(u"+y", DefaultLexInfo), selected, nullptr,
-                     box->cstyle);
+            const int at = int(place * box->characterCount);
+            ReplaceCharacters(box, at, at, BasicBox::createPlain(u"+y", DefaultLexInfo), selected, nullptr,
+                              box->resolvedStyle);
             ASSERT_TRUE(box) << ToUTF8(open);
         }
     }
@@ -56,8 +56,8 @@ TEST(SyntaxLimits, ReadsDamagedText)
 {
     test::fuzz(samples, 4000, [](std::string const& text) {
         for (const bool isLinearSyntax : {false, true}) {
-            BoxSlot box = isLinearSyntax ? CreateBoxFromLinearSyntax(FromUTF8(text), nullptr)
-                                         : CreateBoxFromCString(text);
+            BoxSlot box =
+                isLinearSyntax ? CreateBoxFromLinearSyntax(FromUTF8(text), nullptr) : CreateBoxFromText(text);
             ASSERT_TRUE(box) << text;
             FormatBox(box, DefaultSheetStyle("Input"));
         }

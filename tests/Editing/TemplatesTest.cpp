@@ -85,14 +85,14 @@ TEST_F(TemplatesTest, LeaveTheSelectionThatWasAskedFor)
 {
     struct
     {
-        PostSelectionType post;
+        SelectionAfterInsert post;
         char const* after;
     } const cases[] = {
-        {PostSelectionType::None, "{a + SqrtBox{■}|}"},
-        {PostSelectionType::All, "{a +« SqrtBox{■}»}"},
-        {PostSelectionType::Before, "{a +| SqrtBox{■}}"},
-        {PostSelectionType::AfterCell, "{a + SqrtBox{■}|}"},
-        {PostSelectionType::Placeholder, "{a + SqrtBox{«■»}}"},
+        {SelectionAfterInsert::None, "{a + SqrtBox{■}|}"},
+        {SelectionAfterInsert::All, "{a +« SqrtBox{■}»}"},
+        {SelectionAfterInsert::Before, "{a +| SqrtBox{■}}"},
+        {SelectionAfterInsert::AfterCell, "{a + SqrtBox{■}|}"},
+        {SelectionAfterInsert::Placeholder, "{a + SqrtBox{«■»}}"},
     };
     for (auto const& each : cases) {
         FormulaEditor editor(boxes("a+b"));

@@ -1,6 +1,6 @@
 // Typing: after every key the content is what the whole text would be read as.
 #include "Boxes/Tokens/BasicBox.h"
-#include "Editing/BoxSplit.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Syntax/TextToBoxes.h"
 
 #include "Editing/TreeText.h"
@@ -26,9 +26,9 @@ public:
     void replace(int start, int end, BoxSlot content)
     {
         CharacterRange selected;
-        UpdateInfo update(Place(), nullptr);
+        EditReport update(Place(), nullptr);
         update.autoReplace = autoReplaces;
-        BoxSplit(box, start, end, std::move(content), selected, &update, style);
+        ReplaceCharacters(box, start, end, std::move(content), selected, &update, style);
         caret = selected.start;
         selectedLength = selected.length;
     }
@@ -36,7 +36,7 @@ public:
     std::string tree() const { return test::treeText(*box); }
 
     BoxSlot box = TokenizeAndCreate(u"");
-    sCellStyle* style = nullptr;
+    CellStyle* style = nullptr;
     bool autoReplaces = false;
     int caret = 0;
     int selectedLength = 0;
@@ -155,19 +155,19 @@ TEST(Tokenize, PutsInWhatIsMeant)
         typist.autoReplaces = true;
         typist.type(typed);
         EXPECT_EQ(typist.tree(), tree);
-        EXPECT_EQ(typist.caret, typist.box->nChars);
+        EXPECT_EQ(typist.caret, typist.box->characterCount);
     }
 }
 
 TEST(Tokenize, FillsTemplatesOfTheStyle)
 {
-    const std::pair<CellStyleCommand, char const*> rules[] = {
-        {CellStyleCommand::InputAliases,
+    const std::pair<StyleOption, char const*> rules[] = {
+        {StyleOption::InputAliases,
          R"-({"in" -> RowBox[{"∫", "\[SelectionPlaceholder]", "d", "\[Placeholder]"}]})-"},
-        {CellStyleCommand::InputAutoReplacements,
+        {StyleOption::InputAutoReplacements,
          R"-({"~~" -> SqrtBox["\[SelectionPlaceholder]"], ParentList, "->" -> "no"})-"},
     };
-    sCellStyle* style = GetBaseCellStyle();
+    CellStyle* style = GetBaseCellStyle();
     for (auto const& [option, list] : rules)
         style = SetCellStyleExpr(style, option, ParseStringToExpr(list).get());
     const struct

@@ -6,7 +6,7 @@
 #include "Boxes/Box.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Editing/Selection.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
 
@@ -42,12 +42,12 @@ public:
             if (i > 0)
                 text += ' ';
             if (Box const* const child = box.child(i))
-                add(*child, position + box.ncharOffsetToChild(i));
+                add(*child, position + box.characterOffsetToChild(i));
             else
                 text += "null";
         }
         text += '}';
-        mark(position + box.nChars);
+        mark(position + box.characterCount);
     }
 
 private:
@@ -55,7 +55,7 @@ private:
     {
         if (!selection || selection->type <= SelectNone)
             return;
-        if (selection->isCursor()) {
+        if (selection->isCaret()) {
             if (position == selection->left() && !std::exchange(isBegun, true))
                 text += '|';
             return;

@@ -94,7 +94,7 @@ int placeOf(Box& root, Unicode sign)
     for (Box* box = &root; box; box = test::nextBox(box))
         if (const std::size_t at = box->characters().find(sign);
             box->childCount() == 0 && at != std::u16string_view::npos)
-            return box->ncharOffsetInAncestor(&root) + int(at);
+            return box->characterOffsetInAncestor(&root) + int(at);
     return -1;
 }
 
@@ -134,7 +134,7 @@ TEST(TypingOrder, MakesNoDifference)
             const int place = placeOf(editor.root(), u'ω');
             editor.selection().setRange(place, place + 1);
             SettleSelection(editor.selection(), eRetryNearest);
-            editor.doCommand(NMenuCommand::DeletePrevious);
+            editor.doCommand(CommandOrOption::DeletePrevious);
             press(editor, keys.subspan(first, last - first));
             const std::string faults = test::takeFailedAssertions();
             if (contentOf(editor) == contentOf(atOnce) && faults.empty())
@@ -148,7 +148,7 @@ TEST(TypingOrder, MakesNoDifference)
             break;
         }
     }
-    FESetAssertionReporter(nullptr);
+    SetAssertionReporter(nullptr);
 }
 
 }

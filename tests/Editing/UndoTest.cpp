@@ -118,7 +118,7 @@ TEST(Undo, ForgetsWhatIsOutdatedOrTooLarge)
     EXPECT_FALSE(document.changes.canRedo());
 
     // The last ones stay whatever they hold, and before them as many as the budget allows.
-    const int limit = GetCellStyleInteger(GetGlobalCellStyle(), CellStyleCommand::MaxUndoSize);
+    const int limit = GetCellStyleInteger(GetGlobalCellStyle(), StyleOption::MaxUndoSize);
     document.changes.budget = std::size_t(limit);
     const std::string large(std::size_t(limit) / 3, 'x');
     for (int i = 0; i < 30; ++i)

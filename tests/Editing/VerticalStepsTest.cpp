@@ -21,11 +21,11 @@ std::string threeLines(unsigned seed)
 }
 
 // Where the caret stops.
-int endOfWay(FormulaEditor& editor, int start, NMenuCommand step)
+int endOfWay(FormulaEditor& editor, int start, CommandOrOption step)
 {
     constexpr int mostSteps = 60;
     Selection& selection = editor.selection();
-    selection.setCursor(start);
+    selection.setCaret(start);
     selection.sideOfLine = Selection::eNoSide;
     selection.goalX = -1;
     selection.restructureAndCompute(eRetryNearest);
@@ -42,13 +42,13 @@ TEST(VerticalSteps, ArriveFromEverywhere)
     for (const unsigned seed : {0, 1, 2, 3, 47, 53, 97, 119, 205, 239}) {
         FormulaEditor editor(ReadFormula(threeLines(seed), DefaultSheetStyle("Input")), nullptr,
                              PointsToFixCoord(seed % 2 ? narrow : wide));
-        const int length = editor.root().nChars;
+        const int length = editor.root().characterCount;
         for (int start = 0; start <= length; ++start) {
-            const int top = endOfWay(editor, start, NMenuCommand::MovePreviousLine);
-            const int bottom = endOfWay(editor, start, NMenuCommand::MoveNextLine);
+            const int top = endOfWay(editor, start, CommandOrOption::MovePreviousLine);
+            const int bottom = endOfWay(editor, start, CommandOrOption::MoveNextLine);
             const auto lines = static_cast<LineWrapBox const*>(editor.root().child(0))->lines();
-            ASSERT_LE(top, lines.front().nChars) << "up from " << start << " in formula " << seed;
-            ASSERT_GE(bottom, length - lines.back().nChars)
+            ASSERT_LE(top, lines.front().characterCount) << "up from " << start << " in formula " << seed;
+            ASSERT_GE(bottom, length - lines.back().characterCount)
                 << "down from " << start << " in formula " << seed;
         }
     }
@@ -63,10 +63,10 @@ TEST(VerticalSteps, TakeEachLineOfAWideFraction)
                          nullptr, PointsToFixCoord(100));
     const auto lines = static_cast<LineWrapBox const*>(editor.root().child(0))->lines();
     ASSERT_GT(lines.size(), 4u);
-    for (const NMenuCommand step : {NMenuCommand::MovePreviousLine, NMenuCommand::MoveNextLine}) {
-        const bool isDown = step == NMenuCommand::MoveNextLine;
+    for (const CommandOrOption step : {CommandOrOption::MovePreviousLine, CommandOrOption::MoveNextLine}) {
+        const bool isDown = step == CommandOrOption::MoveNextLine;
         Selection& selection = editor.selection();
-        selection.setCursor(isDown ? 1 : editor.root().nChars - 1);
+        selection.setCaret(isDown ? 1 : editor.root().characterCount - 1);
         selection.goalX = -1;
         selection.restructureAndCompute(eRetryNearest);
         for (std::size_t i = 1; i < lines.size(); ++i) {

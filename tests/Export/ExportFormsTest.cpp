@@ -6,7 +6,7 @@
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Export/OfferedFlavors.h"
 #include "Files/Version2/ReadVersion2.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Images/PixelAccess.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Options/GlobalStyles.h"
@@ -27,7 +27,7 @@ constexpr char const* Formula = R"(Cell[BoxData[RowBox[{"a", "+", FractionBox["b
 
 void copyAll(Notebook& notebook, Clipboard& copied)
 {
-    NoteSelectAllCells(notebook);
+    SelectAllCells(notebook);
     ASSERT_TRUE(CopySelection(notebook, copied));
 }
 
@@ -44,7 +44,7 @@ public:
     ~GlobalOptions() { ApplyGlobalOptionChanges(before); }
 
 private:
-    sCellStyle* const before;
+    CellStyle* const before;
 };
 
 }
@@ -55,10 +55,10 @@ TEST(ExportForms, KeepLinesAsWideAsInTheWindow)
         test::makeNotebook("Cell[\"Many words that fill more than a single line\", \"Text\"]");
     FixCoord heightBefore = 0;
     for (const int width : {600, 200}) {
-        SheetDisplay window(*notebook, width * FixCoordsPerPoint);
+        WindowlessDisplay window(*notebook, width * FixCoordsPerPoint);
         Clipboard copied;
         copyAll(*notebook, copied);
-        const NRect area = DrawnCells(copied.notebook(), {}).area();
+        const Rect area = DrawnCells(copied.notebook(), {}).area();
         EXPECT_LT(area.width(), width * FixCoordsPerPoint);
         EXPECT_GT(area.height(), heightBefore);
         heightBefore = area.height();
@@ -70,11 +70,11 @@ TEST(ExportForms, CarryTheCellAlong)
     const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
     Clipboard copied;
     copyAll(*notebook, copied);
-    for (const Flavor flavor : {Flavor::PostScript, Flavor::Picture}) {
-        MacDragItem item;
-        item.addFlavor(flavor, RenderFlavor(copied, flavor));
+    for (const ExchangeFormat flavor : {ExchangeFormat::PostScript, ExchangeFormat::Picture}) {
+        ExchangedItem item;
+        item.addFormat(flavor, RenderInExchangeFormat(copied, flavor));
         ApplicationClipboard().clear();
-        PutSystemScrap({{std::move(item)}});
+        PutSystemClipboard({{std::move(item)}});
         const LiveOwner<Notebook> other = test::makeNotebook("");
         test::runNotebookSteps(*other, "!Paste");
         ASSERT_EQ(other->cells.size(), 1) << int(flavor);
@@ -88,11 +88,12 @@ TEST(ExportForms, ComeBackAsPictures)
         R"(Cell[GraphicsData["PostScript", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n1 1 7 7 rectfill"], "Graphics"])");
     Clipboard copied;
     copyAll(*notebook, copied);
-    for (const Flavor flavor : {Flavor::PDF, Flavor::PostScript, Flavor::SVG, Flavor::Picture}) {
-        MacDragItem item;
-        item.addFlavor(flavor, RenderFlavor(copied, flavor));
+    for (const ExchangeFormat flavor :
+         {ExchangeFormat::PDF, ExchangeFormat::PostScript, ExchangeFormat::SVG, ExchangeFormat::Picture}) {
+        ExchangedItem item;
+        item.addFormat(flavor, RenderInExchangeFormat(copied, flavor));
         ApplicationClipboard().clear();
-        PutSystemScrap({{std::move(item)}});
+        PutSystemClipboard({{std::move(item)}});
         const LiveOwner<Notebook> other = test::makeNotebook("");
         test::runNotebookSteps(*other, "!Paste");
         ASSERT_EQ(other->cells.size(), 1) << int(flavor);
@@ -106,7 +107,7 @@ TEST(ExportForms, AreDarkOnWhiteOnADarkDesktop)
     const auto drawn = [&] {
         Clipboard copied;
         copyAll(*notebook, copied);
-        return RenderFlavor(copied, Flavor::Picture);
+        return RenderInExchangeFormat(copied, ExchangeFormat::Picture);
     };
     const std::optional<std::string> light = drawn();
     const GlobalOptions dark("ScreenStyleEnvironment -> \"Dark\"");
@@ -122,10 +123,11 @@ TEST(ExportForms, FollowTheUsersOptions)
     copyAll(*notebook, copied);
     const GlobalOptions options("ExportMultipleCellsOptions -> {FormatType -> \"RTF\", PageWidth -> 10, "
                                 "IncludeCellLabels -> True, CellBreaks -> \"\\n--\\n\"}");
-    EXPECT_EQ(RenderFlavor(copied, Flavor::Text), "In[1]:=\none two\nthree four\n--\nOut[1]=\nfive");
-    const std::vector<Flavor> flavors = FlavorsOf(copied);
+    EXPECT_EQ(RenderInExchangeFormat(copied, ExchangeFormat::Text),
+              "In[1]:=\none two\nthree four\n--\nOut[1]=\nfive");
+    const std::vector<ExchangeFormat> flavors = ExchangeFormatsOf(copied);
     ASSERT_GE(flavors.size(), 2u);
-    EXPECT_EQ(flavors[1], Flavor::RichText);
+    EXPECT_EQ(flavors[1], ExchangeFormat::RichText);
 }
 
 // Each is there, and none is empty.
@@ -207,8 +209,8 @@ TEST(ExportForms, AreNothingOnceTheUserStopsThem)
         EXPECT_TRUE(RenderForm(copied, format)) << int(format);
     }
     RequestUserInterrupt();
-    EXPECT_FALSE(RenderFlavor(copied, Flavor::RichText));
-    EXPECT_TRUE(RenderFlavor(copied, Flavor::RichText));
+    EXPECT_FALSE(RenderInExchangeFormat(copied, ExchangeFormat::RichText));
+    EXPECT_TRUE(RenderInExchangeFormat(copied, ExchangeFormat::RichText));
 }
 
 TEST(ExportForms, KeepPicturesInTheirOwnLanguage)
@@ -225,7 +227,7 @@ TEST(ExportForms, KeepPicturesInTheirOwnLanguage)
 TEST(ExportForms, LetWhatIsBehindThemShowThrough)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
-    const FERef<NBitmap> bitmap = DrawnCells(*notebook, {.hasAlpha = true}).bitmap();
+    const CountedRef<Bitmap> bitmap = DrawnCells(*notebook, {.hasAlpha = true}).bitmap();
     ASSERT_TRUE(bitmap);
     std::uint32_t most = 0;
     for (int x = 0; x < bitmap->pixels->width(); ++x)
@@ -307,7 +309,7 @@ TEST(ExportForms, GivePeopleWords)
         const LiveOwner<Notebook> notebook = test::makeNotebook(cell);
         Clipboard copied;
         copyAll(*notebook, copied);
-        EXPECT_EQ(RenderFlavor(copied, Flavor::Text), text);
+        EXPECT_EQ(RenderInExchangeFormat(copied, ExchangeFormat::Text), text);
     }
 }
 
@@ -318,11 +320,11 @@ TEST(ExportForms, KeepTheNumbersOfCells)
         R"(Cell["a", "ItemNumbered"], Cell["b", "ItemNumbered"], Cell["c", "ItemNumbered"], Cell["d", "ItemNumbered"])");
     Clipboard copied, again;
     copied.setCells({notebook->cells.at(1), notebook->cells.at(3)});
-    EXPECT_EQ(RenderFlavor(copied, Flavor::Text), "2. b\n\n4. d");
+    EXPECT_EQ(RenderInExchangeFormat(copied, ExchangeFormat::Text), "2. b\n\n4. d");
     again.setCopyOf(copied);
-    EXPECT_EQ(RenderFlavor(again, Flavor::Text), "2. b\n\n4. d");
+    EXPECT_EQ(RenderInExchangeFormat(again, ExchangeFormat::Text), "2. b\n\n4. d");
     again.setCells({copied.cells().last()});
-    EXPECT_EQ(RenderFlavor(again, Flavor::Text), "4. d");
+    EXPECT_EQ(RenderInExchangeFormat(again, ExchangeFormat::Text), "4. d");
 }
 
 // They go into somebody's sentence.
@@ -333,10 +335,11 @@ TEST(ExportForms, GiveWordsOfAListWithoutItsBullet)
     Clipboard copied;
     copyAll(*notebook, copied);
     constexpr char const* bullet = "\\u8226";
-    EXPECT_NE(RenderFlavor(copied, Flavor::RichText).value_or("").find(bullet), std::string::npos);
+    EXPECT_NE(RenderInExchangeFormat(copied, ExchangeFormat::RichText).value_or("").find(bullet),
+              std::string::npos);
     test::runNotebookSteps(*notebook, "@1:120,10*2");
     ASSERT_TRUE(CopySelection(*notebook, copied));
-    const std::string rich = RenderFlavor(copied, Flavor::RichText).value_or("");
+    const std::string rich = RenderInExchangeFormat(copied, ExchangeFormat::RichText).value_or("");
     EXPECT_NE(rich.find("incomprehensibility"), rich.npos) << rich;
     EXPECT_EQ(rich.find(bullet), rich.npos) << rich;
 }
@@ -347,9 +350,11 @@ TEST(ExportForms, GiveReadersOnlyWhatShows)
         Cell["b", "Text", CellOpen->False], Cell[CellGroupData[{Cell["c", "Section"], Cell["d", "Text"]}, Closed]])");
     Clipboard copied;
     copyAll(*notebook, copied);
-    EXPECT_EQ(RenderFlavor(copied, Flavor::Text), "a\n\nc");
-    EXPECT_EQ(RenderFlavor(copied, Flavor::RichText).value_or("").find(" b}"), std::string::npos);
-    EXPECT_NE(RenderFlavor(copied, Flavor::Cells).value_or("").find("\"b\""), std::string::npos);
+    EXPECT_EQ(RenderInExchangeFormat(copied, ExchangeFormat::Text), "a\n\nc");
+    EXPECT_EQ(RenderInExchangeFormat(copied, ExchangeFormat::RichText).value_or("").find(" b}"),
+              std::string::npos);
+    EXPECT_NE(RenderInExchangeFormat(copied, ExchangeFormat::Cells).value_or("").find("\"b\""),
+              std::string::npos);
 }
 
 TEST(ExportForms, GiveWordProcessorsThePicturesOfGraphics)
@@ -358,14 +363,14 @@ TEST(ExportForms, GiveWordProcessorsThePicturesOfGraphics)
         const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
         Clipboard copied;
         copyAll(*notebook, copied);
-        rich = RenderFlavor(copied, Flavor::RichText).value_or("");
-        return FlavorsOf(copied);
+        rich = RenderInExchangeFormat(copied, ExchangeFormat::RichText).value_or("");
+        return ExchangeFormatsOf(copied);
     };
     std::string rich;
     constexpr char const* graphic = R"(Cell[BoxData[GraphicsBox[{CircleBox[{0, 0}]}]], "Output"])";
-    const std::vector<Flavor> alone = flavorsOf(graphic, rich);
+    const std::vector<ExchangeFormat> alone = flavorsOf(graphic, rich);
     EXPECT_NE(rich.find("\\pict"), rich.npos);
-    EXPECT_EQ(std::ranges::count(alone, Flavor::Text), 0);
+    EXPECT_EQ(std::ranges::count(alone, ExchangeFormat::Text), 0);
     flavorsOf((std::string(R"(Cell[BoxData["plot"], "Input"],)") + graphic).c_str(), rich);
     EXPECT_NE(rich.find("plot"), rich.npos);
     EXPECT_NE(rich.find("\\pict"), rich.npos);
@@ -379,8 +384,8 @@ TEST(ExportForms, GiveWordProcessorsThePicturesOfGraphics)
     test::runNotebookSteps(*drawing, "@1:95,70 @1:95,70 !SelectAll");
     Clipboard elements;
     EXPECT_TRUE(CopySelection(*drawing, elements));
-    EXPECT_EQ(FlavorsOf(elements), alone);
-    EXPECT_GT(RenderFlavor(elements, Flavor::Picture).value_or("").size(), 500u);
+    EXPECT_EQ(ExchangeFormatsOf(elements), alone);
+    EXPECT_GT(RenderInExchangeFormat(elements, ExchangeFormat::Picture).value_or("").size(), 500u);
 }
 
 // As large there as here.
@@ -389,10 +394,10 @@ TEST(ExportForms, SayHowLargePicturesAre)
     const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
     Clipboard copied;
     copyAll(*notebook, copied);
-    const std::optional<std::string> picture = RenderFlavor(copied, Flavor::Picture);
+    const std::optional<std::string> picture = RenderInExchangeFormat(copied, ExchangeFormat::Picture);
     ASSERT_TRUE(picture);
-    const CellHandle read = MakePictureCell(FileFormat::PNG, *picture, *notebook);
-    const NPoint size = GetCellStylePoint(read->ownStyle(), CellStyleCommand::ImageSize);
+    const CellOwner read = MakePictureCell(FileFormat::PNG, *picture, *notebook);
+    const Point size = GetCellStylePoint(read->ownStyle(), StyleOption::ImageSize);
     EXPECT_NEAR(FixCoordToPoints(size.x), FixCoordToPoints(DrawnCells(copied.notebook(), {}).area().width()),
                 1.5);
 }
@@ -404,7 +409,7 @@ TEST(ExportForms, FillPicturesWithThePagesColour)
         ReadCellStyleFromExprs(std::array{static_cast<ExprObject const*>(
                                    ParseStringToExpr("Background -> RGBColor[1, 1, 0]").get())},
                                notebook->ownStyle()));
-    const FERef<NBitmap> bitmap = DrawnCells(*notebook, {}).bitmap();
+    const CountedRef<Bitmap> bitmap = DrawnCells(*notebook, {}).bitmap();
     ASSERT_TRUE(bitmap);
     for (int x = 0; x < bitmap->pixels->width(); ++x)
         for (int y = 0; y < bitmap->pixels->height(); ++y)
@@ -422,7 +427,7 @@ TEST(ExportForms, AreAsWideAsWhatStandsInTheText)
                 R"(Cell[TextData[{Cell[BoxData[GraphicsBox[{RGBColor[1, 0, 0], RectangleBox[{0, 0}]},
                    ImageSize -> 20]]]}], "Text", )" +
                 place + "]");
-            const FERef<NBitmap> bitmap = DrawnCells(*notebook, {}).bitmap();
+            const CountedRef<Bitmap> bitmap = DrawnCells(*notebook, {}).bitmap();
             ASSERT_TRUE(bitmap);
             const int width = bitmap->pixels->width(), middle = bitmap->pixels->height() / 2;
             int red = 0;

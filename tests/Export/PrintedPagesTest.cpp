@@ -1,19 +1,19 @@
 #include "Export/PrintNotebook.h"
 
-#include "Cells/CellAnswers.h"
 #include "Cells/CellOperations.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/CellPages.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/ServicesForBoxes.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
-#include "Export/Looks.h"
+#include "Export/DocumentAppearance.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileText.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
@@ -41,13 +41,13 @@
 
 namespace {
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
 // What the drawing calls say of texts and pages; where the lines of a page stand is theirs.
 LiveOwner<Notebook> notebookOf(std::string_view text)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)), ContentOrigin::ofUser());
+    ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::string(text)), ContentOrigin::ofUser());
     return notebook;
 }
 
@@ -131,7 +131,7 @@ TEST(PrintedPages, HaveTheHeadersOfTheirStyleSheetBesideTheirOwn)
 TEST(PrintedPages, LeaveTheNotebookAsItIs)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
-    sCellStyle* const style = notebook->ownStyle();
+    CellStyle* const style = notebook->ownStyle();
     const std::string before = test::cellsText(*notebook);
     const std::uint32_t generation = notebook->generation();
     EXPECT_GT(PrintedPages(*notebook, PrintedPart::All).pageCount(), 1);
@@ -178,11 +178,11 @@ std::string randomNotes(std::minstd_rand& random)
 
 std::vector<std::vector<FixCoord>> breaksOf(Notebook& notebook)
 {
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         LayoutCell(cell);
     const PageBreaks breaks(notebook, *notebook.cells.last());
     std::vector<std::vector<FixCoord>> places;
-    for (cellRecord const& cell : notebook.cells) {
+    for (Cell const& cell : notebook.cells) {
         const std::span<FixCoord const> inCell = breaks.in(cell);
         places.emplace_back(inCell.begin(), inCell.end());
     }
@@ -194,22 +194,22 @@ TEST(PrintedPages, AreThoseThatTheWindowShows)
     std::minstd_rand random(3);
     for (char const* const paper : {"{595, 842}", "{420, 595}"}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(randomNotes(random));
-        const auto set = [&](NMenuCommand option, std::string const& value) {
+        const auto set = [&](CommandOrOption option, std::string const& value) {
             SetOptionInScope(*notebook, OptionScope::NotebookDefault, option, ParseStringToExpr(value).get());
         };
-        set(NMenuCommand::PrintingOptions, std::string("{\"PageSize\" -> ") + paper + "}");
+        set(CommandOrOption::PrintingOptions, std::string("{\"PageSize\" -> ") + paper + "}");
         const int pages = PrintedPages(*notebook, PrintedPart::All).pageCount();
         const LiveOwner<Notebook> copy = CopyNotebook(*notebook);
         LookAsOnPaper(*copy);
         const PaperDisplay onPaper(*copy, PageTextSize(copy->style()).x);
         const std::vector<std::vector<FixCoord>> expected = breaksOf(*copy);
 
-        set(NMenuCommand::ShowPageBreaks, "True");
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        set(CommandOrOption::ShowPageBreaks, "True");
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
         for (char const* const size : {"{300, 400}", "{1200, 700}"})
             for (char const* const magnification : {"1", "0.75", "1.25", "3"}) {
-                set(NMenuCommand::WindowSize, size);
-                set(NMenuCommand::Magnification, magnification);
+                set(CommandOrOption::WindowSize, size);
+                set(CommandOrOption::Magnification, magnification);
                 window->view().update();
                 EXPECT_EQ(breaksOf(*notebook), expected) << paper << size << magnification;
                 window->view().scrollTo(window->view().lastScrollTop());
@@ -300,15 +300,15 @@ TEST(PrintedPages, AreAllInSavedDocuments)
 // As the user has chosen behind the dialog's Properties.
 TEST(PrintedPages, LieAsThePaperDoes)
 {
-    constexpr NPoint upright = {300 * FixCoordsPerPoint, 400 * FixCoordsPerPoint},
-                     lying = {upright.y, upright.x};
+    constexpr Point upright = {300 * FixCoordsPerPoint, 400 * FixCoordsPerPoint},
+                    lying = {upright.y, upright.x};
     const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
-    for (NPoint const& own : {NPoint{AutomaticLength, AutomaticLength}, upright}) {
+    for (Point const& own : {Point{AutomaticLength, AutomaticLength}, upright}) {
         notebook->setOwnStyle(SetCellStylePoint(notebook->ownStyle(), PrintingOptionsPageSize, own));
         const PrintedPages usual(*notebook, PrintedPart::All), standing(*notebook, PrintedPart::All, upright),
             turned(*notebook, PrintedPart::All, lying);
         EXPECT_EQ(standing.paper(), usual.paper());
-        EXPECT_EQ(turned.paper(), (NPoint{usual.paper().y, usual.paper().x}));
+        EXPECT_EQ(turned.paper(), (Point{usual.paper().y, usual.paper().x}));
         EXPECT_GT(turned.pageCount(), usual.pageCount());
     }
 }
@@ -318,7 +318,7 @@ TEST(PrintedPages, HaveTheMarginsThatAreChosenForThem)
     const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
     constexpr FixCoord wide = 250 * FixCoordsPerPoint;
     const PrintedPages usual(*notebook, PrintedPart::All),
-        narrow(*notebook, PrintedPart::All, {}, NRect{wide, 0, wide, 0});
+        narrow(*notebook, PrintedPart::All, {}, Rect{wide, 0, wide, 0});
     EXPECT_GT(narrow.pageCount(), usual.pageCount());
 }
 
@@ -375,10 +375,10 @@ TEST(PrintedPages, ShowOnlySelectedCellsWhenAsked)
     const std::string all = DrawPrintedPages(*notebook, PrintedPart::Selection, FileFormat::Text);
     EXPECT_NE(all.find("One"), all.npos);
     EXPECT_NE(all.find("Three"), all.npos);
-    NoteSelectStart(*notebook);
+    SelectNotebookStart(*notebook);
     EXPECT_EQ(DrawPrintedPages(*notebook, PrintedPart::Selection, FileFormat::Text), "");
     // Of a selection inside of a cell, what is selected.
-    NoteSelectContent(*notebook, *notebook->cells.last(), 0, 2);
+    SelectContent(*notebook, *notebook->cells.last(), 0, 2);
     const std::string part = DrawPrintedPages(*notebook, PrintedPart::Selection, FileFormat::Text);
     EXPECT_NE(part.find("\"Th\""), part.npos) << part;
 }
@@ -404,7 +404,7 @@ TEST(PrintedPages, EndBetweenTheRowsOfATableInAText)
         rows += std::string(i > 0 ? ", " : "") + R"({"1", FractionBox["x", "2"]})";
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[TextData[{"All values:\n", Cell[BoxData[GridBox[{)" + rows + R"(}]]]}], "Text"])");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     constexpr FixCoord page = 600 * FixCoordsPerPoint;
     const std::vector<FixCoord> breaks = CellPageBreaks(cell, page, 0);
     ASSERT_GT(breaks.size(), 2u);
@@ -417,7 +417,7 @@ TEST(PrintedPages, EndBetweenTheRowsOfATableInAText)
 TEST(PrintedPages, ShowPicturesWholeWithTheirWords)
 {
     const LiveOwner<Notebook> made = test::makeNotebook("");
-    const std::string picture = WriteCellText(*MakePictureCell(NBitmap::create(1000, 3000, false), *made));
+    const std::string picture = WriteCellText(*MakePictureCell(Bitmap::create(1000, 3000, false), *made));
     const std::string plot = "GraphicsBox[DiskBox[{0, 0}], Axes -> True, ImageSize -> 900]";
     for (char const* const paper : {"{595, 842}", "{842, 595}"})
         for (std::string const& cell :
@@ -459,12 +459,12 @@ TEST(PrintedPages, AreFullInLongDerivations)
         for (auto count = 15 + random() % 30; count > 0; --count)
             cells += R"(, Cell[BoxData[FractionBox["1", "x"]], "DisplayFormula"])";
         const LiveOwner<Notebook> notebook = notebookOf("Notebook[{" + cells + "}]");
-        for (cellRecord& cell : notebook->cells)
+        for (Cell& cell : notebook->cells)
             LayoutCell(cell);
         constexpr FixCoord page = 400 * FixCoordsPerPoint;
         const PageBreaks breaks(*notebook, *notebook->cells.last(), page);
         FixCoord top = 0, pageTop = 0;
-        for (cellRecord const& cell : notebook->cells) {
+        for (Cell const& cell : notebook->cells) {
             for (const FixCoord place : breaks.in(cell)) {
                 EXPECT_GT(top + place - pageTop, page * 2 / 3) << round << cells;
                 pageTop = top + place;
@@ -564,7 +564,7 @@ TEST(PrintedPages, KnowThoseOfOtherNotebooks)
     const std::string path = folder.write(
         "short.nb", R"(Notebook[{Cell["a", "Text", CellTags -> "there"], )" + reference("long.nb") + "}]");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make(), other = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, path) && ReadNoteFile(*other, last));
+    ASSERT_TRUE(ReadNotebookFile(*notebook, path) && ReadNotebookFile(*other, last));
     const int pages = PrintedPages(*other, PrintedPart::All).pageCount();
     ASSERT_GT(pages, 1);
     const std::string text = DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text);
@@ -597,7 +597,7 @@ TEST(PrintedPages, HaveLinksForReadersOfTheDocument)
     EXPECT_EQ(count("/Dest[" + document.substr(number, document.find(' ', number) - number) + " 0 R/XYZ"), 6);
     // Other paper has them where its words are.
     const PrintedPages pages(*notebook, PrintedPart::All);
-    const NPoint paper = pages.paper();
+    const Point paper = pages.paper();
     const std::vector<PDFLink> links = pages.links(pages.sheets(), paper),
                                smaller = pages.links(pages.sheets(), {paper.x / 2, paper.y / 2});
     ASSERT_EQ(smaller.size(), links.size());
@@ -621,15 +621,15 @@ TEST(PrintedPages, HaveTheirNumbersInWindowsAndTexts)
                                       list + "}, Closed]]}]");
     const auto pageCount = [](std::string const& file) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        EXPECT_TRUE(ReadNoteFile(*notebook, file));
+        EXPECT_TRUE(ReadNotebookFile(*notebook, file));
         return std::to_string(PrintedPages(*notebook, PrintedPart::All).pageCount());
     };
     const std::string own = pageCount(path),
                       numbers = "Pages " + own + ", " + own + ", " + pageCount(folder / "other.nb");
 
     const LiveOwner<Notebook> shown = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*shown, path));
-    cellRecord& contents = *shown->cells.first();
+    ASSERT_TRUE(ReadNotebookFile(*shown, path));
+    Cell& contents = *shown->cells.first();
     EXPECT_TRUE(loop.runUntil([&] {
         ValidateCell(contents);
         return ToUTF8(TextOfCell(contents)) == numbers;
@@ -639,7 +639,7 @@ TEST(PrintedPages, HaveTheirNumbersInWindowsAndTexts)
     ASSERT_EQ(pageCount(closed), own);
     for (std::string const& file : {path, closed}) {
         const LiveOwner<Notebook> saved = LiveOwner<Notebook>::make();
-        ASSERT_TRUE(ReadNoteFile(*saved, file));
+        ASSERT_TRUE(ReadNotebookFile(*saved, file));
         const std::string text = folder / "own.txt";
         ASSERT_TRUE(SaveNotebookInForm(*saved, text, ClipboardFormat::PlainText));
         EXPECT_NE(ReadFileText(text).text.find(numbers), std::string::npos) << numbers;
@@ -660,7 +660,7 @@ TEST(PrintedPages, AreCountedOnlyInNotebooksThatAreReferredTo)
                                 R"(.nb", "chapter"}]}], "Text"]}, PrintingStartingPageNumber -> )" +
                                 std::to_string(100 + i) + "]");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, last));
+    ASSERT_TRUE(ReadNotebookFile(*notebook, last));
     const std::string text = DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text);
     EXPECT_NE(text.find("\"100\""), text.npos) << text;
     EXPECT_FALSE(TagsWithoutCell().contains("chapter"));
@@ -739,7 +739,7 @@ TEST(PrintedPages, AreInTheFileAsAWholeOrNotAtAll)
     }
     EXPECT_EQ(test::readFile(file), printed);
     {
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
         notebook->filePath = file; // the name that is chosen for the pages
         EXPECT_FALSE(PrintNotebook(*notebook, PrintedPart::All, PrintDialogUse::None));
         EXPECT_EQ(GetLastError().number, int(TextResource::saveTargetIsOpen));

@@ -23,11 +23,11 @@ TEST(ErrorScopes, TheInnermostObjectKeepsItsMessages)
     Receiver outer, inner;
     EXPECT_FALSE(IsInErrorScope());
     {
-        const ErrorContextSave outerScope(&outer);
+        const ErrorScope outerScope(&outer);
         {
-            const ErrorContextSave innerScope(&inner);
+            const ErrorScope innerScope(&inner);
             DispatchErrorMessage(messageNumbered(1));
-            const ErrorContextSave console(nullptr);
+            const ErrorScope console(nullptr);
             DispatchErrorMessage(messageNumbered(2));
             EXPECT_TRUE(IsInErrorScope());
         }
@@ -73,7 +73,7 @@ TEST(ErrorLists, AreKeptAndShownAsExpressions)
 
 TEST(ErrorLists, MessagesLeaveOutTheContextOfTheCell)
 {
-    const ErrorMessage message = MakeMessageExpr(MakeFunctionExpr("Global`f", MakeSymbolExpr("Other`x")), 3);
+    const ErrorMessage message = MakeErrorMessage(MakeFunctionExpr("Global`f", MakeSymbolExpr("Other`x")), 3);
     EXPECT_EQ(ExprToString(message.expression.get()), "f[Other`x]");
 }
 

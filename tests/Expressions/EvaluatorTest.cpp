@@ -41,16 +41,16 @@ protected:
     {
         return std::strcmp(name, "RowBox") == 0 || std::strcmp(name, "List") == 0;
     }
-    ExprRef moduleVariable(FullFormEvaluationData&, ExprObject const* symbol) const override
+    ExprRef moduleVariable(EvaluationData&, ExprObject const* symbol) const override
     {
         const auto found = variables.find(symbol->text());
         return found == variables.end() ? nullptr : found->second;
     }
-    bool isModuleTarget(FullFormEvaluationData&, ExprObject const* target) const override
+    bool isModuleTarget(EvaluationData&, ExprObject const* target) const override
     {
         return target->isSymbol() && variables.contains(target->text());
     }
-    bool setModuleVariable(FullFormEvaluationData& evaluation, ExprObject const* target,
+    bool setModuleVariable(EvaluationData& evaluation, ExprObject const* target,
                            ExprObject const* value) const override
     {
         const bool isOwn = isModuleTarget(evaluation, target);
@@ -58,24 +58,24 @@ protected:
             variables[target->text()] = value;
         return isOwn;
     }
-    bool mayRun(FullFormEvaluationData&, ExprObject const*) const override { return isTrusted; }
-    ExprRef evaluateInKernel(FullFormEvaluationData&, ExprObject const* expression) const override
+    bool mayRun(EvaluationData&, ExprObject const*) const override { return isTrusted; }
+    ExprRef evaluateInKernel(EvaluationData&, ExprObject const* expression) const override
     {
         return MakeFunctionExpr("fromKernel", expression);
     }
 
-    static ExprRef getSetting(ExprObject const* request, FullFormEvaluationData& evaluation)
+    static ExprRef getSetting(ExprObject const* request, EvaluationData& evaluation)
     {
         evaluation.constantResult = false;
         return request->length() == 1 && !request->isAtom() ? setting : nullptr;
     }
-    static ExprRef setSetting(ExprObject const*, ExprObject const* value, FullFormEvaluationData&)
+    static ExprRef setSetting(ExprObject const*, ExprObject const* value, EvaluationData&)
     {
         setting = value;
         return value;
     }
 
-    FullFormEvaluationData data;
+    EvaluationData data;
     bool isTrusted = true;
     mutable std::map<std::string, ExprRef> variables = {{"m$$", MakeIntegerExpr(7)}, {"unset$$", nullptr}};
     static inline ExprRef setting;
@@ -212,12 +212,12 @@ TEST_F(EvaluatorTest, EndsValuesThatGrowWithoutBound)
     EXPECT_EQ(value("({#, #}&)[({#, #}&)[1]]"), "{{1, 1}, {1, 1}}");
 }
 
-ExprRef countArguments(ExprObject const* call, FullFormEvaluationData&)
+ExprRef countArguments(ExprObject const* call, EvaluationData&)
 {
     return call->length() > 0 ? MakeIntegerExpr(call->length()) : nullptr;
 }
 
-ExprRef quote(ExprObject const* call, FullFormEvaluationData&)
+ExprRef quote(ExprObject const* call, EvaluationData&)
 {
     return MakeStringExpr(ExprToString(call));
 }

@@ -269,7 +269,7 @@ TEST(ExprObject, NothingIsNestedDeeperThanCodeCanFollow)
 
 TEST(ExprObject, ReferencesAreGivenBack)
 {
-    const std::size_t before = zgetinuse();
+    const std::size_t before = BytesInUse();
     {
         ExprArray array;
         ExprRef expression = symbol("a symbol of this test");
@@ -279,10 +279,10 @@ TEST(ExprObject, ReferencesAreGivenBack)
         }
         array.removeAllOccurrences(expression.get());
         EXPECT_EQ(array.getSize(), 2999);
-        AutoreleaseExpr(expression);
+        ReleaseExprLater(expression);
     }
-    DrainExprAutoreleasePool();
-    EXPECT_LE(zgetinuse(), before + 100'000); // the table keeps its size
+    ReleaseWaitingExprs();
+    EXPECT_LE(BytesInUse(), before + 100'000); // the table keeps its size
 }
 
 // The copy of a name may lie right behind a symbol; where nothing watches the blocks it must not go with it.
@@ -313,7 +313,7 @@ TEST(RewriteExpr, PartsAreReplacedAtEveryLevel)
     const ExprRef two = MakeIntegerExpr(2);
     ExprObject const* const oldParts[] = {x.get(), two.get()};
     ExprObject const* const newParts[] = {y.get(), y.get()};
-    EXPECT_EQ(ExprRebuildRecursive(source, oldParts, newParts),
+    EXPECT_EQ(ExprReplaceAll(source, oldParts, newParts),
               call("f", y, call("y", MakeListExpr(MakeIntegerExpr(1), y)), y));
 
     const ExprRef body = call("f", slot, call("Function", slot), call("Slot", MakeIntegerExpr(2)));

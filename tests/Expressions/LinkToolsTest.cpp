@@ -43,7 +43,7 @@ struct Reports : MessageServices
     ~Reports() override { SetMessageServices(nullptr); }
 
     bool isInErrorScope() const override { return true; } // where none is left out
-    void dispatchConsoleMessage(NString const&, MessageNumber number) const override
+    void dispatchConsoleMessage(String const&, MessageNumber number) const override
     {
         numbers.push_back(number);
     }
@@ -79,23 +79,23 @@ TEST(LinkTools, AFailedReadBeginsNoPacket)
 
 TEST(LinkStrings, TextsBetweenTheirForms)
 {
-    EXPECT_EQ(SYStringToUnicode("a\\:03b1\\:005C"), u"a\u03b1\\");
-    EXPECT_EQ(UnicodeToSYString(u"a\u03b1\\"), "a\\:03B1\\:005C");
-    EXPECT_EQ(SYStringToNativeString("\\:03b1"), "\u03b1");
-    EXPECT_EQ(SYStringToUnicodeCached("x\\:00e4").data(), SYStringToUnicodeCached("x\\:00e4").data());
-    EXPECT_EQ(CStringToUnicodeString("\\:03b1\\.41", true), u"\u03b1A");
-    EXPECT_EQ(CStringToUnicodeString("\\:03b1", false), u"\\:03b1");
-    EXPECT_EQ(SYStringToUnicode(nullptr), u"");
+    EXPECT_EQ(LinkTextToUnicode("a\\:03b1\\:005C"), u"a\u03b1\\");
+    EXPECT_EQ(UnicodeToLinkText(u"a\u03b1\\"), "a\\:03B1\\:005C");
+    EXPECT_EQ(LinkTextToUTF8("\\:03b1"), "\u03b1");
+    EXPECT_EQ(LinkTextToUnicodeCached("x\\:00e4").data(), LinkTextToUnicodeCached("x\\:00e4").data());
+    EXPECT_EQ(BytesToUnicode("\\:03b1\\.41", true), u"\u03b1A");
+    EXPECT_EQ(BytesToUnicode("\\:03b1", false), u"\\:03b1");
+    EXPECT_EQ(LinkTextToUnicode(nullptr), u"");
 }
 
 TEST(LinkStrings, ProbesReadNothing)
 {
     const SYLinkHandle link = linkWith({"f[x]", "\"f\""});
     int count = 0;
-    EXPECT_TRUE(SYPeekHead(link.get(), "f", &count));
+    EXPECT_TRUE(PeekHead(link.get(), "f", &count));
     EXPECT_EQ(count, 1);
-    EXPECT_FALSE(SYPeekHead(link.get(), "g", &count));
-    EXPECT_TRUE(SYDiscardArgs(link.get(), 1));
+    EXPECT_FALSE(PeekHead(link.get(), "g", &count));
+    EXPECT_TRUE(SkipExpressions(link.get(), 1));
 
     SYSetError(link.get(), SYErrorAborted);
     EXPECT_EQ(SYError(link.get()), SYErrorAborted);
@@ -124,13 +124,13 @@ TEST(ArgumentCounts, AreReportedAsTheyAreWrong)
 TEST(LinkReaders, TakeCallsAndRulesApart)
 {
     const SYLinkHandle link = linkWith({"x", "\"a\"->b", "{c}", "end"});
-    EXPECT_STREQ(ReadInternedCString(link.get()), "x");
+    EXPECT_STREQ(ReadInternedText(link.get()), "x");
     std::string name;
-    EXPECT_TRUE(ReadRuleLHSString(link.get(), nullptr)); // and stays there
-    EXPECT_TRUE(ReadRuleLHSString(link.get(), &name));
+    EXPECT_TRUE(ReadRuleName(link.get(), nullptr)); // and stays there
+    EXPECT_TRUE(ReadRuleName(link.get(), &name));
     EXPECT_EQ(name, "a");
     EXPECT_EQ(nextOn(link.get()), "b");
-    EXPECT_FALSE(ReadRuleLHSString(link.get(), &name));
+    EXPECT_FALSE(ReadRuleName(link.get(), &name));
     EXPECT_EQ(nextOn(link.get()), "{c}");
     EXPECT_EQ(nextOn(link.get()), "end");
 }

@@ -1,8 +1,8 @@
 #include "Expressions/NotebookOutline.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Support/Fuzz.h"
 
 #include <gtest/gtest.h>
@@ -43,8 +43,8 @@ private:
 
 ParserStatus readOutline(std::string_view text, OutlineActions& actions)
 {
-    NData data(text);
-    const NoteStreamHandle stream(OpenNoteStreamOnData(&data, "r"));
+    ByteArray data(text);
+    const TextStreamHandle stream(OpenTextStreamOnData(&data, "r"));
     return ParseNotebookOutline(stream.get(), nullptr, nullptr, nullptr, actions);
 }
 

@@ -280,9 +280,9 @@ TEST(ParseExpr, RepeatedFunctionsAreOneObjectAndLetGo)
         return list->part(2)->debugPrint();
     };
     EXPECT_EQ(readAndCompare(), "g[h[1], y]");
-    const std::size_t before = zgetinuse();
+    const std::size_t before = BytesInUse();
     readAndCompare();
-    EXPECT_EQ(zgetinuse(), before);
+    EXPECT_EQ(BytesInUse(), before);
 }
 
 }

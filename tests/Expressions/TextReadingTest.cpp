@@ -1,12 +1,12 @@
 // Texts from files, in pieces, interrupted, and damaged anywhere.
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/Text/TextParser.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/Streams/TextStream.h"
 #include "RandomExpr.h"
 #include "Support/Fuzz.h"
 #include "Synaptor/Handles.h"
@@ -22,12 +22,12 @@ class TextFile : public testing::Test
 protected:
     ~TextFile() override { unlink(path.c_str()); }
 
-    NoteStreamHandle open(std::string_view text)
+    TextStreamHandle open(std::string_view text)
     {
         std::FILE* const file = std::fopen(path.c_str(), "wb");
         std::fwrite(text.data(), 1, text.size(), file);
         std::fclose(file);
-        return NoteStreamHandle(OpenNoteStream(false, path.c_str(), false, "rb"));
+        return TextStreamHandle(OpenTextStream(false, path.c_str(), false, "rb"));
     }
 
     const std::string path = testing::TempDir() + "expression-text-" + std::to_string(getpid());
@@ -37,11 +37,11 @@ TEST_F(TextFile, OneExpressionAfterTheOtherWhereverPiecesAreCut)
 {
     // The second begins in the first 64 KB and ends behind them.
     const std::string longList = "{" + std::string(60'000, ' ') + "1, \"" + std::string(200'000, 'a') + "\"}";
-    const NoteStreamHandle stream = open("f[x]\n" + longList + "\ny (* last *)");
+    const TextStreamHandle stream = open("f[x]\n" + longList + "\ny (* last *)");
     for (std::string const& expected :
          {std::string("f[x]"), "{1, \"" + std::string(200'000, 'a') + "\"}", std::string("y")}) {
         SYLink* opened = nullptr;
-        ASSERT_EQ(ParseNoteStreamToLink(stream.get(), ParseMode::One, nullptr, nullptr, nullptr, &opened),
+        ASSERT_EQ(ParseTextStreamToLink(stream.get(), ParseMode::One, nullptr, nullptr, nullptr, &opened),
                   ParserStatus::Read);
         const SYLinkHandle link(opened);
         EXPECT_EQ(ExprToString(ReadExprFromLink(link.get()).get()), expected);
@@ -64,7 +64,7 @@ TEST_F(TextFile, AreReadWholeInEveryMode)
     for (auto const& [text, mode] : cases) {
         SYLink* fromFile = nullptr;
         SYLink* fromMemory = nullptr;
-        ParseNoteStreamToLink(open(text).get(), mode, nullptr, nullptr, nullptr, &fromFile);
+        ParseTextStreamToLink(open(text).get(), mode, nullptr, nullptr, nullptr, &fromFile);
         ASSERT_TRUE(fromFile) << text.substr(0, 20);
         ParseTextToLink(text, mode, nullptr, &fromMemory);
         const SYLinkHandle first(fromFile), second(fromMemory);
@@ -103,15 +103,15 @@ TEST(CutText, IsNeverTakenForAnError)
 TEST_F(TextFile, MayHoldCharactersOfTwoBytes)
 {
     int font = 0; // any has them while there are no fonts
-    const auto target = reinterpret_cast<sNoteFont*>(&font);
+    const auto target = reinterpret_cast<Font*>(&font);
     for (const bool isInMemory : {true, false}) {
-        const NoteStreamHandle stream(
-            OpenNoteStream(isInMemory, open("") ? path.c_str() : nullptr, false, "w+", target));
-        WriteUnicodeToNoteStream(stream.get(), u"f[\x03B1]\n{1, 2}\n");
-        RewindNoteStream(stream.get());
+        const TextStreamHandle stream(
+            OpenTextStream(isInMemory, open("") ? path.c_str() : nullptr, false, "w+", target));
+        WriteUnicodeToTextStream(stream.get(), u"f[\x03B1]\n{1, 2}\n");
+        RewindTextStream(stream.get());
         for (char const* expected : {"f[\\:03b1]", "{1, 2}"}) {
             SYLink* opened = nullptr;
-            ASSERT_EQ(ParseNoteStreamToLink(stream.get(), ParseMode::One, nullptr, nullptr, nullptr, &opened),
+            ASSERT_EQ(ParseTextStreamToLink(stream.get(), ParseMode::One, nullptr, nullptr, nullptr, &opened),
                       ParserStatus::Read);
             const SYLinkHandle link(opened);
             EXPECT_EQ(ExprToString(ReadExprFromLink(link.get()).get()), expected);
@@ -121,20 +121,20 @@ TEST_F(TextFile, MayHoldCharactersOfTwoBytes)
 
 TEST_F(TextFile, ProgressCanStopIt)
 {
-    const NoteStreamHandle stream =
+    const TextStreamHandle stream =
         open("{" + std::string(100'000, ' ') + "a" + std::string(10'000, ',') + "}");
     struct Calls
     {
         int count = 0, most;
     };
     const auto parse = [&](Calls& calls) {
-        RewindNoteStream(stream.get());
+        RewindTextStream(stream.get());
         const ParseProgress progress = [](void* data, long position, long length) {
             EXPECT_LE(position, length);
             auto& counted = *static_cast<Calls*>(data);
             return ++counted.count == counted.most;
         };
-        return ParseNoteStreamToLink(stream.get(), ParseMode::All | ParseMode::Progress, nullptr, progress,
+        return ParseTextStreamToLink(stream.get(), ParseMode::All | ParseMode::Progress, nullptr, progress,
                                      &calls, nullptr);
     };
     Calls all{0, -1}, few{0, 3};
@@ -252,14 +252,14 @@ TEST(LexicalInfoTest, TokensByTheirTexts)
     EXPECT_FALSE(FindOperatorToken("x->"));
     EXPECT_FALSE(FindOperatorToken(""));
 
-    LexicalInfo const& minus = *FindOperatorToken("-")->after;
-    EXPECT_EQ(minus.type(), eInfix);
+    LexicalClass const& minus = *FindOperatorToken("-")->after;
+    EXPECT_EQ(minus.type(), InfixToken);
     EXPECT_LT(minus.precedence, FindOperatorToken("*")->after->precedence);
-    EXPECT_EQ(FindOperatorToken("-")->before->type(), ePrefix);
+    EXPECT_EQ(FindOperatorToken("-")->before->type(), PrefixToken);
     EXPECT_TRUE(minus.expectsOperandAfter());
     EXPECT_FALSE(SymbolLexInfo->expectsOperandAfter());
-    EXPECT_EQ(MatchCloseLexInfo(OpenBraceLexInfo), CloseBraceLexInfo);
-    EXPECT_FALSE(MatchCloseLexInfo(SymbolLexInfo));
+    EXPECT_EQ(ClosingLexInfo(OpenBraceLexInfo), CloseBraceLexInfo);
+    EXPECT_FALSE(ClosingLexInfo(SymbolLexInfo));
 
     for (OperatorToken const& token : OperatorTokens())
         EXPECT_EQ(FindOperatorToken(token.text), &token) << token.text;

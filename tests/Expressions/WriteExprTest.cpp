@@ -2,9 +2,9 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
-#include "Foundation/NData.h"
-#include "Foundation/NString.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/Streams/TextStream.h"
+#include "Foundation/String.h"
 #include "RandomExpr.h"
 #include "Synaptor/Handles.h"
 
@@ -80,9 +80,9 @@ TEST(WriteExpr, TextsThatStayAsTheyAre)
 TEST(WriteExpr, WhatSurroundsTheTextDecidesAboutParentheses)
 {
     const auto written = [](char const* text, int precedence) {
-        NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-        FullFormToNoteStream(parsed(text).get(), stream.get(), precedence);
-        return std::string(CloseNoteStream(stream.release())->text());
+        TextStreamHandle stream(OpenTextStream(true, nullptr, false, "w"));
+        WriteExprToTextStream(parsed(text).get(), stream.get(), precedence);
+        return std::string(CloseTextStream(stream.release())->text());
     };
     EXPECT_EQ(written("a + b", 430), "a + b");
     EXPECT_EQ(written("a + b", 520), "(a + b)");
@@ -95,14 +95,13 @@ TEST(WriteExpr, ShortTexts)
     const ExprRef expression = parsed("{Global`x, System`y, My`z, \"a\\:03b1b\"}");
     const ExprRef path = parsed("{\"My`\"}");
     char buffer[64];
-    EXPECT_STREQ(ExprToStringWithContexts(expression.get(), buffer, sizeof buffer),
-                 "{x, y, My`z, \"a\\:03b1b\"}");
-    EXPECT_STREQ(ExprToStringWithContexts(expression.get(), buffer, 10, path.get()), "{x, y, z,");
-    EXPECT_STREQ(ExprToStringWithContexts(expression.get(), buffer, 17, path.get()),
+    EXPECT_STREQ(ExprToShortString(expression.get(), buffer, sizeof buffer), "{x, y, My`z, \"a\\:03b1b\"}");
+    EXPECT_STREQ(ExprToShortString(expression.get(), buffer, 10, path.get()), "{x, y, z,");
+    EXPECT_STREQ(ExprToShortString(expression.get(), buffer, 17, path.get()),
                  "{x, y, z, \"a"); // no half escape
-    EXPECT_STREQ(ExprToStringWithContexts(expression.get(), buffer, 1), "");
-    EXPECT_EQ(ExprToNoteString(MakeStringExpr("a\\:03B1").get()), NString(u"a\x03B1"));
-    EXPECT_EQ(ExprToNoteString(parsed("a->b").get()), NString(u"a->b"));
+    EXPECT_STREQ(ExprToShortString(expression.get(), buffer, 1), "");
+    EXPECT_EQ(ExprToUnicode(MakeStringExpr("a\\:03B1").get()), String(u"a\x03B1"));
+    EXPECT_EQ(ExprToUnicode(parsed("a->b").get()), String(u"a->b"));
 }
 
 TEST(WriteExpr, RandomExpressionsComeBackAsTheSameObjects)
@@ -121,10 +120,10 @@ TEST(WriteExpr, RandomExpressionsComeBackAsTheSameObjects)
 
 std::string inLines(ExprRef const& expression)
 {
-    NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-    SetNoteStreamLineWidth(stream.get(), 78);
-    FullFormToNoteStream(expression.get(), stream.get());
-    return std::string(CloseNoteStream(stream.release())->text());
+    TextStreamHandle stream(OpenTextStream(true, nullptr, false, "w"));
+    SetTextStreamLineWidth(stream.get(), 78);
+    WriteExprToTextStream(expression.get(), stream.get());
+    return std::string(CloseTextStream(stream.release())->text());
 }
 
 // Whatever the end of a line cuts apart.

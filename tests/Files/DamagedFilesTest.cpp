@@ -18,9 +18,9 @@ Cell[TextData[{"Some ", StyleBox["text", FontWeight->"Bold"], Cell[BoxData["x"]]
 std::string readAndWrite(std::string text, bool copiesStored = false)
 {
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    if (!ReadNotebookText(*notebook, FERef<StoredText>::make(std::move(text)), ContentOrigin::ofUser()))
+    if (!ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::move(text)), ContentOrigin::ofUser()))
         return {};
-    PutFileOptions options;
+    WritingOptions options;
     options.copiesStored = copiesStored;
     return WriteNotebookText(*notebook, options);
 }
@@ -49,8 +49,8 @@ TEST(DamagedFiles, OpenWithAllThatCanBeRead)
     };
     for (auto const& [text, cells] : cases) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        const bool isRead =
-            ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)), ContentOrigin::ofUser());
+        const bool isRead = ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::string(text)),
+                                             ContentOrigin::ofUser());
         EXPECT_EQ(isRead ? notebook->cells.size() : -1, cells) << text;
     }
 }
@@ -147,8 +147,8 @@ TEST(StoredCells, OfEveryLengthComeBack)
         const std::string cells = "Notebook[{Cell[BoxData[\"" + token + "\"], \"Input\"], Cell[\"" + token +
                                   "\", \"Text\"], Cell[BoxData[\"" + token + "\"], \"Output\"]}]";
         const std::string written = readAndWrite(cells);
-        ReadNotebookText(*notebook, FERef<StoredText>::make(written), ContentOrigin::ofUser());
-        for (cellRecord& cell : notebook->cells) {
+        ReadNotebookText(*notebook, CountedRef<StoredText>::make(written), ContentOrigin::ofUser());
+        for (Cell& cell : notebook->cells) {
             LoadStoredCell(cell);
             EXPECT_TRUE(cell.isNative) << length;
             EXPECT_TRUE(cell.styleName) << length;
@@ -173,6 +173,6 @@ TEST(DamagedFiles, NestAsDeepAsTheyLike)
     }
     EXPECT_FALSE(readAndWrite(boxes).empty());
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    EXPECT_TRUE(ReadNotebookText(*notebook, FERef<StoredText>::make(groups), ContentOrigin::ofUser()));
+    EXPECT_TRUE(ReadNotebookText(*notebook, CountedRef<StoredText>::make(groups), ContentOrigin::ofUser()));
     EXPECT_EQ(notebook->cells.size(), 100'000);
 }

@@ -1,7 +1,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/FileFilters.h"
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>

@@ -42,8 +42,8 @@ protected:
     {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         const std::string path = folder.write("copy.nb", base);
-        EXPECT_TRUE(ReadNoteFile(*notebook, path));
-        NoteSelectContent(*notebook, *notebook->cells.at(cell), 0, 0);
+        EXPECT_TRUE(ReadNotebookFile(*notebook, path));
+        SelectContent(*notebook, *notebook->cells.at(cell), 0, 0);
         test::runNotebookSteps(*notebook, '"' + word + '"');
         EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
         return test::readFile(path);
@@ -74,7 +74,7 @@ TEST_F(Merging, OfDifferentCellsNeedsNobody)
         ASSERT_EQ(merge(base, ours, theirs), 0);
         const std::string merged = test::readFile(folder / "ours.nb");
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        ASSERT_TRUE(ReadNoteFile(*notebook, folder / "ours.nb"));
+        ASSERT_TRUE(ReadNotebookFile(*notebook, folder / "ours.nb"));
         EXPECT_EQ(notebook->cells.size(), Cells);
         const std::string cells = test::cellsText(*notebook);
         for (char const* const word : {"ours0", "ours1", "ours2", "theirs0", "theirs1", "theirs2"})
@@ -90,10 +90,10 @@ TEST_F(Merging, KeepsBothVersionsOfWhatCannotBeMerged)
         const std::string path = folder / "ours.nb";
         ClearErrorDialogState();
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        ASSERT_TRUE(ReadNoteFile(*notebook, path));
+        ASSERT_TRUE(ReadNotebookFile(*notebook, path));
         EXPECT_EQ(GetLastError().number, int(TextResource::versionsNotMerged));
         EXPECT_EQ(notebook->cells.size(), Cells + 1) << test::readFile(path);
-        EXPECT_FALSE(notebook->isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache));
+        EXPECT_FALSE(notebook->isOn(StyleOption::PrivateNotebookOptionsFileOutlineCache));
         // Nothing is lost by saving.
         test::runNotebookSteps(*notebook, "!SelectNextCell Left \"saved\"");
         ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
@@ -125,7 +125,7 @@ TEST_F(Merging, AsksNobodyAboutOptionsAndComments)
         const std::string path = folder / "ours.nb";
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         ClearErrorDialogState();
-        ASSERT_TRUE(ReadNoteFile(*notebook, path));
+        ASSERT_TRUE(ReadNotebookFile(*notebook, path));
         EXPECT_EQ(GetPendingError().kind, MessageKind::None) << GetPendingError().text;
         EXPECT_EQ(notebook->cells.size(), Cells);
         EXPECT_TRUE(notebook->isModified()) << "the marks are in the file until it is saved";
@@ -199,7 +199,7 @@ TEST_F(Merging, KeepsBothVersionsWhereTheNotebookBegins)
     for (bool const isSwapped : {false, true}) {
         ASSERT_GT(merge(base, isSwapped ? theirs : ours, isSwapped ? ours : theirs), 0);
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        ASSERT_TRUE(ReadNoteFile(*notebook, folder / "ours.nb"));
+        ASSERT_TRUE(ReadNotebookFile(*notebook, folder / "ours.nb"));
         const std::string cells = test::cellsText(*notebook);
         EXPECT_EQ(notebook->cells.size(), Cells + 1) << cells;
         EXPECT_NE(cells.find("ours"), cells.npos) << cells;
@@ -224,7 +224,7 @@ TEST_F(Merging, KeepsBothVersionsOfWhatAScriptHasWritten)
             const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
             ResetMessageCounts();
             ClearErrorDialogState();
-            ASSERT_TRUE(ReadNoteFile(*notebook, folder / "ours.nb"));
+            ASSERT_TRUE(ReadNotebookFile(*notebook, folder / "ours.nb"));
             EXPECT_EQ(GetPendingError().kind != MessageKind::None, notebook->cells.size() > Cells);
             const std::string cells = test::cellsText(*notebook);
             EXPECT_LE(notebook->cells.size(), Cells + 2) << cells;
@@ -294,7 +294,7 @@ TEST_F(Merging, KeepsAllVersionsWhereMarksWereCommitted)
             ASSERT_GT(merge(meeting.base, meeting.ours, meeting.theirs, style), 0);
             const std::string merged = test::readFile(folder / "ours.nb");
             const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-            ASSERT_TRUE(ReadNoteFile(*notebook, folder / "ours.nb")) << merged;
+            ASSERT_TRUE(ReadNotebookFile(*notebook, folder / "ours.nb")) << merged;
             const std::string cells = test::cellsText(*notebook);
             for (std::string const& word : meeting.words)
                 EXPECT_NE(cells.find(word), cells.npos) << word << "\n" << merged << cells;
@@ -415,13 +415,13 @@ TEST_F(Merging, LeavesTextsAboutConflictsAlone)
         const std::string path =
             folder.write("about.nb", "Notebook[{Cell[\"\", \"" + std::string(style) + "\"]}]");
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make(), again = LiveOwner<Notebook>::make();
-        ASSERT_TRUE(ReadNoteFile(*notebook, path));
-        NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+        ASSERT_TRUE(ReadNotebookFile(*notebook, path));
+        SelectContent(*notebook, *notebook->cells.first(), 0, 0);
         for (std::size_t start = 0, end; (end = text.find('\n', start)) != text.npos; start = end + 1)
             test::runNotebookSteps(*notebook, '"' + text.substr(start, end - start) + "\" Return");
         const std::u16string typed = TextOfCell(*notebook->cells.first(), TextUse::Input);
         ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
-        ASSERT_TRUE(ReadNoteFile(*again, path));
+        ASSERT_TRUE(ReadNotebookFile(*again, path));
         ASSERT_EQ(again->cells.size(), 1) << test::readFile(path);
         EXPECT_EQ(TextOfCell(*again->cells.first(), TextUse::Input), typed) << test::readFile(path);
     }
@@ -435,7 +435,7 @@ TEST_F(Merging, TrustsNothingThatOneVersionDoesNot)
                      "NotebookSecurityOptions->{\"TrustByDefault\"->True}\n=======\n"
                      "NotebookSecurityOptions->{\"TrustByDefault\"->False}\n>>>>>>> theirs\n]\n");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, path));
+    ASSERT_TRUE(ReadNotebookFile(*notebook, path));
     EXPECT_EQ(notebook->origin->kind, ContentOrigin::Others);
 }
 

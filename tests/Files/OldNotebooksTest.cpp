@@ -3,7 +3,7 @@
 #include "Files/Version2/ConvertVersion2.h"
 #include "Files/Version2/ReadVersion2.h"
 #include "Files/Version2/WriteVersion2.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
@@ -25,14 +25,14 @@ std::string cellsOf(std::string const& file)
     const std::string text = NotebookTextOfVersion2(file);
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     return !text.empty() &&
-                   ReadNotebookText(*notebook, FERef<StoredText>::make(text), ContentOrigin::ofUser())
+                   ReadNotebookText(*notebook, CountedRef<StoredText>::make(text), ContentOrigin::ofUser())
                ? test::cellsText(*notebook)
                : "none";
 }
 
 std::string written(Notebook const& notebook)
 {
-    return WriteVersion2(notebook.cells, [](cellRecord&) { return std::string(); });
+    return WriteVersion2(notebook.cells, [](Cell&) { return std::string(); });
 }
 
 }
@@ -87,14 +87,14 @@ TEST(OldNotebooks, OpenInAFileBesideThem)
     const test::TemporaryDirectory folder;
     const std::string old = folder.write("a.qa", Sample);
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, old));
+    ASSERT_TRUE(ReadNotebookFile(*notebook, old));
     EXPECT_EQ(notebook->filePath, folder / "a.nb");
     EXPECT_EQ(notebook->cells.size(), 4);
     EXPECT_EQ(test::readFile(old), Sample);
 
     // What has been done there since stays.
     folder.write("a.nb", "Notebook[{}]");
-    ASSERT_TRUE(ReadNoteFile(*notebook, old));
+    ASSERT_TRUE(ReadNotebookFile(*notebook, old));
     EXPECT_TRUE(notebook->cells.isEmpty());
     EXPECT_EQ(ConvertVersion2Notebook(old, old, {}), folder / "a.nb");
     EXPECT_EQ(test::readFile(old), Sample);
@@ -141,7 +141,7 @@ TEST(OldNotebooks, KeepTheLengthOfPostScript)
 {
     const std::string program = "%!PS\n/data 5 def\n:[ab\n;[c\nshowpage";
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["x", "Text"])");
-    const std::string text = WriteVersion2(notebook->cells, [&](cellRecord&) { return program; });
+    const std::string text = WriteVersion2(notebook->cells, [&](Cell&) { return program; });
     const std::size_t start = text.find("%!PS"), end = text.find("showpage", start);
     EXPECT_EQ(end - start, program.find("showpage")) << text;
     EXPECT_EQ(text.find("\n:[ab"), text.npos);

@@ -16,10 +16,10 @@
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Files/WriteCell.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NData.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/System/MachineMemory.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
@@ -33,8 +33,8 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
-#include "Platform/MacEvent.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopEvent.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/UserInterrupt.h"
 #include "PostScript/EPSHeader.h"
 #include "Resources/OptionDirectories.h"
@@ -67,8 +67,8 @@ protected:
     LiveOwner<Notebook> open(std::string const& path)
     {
         LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        EXPECT_TRUE(ReadNoteFile(*notebook, path)) << path;
-        NoteSelectStart(*notebook);
+        EXPECT_TRUE(ReadNotebookFile(*notebook, path)) << path;
+        SelectNotebookStart(*notebook);
         return notebook;
     }
     // Somebody looks at the notebook again.
@@ -116,7 +116,7 @@ TEST_F(Opening, ShowsOtherTextsAsOneCellAndSavesThemAsTheyWere)
         EXPECT_EQ(notebook->cells.size(), 1) << file.name;
         EXPECT_TRUE(SaveNotebook(*notebook));
         EXPECT_EQ(test::readFile(path), file.text) << file.name;
-        NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+        SelectContent(*notebook, *notebook->cells.first(), 0, 0);
         test::runNotebookSteps(*notebook, "\"new \"");
         EXPECT_TRUE(SaveNotebook(*notebook));
         EXPECT_EQ(test::readFile(path), "new " + file.text) << file.name;
@@ -139,15 +139,15 @@ TEST_F(Opening, RefusesWhatCannotBeRead)
     std::filesystem::resize_file(huge, MachineMemory() + 1);
     EXPECT_EQ(ReadFileText(huge).error, EFBIG);
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    EXPECT_FALSE(ReadNoteFile(*notebook, folder / "none.nb"));
+    EXPECT_FALSE(ReadNotebookFile(*notebook, folder / "none.nb"));
     EXPECT_EQ(GetLastError().number, int(TextResource::cannotOpenFile));
     EXPECT_FALSE(std::filesystem::exists(folder / "none.nb"));
-    EXPECT_FALSE(ReadNoteFile(*notebook, folder.path()));
-    EXPECT_FALSE(ReadNoteFile(*notebook, folder.write("no.nb", "no notebook")));
+    EXPECT_FALSE(ReadNotebookFile(*notebook, folder.path()));
+    EXPECT_FALSE(ReadNotebookFile(*notebook, folder.write("no.nb", "no notebook")));
     EXPECT_EQ(GetLastError().number, int(TextResource::syntaxErrorInFile));
     for (char const* const name : {"letter.docx", "photo.tga", "chapter.nb", "functions.q"}) {
         ResetMessageCounts();
-        EXPECT_FALSE(ReadNoteFile(*notebook, folder.write(name, std::string("PK\3\4\0\0\0\0text", 12))));
+        EXPECT_FALSE(ReadNotebookFile(*notebook, folder.write(name, std::string("PK\3\4\0\0\0\0text", 12))));
         EXPECT_EQ(GetLastError().number, int(TextResource::cannotOpenFile));
         const bool proposesRichText = GetLastError().text.find(".rtf") != std::string::npos;
         EXPECT_EQ(proposesRichText, std::string(name).ends_with("docx"));
@@ -192,7 +192,7 @@ TEST_F(Opening, GoesBackToTheFileUnlessThatIsGone)
     std::filesystem::rename(folder / "b.nb", path);
     EXPECT_FALSE(RevertNotebook(*notebook)); // nobody can agree
     EXPECT_TRUE(RevertNotebook(*notebook, false));
-    NoteSelectStart(*notebook);
+    SelectNotebookStart(*notebook);
     EXPECT_EQ(test::cellsText(*notebook), before);
     EXPECT_FALSE(notebook->isModified());
 
@@ -203,9 +203,9 @@ TEST_F(Opening, GoesBackToTheFileUnlessThatIsGone)
     EXPECT_EQ(test::cellsText(*notebook), before);
 
     test::runNotebookSteps(*notebook, "!SelectAll Delete");
-    notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::Saveable, false));
+    notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), StyleOption::Saveable, false));
     EXPECT_TRUE(RevertNotebook(*notebook, false));
-    EXPECT_FALSE(CellStyleSetsOption(notebook->ownStyle(), CellStyleCommand::Saveable));
+    EXPECT_FALSE(CellStyleSetsOption(notebook->ownStyle(), StyleOption::Saveable));
 }
 
 TEST_F(Opening, SavesOnClosingWhenTheNotebookSaysSo)
@@ -232,11 +232,11 @@ TEST_F(Opening, ShowsWhatOthersWriteIntoAnOpenFile)
         return folder.write("a.nb", "Notebook[{Cell[\"" + first + "\", \"Text\"], Cell[\"two\", \"Text\"]}]");
     };
     Notebook& notebook = *OpenNotebookFile(write("one"))->notebook();
-    NoteSelectContent(notebook, *notebook.cells.last(), 1, 1);
+    SelectContent(notebook, *notebook.cells.last(), 1, 1);
     write("another version");
     EXPECT_EQ(lookAt(notebook), u"another version");
     EXPECT_FALSE(notebook.isModified());
-    ASSERT_EQ(notebook.selection.theCell, notebook.cells.last());
+    ASSERT_EQ(notebook.selection.anchorCell, notebook.cells.last());
     EXPECT_EQ(notebook.selection.content->range().start, 1) << "the user goes on where he was";
     // What he writes himself stays.
     test::runNotebookSteps(notebook, "\"mine\"");
@@ -307,9 +307,9 @@ TEST_F(Opening, BringsBackWhatOthersHaveReplaced)
         folder.write(name, theirs);
         EXPECT_EQ(lookAt(notebook), u"theirs") << name;
         for (bool const isSaved : {true, false}) {
-            NoteSelectStart(notebook);
+            SelectNotebookStart(notebook);
             test::runNotebookSteps(notebook, "Right \"new\" Left \"er\"");
-            NoteSelectStart(notebook);
+            SelectNotebookStart(notebook);
             const std::string written = test::cellsText(notebook);
             EXPECT_TRUE(!isSaved || SaveNotebook(notebook));
             while (notebook.changes().undo()) {
@@ -319,7 +319,7 @@ TEST_F(Opening, BringsBackWhatOthersHaveReplaced)
             EXPECT_FALSE(SaveNotebook(notebook)) << "another version stands in the file";
             while (notebook.changes().redo()) {
             }
-            NoteSelectStart(notebook);
+            SelectNotebookStart(notebook);
             EXPECT_EQ(test::cellsText(notebook), written) << name;
         }
         EXPECT_TRUE(SaveNotebook(notebook));
@@ -344,20 +344,20 @@ TEST_F(Opening, LeavesTheUserWhereHeWasWhenOthersWriteAboveHim)
     for (int const place : {50, 52, cells}) {
         Notebook& notebook = *OpenNotebookFile(write(""))->notebook();
         NotebookView& view = WindowOf(notebook)->view();
-        if (cellRecord* const cell = notebook.cells.at(place))
-            NoteSelectContent(notebook, *cell, 1, 1);
+        if (Cell* const cell = notebook.cells.at(place))
+            SelectContent(notebook, *cell, 1, 1);
         else
-            NoteSelectGapBefore(notebook, nullptr);
+            SelectGapBefore(notebook, nullptr);
         view.scrollSelectionToTop();
-        const FixCoord height = view.placeOf(*notebook.selection.theCell).y;
-        const NRect window = notebook.window()->globalContentBounds();
+        const FixCoord height = view.placeOf(*notebook.selection.anchorCell).y;
+        const Rect window = notebook.window()->globalContentBounds();
         write(two, 52);
         EXPECT_EQ(lookAt(notebook), u"new");
-        EXPECT_NEAR(view.placeOf(*notebook.selection.theCell).y, height, FixCoordsPerPoint) << place;
+        EXPECT_NEAR(view.placeOf(*notebook.selection.anchorCell).y, height, FixCoordsPerPoint) << place;
         EXPECT_EQ(notebook.window()->globalContentBounds(), window) << "their window is smaller";
         EXPECT_FALSE(notebook.isModified());
         test::runNotebookSteps(notebook, "\"typed\"");
-        EXPECT_EQ(notebook.cells.indexOf(*notebook.selection.theCell), place + 2);
+        EXPECT_EQ(notebook.cells.indexOf(*notebook.selection.anchorCell), place + 2);
         AbandonAllNotebooks();
     }
 }
@@ -417,7 +417,7 @@ TEST_F(Opening, TellsOfAMissingEnd)
 
 TEST_F(Opening, TellsOfTheMissingEndOfForeignFiles)
 {
-    const FERef<NBitmap> bitmap = NBitmap::create(64, 64, false);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(64, 64, false);
     const auto picture = [&](FileFormat format) {
         return std::string(ExportBitmapToData(bitmap.get(), format)->text());
     };
@@ -442,9 +442,9 @@ TEST_F(Opening, TellsOfTheMissingEndOfForeignFiles)
 TEST_F(Opening, ShowsEachFileInOneWindow)
 {
     folder.write("b.nb", R"(Notebook[{Cell["two", "Text"]}])");
-    MacWindow* const first = OpenNotebookFile(folder.write("a.nb", R"(Notebook[{Cell["one", "Text"]}])"));
+    DesktopWindow* const first = OpenNotebookFile(folder.write("a.nb", R"(Notebook[{Cell["one", "Text"]}])"));
     ASSERT_TRUE(first);
-    MacWindow* const second = OpenFileByName(*first->notebook(), "b.nb");
+    DesktopWindow* const second = OpenFileByName(*first->notebook(), "b.nb");
     ASSERT_TRUE(second);
     EXPECT_EQ(OpenFileByName(nullptr, folder / "./a.nb"), first);
     EXPECT_EQ(OpenFileByName(*second->notebook(), "c.nb"), nullptr);
@@ -463,14 +463,14 @@ TEST_F(Opening, ShowsEachFileInOneWindow)
 // As recovered ones have theirs from an earlier run, and with a kernel of its own behind it in the title.
 TEST_F(Opening, GivesNewNotebooksNamesThatNoOtherHas)
 {
-    MacWindow* const first = NewNotebook();
+    DesktopWindow* const first = NewNotebook();
     ASSERT_TRUE(first);
     Notebook& open = *first->notebook();
     const std::string prefix = open.name.substr(0, open.name.find_last_not_of("0123456789") + 1);
     open.name = prefix + std::to_string(std::stoi(open.name.substr(prefix.size())) + 1);
     const std::string taken = open.name;
-    open.setOwnStyle(SetCellStyleString(open.ownStyle(), CellStyleCommand::Evaluator, "Local"));
-    MacWindow* const second = NewNotebook();
+    open.setOwnStyle(SetCellStyleString(open.ownStyle(), StyleOption::Evaluator, "Local"));
+    DesktopWindow* const second = NewNotebook();
     ASSERT_TRUE(second);
     EXPECT_NE(second->notebook()->name, taken);
     EXPECT_TRUE(CloseAllNotebooks());
@@ -482,14 +482,15 @@ TEST_F(Opening, ReadsOpenNotebooksAgainForOthersThatShowSomethingOfThem)
         return "Notebook[{Cell[StyleData[\"Text\"], FontColor -> " + color + "]}]";
     };
     constexpr char Tagged[] = R"(Cell["a", "Section", CellTags -> "there"])";
-    MacWindow* const sheet = OpenFile(folder.write("House.nb", sheetWith("RGBColor[1, 0, 0]")));
-    MacWindow* const chapter = OpenFile(folder.write("one.nb", "Notebook[{" + std::string(Tagged) + "}]"));
-    MacWindow* const window = OpenFile(folder.write("a.nb", R"(Notebook[{
+    DesktopWindow* const sheet = OpenFile(folder.write("House.nb", sheetWith("RGBColor[1, 0, 0]")));
+    DesktopWindow* const chapter =
+        OpenFile(folder.write("one.nb", "Notebook[{" + std::string(Tagged) + "}]"));
+    DesktopWindow* const window = OpenFile(folder.write("a.nb", R"(Notebook[{
         Cell[TextData[CounterBox["Section", {"one.nb", "there"}]], "Text"]}])"));
     ASSERT_TRUE(sheet && chapter && window);
     folder.write("House.nb", sheetWith("RGBColor[0, 1, 0]"));
     folder.write("one.nb", "Notebook[{Cell[\"new\", \"Section\"], " + std::string(Tagged) + "}]");
-    MacEvent event(EventKind::WindowActivated);
+    DesktopEvent event(EventKind::WindowActivated);
     window->handleEvent(event);
     EXPECT_TRUE(test::eventually([&] {
         QCoreApplication::processEvents();
@@ -497,7 +498,7 @@ TEST_F(Opening, ReadsOpenNotebooksAgainForOthersThatShowSomethingOfThem)
                    std::string::npos &&
                chapter->notebook()->cells.size() == 2;
     }));
-    for (MacWindow* const open : {sheet, chapter, window})
+    for (DesktopWindow* const open : {sheet, chapter, window})
         CloseNotebook(*open->notebook());
 }
 
@@ -515,12 +516,12 @@ TEST_F(Opening, GivesNewNotebooksTheLanguageOfTheirAuthor)
         std::filesystem::create_directory(folder / language);
         folder.write(std::string(language) + "/hyph_own.dic", "UTF-8\n");
     }
-    sCellStyle* const before = GetGlobalCellStyle();
-    SetFileNameOption(CellStyleCommand::SpellingDictionariesPath, folder.path());
+    CellStyle* const before = GetGlobalCellStyle();
+    SetFileNameOption(StyleOption::SpellingDictionariesPath, folder.path());
     const std::string localeBefore = std::getenv("LC_ALL") ? std::getenv("LC_ALL") : "C.UTF-8";
     for (auto const& [locale, language] : cases) {
         setenv("LC_ALL", locale, 1);
-        MacWindow* const window = NewNotebook();
+        DesktopWindow* const window = NewNotebook();
         ASSERT_TRUE(window);
         const TextLanguage given = GetTextLanguage(window->notebook()->ownStyle());
         EXPECT_EQ(given.isNamed ? given.name : "", language) << locale;
@@ -537,19 +538,20 @@ TEST_F(Opening, ClosesWhatANotebookHasOpenedTogetherWithIt)
     const std::string path = folder.write("a.nb", R"(Notebook[{}, RelatedFilesMenu->{
         "m"->{"marked.nb", True, True, False}, "o"->{"open.nb", False, True, False},
         "n"->{"other.nb", True, False, False}}])");
-    MacWindow* const foreign = OpenNotebookFile(path);
+    DesktopWindow* const foreign = OpenNotebookFile(path);
     EXPECT_FALSE(FindNotebookOfFile(folder / "marked.nb"));
     EXPECT_TRUE(CloseNotebook(*foreign->notebook()));
 
     const test::TrustedFolder trusted(folder.path());
     ASSERT_TRUE(OpenNotebookFile(folder / "open.nb"));
-    MacWindow* const first = OpenNotebookFile(path);
+    DesktopWindow* const first = OpenNotebookFile(path);
     ASSERT_TRUE(first);
     EXPECT_TRUE(FindNotebookOfFile(folder / "marked.nb"));
     EXPECT_FALSE(FindNotebookOfFile(folder / "other.nb"));
-    const std::vector<MenuListItem> items = GetMenuListItems(NMenuCommand::OpenFromRelatedFilesMenu, first);
+    const std::vector<MenuListItem> items =
+        GetMenuListItems(CommandOrOption::OpenFromRelatedFilesMenu, first);
     ASSERT_EQ(items.size(), 2u);
-    EXPECT_TRUE(DoMenuCommand(first, items.front().record));
+    EXPECT_TRUE(RunCommand(first, items.front().record));
     EXPECT_TRUE(FindNotebookOfFile(folder / "other.nb"));
 
     EXPECT_TRUE(CloseNotebook(*first->notebook()));
@@ -562,11 +564,11 @@ TEST_F(Opening, ClosesWhatANotebookHasOpenedTogetherWithIt)
 TEST_F(Opening, GivesTheFirstDocumentThePlaceOfTheEmptyOne)
 {
     OpenStartDocuments({});
-    std::vector<MacWindow*> windows = MatchingWindows(NotebookWindows);
+    std::vector<DesktopWindow*> windows = MatchingWindows(NotebookWindows);
     ASSERT_EQ(windows.size(), 1u);
     ASSERT_TRUE(OpenNotebookFile(folder.write("p.nb", "Notebook[{}, WindowFrame->\"Palette\"]")));
     EXPECT_TRUE(windows.front()->notebook());
-    MacWindow* const opened = OpenNotebookFile(folder.write("a.nb", "Notebook[{}]"));
+    DesktopWindow* const opened = OpenNotebookFile(folder.write("a.nb", "Notebook[{}]"));
     ASSERT_TRUE(opened);
     windows = MatchingWindows(NotebookWindows);
     EXPECT_EQ(windows.size(), 2u);
@@ -576,10 +578,10 @@ TEST_F(Opening, GivesTheFirstDocumentThePlaceOfTheEmptyOne)
 
 TEST_F(Opening, BringsWindowsOfLargerScreensBack)
 {
-    MacWindow* const window = OpenNotebookFile(folder.write("a.nb", R"(Notebook[{},
+    DesktopWindow* const window = OpenNotebookFile(folder.write("a.nb", R"(Notebook[{},
 WindowMargins->{{9000, Automatic}, {Automatic, 7000}}, WindowSize->{500, 9000}])"));
     ASSERT_TRUE(window);
-    const NRect place = window->globalContentBounds(), screen = GetMainScreenBounds(true);
+    const Rect place = window->globalContentBounds(), screen = GetMainScreenBounds(true);
     EXPECT_TRUE(place.left >= screen.left && place.right <= screen.right);
     EXPECT_TRUE(place.top >= screen.top && place.bottom <= screen.bottom);
     EXPECT_FALSE(window->notebook()->isModified());
@@ -590,15 +592,16 @@ TEST_F(Opening, MakesDocumentsOfEachKind)
 {
     constexpr struct
     {
-        NMenuCommand command;
+        CommandOrOption command;
         Notebook::FileKind kind;
         char const *name, *written;
-    } cases[] = {{NMenuCommand::NewPackage, Notebook::FileKind::Package, "a.q", "(* ::Package:: *)\n\nf\n"},
-                 {NMenuCommand::NewText, Notebook::FileKind::Text, "a.txt", "f"},
-                 {NMenuCommand::New, Notebook::FileKind::Notebook, "a.nb", "(*******"}};
+    } cases[] = {
+        {CommandOrOption::NewPackage, Notebook::FileKind::Package, "a.q", "(* ::Package:: *)\n\nf\n"},
+        {CommandOrOption::NewText, Notebook::FileKind::Text, "a.txt", "f"},
+        {CommandOrOption::New, Notebook::FileKind::Notebook, "a.nb", "(*******"}};
     for (auto const& [command, kind, name, written] : cases) {
-        EXPECT_TRUE(DoMenuCommand(nullptr, {.command = command}));
-        Notebook& notebook = *GetFrontMacWindow()->notebook();
+        EXPECT_TRUE(RunCommand(nullptr, {.command = command}));
+        Notebook& notebook = *GetFrontWindow()->notebook();
         EXPECT_EQ(notebook.fileKind, kind);
         EXPECT_FALSE(notebook.isModified());
         test::runNotebookSteps(notebook, "\"f\"");
@@ -610,14 +613,14 @@ TEST_F(Opening, MakesDocumentsOfEachKind)
 
 TEST_F(Opening, TellsOfOldVersionsWhereThatIsWanted)
 {
-    sCellStyle* const before = GetGlobalCellStyle();
+    CellStyle* const before = GetGlobalCellStyle();
     for (const bool isWanted : {true, false})
         for (char const* const version : {"5.2 for Linux", "6.0 for Linux"}) {
             ApplyGlobalOptionChanges(
-                SetCellStyleBool(before, CellStyleCommand::MessageOptionsCompatibilityToolWarning, isWanted));
+                SetCellStyleBool(before, StyleOption::MessageOptionsCompatibilityToolWarning, isWanted));
             const LiveOwner<Notebook> notebook = open(folder.write(
                 "a.nb", "Notebook[{Cell[\"a\"]}, FrontEndVersion->\"" + std::string(version) + "\"]"));
-            NoteSetDockedCells(*notebook);
+            UpdateDockedCells(*notebook);
             EXPECT_EQ(notebook->dockedCells.size(), isWanted && *version == '5') << version;
         }
     ApplyGlobalOptionChanges(before);
@@ -630,7 +633,7 @@ TEST_F(Opening, KeepsInOneWindowWhatTheUserWantsToKeep)
 WindowPersistentStyles->{Magnification, "no option"}])"));
     EXPECT_TRUE(ReadNextFile(*notebook, folder.write("b.nb", R"(Notebook[{Cell["b"]}, Magnification->1.])")));
     EXPECT_NE(WriteNotebookText(*notebook).find("Magnification->2."), std::string::npos);
-    EXPECT_FALSE(CellStyleSetsOption(notebook->ownStyle(), CellStyleCommand::Saveable));
+    EXPECT_FALSE(CellStyleSetsOption(notebook->ownStyle(), StyleOption::Saveable));
     EXPECT_STREQ(notebook->getStyleDefinitions()->text(), "Notepad.nb");
     EXPECT_FALSE(notebook->isModified());
     EXPECT_EQ(notebook->filePath, folder / "b.nb");
@@ -638,12 +641,12 @@ WindowPersistentStyles->{Magnification, "no option"}])"));
 
 TEST_F(Opening, RemembersTheLastFiles)
 {
-    sCellStyle* const before = GetGlobalCellStyle();
-    sCellStyle* const none = SetCellStyleExpr(before, CellStyleCommand::NotebooksMenu, MakeListExpr().get());
+    CellStyle* const before = GetGlobalCellStyle();
+    CellStyle* const none = SetCellStyleExpr(before, StyleOption::NotebooksMenu, MakeListExpr().get());
     ApplyGlobalOptionChanges(
-        SetCellStyleInt(none, CellStyleCommand::NotebooksMenuHistoryLength, 3 * FixCoordsPerPoint));
+        SetCellStyleInt(none, StyleOption::NotebooksMenuHistoryLength, 3 * FixCoordsPerPoint));
     AddToRecentFiles("/a/opened by a script.nb");
-    EXPECT_EQ(GetMenuListItems(NMenuCommand::OpenFromNotebooksMenuEmpty, nullptr).size(), 1u);
+    EXPECT_EQ(GetMenuListItems(CommandOrOption::OpenFromNotebooksMenuEmpty, nullptr).size(), 1u);
     NoDialogMode = false;
     const std::string four = folder.write("four.nb", "");
     for (std::string const& name :
@@ -653,12 +656,12 @@ TEST_F(Opening, RemembersTheLastFiles)
     NoDialogMode = true;
 
     std::string titles;
-    const std::vector<MenuListItem> items = GetMenuListItems(NMenuCommand::OpenFromNotebooksMenu, nullptr);
+    const std::vector<MenuListItem> items = GetMenuListItems(CommandOrOption::OpenFromNotebooksMenu, nullptr);
     EXPECT_TRUE(std::ranges::all_of(items, &MenuListItem::isDocument)); // commands keep their letters
     for (MenuListItem const& item : items)
         titles += ToUTF8(item.title.view()) + " ";
     EXPECT_EQ(titles, "four.nb two.nb /c/one.nb ");
-    DoMenuCommand(nullptr, items.back().record);
+    RunCommand(nullptr, items.back().record);
     EXPECT_EQ(GetLastError().text.find("/c/one.nb") == std::string::npos, false);
     ApplyGlobalOptionChanges(before);
 }
@@ -676,7 +679,7 @@ TEST_F(Opening, MakesACellOfEachPage)
     const auto widths = [&] {
         const LiveOwner<Notebook> notebook = open(path);
         std::vector<int> widths;
-        for (cellRecord& cell : notebook->cells) {
+        for (Cell& cell : notebook->cells) {
             // As it will be read again.
             const LiveOwner<Notebook> saved = test::makeNotebook(WriteCellText(cell));
             const CellScope scope(*saved->cells.first());
@@ -685,10 +688,10 @@ TEST_F(Opening, MakesACellOfEachPage)
         return widths;
     };
     EXPECT_EQ(widths(), (std::vector{100, 200, 300}));
-    sCellStyle* const before = GetGlobalCellStyle();
+    CellStyle* const before = GetGlobalCellStyle();
     const ExprRef settings = ParseStringToExpr(R"({"PDF" -> {"Pages" -> {2, 9, 2}}})");
     ApplyGlobalOptionChanges(
-        SetCellStyleExpr(before, CellStyleCommand::ConversionOptionsImportOptions, settings.get()));
+        SetCellStyleExpr(before, StyleOption::ConversionOptionsImportOptions, settings.get()));
     EXPECT_EQ(widths(), (std::vector{200, 300, 200}));
     ApplyGlobalOptionChanges(before);
 }
@@ -708,7 +711,7 @@ TEST_F(Opening, LosesNoPagesToADamagedOne)
 
 TEST_F(Opening, TakesPicturesThatADrawingNamesFromItsFolderAlone)
 {
-    const FERef<NBitmap> bitmap = NBitmap::create(32, 16, false);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(32, 16, false);
     const std::string picture(ExportBitmapToData(bitmap.get(), FileFormat::PNG)->text());
     folder.write("outside.png", picture);
     std::filesystem::create_directories(folder / "drawings/with blanks");
@@ -742,7 +745,7 @@ TEST_F(Opening, OpensNothingOnceTheUserHasGivenUp)
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     const std::string endless = folder.write("endless.ps", "%!PS\n{ 1 pop } loop\n");
     const TimeLimitScope patience(std::chrono::milliseconds(300));
-    EXPECT_FALSE(ReadNoteFile(*notebook, endless));
+    EXPECT_FALSE(ReadNotebookFile(*notebook, endless));
     EXPECT_TRUE(notebook->cells.isEmpty());
     EXPECT_FALSE(IsErrorDialogActive());
 }
@@ -806,7 +809,7 @@ TEST_F(Opening, ShowsPicturesAsTheirProfilesSay)
         QBuffer buffer(&bytes);
         buffer.open(QIODevice::WriteOnly);
         image.save(&buffer, "png");
-        const NData data(std::string_view(bytes.constData(), std::size_t(bytes.size())));
+        const ByteArray data(std::string_view(bytes.constData(), std::size_t(bytes.size())));
         return QColor(GetBitmapPixel(ImportBitmapFromData(&data).get(), 0, 0));
     };
     EXPECT_EQ(read(QColorSpace()), QColor(100, 200, 100));
@@ -818,8 +821,8 @@ TEST_F(Opening, ShowsPicturesAsTheirProfilesSay)
 
 TEST_F(Opening, MakesCellsOfFilmsSoundsAndPictures)
 {
-    const FERef<NBitmap> frame = NBitmap::create(32, 16, false);
-    const FERef<NBitmap> frames[] = {frame, frame};
+    const CountedRef<Bitmap> frame = Bitmap::create(32, 16, false);
+    const CountedRef<Bitmap> frames[] = {frame, frame};
     const std::tuple<char const*, std::string, CellType> files[] = {
         {"a.mov", WriteMovie(frames, 10), CellType::Movie},
         {"a.wav", WaveOfSound(Sound(8000, {{0, 0.5F}})), CellType::PICT},
@@ -836,10 +839,9 @@ TEST_F(Opening, MakesCellsOfFilmsSoundsAndPictures)
 
 TEST_F(Opening, TellsOnceOfAnotherStyleSheetBesideTheNotebook)
 {
-    sCellStyle* const before = GetGlobalCellStyle();
-    ApplyGlobalOptionChanges(
-        SetCellStyleValue(before, CellStyleCommand::StyleSheetPath,
-                          MakeListExpr(MakeStringExpr((folder / "kept").c_str())).get()));
+    CellStyle* const before = GetGlobalCellStyle();
+    ApplyGlobalOptionChanges(SetCellStyleValue(
+        before, StyleOption::StyleSheetPath, MakeListExpr(MakeStringExpr((folder / "kept").c_str())).get()));
     const std::string own = R"(Notebook[{Cell[StyleData["Text"], FontSize -> 11]}])";
     folder.write("kept/House.nb", own);
     const std::pair<std::string, bool> cases[] = {
@@ -851,7 +853,7 @@ TEST_F(Opening, TellsOnceOfAnotherStyleSheetBesideTheNotebook)
         folder.write("sent/House.nb", beside);
         ResetMessageCounts();
         ReportError(TextResource::fileNotFound, "a file");
-        MacWindow* const window = OpenNotebookFile(
+        DesktopWindow* const window = OpenNotebookFile(
             folder.write("sent/a.nb", R"(Notebook[{Cell["a", "Text"]}, StyleDefinitions -> "House.nb"])"));
         EXPECT_EQ(GetLastError().number == int(TextResource::otherStyleSheetBeside), isTold) << beside;
         CloseNotebook(*window->notebook());

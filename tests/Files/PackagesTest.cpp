@@ -12,7 +12,7 @@
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Files/WriteCell.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -32,8 +32,8 @@ protected:
     LiveOwner<Notebook> open(std::string const& text)
     {
         LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        EXPECT_TRUE(ReadNoteFile(*notebook, folder.write("a.q", text)));
-        NoteSelectStart(*notebook);
+        EXPECT_TRUE(ReadNotebookFile(*notebook, folder.write("a.q", text)));
+        SelectNotebookStart(*notebook);
         return notebook;
     }
     std::string saved(Notebook& notebook)
@@ -49,11 +49,11 @@ protected:
 std::string cellsOf(Notebook& notebook)
 {
     std::string cells;
-    for (cellRecord& cell : notebook.cells) {
+    for (Cell& cell : notebook.cells) {
         std::string text = ToUTF8(TextOfCell(cell, TextUse::Package));
-        if (cell.isOn(CellStyleCommand::InitializationCell)) // blank lines around code say nothing
+        if (cell.isOn(StyleOption::InitializationCell)) // blank lines around code say nothing
             text = text.substr(std::min(text.find_first_not_of('\n'), text.size()));
-        if (!text.empty() || !cell.isOn(CellStyleCommand::InitializationCell))
+        if (!text.empty() || !cell.isOn(StyleOption::InitializationCell))
             cells += (cells.empty() ? "" : " ") + std::string(cell.styleName) + "[" + text + "]";
     }
     return cells;
@@ -66,12 +66,12 @@ std::string writtenAgain(std::string const& text, bool isNew)
     notebook->fileKind = Notebook::FileKind::Package;
     FileFacts facts;
     ReadPackageFile(*notebook, text, facts);
-    for (cellRecord& cell : notebook->cells)
+    for (Cell& cell : notebook->cells)
         if (isNew) {
             TextOfCell(cell);
             cell.stored = {};
         }
-    const auto file = FERef<NotebookFile>::make(text, facts);
+    const auto file = CountedRef<NotebookFile>::make(text, facts);
     return PackageWriter(*notebook, file.get()).write();
 }
 
@@ -120,8 +120,8 @@ TEST_F(Packages, OpenAsCells)
     EXPECT_EQ(notebook->getStyleDefinitions()->text(), std::string_view("Package.nb"));
     EXPECT_EQ(CellGroupState(*notebook->cells.first()), GroupState::Closed);
     EXPECT_TRUE(notebook->cells.last()->isHidden);
-    EXPECT_TRUE(CellStyleSetsOption(notebook->ownStyle(), CellStyleCommand::WindowSize));
-    EXPECT_TRUE(CellStyleSetsOption(notebook->ownStyle(), CellStyleCommand::WindowMargins));
+    EXPECT_TRUE(CellStyleSetsOption(notebook->ownStyle(), StyleOption::WindowSize));
+    EXPECT_TRUE(CellStyleSetsOption(notebook->ownStyle(), StyleOption::WindowMargins));
 }
 
 TEST_F(Packages, ChangeOnlyWhereSomebodyHasTyped)
@@ -148,9 +148,9 @@ TEST_F(Packages, ChangeOnlyWhereSomebodyHasTyped)
         const LiveOwner<Notebook> notebook = open(text);
         EXPECT_EQ(saved(*notebook), text);
         if (place >= 0)
-            NoteSelectContent(*notebook, *notebook->cells.at(cell), place, place);
+            SelectContent(*notebook, *notebook->cells.at(cell), place, place);
         else if (cell >= 0)
-            NoteSelectGap(*notebook, *notebook->cells.at(cell), NoteSelection::BelowCell);
+            SelectGap(*notebook, *notebook->cells.at(cell), NotebookSelection::BelowCell);
         test::runNotebookSteps(*notebook, '"' + std::string(typed) + '"');
         EXPECT_EQ(saved(*notebook), expected);
         EXPECT_EQ(saved(*notebook), expected) << "again";
@@ -163,7 +163,7 @@ TEST_F(Packages, StayCodeHoweverTheirCellsShow)
     for (char const* const steps :
          {"!ToggleCellFormat", "!ToggleCellFormat !ToggleCellFormat", "!Style:\"Text\" Up Down !Undo"}) {
         const LiveOwner<Notebook> notebook = open(text);
-        NoteSelectGap(*notebook, *notebook->cells.at(1), NoteSelection::OnCell);
+        SelectGap(*notebook, *notebook->cells.at(1), NotebookSelection::OnCell);
         test::runNotebookSteps(*notebook, steps);
         EXPECT_EQ(saved(*notebook), text) << steps;
     }
@@ -193,12 +193,12 @@ TEST_F(Packages, HoldFormulas)
     };
     const LiveOwner<Notebook> notebook = open(program("  g  = \\!\\(x\\/2\\); (* \\!\\(y *)\n"));
     for (const int cell : {0, 1}) {
-        NoteSelectContent(*notebook, *notebook->cells.at(cell), 0, 0);
+        SelectContent(*notebook, *notebook->cells.at(cell), 0, 0);
         test::runNotebookSteps(*notebook, "\"x\" Backspace");
     }
     const std::string once = program("  g  = x/2; (* \\!\\(y *)\n");
     EXPECT_EQ(saved(*notebook), once);
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    SelectContent(*notebook, *notebook->cells.first(), 0, 0);
     test::runNotebookSteps(*notebook, "\"x\"");
     EXPECT_EQ(saved(*notebook), std::string(once).insert(once.find("half"), "x"));
 }
@@ -228,12 +228,12 @@ TEST_F(Packages, KeepFormulasOfNotebooks)
     const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
     ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "b.q"));
     const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*read, folder / "b.q"));
-    for (cellRecord& cell : read->cells)
+    ASSERT_TRUE(ReadNotebookFile(*read, folder / "b.q"));
+    for (Cell& cell : read->cells)
         LayoutCell(cell); // the boxes are read then
-    const auto textOf = [](cellRecord const* cell) {
+    const auto textOf = [](Cell const* cell) {
         return ExprToString(
-            ParseStringToExpr(WriteCellText(const_cast<cellRecord&>(*cell), {.copiesStored = false})).get());
+            ParseStringToExpr(WriteCellText(const_cast<Cell&>(*cell), {.copiesStored = false})).get());
     };
     EXPECT_EQ(textOf(read->cells.first()),
               R"(Cell[TextData[{"a * ) ", Cell[BoxData[FormBox[SqrtBox["x"], TraditionalForm]]]}], "Text"])");
@@ -255,9 +255,9 @@ TEST_F(Packages, KeepEveryByteOfPictures)
         "Cell[" + picture + ", \"Graphics\"], Cell[TextData[{\"a \", Cell[" + picture + "]}], \"Text\"]");
     ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "b.q"));
     const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*read, folder / "b.q"));
+    ASSERT_TRUE(ReadNotebookFile(*read, folder / "b.q"));
     const std::string expected = ExprToString(ParseStringToExpr(picture).get());
-    for (cellRecord& cell : read->cells) {
+    for (Cell& cell : read->cells) {
         LayoutCell(cell); // the boxes are read then
         const std::string text =
             ExprToString(ParseStringToExpr(WriteCellText(cell, {.copiesStored = false})).get());
@@ -273,7 +273,7 @@ TEST_F(Packages, KeepPicturesThatAreMoved)
                              "\n";
     for (char const* const back : {"!Undo", "!Paste", "Up !Paste"}) {
         const LiveOwner<Notebook> notebook = open(text);
-        NoteSelectBracket(*notebook, *notebook->cells.last());
+        SelectBracket(*notebook, *notebook->cells.last());
         test::runNotebookSteps(*notebook, "!Cut");
         ASSERT_EQ(saved(*notebook).find("rectfill"), std::string::npos);
         test::runNotebookSteps(*notebook, back);
@@ -301,15 +301,15 @@ TEST_F(Packages, GetTheirFormByTheirName)
 TEST_F(Packages, StayAsTheyWereAlsoAfterACrash)
 {
     const LiveOwner<Notebook> before = open("a  =1\r\n\r\n\r\n\r\nb\r\n\r\n\r\nb");
-    NoteSelectContent(*before, *before->cells.at(1), 0, 0);
+    SelectContent(*before, *before->cells.at(1), 0, 0);
     test::runNotebookSteps(*before, "\"x\"");
 
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNotebookText(*notebook, FERef<StoredText>::make(WriteNotebookText(*before)),
+    ASSERT_TRUE(ReadNotebookText(*notebook, CountedRef<StoredText>::make(WriteNotebookText(*before)),
                                  ContentOrigin::ofUser()));
     notebook->fileKind = Notebook::FileKind::Package;
     notebook->filePath = before->filePath;
-    RememberFile(*notebook);
+    ReadFileFacts(*notebook);
     EXPECT_EQ(saved(*notebook), "a  =1\r\n\r\n\r\nxb\r\n\r\n\r\nb");
 }
 
@@ -379,9 +379,9 @@ TEST_F(Packages, KeepWhatNotebooksSay)
     };
     for (auto const& [cell, written] : cases) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        ASSERT_TRUE(ReadNotebookText(*notebook,
-                                     FERef<StoredText>::make("Notebook[{Cell[" + std::string(cell) + "]}]"),
-                                     ContentOrigin::ofUser()));
+        ASSERT_TRUE(ReadNotebookText(
+            *notebook, CountedRef<StoredText>::make("Notebook[{Cell[" + std::string(cell) + "]}]"),
+            ContentOrigin::ofUser()));
         EXPECT_EQ(PackageWriter(*notebook, nullptr).write(),
                   "(* ::Package:: *)\n\n" + std::string(written) + "\n");
     }
@@ -425,7 +425,7 @@ TEST_F(Packages, ReadBackAsTheyWereWritten)
             test::runNotebookSteps(*notebook, any(steps));
             const std::string written = saved(*notebook);
             const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
-            ASSERT_TRUE(ReadNoteFile(*read, folder.write("b.q", written)));
+            ASSERT_TRUE(ReadNotebookFile(*read, folder.write("b.q", written)));
             ASSERT_EQ(cellsOf(*read), cellsOf(*notebook)) << written;
         }
     }

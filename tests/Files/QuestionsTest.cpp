@@ -8,15 +8,15 @@
 #include "Files/SaveNotebook.h"
 #include "Files/Version2/ConvertVersion2.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacWindow.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
@@ -40,7 +40,7 @@ namespace {
 
 // Clicks the button once the question is there, and somebody has thought about it.
 void answerWith(
-    NoteDialogButton answer, std::function<void()> const& meanwhile = [] {})
+    AlertButton answer, std::function<void()> const& meanwhile = [] {})
 {
     GetMainLoop()->call([=] {
         auto* const question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
@@ -80,12 +80,12 @@ void lookAtFile(Notebook& notebook)
     QCoreApplication::processEvents();
 }
 
-FERef<MacWindow> windowWithKeyWaiting(std::string_view key)
+CountedRef<DesktopWindow> windowWithKeyWaiting(std::string_view key)
 {
-    auto window =
-        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
+    auto window = CountedRef<DesktopWindow>::make(WindowClass::Document, StandardWindowAttributes,
+                                                  Rect{0, 0, 3200, 1600});
     window->setVisible(true);
-    MacEvent press = KeyPress(key);
+    DesktopEvent press = KeyPress(key);
     press.window = window.get();
     press.post();
     return window;
@@ -116,12 +116,12 @@ TEST_F(Questions, ChangesAreKeptGivenUpOrSaved)
 {
     constexpr struct
     {
-        NoteDialogButton answer;
+        AlertButton answer;
         bool mayClose, isSaved;
     } cases[] = {
-        {NoteDialogButton::Cancel, false, false},
-        {NoteDialogButton::DiscardChanges, true, false},
-        {NoteDialogButton::Save, true, true},
+        {AlertButton::Cancel, false, false},
+        {AlertButton::DiscardChanges, true, false},
+        {AlertButton::Save, true, true},
     };
     for (auto const& [answer, mayClose, isSaved] : cases) {
         answerWith(answer);
@@ -149,9 +149,9 @@ TEST_F(Questions, WhatTheFileHoldsNoMoreIsNotClosedWithoutAWord)
     };
     for (std::function<void()> const& change : changes) {
         change();
-        answerWith(NoteDialogButton::No); // there are no changes to discard
+        answerWith(AlertButton::No); // there are no changes to discard
         EXPECT_TRUE(AskIfSaveChanges(*notebook)) << &change - changes;
-        answerWith(NoteDialogButton::Cancel);
+        answerWith(AlertButton::Cancel);
         EXPECT_FALSE(AskIfSaveChanges(*notebook)) << &change - changes;
         EXPECT_TRUE(notebook->isModified());
         folder.write("a.nb", text);
@@ -198,14 +198,14 @@ TEST_F(Questions, BeforeTheProgramEndsLeaveAllOpen)
     for (Notebook* const each : open)
         test::runNotebookSteps(*each, "\"typed\"");
     const auto isSaved = [&] { return test::readFile(saving).find("typed") != std::string::npos; };
-    answerWith(NoteDialogButton::Cancel);
+    answerWith(AlertButton::Cancel);
     EXPECT_FALSE(SettleAllChanges());
     EXPECT_FALSE(isSaved());
-    answerWith(NoteDialogButton::DiscardChanges);
+    answerWith(AlertButton::DiscardChanges);
     EXPECT_TRUE(SettleAllChanges());
     EXPECT_TRUE(isSaved());
-    answerWith(NoteDialogButton::ReviewChanges);
-    answerWith(NoteDialogButton::Cancel);
+    answerWith(AlertButton::ReviewChanges);
+    answerWith(AlertButton::Cancel);
     EXPECT_FALSE(SettleAllChanges());
     for (Notebook* const each : open)
         EXPECT_TRUE(each->window() && each->window()->isVisible());
@@ -214,10 +214,10 @@ TEST_F(Questions, BeforeTheProgramEndsLeaveAllOpen)
 TEST_F(Questions, WhatOthersWroteIsReplacedOnlyAfterAYes)
 {
     folder.write("a.nb", "other");
-    answerWith(NoteDialogButton::No);
+    answerWith(AlertButton::No);
     EXPECT_FALSE(SaveNotebook(*notebook));
     EXPECT_EQ(test::readFile(path), "other");
-    answerWith(NoteDialogButton::Yes);
+    answerWith(AlertButton::Yes);
     EXPECT_TRUE(SaveNotebook(*notebook));
     EXPECT_NE(test::readFile(path).find("more"), std::string::npos);
 }
@@ -227,9 +227,9 @@ TEST_F(Questions, AYesIsNoneToWhatOthersWriteMeanwhile)
     const auto writeAnother = [this] { folder.write("a.nb", "another"); };
     for (const bool isMissing : {true, false}) {
         isMissing ? void(std::filesystem::remove(path)) : void(folder.write("a.nb", "other"));
-        answerWith(isMissing ? NoteDialogButton::YesByDefault : NoteDialogButton::Yes, [=] {
+        answerWith(isMissing ? AlertButton::YesByDefault : AlertButton::Yes, [=] {
             writeAnother();
-            answerWith(NoteDialogButton::No);
+            answerWith(AlertButton::No);
         });
         EXPECT_FALSE(SaveNotebook(*notebook));
         EXPECT_EQ(test::readFile(path), "another");
@@ -239,8 +239,8 @@ TEST_F(Questions, AYesIsNoneToWhatOthersWriteMeanwhile)
 // Each takes over the other. A new version of the sheet below comes as that of the sheet itself does.
 TEST_F(Questions, StyleSheetsComeWithThoseBelowThem)
 {
-    constexpr CellStyleCommand path = CellStyleCommand::StyleSheetPath;
-    sCellStyle* const before = GetGlobalCellStyle();
+    constexpr StyleOption path = StyleOption::StyleSheetPath;
+    CellStyle* const before = GetGlobalCellStyle();
     ApplyGlobalOptionChanges(
         SetCellStyleValue(before, path, MakeListExpr(MakeStringExpr((folder / "kept").c_str())).get()));
     const std::string house =
@@ -258,11 +258,10 @@ TEST_F(Questions, StyleSheetsComeWithThoseBelowThem)
     EXPECT_EQ(test::readFile(folder / "kept/House.nb"), test::readFile(house));
     EXPECT_TRUE(hasBase("41"));
     sendBase("42");
-    for (const NoteDialogButton answer :
-         {NoteDialogButton::Cancel, NoteDialogButton::No, NoteDialogButton::Yes}) {
+    for (const AlertButton answer : {AlertButton::Cancel, AlertButton::No, AlertButton::Yes}) {
         answerWith(answer);
-        EXPECT_EQ(KeepStyleSheet(house, nullptr), answer == NoteDialogButton::Cancel ? "" : "House.nb");
-        EXPECT_TRUE(hasBase(answer == NoteDialogButton::Yes ? "42" : "41"));
+        EXPECT_EQ(KeepStyleSheet(house, nullptr), answer == AlertButton::Cancel ? "" : "House.nb");
+        EXPECT_TRUE(hasBase(answer == AlertButton::Yes ? "42" : "41"));
     }
     ApplyGlobalOptionChanges(before);
 }
@@ -270,10 +269,10 @@ TEST_F(Questions, StyleSheetsComeWithThoseBelowThem)
 TEST_F(Questions, CodeOfOldNotebooksGetsAFileOnlyAfterAYes)
 {
     const std::string old = folder.write("old.qa", "(*^\n:[font = code]\nf = 1\n^*)");
-    for (const NoteDialogButton answer : {NoteDialogButton::No, NoteDialogButton::Yes}) {
+    for (const AlertButton answer : {AlertButton::No, AlertButton::Yes}) {
         answerWith(answer);
         EXPECT_EQ(ConvertVersion2Notebook(old, {}, {}), folder / "old.nb");
-        EXPECT_EQ(test::readFile(folder / "old.q").ends_with("f = 1\n"), answer != NoteDialogButton::No);
+        EXPECT_EQ(test::readFile(folder / "old.q").ends_with("f = 1\n"), answer != AlertButton::No);
     }
 }
 
@@ -335,7 +334,7 @@ TEST_F(Questions, WhoTypesOnGetsHisKeysBackFromASaveThatStalls)
     const auto write = [answer = disk.get_future().share()] { return answer.wait(), true; };
     const test::SilentDisk silent;
     EXPECT_EQ(CallOnFileThread(TextResource::writingFileProgress, write, path), std::nullopt);
-    EXPECT_TRUE(FindQueuedEvent([](MacEvent const& event) { return event.kind == EventKind::KeyDown; }));
+    EXPECT_TRUE(FindQueuedEvent([](DesktopEvent const& event) { return event.kind == EventKind::KeyDown; }));
     EXPECT_EQ(GetLastError().number, int(TextResource::saveFailed));
     DiscardQueuedKeys();
     disk.set_value();
@@ -346,7 +345,7 @@ TEST_F(Questions, AKeyForTheCalculationStopsNoSave)
     const auto window = windowWithKeyWaiting("Command-.");
     const auto write = [] { return std::this_thread::sleep_for(std::chrono::milliseconds(300)), true; };
     EXPECT_EQ(CallOnFileThread(TextResource::writingFileProgress, write, path), true);
-    EXPECT_TRUE(CommandPeriodPending());
+    EXPECT_TRUE(IsInterruptPending());
     DiscardQueuedKeys();
 }
 

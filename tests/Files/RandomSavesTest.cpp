@@ -9,7 +9,7 @@
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/System/Threads.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/TemporaryDirectory.h"
@@ -100,7 +100,7 @@ public:
         case 4:
             expectSaved(which);
             EXPECT_TRUE(RevertNotebook(notebook, false));
-            NoteSelectStart(notebook);
+            SelectNotebookStart(notebook);
             return name + "saved and reverted";
         case 5: {
             expectSaved(which);
@@ -129,23 +129,23 @@ private:
     static LiveOwner<Notebook> open(std::string const& path)
     {
         LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        EXPECT_TRUE(ReadNoteFile(*notebook, path));
-        NoteSelectStart(*notebook);
+        EXPECT_TRUE(ReadNotebookFile(*notebook, path));
+        SelectNotebookStart(*notebook);
         return notebook;
     }
     // As they are, not as they stand in the file.
     static std::string cellsOf(Notebook& notebook)
     {
-        PutFileOptions options;
+        WritingOptions options;
         options.copiesStored = false;
         std::string text;
-        for (cellRecord& cell : notebook.cells)
+        for (Cell& cell : notebook.cells)
             text += std::to_string(CellGroupDepth(cell)) +
                     ExprToString(ParseStringToExpr(WriteCellText(cell, options)).get()) + '\n';
         return text;
     }
     // It tells where each cell stands.
-    static void expectOutline(std::string const& text, FileCache const& cache)
+    static void expectOutline(std::string const& text, FileOutlineCache const& cache)
     {
         class Comparison final : public ScannedNotebook
         {
@@ -169,11 +169,11 @@ private:
         const std::string text = test::readFile(paths[which]);
         const LiveOwner<Notebook> again = open(paths[which]);
         ASSERT_EQ(cellsOf(*again), cellsOf(notebook)) << text;
-        if (const std::optional<FileCache> cache = ReadFileCache(text))
+        if (const std::optional<FileOutlineCache> cache = ReadFileOutlineCache(text))
             expectOutline(text, *cache);
         ASSERT_TRUE(SaveNotebookToPath(notebook, paths[which]));
         ASSERT_EQ(test::readFile(paths[which]), text);
-        NoteSelectStart(notebook);
+        SelectNotebookStart(notebook);
     }
 
     test::TemporaryDirectory folder;

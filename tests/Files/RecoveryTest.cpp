@@ -6,18 +6,18 @@
 #include "Files/FileThread.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
-#include "Files/Opening/KeptFiles.h"
+#include "Files/Opening/RecoveryFiles.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicsTools.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/NotebookWindows.h"
-#include "Notebook/NoteCommands.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacWindow.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/FullDisk.h"
@@ -84,7 +84,7 @@ RecoveryAnswer sayYes(std::string const&)
 std::vector<Notebook*> openNotebooks()
 {
     std::vector<Notebook*> notebooks;
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | HiddenWindowsToo))
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows | HiddenWindowsToo))
         notebooks.push_back(window->notebook());
     return notebooks;
 }
@@ -92,12 +92,12 @@ std::vector<Notebook*> openNotebooks()
 class Recovery : public testing::Test
 {
 protected:
-    Recovery() { ForgetKeptNotebooks(); } // of other tests
+    Recovery() { RemoveRecoveryFiles(); } // of other tests
     ~Recovery() override
     {
         NoDialogMode = areLocksMissing = false;
         AbandonAllNotebooks();
-        ForgetKeptNotebooks();
+        RemoveRecoveryFiles();
     }
 
     Notebook& openFile(std::string const& text)
@@ -106,13 +106,13 @@ protected:
     }
     static void type(Notebook& notebook, std::u16string const& text)
     {
-        NoteSelectContent(notebook, *notebook.cells.first(), 0, 0);
-        NoteTypeText(notebook, text);
+        SelectContent(notebook, *notebook.cells.first(), 0, 0);
+        TypeTextAtSelection(notebook, text);
     }
     // As if the program had been killed now.
     static void die()
     {
-        KeepChangedNotebooks();
+        WriteRecoveryFiles();
         const std::vector<fs::path> kept = keptFiles();
         ASSERT_FALSE(kept.empty());
         const fs::path dead = fs::path(GetStartupDirectories().state) / "Recovery" / "dead";
@@ -122,7 +122,7 @@ protected:
     }
     static Notebook* recovered()
     {
-        EXPECT_TRUE(OfferKeptNotebooks(sayYes));
+        EXPECT_TRUE(OfferRecovery(sayYes));
         const std::vector<Notebook*> notebooks = openNotebooks();
         EXPECT_EQ(notebooks.size(), 1u);
         return notebooks.empty() ? nullptr : notebooks.front();
@@ -136,14 +136,14 @@ protected:
 TEST_F(Recovery, OffersWhatADeadProgramHasLeft)
 {
     Notebook& notebook = openFile(R"(Notebook[{Cell["one", "Text"]}])");
-    KeepChangedNotebooks();
+    WriteRecoveryFiles();
     EXPECT_TRUE(keptFiles().empty()) << "nothing has changed";
     type(notebook, u"kept ");
-    KeepChangedNotebooks();
+    WriteRecoveryFiles();
     EXPECT_EQ(keptFiles().size(), 1u);
-    EXPECT_FALSE(OfferKeptNotebooks(sayYes)) << "this program still runs";
+    EXPECT_FALSE(OfferRecovery(sayYes)) << "this program still runs";
     die();
-    EXPECT_FALSE(OfferKeptNotebooks([](std::string const& names) {
+    EXPECT_FALSE(OfferRecovery([](std::string const& names) {
         EXPECT_EQ(names, "a.nb");
         return RecoveryAnswer::Later;
     }));
@@ -156,7 +156,7 @@ TEST_F(Recovery, OffersWhatADeadProgramHasLeft)
     EXPECT_EQ(again->origin->file, folder / "a.nb");
     EXPECT_EQ(keptFiles().size(), 1u) << "it is kept on, until it is saved";
     EXPECT_TRUE(SaveNotebook(*again));
-    KeepChangedNotebooks();
+    WriteRecoveryFiles();
     EXPECT_TRUE(keptFiles().empty());
     EXPECT_NE(test::readFile(folder / "a.nb").find("kept one"), std::string::npos);
 }
@@ -242,17 +242,17 @@ TEST_F(Recovery, GivesOthersTheStylesOfAnEditedSheet)
         folder.write("user.nb", R"(Notebook[{Cell["one", "Text"]}, StyleDefinitions -> "a.nb"])");
     const auto fontSize = [&] {
         const LiveRef<Notebook> notebook = OpenNotebookFile(user)->notebook();
-        return GetNoteFontSize(notebook->cells.first()->style()->font) / FixCoordsPerPoint;
+        return GetFontSize(notebook->cells.first()->style()->font) / FixCoordsPerPoint;
     };
     for (const bool isInUse : {false, true}) {
         Notebook& sheet = openFile(R"(Notebook[{Cell[StyleData["Text"], FontSize -> 20]}])");
-        NoteSelectBracket(sheet, *sheet.cells.first());
+        SelectBracket(sheet, *sheet.cells.first());
         test::runNotebookSteps(sheet, "!FontSize:30");
         die();
         if (isInUse) {
             EXPECT_EQ(fontSize(), 20);
         }
-        EXPECT_TRUE(OfferKeptNotebooks(sayYes));
+        EXPECT_TRUE(OfferRecovery(sayYes));
         EXPECT_EQ(fontSize(), 30) << isInUse;
         AbandonAllNotebooks();
         EXPECT_EQ(fontSize(), 20);
@@ -291,7 +291,7 @@ TEST_F(Recovery, OpensWhatADamagedDiskHasLeft)
     }
     die();
     damage([](std::string& text) { text.resize(text.find("a.nb")); });
-    EXPECT_FALSE(OfferKeptNotebooks(sayYes));
+    EXPECT_FALSE(OfferRecovery(sayYes));
     EXPECT_EQ(GetLastError().number, int(TextResource::keptNotebookDamaged));
     fs::remove_all(fs::path(GetStartupDirectories().state) / "Recovery" / "dead");
 }
@@ -303,31 +303,31 @@ TEST_F(Recovery, OffersWhatAProgramLeavesThatTakesAWhileToEnd)
     const fs::path lock = fs::path(GetStartupDirectories().state) / "Recovery" / "dead" / "running";
     const int dying = open(lock.c_str(), O_RDWR | O_CREAT, 0600);
     ASSERT_EQ(flock(dying, LOCK_EX | LOCK_NB), 0);
-    EXPECT_FALSE(OfferKeptNotebooks(sayYes));
-    EXPECT_FALSE(IsOfferDue());
+    EXPECT_FALSE(OfferRecovery(sayYes));
+    EXPECT_FALSE(IsRecoveryDue());
     close(dying);
     type(openFile(R"(Notebook[{Cell["two", "Text"]}])"), u"more ");
-    EXPECT_FALSE(IsOfferDue()) << "somebody writes";
+    EXPECT_FALSE(IsRecoveryDue()) << "somebody writes";
     AbandonAllNotebooks();
     {
         const test::SilentDisk silent;
-        EXPECT_FALSE(IsOfferDue()) << "nobody waits for a disk";
+        EXPECT_FALSE(IsRecoveryDue()) << "nobody waits for a disk";
     }
-    EXPECT_TRUE(test::eventually(IsOfferDue));
+    EXPECT_TRUE(test::eventually(IsRecoveryDue));
     EXPECT_TRUE(recovered());
-    EXPECT_FALSE(IsOfferDue()) << "they are asked after once";
+    EXPECT_FALSE(IsRecoveryDue()) << "they are asked after once";
 }
 
 TEST_F(Recovery, KeepsNotebooksWhereNoFileCanBeLocked)
 {
     areLocksMissing = true;
     type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"kept ");
-    KeepChangedNotebooks();
-    EXPECT_FALSE(OfferKeptNotebooks(sayYes)) << "this program still runs";
+    WriteRecoveryFiles();
+    EXPECT_FALSE(OfferRecovery(sayYes)) << "this program still runs";
     EXPECT_EQ(keptFiles().size(), 1u);
     die();
-    EXPECT_FALSE(OfferKeptNotebooks([](std::string const&) {
-        EXPECT_FALSE(OfferKeptNotebooks(sayYes)) << "somebody is asked already";
+    EXPECT_FALSE(OfferRecovery([](std::string const&) {
+        EXPECT_FALSE(OfferRecovery(sayYes)) << "somebody is asked already";
         return RecoveryAnswer::Later;
     }));
     Notebook* const again = recovered();
@@ -339,11 +339,11 @@ TEST_F(Recovery, GoesOnWhereItsFolderIsTakenAway)
 {
     Notebook& notebook = openFile(R"(Notebook[{Cell["one", "Text"]}])");
     type(notebook, u"kept ");
-    KeepChangedNotebooks();
+    WriteRecoveryFiles();
     ASSERT_EQ(keptFiles().size(), 1u);
     fs::remove_all(keptFiles().front().parent_path());
     type(notebook, u"and ");
-    KeepChangedNotebooks();
+    WriteRecoveryFiles();
     ASSERT_EQ(keptFiles().size(), 1u);
     die();
     Notebook* const again = recovered();
@@ -380,22 +380,22 @@ TEST_F(Recovery, KeepsWhatIsLeftWhenTheDiskIsFull)
         EXPECT_EQ(keptFiles().size(), 1u) << "there is no other copy";
     }
     // Nobody types, and there is room again.
-    KeepChangedNotebooks();
+    WriteRecoveryFiles();
     EXPECT_EQ(keptFiles().size(), 2u);
     EXPECT_TRUE(SaveNotebook(*openNotebooks().front()));
-    KeepChangedNotebooks();
+    WriteRecoveryFiles();
     EXPECT_TRUE(keptFiles().empty());
-    EXPECT_FALSE(OfferKeptNotebooks(sayYes));
+    EXPECT_FALSE(OfferRecovery(sayYes));
 }
 
 TEST_F(Recovery, GoesOnWhereMemoryEndsMeanwhile)
 {
     type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"kept ");
     isMemoryFull = true;
-    KeepChangedNotebooks();
+    WriteRecoveryFiles();
     isMemoryFull = false;
     EXPECT_TRUE(keptFiles().empty());
-    KeepChangedNotebooks();
+    WriteRecoveryFiles();
     EXPECT_EQ(keptFiles().size(), 1u);
 }
 
@@ -404,7 +404,7 @@ TEST_F(Recovery, OpensWithoutTheDiskWhoseFileItWas)
     type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"kept ");
     die();
     std::optional<test::SilentDisk> silent;
-    EXPECT_TRUE(OfferKeptNotebooks([&](std::string const&) {
+    EXPECT_TRUE(OfferRecovery([&](std::string const&) {
         silent.emplace();
         return RecoveryAnswer::Open;
     }));
@@ -418,7 +418,7 @@ TEST_F(Recovery, OpensWithoutTheDiskWhoseFileItWas)
 
 TEST_F(Recovery, KnowsWhatASilentDiskHasNotKept)
 {
-    KeptFiles files(folder.path(), std::chrono::milliseconds(10));
+    RecoveryFiles files(folder.path(), std::chrono::milliseconds(10));
     const auto write = [&](std::string const& text) { files.write(1, {}, {}, {text, {}}); };
     write("one");
     EXPECT_TRUE(files.finish(test::Patience.count()));
@@ -449,7 +449,7 @@ TEST_F(Recovery, LeavesASlowSaveAloneForWhoeverTypesOn)
     for (const bool isWaitedFor : {false, true}) {
         type(notebook, u"saved ");
         isDiskSilent = true;
-        MacEvent press = KeyPress("a");
+        DesktopEvent press = KeyPress("a");
         press.window = notebook.window();
         press.post();
         EXPECT_FALSE(SaveNotebook(notebook));
@@ -472,7 +472,7 @@ TEST_F(Recovery, WaitsForNoPictureWhenAFileCallLasts)
 {
     Notebook& notebook = openFile(R"(Notebook[{Cell["one", "Text"]}])");
     std::promise<std::shared_ptr<std::string const>> compressed;
-    CellHandle cell = NewPictureCell(CellType::Bitmap, notebook);
+    CellOwner cell = NewPictureCell(CellType::Bitmap, notebook);
     cell->content = std::make_unique<PictureContent>(*cell, compressed.get_future().share());
     notebook.cells.insertBehind(std::move(cell));
     type(notebook, u"kept ");
@@ -481,11 +481,11 @@ TEST_F(Recovery, WaitsForNoPictureWhenAFileCallLasts)
         test::eventually([&] { return hasReturned.load(); });
         compressed.set_value(std::make_shared<std::string const>("1:"));
     });
-    StartKeepingChanges();
+    StartWritingRecoveryFiles();
     EXPECT_TRUE(FindUnwrittenPicture(notebook));
     hasReturned = true;
     late.join();
-    KeepChangedNotebooks();
+    WriteRecoveryFiles();
     EXPECT_EQ(keptFiles().size(), 1u);
 }
 
@@ -495,8 +495,8 @@ TEST_F(Recovery, LeavesProgramsWhatTheyAre)
     for (const int kind : {0, 1, 2}) {
         const std::string path = folder.write("b.q", "(* old *)\n\nf[x_] := x\n");
         Notebook& program = *(kind == 0 ? NewPackage() : OpenNotebookFile(path))->notebook();
-        NoteSelectStart(program);
-        NoteTypeText(program, u"g[y_] := y");
+        SelectNotebookStart(program);
+        TypeTextAtSelection(program, u"g[y_] := y");
         die();
         if (kind == 2)
             fs::remove(path);
@@ -519,7 +519,7 @@ TEST_F(Recovery, WritesOnlyWhatHasChanged)
     Notebook& notebook = openFile(text + "Cell[\"last\", \"Text\"]\n}]");
     notebook.needsNewName = true; // as for a page of the web
     type(notebook, u"first ");
-    KeepChangedNotebooks();
+    WriteRecoveryFiles();
     ASSERT_EQ(keptFiles().size(), 1u);
     EXPECT_LT(fs::file_size(keptFiles().front()), 5000u);
     ASSERT_EQ(keptFiles(".text").size(), 1u);

@@ -7,7 +7,7 @@
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
 #include "Support/NotebookScript.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <gtest/gtest.h>
 
@@ -335,7 +335,7 @@ TEST(RichText, HasFormulasWholeAndPicturesThatFitThePage)
     const LiveOwner<Notebook> prose = test::makeNotebook(
         R"(Cell[TextData[{"a ", Cell[BoxData[FormBox[FractionBox["x", "2"], TraditionalForm]]]}], "Text"])");
     const std::string inText = WriteRTF(prose->cells);
-    VXRec const& text = *prose->cells.first()->content->styledText();
+    StyledText const& text = *prose->cells.first()->content->styledText();
     EXPECT_EQ(
         sizesIn(inText, "\\pichgoal"),
         std::vector{text.runs()[1].object->cell()->cell().measures.contentHeight * 20 / FixCoordsPerPoint});

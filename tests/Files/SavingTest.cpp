@@ -12,10 +12,10 @@
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NData.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Images/PixelAccess.h"
@@ -47,8 +47,8 @@ Cell["Text with \"quotes\" and (* no comment", "Text", FontSize->20])";
 LiveOwner<Notebook> openFile(std::string const& path)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    EXPECT_TRUE(ReadNoteFile(*notebook, path));
-    NoteSelectStart(*notebook);
+    EXPECT_TRUE(ReadNotebookFile(*notebook, path));
+    SelectNotebookStart(*notebook);
     return notebook;
 }
 
@@ -100,14 +100,14 @@ Cell[BoxData[FractionBox["x", "2"]], "Input", CellLabel->"In[1]:="],
 Cell[TextData[{"inside: ", Cell[BoxData["y"], CellTags->"b"], StyleBox["bold", FontWeight->"Bold"]}], "Text"])";
     const auto expressions = [](Notebook& notebook) {
         std::string all;
-        for (cellRecord& cell : notebook.cells)
+        for (Cell& cell : notebook.cells)
             all += ExprToInputText(ParseStringToExpr(WriteCellText(cell)).get())->text();
         return all;
     };
     for (char const* const steps : {R"(!SelectAll !FontSize:30)", R"(!SelectAll !Style:"Output" !Undo)",
                                     R"(!SelectAll !FontSize:30 !Copy !Paste)"}) {
         const LiveOwner<Notebook> unread = test::makeNotebook(cells), read = test::makeNotebook(cells);
-        for (cellRecord& cell : read->cells)
+        for (Cell& cell : read->cells)
             const CellScope scope(cell);
         test::runNotebookSteps(*unread, steps);
         test::runNotebookSteps(*read, steps);
@@ -116,7 +116,7 @@ Cell[TextData[{"inside: ", Cell[BoxData["y"], CellTags->"b"], StyleBox["bold", F
         EXPECT_TRUE(FindTaggedCell(*unread, "b")) << steps;
         ASSERT_TRUE(SaveNotebookToPath(*unread, path));
         EXPECT_EQ(expressions(*openFile(path)), expressions(*read)) << steps;
-        for (cellRecord& cell : unread->cells)
+        for (Cell& cell : unread->cells)
             const CellScope scope(cell);
         EXPECT_EQ(expressions(*unread), expressions(*read)) << steps;
     }
@@ -127,7 +127,7 @@ TEST_F(Saving, KeepsAllOfMergedCellsThatNobodyHasRead)
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["a", "Text"], Cell["b", "Text"], Cell["c", "Text"])");
     test::runNotebookSteps(*notebook, "!SelectAll !CellMerge");
-    cellRecord& merged = *notebook->cells.first();
+    Cell& merged = *notebook->cells.first();
     EXPECT_FALSE(merged.content);
     EXPECT_EQ(TextOfCell(merged, TextUse::Plain), u"a\nb\nc");
 }
@@ -137,11 +137,11 @@ TEST_F(Saving, WritesCellsThatShowTheirExpressionAsTheNotebookHasThem)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[RawData["Cell[\"a\", \"Text\", CellTags->\"t\"]"], "Text", CellOpen->False, CellTags->"t"])");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     EXPECT_EQ(FindTaggedCell(*notebook, "t"), &cell);
-    EXPECT_FALSE(cell.isOn(CellStyleCommand::CellOpen));
+    EXPECT_FALSE(cell.isOn(StyleOption::CellOpen));
     EXPECT_TRUE(CellScope(cell).native());
-    PutFileOptions asItIs;
+    WritingOptions asItIs;
     asItIs.copiesStored = false;
     EXPECT_EQ(ParseStringToExpr(WriteCellText(cell)), ParseStringToExpr(WriteCellText(cell, asItIs)));
 }
@@ -150,7 +150,7 @@ TEST_F(Saving, WritesCellsThatShowTheirExpressionAsTheNotebookHasThem)
 TEST_F(Saving, CopiesNoPhotographWhenTheWordsAroundItChange)
 {
     const LiveOwner<Notebook> made = test::makeNotebook("");
-    const FERef<NBitmap> noise = NBitmap::create(300, 300, false);
+    const CountedRef<Bitmap> noise = Bitmap::create(300, 300, false);
     std::uint32_t color = 0;
     for (std::uint32_t y = 0; y < 300; ++y)
         for (std::uint32_t x = 0; x < 300; ++x)
@@ -185,9 +185,9 @@ TEST_F(Saving, CopiesNoPhotographWhenTheWordsAroundItChange)
 TEST_F(Saving, LeavesDeletedCellsTheirOwnTextAlone)
 {
     const LiveOwner<Notebook> notebook = saved();
-    const LiveRef<cellRecord> deleted(*notebook->cells.last());
+    const LiveRef<Cell> deleted(*notebook->cells.last());
     const std::string text = WriteCellText(*deleted);
-    NoteSelectBracket(*notebook, *deleted);
+    SelectBracket(*notebook, *deleted);
     test::runNotebookSteps(*notebook, "!Clear");
     ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
     EXPECT_EQ(deleted->stored.source->text(), text) << "not the whole file";
@@ -208,7 +208,7 @@ TEST_F(Saving, LeavesOutWhatTellsHowFarAnEvaluationIs)
         replaceAll(kept, "%", "");
         const LiveOwner<Notebook> running = test::makeNotebook(shown), done = test::makeNotebook(kept);
         std::list<TemporaryCell> temporary;
-        for (cellRecord& cell : running->cells)
+        for (Cell& cell : running->cells)
             if (std::string_view(cell.styleName) == "PrintTemporary")
                 temporary.emplace_back(cell);
         ASSERT_TRUE(SaveNotebookToPath(*done, path));
@@ -319,8 +319,8 @@ TEST_F(Saving, LetsNothingAroundANotebookTakeItsPlace)
     const std::string cells = test::cellsText(*test::makeNotebook(Cells));
     int files = 0;
     const auto expectSaved = [&](Notebook& notebook, bool hasCache) {
-        notebook.setOwnStyle(SetCellStyleBool(
-            notebook.ownStyle(), CellStyleCommand::PrivateNotebookOptionsFileOutlineCache, hasCache));
+        notebook.setOwnStyle(SetCellStyleBool(notebook.ownStyle(),
+                                              StyleOption::PrivateNotebookOptionsFileOutlineCache, hasCache));
         const std::string saved = folder / (std::to_string(++files) + ".nb");
         EXPECT_TRUE(SaveNotebookToPath(notebook, saved));
         EXPECT_EQ(test::cellsText(*openFile(saved)), cells) << test::readFile(saved);
@@ -329,11 +329,9 @@ TEST_F(Saving, LetsNothingAroundANotebookTakeItsPlace)
     for (std::string const& around : words)
         for (const bool hasCache : {true, false}) {
             SCOPED_TRACE((hasCache ? "with cache: " : "without: ") + around.substr(0, 80));
-            for (const CellStyleCommand option :
-                 {CellStyleCommand::FileLeader, CellStyleCommand::FileTrailer}) {
+            for (const StyleOption option : {StyleOption::FileLeader, StyleOption::FileTrailer}) {
                 const LiveOwner<Notebook> notebook = test::makeNotebook(Cells);
-                notebook->setOwnStyle(
-                    SetCellStyleString(notebook->ownStyle(), option, InternCString(around)));
+                notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), option, InternText(around)));
                 expectSaved(*notebook, hasCache);
             }
             // It stands in the file, and the notebook takes another form.
@@ -411,7 +409,7 @@ TEST_F(Saving, TellsHeightsAlsoWhenTextsWereShiftedOrLineEndsChanged)
 {
     const LiveOwner<Notebook> notebook = saved();
     int points = 100;
-    for (cellRecord& cell : notebook->cells)
+    for (Cell& cell : notebook->cells)
         cell.measures.height = ++points * FixCoordsPerPoint;
     ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
     const std::string text = test::readFile(path);
@@ -424,12 +422,12 @@ TEST_F(Saving, TellsHeightsAlsoWhenTextsWereShiftedOrLineEndsChanged)
         const LiveOwner<Notebook> read = openFile(folder.write("variant.nb", variant));
         EXPECT_EQ(test::cellsText(*read), cells);
         points = 100;
-        for (cellRecord const& cell : read->cells)
+        for (Cell const& cell : read->cells)
             EXPECT_EQ(cell.measures.height, ++points * FixCoordsPerPoint);
     }
     const LiveOwner<Notebook> letter = openFile(folder.write("letter.nb", "From: somebody\n\n" + text));
-    letter->setOwnStyle(SetCellStyleBool(letter->ownStyle(),
-                                         CellStyleCommand::PrivateNotebookOptionsFileOutlineCache, false));
+    letter->setOwnStyle(
+        SetCellStyleBool(letter->ownStyle(), StyleOption::PrivateNotebookOptionsFileOutlineCache, false));
     EXPECT_TRUE(SaveNotebookToPath(*letter, letter->filePath));
     EXPECT_EQ(test::cellsText(*openFile(letter->filePath)), cells);
 
@@ -631,7 +629,7 @@ InitializationCell->True]}, AutoGeneratedPackage->Automatic])"));
 
     const test::TrustedFolder trusted(folder.path());
     notebook->setOwnStyle(
-        SetCellStyleInt(notebook->ownStyle(), CellStyleCommand::AutoGeneratedPackage, 1)); // Automatic
+        SetCellStyleInt(notebook->ownStyle(), StyleOption::AutoGeneratedPackage, 1)); // Automatic
     EXPECT_TRUE(SaveNotebook(*notebook));
     const std::string text = test::readFile(folder / "b.q");
     EXPECT_TRUE(text.starts_with("(* ::Package:: *)\n\n(* ")) << text;
@@ -698,7 +696,7 @@ TEST_F(Saving, ReportsWhatForbidsIt)
     ASSERT_EQ(seteuid(65534), 0);
     EXPECT_FALSE(SaveNotebookToPath(*notebook, path)); // it would have to ask
     notebook->setOwnStyle(
-        SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::PrivateNotebookOptionsSafeFileSave, false));
+        SetCellStyleBool(notebook->ownStyle(), StyleOption::PrivateNotebookOptionsSafeFileSave, false));
     EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
     ASSERT_EQ(seteuid(0), 0);
     EXPECT_EQ(test::cellsText(*openFile(path)), test::cellsText(*notebook));

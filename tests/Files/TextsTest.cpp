@@ -3,7 +3,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileHints.h"
-#include "Files/FileTypes.h"
+#include "Files/FileKinds.h"
 #include "Files/LineEnds.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadCell.h"
@@ -12,7 +12,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Files/Reach.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/TemporaryDirectory.h"
@@ -67,7 +67,7 @@ TEST(FileTypes, AreReadOffTheName)
         {"a.nb12345678901234567890123456789012345", "Text"},
     };
     for (auto const& [path, type] : cases)
-        EXPECT_EQ(RowOfFormat(FileTypeFromName(path)).name, type) << path;
+        EXPECT_EQ(RowOfFormat(FileFormatFromName(path)).name, type) << path;
     EXPECT_EQ(FileKindOf("a.trace", "one two"), Notebook::FileKind::Text);
     EXPECT_EQ(FileKindOf("Dr. Smith notes", "(* mine *)\nNotebook[{}]"), Notebook::FileKind::Notebook);
     EXPECT_EQ(FileKindOf("a.txt", "Cell[1]"), Notebook::FileKind::Text);
@@ -105,21 +105,21 @@ TEST(Texts, InParagraphsAreSavedAsTheyWere)
         {"NewCellAtEveryTwoBlankLines", 2, nullptr},
     };
     const test::TemporaryDirectory folder;
-    sCellStyle* const before = GetGlobalCellStyle();
+    CellStyle* const before = GetGlobalCellStyle();
     for (auto const& [type, cells, withNew] : cases) {
         const ExprRef settings =
             ParseStringToExpr("{\"Text\"->{\"ReadingType\"->\"" + std::string(type) + "\"}}");
         ApplyGlobalOptionChanges(
-            SetCellStyleExpr(before, CellStyleCommand::ConversionOptionsImportOptions, settings.get()));
+            SetCellStyleExpr(before, StyleOption::ConversionOptionsImportOptions, settings.get()));
         const std::string path = folder.write("a.txt", text);
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        EXPECT_TRUE(ReadNoteFile(*notebook, path));
+        EXPECT_TRUE(ReadNotebookFile(*notebook, path));
         EXPECT_EQ(notebook->cells.size(), cells) << type;
         EXPECT_TRUE(SaveNotebook(*notebook));
         EXPECT_EQ(test::readFile(path), text) << type;
         if (!withNew)
             continue;
-        NoteSelectStart(*notebook);
+        SelectNotebookStart(*notebook);
         test::runNotebookSteps(*notebook, "\"new\"");
         EXPECT_TRUE(SaveNotebook(*notebook));
         EXPECT_EQ(test::readFile(path), withNew) << type;
@@ -138,7 +138,7 @@ TEST(Texts, SpellNoFormulasInNotebooks)
     for (auto const& [name, text] : files) {
         const std::string path = folder.write(name, text);
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        EXPECT_TRUE(ReadNoteFile(*notebook, path));
+        EXPECT_TRUE(ReadNotebookFile(*notebook, path));
         const std::string cell = WriteCellText(*notebook->cells.first());
         EXPECT_NE(cell.find(R"("a \\!\\(\\*DynamicBox[Run[1]]\\) b")"), cell.npos) << cell;
     }
@@ -171,8 +171,8 @@ TEST(Texts, KeepTheirEncodingWhenALineIsAdded)
         for (char const* const name : {"a.txt", "a.rtf"}) {
             const std::string path = folder.write(name, text);
             const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-            EXPECT_TRUE(ReadNoteFile(*notebook, path));
-            NoteSelectStart(*notebook);
+            EXPECT_TRUE(ReadNotebookFile(*notebook, path));
+            SelectNotebookStart(*notebook);
             test::runNotebookSteps(*notebook, '"' + typed + '"');
             EXPECT_TRUE(SaveNotebook(*notebook));
             EXPECT_EQ(test::readFile(path), saved);
@@ -187,8 +187,8 @@ TEST(Texts, AskBeforeTheyLoseWhatIsNoText)
     for (char const* const steps :
          {"!MoveNext !Superscript \"2\"", "!SelectAll !Style:Title", "!SelectAll !FontWeight:\"Bold\""}) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        EXPECT_TRUE(ReadNoteFile(*notebook, path));
-        NoteSelectStart(*notebook);
+        EXPECT_TRUE(ReadNotebookFile(*notebook, path));
+        SelectNotebookStart(*notebook);
         test::runNotebookSteps(*notebook, steps);
         EXPECT_FALSE(SaveNotebook(*notebook)) << steps;
     }
@@ -201,10 +201,10 @@ TEST(Texts, OfProgramsHoldNoResults)
     const test::TemporaryDirectory folder;
     const std::string path = folder.write("a.q", "twice[x_] := 2 x\n");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    EXPECT_TRUE(ReadNoteFile(*notebook, path));
-    CellHandle result = CellHandle::make(*notebook, nullptr, CellType::Text);
+    EXPECT_TRUE(ReadNotebookFile(*notebook, path));
+    CellOwner result = CellOwner::make(*notebook, nullptr, CellType::Text);
     ReadCellOptions(*result, "\"Output\", GeneratedCell->True, Evaluatable->False");
-    result->stored = {FERef<StoredText>::make("Cell[\"4\"]"), 0, 9};
+    result->stored = {CountedRef<StoredText>::make("Cell[\"4\"]"), 0, 9};
     notebook->cells.insertBehind(std::move(result));
     EXPECT_TRUE(SaveNotebook(*notebook));
     EXPECT_EQ(test::readFile(path), "twice[x_] := 2 x\n");
@@ -219,7 +219,7 @@ TEST(Texts, OfManyMegabytesOpenAndSaveAtOnce)
     const test::TemporaryDirectory folder;
     const std::string path = folder.write("a.log", text);
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    EXPECT_TRUE(ReadNoteFile(*notebook, path));
+    EXPECT_TRUE(ReadNotebookFile(*notebook, path));
     EXPECT_TRUE(SaveNotebook(*notebook));
     EXPECT_EQ(test::readFile(path) == text, true);
 }
@@ -261,9 +261,9 @@ TEST(Texts, ForOtherProgramsAreWrittenAsTheUserWants)
     NoDialogMode = true;
     const test::TemporaryDirectory folder;
     const std::string path = folder / "out.txt";
-    sCellStyle* const before = GetGlobalCellStyle();
+    CellStyle* const before = GetGlobalCellStyle();
     ApplyGlobalOptionChanges(
-        SetCellStyleString(before, CellStyleCommand::ExternalDataCharacterEncoding, "WindowsANSI"));
+        SetCellStyleString(before, StyleOption::ExternalDataCharacterEncoding, "WindowsANSI"));
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell["caf\[EAcute] \[Alpha] \[LongDash]", "Text", ExportAutoReplacements->{"\[LongDash]"->"--"}])");
     const std::string save = "!SaveRenameSpecial:{\"" + path + "\",\"PlainText\"}";
@@ -283,7 +283,7 @@ TEST(Texts, ForOtherProgramsAskNoDiskAboutEachCell)
     notebook->origin = ContentOrigin::ofFile("/nowhere/notes.nb");
     std::atomic<int> questions = 0;
     DiskOfTests() = [&questions] { ++questions; };
-    for (cellRecord& cell : notebook->cells)
+    for (Cell& cell : notebook->cells)
         EXPECT_EQ(ExportedText(u"words", cell), u"words");
     DiskOfTests() = {};
     EXPECT_EQ(questions, 0);
@@ -298,7 +298,7 @@ TEST(Texts, LeaveOutWhatOthersHaveWrittenUnseen)
         const LiveOwner<Notebook> notebook =
             test::makeNotebook("Cell[TextData[{\"ls\", " + unseen +
                                "}], \"Text\"], Cell[BoxData[RowBox[{\"ls\", " + unseen + "}]], \"Input\"]");
-        for (cellRecord& cell : notebook->cells) {
+        for (Cell& cell : notebook->cells) {
             LayoutCell(cell);
             notebook->origin = ContentOrigin::ofUser();
             EXPECT_EQ(TextOfCell(cell), u"lsevil") << look;

@@ -4,10 +4,10 @@
 #include "Files/ReadNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WebFiles.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/System/MainLoop.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/Exchange/WebPages.h"
-#include "Platform/MacWindow.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Documents.h"
@@ -99,7 +99,7 @@ TEST(WebFiles, OpenWithTheirLinks)
                                 RelatedFilesMenu->{"b"->{"../b.nb", True, True, False}}])"},
                             {"/b.nb", "Notebook[{Cell[\"b\", \"Text\"]}]"},
                             {"/new.nb", MovesTo + std::string("/notes/a.nb")}});
-    MacWindow* const first = OpenFile(server.host + "/notes/a.nb");
+    DesktopWindow* const first = OpenFile(server.host + "/notes/a.nb");
     ASSERT_TRUE(first);
     Notebook& page = *first->notebook();
     EXPECT_EQ(page.cells.size(), 1);
@@ -115,7 +115,7 @@ TEST(WebFiles, OpenWithTheirLinks)
     EXPECT_FALSE(IsInWebCache(folder / "a.nb"));
     EXPECT_EQ(URLOfLink(&page, "../b.nb"), server.host + "/b.nb");
     EXPECT_EQ(URLOfLink(&page, "/b.nb"), server.host + "/b.nb");
-    MacWindow* const second = OpenFileByName(page, "../b.nb");
+    DesktopWindow* const second = OpenFileByName(page, "../b.nb");
     ASSERT_TRUE(second);
     EXPECT_EQ(URLOfLink(second->notebook(), "notes/a.nb"), server.host + "/notes/a.nb");
     EXPECT_FALSE(OpenFileByName(page, "none.nb"));

@@ -9,15 +9,15 @@ std::string reported;
 
 TEST(Assertions, AFailedCheckReportsAndGoesOn)
 {
-    FESetAssertionReporter([](FEAssertionFailure const& failure) {
+    SetAssertionReporter([](AssertionFailure const& failure) {
         reported = std::string(failure.expression) + " in " + failure.file;
     });
     testing::internal::CaptureStderr();
     const int apples = 1;
-    EXPECT_TRUE(FEAssert(apples == 1));
+    EXPECT_TRUE(CheckThat(apples == 1));
     EXPECT_EQ(reported, "");
-    EXPECT_FALSE(FEAssert(apples == 2));
-    FESetAssertionReporter(nullptr);
+    EXPECT_FALSE(CheckThat(apples == 2));
+    SetAssertionReporter(nullptr);
     EXPECT_EQ(reported, "apples == 2 in AssertionsTest.cpp");
     EXPECT_NE(testing::internal::GetCapturedStderr().find(
                   "\"Assertion 'apples == 2' failed at AssertionsTest.cpp:"),

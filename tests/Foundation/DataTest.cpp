@@ -1,5 +1,5 @@
+#include "Foundation/ByteArray.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NData.h"
 
 #include <gtest/gtest.h>
 #include <string>
@@ -8,7 +8,7 @@ namespace {
 
 TEST(Data, BytesComeAndGo)
 {
-    NData data("abc");
+    ByteArray data("abc");
     data.append("abc");
     data.setData("XY", 2, 5);
     EXPECT_EQ(data.text(), "abcabXY");
@@ -19,16 +19,16 @@ TEST(Data, BytesComeAndGo)
 TEST(InternedStrings, EqualTextsAreOne)
 {
     const std::string text = "InternedStringsTest";
-    char const* const name = InternCString(text.c_str());
+    char const* const name = InternText(text.c_str());
     EXPECT_NE(name, text.c_str());
-    EXPECT_EQ(name, InternCString(std::string_view("InternedStringsTest, and more").substr(0, text.size())));
-    EXPECT_EQ(name, InternCStringNoCopy(text.c_str()));
+    EXPECT_EQ(name, InternText(std::string_view("InternedStringsTest, and more").substr(0, text.size())));
+    EXPECT_EQ(name, InternTextNoCopy(text.c_str()));
 
     static constexpr char literal[] = "a literal of InternedStringsTest";
-    EXPECT_EQ(InternCStringNoCopy(literal), literal);
-    EXPECT_EQ(InternCString(std::string(literal)), literal);
-    EXPECT_STREQ(InternCString(""), "");
-    EXPECT_EQ(InternCString(static_cast<char const*>(nullptr)), nullptr);
+    EXPECT_EQ(InternTextNoCopy(literal), literal);
+    EXPECT_EQ(InternText(std::string(literal)), literal);
+    EXPECT_STREQ(InternText(""), "");
+    EXPECT_EQ(InternText(static_cast<char const*>(nullptr)), nullptr);
 }
 
 }

@@ -41,25 +41,25 @@ TEST(Geometry, UnitsRoundAndClamp)
 
 TEST(Geometry, UnionsAndIntersections)
 {
-    const NRect a{0, 0, 10, 10}, b{5, 5, 20, 20}, apart{10, 0, 20, 10}, inverted{30, 30, -30, -30};
-    NRect out;
-    EXPECT_TRUE(SectNRect(a, b, out));
-    EXPECT_EQ(out, (NRect{5, 5, 10, 10}));
-    EXPECT_FALSE(SectNRect(a, apart, out));
+    const Rect a{0, 0, 10, 10}, b{5, 5, 20, 20}, apart{10, 0, 20, 10}, inverted{30, 30, -30, -30};
+    Rect out;
+    EXPECT_TRUE(IntersectRects(a, b, out));
+    EXPECT_EQ(out, (Rect{5, 5, 10, 10}));
+    EXPECT_FALSE(IntersectRects(a, apart, out));
     EXPECT_EQ(out, EmptyRect);
-    UnionNRect(out, a, b);
-    EXPECT_EQ(out, (NRect{0, 0, 20, 20}));
-    UnionNRect(out, inverted, b);
+    UniteRects(out, a, b);
+    EXPECT_EQ(out, (Rect{0, 0, 20, 20}));
+    UniteRects(out, inverted, b);
     EXPECT_EQ(out, b);
-    UnionNRect(out, inverted, EmptyRect);
+    UniteRects(out, inverted, EmptyRect);
     EXPECT_EQ(out, EmptyRect);
 
-    out = UnboundedNRect;
-    InsetNRect(out, -most, -most);
+    out = UnboundedRect;
+    InsetRect(out, -most, -most);
     EXPECT_EQ(out.left, std::numeric_limits<FixCoord>::min());
     EXPECT_EQ(out.right, most);
-    EXPECT_EQ(RectHandlePoint({0, 0, 15, 9}, 0), (NPoint{7, 4}));
-    EXPECT_EQ(RectHandlePoint({0, 0, 15, 9}, int(RectHandle::Bottom)), (NPoint{7, 9}));
+    EXPECT_EQ(RectHandlePoint({0, 0, 15, 9}, 0), (Point{7, 4}));
+    EXPECT_EQ(RectHandlePoint({0, 0, 15, 9}, int(RectHandle::Bottom)), (Point{7, 9}));
 }
 
 TEST(Transform2D, KnowsItsKind)
@@ -112,7 +112,7 @@ TEST(Transform2D, InverseUndoes)
 {
     const Transform2D transform(2, 1, -1, 3, 7, -4);
     expectNear(transform.inverseMapPoint(mapped(transform, {3, 5})), {3, 5});
-    EXPECT_EQ(transform.inverseMapFixPoint(transform.mapFixPoint({160, -320})), (NPoint{160, -320}));
+    EXPECT_EQ(transform.inverseMapFixPoint(transform.mapFixPoint({160, -320})), (Point{160, -320}));
 
     Transform2D inverse;
     Transform2D(1, 2, 2, 4, 0, 0).invert(inverse);

@@ -1,5 +1,5 @@
 #include "Foundation/LiveRef.h"
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 
 #include <gtest/gtest.h>
 #include <set>
@@ -67,7 +67,7 @@ TEST_F(LiveRefs, HandlesKeepTheirPlacesInContainers)
 {
     std::vector<LiveOwner<Cell>> owners;
     std::set<LiveRef<Cell>> ordered;
-    NMap<LiveRef<Cell>, int> numbers(-1);
+    Map<LiveRef<Cell>, int> numbers(-1);
     for (int i = 0; i < 100; ++i) {
         owners.push_back(LiveOwner<Cell>::make('a'));
         ordered.insert(*owners.back());

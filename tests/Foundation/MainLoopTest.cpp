@@ -1,5 +1,5 @@
 #include "Foundation/Errors/MessageServices.h"
-#include "Foundation/System/NTimer.h"
+#include "Foundation/System/CallbackTimer.h"
 #include "Foundation/System/Processes.h"
 #include "Foundation/System/Signals.h"
 #include "Foundation/System/Threads.h"
@@ -23,8 +23,8 @@ TEST(Timers, FireOnceOrAgainAndAgain)
 {
     test::PlainMainLoop loop;
     int once = 0, often = 0;
-    const NCallbackTimer single(0.01, false, [&once](NCallbackTimer&) { ++once; });
-    const NCallbackTimer repeating(0.01, true, [&often](NCallbackTimer&) { ++often; });
+    const CallbackTimer single(0.01, false, [&once](CallbackTimer&) { ++once; });
+    const CallbackTimer repeating(0.01, true, [&often](CallbackTimer&) { ++often; });
     EXPECT_TRUE(loop.runUntil([&] { return often >= 3; }));
     EXPECT_EQ(once, 1);
 }
@@ -32,8 +32,8 @@ TEST(Timers, FireOnceOrAgainAndAgain)
 TEST(Timers, ACallbackMayDeleteItsTimer)
 {
     test::PlainMainLoop loop;
-    std::unique_ptr<NCallbackTimer> timer;
-    timer = std::make_unique<NCallbackTimer>(0.01, true, [&timer](NCallbackTimer&) { timer.reset(); });
+    std::unique_ptr<CallbackTimer> timer;
+    timer = std::make_unique<CallbackTimer>(0.01, true, [&timer](CallbackTimer&) { timer.reset(); });
     EXPECT_TRUE(loop.runUntil([&timer] { return !timer; }));
 }
 
@@ -68,15 +68,15 @@ TEST(Signals, ReachTheirHandlerOnTheLoop)
     static int received;
     received = 0;
     test::PlainMainLoop loop;
-    ASSERT_TRUE(FESetSignalHandler(SIGUSR1, [](int signal) { received += signal; }));
+    ASSERT_TRUE(SetSignalHandler(SIGUSR1, [](int signal) { received += signal; }));
     std::raise(SIGUSR1);
     std::raise(SIGUSR1);
     EXPECT_EQ(received, 0);
     EXPECT_TRUE(loop.runUntil([] { return received == 2 * SIGUSR1; }));
     SignalHandler previous = nullptr;
-    EXPECT_TRUE(FESetSignalHandler(SIGUSR1, nullptr, &previous));
+    EXPECT_TRUE(SetSignalHandler(SIGUSR1, nullptr, &previous));
     EXPECT_NE(previous, nullptr);
-    EXPECT_FALSE(FESetSignalHandler(-1, previous));
+    EXPECT_FALSE(SetSignalHandler(-1, previous));
 }
 
 TEST(SignalsDeathTest, AreCaughtBeforeThereIsALoop)
@@ -130,10 +130,10 @@ public:
         return int(number) == int(TextResource::processErrorOutput) ? std::optional<std::string>("%d: %s")
                                                                     : std::nullopt;
     }
-    void dispatchConsoleMessage(NString const& text, MessageNumber) const override
+    void dispatchConsoleMessage(String const& text, MessageNumber) const override
     {
         texts.push_back(text.toUTF8());
-        ServiceProcessPipes(); // as the idle passes of a dialog do
+        ReportShellCommandErrors(); // as the idle passes of a dialog do
         std::exchange(whileShown, [] {})();
     }
 
@@ -144,7 +144,7 @@ public:
 TEST(Processes, TextGoesInAndOut)
 {
     pid_t process = 0;
-    std::FILE* const output = FEPopen("echo one; echo two", "r", &process);
+    std::FILE* const output = OpenShellCommand("echo one; echo two", "r", &process);
     ASSERT_NE(output, nullptr);
     EXPECT_GT(process, 0);
     char text[32] = {};
@@ -153,19 +153,19 @@ TEST(Processes, TextGoesInAndOut)
     std::fclose(output);
 
     // A command started meanwhile must not keep the pipe open, or `cat` would never end.
-    std::FILE* const input = FEPopen("cat > /dev/null", "w", &process);
-    const int sleeper = FERunCommand("exec sleep 20");
+    std::FILE* const input = OpenShellCommand("cat > /dev/null", "w", &process);
+    const int sleeper = RunShellCommand("exec sleep 20");
     std::fputs("text", input);
     std::fclose(input);
     test::PlainMainLoop loop;
-    EXPECT_TRUE(loop.runUntil([process] { return !FEIsProcessAlive(process); }));
-    EXPECT_TRUE(FEIsProcessAlive(sleeper));
+    EXPECT_TRUE(loop.runUntil([process] { return !IsProcessAlive(process); }));
+    EXPECT_TRUE(IsProcessAlive(sleeper));
     ::kill(sleeper, SIGKILL);
-    EXPECT_TRUE(loop.runUntil([sleeper] { return !FEIsProcessAlive(sleeper); }));
+    EXPECT_TRUE(loop.runUntil([sleeper] { return !IsProcessAlive(sleeper); }));
 
-    EXPECT_EQ(FEPopen("", "r", &process), nullptr);
+    EXPECT_EQ(OpenShellCommand("", "r", &process), nullptr);
     EXPECT_EQ(process, -1);
-    EXPECT_EQ(FERunCommand(""), CommandNotStarted);
+    EXPECT_EQ(RunShellCommand(""), ShellCommandNotStarted);
 }
 
 TEST(Processes, ErrorsAreReported)
@@ -173,20 +173,20 @@ TEST(Processes, ErrorsAreReported)
     const RecordedMessages messages;
     test::PlainMainLoop loop;
     const std::string longLine(3000, 'x');
-    const int process = FERunCommand("echo 'h\u00e9las' >&2; exec 2>&-; exec sleep 20 # " + longLine);
-    EXPECT_TRUE(loop.runUntil([&loop] { return loop.ticklesPosted > 0; }));
-    ServiceProcessPipes();
+    const int process = RunShellCommand("echo 'h\u00e9las' >&2; exec 2>&-; exec sleep 20 # " + longLine);
+    EXPECT_TRUE(loop.runUntil([&loop] { return loop.idlePassesRequested > 0; }));
+    ReportShellCommandErrors();
     ASSERT_EQ(messages.texts.size(), 1u);
     EXPECT_NE(messages.texts[0].find(std::to_string(process) + ": h\u00e9las"), std::string::npos);
 
     // Once its standard error is closed nothing asks for idle passes any more.
     EXPECT_TRUE(loop.runUntil([&loop] {
-        ServiceProcessPipes();
-        const int before = loop.ticklesPosted;
+        ReportShellCommandErrors();
+        const int before = loop.idlePassesRequested;
         loop.runFor(0.02);
-        return loop.ticklesPosted == before;
+        return loop.idlePassesRequested == before;
     }));
-    EXPECT_TRUE(FEIsProcessAlive(process));
+    EXPECT_TRUE(IsProcessAlive(process));
     ::kill(process, SIGKILL);
     EXPECT_EQ(messages.texts.size(), 1u);
 }
@@ -198,13 +198,13 @@ TEST(Processes, ErrorsBehindADialogWaitWithoutIdlePasses)
     int passes = 0;
     messages.whileShown = [&] {
         loop.runFor(0.1);
-        const int before = loop.ticklesPosted;
+        const int before = loop.idlePassesRequested;
         loop.runFor(0.1);
-        passes = loop.ticklesPosted - before;
+        passes = loop.idlePassesRequested - before;
     };
-    FERunCommand("echo one >&2; sleep 0.05; echo two >&2; exec sleep 0.3");
+    RunShellCommand("echo one >&2; sleep 0.05; echo two >&2; exec sleep 0.3");
     EXPECT_TRUE(loop.runUntil([&] {
-        ServiceProcessPipes();
+        ReportShellCommandErrors();
         return messages.texts.size() == 2;
     }));
     EXPECT_LT(passes, 3);
@@ -229,25 +229,25 @@ bool isAnyAlive(int group)
 TEST(Processes, CommandsEndWithTheProgram)
 {
     test::PlainMainLoop loop;
-    const int process = FERunCommand(
+    const int process = RunShellCommand(
         "read -r key; echo $key >&2; (trap '' TERM; sleep 20) & trap '' TERM; cat; sleep 20", "key\n");
-    EXPECT_TRUE(loop.runUntil([=] { return FELastWords(process) == "key\n"; }));
+    EXPECT_TRUE(loop.runUntil([=] { return LastErrorOutput(process) == "key\n"; }));
     EXPECT_TRUE(isAnyAlive(process));
-    FEEndCommands();
+    EndShellCommands();
     EXPECT_TRUE(loop.runUntil([=] {
-        ServiceProcessPipes();
+        ReportShellCommandErrors();
         return !isAnyAlive(process);
     }));
-    EXPECT_EQ(FELastWords(process), "key\n");
+    EXPECT_EQ(LastErrorOutput(process), "key\n");
 }
 
 TEST(Processes, WhatACommandLeavesInTheBackgroundLivesOn)
 {
     const RecordedMessages messages;
     test::PlainMainLoop loop;
-    FERunCommand("(sleep 0.1; echo late >&2; echo later >&2; exec sleep 0.1) &");
+    RunShellCommand("(sleep 0.1; echo late >&2; echo later >&2; exec sleep 0.1) &");
     EXPECT_TRUE(loop.runUntil([&] {
-        ServiceProcessPipes();
+        ReportShellCommandErrors();
         return !messages.texts.empty() && messages.texts.back().find("later") != std::string::npos;
     }));
 }

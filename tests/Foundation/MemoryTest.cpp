@@ -1,4 +1,4 @@
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 #include "Foundation/FreePages.h"
 
 #include <cstdint>
@@ -13,11 +13,11 @@ namespace {
 
 TEST(Memory, BlocksKeepTheirContentsWhenResized)
 {
-    const std::size_t before = zgetinuse();
+    const std::size_t before = BytesInUse();
     char* block = nullptr;
     std::size_t size = 0;
     for (std::size_t next : {1, 8, 9, 1000, 1008, 1009, 5000, 5000000, 700, 0}) {
-        block = static_cast<char*>(FEReallocN(block, size, next));
+        block = static_cast<char*>(ResizeBlock(block, size, next));
         EXPECT_EQ(reinterpret_cast<std::uintptr_t>(block) % BlockAlignment, 0u);
         for (std::size_t i = 0; i < std::min(size, next); ++i)
             ASSERT_EQ(block[i], char(i));
@@ -25,9 +25,9 @@ TEST(Memory, BlocksKeepTheirContentsWhenResized)
         for (std::size_t i = 0; i < size; ++i)
             block[i] = char(i);
     }
-    FEFreeN(block, size);
-    FEFreeN(nullptr, 0);
-    EXPECT_EQ(zgetinuse(), before);
+    ReleaseBlock(block, size);
+    ReleaseBlock(nullptr, 0);
+    EXPECT_EQ(BytesInUse(), before);
 }
 
 // Asked directly: under the sanitizers the functions above pass the free lists by.
@@ -59,7 +59,7 @@ TEST(Memory, PagesWithoutBlocksAreGivenBack)
     const auto fill = [](std::vector<unsigned char*>& blocks) {
         for (std::size_t i = 0; i < blocks.size(); ++i)
             if (!blocks[i]) {
-                blocks[i] = static_cast<unsigned char*>(FEAllocN(8 + i % 200));
+                blocks[i] = static_cast<unsigned char*>(AllocateBlock(8 + i % 200));
                 std::memset(blocks[i], int(i % 251), 8 + i % 200);
             }
     };
@@ -73,7 +73,7 @@ TEST(Memory, PagesWithoutBlocksAreGivenBack)
     const std::size_t before = resident();
     for (std::size_t i = 0; i < blocks.size(); ++i)
         if (i % 10'000 != 0)
-            FEFreeN(std::exchange(blocks[i], nullptr), 8 + i % 200);
+            ReleaseBlock(std::exchange(blocks[i], nullptr), 8 + i % 200);
     FreePages::giveBack();
     if (SmallBlocks::serves(8)) {
         EXPECT_LT(resident() + (20 << 20), before);
@@ -82,7 +82,7 @@ TEST(Memory, PagesWithoutBlocksAreGivenBack)
     for (std::size_t i = 0; i < blocks.size(); ++i) {
         for (std::size_t byte = 0; byte < 8 + i % 200; ++byte)
             ASSERT_EQ(blocks[i][byte], i % 251);
-        FEFreeN(blocks[i], 8 + i % 200);
+        ReleaseBlock(blocks[i], 8 + i % 200);
     }
 }
 
@@ -111,13 +111,13 @@ TEST(Memory, ThreadsDoNotShareFreeBlocks)
 
 TEST(Memory, ImpossibleSizesThrow)
 {
-    EXPECT_THROW(FEAllocN(SIZE_MAX - 1000), std::bad_alloc);
+    EXPECT_THROW(AllocateBlock(SIZE_MAX - 1000), std::bad_alloc);
 }
 
-struct Counted : FERefCountedObject
+struct Counted : CountedObject
 {
     explicit Counted(int& live) : live(live) { ++live; }
-    Counted(Counted const& other) : FERefCountedObject(other), live(other.live) { ++live; }
+    Counted(Counted const& other) : CountedObject(other), live(other.live) { ++live; }
     ~Counted() override { --live; }
 
     int& live;
@@ -129,16 +129,16 @@ struct CountedMore : Counted
     char room[100] = {};
 };
 
-TEST(FERef, TheLastHolderReleases)
+TEST(CountedRef, TheLastHolderReleases)
 {
-    const std::size_t before = zgetinuse();
+    const std::size_t before = BytesInUse();
     int live = 0;
     {
-        auto first = FERef<CountedMore>::make(live);
+        auto first = CountedRef<CountedMore>::make(live);
         EXPECT_EQ(first->getRefCount(), 1);
-        FERef<Counted> second = first;
+        CountedRef<Counted> second = first;
         EXPECT_EQ(first->getRefCount(), 2);
-        const FERef<Counted> copy = FERef<Counted>::make(*second);
+        const CountedRef<Counted> copy = CountedRef<Counted>::make(*second);
         EXPECT_EQ(copy->getRefCount(), 1);
         first = nullptr;
         second = *&second;
@@ -147,11 +147,11 @@ TEST(FERef, TheLastHolderReleases)
 
         Counted* const bare = second.detach();
         EXPECT_FALSE(second);
-        second = FERef<Counted>::adopt(bare);
+        second = CountedRef<Counted>::adopt(bare);
         EXPECT_EQ(live, 2);
     }
     EXPECT_EQ(live, 0);
-    EXPECT_EQ(zgetinuse(), before);
+    EXPECT_EQ(BytesInUse(), before);
 }
 
 }

@@ -1,34 +1,34 @@
-#include "Foundation/NPolygon.h"
+#include "Foundation/ClipPolygon.h"
 #include "Foundation/Transform2D.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-NPoint pixel(int x, int y)
+Point pixel(int x, int y)
 {
     return {x * 16, y * 16};
 }
 
 // Of points in pixels.
-NPolygon polygon(std::initializer_list<NPoint> pixels)
+ClipPolygon polygon(std::initializer_list<Point> pixels)
 {
-    NArray<NPoint> points;
-    for (NPoint const point : pixels)
+    Array<Point> points;
+    for (Point const point : pixels)
         points.add(pixel(point.x, point.y));
-    NPolygon result;
+    ClipPolygon result;
     result.setPoints(points, Transform2D());
     return result;
 }
 
-NRect pixels(int left, int top, int right, int bottom)
+Rect pixels(int left, int top, int right, int bottom)
 {
     return {left * 16, top * 16, right * 16, bottom * 16};
 }
 
 TEST(Polygon, KnowsItsShape)
 {
-    const NPolygon square = polygon({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+    const ClipPolygon square = polygon({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
     EXPECT_TRUE(square.isRect());
     EXPECT_EQ(square.area(), 100);
     EXPECT_EQ(square.getBounds(), pixels(0, 0, 10, 10));
@@ -39,8 +39,8 @@ TEST(Polygon, KnowsItsShape)
 
 TEST(Polygon, ClipsToRectangles)
 {
-    const NPolygon triangle = polygon({{0, 0}, {20, 0}, {0, 20}});
-    NPolygon result;
+    const ClipPolygon triangle = polygon({{0, 0}, {20, 0}, {0, 20}});
+    ClipPolygon result;
     ASSERT_TRUE(triangle.clipToRect(pixels(0, 0, 10, 10), result));
     EXPECT_TRUE(result.isRect());
     EXPECT_EQ(result.area(), 100);
@@ -50,24 +50,24 @@ TEST(Polygon, ClipsToRectangles)
 
     EXPECT_FALSE(triangle.clipToRect(pixels(30, 30, 40, 40), result));
     EXPECT_EQ(result.getPoints().size(), 3u);
-    EXPECT_FALSE(triangle.clipToRect(InvertedNRect, result));
+    EXPECT_FALSE(triangle.clipToRect(InvertedRect, result));
 
-    const NPolygon square = polygon({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+    const ClipPolygon square = polygon({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
     ASSERT_TRUE(square.clipToRect(pixels(3, 4, 50, 50), result));
     EXPECT_TRUE(result.isRect());
     EXPECT_EQ(result.getBounds(), pixels(3, 4, 10, 10));
-    result.setRect(InvertedNRect, Transform2D());
+    result.setRect(InvertedRect, Transform2D());
     EXPECT_FALSE(result.clipToRect(pixels(0, 0, 5, 5), result));
 }
 
 TEST(Polygon, IntersectsWithConvexOnes)
 {
     // The first three points of the clip polygon lie on one line, in both directions.
-    const NPolygon subject = polygon({{0, 10}, {10, 0}, {20, 10}, {10, 20}});
-    for (NPolygon const& clip :
+    const ClipPolygon subject = polygon({{0, 10}, {10, 0}, {20, 10}, {10, 20}});
+    for (ClipPolygon const& clip :
          {polygon({{10, 0}, {10, 5}, {10, 30}, {40, 15}}), polygon({{40, 15}, {10, 30}, {10, 5}, {10, 0}})}) {
-        NPolygon result;
-        ASSERT_TRUE(NPolygon::intersect(clip, subject, result));
+        ClipPolygon result;
+        ASSERT_TRUE(ClipPolygon::intersect(clip, subject, result));
         EXPECT_NEAR(result.area(), 100, 1);
         EXPECT_GE(result.getBounds().left, pixel(10, 0).x);
     }
@@ -75,13 +75,15 @@ TEST(Polygon, IntersectsWithConvexOnes)
 
 TEST(Polygon, LinesMeet)
 {
-    NPoint point;
-    EXPECT_TRUE(NPolygon::getLineIntersection({pixel(0, 5), pixel(1, 5)}, {pixel(3, 0), pixel(3, 1)}, point));
+    Point point;
+    EXPECT_TRUE(
+        ClipPolygon::getLineIntersection({pixel(0, 5), pixel(1, 5)}, {pixel(3, 0), pixel(3, 1)}, point));
     EXPECT_EQ(point, pixel(3, 5));
-    EXPECT_TRUE(NPolygon::getLineIntersection({pixel(0, 0), pixel(4, 4)}, {pixel(0, 8), pixel(8, 0)}, point));
+    EXPECT_TRUE(
+        ClipPolygon::getLineIntersection({pixel(0, 0), pixel(4, 4)}, {pixel(0, 8), pixel(8, 0)}, point));
     EXPECT_EQ(point, pixel(4, 4));
     EXPECT_FALSE(
-        NPolygon::getLineIntersection({pixel(0, 0), pixel(4, 4)}, {pixel(1, 0), pixel(5, 4)}, point));
+        ClipPolygon::getLineIntersection({pixel(0, 0), pixel(4, 4)}, {pixel(1, 0), pixel(5, 4)}, point));
 }
 
 }

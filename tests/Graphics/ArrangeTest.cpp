@@ -1,14 +1,14 @@
 #include "Graphics/Editing/Arrange.h"
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Editing/Selection.h"
 #include "Graphics/Editing/ElementStyles.h"
 #include "Graphics/Editing/NewElement.h"
 #include "Graphics/Editing/SelectedElements.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Support/BoxText.h"
 
 #include <functional>
@@ -33,9 +33,9 @@ protected:
         int position = 0, number = 0;
         selection.clearSegments();
         visit(*box, [&](Box const& point) {
-            position = point.ncharOffsetInAncestor(box.get());
+            position = point.characterOffsetInAncestor(box.get());
             if (std::ranges::find(points, number++) != points.end())
-                selection.segments.include(position, position + point.nChars);
+                selection.segments.include(position, position + point.characterCount);
         });
         selection.restructureAndCompute(eRetryNearest);
     }
@@ -111,9 +111,9 @@ TEST_F(ArrangeTest, DrawsBesideWhateverIsThere)
         box = MakeBoxDataBox(test::boxFromText("GraphicsBox[" + content + "]"));
         layOut();
         selection.reset(box.get(), nullptr);
-        auto& graphic = static_cast<GraphEditRootBox&>(*StripWrapperBoxes(box.get()));
+        auto& graphic = static_cast<GraphicRoot&>(*StripWrapperBoxes(box.get()));
         AddElement(graphic,
-                   BoxFromBoxExpr(ParseStringToExpr("DiskBox[{3, 3}]").get(), BoxContext::Graphics2D));
+                   BoxFromExpression(ParseStringToExpr("DiskBox[{3, 3}]").get(), BoxContext::Graphics2D));
         const std::string before = content.front() == '{' ? content.substr(1, content.size() - 2) : content;
         EXPECT_EQ(this->content(), "{" + before + ", DiskBox[{3, 3}]}");
     }
@@ -127,7 +127,7 @@ TEST_F(ArrangeTest, PutsPicturesIntoAnEmptyFigureOnly)
         box = MakeBoxDataBox(test::boxFromText("GraphicsBox[" + std::string(content) + "]"));
         layOut();
         selection.reset(box.get(), nullptr);
-        selection.setRange(0, box->nChars);
+        selection.setRange(0, box->characterCount);
         selection.restructureAndCompute(eRetryNearest);
         EXPECT_EQ(TakesElements(selection, *picture), isTaken) << content;
     }
@@ -142,9 +142,9 @@ TEST_F(ArrangeTest, FillsNoTexts)
         layOut();
         selection.reset(box.get(), nullptr);
         Box const& content = *StripWrapperBoxes(box.get())->child(0);
-        const int start = content.child(1)->ncharOffsetInAncestor(box.get());
+        const int start = content.child(1)->characterOffsetInAncestor(box.get());
         selection.clearSegments();
-        selection.segments.include(start, start + content.child(1)->nChars);
+        selection.segments.include(start, start + content.child(1)->characterCount);
         selection.restructureAndCompute(eRetryNearest);
         EXPECT_EQ(CountStyledElements(selection, StyleOfDirective(red.get())).able, able) << element;
     }
@@ -164,18 +164,18 @@ TEST_F(ArrangeTest, ShowsWhatIsPasted)
         select({0});
         for (int copies = 0; copies < 2; ++copies) {
             EXPECT_TRUE(PasteElements(
-                selection, BoxFromBoxExpr(ParseStringToExpr(pasted).get(), BoxContext::Graphics2D)));
+                selection, BoxFromExpression(ParseStringToExpr(pasted).get(), BoxContext::Graphics2D)));
             layOut();
             EXPECT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "");
             selection.restructureAndCompute(eRetryNearest);
             const std::vector<SelectedElement> elements = SelectedElements(selection);
             EXPECT_FALSE(elements.empty());
             for (SelectedElement const& each : elements) {
-                DrawingWorld world;
-                BoxComputeRootOffset(each.element, world);
-                ForEachElementPoint(*each.element, world, [&](ElementPoint const& point) {
-                    Coord2D place;
-                    world.frame().inverseKind(CoordinateKind::Plain).mapPoint(point.shown, place);
+                CoordinateFrames frames;
+                BoxComputeRootOffset(each.element, frames);
+                ForEachElementPoint(*each.element, frames, [&](ElementPoint const& point) {
+                    FloatPoint place;
+                    frames.frame().inverseKind(CoordinateKind::Plain).mapPoint(point.shown, place);
                     EXPECT_NEAR(place.x, 0.5, 0.6);
                     EXPECT_NEAR(place.y, 0.5, 0.6);
                 });
@@ -227,15 +227,15 @@ TEST_F(ArrangeTest, KeepsTheLookOfWhatNoAxesTell)
         selection.reset(box.get(), nullptr);
         select({0});
         EXPECT_TRUE(PasteElements(
-            selection, BoxFromBoxExpr(ParseStringToExpr(pasted).get(), BoxContext::Graphics2D), units));
+            selection, BoxFromExpression(ParseStringToExpr(pasted).get(), BoxContext::Graphics2D), units));
         layOut();
         selection.restructureAndCompute(eRetryNearest);
         const std::vector<SelectedElement> elements = SelectedElements(selection);
         ASSERT_FALSE(elements.empty());
         std::vector<FloatPoint> points;
-        DrawingWorld world;
-        BoxComputeRootOffset(elements.front().element, world);
-        ForEachElementPoint(*elements.front().element, world,
+        CoordinateFrames frames;
+        BoxComputeRootOffset(elements.front().element, frames);
+        ForEachElementPoint(*elements.front().element, frames,
                             [&](ElementPoint const& point) { points.push_back(point.shown); });
         if (!elements.front().element->isText())
             EXPECT_NEAR(points.back().x - points.front().x, across, 1);

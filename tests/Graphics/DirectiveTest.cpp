@@ -23,15 +23,15 @@ struct Reading
 
 Reading read(char const* directive)
 {
-    sCellStyle* style = CellStyleWithoutValues(GetBaseCellStyle());
+    CellStyle* style = CellStyleWithNothingSet(GetBaseCellStyle());
     ErrorList errors;
     Reading reading;
     reading.isRead = ReadDirective(ParseStringToExpr(directive).get(), style, errors);
     for (ErrorMessage const& error : errors)
         reading.errors.push_back(error.number);
-    NoteCommandDataArray rules;
-    GetCellStyleOptionFullForm(style, EverySetOption, rules);
-    for (NoteCommandData const& rule : rules)
+    OptionRuleArray rules;
+    GetCellStyleRules(style, EverySetOption, rules);
+    for (OptionRule const& rule : rules)
         reading.set += (reading.set.empty() ? "" : ", ") + std::string(CommandName(rule.command)) + " " +
                        ExprToString(rule.value.get());
     return reading;
@@ -95,10 +95,10 @@ TEST(DirectiveTest, LeavesTheStyleAloneWhenItIsWrong)
 
 TEST(DirectiveTest, IsWrittenFromOptions)
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     struct
     {
-        NMenuCommand option;
+        CommandOrOption option;
         char const *value, *exponent, *directive;
     } const cases[] = {
         {Thickness, "Absolute[1]", nullptr, "AbsoluteThickness[1]"},
@@ -124,7 +124,7 @@ TEST(DirectiveTest, IsWrittenFromOptions)
 }
 
 // The style of an element where these rules hold around it.
-sCellStyle* with(sCellStyle* around, std::span<ExprObject const* const> rules)
+CellStyle* with(CellStyle* around, std::span<ExprObject const* const> rules)
 {
     return ReadCellStyleFromExprs(rules, around);
 }
@@ -169,29 +169,28 @@ TEST(DirectiveTest, WrittenStylesReadTheSame)
     };
     for (int round = 0; round < 1000; ++round) {
         const std::vector<ExprObject const*> own = someRules();
-        sCellStyle* const around = with(GetBaseCellStyle(), someRules());
-        sCellStyle* const options = with(CellStyleWithoutValues(GetBaseCellStyle()), own);
+        CellStyle* const around = with(GetBaseCellStyle(), someRules());
+        CellStyle* const options = with(CellStyleWithNothingSet(GetBaseCellStyle()), own);
         const BoxTypeNumber element = elements[random() % std::size(elements)];
         const auto [directives, rest] = WriteAsDirectives(options, BoxContext::Graphics2D, element);
         std::vector<ExprObject const*> written;
         for (ExprRef const& directive : directives)
             written.push_back(directive.get());
-        sCellStyle* const again = MergeCellStyleValues(with(around, written), rest);
-        sCellStyle* const wanted = MergeCellStyleValues(around, options);
+        CellStyle* const again = MergeCellStyleValues(with(around, written), rest);
+        CellStyle* const wanted = MergeCellStyleValues(around, options);
         std::string trace;
         for (ExprObject const* const rule : own)
             trace += ExprToString(rule) + "; ";
         for (ExprObject const* const rule : written)
             trace += "\n" + ExprToString(rule);
-        for (NMenuCommand option = firstPublicCellStyleCom; option <= lastPublicCellStyleCom;
+        for (CommandOrOption option = firstPublicStyleOption; option <= lastPublicStyleOption;
              option = option + 1) {
             const std::string_view name = CommandName(option);
             const bool isShown =
                 name.find("Back") == name.npos &&
-                (!name.starts_with("Edge") || GetCellStyleBool(wanted, CellStyleCommand::DrawEdges)) &&
-                (!name.starts_with("FrontFace") ||
-                 GetCellStyleBool(wanted, CellStyleCommand::DrawFrontFaces));
-            FullFormPlusCache const* const value = CellStyleOptionValue(wanted, option);
+                (!name.starts_with("Edge") || GetCellStyleBool(wanted, StyleOption::DrawEdges)) &&
+                (!name.starts_with("FrontFace") || GetCellStyleBool(wanted, StyleOption::DrawFrontFaces));
+            OptionValue const* const value = CellStyleOptionValue(wanted, option);
             const bool isCompared = value && isShown && IsDrawnWith(KindOfElement(element), option);
             ExprObject const* const read =
                 isCompared ? CellStyleOptionValue(again, option)->value() : nullptr;

@@ -1,7 +1,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Editing/Selection.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -11,7 +11,7 @@
 #include "Graphics/Editing/ElementAt.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics/SettingsByHand.h"
 #include "Graphics2D/GraphicsBox.h"
 #include "Options/CommandNumbers.h"
@@ -30,20 +30,20 @@ protected:
         FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
         return box;
     }
-    static std::vector<GraphEditRootBox*> graphicsIn(Box& box)
+    static std::vector<GraphicRoot*> graphicsIn(Box& box)
     {
         if (box.isGraphicsRoot())
-            return {static_cast<GraphEditRootBox*>(&box)};
-        std::vector<GraphEditRootBox*> all;
+            return {static_cast<GraphicRoot*>(&box)};
+        std::vector<GraphicRoot*> all;
         for (BoxSlot const& child : box.children())
             if (child)
                 std::ranges::copy(graphicsIn(*child), std::back_inserter(all));
         return all;
     }
-    static GraphEditRootBox& graphicIn(Box& box) { return *graphicsIn(box).front(); }
-    static NPoint shownAt(DrawingWorld const& world, double x, double y)
+    static GraphicRoot& graphicIn(Box& box) { return *graphicsIn(box).front(); }
+    static Point shownAt(CoordinateFrames const& frames, double x, double y)
     {
-        const FloatPoint place = world.PointToScreen({.plain = {x, y}});
+        const FloatPoint place = frames.pointToDrawing({.plain = {x, y}});
         return {PointsToFixCoord(place.x), PointsToFixCoord(place.y)};
     }
 };
@@ -71,16 +71,16 @@ TEST_F(GraphicEditingTest, ReplacesWholeElements)
     };
     for (auto const& each : cases) {
         BoxSlot box = laidOut("GraphicsBox[" + std::string(each.content) + "]");
-        GraphEditRootBox& graphic = graphicIn(*box);
+        GraphicRoot& graphic = graphicIn(*box);
         BoxSlot added;
         if (*each.added)
-            added = BoxFromBoxExpr(ParseStringToExpr(each.added).get(), BoxContext::Graphics2D);
+            added = BoxFromExpression(ParseStringToExpr(each.added).get(), BoxContext::Graphics2D);
         CharacterRange selected;
         BoxSlot& slot = box->children()[0];
         EXPECT_TRUE(graphic.replace(slot, each.left, each.right, added, selected, nullptr)) << each.content;
         EXPECT_EQ(test::expressionText(graphic), "GraphicsBox[" + std::string(each.after) + "]");
         EXPECT_EQ(selected, (CharacterRange{each.selected, 0})) << each.after;
-        box->recomputeFlags();
+        box->recomputeMarks();
         FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
         EXPECT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "") << each.after;
     }
@@ -89,8 +89,8 @@ TEST_F(GraphicEditingTest, ReplacesWholeElements)
 TEST_F(GraphicEditingTest, ChangesOptionsOfBothKindsByTheSameNumbers)
 {
     BoxSlot box = laidOut("GraphicsBox[LineBox[{{0, 0}, {1, 1}}], ImageSize -> 100]");
-    GraphEditRootBox& graphic = graphicIn(*box);
-    const NoteCommandData size = {NMenuCommand::GraphicsBoxOptionsImageSize, false, MakeIntegerExpr(200)};
+    GraphicRoot& graphic = graphicIn(*box);
+    const OptionRule size = {CommandOrOption::GraphicsBoxOptionsImageSize, false, MakeIntegerExpr(200)};
     EXPECT_TRUE(ChangeGraphicOptions(graphic, {&size, 1}));
     EXPECT_FALSE(ChangeGraphicOptions(graphic, {&size, 1}));
     FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
@@ -103,8 +103,8 @@ TEST_F(GraphicEditingTest, KnowsTheCoordinatesUnderAPoint)
     BoxSlot box = laidOut("RowBox[{\"x\", GraphicsBox[LineBox[{{0, 0}, {10, 10}}], ImageSize -> 100, "
                           "PlotRange -> {{0, 10}, {0, 20}}, AspectRatio -> 1]}]");
     Box const& graphic = *box->child(box->childCount() - 1)->child(0);
-    const NPoint corner = graphic.pointOffsetInAncestor();
-    const NPoint middle = {corner.x + graphic.width / 2, corner.y + (graphic.descent - graphic.ascent) / 2};
+    const Point corner = graphic.pointOffsetInAncestor();
+    const Point middle = {corner.x + graphic.width / 2, corner.y + (graphic.descent - graphic.ascent) / 2};
     const GraphicsPoint found = GraphicsAt(*box, middle);
     EXPECT_EQ(found.graphic, &graphic);
     EXPECT_NEAR(found.plain.x, 5, 0.1);
@@ -151,16 +151,16 @@ TEST_F(GraphicEditingTest, MovesTheElementUnderThePointer)
                    ", ImagePadding->0, ImageSize->{100, 100}, PlotRange->{{0, 10}, {0, 10}}]";
         };
         BoxSlot box = laidOut(graphicWith(each.element));
-        GraphEditRootBox& graphic = graphicIn(*box);
-        DrawingWorld world;
-        graphic.pushTransform(world, {});
-        GraphEditBox const* const element =
-            ElementAt(graphic, shownAt(world, each.pressed.x, each.pressed.y));
-        const auto press = element ? PressElements({{const_cast<GraphEditBox*>(element), 0, {}}}) : nullptr;
+        GraphicRoot& graphic = graphicIn(*box);
+        CoordinateFrames frames;
+        graphic.pushTransform(frames, {});
+        GraphicElement const* const element =
+            ElementAt(graphic, shownAt(frames, each.pressed.x, each.pressed.y));
+        const auto press = element ? PressElements({{const_cast<GraphicElement*>(element), 0, {}}}) : nullptr;
         ASSERT_EQ(bool(press), *each.after != 0) << each.element;
         if (!press)
             continue;
-        constexpr NPoint way = {20 * FixCoordsPerPoint, -10 * FixCoordsPerPoint};
+        constexpr Point way = {20 * FixCoordsPerPoint, -10 * FixCoordsPerPoint};
         // Each step counts from the click.
         press->dragTo(*box, {{}, {way.x / 2, way.y * 3}});
         press->dragTo(*box, {{}, way});
@@ -196,13 +196,13 @@ TEST_F(GraphicEditingTest, MovesTheChosenPoints)
     for (auto const& each : cases) {
         BoxSlot box = laidOut("GraphicsBox[" + std::string(each.element) +
                               ", ImagePadding->0, ImageSize->{100, 100}, PlotRange->{{0, 10}, {0, 10}}]");
-        GraphEditRootBox& graphic = graphicIn(*box);
+        GraphicRoot& graphic = graphicIn(*box);
         Selection selection(box.get(), nullptr);
-        const int start = graphic.child(0)->ncharOffsetInAncestor(box.get());
+        const int start = graphic.child(0)->characterOffsetInAncestor(box.get());
         selection.setSegment(start + each.left, start + each.right);
         const auto press = PressElements(SelectedElements(selection));
         ASSERT_TRUE(press) << each.element;
-        constexpr NPoint way = {20 * FixCoordsPerPoint, -10 * FixCoordsPerPoint};
+        constexpr Point way = {20 * FixCoordsPerPoint, -10 * FixCoordsPerPoint};
         press->dragTo(*box, {{}, way, each.isConstrained});
         EXPECT_EQ(test::expressionText(*graphic.child(0)), each.after) << each.element;
     }
@@ -224,8 +224,8 @@ TEST_F(GraphicEditingTest, MovesSharedPointsWithWhatElementsHaveThemselves)
         BoxSlot box =
             laidOut("GraphicsBox[GraphicsComplexBox[{{1, 1}, {4, 4}}, " + std::string(each.element) +
                     "], ImagePadding->0, ImageSize->{100, 100}, PlotRange->{{0, 10}, {0, 10}}]");
-        auto& element = static_cast<GraphEditBox&>(*graphicIn(*box).child(0)->child(0));
-        const NRect before = RectOfElement(element);
+        auto& element = static_cast<GraphicElement&>(*graphicIn(*box).child(0)->child(0));
+        const Rect before = RectOfElement(element);
         const auto press = PressElements({{&element, 0, {}}});
         ASSERT_TRUE(press) << each.element;
         for (const int step : {1, 2}) {
@@ -272,9 +272,9 @@ TEST_F(GraphicEditingTest, DeletesTheChosenPoints)
     for (auto const& each : cases) {
         BoxSlot box = MakeBoxDataBox(test::boxFromText("GraphicsBox[" + std::string(each.content) + "]"));
         FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
-        GraphEditRootBox& graphic = graphicIn(*box);
+        GraphicRoot& graphic = graphicIn(*box);
         Selection selection(box.get(), nullptr);
-        const int start = graphic.child(0)->ncharOffsetInAncestor(box.get());
+        const int start = graphic.child(0)->characterOffsetInAncestor(box.get());
         selection.clearSegments();
         for (SelectionSegment const& chosen : each.chosen)
             selection.segments.include(start + chosen.left, start + chosen.right);
@@ -302,15 +302,15 @@ TEST_F(GraphicEditingTest, MakesTextsAndGraphicsInItWider)
     for (auto const& each : cases) {
         BoxSlot box = laidOut("GraphicsBox[" + std::string(each.inset) +
                               ", ImagePadding->0, ImageSize->{100, 100}, PlotRange->{{0, 10}, {0, 10}}]");
-        GraphEditRootBox& graphic = graphicIn(*box);
-        auto& inset = static_cast<GraphEditBox&>(*graphic.child(0));
-        const NRect before = RectOfElement(inset);
+        GraphicRoot& graphic = graphicIn(*box);
+        auto& inset = static_cast<GraphicElement&>(*graphic.child(0));
+        const Rect before = RectOfElement(inset);
         const auto press = PressElementHandle({{&inset, 0, {}}}, before, RectHandle::Right);
         ASSERT_TRUE(press) << each.inset;
         press->dragTo(*box, {{}, {20 * FixCoordsPerPoint, 0}});
         press->end(*box);
         FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
-        const NRect after = RectOfElement(static_cast<GraphEditBox&>(*graphicIn(*box).child(0)));
+        const Rect after = RectOfElement(static_cast<GraphicElement&>(*graphicIn(*box).child(0)));
         EXPECT_NEAR(after.left, before.left, FixCoordsPerPoint / 2) << each.inset;
         EXPECT_NEAR(after.right, before.right + 20 * FixCoordsPerPoint, FixCoordsPerPoint / 2) << each.inset;
         const std::string written = test::expressionText(*graphicIn(*box).child(0)), size = each.size;
@@ -324,20 +324,20 @@ TEST_F(GraphicEditingTest, MovesAxesAndTheEpilog)
     BoxSlot box =
         laidOut("GraphicsBox[{}, ImagePadding->0, ImageSize->{100, 100}, PlotRange->{{0, 10}, {0, 10}}, "
                 "Axes->True, Epilog->DiskBox[{5, 5}, 1]]");
-    GraphEditRootBox& graphic = graphicIn(*box);
-    DrawingWorld world;
-    BoxComputeRootOffset(graphic.child(0), world);
-    const AxesAtPoint axes = AxesAt(static_cast<GraphicsBox&>(graphic), shownAt(world, 7, 0));
+    GraphicRoot& graphic = graphicIn(*box);
+    CoordinateFrames frames;
+    BoxComputeRootOffset(graphic.child(0), frames);
+    const AxesAtPoint axes = AxesAt(static_cast<GraphicsBox&>(graphic), shownAt(frames, 7, 0));
     EXPECT_TRUE(axes.across && !axes.up);
     const auto axis = PressAxes(static_cast<GraphicsBox&>(graphic), axes);
     axis->dragTo(*box, {{}, {0, -30 * FixCoordsPerPoint}});
     axis->end(*box);
 
-    world = {};
-    graphic.pushTransform(world, {});
-    GraphEditBox const* const disk = ElementAt(graphic, shownAt(world, 5, 5));
+    frames = {};
+    graphic.pushTransform(frames, {});
+    GraphicElement const* const disk = ElementAt(graphic, shownAt(frames, 5, 5));
     ASSERT_TRUE(disk);
-    const auto press = PressElements({{const_cast<GraphEditBox*>(disk), 0, {}}});
+    const auto press = PressElements({{const_cast<GraphicElement*>(disk), 0, {}}});
     press->dragTo(*box, {{}, {20 * FixCoordsPerPoint, 0}});
     press->end(*box);
     FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
@@ -351,10 +351,9 @@ TEST_F(GraphicEditingTest, GivesWhatTheUserHasSetToTheGraphicsThatComeInstead)
     const BoxSlot old =
         test::boxFromText("RowBox[{GraphicsBox[{}, ImageSize -> 10], GraphicsBox[{}, ImageSize -> 20], "
                           "GraphicsBox[{}, ImageSize -> 30], GraphicsBox[{}, ImageSize -> 40]}]");
-    const NoteCommandData changes[] = {
-        {NMenuCommand::GraphicsBoxOptionsImageSize, false, MakeIntegerExpr(200)},
-        {NMenuCommand::GraphicsBoxOptionsAxes, false, Symbol::True}};
-    const std::vector<GraphEditRootBox*> graphics = graphicsIn(*old);
+    const OptionRule changes[] = {{CommandOrOption::GraphicsBoxOptionsImageSize, false, MakeIntegerExpr(200)},
+                                  {CommandOrOption::GraphicsBoxOptionsAxes, false, Symbol::True}};
+    const std::vector<GraphicRoot*> graphics = graphicsIn(*old);
     ASSERT_EQ(graphics.size(), 4u);
     for (const int changed : {1, 3})
         ChangeGraphicOptions(*graphics[changed], changes);

@@ -1,29 +1,29 @@
 // A graphic that is drawn from the picture it keeps looks as the graphic itself does.
-#include "Boxes/FormatInfo.h"
-#include "Boxes/Traversal.h"
-#include "Drawing/NGraphics.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/FormatPass.h"
+#include "Drawing/Graphics.h"
+#include "Images/BitmapDrawing.h"
 #include "Images/BitmapText.h"
-#include "Images/OffscreenWorld.h"
 #include "Images/PixelAccess.h"
 #include "Support/BoxText.h"
 
 namespace {
 
-constexpr NRect Page = {0, 0, PointsToFixCoord(120), PointsToFixCoord(120)};
+constexpr Rect Page = {0, 0, PointsToFixCoord(120), PointsToFixCoord(120)};
 
-FERef<NBitmap> drawn(Box& box, RGBColor const& ground = {0xFFFF, 0xFFFF, 0xFFFF})
+CountedRef<Bitmap> drawn(Box& box, RGBColor const& ground = {0xFFFF, 0xFFFF, 0xFFFF})
 {
-    OffscreenWorld world;
-    EXPECT_TRUE(BeginDrawingToBitmap(world, Page, false));
-    world.targetGraphics->setForeground(ground);
-    world.targetGraphics->paintRect(Page);
-    DrawBox(*world.targetGraphics, box, 0, box.ascent, {}, Page);
-    EndDrawingToBitmap(world);
-    return std::move(world.targetBitmap);
+    BitmapDrawing frames;
+    EXPECT_TRUE(BeginDrawingToBitmap(frames, Page, false));
+    frames.targetGraphics->setForeground(ground);
+    frames.targetGraphics->paintRect(Page);
+    DrawBox(*frames.targetGraphics, box, 0, box.ascent, {}, Page);
+    EndDrawingToBitmap(frames);
+    return std::move(frames.targetBitmap);
 }
 
-FERef<NBitmap> drawnTwice(std::string const& options, std::string const& settings,
-                          RGBColor const& ground = {0xFFFF, 0xFFFF, 0xFFFF})
+CountedRef<Bitmap> drawnTwice(std::string const& options, std::string const& settings,
+                              RGBColor const& ground = {0xFFFF, 0xFFFF, 0xFFFF})
 {
     BoxSlot box = test::boxFromText("StyleBox[GraphicsBox[{RGBColor[1, 0, 0], LineBox[{{0, 0}, {1, 1}}]}, "
                                     "ImageSize -> {100, 100}" +
@@ -33,7 +33,7 @@ FERef<NBitmap> drawnTwice(std::string const& options, std::string const& setting
     return drawn(*box, ground);
 }
 
-int differentPixels(NBitmap const& a, NBitmap const& b)
+int differentPixels(Bitmap const& a, Bitmap const& b)
 {
     int count = 0;
     for (int y = 0; y < FixCoordToPoints(Page.bottom); ++y)
@@ -45,21 +45,21 @@ int differentPixels(NBitmap const& a, NBitmap const& b)
 TEST(KeptPicture, LooksAsTheGraphicDoes)
 {
     for (RGBColor const& ground : {RGBColor{0xFFFF, 0xFFFF, 0xFFFF}, RGBColor{0xEEEE, 0xEEEE, 0xEEEE}}) {
-        const FERef<NBitmap> direct = drawnTwice("", "CacheGraphics -> False", ground);
+        const CountedRef<Bitmap> direct = drawnTwice("", "CacheGraphics -> False", ground);
         EXPECT_EQ(differentPixels(*direct, *drawnTwice("", "CacheGraphics -> True", ground)), 0);
     }
 }
 
 TEST(KeptPicture, ComesFromTheFileUntilSomethingElseIsShown)
 {
-    const FERef<NBitmap> direct = drawnTwice("", "CacheGraphics -> False");
-    OffscreenWorld grey;
+    const CountedRef<Bitmap> direct = drawnTwice("", "CacheGraphics -> False");
+    BitmapDrawing grey;
     ASSERT_TRUE(BeginDrawingToBitmap(grey, {0, 0, PointsToFixCoord(100), PointsToFixCoord(100)}, false));
     EndDrawingToBitmap(grey);
-    const NoteStreamHandle text(OpenNoteStream(true, nullptr, false, "w"));
+    const TextStreamHandle text(OpenTextStream(true, nullptr, false, "w"));
     WriteBitmapStringForm(grey.targetBitmap.get(), text.get(), true, false);
     const std::string rule =
-        ", ImageCache -> GraphicsData[\"Bitmap\", " + std::string(GetNoteStreamText(text.get())) + "]";
+        ", ImageCache -> GraphicsData[\"Bitmap\", " + std::string(GetTextStreamText(text.get())) + "]";
     EXPECT_GT(differentPixels(*direct, *drawnTwice(rule, "CacheGraphics -> Automatic")), 50);
     EXPECT_EQ(differentPixels(*direct, *drawnTwice(", ImageCache -> 5", "CacheGraphics -> Automatic")), 0);
 }
@@ -72,10 +72,10 @@ TEST(KeptPicture, GoesIntoFilesThatMayHoldIt)
         BoxSlot box = test::boxFromText(text);
         FormatBox(box, DefaultSheetStyle("Output"));
         drawn(*box);
-        const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-        SetNoteStreamClientFlag(stream.get(), holdsPictures);
-        box->writeToNoteStream(stream.get(), {});
-        return std::string(GetNoteStreamText(stream.get()));
+        const TextStreamHandle stream(OpenTextStream(true, nullptr, false, "w"));
+        SetTextStreamWritesFileOutlineCache(stream.get(), holdsPictures);
+        box->writeToTextStream(stream.get(), {});
+        return std::string(GetTextStreamText(stream.get()));
     };
     const std::string file = written(source + std::string("True]"), true);
     EXPECT_NE(file.find("ImageCache->GraphicsData["), file.npos) << file;

@@ -1,9 +1,9 @@
 // What graphics look like, by the calls that draw them.
-#include "Boxes/FormatInfo.h"
-#include "Boxes/Traversal.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/FormatPass.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Graphics/ForEachGraphic.h"
 #include "Graphics/PaperLooks.h"
 #include "Support/BoxText.h"
@@ -23,7 +23,7 @@ std::string drawn(std::string const& source)
 {
     const BoxSlot box = laidOut(source);
     DumpGraphics graphics;
-    DrawBox(graphics, *box, 0, box->ascent, {}, LargeNRect);
+    DrawBox(graphics, *box, 0, box->ascent, {}, LargeRect);
     return graphics.takeText();
 }
 
@@ -103,7 +103,7 @@ TEST(GraphicsLooks, KeepWhatTranslucentAreasShowInPostScript)
         PostScriptGraphics graphics(nullptr, PostScriptOutput::Picture);
         graphics.startDocument();
         graphics.startPage({0, 0, 400 * FixCoordsPerPoint, 400 * FixCoordsPerPoint}, 1);
-        DrawBox(graphics, *box, 0, box->ascent, {}, LargeNRect);
+        DrawBox(graphics, *box, 0, box->ascent, {}, LargeRect);
         graphics.endPage(1);
         graphics.endDocument(1);
         return std::string(graphics.getStreamData()->text()).find("colorimage") != std::string::npos;
@@ -140,7 +140,7 @@ TEST(GraphicsLooks, TellWhatWasMadeForPaper)
     };
     for (auto const& [source, isForPaper] : cases) {
         const BoxSlot box = laidOut(source);
-        ForEachGraphic(*box, [&](GraphEditRootBox const& graphic) {
+        ForEachGraphic(*box, [&](GraphicRoot const& graphic) {
             EXPECT_EQ(IsMadeForPaper(graphic, darkPage), isForPaper) << source;
         });
     }

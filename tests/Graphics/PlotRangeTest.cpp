@@ -1,6 +1,6 @@
 #include "Graphics/Ranges/PlotRange.h"
 #include "Expressions/ParseExpr.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
 
 #include <gtest/gtest.h>
 

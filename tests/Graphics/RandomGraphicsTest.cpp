@@ -1,8 +1,8 @@
 // Graphics that nobody would make, but a file may hold: they are laid out, drawn, and come back as they were
 // written. Names of all primitives take part, whatever reads them.
-#include "Boxes/FormatInfo.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/BoxCheck.h"
-#include "Boxes/Traversal.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Support/BoxText.h"
 #include "Support/RandomGraphicText.h"
@@ -141,7 +141,7 @@ TEST(RandomGraphics, AreDrawnAndComeBackAsTheyWereWritten)
         FormatBox(box, DefaultSheetStyle("Output"));
         ASSERT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "") << seed << ": " << source;
         DumpGraphics graphics;
-        DrawBox(graphics, *box, 0, box->ascent, {}, LargeNRect);
+        DrawBox(graphics, *box, 0, box->ascent, {}, LargeRect);
 
         const std::string text = test::boxText(*box);
         BoxSlot again = test::boxFromText(text);

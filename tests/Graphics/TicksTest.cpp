@@ -1,7 +1,7 @@
 #include "Graphics/Decorations/Ticks.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +21,7 @@ std::vector<Tick> ticksAt(std::vector<double> const& places, double from, double
 std::string textOf(ExprObject const& label)
 {
     if (label.isString())
-        return ExprToNoteString(&label).toUTF8();
+        return ExprToUnicode(&label).toUTF8();
     std::string text;
     ExprObject const& parts = label.isCallOf("RowBox", 1) ? *label.part(1) : label;
     for (int i = 1; i <= parts.length(); ++i)

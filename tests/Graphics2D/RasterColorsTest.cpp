@@ -68,12 +68,12 @@ TEST(RasterColors, OfGreysAreBytesWithTheSameLooks)
 TEST(RasterColors, AreAveragedWhereSeveralFallOnAPixel)
 {
     for (const bool isColored : {false, true}) {
-        const FERef<MacBitmap> pixels = MacBitmap::create(5, 4, isColored, isColored);
+        const CountedRef<PixelBuffer> pixels = PixelBuffer::create(5, 4, isColored, isColored);
         const std::size_t channels = isColored ? 4 : 1;
         for (int y = 0; y < 4; ++y)
             for (std::size_t i = 0; i < 5 * channels; ++i)
                 pixels->row(y)[i] = std::uint8_t(10 * (i / channels) + std::size_t(y));
-        const FERef<MacBitmap> reduced = ReducedPixels(*pixels, 2, 2);
+        const CountedRef<PixelBuffer> reduced = ReducedPixels(*pixels, 2, 2);
         // Columns 0 and 1, then 2 to 4; rows 0 and 1, then 2 and 3.
         const std::uint8_t means[2][2] = {{6, 31}, {8, 33}};
         for (int y = 0; y < 2; ++y)

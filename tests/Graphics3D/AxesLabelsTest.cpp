@@ -1,6 +1,6 @@
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Graphics/Decorations/Pieces.h"
-#include "Graphics/GraphEditOptionBox.h"
+#include "Graphics/GraphicDecoration.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Support/Graphics3D.h"
 
@@ -8,10 +8,10 @@
 
 namespace {
 
-void listLabels(Box const& box, std::vector<NRect>& shown)
+void listLabels(Box const& box, std::vector<Rect>& shown)
 {
     if (box.is(BoxTypeNumber::Text3DBox)) {
-        if (!static_cast<GraphEditBox const&>(box).isHidden())
+        if (!static_cast<GraphicElement const&>(box).isHidden())
             shown.push_back(box.boundingRect());
         return;
     }
@@ -29,8 +29,9 @@ TEST(AxesLabels, DoNotRunIntoOneAnother)
         FormulaSheet const sheet(
             "Graphics3DBox[CuboidBox[{0, 0, 0}, {1, 1, 1.5}], Axes -> True, ViewPoint -> " + view +
             ", ImageSize -> 160]");
-        std::vector<NRect> shown;
-        listLabels(*test::graphicIn(*sheet.formulas().at(0).box).optionBox(BoxTypeNumber::Axes3DBox), shown);
+        std::vector<Rect> shown;
+        listLabels(*test::graphicIn(*sheet.formulas().at(0).box).decorationBox(BoxTypeNumber::Axes3DBox),
+                   shown);
         EXPECT_GE(shown.size(), 4u);
         for (std::size_t i = 0; i < shown.size(); ++i)
             for (std::size_t j = 0; j < i; ++j)

@@ -1,8 +1,8 @@
 // Graphics in space that nobody would make, but a file may hold: they are laid out, drawn, pointed at and
 // turned, and come back as they were written.
-#include "Boxes/FormatInfo.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/BoxCheck.h"
-#include "Boxes/Traversal.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/ViewPress.h"
@@ -140,7 +140,7 @@ TEST(RandomScenes, AreDrawnTurnedAndComeBackAsTheyWereWritten)
             FormatBox(box, DefaultSheetStyle("Output"));
             ASSERT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "");
             DumpGraphics graphics;
-            DrawBox(graphics, *box, 0, box->ascent, {}, LargeNRect);
+            DrawBox(graphics, *box, 0, box->ascent, {}, LargeRect);
         };
         show();
         const std::string text = test::boxText(*box);

@@ -1,11 +1,11 @@
 #include "Graphics3D/ViewPress.h"
 
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Expressions/WriteExpr.h"
-#include "Graphics/GraphEditOptionBox.h"
+#include "Graphics/GraphicDecoration.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Support/Boxes.h"
 #include "Support/BoxText.h"
@@ -18,14 +18,14 @@ namespace {
 using test::graphicIn;
 
 // Where a place of the plot shows, in points.
-FloatPoint shown(Graphics3DBox const& graphic, GTVector const& place)
+FloatPoint shown(Graphics3DBox const& graphic, Vector3 const& place)
 {
-    DrawingWorld world;
-    BoxComputeRootOffset(graphic.child(0), world);
-    GTCamera const& camera = graphic.camera();
-    const GTVector inPlane = camera.fullMatrix().mapPoint(camera.plotBox().toBoxUnits(place));
+    CoordinateFrames frames;
+    BoxComputeRootOffset(graphic.child(0), frames);
+    Camera const& camera = graphic.camera();
+    const Vector3 inPlane = camera.fullMatrix().mapPoint(camera.plotBox().toBoxUnits(place));
     FloatPoint point;
-    world.frame().kind(CoordinateKind::Plain).mapXY(inPlane.x, inPlane.y, point.x, point.y);
+    frames.frame().kind(CoordinateKind::Plain).mapXY(inPlane.x, inPlane.y, point.x, point.y);
     return point;
 }
 
@@ -33,7 +33,7 @@ FloatPoint shown(Graphics3DBox const& graphic, GTVector const& place)
 double shownUnit(Graphics3DBox const& graphic)
 {
     auto const& upward = graphic.camera().viewMatrix()[1];
-    const GTVector up = Normalized(GTVector{upward[0], upward[1], upward[2]}) * 0.05;
+    const Vector3 up = Normalized(Vector3{upward[0], upward[1], upward[2]}) * 0.05;
     PlotBox const& box = graphic.camera().plotBox();
     const FloatPoint from = shown(graphic, box.toPlot({})), to = shown(graphic, box.toPlot(up));
     return std::hypot(to.x - from.x, to.y - from.y);
@@ -62,17 +62,17 @@ TEST(ViewPress, MovesWhatIsSeenWithTheMouse)
         {"", ViewMotion::Pan},
     };
     for (Case const& each : cases)
-        for (NPoint const& way : {NPoint{400, 0}, NPoint{0, 400}, NPoint{-300, -300}}) {
+        for (Point const& way : {Point{400, 0}, Point{0, 400}, Point{-300, -300}}) {
             const std::string source =
                 std::string("Graphics3DBox[SphereBox[{0, 0, 0}]") + each.options + ", ImageSize -> 200]";
             FormulaSheet const sheet(source);
             BoxSlot root = sheet.formulas().at(0).box->clone();
             FormatBox(root, DefaultSheetStyle("Output"));
             Graphics3DBox& graphic = graphicIn(*root);
-            const GTVector nearest = Normalized(graphic.camera().eye());
+            const Vector3 nearest = Normalized(graphic.camera().eye());
 
             const std::unique_ptr<GraphicsPress> press = PressView(graphic, each.motion);
-            const NPoint start = {100 * FixCoordsPerPoint, 0};
+            const Point start = {100 * FixCoordsPerPoint, 0};
             ASSERT_TRUE(press->dragTo(*root, {start, start}));
             FormatBox(root, DefaultSheetStyle("Output"));
             const FloatPoint before = shown(graphicIn(*root), nearest);
@@ -94,9 +94,9 @@ TEST(ViewPress, PansWithoutScaling)
         FormulaSheet const sheet("Graphics3DBox[CuboidBox[{0, 0, 0}, {1, 2, 1}]" + std::string(options) +
                                  ", ImageSize -> 300]");
         BoxSlot root = sheet.formulas().at(0).box->clone();
-        const auto cornersAfter = [&](NPoint const& way) {
+        const auto cornersAfter = [&](Point const& way) {
             const std::unique_ptr<GraphicsPress> press = PressView(graphicIn(*root), ViewMotion::Pan);
-            const NPoint start = {150 * FixCoordsPerPoint, 0};
+            const Point start = {150 * FixCoordsPerPoint, 0};
             EXPECT_TRUE(press->dragTo(*root, {start, {start.x + way.x, start.y + way.y}, true}));
             press->end(*root);
             FormatBox(root, DefaultSheetStyle("Output"));
@@ -138,7 +138,7 @@ TEST(ViewPress, KeepsTheAxesWhereTheyAre)
         BoxSlot root = sheet.formulas().at(0).box->clone();
         const auto axes = [&root] {
             FormatBox(root, DefaultSheetStyle("Output"));
-            return test::expressionText(*graphicIn(*root).optionBox(BoxTypeNumber::Axes3DBox)->child(0));
+            return test::expressionText(*graphicIn(*root).decorationBox(BoxTypeNumber::Axes3DBox)->child(0));
         };
         const std::string before = axes();
         ASSERT_NE(before.find("Line3DBox"), before.npos) << before;
@@ -180,9 +180,9 @@ TEST(ViewPress, KeepsTheSizeOfTheBoxWhileItTurns)
         };
         const double before = unit();
         const std::unique_ptr<GraphicsPress> press = PressView(graphicIn(*root), ViewMotion::Rotate);
-        const NPoint start = {100 * FixCoordsPerPoint, 0};
+        const Point start = {100 * FixCoordsPerPoint, 0};
         // Around the line of sight, so that nothing changes but the box's outline.
-        const NPoint across = {100 * FixCoordsPerPoint, 100 * FixCoordsPerPoint};
+        const Point across = {100 * FixCoordsPerPoint, 100 * FixCoordsPerPoint};
         ASSERT_TRUE(press->dragTo(*root, {start, across}));
         EXPECT_NEAR(unit() / before, 1, 0.2);
         ASSERT_TRUE(press->dragTo(*root, {start, across, false, true}));

@@ -1,15 +1,15 @@
 // Whole bitmaps: in the raster format, as text, in other programs' formats, and drawn into.
+#include "Images/BitmapDrawing.h"
 #include "Images/BitmapText.h"
-#include "Images/GraphicsFormat.h"
 #include "Images/ImageFiles.h"
-#include "Images/OffscreenWorld.h"
 #include "Images/PixelAccess.h"
+#include "Images/QGF.h"
 #include "Support/Fuzz.h"
 
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/DrawingCalls.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/Streams/TextStream.h"
 
 #include <gtest/gtest.h>
 #include <sstream>
@@ -18,37 +18,37 @@ namespace {
 
 using Bytes = std::vector<std::uint8_t>;
 
-Bytes written(const NBitmap& bitmap)
+Bytes written(const Bitmap& bitmap)
 {
     Bytes bytes;
-    EXPECT_TRUE(WriteGraphicsFormatBitmap(
+    EXPECT_TRUE(WriteQGF(
         [&](std::span<const std::uint8_t> block) { bytes.insert(bytes.end(), block.begin(), block.end()); },
         &bitmap));
     return bytes;
 }
 
-FERef<NBitmap> readBack(std::span<const std::uint8_t> bytes)
+CountedRef<Bitmap> readBack(std::span<const std::uint8_t> bytes)
 {
-    GraphicsFormatReader reader([bytes](std::span<std::uint8_t> room) mutable {
+    QGFReader reader([bytes](std::span<std::uint8_t> room) mutable {
         const std::size_t size = std::min(room.size(), bytes.size());
         std::copy_n(bytes.begin(), size, room.begin());
         bytes = bytes.subspan(size);
         return size;
     });
-    reader.read(MacBitmap::LongestSide);
+    reader.read(PixelBuffer::LongestSide);
     return reader.takeBitmap();
 }
 
 // A few opaque and translucent pixels; colours are multiplied by alpha.
-FERef<NBitmap> sample(bool alpha)
+CountedRef<Bitmap> sample(bool alpha)
 {
-    FERef<NBitmap> bitmap = NBitmap::create(5, 3, alpha);
+    CountedRef<Bitmap> bitmap = Bitmap::create(5, 3, alpha);
     SetBitmapPixel(bitmap.get(), 0, 0, 0xFF102030);
     SetBitmapPixel(bitmap.get(), 4, 2, alpha ? 0x80402010 : 0xFF402010);
     return bitmap;
 }
 
-std::vector<std::uint32_t> pixelsOf(const NBitmap& bitmap)
+std::vector<std::uint32_t> pixelsOf(const Bitmap& bitmap)
 {
     std::vector<std::uint32_t> pixels;
     for (int y = 0; y < bitmap.pixels->height(); ++y)
@@ -70,28 +70,28 @@ Bytes header(std::initializer_list<std::uint8_t> rest)
 
 TEST(Bitmap, HasWholePixelsAndAtLeastOne)
 {
-    const auto bitmap = FERef<NBitmap>::make(NRect{0, 0, 100, 50}, false, NBitmap::Kind::DrawingTarget);
+    const auto bitmap = CountedRef<Bitmap>::make(Rect{0, 0, 100, 50}, false, Bitmap::Kind::DrawingTarget);
     EXPECT_EQ(7, bitmap->pixels->width());
     EXPECT_EQ(4, bitmap->pixels->height());
     EXPECT_EQ(0xFFFFFFFF, GetBitmapPixel(bitmap.get(), 6, 3));
-    EXPECT_EQ(1, NBitmap::create(EmptyRect, true)->pixels->width());
-    EXPECT_FALSE(NBitmap::create(40000, 10, true));
-    EXPECT_FALSE(NBitmap::create(32000, 32000, true));
+    EXPECT_EQ(1, Bitmap::create(EmptyRect, true)->pixels->width());
+    EXPECT_FALSE(Bitmap::create(40000, 10, true));
+    EXPECT_FALSE(Bitmap::create(32000, 32000, true));
     EXPECT_FALSE(NewPlaceholderBitmap()->pixels);
 }
 
 TEST(Bitmap, KeepsItsPixelsInTheRasterFormat)
 {
     for (const bool alpha : {false, true}) {
-        const FERef<NBitmap> bitmap = sample(alpha);
+        const CountedRef<Bitmap> bitmap = sample(alpha);
         const Bytes bytes = written(*bitmap);
         EXPECT_EQ(header({0, 0, 0, 5, 0, 0, 0, 3, 32, 0, std::uint8_t(alpha ? 4 : 3), 1, 0, 0, 255, 0, 0}),
                   Bytes(bytes.begin(), bytes.begin() + 46));
-        const FERef<NBitmap> back = readBack(bytes);
+        const CountedRef<Bitmap> back = readBack(bytes);
         ASSERT_TRUE(back);
         EXPECT_EQ(alpha, BitmapHasAlpha(back.get()));
         EXPECT_EQ(pixelsOf(*bitmap), pixelsOf(*back));
-        EXPECT_EQ((NRect{0, 0, 80, 48}), back->bounds);
+        EXPECT_EQ((Rect{0, 0, 80, 48}), back->bounds);
     }
 }
 
@@ -149,33 +149,33 @@ TEST(Bitmap, ReadsDamagedImagesWithoutHarm)
         for (const std::size_t at : {29, 30, 33, 34})
             if (at < bytes.size())
                 bytes[at] = 0;
-        const FERef<NBitmap> bitmap = readBack(bytes);
+        const CountedRef<Bitmap> bitmap = readBack(bytes);
         EXPECT_TRUE(!bitmap || bitmap->pixels);
     });
 }
 
 TEST(Bitmap, IsTextInNotebooks)
 {
-    const FERef<NBitmap> bitmap = sample(true);
-    const std::unique_ptr<NData> text = BitmapToText(bitmap.get(), 20, false);
+    const CountedRef<Bitmap> bitmap = sample(true);
+    const std::unique_ptr<ByteArray> text = BitmapToText(bitmap.get(), 20, false);
     std::istringstream lines{std::string(text->text())};
     for (std::string line; std::getline(lines, line);)
         EXPECT_LE(line.size(), 24u);
-    const std::unique_ptr<NData> shorter = BitmapToText(bitmap.get(), 20, true);
+    const std::unique_ptr<ByteArray> shorter = BitmapToText(bitmap.get(), 20, true);
     ASSERT_TRUE(BitmapFromText(shorter->text(), true));
     EXPECT_EQ(pixelsOf(*bitmap), pixelsOf(*BitmapFromText(shorter->text(), true)));
-    const FERef<NBitmap> back = BitmapFromText(text->text(), false);
+    const CountedRef<Bitmap> back = BitmapFromText(text->text(), false);
     ASSERT_TRUE(back);
     EXPECT_EQ(pixelsOf(*bitmap), pixelsOf(*back));
     EXPECT_FALSE(BitmapFromText("no image", false));
 
-    sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
-    SetNoteStreamLineWidth(stream, 60);
-    SetNoteStreamPosition(stream, 3);
+    TextStream* const stream = OpenTextStream(true, nullptr, false, "w");
+    SetTextStreamLineWidth(stream, 60);
+    SetTextStreamIndentLevel(stream, 3);
     WriteBitmapStringForm(bitmap.get(), stream, true, false);
-    EXPECT_EQ(60, GetNoteStreamLineWidth(stream));
-    EXPECT_EQ(3, GetNoteStreamIndentLevel(stream));
-    const std::unique_ptr<NData> quoted = CloseNoteStream(stream);
+    EXPECT_EQ(60, GetTextStreamLineWidth(stream));
+    EXPECT_EQ(3, GetTextStreamIndentLevel(stream));
+    const std::unique_ptr<ByteArray> quoted = CloseTextStream(stream);
     EXPECT_TRUE(quoted->text().starts_with("\"\\<\\\n")) << quoted->text();
     EXPECT_TRUE(quoted->text().ends_with("\\\n\\>\"")) << quoted->text();
 }
@@ -183,9 +183,9 @@ TEST(Bitmap, IsTextInNotebooks)
 TEST(Bitmap, GoesThroughOtherFormats)
 {
     for (const FileFormat format : {FileFormat::PNG, FileFormat::TIFF}) {
-        const std::unique_ptr<NData> data = ExportBitmapToData(sample(true).get(), format);
+        const std::unique_ptr<ByteArray> data = ExportBitmapToData(sample(true).get(), format);
         ASSERT_TRUE(data) << int(format);
-        const FERef<NBitmap> back = ImportBitmapFromData(data.get());
+        const CountedRef<Bitmap> back = ImportBitmapFromData(data.get());
         ASSERT_TRUE(back);
         EXPECT_EQ(0xFF102030, GetBitmapPixel(back.get(), 0, 0));
         EXPECT_NEAR(0x40, GetBitmapPixel(back.get(), 4, 2) >> 16 & 0xFF, 1);
@@ -194,10 +194,10 @@ TEST(Bitmap, GoesThroughOtherFormats)
     EXPECT_FALSE(ExportBitmapToData(sample(false).get(), FileFormat::PDF));
 
     // Grey pictures are no exception.
-    const FERef<NBitmap> grey = NBitmap::create(MacBitmap::create(4, 4, false, false));
+    const CountedRef<Bitmap> grey = Bitmap::create(PixelBuffer::create(4, 4, false, false));
     grey->pixels->clear({0x8080, 0x8080, 0x8080}, 1);
     for (const FileFormat format : {FileFormat::PNG, FileFormat::JPEG}) {
-        const FERef<NBitmap> back = ImportBitmapFromData(ExportBitmapToData(grey.get(), format).get());
+        const CountedRef<Bitmap> back = ImportBitmapFromData(ExportBitmapToData(grey.get(), format).get());
         ASSERT_TRUE(back);
         EXPECT_EQ(0xFF808080, GetBitmapPixel(back.get(), 1, 1));
     }
@@ -207,7 +207,7 @@ TEST(Bitmap, GoesThroughOtherFormats)
          {FileFormat::PNG, FileFormat::JPEG, FileFormat::TIFF, FileFormat::WindowsBitmap})
         files.emplace_back(ExportBitmapToData(sample(true).get(), format)->text());
     test::fuzz(files, 1200, [](std::string const& text) {
-        const NData data(text);
+        const ByteArray data(text);
         ImportBitmapFromData(&data);
     });
 }
@@ -219,15 +219,15 @@ TEST(Bitmap, IsReadFromTheTextOfAProgram)
                                  "\"x c #000000\",\n\" x\"};\n"};
     for (std::string const& text : texts) {
         EXPECT_TRUE(IsImageData(text));
-        const NData data(text);
-        const FERef<NBitmap> read = ImportBitmapFromData(&data);
+        const ByteArray data(text);
+        const CountedRef<Bitmap> read = ImportBitmapFromData(&data);
         ASSERT_TRUE(read) << text;
         EXPECT_EQ(GetBitmapPixel(read.get(), 0, 0), 0xFFFFFFFF) << text;
         EXPECT_EQ(GetBitmapPixel(read.get(), 1, 0), 0xFF000000) << text;
     }
     EXPECT_FALSE(IsImageData("#define WIDTH 2\n#define HEIGHT 1\nint main() {}\n"));
     test::fuzz({texts[0], texts[1]}, 400, [](std::string const& text) {
-        const NData data(text);
+        const ByteArray data(text);
         ImportBitmapFromData(&data);
     });
 }
@@ -235,10 +235,10 @@ TEST(Bitmap, IsReadFromTheTextOfAProgram)
 // Not what stood in memory before.
 TEST(Bitmap, IsClearWhereItsFileIsCutOff)
 {
-    const std::unique_ptr<NData> whole =
-        ExportBitmapToData(NBitmap::create(64, 64, false).get(), FileFormat::WindowsBitmap);
-    const NData half(whole->text().substr(0, whole->text().size() / 2));
-    const FERef<NBitmap> read = ImportBitmapFromData(&half);
+    const std::unique_ptr<ByteArray> whole =
+        ExportBitmapToData(Bitmap::create(64, 64, false).get(), FileFormat::WindowsBitmap);
+    const ByteArray half(whole->text().substr(0, whole->text().size() / 2));
+    const CountedRef<Bitmap> read = ImportBitmapFromData(&half);
     ASSERT_TRUE(read);
     EXPECT_EQ(GetBitmapPixel(read.get(), 0, 63) >> 24, 0xFFu); // it begins below
     EXPECT_EQ(GetBitmapPixel(read.get(), 0, 0), 0u);
@@ -246,21 +246,22 @@ TEST(Bitmap, IsClearWhereItsFileIsCutOff)
 
 TEST(Bitmap, LiesOnWhiteWhereAFormatKnowsNoOpacity)
 {
-    const FERef<NBitmap> clear = NBitmap::create(8, 8, true);
-    const FERef<NBitmap> read = ImportBitmapFromData(ExportBitmapToData(clear.get(), FileFormat::JPEG).get());
+    const CountedRef<Bitmap> clear = Bitmap::create(8, 8, true);
+    const CountedRef<Bitmap> read =
+        ImportBitmapFromData(ExportBitmapToData(clear.get(), FileFormat::JPEG).get());
     ASSERT_TRUE(read);
     EXPECT_EQ(GetBitmapPixel(read.get(), 4, 4) & 0xFFFFFF, 0xFFFFFFu);
 }
 
 TEST(Bitmap, IsDrawnIntoAtItsOwnPlace)
 {
-    OffscreenWorld world;
-    ASSERT_TRUE(BeginDrawingToBitmap(world, {160, 320, 320, 480}, false));
-    NGraphics& graphics = *world.targetGraphics;
+    BitmapDrawing drawing;
+    ASSERT_TRUE(BeginDrawingToBitmap(drawing, {160, 320, 320, 480}, false));
+    Graphics& graphics = *drawing.targetGraphics;
     graphics.setForeground({65535, 0, 0});
-    graphics.paintRect(NRect{160, 320, 176, 336});
-    EndDrawingToBitmap(world);
-    EXPECT_EQ(0xFFFF0000, GetBitmapPixel(world.targetBitmap.get(), 0, 0));
-    EXPECT_EQ(0xFFFFFFFF, GetBitmapPixel(world.targetBitmap.get(), 5, 5));
-    EXPECT_FALSE(BeginDrawingToBitmap(world, {0, 0, 16375 * 16, 16}, false));
+    graphics.paintRect(Rect{160, 320, 176, 336});
+    EndDrawingToBitmap(drawing);
+    EXPECT_EQ(0xFFFF0000, GetBitmapPixel(drawing.targetBitmap.get(), 0, 0));
+    EXPECT_EQ(0xFFFFFFFF, GetBitmapPixel(drawing.targetBitmap.get(), 5, 5));
+    EXPECT_FALSE(BeginDrawingToBitmap(drawing, {0, 0, 16375 * 16, 16}, false));
 }

@@ -1,5 +1,5 @@
 // Pictures of few colours, as another program reads them.
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Images/GIFWriter.h"
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
@@ -10,16 +10,16 @@
 
 namespace {
 
-FERef<NBitmap> pictureOf(int width, int height, auto const& pixelAt)
+CountedRef<Bitmap> pictureOf(int width, int height, auto const& pixelAt)
 {
-    FERef<NBitmap> bitmap = NBitmap::create(width, height, false);
+    CountedRef<Bitmap> bitmap = Bitmap::create(width, height, false);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
             SetBitmapPixel(bitmap.get(), std::uint32_t(x), std::uint32_t(y), 0xFF000000 | pixelAt(x, y));
     return bitmap;
 }
 
-int largestDifference(NBitmap const& a, NBitmap const& b)
+int largestDifference(Bitmap const& a, Bitmap const& b)
 {
     int largest = 0;
     for (std::uint32_t y = 0; y < std::uint32_t(a.pixels->height()); ++y)
@@ -31,9 +31,9 @@ int largestDifference(NBitmap const& a, NBitmap const& b)
     return largest;
 }
 
-FERef<NBitmap> readBack(std::string const& file)
+CountedRef<Bitmap> readBack(std::string const& file)
 {
-    const NData data(file);
+    const ByteArray data(file);
     return ImportBitmapFromData(&data);
 }
 
@@ -47,8 +47,8 @@ TEST(GIF, ComesBackAsItWas)
     const auto many = [](int x, int y) { return std::uint32_t(x << 16 | y << 8 | ((x + y) / 2 & 255)); };
     for (const bool isInterlaced : {false, true}) {
         const auto difference = [&](int width, int height, auto const& pixelAt) {
-            const FERef<NBitmap> bitmap = pictureOf(width, height, pixelAt);
-            const FERef<NBitmap> read = readBack(WriteGIF(*bitmap, {isInterlaced}));
+            const CountedRef<Bitmap> bitmap = pictureOf(width, height, pixelAt);
+            const CountedRef<Bitmap> read = readBack(WriteGIF(*bitmap, {isInterlaced}));
             return read && read->pixels->width() == width ? largestDifference(*bitmap, *read) : -1;
         };
         EXPECT_EQ(difference(1, 1, plain), 0);
@@ -62,8 +62,9 @@ TEST(GIF, ComesBackAsItWas)
 
 TEST(GIF, HasATransparentColour)
 {
-    const FERef<NBitmap> bitmap = pictureOf(4, 1, [](int x, int) { return x == 1 ? 0xFFFFFFu : 0x800000u; });
-    const FERef<NBitmap> read = readBack(WriteGIF(*bitmap, {false, RGBColor{0xFFFF, 0xFFFF, 0xF000}}));
+    const CountedRef<Bitmap> bitmap =
+        pictureOf(4, 1, [](int x, int) { return x == 1 ? 0xFFFFFFu : 0x800000u; });
+    const CountedRef<Bitmap> read = readBack(WriteGIF(*bitmap, {false, RGBColor{0xFFFF, 0xFFFF, 0xF000}}));
     ASSERT_TRUE(read);
     EXPECT_EQ(GetBitmapPixel(read.get(), 1, 0) >> 24, 0u);
     EXPECT_EQ(GetBitmapPixel(read.get(), 0, 0), 0xFF800000u);
@@ -73,7 +74,7 @@ TEST(GIF, ShowsNothingWhereItIsCutOff)
 {
     const std::string file =
         WriteGIF(*pictureOf(300, 300, [](int x, int y) { return x * y % 200 * 0x010203u; }));
-    const FERef<NBitmap> read = readBack(file.substr(0, file.size() / 2));
+    const CountedRef<Bitmap> read = readBack(file.substr(0, file.size() / 2));
     ASSERT_TRUE(read);
     EXPECT_EQ(GetBitmapPixel(read.get(), 0, 0), 0xFF000000u);
     EXPECT_EQ(GetBitmapPixel(read.get(), 299, 299) >> 24, 0u);
@@ -81,13 +82,13 @@ TEST(GIF, ShowsNothingWhereItIsCutOff)
 
 TEST(PNGText, StandsBesideThePicture)
 {
-    const FERef<NBitmap> bitmap = pictureOf(3, 2, [](int x, int) { return std::uint32_t(x); });
+    const CountedRef<Bitmap> bitmap = pictureOf(3, 2, [](int x, int) { return std::uint32_t(x); });
     const std::string png(ExportBitmapToData(bitmap.get(), FileFormat::PNG)->text());
     const std::string text = "Cell[\"a  b\\nc\", \"Text\"]";
     const std::string carrying = AddTextToPNG(AddTextToPNG(png, "Other", "x"), "Cell", text);
     EXPECT_EQ(TextInPNG(carrying, "Cell"), text);
     EXPECT_EQ(TextInPNG(carrying, "Cel"), "");
-    const NData data(carrying);
+    const ByteArray data(carrying);
     EXPECT_TRUE(ImportBitmapFromData(&data));
     for (std::size_t length = 0; length < carrying.size(); ++length)
         TextInPNG(std::string_view(carrying).substr(0, length), "Cell");
@@ -95,9 +96,9 @@ TEST(PNGText, StandsBesideThePicture)
 
 TEST(RasterData, ComesBackAsItWas)
 {
-    const FERef<NBitmap> bitmap =
+    const CountedRef<Bitmap> bitmap =
         pictureOf(3, 2, [](int x, int y) { return std::uint32_t(x * 40 << 16 | y * 90 << 8 | 7); });
-    const FERef<NBitmap> read = BitmapOfRasterData(*RasterDataPacket(*bitmap));
+    const CountedRef<Bitmap> read = BitmapOfRasterData(*RasterDataPacket(*bitmap));
     ASSERT_TRUE(read);
     EXPECT_EQ(largestDifference(*bitmap, *read), 0);
 }

@@ -1,6 +1,6 @@
 // The rows of the raster format: the bytes that pixels give, the pixels that bytes give, and what damaged
 // bytes must not do.
-#include "Images/GraphicsFormat.h"
+#include "Images/QGF.h"
 #include "Images/RowDecoders.h"
 #include "Images/RowEncoders.h"
 #include "Support/Fuzz.h"
@@ -83,9 +83,9 @@ ByteSource sourceOf(Bytes const& bytes, std::size_t piece = 5)
     };
 }
 
-GraphicsFormatInfo directFormat(int depth, std::array<std::uint32_t, 3> masks, bool isRunLength)
+PixelFormat directFormat(int depth, std::array<std::uint32_t, 3> masks, bool isRunLength)
 {
-    GraphicsFormatInfo info;
+    PixelFormat info;
     info.depth = std::uint8_t(depth);
     info.masks = masks;
     info.isRunLength = isRunLength;
@@ -93,8 +93,7 @@ GraphicsFormatInfo directFormat(int depth, std::array<std::uint32_t, 3> masks, b
 }
 
 // In pieces of two rows.
-bool decode(Bytes const& bytes, GraphicsFormatInfo const& file, GraphicsFormatInfo const& target,
-            Pixels& into)
+bool decode(Bytes const& bytes, PixelFormat const& file, PixelFormat const& target, Pixels& into)
 {
     ByteReader in(sourceOf(bytes));
     const std::unique_ptr<RowDecoder> decoder = MakeRowDecoder(in, into.rows, file, target);
@@ -156,9 +155,9 @@ TEST(RowCodec, ReadsBackEveryDepth)
                 values.resize(std::size_t(width) * 3);
 
                 const Pixels pixels(depth, width, 3, values);
-                GraphicsFormatInfo format = directFormat(depth, {1, 1, 1}, isRunLength);
+                PixelFormat format = directFormat(depth, {1, 1, 1}, isRunLength);
                 if (depth == 32)
-                    format.components = GraphicsFormatInfo::RGBAlpha;
+                    format.components = PixelFormat::RGBAlpha;
                 Pixels back(depth, width, 3);
                 const Bytes bytes = isRunLength ? encoded(pixels) : plain(pixels);
                 EXPECT_TRUE(decode(bytes, format, format, back));
@@ -169,15 +168,15 @@ TEST(RowCodec, ReadsBackEveryDepth)
 
 TEST(RowCodec, TurnsSamplesIntoColours)
 {
-    const GraphicsFormatInfo target = directFormat(32, WholeWord, true);
-    const auto colours = [&](Bytes const& bytes, GraphicsFormatInfo const& file, int width) {
+    const PixelFormat target = directFormat(32, WholeWord, true);
+    const auto colours = [&](Bytes const& bytes, PixelFormat const& file, int width) {
         Pixels pixels(32, width, 1);
         decode(bytes, file, target, pixels);
         return pixels.values();
     };
     using Colours = std::vector<std::uint32_t>;
 
-    GraphicsFormatInfo indexed = directFormat(1, {}, false);
+    PixelFormat indexed = directFormat(1, {}, false);
     indexed.isIndexed = true;
     indexed.palette = {{255, 255, 255}, {0, 0, 0}};
     EXPECT_EQ((Colours{0xFFFFFFFF, 0xFF000000}), colours({0x40, 0, 0, 0}, indexed, 2));
@@ -185,16 +184,16 @@ TEST(RowCodec, TurnsSamplesIntoColours)
     // Whatever stands in the byte that has no meaning, the colour is there.
     EXPECT_EQ((Colours{0xFF112233}), colours({0, 0x11, 0x22, 0x33}, directFormat(32, WholeWord, false), 1));
 
-    const GraphicsFormatInfo fiveBits = directFormat(16, {0x7C00, 0x03E0, 0x001F}, false);
+    const PixelFormat fiveBits = directFormat(16, {0x7C00, 0x03E0, 0x001F}, false);
     EXPECT_EQ((Colours{0xFF838383, 0xFFFFFFFF}), colours({0x42, 0x10, 0x7F, 0xFF}, fiveBits, 2));
 
-    GraphicsFormatInfo grey = directFormat(8, {0xFF, 0xFF, 0xFF}, false);
-    grey.components = GraphicsFormatInfo::Grey;
+    PixelFormat grey = directFormat(8, {0xFF, 0xFF, 0xFF}, false);
+    grey.components = PixelFormat::Grey;
     grey.isInverted = true;
     EXPECT_EQ((Colours{0xFFFFFFFF, 0xFF000000}), colours({0, 255, 0, 0}, grey, 2));
 
     // Runs repeat the samples of a byte; a run ends with its row, and the palette with its last entry.
-    GraphicsFormatInfo nibbles = indexed;
+    PixelFormat nibbles = indexed;
     nibbles.depth = 4;
     nibbles.isRunLength = true;
     EXPECT_EQ((Colours{0xFF000000, 0xFFFFFFFF, 0xFF000000}), colours({200, 0x10, 0, 0}, nibbles, 3));
@@ -203,14 +202,14 @@ TEST(RowCodec, TurnsSamplesIntoColours)
 
 TEST(RowCodec, StopsWhereTheDataEnd)
 {
-    const GraphicsFormatInfo runs = directFormat(8, {255, 255, 255}, true);
+    const PixelFormat runs = directFormat(8, {255, 255, 255}, true);
     Pixels pixels(8, 2, 3);
     EXPECT_TRUE(decode({2, 7, 0, 0}, runs, runs, pixels));
     EXPECT_EQ((std::vector<std::uint32_t>{255, 255, 255, 255, 7, 7}), pixels.values());
     EXPECT_TRUE(decode({0, 2, 9, 9, 0, 1}, runs, runs, pixels));
 
     // Plain rows go on with the value of missing bytes.
-    const GraphicsFormatInfo plain = directFormat(8, {255, 255, 255}, false);
+    const PixelFormat plain = directFormat(8, {255, 255, 255}, false);
     EXPECT_TRUE(decode({1, 2, 0, 0, 3}, plain, plain, pixels));
     EXPECT_EQ((std::vector<std::uint32_t>{255, 255, 3, 255, 1, 2}), pixels.values());
 }
@@ -222,7 +221,7 @@ TEST(RowCodec, DamagedRowsStayInsideTheBitmap)
         for (std::uint32_t i = 0; i < 60; ++i)
             values.push_back(i / 7 * 0x01010101 + i % 2);
         const Bytes good = encoded({depth, 12, 5, values});
-        const GraphicsFormatInfo file = directFormat(depth, {1, 1, 1}, true);
+        const PixelFormat file = directFormat(depth, {1, 1, 1}, true);
         test::fuzz({std::string(good.begin(), good.end())}, 4000, [&](std::string const& text) {
             const Bytes bytes(text.begin(), text.end());
             Pixels same(depth, 12, 5), colours(32, 12, 5), narrow(32, 0, 5);

@@ -39,7 +39,7 @@ TEST(Converters, ReadFilesThatTheProgramDoesNotKnow)
     for (std::string const options : {"", ", Persist -> False"}) {
         registerConverter("Import", "Good", options);
         for (int time = 0; time < 2; ++time) {
-            const FERef<NBitmap> bitmap = GetPictureConverters().importFile(path);
+            const CountedRef<Bitmap> bitmap = GetPictureConverters().importFile(path);
             ASSERT_TRUE(bitmap);
             ASSERT_EQ(bitmap->pixels->height(), 2);
             EXPECT_EQ(GetBitmapPixel(bitmap.get(), 0, 0), 0xFFFF0000);

@@ -8,8 +8,8 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Foundation/String.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Kernel.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
@@ -27,15 +27,15 @@ struct DebuggingScope
     static void turn(bool on)
     {
         ApplyGlobalOptionChanges(
-            SetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::DebuggerSettingsDebuggerEnabled, on));
+            SetCellStyleBool(GetGlobalCellStyle(), StyleOption::DebuggerSettingsDebuggerEnabled, on));
     }
 };
 
-int numberOfPart(cellRecord& cell, int place)
+int numberOfPart(Cell& cell, int place)
 {
     const CellScope scope(cell);
     Box* const shown = BoxShownContent(scope.shown().boxTree());
-    return GetFEObj(Place(cell).at(*shown->child(place)))->number;
+    return NumberedObjectAt(Place(cell).at(*shown->child(place)))->number;
 }
 
 }
@@ -46,10 +46,10 @@ TEST(Debugger, NumbersTheBoxesOfWhatIsSent)
     const LiveOwner<Notebook> notebook =
         test::makeNotebook("Cell[BoxData[FractionBox[\"a\", \"b\"]], \"Input\"], "
                            "Cell[BoxData[FractionBox[\"a\", \"b\"]], \"Input\", AllowDebugging->False]");
-    const auto sent = [](cellRecord& cell) {
+    const auto sent = [](Cell& cell) {
         const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-        CellSendToKernel(cell, link.get(), NumberDebuggedBoxes(cell));
-        return ToUTF8(ExprToNoteString(ReadExprFromLink(link.get()).get()).view());
+        SendCellToKernel(cell, link.get(), NumberDebuggedBoxes(cell));
+        return ToUTF8(ExprToUnicode(ReadExprFromLink(link.get()).get()).view());
     };
     EXPECT_NE(sent(*notebook->cells.first()).find("DebugTag["), std::string::npos);
     EXPECT_EQ(sent(*notebook->cells.last()).find("DebugTag["), std::string::npos);

@@ -5,7 +5,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Controls/ControlBox.h"
 #include "Expressions/MakeExpr.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics2D/LineBox.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KernelValues.h"
@@ -36,7 +36,7 @@ protected:
     }
     bool showsInTheEnd(double x, double y)
     {
-        cellRecord& cell = *notebook->cells.first();
+        Cell& cell = *notebook->cells.first();
         return test::serveUntil([&] {
             AnswerQuestions();
             ProcessAutoUpdates();
@@ -56,13 +56,13 @@ TEST_P(DynamicGraphics, FollowVariables)
 {
     // The kernel knows one of the coordinates.
     ASSERT_TRUE(showsInTheEnd(3, 7));
-    auto& graphic = box<GraphEditRootBox>(BoxTypeNumber::GraphicsBox);
+    auto& graphic = box<GraphicRoot>(BoxTypeNumber::GraphicsBox);
     EXPECT_EQ(graphic.width, PointsToFixCoord(60));
     box<ControlBox>(BoxTypeNumber::SliderBox).setValue(MakeIntegerExpr(5));
     ASSERT_TRUE(showsInTheEnd(5, 9));
     EXPECT_EQ(graphic.width, PointsToFixCoord(100));
     LineBox const& line = box<LineBox>(BoxTypeNumber::LineBox);
-    EXPECT_EQ(GetStyleLengthCoefficients(line.cstyle, CellStyleCommand::Thickness).scaled, 0.05);
+    EXPECT_EQ(GetStyleLengthCoefficients(line.resolvedStyle, StyleOption::Thickness).scaled, 0.05);
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -16,14 +16,14 @@
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Support/Evaluating.h"
@@ -33,15 +33,15 @@
 
 namespace {
 
-std::string shownIn(cellRecord& cell)
+std::string shownIn(Cell& cell)
 {
     const CellScope scope(cell);
     std::u16string text = TextOfCell(cell, TextUse::Spelling);
     std::erase_if(text, [](char16_t c) { return c >= 0xE000; }); // the edges of boxes
-    return NString(text).toUTF8();
+    return String(text).toUTF8();
 }
 
-bool isSoInTheEnd(cellRecord& cell, std::function<bool()> const& isSo)
+bool isSoInTheEnd(Cell& cell, std::function<bool()> const& isSo)
 {
     return test::serveUntil([&] {
         AnswerQuestions();
@@ -54,7 +54,7 @@ bool isSoInTheEnd(cellRecord& cell, std::function<bool()> const& isSo)
     });
 }
 
-bool showsInTheEnd(cellRecord& cell, std::string_view text)
+bool showsInTheEnd(Cell& cell, std::string_view text)
 {
     return isSoInTheEnd(cell, [&] { return shownIn(cell) == text; });
 }
@@ -63,7 +63,7 @@ TEST(DynamicValues, FollowWhatIsEvaluated)
 {
     const auto shown =
         test::makeNotebook(R"(Cell[BoxData[DynamicBox[ToBoxes[followed^2, StandardForm]]], "Output"])");
-    cellRecord& cell = *shown->cells.first();
+    Cell& cell = *shown->cells.first();
     test::makeEvaluated(R"(Cell[BoxData["followed=3"], "Input"])");
     EXPECT_TRUE(showsInTheEnd(cell, "9")) << shownIn(cell);
     test::makeEvaluated(R"(Cell[BoxData["followed=5"], "Input"])");
@@ -78,9 +78,9 @@ TEST(DynamicValues, AreSetWhateverOtherControlsWaitFor)
         Cell[BoxData[SliderBox[Dynamic[waiting], {0, 10}]], "Input", Evaluator -> "Nobody's"],
         Cell[BoxData[SliderBox[Dynamic[passing], {0, 10}]], "Output"],
         Cell[BoxData[DynamicBox[ToBoxes[{waiting, passing}, StandardForm]]], "Output"])");
-    cellRecord &held = *notebook->cells.first(), &shown = *notebook->cells.last();
+    Cell &held = *notebook->cells.first(), &shown = *notebook->cells.last();
     RecordError({});
-    for (cellRecord* const cell : {&held, notebook->cells.at(1)}) {
+    for (Cell* const cell : {&held, notebook->cells.at(1)}) {
         LayoutCell(*cell);
         const CellScope scope(*cell);
         test::firstBox<ControlBox>(*scope.shown().boxTree(), BoxTypeNumber::SliderBox)
@@ -88,7 +88,7 @@ TEST(DynamicValues, AreSetWhateverOtherControlsWaitFor)
     }
     EXPECT_TRUE(showsInTheEnd(shown, "{waiting,7}")) << shownIn(shown);
     EXPECT_EQ(GetLastError().number, MessageNumber(TextResource::evaluatorNotConfigured));
-    SetOwnCellStyle(held, SetCellStyleFlag(held.ownStyle(), CellStyleCommand::Evaluator, false));
+    SetOwnCellStyle(held, MarkCellStyleOption(held.ownStyle(), StyleOption::Evaluator, false));
     EXPECT_TRUE(showsInTheEnd(shown, "{7,7}")) << shownIn(shown);
 }
 
@@ -101,10 +101,10 @@ TEST(DynamicValues, FollowWhatTheProgramKnows)
         Cell[BoxData[DynamicBox[ToBoxes[{CurrentValue[WindowTitle]}, StandardForm]]], "Output"])");
     for (const int size : {300, 400}) {
         const std::string title = std::to_string(size);
-        sCellStyle* const style = SetCellStylePoint(notebook->ownStyle(), CellStyleCommand::WindowSize,
-                                                    {size * FixCoordsPerPoint, size * FixCoordsPerPoint});
+        CellStyle* const style = SetCellStylePoint(notebook->ownStyle(), StyleOption::WindowSize,
+                                                   {size * FixCoordsPerPoint, size * FixCoordsPerPoint});
         CellListEdit(*notebook).setNotebookStyle(
-            SetCellStyleString(style, CellStyleCommand::WindowTitle, title.c_str()));
+            SetCellStyleString(style, StyleOption::WindowTitle, title.c_str()));
         const std::string shown[] = {title, "{" + title + ", " + title + "}", "{" + title + "}"};
         for (int i = 0; i < 3; ++i)
             EXPECT_TRUE(showsInTheEnd(*notebook->cells.at(i), shown[i])) << shownIn(*notebook->cells.at(i));
@@ -129,17 +129,17 @@ TEST(DynamicValues, StandInWhatLeavesTheProgramAtOnce)
     const auto notebook = test::makeNotebook(R"(
         Cell[BoxData[SliderBox[Dynamic[leaving], {8, 9}]], "Output"],
         Cell[BoxData[DynamicBox[ToBoxes[leaving^4, StandardForm]]], "Output"], Cell["Words", "Text"])");
-    const auto copy = [&](Flavor flavor) {
+    const auto copy = [&](ExchangeFormat flavor) {
         Clipboard copied;
         copied.setCells({notebook->cells.first(), notebook->cells.at(1), notebook->cells.last()});
-        return RenderFlavor(copied, flavor).value_or("");
+        return RenderInExchangeFormat(copied, flavor).value_or("");
     };
     const std::function<std::string()> ways[] = {
         [&] { return DrawnCells(*notebook, {}).document(FileFormat::Text); },
-        [&] { return copy(Flavor::Text); },
+        [&] { return copy(ExchangeFormat::Text); },
         [&] { return DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text); }};
     const auto quitKernel = [] {
-        if (Kernel* const used = FindKernel(InternCString("Local"), Launch::Never))
+        if (Kernel* const used = FindKernel(InternText("Local"), Launch::Never))
             QuitKernel(*used, true);
     };
     for (std::function<std::string()> const& way : ways) {
@@ -147,9 +147,9 @@ TEST(DynamicValues, StandInWhatLeavesTheProgramAtOnce)
         const std::string left = way();
         EXPECT_NE(left.find("4096"), left.npos) << left;
     }
-    const std::string picture = copy(Flavor::RichText);
+    const std::string picture = copy(ExchangeFormat::RichText);
     quitKernel();
-    EXPECT_EQ(copy(Flavor::RichText), picture);
+    EXPECT_EQ(copy(ExchangeFormat::RichText), picture);
 }
 
 // Also where nobody has looked at the cell since they changed.
@@ -157,7 +157,7 @@ TEST(DynamicValues, AreCopiedAsTheyAreNow)
 {
     const auto notebook =
         test::makeNotebook(R"(Cell[BoxData[DynamicBox[ToBoxes[unseen^2, StandardForm]]], "Output"])");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     test::makeEvaluated(R"(Cell[BoxData["unseen=3"], "Input"])");
     ASSERT_TRUE(showsInTheEnd(cell, "9")) << shownIn(cell);
     test::makeEvaluated(R"(Cell[BoxData["unseen=5"], "Input"])");
@@ -167,7 +167,7 @@ TEST(DynamicValues, AreCopiedAsTheyAreNow)
     }));
     Clipboard copied;
     copied.setCells({&cell});
-    EXPECT_EQ(RenderFlavor(copied, Flavor::Text), "25");
+    EXPECT_EQ(RenderInExchangeFormat(copied, ExchangeFormat::Text), "25");
 }
 
 TEST(DynamicValues, NameTheNotebookOnPaper)
@@ -188,11 +188,11 @@ TEST(DynamicValues, FollowParametersOfApplets)
     const auto notebook = test::makeNotebook(
         R"(Cell[JavaApplet["code", {}, {"size" -> Dynamic[appletSize], "name" -> "a"}], "Graphics"],)"
         R"(Cell[BoxData[DynamicBox[ToBoxes[appletSize, StandardForm]]], "Output"])");
-    cellRecord &applet = *notebook->cells.first(), &shown = *notebook->cells.last();
+    Cell &applet = *notebook->cells.first(), &shown = *notebook->cells.last();
     const std::string before = WriteCellText(applet);
     test::makeEvaluated(R"(Cell[BoxData["appletSize=3"], "Input"])");
     EXPECT_TRUE(showsInTheEnd(shown, "3")) << shownIn(shown);
-    const std::string number = std::to_string(GetFEObj(applet)->number);
+    const std::string number = std::to_string(NumberedObjectAt(applet)->number);
     for (std::string const rules : {"{\"size\" -> 8, \"name\" -> 9}", "Null"})
         ServeOwnPacket({}, {}, ParseStringToExpr("FrontEnd`SetJavaParameter[" + number + ", " + rules + "]"));
     EXPECT_TRUE(showsInTheEnd(shown, "8")) << shownIn(shown);
@@ -205,14 +205,14 @@ TEST(DynamicValues, AreAskedOfTheNextKernelWhereOneDidNotKnowThem)
     test::configureKernel("Python", "\"Executable\" -> \"" + test::sourcePath("docs/python-kernel.py") + '"');
     const auto notebook =
         test::makeNotebook(R"(Cell[BoxData[DynamicBox[ToBoxes[Total[{2, 3}], StandardForm]]], "Output"])");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     for (auto const& [kernel, shown] : {std::pair("Python", "$Failed"), std::pair("Local", "5")}) {
-        FindKernel(InternCString(kernel), Launch::IfNeeded);
+        FindKernel(InternText(kernel), Launch::IfNeeded);
         CellListEdit(*notebook).setNotebookStyle(
-            SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, kernel));
+            SetCellStyleString(notebook->ownStyle(), StyleOption::Evaluator, kernel));
         EXPECT_TRUE(showsInTheEnd(cell, shown)) << shownIn(cell);
     }
-    QuitKernel(*FindKernel(InternCString("Python"), Launch::Never), true);
+    QuitKernel(*FindKernel(InternText("Python"), Launch::Never), true);
 }
 
 // It starts when somebody needs it, such as the first slider that is moved then.
@@ -222,30 +222,30 @@ TEST(DynamicValues, AreAskedOfTheNextKernelAlsoWhereItStartsLater)
     test::configureKernel("Later", "\"Executable\" -> \"" + test::programPath("QuorKernel") + '"');
     const auto notebook =
         test::makeNotebook(R"(Cell[BoxData[DynamicBox[ToBoxes[known, StandardForm]]], "Output"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-    cellRecord& cell = *notebook->cells.first();
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
+    Cell& cell = *notebook->cells.first();
     test::makeEvaluated(R"(Cell[BoxData["known=0.5"], "Input"])");
     EXPECT_TRUE(showsInTheEnd(cell, "0.5")) << shownIn(cell);
     CellListEdit(*notebook).setNotebookStyle(
-        SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Later"));
+        SetCellStyleString(notebook->ownStyle(), StyleOption::Evaluator, "Later"));
     EXPECT_TRUE(showsInTheEnd(cell, "0.5")) << shownIn(cell);
-    FindKernel(InternCString("Later"), Launch::IfNeeded);
+    FindKernel(InternText("Later"), Launch::IfNeeded);
     EXPECT_TRUE(showsInTheEnd(cell, "known")) << shownIn(cell);
-    QuitKernel(*FindKernel(InternCString("Later"), Launch::Never), true);
+    QuitKernel(*FindKernel(InternText("Later"), Launch::Never), true);
 }
 
 TEST(DynamicValues, FollowInOptionsOfCells)
 {
     const auto shown = test::makeNotebook(R"(Cell["Text", "Text", FontSize -> Dynamic[letterSize]])");
-    cellRecord& cell = *shown->cells.first();
+    Cell& cell = *shown->cells.first();
     {
         const NoLoopScope drawing;
         LayoutCell(cell);
     }
     for (const int size : {24, 36}) {
         test::makeEvaluated(R"(Cell[BoxData["letterSize=)" + std::to_string(size) + R"("], "Input"])");
-        EXPECT_TRUE(isSoInTheEnd(
-            cell, [&] { return GetNoteFontSize(cell.style()->font) == size * FixCoordsPerPoint; }));
+        EXPECT_TRUE(
+            isSoInTheEnd(cell, [&] { return GetFontSize(cell.style()->font) == size * FixCoordsPerPoint; }));
     }
 }
 

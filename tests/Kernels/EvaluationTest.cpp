@@ -1,6 +1,6 @@
 // From a notebook's cells to a kernel and back.
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Support/ErrorOutput.h"
 #include "Support/Evaluating.h"
@@ -19,8 +19,8 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/SaveNotebook.h"
 #include "Files/Version2/ConvertVersion2.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NData.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/KernelValues.h"
@@ -31,8 +31,8 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Input/CompleteName.h"
-#include "Notebook/NoteCommands.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
@@ -62,15 +62,15 @@ namespace {
 std::string stylesOf(Notebook const& notebook)
 {
     std::string styles;
-    for (cellRecord const& cell : notebook.cells)
+    for (Cell const& cell : notebook.cells)
         styles += (styles.empty() ? "" : " ") + std::string(cell.styleName);
     return styles;
 }
 
-std::string answerBelow(cellRecord const& cell)
+std::string answerBelow(Cell const& cell)
 {
-    cellRecord* const answer = cell.node.next;
-    PutFileOptions options;
+    Cell* const answer = cell.node.next;
+    WritingOptions options;
     options.lineWidth = -1;
     const std::string text = answer ? WriteCellText(*answer, options) : "";
     return text.substr(0, text.find(", \"Output\""));
@@ -108,8 +108,8 @@ TEST(Evaluation, TellsInputsAboveThatAnEarlierKernelHasEvaluated)
     test::connectKernels();
     const auto notebook = test::makeNotebook(R"(Cell[BoxData["m=2"], "Input", CellLabel->"In[80000]:="],
         Cell[BoxData["m+1"], "Input", CellLabel->"In[80001]:="])");
-    cellRecord& below = *notebook->cells.last();
-    NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{below});
+    Cell& below = *notebook->cells.last();
+    SelectCells(*notebook, std::vector<LiveRef<Cell>>{below});
     EvaluateSelectedCells(*notebook, {});
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     EXPECT_TRUE(FollowsFormerSession(below));
@@ -126,7 +126,7 @@ TEST(Evaluation, LeavesInputsHiddenThatTheirResultsHide)
     for (int i = 0; i < 2; ++i) {
         ASSERT_TRUE(test::evaluateAll(*notebook));
         std::vector<bool> hidden;
-        for (cellRecord const& cell : notebook->cells)
+        for (Cell const& cell : notebook->cells)
             hidden.push_back(cell.isHidden);
         EXPECT_EQ(hidden, (std::vector{true, false, false, false})) << WriteNotebookText(*notebook);
     }
@@ -163,9 +163,9 @@ TEST(Evaluation, AnswersFollowAnInputThatIsCutAndPastedMeanwhile)
     ASSERT_TRUE(test::evaluateAll(*notebook));
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
     ASSERT_TRUE(test::serveUntil([&] { return isEvaluatingCell(*notebook); }));
-    NoteSelectRange(*notebook, *notebook->cells.first(), *notebook->cells.at(1));
+    SelectCellRange(*notebook, *notebook->cells.first(), *notebook->cells.at(1));
     test::runNotebookSteps(*notebook, "!Cut");
-    NoteSelectGapBefore(*notebook, nullptr);
+    SelectGapBefore(*notebook, nullptr);
     test::runNotebookSteps(*notebook, "!Paste");
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     EXPECT_EQ(stylesOf(*notebook), "Input Output Input Output");
@@ -284,16 +284,16 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
            Cell[BoxData[RowBox[{"f", RowBox[{"(", FractionBox["a", "b"], ")"}]}]], "Input",
                 Evaluator -> "Maxima"],
            Cell["spin", "Input", Evaluator -> "Maxima"], Cell["after", "Input", Evaluator -> "Maxima"])nb");
-    cellRecord& spin = *notebook->cells.at(2);
+    Cell& spin = *notebook->cells.at(2);
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
     ASSERT_TRUE(test::serveUntil([&] { return answerBelow(spin).starts_with(R"(Cell["spinning")"); }));
     EXPECT_EQ(answerBelow(*notebook->cells.at(0)), R"(Cell["<gr\[ODiaeresis]\[SharpS]e + inf;>")");
     EXPECT_EQ(answerBelow(*notebook->cells.at(2)), R"(Cell["<f((a/b));>")");
 
     // What is evaluated before it has stopped is evaluated then.
-    Kernel& kernel = *FindKernel(InternCString("Maxima"), Launch::Never);
+    Kernel& kernel = *FindKernel(InternText("Maxima"), Launch::Never);
     AbortEvaluation(kernel);
-    NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.last()});
+    SelectCells(*notebook, std::vector<LiveRef<Cell>>{*notebook->cells.last()});
     EvaluateSelectedCells(*notebook, {});
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     EXPECT_EQ(answerBelow(*spin.node.next), R"(Cell["$Aborted")");
@@ -322,14 +322,14 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
            Cell["y(0)", "Input"], Cell["(f+g)(x)", "Input"], Cell["2*e^x+%e^x", "Input"], Cell["%e^x", "Input"], Cell["2*(d^2*y)/(dx^2)", "Input"],
            Cell["(a*dy)/dx", "Input"], Cell["q : 1", "Input"], Cell["w[q]+w[r]", "Input"], Cell["4*(1-0,25)", "Input"],
            Cell["(p: 2,5)+max (2,5)", "Input"], Cell["c d", "Input"], Cell["e", "Input"])nb");
-    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::Evaluator, "Maxima"));
     // Results take the place of what was told before.
     for (const char* const time : {"first", "again"}) {
         ASSERT_TRUE(test::evaluateAll(*notebook));
         std::string remarks;
-        for (cellRecord& cell : notebook->cells)
-            if (cell.styleName == InternCString("Print") || cell.styleName == InternCString("Message"))
-                remarks += NString(TextOfCell(cell)).toUTF8() + '\n';
+        for (Cell& cell : notebook->cells)
+            if (cell.styleName == InternText("Print") || cell.styleName == InternText("Message"))
+                remarks += String(TextOfCell(cell)).toUTF8() + '\n';
         const auto isTold = [&](std::string_view text) { return remarks.find(text) != remarks.npos; };
         for (const char* const told :
              {"a = ... is an equation", "Mean[...] is for", "ListPlot[...] is for", "entry by entry",
@@ -341,7 +341,7 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
         EXPECT_TRUE(stylesOf(*notebook).ends_with("Input Print Message Output Input Print Message Output"))
             << stylesOf(*notebook);
     }
-    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+    if (Kernel* const kernel = FindKernel(InternText("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
 
@@ -363,7 +363,7 @@ TEST(Evaluation, TellsWhoseLastResultIsMeant)
                                        "Input Output Input Output Input Output Input Output "
                                        "Input Message Output");
     }
-    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+    if (Kernel* const kernel = FindKernel(InternText("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
 
@@ -375,12 +375,12 @@ TEST(Evaluation, MaximaIsNotStoppedWhileItStarts)
     configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") + '"');
     const auto notebook = test::makeNotebook(R"(Cell["a", "Input", Evaluator -> "Maxima"])");
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
-    Kernel& kernel = *FindKernel(InternCString("Maxima"), Launch::Never);
+    Kernel& kernel = *FindKernel(InternText("Maxima"), Launch::Never);
     ASSERT_TRUE(test::serveUntil([&] { return kernel.isEvaluating(); }));
     AbortEvaluation(kernel);
     ASSERT_TRUE(test::evaluateAll(*notebook));
     EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell["<a;>")");
-    if (Kernel* const running = FindKernel(InternCString("Maxima"), Launch::Never))
+    if (Kernel* const running = FindKernel(InternText("Maxima"), Launch::Never))
         QuitKernel(*running, true);
 }
 
@@ -392,24 +392,24 @@ TEST(Evaluation, FormulasBecomeTextOfTheKernelsLanguageAndTheRestStaysAsItStands
     for (char const* const typed :
          {"max([2*3, len(\"a  b\")])", "2e-3*10**2", "x=5\nx!=4", "[k for k in range(3)]"}) {
         const auto notebook = test::makeNotebook(R"(Cell[BoxData[""], "Input", Evaluator -> "Python"])");
-        NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
-        NoteTypeText(*notebook, NString(std::string_view(typed)).view());
+        SelectContent(*notebook, *notebook->cells.first(), 0, 0);
+        TypeTextAtSelection(*notebook, String(std::string_view(typed)).view());
         const bool hasCaret = typed[0] == '[';
         if (!hasCaret)
-            NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
+            SelectCells(*notebook, std::vector<LiveRef<Cell>>{*notebook->cells.first()});
         ASSERT_TRUE(ConvertSelectedCells(*notebook, "TextForm"));
         ASSERT_TRUE(test::serveUntil([&] { return notebook->cells.first()->type == CellType::Text; }));
-        EXPECT_EQ(NString(TextOfCell(*notebook->cells.first())).toUTF8(), typed);
+        EXPECT_EQ(String(TextOfCell(*notebook->cells.first())).toUTF8(), typed);
         EXPECT_EQ(SelectedCells(*notebook), std::vector{notebook->cells.first()});
         EXPECT_EQ(bool(notebook->selection.content), hasCaret);
     }
     const auto notebook = test::makeNotebook(
         R"(Cell[BoxData[{RowBox[{"x", "=", "3"}], SuperscriptBox["x", "2"]}], "Input", Evaluator -> "Python"])");
-    NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
+    SelectCells(*notebook, std::vector<LiveRef<Cell>>{*notebook->cells.first()});
     ASSERT_TRUE(ConvertSelectedCells(*notebook, "TextForm"));
     ASSERT_TRUE(test::serveUntil([&] { return notebook->cells.first()->type == CellType::Text; }));
-    EXPECT_EQ(NString(TextOfCell(*notebook->cells.first())).toUTF8(), "x=3\n((x)**(2))");
-    QuitKernel(*FindKernel(InternCString("Python"), Launch::Never), true);
+    EXPECT_EQ(String(TextOfCell(*notebook->cells.first())).toUTF8(), "x=3\n((x)**(2))");
+    QuitKernel(*FindKernel(InternText("Python"), Launch::Never), true);
 }
 
 // docs/python-kernel.py
@@ -429,14 +429,14 @@ TEST(Evaluation, TheKernelInPythonAnswersAndStops)
             "3", ")"}]}]]], "]"}], "Input", Evaluator -> "Python"],
         Cell["try:\n  while True: pass\nexcept: pass\nwhile True: pass", "Input", Evaluator -> "Python"])nb");
     notebook->filePath = folder / "beside.nb";
-    cellRecord& endless = *notebook->cells.last();
+    Cell& endless = *notebook->cells.last();
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
     ASSERT_TRUE(test::serveUntil([&] {
-        Kernel* const kernel = FindKernel(InternCString("Python"), Launch::Never);
+        Kernel* const kernel = FindKernel(InternText("Python"), Launch::Never);
         return kernel && kernel->currentTask() && kernel->currentTask()->isStarted &&
                kernel->currentTask()->place.cell.get() == &endless;
     }));
-    Kernel& kernel = *FindKernel(InternCString("Python"), Launch::Never);
+    Kernel& kernel = *FindKernel(InternText("Python"), Launch::Never);
     AbortEvaluation(kernel);
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     constexpr char const* answers[] = {"42",
@@ -466,22 +466,22 @@ TEST(Evaluation, FormulasInATextAreWrittenByTheKernel)
     configureMaximaWithOptions();
     const auto notebook = test::makeNotebook(
         R"nb(Cell[TextData[{"float(2*", Cell[BoxData[RowBox[{SqrtBox["2"], " ", "x"}]]], ")"}], "Input"])nb");
-    EXPECT_FALSE(notebook->isOn(CellStyleCommand::TraditionalFunctionNotation));
-    NoteSelectGapBefore(*notebook, nullptr);
-    EXPECT_EQ(NoteMakeProspectiveCell(*notebook).type, CellType::Typeset);
-    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
-    EXPECT_EQ(NoteMakeProspectiveCell(*notebook).type, CellType::Text) << "what is typed next";
+    EXPECT_FALSE(notebook->isOn(StyleOption::TraditionalFunctionNotation));
+    SelectGapBefore(*notebook, nullptr);
+    EXPECT_EQ(MakeProspectiveCell(*notebook).type, CellType::Typeset);
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::Evaluator, "Maxima"));
+    EXPECT_EQ(MakeProspectiveCell(*notebook).type, CellType::Text) << "what is typed next";
     EXPECT_EQ(GetStyleDefaultFormatType(
-                  GetNamedCellStyle({.place = *notebook, .name = InternCString("DisplayFormula")}), false)
+                  GetNamedCellStyle({.place = *notebook, .name = InternText("DisplayFormula")}), false)
                   .kind,
               FormatKind::BoxForm)
         << "which is no code";
-    EXPECT_TRUE(notebook->isOn(CellStyleCommand::TraditionalFunctionNotation));
-    EXPECT_STREQ(GetCellStyleString(notebook->style(), CellStyleCommand::CommonDefaultFormatTypesInput),
+    EXPECT_TRUE(notebook->isOn(StyleOption::TraditionalFunctionNotation));
+    EXPECT_STREQ(GetCellStyleString(notebook->style(), StyleOption::CommonDefaultFormatTypesInput),
                  "TextForm");
     ASSERT_TRUE(test::evaluateAll(*notebook));
     EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell["<float(2*sqrt(2)*x);>")");
-    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+    if (Kernel* const kernel = FindKernel(InternText("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
 
@@ -491,14 +491,14 @@ TEST(Evaluation, AnInputTakesTheFormOfTheKernelThatIsChosenForIt)
     configureMaximaWithOptions();
     const auto chosen = [](Notebook& notebook, char const* kernel) {
         test::runNotebookSteps(notebook, "!Evaluator:\"" + std::string(kernel) + '"');
-        return NString(TextOfCell(*notebook.cells.first())).toUTF8();
+        return String(TextOfCell(*notebook.cells.first())).toUTF8();
     };
     for (char const* const typed : {"max([2*3, len(\"a  b\")])", "2e-3*10**2", "x=5\nx!=4",
                                     "[k for k in range(3)]", "a->b<=c", "def f(x):\n    return x"}) {
         const auto notebook = test::makeNotebook(R"(Cell[BoxData[""], "Input"])");
-        cellRecord& input = *notebook->cells.first();
-        NoteSelectContent(*notebook, input, 0, 0);
-        NoteTypeText(*notebook, NString(std::string_view(typed)).view());
+        Cell& input = *notebook->cells.first();
+        SelectContent(*notebook, input, 0, 0);
+        TypeTextAtSelection(*notebook, String(std::string_view(typed)).view());
         const auto written = [&] {
             LayoutCell(input); // by which its rows are parsed
             return WriteCellText(input);
@@ -506,24 +506,24 @@ TEST(Evaluation, AnInputTakesTheFormOfTheKernelThatIsChosenForIt)
         const std::string before = written();
         EXPECT_EQ(chosen(*notebook, "Maxima"), typed);
         EXPECT_EQ(input.type, CellType::Text);
-        EXPECT_TRUE(input.isOn(CellStyleCommand::TraditionalFunctionNotation));
+        EXPECT_TRUE(input.isOn(StyleOption::TraditionalFunctionNotation));
         EXPECT_TRUE(notebook->selection.content) << "goes on typing";
         test::runNotebookSteps(*notebook, "!Undo");
         EXPECT_EQ(written(), before);
-        SetOptionInScope(*notebook, OptionScope::NotebookDefault, NMenuCommand::Evaluator,
+        SetOptionInScope(*notebook, OptionScope::NotebookDefault, CommandOrOption::Evaluator,
                          MakeStringExpr("Maxima").get());
-        EXPECT_EQ(NString(TextOfCell(input)).toUTF8(), typed);
+        EXPECT_EQ(String(TextOfCell(input)).toUTF8(), typed);
         EXPECT_EQ(input.type, CellType::Text);
         test::runNotebookSteps(*notebook, "!Undo");
         EXPECT_EQ(written(), before);
     }
     // The calculator reads its own language in a notebook of another kernel.
     const auto notebook = test::makeNotebook(R"(Cell["a=2", "Input"])");
-    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::Evaluator, "Maxima"));
+    SelectContent(*notebook, *notebook->cells.first(), 0, 0);
     EXPECT_EQ(chosen(*notebook, "Local"), "a=2");
     EXPECT_EQ(notebook->cells.first()->type, CellType::Typeset);
-    EXPECT_FALSE(notebook->cells.first()->isOn(CellStyleCommand::TraditionalFunctionNotation));
+    EXPECT_FALSE(notebook->cells.first()->isOn(StyleOption::TraditionalFunctionNotation));
 }
 
 // They were typed when another kernel was the default one, or come from a notebook of another one.
@@ -533,20 +533,20 @@ TEST(Evaluation, FormulasOfCharactersAreReadAsTextWhereInputsAreText)
     const StandIn maxima("maxima", Echo);
     configureMaximaWithOptions();
     const auto notebook = test::makeNotebook(R"(Cell[BoxData[""], "Input"])");
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
-    NoteTypeText(*notebook, u"2e-3*len(x  )");
-    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
+    SelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    TypeTextAtSelection(*notebook, u"2e-3*len(x  )");
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::Evaluator, "Maxima"));
     EXPECT_TRUE(test::evaluateAll(*notebook));
     EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell["<2e-3*len(x  );>")");
     EXPECT_EQ(notebook->cells.first()->type, CellType::Typeset);
 
     // A kernel gets formulas as such when only the user prefers to type text.
     configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") + '"');
-    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(),
-                                             CellStyleCommand::CommonDefaultFormatTypesInput, "TextForm"));
+    notebook->setOwnStyle(
+        SetCellStyleString(notebook->ownStyle(), StyleOption::CommonDefaultFormatTypesInput, "TextForm"));
     EXPECT_TRUE(test::evaluateAll(*notebook));
     EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell["<2e-3*len(x);>")");
-    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+    if (Kernel* const kernel = FindKernel(InternText("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
 
@@ -559,16 +559,16 @@ TEST(Evaluation, ButtonsOfAKernelWriteWhatStandsOnThem)
         const auto palette = test::makeNotebook("Cell[BoxData[" + written + R"(], "Output"])");
         const auto notebook = test::makeNotebook(R"(Cell["a ", "Input"])");
         for (Notebook* const each : {palette.get(), notebook.get()})
-            each->setOwnStyle(SetCellStyleString(each->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
-        cellRecord &button = *palette->cells.first(), &input = *notebook->cells.first();
+            each->setOwnStyle(SetCellStyleString(each->ownStyle(), StyleOption::Evaluator, "Maxima"));
+        Cell &button = *palette->cells.first(), &input = *notebook->cells.first();
         LayoutCell(button); // by which its rows are parsed
-        NoteSelectContent(*notebook, input, 2, 2);
+        SelectContent(*notebook, input, 2, 2);
         ServeOwnPacket(input, button,
                        MakeFunctionExpr("FrontEnd`NotebookApply",
                                         ParseStringToExpr("FrontEnd`EvaluationNotebook[]"),
-                                        ReadExprThroughLoopback(*CellScope(button).shown().boxTree()),
+                                        ExpressionFromBox(*CellScope(button).shown().boxTree()),
                                         MakeSymbolExpr("Placeholder")));
-        EXPECT_EQ(NString(TextOfCell(input)).toUTF8(), std::string("a ") + label);
+        EXPECT_EQ(String(TextOfCell(input)).toUTF8(), std::string("a ") + label);
         EXPECT_TRUE(CellScope(input).shown().isPlainText()) << label;
     }
 }
@@ -595,12 +595,12 @@ TEST(Evaluation, TellsOnceThatAKernelRunsWhoseProgramHasChanged)
     touch();
     EXPECT_TRUE(isTold());
     EXPECT_FALSE(isTold());
-    QuitKernel(*FindKernel(InternCString("Mine"), Launch::Never), true);
+    QuitKernel(*FindKernel(InternText("Mine"), Launch::Never), true);
     touch();
     EXPECT_FALSE(isTold()) << "the new one runs";
     configureKernel("Mine", "\"Executable\" -> \"" + test::programPath("QuorKernel") + '"');
     EXPECT_TRUE(isTold());
-    QuitKernel(*FindKernel(InternCString("Mine"), Launch::Never), true);
+    QuitKernel(*FindKernel(InternText("Mine"), Launch::Never), true);
 }
 
 // Its live parts are asked for there; a plot stood still below a cell with a kernel of its own.
@@ -609,17 +609,17 @@ TEST(Evaluation, AResultBelongsToTheKernelThatBroughtIt)
     test::connectKernels();
     const auto notebook =
         test::makeNotebook(R"(Cell["2+3", "Input", Evaluator -> "Local"], Cell["4", "Text"])");
-    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Elsewhere"));
-    cellRecord& input = *notebook->cells.first();
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::Evaluator, "Elsewhere"));
+    Cell& input = *notebook->cells.first();
     const auto kernelOfResult = [&] {
         test::evaluateAll(*notebook);
         return std::string(EvaluatorAt({notebook.get(), input.node.next}));
     };
     EXPECT_EQ(kernelOfResult(), "Local");
-    SetOwnCellStyle(input, SetCellStyleFlag(input.ownStyle(), CellStyleCommand::Evaluator, false));
-    notebook->setOwnStyle(SetCellStyleFlag(notebook->ownStyle(), CellStyleCommand::Evaluator, false));
+    SetOwnCellStyle(input, MarkCellStyleOption(input.ownStyle(), StyleOption::Evaluator, false));
+    notebook->setOwnStyle(MarkCellStyleOption(notebook->ownStyle(), StyleOption::Evaluator, false));
     EXPECT_EQ(kernelOfResult(), "Local");
-    EXPECT_FALSE(CellStyleSetsOption(input.node.next->ownStyle(), CellStyleCommand::Evaluator));
+    EXPECT_FALSE(CellStyleSetsOption(input.node.next->ownStyle(), StyleOption::Evaluator));
 }
 
 // Sliders moved in vain, and plots became $Failed, when the notebook or all of them got another kernel.
@@ -630,17 +630,16 @@ TEST(Evaluation, WhatIsLiveStaysWithTheKernelThatBroughtIt)
     for (auto const& [chosen, brought] : {std::pair("Automatic", "Local"), std::pair("Own", "Own")}) {
         const auto notebook = test::makeNotebook(R"(Cell["Dynamic[2+3]", "Input"], Cell["4", "Text"])");
         const auto choose = [&](char const* kernel) {
-            notebook->setOwnStyle(
-                SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, kernel));
+            notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::Evaluator, kernel));
         };
         choose(chosen);
         ASSERT_TRUE(test::evaluateAll(*notebook));
         choose("Elsewhere");
-        cellRecord& input = *notebook->cells.first();
+        Cell& input = *notebook->cells.first();
         EXPECT_STREQ(EvaluatorAt({notebook.get(), input}), "Elsewhere");
         EXPECT_STREQ(EvaluatorAt({notebook.get(), input.node.next}), brought);
     }
-    QuitKernel(*FindKernel(InternCString("Own"), Launch::Never), true);
+    QuitKernel(*FindKernel(InternText("Own"), Launch::Never), true);
 }
 
 // The slider of a colleague, or of a kernel that is called otherwise by now, moved in vain for ever.
@@ -648,7 +647,7 @@ TEST(Evaluation, ResultsOfAnUnknownKernelBelongToThatOfTheNotebook)
 {
     const auto notebook = test::makeNotebook(
         R"(Cell["1", "Input", Evaluator -> "Gone"], Cell["1", "Output", Evaluator -> "Gone"])");
-    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Chosen"));
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::Evaluator, "Chosen"));
     EXPECT_STREQ(EvaluatorAt(*notebook->cells.first()), "Gone") << "as the user has said of this input";
     EXPECT_STREQ(EvaluatorAt(*notebook->cells.last()), "Chosen");
 }
@@ -819,15 +818,15 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
     for (auto const& each : cases)
         cells += (cells.empty() ? "Cell[" : ", Cell[") + each.input + R"(, "Input", Evaluator -> "Maxima"])";
     const auto notebook = test::makeNotebook(cells);
-    std::vector<cellRecord*> inputs;
-    for (cellRecord& cell : notebook->cells)
+    std::vector<Cell*> inputs;
+    for (Cell& cell : notebook->cells)
         inputs.push_back(&cell);
     ASSERT_TRUE(test::evaluateAll(*notebook));
     for (std::size_t i = 0; i < inputs.size(); ++i) {
         const std::string answer = answerBelow(*inputs[i]);
         EXPECT_NE(answer.find('<' + cases[i].sent + '>'), answer.npos) << cases[i].input << ": " << answer;
     }
-    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+    if (Kernel* const kernel = FindKernel(InternText("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
 
@@ -842,13 +841,13 @@ TEST(Evaluation, VectorsHaveTheirLengthAndProductsInMaxima)
                   Evaluator -> "Maxima"])nb");
     ASSERT_TRUE(test::evaluateAll(*notebook));
     std::string answers;
-    for (cellRecord& cell : notebook->cells)
-        answers += NString(TextOfCell(cell)).toUTF8() + '\n';
+    for (Cell& cell : notebook->cells)
+        answers += String(TextOfCell(cell)).toUTF8() + '\n';
     EXPECT_NE(answers.find("\n[9,16]\n25\n1/5\n5\nabs(x)\nA matrix in bars can be determinant(A)"),
               answers.npos)
         << answers;
     EXPECT_NE(answers.find("entry by entry. A . B is their product"), answers.npos) << answers;
-    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+    if (Kernel* const kernel = FindKernel(InternText("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
 
@@ -856,9 +855,9 @@ TEST(Evaluation, LinesStayLinesWhenTheirPlaceIsTaken)
 {
     test::connectKernels();
     const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1\n2+2"], "Input"])");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     const auto textAfter = [&](int end, std::function<void()> const& act) {
-        NoteSelectContent(*notebook, cell, 0, end);
+        SelectContent(*notebook, cell, 0, end);
         act();
         EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
         return ToUTF8(CellScope(cell).shown().asText(TextUse::Input));
@@ -873,7 +872,7 @@ TEST(Evaluation, WhoStopsItInPlaceKeepsTheInput)
 {
     test::connectKernels();
     const auto notebook = test::makeNotebook(R"(Cell[BoxData["a+Pause[60]"], "Input"])");
-    NoteSelectContent(*notebook, *notebook->cells.first(), 2, 11);
+    SelectContent(*notebook, *notebook->cells.first(), 2, 11);
     const std::string before = WriteCellText(*notebook->cells.first());
     EvaluateSelectedCells(*notebook, {.inPlace = true});
     Kernel& kernel = *KernelForPlace({notebook.get(), nullptr}, Launch::Never);
@@ -898,14 +897,14 @@ TEST(Evaluation, ConvertsTheFormulasAmongPicturesAndWords)
         Cell[BoxData[FractionBox["1", "x"]], "Output"])nb");
     const auto texts = [&] {
         std::vector<std::string> texts;
-        for (cellRecord& cell : notebook->cells)
+        for (Cell& cell : notebook->cells)
             texts.push_back(cell.type == CellType::Text ? ToUTF8(TextOfCell(cell)) : WriteCellText(cell));
         return texts;
     };
     std::vector<std::string> expected = texts();
     expected[2] = "1 + x";
     expected[5] = "1/x";
-    NoteSelectAllCells(*notebook);
+    SelectAllCells(*notebook);
     ASSERT_TRUE(ConvertSelectedCells(*notebook, "TextForm"));
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     EXPECT_EQ(texts(), expected);
@@ -921,10 +920,9 @@ TEST(Evaluation, AConvertedResultStaysWhatItIs)
     for (std::string const result :
          {"f(n+1)+3.5E-20*%i*sqrt(3)", "1.0b-5*'diff(y,x,1)+g[1](x)", "x_1+[a,b]"}) {
         const auto notebook = test::makeNotebook("Cell[\"" + result + "\", \"Output\"]");
-        notebook->setOwnStyle(
-            SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
+        notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::Evaluator, "Maxima"));
         for (char const* const form : {"StandardForm", "StandardForm", "TextForm"}) {
-            NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
+            SelectCells(*notebook, std::vector<LiveRef<Cell>>{*notebook->cells.first()});
             ConvertSelectedCells(*notebook, form);
             ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
             const bool isText = form == std::string_view("TextForm");
@@ -932,7 +930,7 @@ TEST(Evaluation, AConvertedResultStaysWhatItIs)
         }
         EXPECT_EQ(WriteCellText(*notebook->cells.first()), "Cell[\"" + result + "\", \"Output\"]");
     }
-    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+    if (Kernel* const kernel = FindKernel(InternText("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
 
@@ -970,8 +968,8 @@ TEST(Evaluation, MaximaAnswersEachInputBelowIt)
                  R"(", "Input", Evaluator -> "Maxima"], Cell[")" + std::to_string(++control) +
                  R"(+0", "Input", Evaluator -> "Maxima"])";
     const auto notebook = test::makeNotebook(cells);
-    std::vector<cellRecord*> inputs;
-    for (cellRecord& cell : notebook->cells)
+    std::vector<Cell*> inputs;
+    for (Cell& cell : notebook->cells)
         inputs.push_back(&cell);
     ASSERT_TRUE(test::evaluateAll(*notebook));
     for (std::size_t i = 0; i < std::size(cases); ++i) {
@@ -980,7 +978,7 @@ TEST(Evaluation, MaximaAnswersEachInputBelowIt)
         EXPECT_EQ(answerBelow(*inputs[2 * i + 1]), "Cell[\"" + std::to_string(1001 + i) + '"')
             << "behind " << cases[i].input;
     }
-    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+    if (Kernel* const kernel = FindKernel(InternText("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
 
@@ -993,11 +991,11 @@ TEST(Evaluation, MaximaCompletesNamesAndKeepsWhatControlsSet)
     configureMaximaWithOptions();
     const auto notebook =
         test::makeNotebook(R"(Cell["lambda_1: 3$ q: 1/4$", "Input"], Cell["1+lambda_", "Input"])");
-    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
-    NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::Evaluator, "Maxima"));
+    SelectCells(*notebook, std::vector<LiveRef<Cell>>{*notebook->cells.first()});
     EvaluateSelectedCells(*notebook, {});
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
-    Kernel& kernel = *FindKernel(InternCString("Maxima"), Launch::Never);
+    Kernel& kernel = *FindKernel(InternText("Maxima"), Launch::Never);
     constexpr std::pair<char const*, char const*> cases[] = {
         {"Set[lambda$1, 0.5]", "$Aborted"},
         {"Set[lam, 0.5]", "0.5"},
@@ -1022,8 +1020,8 @@ TEST(Evaluation, MaximaCompletesNamesAndKeepsWhatControlsSet)
             reply->part(1)->debugPrint() != "$Aborted" && std::string_view(request).starts_with("Set");
         EXPECT_EQ(reply->part(3)->length(), int(isSet)) << "who looks again because of " << request;
     }
-    cellRecord& last = *notebook->cells.last();
-    NoteSelectContent(*notebook, last, 9, 9);
+    Cell& last = *notebook->cells.last();
+    SelectContent(*notebook, last, 9, 9);
     EXPECT_TRUE(CompleteName(*notebook, CompletionChoice::CommonPart));
     EXPECT_EQ(TextOfCell(last), u"1+lambda_1");
     EvaluateSelectedCells(*notebook, {});
@@ -1075,7 +1073,7 @@ TEST(Evaluation, ReachesAKernelOfAnotherMachine)
     EXPECT_EQ(answerBelow(*notebook->cells.first()), "Cell[BoxData[\"2\"]");
 
     // Without links of its own for questions, it is asked while it is idle.
-    Kernel* const far = FindKernel(InternCString("Far"), Launch::Never);
+    Kernel* const far = FindKernel(InternText("Far"), Launch::Never);
     ASSERT_TRUE(far);
     ASSERT_TRUE(test::serveUntil([&] { return far->isReadyForDynamics && !far->currentTask(); }));
     const ExprRef sum = EvaluateAtOnce(*far, {*notebook, nullptr}, ParseStringToExpr("1+2"));
@@ -1090,7 +1088,7 @@ TEST(Evaluation, TellsWhyAKernelOfAnotherMachineDidNotStart)
         "LoginScript" -> "echo 'nobody knows n\:00f6where' >&2; exit 1")");
     const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1"], "Input", Evaluator -> "Nowhere"])");
     EXPECT_TRUE(test::evaluateAll(*notebook));
-    const std::string said = NString(GetLastError().text).toUTF8();
+    const std::string said = String(GetLastError().text).toUTF8();
     EXPECT_NE(said.find("nowhere:kernel"), said.npos) << said;
     EXPECT_NE(said.find("nobody knows n\u00f6where"), said.npos) << said;
 }
@@ -1112,7 +1110,7 @@ TEST(Evaluation, TellsTheAuthorOfAKernelWhatIsWrong)
         configureKernel("Mine", "\"Executable\" -> \"" + path + '"');
         const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1"], "Input", Evaluator -> "Mine"])");
         EXPECT_TRUE(test::evaluateAll(*notebook));
-        const std::string said = NString(GetLastError().text).toUTF8();
+        const std::string said = String(GetLastError().text).toUTF8();
         EXPECT_NE(said.find(answer), said.npos) << said;
     }
 }
@@ -1125,7 +1123,7 @@ TEST(Evaluation, WaitsForNoKernelWhoseDiskIsSilent)
     {
         const test::SilentDisk silent;
         EXPECT_TRUE(test::evaluateAll(*notebook));
-        const std::string said = NString(GetLastError().text).toUTF8();
+        const std::string said = String(GetLastError().text).toUTF8();
         EXPECT_NE(said.find(std::strerror(ETIMEDOUT)), said.npos) << said;
     }
     EXPECT_EQ(stylesOf(*notebook), "Input");
@@ -1143,7 +1141,7 @@ TEST(Evaluation, TellsOfInputsThatAKernelLeavesWhenItQuits)
             test::makeNotebook(R"(Cell[BoxData["1"], "Input"], Cell[BoxData["Quit[]"], "Input"])" +
                                std::string(isLast ? "" : R"(, Cell[BoxData["2"], "Input"])"));
         EXPECT_TRUE(test::evaluateAll(*notebook));
-        const std::string said = NString(GetLastError().text).toUTF8();
+        const std::string said = String(GetLastError().text).toUTF8();
         EXPECT_EQ(said.find("has stopped") == said.npos, isLast) << said;
     }
 }
@@ -1152,7 +1150,7 @@ TEST(Evaluation, TellsOfInputsThatAKernelLeavesWhenItQuits)
 TEST(Evaluation, AnAbortLeavesANewKernelWhatItNeeds)
 {
     test::connectKernels();
-    if (Kernel* const used = FindKernel(InternCString("Local"), Launch::Never))
+    if (Kernel* const used = FindKernel(InternText("Local"), Launch::Never))
         QuitKernel(*used, true);
     const auto notebook = test::makeNotebook(R"(Cell[BoxData["1"], "Input"])");
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
@@ -1168,9 +1166,9 @@ TEST(Evaluation, GoesOnWithANewKernelAsBefore)
 {
     test::connectKernels();
     NoDialogMode = true;
-    sCellStyle* const settings = GetGlobalCellStyle();
+    CellStyle* const settings = GetGlobalCellStyle();
     ApplyGlobalOptionChanges(
-        SetCellStyleBool(settings, CellStyleCommand::ClearEvaluationQueueOnKernelQuit, false));
+        SetCellStyleBool(settings, StyleOption::ClearEvaluationQueueOnKernelQuit, false));
     const auto notebook = test::makeNotebook(R"(
         Cell[BoxData["told=5;"], "Input", InitializationCell -> True],
         Cell[BoxData["Pause[60]"], "Input"], Cell[BoxData["told"], "Input"])");
@@ -1202,7 +1200,7 @@ TEST(Evaluation, LabelsCellsWhoseTagsHaveChangedMeanwhile)
     const auto notebook =
         test::makeNotebook(R"(Cell[BoxData["Pause[0.1]"], "Input"], Cell[BoxData["2"], "Input"])");
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
-    cellRecord& waiting = *notebook->cells.last();
+    Cell& waiting = *notebook->cells.last();
     waiting.tags = {"tag"};
     CellChanged(waiting, CellChange::Options);
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
@@ -1214,7 +1212,7 @@ TEST(Evaluation, CopiesControlsAsTheInputBehindThem)
 {
     const auto notebook = test::makeEvaluated(R"(Cell[BoxData["1"], "Input"], Cell["Text", "Text"],
         Cell[BoxData[TagBox[RowBox[{"4", "+", "2"}], Manipulate`InterpretManipulate[1]]], "Output"])");
-    NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.last()});
+    SelectCells(*notebook, std::vector<LiveRef<Cell>>{*notebook->cells.last()});
     Clipboard copied;
     ASSERT_TRUE(CopySelection(*notebook, copied));
     const std::optional<RenderedForm> text = RenderForm(copied, ClipboardFormat::PlainText);
@@ -1229,7 +1227,7 @@ TEST(Evaluation, ResultsAskNobodyAboutAFileThatOthersHaveChanged)
     const test::TemporaryDirectory folder;
     const std::string other = R"(Notebook[{Cell["other", "Text"]}])";
     const auto notebook = test::makeNotebook(R"(Cell["one", "Text"])");
-    notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::NotebookAutoSave, true));
+    notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), StyleOption::NotebookAutoSave, true));
     ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "a.nb"));
     const auto isSavedWithResult = [&] {
         notebook->setModified(true);

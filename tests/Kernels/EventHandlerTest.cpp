@@ -4,8 +4,8 @@
 #include "Kernels/Dynamic/EventHandlers.h"
 #include "Options/FrontEndValues.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/KeyEventTranslation.h"
-#include "Platform/MacEvent.h"
 #include "Support/Evaluating.h"
 
 #include <gtest/gtest.h>
@@ -17,7 +17,7 @@ std::string recorded;
 // Record["a"] in a rule leaves its text here.
 void registerRecorder()
 {
-    RegisterEvaluatorFunction("Record", [](ExprObject const* call, FullFormEvaluationData&) {
+    RegisterEvaluatorFunction("Record", [](ExprObject const* call, EvaluationData&) {
         recorded += call->text(1);
         return ExprRef(call->part(1));
     });
@@ -42,7 +42,7 @@ TEST(EventHandlers, ALevelMayKeepAnEventFromThoseInside)
     for (auto const& [notebookRules, cellRules, expected, isTaken] : cases) {
         const auto notebook =
             test::makeNotebook(std::string("Cell[\"x\", \"Text\", CellEventActions -> ") + cellRules + "]");
-        notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), CellStyleCommand::NotebookEventActions,
+        notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), StyleOption::NotebookEventActions,
                                                ParseStringToExpr(notebookRules).get()));
         recorded.clear();
         EXPECT_EQ(OfferEvent(*notebook, notebook->cells.first(), KeyPress("a")), isTaken)
@@ -56,12 +56,12 @@ TEST(EventHandlers, KeysReachTheBoxesAroundTheCaret)
     registerRecorder();
     const auto notebook = test::makeNotebook(
         R"(Cell[BoxData[RowBox[{"a", TagBox["xyz", EventHandlerTag[{"KeyDown" :> Record["k"]}]]}]], "Input"])");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     recorded.clear();
-    NoteSelectContent(*notebook, cell, 0, 0);
+    SelectContent(*notebook, cell, 0, 0);
     EXPECT_FALSE(OfferEvent(*notebook, &cell, KeyPress("a")));
     const int end = CellScope(cell).shown().length();
-    NoteSelectContent(*notebook, cell, end - 3, end - 3);
+    SelectContent(*notebook, cell, end - 3, end - 3);
     EXPECT_TRUE(OfferEvent(*notebook, &cell, KeyPress("a")));
     EXPECT_EQ(recorded, "k");
 }

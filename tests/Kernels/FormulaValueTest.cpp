@@ -95,7 +95,7 @@ public:
     }
 
     // What is copied where it was typed takes the place of an operand, or of a term with its sign.
-    std::string pasteTyped(cellRecord& cell)
+    std::string pasteTyped(Cell& cell)
     {
         const std::string copied = typed();
         play(cell, selectAll() + " \"" + copied + "\" " + selectAll() + " !Copy");
@@ -107,23 +107,23 @@ public:
         return first + (isTerm ? "+" : connecting) + '(' + copied + ')' + behind;
     }
 
-    void cutAndPasteBack(cellRecord& cell)
+    void cutAndPasteBack(Cell& cell)
     {
         play(cell, "!MoveCellBeginning Right*" + std::to_string(random() % 8) + " Shift-Right*" +
                        std::to_string(1 + random() % 6));
-        if (notebook->selection.type == NoteSelection::Content &&
+        if (notebook->selection.type == NotebookSelection::Content &&
             !notebook->selection.content->range().isCaret())
-            play(*notebook->selection.theCell, "!Cut !Paste");
+            play(*notebook->selection.anchorCell, "!Cut !Paste");
     }
 
     // By what it gives or by another form of it: a part around some place, of a text what stands in brackets.
-    void replacePart(cellRecord& cell)
+    void replacePart(Cell& cell)
     {
         play(cell, "!MoveCellBeginning Right*" + std::to_string(1 + random() % 12));
-        cellRecord& inside = *notebook->selection.theCell; // a text may have formulas of its own
+        Cell& inside = *notebook->selection.anchorCell; // a text may have formulas of its own
         play(inside, inside.type == CellType::Text ? "!CellBalance"
                                                    : "!ExpandSelection*" + std::to_string(1 + random() % 3));
-        if (notebook->selection.type != NoteSelection::Content)
+        if (notebook->selection.type != NotebookSelection::Content)
             return; // further out is the whole cell
         if (std::string const form = pick({"", "InputForm", "StandardForm"}); form.empty()) {
             trace += "evaluate in place\n";
@@ -134,7 +134,7 @@ public:
         ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     }
 
-    void check(cellRecord& cell, std::string const& wanted)
+    void check(Cell& cell, std::string const& wanted)
     {
         const CellScope scope(cell);
         const std::string shown = ToUTF8(scope.shown().asText(TextUse::Input));
@@ -147,7 +147,7 @@ public:
     }
 
     LiveOwner<Notebook> notebook;
-    LiveRef<cellRecord> typeset, text;
+    LiveRef<Cell> typeset, text;
     std::string plain; // the same in brackets
     std::string trace;
 
@@ -164,17 +164,17 @@ private:
     }
     static std::string selectAll() { return "!MoveCellBeginning !SelectCellEnd"; }
 
-    void play(cellRecord& cell, std::string const& steps)
+    void play(Cell& cell, std::string const& steps)
     {
-        if (notebook->selection.theCell != &cell || notebook->selection.type != NoteSelection::Content)
-            NoteSelectContent(*notebook, cell, 0, 0);
+        if (notebook->selection.anchorCell != &cell || notebook->selection.type != NotebookSelection::Content)
+            SelectContent(*notebook, cell, 0, 0);
         trace += steps + '\n' + test::runNotebookSteps(*notebook, steps);
     }
     void play(std::string const& steps) { play(*typeset, steps); }
 
     // In the place of an operand, or behind or before an operator. In a text a fraction begins a formula, and
     // takes all of a quotient.
-    std::string pasteAmongOthers(cellRecord& cell)
+    std::string pasteAmongOthers(Cell& cell)
     {
         const std::string before = random() % 3 ? operand() + sign() : "";
         const std::string behind = random() % 3 ? sign() + operand() : "";

@@ -15,7 +15,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/System/NTimer.h"
+#include "Foundation/System/CallbackTimer.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/KernelValues.h"
@@ -32,9 +32,9 @@
 #include "Options/CommandTable.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/EventLoop.h"
-#include "Platform/MacWindow.h"
 #include "Support/Evaluating.h"
 #include "Support/PlainMainLoop.h"
 #include "Synaptor/Handles.h"
@@ -56,7 +56,7 @@ public:
         char const* const listen[] = {"-linkmode", "listen"};
         int error = 0;
         end.reset(SYOpenInEnv(ExprLinkEnvironment(), 2, listen, &error));
-        Kernel& made = AddKernel(InternCString(name));
+        Kernel& made = AddKernel(InternText(name));
         made.links.main.link =
             OpenKernelLink({"-linkmode", "connect", "-linkname", SYLinkName(end.get())}, error);
         kernel = made;
@@ -142,14 +142,14 @@ public:
     KernelRef kernel;
 };
 
-std::string textOf(cellRecord& cell)
+std::string textOf(Cell& cell)
 {
     return ToUTF8(CellScope(cell).shown().asText(TextUse::Input));
 }
 
 void closeDialogs()
 {
-    for (NoteDialog* const dialog : OpenDialogs())
+    for (ItemDialog* const dialog : OpenDialogs())
         dialog->close();
 }
 
@@ -302,7 +302,7 @@ TEST(HostileKernel, EachInputHasItsOwnAnswer)
             Cell["three", "Input", Evaluator -> "Pretended"])");
         pretended.evaluate(*notebook, toInput, toRequest);
         std::string shown;
-        for (cellRecord& cell : notebook->cells)
+        for (Cell& cell : notebook->cells)
             shown += textOf(cell) + ' ';
         EXPECT_EQ(shown, "one one two two three three ");
     }
@@ -317,7 +317,7 @@ TEST(HostileKernel, EachQuestionIsAnswered)
     for (char const* const question : {"first", "second", "third"})
         pretended.send(MakeFunctionExpr("InputStringPacket", MakeStringExpr(question)));
     pretended.serve();
-    NoteDialog* const dialog = QuestionOf(*pretended.kernel, DialogID::KernelInput);
+    ItemDialog* const dialog = QuestionOf(*pretended.kernel, DialogID::KernelInput);
     ASSERT_TRUE(dialog);
     UpdateDialogTitles(dialog->owner()); // as when the notebook is saved
     EXPECT_EQ(dialog->getTitle().toUTF8(), "Pretended Input Requested") << "short enough to be read";
@@ -359,8 +359,8 @@ TEST(HostileKernel, AQuestionCanBeAnsweredWhileTheProgramWaits)
     const bool isSilent = std::exchange(NoDialogMode, false);
     pretended.send(MakeFunctionExpr("InputStringPacket", MakeStringExpr("Really?")));
     bool isAnswered = false;
-    const NCallbackTimer answering(0, false, [&](NCallbackTimer&) {
-        NoteDialog* const dialog = QuestionOf(*pretended.kernel, DialogID::KernelInput);
+    const CallbackTimer answering(0, false, [&](CallbackTimer&) {
+        ItemDialog* const dialog = QuestionOf(*pretended.kernel, DialogID::KernelInput);
         isAnswered = dialog && dialog->modality() == WindowModality::Application;
         if (dialog)
             dialog->cancel();
@@ -404,7 +404,7 @@ TEST(HostileKernel, WhatNoInputHasAskedForHasNoNameOfOne)
         pretended.send(ParseStringToExpr(packet));
     pretended.serve();
     std::string labels;
-    for (cellRecord& cell : MessagesNotebook().cells)
+    for (Cell& cell : MessagesNotebook().cells)
         labels += textOf(cell) + ToUTF8(cell.label) + ' ';
     EXPECT_TRUE(labels.ends_with("printed warned ")) << labels;
 }
@@ -440,8 +440,8 @@ TEST(HostileKernel, AWindowWithoutTitleTellsThatItsNotebookIsEvaluated)
 {
     test::connectKernels();
     const auto notebook = test::makeNotebook(R"(Cell["one", "Input", Evaluator -> "Pretended"])");
-    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::WindowTitle, "None"));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::WindowTitle, "None"));
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     PretendedKernel pretended;
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
     const std::string object = "NotebookObject[$FrontEnd, " + std::to_string(notebook->number) + "]";
@@ -492,7 +492,7 @@ TEST(HostileKernel, LeadsTheProgramOnlyBetweenQuestions)
 TEST(HostileKernel, BringsMessagesToTheFrontOnlyForPeople)
 {
     test::connectKernels();
-    MacWindow& window = *MessagesNotebook().window();
+    DesktopWindow& window = *MessagesNotebook().window();
     for (bool const isSilent : {true, false}) {
         window.setVisible(false);
         const bool wasSilent = std::exchange(NoDialogMode, isSilent);
@@ -558,7 +558,7 @@ TEST(HostileKernel, LabelsNoCellAsAnInputThatLooksLikeAnAnswer)
 TEST(HostileKernel, ProgressThatGoesLeavesThePlaceForTheNextInput)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["wait", "Input"])");
-    NoteSelectGapBefore(*notebook, nullptr);
+    SelectGapBefore(*notebook, nullptr);
     PretendedKernel pretended(*notebook);
     for (std::string const packet : {"PrintTemporaryPacket[]", "TextPacket[\"half\"]"})
         pretended.send(ParseStringToExpr(packet));
@@ -576,11 +576,11 @@ TEST(HostileKernel, PalettesAreSmallWindows)
             isNotebook ? R"(CreatePalettePacket[Notebook[{Cell["a", "Text"]}, Editable -> True]])"
                        : R"(CreatePalettePacket[Cell["a", "Text"]])"));
         pretended.serve();
-        const std::vector<MacWindow*> made = MatchingWindows(PaletteWindows);
+        const std::vector<DesktopWindow*> made = MatchingWindows(PaletteWindows);
         ASSERT_EQ(made.size(), 1U);
         Notebook& palette = *made.front()->notebook();
-        EXPECT_EQ(GetCellStyleInt(palette.style(), CellStyleCommand::WindowToolbars), 0);
-        EXPECT_EQ(palette.isOn(CellStyleCommand::Editable), isNotebook) << "its own options";
+        EXPECT_EQ(GetCellStyleInt(palette.style(), StyleOption::WindowToolbars), 0);
+        EXPECT_EQ(palette.isOn(StyleOption::Editable), isNotebook) << "its own options";
         EXPECT_STREQ(EvaluatorAt(LivePlace(palette, nullptr)), "Pretended")
             << "which gets the clicks on its buttons";
         EXPECT_TRUE(CloseNotebook(palette));
@@ -608,17 +608,17 @@ TEST(HostileKernel, NotebooksBelongToTheKernelThatMakesThem)
 // comes.
 TEST(HostileKernel, OutputHasAnEnd)
 {
-    const std::size_t most = std::exchange(MostOutput, 20'000);
+    const std::size_t most = std::exchange(TaskOutputLimit, 20'000);
     PretendedKernel pretended;
     const auto notebook = test::makeNotebook(R"(Cell["one", "Input", Evaluator -> "Pretended"])");
     pretended.evaluate(*notebook, std::string(1000, 'x') + "=>", "r");
     std::size_t size = 0;
-    for (cellRecord& cell : notebook->cells)
+    for (Cell& cell : notebook->cells)
         size += textOf(cell).size();
     EXPECT_GT(size, 20'000U);
     EXPECT_LT(size, 25'000U);
     EXPECT_EQ(textOf(*notebook->cells.last()), "one");
-    MostOutput = most;
+    TaskOutputLimit = most;
 }
 
 TEST(HostileKernel, WhatTheMemoryCannotHoldIsRefused)
@@ -650,10 +650,10 @@ TEST(HostileKernel, NewPicturesAreNotDistorted)
     for (int times = 0; times < 2; ++times) {
         pretended.evaluate(*notebook, "pp>", "r");
         ASSERT_EQ(notebook->cells.size(), 3);
-        for (cellRecord* cell = notebook->cells.first()->node.next; cell; cell = cell->node.next) {
+        for (Cell* cell = notebook->cells.first()->node.next; cell; cell = cell->node.next) {
             LayoutCell(*cell);
             const CellScope scope(*cell);
-            const NRect frame = static_cast<PictureContent&>(*scope.native()).pictureFrame();
+            const Rect frame = static_cast<PictureContent&>(*scope.native()).pictureFrame();
             EXPECT_EQ(FixCoordToPoints(frame.width()), 200);
             EXPECT_EQ(FixCoordToPoints(frame.height()), 50);
         }

@@ -20,13 +20,13 @@ namespace {
 LiveOwner<Notebook> openNotebook(std::string_view text)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)), ContentOrigin::ofUser());
+    ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::string(text)), ContentOrigin::ofUser());
     return notebook;
 }
 
 bool showsInTheEnd(Notebook& notebook, std::u16string_view text)
 {
-    cellRecord& cell = *notebook.cells.first();
+    Cell& cell = *notebook.cells.first();
     return test::serveUntil([&] {
         AnswerQuestions();
         ProcessAutoUpdates();

@@ -1,11 +1,11 @@
 // Whatever people do while a kernel works, every evaluation ends, and no cell stays marked.
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Editing/Undo.h"
 #include "Foundation/InternedStrings.h"
 #include "Kernels/InterruptProtocol.h"
 #include "Kernels/KernelService.h"
 #include "Notebook/CellGroups.h"
-#include "Notebook/NoteCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/RandomNotebook.h"
 #include "Support/Evaluating.h"
 
@@ -103,14 +103,14 @@ TEST(RandomEvaluation, Ends)
         for (int count = 0; count < 40; ++count) {
             trace += session.step() + "\n";
             SCOPED_TRACE(trace);
-            cellRecord* const selected = session.notebook->selection.theCell;
+            Cell* const selected = session.notebook->selection.anchorCell;
             ASSERT_TRUE(!selected || &OutermostCell(*selected).notebook() == session.notebook.get());
             if (std::getenv("TRACE"))
                 std::fprintf(stderr, "%s\n", trace.c_str());
         }
         SCOPED_TRACE(trace);
         ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*session.notebook); }));
-        for (cellRecord const& cell : session.notebook->cells)
+        for (Cell const& cell : session.notebook->cells)
             ASSERT_EQ(cell.queuedEvaluations + cell.runningEvaluations, 0)
                 << test::cellsText(*session.notebook);
     }
@@ -144,9 +144,9 @@ TEST(RandomEvaluation, IsTakenBack)
             if (kind == 0)
                 EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
             if (kind == 2 && place < notebook->cells.size()) {
-                cellRecord& cell = *notebook->cells.at(place);
-                cellRecord& head = cell.parentCell ? *cell.parentCell : cell;
-                NoteSelectRange(*notebook, head, LastCellOfGroup(head));
+                Cell& cell = *notebook->cells.at(place);
+                Cell& head = cell.parentCell ? *cell.parentCell : cell;
+                SelectCellRange(*notebook, head, LastCellOfGroup(head));
             }
             for (unsigned turn = kind == 1 ? random() % 60 : 0; turn > 0; --turn)
                 ServiceKernels();

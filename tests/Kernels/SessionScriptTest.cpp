@@ -4,7 +4,7 @@
 // place.
 #include "Cells/CellOperations.h"
 #include "Foundation/InternedStrings.h"
-#include "Notebook/NoteCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Support/Evaluating.h"
 #include "Support/Fixtures.h"
 
@@ -12,7 +12,7 @@
 
 namespace {
 
-std::string textOf(cellRecord& cell)
+std::string textOf(Cell& cell)
 {
     std::string text = ToUTF8(TextOfCell(cell));
     for (std::size_t end = 0; (end = text.find('\n', end)) != text.npos;)
@@ -24,17 +24,17 @@ std::string textOf(cellRecord& cell)
 std::string describe(Notebook& notebook)
 {
     std::ostringstream dump;
-    NoteSelection const& selection = notebook.selection;
-    for (cellRecord& cell : notebook.cells) {
-        const bool isPlace = selection.theCell == &cell && selection.type == NoteSelection::Cell;
-        if (isPlace && selection.cellPart == NoteSelection::AboveCell)
+    NotebookSelection const& selection = notebook.selection;
+    for (Cell& cell : notebook.cells) {
+        const bool isPlace = selection.anchorCell == &cell && selection.type == NotebookSelection::AtCell;
+        if (isPlace && selection.cellPart == NotebookSelection::AboveCell)
             dump << "  ----\n";
         const std::string start =
             std::string(2 + 2 * std::size_t(CellGroupDepth(cell)), cell.isHidden ? '.' : ' ') +
             (cell.styleName ? cell.styleName : "(none)");
         dump << std::left << std::setw(18) << start << std::setw(10) << ToUTF8(cell.label) << textOf(cell)
              << '\n';
-        if (isPlace && selection.cellPart == NoteSelection::BelowCell)
+        if (isPlace && selection.cellPart == NotebookSelection::BelowCell)
             dump << "  ----\n";
     }
     return dump.str();
@@ -53,11 +53,11 @@ void evaluate(Notebook& notebook, std::string const& input)
     if (input == "*") {
         request.wholeNotebook = true;
     } else if (std::sscanf(input.c_str(), "^%d-%d", &start, &end) == 2) {
-        NoteSelectContent(notebook, *notebook.cells.last(), start, end);
+        SelectContent(notebook, *notebook.cells.last(), start, end);
         request.inPlace = true;
     } else {
-        NoteSelectGapBefore(notebook, nullptr);
-        NoteTypeText(notebook, FromUTF8(input));
+        SelectGapBefore(notebook, nullptr);
+        TypeTextAtSelection(notebook, FromUTF8(input));
     }
     EvaluateSelectedCells(notebook, request);
     EXPECT_TRUE(test::serveUntil([&] { return isIdle(notebook); })) << input;
@@ -73,7 +73,7 @@ TEST_P(EvaluationFixture, LeavesNotebooksAsBefore)
     std::string dump;
     LiveOwner<Notebook> notebook;
     const auto beginCase = [&] {
-        if (Kernel* const used = FindKernel(InternCString("Local"), Launch::Never))
+        if (Kernel* const used = FindKernel(InternText("Local"), Launch::Never))
             QuitKernel(*used, true); // inputs count from 1
         notebook = test::makeNotebook("");
     };

@@ -26,8 +26,8 @@ protected:
                                 "\"Input\", Evaluatable -> False, Graphics3DNavigationFunctions -> mine]");
         ValidateCell(cell());
     }
-    cellRecord& cell() { return *notebook->cells.last(); }
-    GTVector eye()
+    Cell& cell() { return *notebook->cells.last(); }
+    Vector3 eye()
     {
         ValidateCell(cell());
         const CellScope scope(cell());
@@ -37,7 +37,7 @@ protected:
     LiveOwner<Notebook> notebook;
 };
 
-class Pad final : public NController
+class Pad final : public Controller
 {
 public:
     DeviceKind deviceKind() const override { return DeviceKind::LinuxJoystick; }
@@ -48,12 +48,12 @@ public:
     double value = 0;
 };
 
-class OnePad final : public NControllerList
+class OnePad final : public ControllerList
 {
 public:
     explicit OnePad(Pad& pad) : pad(pad) {}
     int controllerCount() const override { return 1; }
-    NController& controller(int) const override { return pad; }
+    Controller& controller(int) const override { return pad; }
 
 private:
     Pad& pad;
@@ -64,14 +64,14 @@ private:
 TEST_F(SteeredView, GoesWhereTheKernelSendsIt)
 {
     open("FrontEnd`Execute3DNavigationFunction = Function[{ViewPoint -> {0, 0, 5}}]");
-    const GTVector before = eye();
+    const Vector3 before = eye();
     EXPECT_NE(before.z, 5);
-    const NRect content = cell().frame.content;
-    const NPoint start = {content.left + 100 * FixCoordsPerPoint, content.top + 100 * FixCoordsPerPoint};
+    const Rect content = cell().frame.content;
+    const Point start = {content.left + 100 * FixCoordsPerPoint, content.top + 100 * FixCoordsPerPoint};
     const std::unique_ptr<ContentPress> press = PressGraphic(cell(), start, 0);
     ASSERT_TRUE(press);
     press->dragTo({start.x + 800, start.y});
-    EXPECT_EQ(eye(), (GTVector{0, 0, 5}));
+    EXPECT_EQ(eye(), (Vector3{0, 0, 5}));
 }
 
 TEST_F(SteeredView, FollowsControllers)
@@ -84,6 +84,6 @@ TEST_F(SteeredView, FollowsControllers)
     pad.value = 1;
     pad.noteChange(false);
     ProcessAutoUpdates();
-    EXPECT_EQ(eye(), (GTVector{4, 0, 0}));
+    EXPECT_EQ(eye(), (Vector3{4, 0, 0}));
     ControllerSet::close();
 }

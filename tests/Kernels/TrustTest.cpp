@@ -4,13 +4,13 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
+#include "Cells/CellLegibility.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
-#include "Cells/PlainLooks.h"
 #include "Cells/Styled/CellTextForm.h"
 #include "Controls/ControlBox.h"
 #include "Export/OfferedFlavors.h"
@@ -27,7 +27,7 @@
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Queue/InitializationCells.h"
@@ -43,9 +43,9 @@
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Resources/FileFormats.h"
 #include "Resources/FileNameTokens.h"
 #include "Support/Evaluating.h"
@@ -83,14 +83,14 @@ protected:
         return slider->value()->hasValue() && slider->value()->value() == MakeRealExpr(value);
     }
 
-    static FERef<NoteDialog> questionIn(NotebookWindow& window)
+    static CountedRef<ItemDialog> questionIn(NotebookWindow& window)
     {
         AskForTrust();
-        return FERef<NoteDialog>(FindDialogWindow(DialogID::TrustedPath, &window));
+        return CountedRef<ItemDialog>(FindDialogWindow(DialogID::TrustedPath, &window));
     }
-    static void answer(NoteDialog& question, int item)
+    static void answer(ItemDialog& question, int item)
     {
-        MacEvent press(EventKind::CommandProcess);
+        DesktopEvent press(EventKind::CommandProcess);
         press.setParameter(EventParameter::Command, item);
         question.handleEvent(press);
     }
@@ -211,7 +211,7 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
         copied.clear(foreign->origin);
         copied.setPiece(MakePieceOfText(given, copied.notebook()));
         TakeWithoutCode(copied, text);
-        NoteSelectContent(*formula, *formula->cells.first(), 1, 1);
+        SelectContent(*formula, *formula->cells.first(), 1, 1);
         PasteFromClipboard(*formula, text);
         EXPECT_EQ(TextOfCell(*formula->cells.first(), TextUse::Reading), u"x\\!\\(*DynamicBox[Run[1]]\\)");
         EXPECT_FALSE(HoldsCode(*formula->cells.first())) << WriteCellText(*formula->cells.first());
@@ -230,9 +230,9 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
 // What stands in a cell's source runs once it shows as a cell again.
 TEST_F(TrustInDocuments, IsNeededForCodeInTheSourceOfCells)
 {
-    cellRecord& cell = *own->cells.first();
+    Cell& cell = *own->cells.first();
     cell.textForm = MakeTextForm(cell, WriteCellText(cell));
-    NoteSelectContent(*own, cell, 5, 8);
+    SelectContent(*own, cell, 5, 8);
     NoDialogMode = true; // nobody can answer the question
     for (auto const& [words, answer] :
          {std::pair(u"\"b\"", PastedCode::Allowed), std::pair(u"FontSize -> 12", PastedCode::Allowed),
@@ -255,24 +255,24 @@ TEST_F(TrustInDocuments, IsNotGivenToWordsOfTextsByMakingFormulasOfThem)
         R"~("\"\\!\\(\\*DynamicBox[Run[1]]\\)\"")~",
         R"~(TextData[{"a \\!\\(", StyleBox["\\*DynamicBox[Run[1]]", FontWeight -> "Bold"], "\\)"}])~",
     };
-    const auto isAlive = [](cellRecord& cell) {
+    const auto isAlive = [](Cell& cell) {
         return CellScope(cell).shown().boxTree() && ContentHoldsCode(cell);
     };
     for (char const* const text : words) {
         const LiveOwner<Notebook> notebook =
             test::makeNotebook("Cell[" + std::string(text) + ", \"Text\"], Cell[BoxData[\"x\"], \"Input\"]");
-        cellRecord &sentence = *notebook->cells.first(), &formula = *notebook->cells.last();
+        Cell &sentence = *notebook->cells.first(), &formula = *notebook->cells.last();
         LayoutCell(sentence);
         Clipboard copied;
-        NoteSelectContent(*notebook, sentence, 0, int(TextOfCell(sentence, TextUse::Reading).size()));
+        SelectContent(*notebook, sentence, 0, int(TextOfCell(sentence, TextUse::Reading).size()));
         ASSERT_TRUE(CopySelection(*notebook, copied));
-        NoteSelectContent(*notebook, formula, 1, 1);
-        PasteFromClipboard(*notebook, copied, {.keepsValue = KeepsValue::Formulas});
+        SelectContent(*notebook, formula, 1, 1);
+        PasteFromClipboard(*notebook, copied, {.addedBrackets = AddedBrackets::Formulas});
         EXPECT_FALSE(isAlive(formula)) << WriteCellText(formula);
-        NoteSelectGap(*notebook, formula, NoteSelection::BelowCell);
-        PasteFromClipboard(*notebook, copied, {.keepsValue = KeepsValue::Formulas});
+        SelectGap(*notebook, formula, NotebookSelection::BelowCell);
+        PasteFromClipboard(*notebook, copied, {.addedBrackets = AddedBrackets::Formulas});
         EXPECT_FALSE(isAlive(*notebook->cells.last())) << WriteCellText(*notebook->cells.last());
-        NoteSelectBracket(*notebook, sentence);
+        SelectBracket(*notebook, sentence);
         SetSelectionStyle(*notebook, MakeStringExpr("Input").get());
         EXPECT_EQ(notebook->cells.first()->type, CellType::Typeset);
         EXPECT_FALSE(isAlive(*notebook->cells.first())) << WriteCellText(*notebook->cells.first());
@@ -288,7 +288,7 @@ TEST_F(TrustInDocuments, LetsGraphicsComeAsPicturesWithoutTheirCode)
     Clipboard clipboard, harmless;
     clipboard.setCells({sent->cells.at(0), sent->cells.at(1)});
     TakeWithoutCode(clipboard, harmless);
-    cellRecord& picture = *harmless.cells().first();
+    Cell& picture = *harmless.cells().first();
     EXPECT_EQ(picture.type, CellType::Bitmap);
     EXPECT_FALSE(HoldsCode(picture));
     EXPECT_EQ(harmless.expression().find("evil"), std::string::npos);
@@ -349,7 +349,7 @@ TEST_F(TrustInDocuments, LeavesNoCodeInTextWhateverHeldIt)
             Clipboard clipboard, harmless;
             clipboard.setCells({sent->cells.first()});
             TakeWithoutCode(clipboard, harmless);
-            cellRecord& text = *harmless.cells().first();
+            Cell& text = *harmless.cells().first();
             EXPECT_FALSE(HoldsCode(text)) << cell << "\nbecomes\n" << WriteCellText(text);
         }
 }
@@ -367,7 +367,7 @@ TEST_F(TrustInDocuments, IsNeededForWordsThatNobodySees)
             const bool isSeen = std::string_view(look).starts_with("FontWeight");
             Clipboard whole, part, harmless;
             whole.setCells({sent->cells.first()});
-            NoteSelectContent(*sent, *sent->cells.first(), 0, 6);
+            SelectContent(*sent, *sent->cells.first(), 0, 6);
             ASSERT_TRUE(CopySelection(*sent, part));
             NoDialogMode = true; // nobody can answer the question
             for (Clipboard const* const copied : {&whole, &part})
@@ -399,7 +399,7 @@ TEST_F(TrustInDocuments, IsNeededForInputThatBoxesHide)
             sent->origin = foreign->origin;
         whole.setCells({input->cells.first()});
         shown.setCells({output->cells.first()});
-        NoteSelectContent(*output, *output->cells.first(), 0, 3);
+        SelectContent(*output, *output->cells.first(), 0, 3);
         ASSERT_TRUE(CopySelection(*output, part));
         typed.clear(foreign->origin);
         typed.setPiece(MakePieceOfText(u"1+\\!\\(\\*" + FromUTF8(box) + u"\\)", typed.notebook()));
@@ -408,16 +408,16 @@ TEST_F(TrustInDocuments, IsNeededForInputThatBoxesHide)
         for (Clipboard const* const copied : {&whole, &part, &typed})
             EXPECT_EQ(AskAboutPastedCode(*own, *copied), answer) << box;
         EXPECT_EQ(AskAboutPastedCode(*own, shown), PastedCode::Allowed) << "no kernel reads it";
-        NoteSelectContent(*fields, *fields->cells.first(), 1, 1);
+        SelectContent(*fields, *fields->cells.first(), 1, 1);
         EXPECT_EQ(AskAboutPastedCode(*fields, typed), answer) << "a field could stand there";
-        NoteSelectContent(*own, *own->cells.first(), 1, 1);
+        SelectContent(*own, *own->cells.first(), 1, 1);
         EXPECT_EQ(AskAboutPastedCode(*own, typed), PastedCode::Allowed);
-        NoteDeselect(*own);
+        DeselectAll(*own);
         NoDialogMode = false;
         EXPECT_EQ(HoldsCode(*input), isHidden) << "which its file tells";
         TakeWithoutCode(typed, harmless);
         const LiveOwner<Notebook> formula = test::makeNotebook(R"(Cell[BoxData["x"], "Input"])");
-        NoteSelectContent(*formula, *formula->cells.first(), 1, 1);
+        SelectContent(*formula, *formula->cells.first(), 1, 1);
         PasteFromClipboard(*formula, harmless);
         EXPECT_FALSE(HidesCode(*formula->cells.first())) << WriteCellText(*formula->cells.first());
     }
@@ -533,8 +533,8 @@ TEST_F(TrustInDocuments, IsNotGivenToTheTextOfPictures)
             "1 begincodespacerange <00> <FF> endcodespacerange\n1 beginbfrange <20> <7A> <0020> endbfrange\n"
             "4 beginbfchar <7B> <F7C1> <7C> <F7C9> <7D> <F7C8> <7E> <F7C0> endbfchar\nendcmap end end") +
         "trailer <</Root 1 0 R>>\n%%EOF\n";
-    const CellHandle picture = MakePictureCell(FileFormat::PDF, page, *own);
-    const CellHandle text = CellOfPicture(*picture);
+    const CellOwner picture = MakePictureCell(FileFormat::PDF, page, *own);
+    const CellOwner text = CellOfPicture(*picture);
     ASSERT_TRUE(text);
     EXPECT_EQ(WriteCellText(*text), R"~(Cell["\\!\\(\\*DynamicBox[Run[1]]\\)", "Input"])~")
         << "as people type them";
@@ -546,7 +546,7 @@ TEST_F(TrustInDocuments, EndsWithTheVersionThatTheReaderHasSeen)
     std::filesystem::create_directories(folder);
     const auto isTrusted = [&](std::string const& code) {
         std::ofstream(path) << "Notebook[{Cell[BoxData[DynamicBox[" << code << "]], \"Output\"]}]";
-        EXPECT_TRUE(ReadNoteFile(*foreign, path));
+        EXPECT_TRUE(ReadNotebookFile(*foreign, path));
         return IsTrusted(*foreign);
     };
     EXPECT_TRUE(isTrusted("Total[{1, 2}]")) << "as if the reader had agreed";
@@ -562,21 +562,22 @@ TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
         const LiveOwner<Notebook> saved = test::makeNotebook(cells), opened = test::makeNotebook("");
         saved->origin = origin;
         const std::string file = WriteNotebookText(*saved);
-        ReadNotebookText(*opened, FERef<StoredText>::make(file), ContentOrigin::ofFile("/documents/a.nb"));
+        ReadNotebookText(*opened, CountedRef<StoredText>::make(file),
+                         ContentOrigin::ofFile("/documents/a.nb"));
         // It is nothing that the user could change, or that a kernel reads.
         EXPECT_FALSE(
-            CellStyleSetsOption(opened->ownStyle(), CellStyleCommand::NotebookSecurityOptionsTrustByDefault));
+            CellStyleSetsOption(opened->ownStyle(), StyleOption::NotebookSecurityOptionsTrustByDefault));
         return IsTrusted(*opened);
     };
     EXPECT_TRUE(trustedAfterSaving(code, ContentOrigin::ofUser()));
     EXPECT_FALSE(trustedAfterSaving(code, foreign->origin));
     EXPECT_TRUE(trustedAfterSaving(text, foreign->origin)) << "there was nothing to refuse";
     const LiveOwner<Notebook> withVariable = test::makeNotebook(text);
-    withVariable->variables().setOption(NMenuCommand::NotebookVariables,
+    withVariable->variables().setOption(CommandOrOption::NotebookVariables,
                                         ParseStringToExpr("{x = Run[1]}").get());
     EXPECT_TRUE(HoldsCode(*withVariable));
     const LiveOwner<Notebook> withLeader = test::makeNotebook(text);
-    SetOptionInScope(*withLeader, OptionScope::NotebookDefault, NMenuCommand::FileLeader,
+    SetOptionInScope(*withLeader, OptionScope::NotebookDefault, CommandOrOption::FileLeader,
                      MakeStringExpr("Notebook[{Cell[\"a\", FontColor -> Run[1]]}]").get());
     EXPECT_TRUE(HoldsCode(*withLeader));
 
@@ -614,32 +615,32 @@ TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
 // The file can change on the disk while the user reads the question.
 TEST_F(TrustInDocuments, IsGivenOnlyToWhatTheQuestionShows)
 {
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*foreign);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*foreign);
     const bool wasAlone = std::exchange(NoDialogMode, false);
     const auto read = [&](std::string const& name, std::string const& words) {
         std::ofstream(downloads + name) << "Notebook[{Cell[\"" << words << "\", \"Text\"], "
                                         << "Cell[\"below\", \"Text\", FontColor -> Run[2]]}]";
-        ASSERT_TRUE(ReadNoteFile(*foreign, downloads + name));
+        ASSERT_TRUE(ReadNotebookFile(*foreign, downloads + name));
         EXPECT_FALSE(mayRun(*foreign));
     };
     const auto question = [&] { return questionIn(*window); };
     read("/shared.nb", "first");
-    const FERef<NoteDialog> first = question();
+    const CountedRef<ItemDialog> first = question();
     ASSERT_TRUE(first);
     const std::string code = first->item(TrustedPathItem::Code).text().toUTF8();
     EXPECT_NE(code.find("Run[2]"), code.npos) << "which nobody has scrolled to";
     read("/shared.nb", "second");
     answer(*first, TrustedPathItem::Enable);
     EXPECT_FALSE(mayRun(*foreign));
-    const FERef<NoteDialog> second = question();
+    const CountedRef<ItemDialog> second = question();
     ASSERT_TRUE(second);
     answer(*second, TrustedPathItem::Enable);
     EXPECT_TRUE(mayRun(*foreign));
 
     read("/shared.nb", "third");
-    const FERef<NoteDialog> third = question();
+    const CountedRef<ItemDialog> third = question();
     read("/other.nb", "of somebody else");
-    const FERef<NoteDialog> other = question();
+    const CountedRef<ItemDialog> other = question();
     ASSERT_TRUE(third && other);
     EXPECT_NE(third.get(), other.get()) << "its buttons stand under the mouse already";
     EXPECT_FALSE(third->isVisible());
@@ -651,12 +652,12 @@ TEST_F(TrustInDocuments, IsGivenOnlyToWhatTheQuestionShows)
 
 TEST_F(TrustInDocuments, IsNotGivenToWhatWasRefusedBefore)
 {
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*foreign);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*foreign);
     const bool wasAlone = std::exchange(NoDialogMode, false);
     const std::string path = downloads + "/changing.nb";
     const auto read = [&](std::string const& words) {
         std::ofstream(path) << "Notebook[{Cell[\"" << words << "\", \"Text\"]}]";
-        ASSERT_TRUE(ReadNoteFile(*foreign, path));
+        ASSERT_TRUE(ReadNotebookFile(*foreign, path));
     };
     const auto runs = [&](char const* code) {
         EvaluationContext context(*foreign->cells.first());
@@ -668,12 +669,12 @@ TEST_F(TrustInDocuments, IsNotGivenToWhatWasRefusedBefore)
     AskForTrustAgain(*foreign); // the reader has evaluated something of his own
     EXPECT_FALSE(questionIn(*window)) << "which does not show yet";
     EXPECT_FALSE(runs("Dynamic[x]"));
-    const FERef<NoteDialog> question = questionIn(*window);
+    const CountedRef<ItemDialog> question = questionIn(*window);
     ASSERT_TRUE(question);
     EXPECT_EQ(question->item(TrustedPathItem::Code).text().toUTF8(), "Run[1]\nDynamic[x]\n");
     answer(*question, TrustedPathItem::Disable);
 
-    const NotebookVersion first = {FERef<NotebookFile const>(FileOfNotebook(*foreign)), foreign->origin};
+    const NotebookVersion first = {CountedRef<NotebookFile const>(FileOfNotebook(*foreign)), foreign->origin};
     read("second");
     bool isDone = false;
     WhenTrusted(EvaluationContext(*foreign->cells.first()), {ParseStringToExpr("f[]")},
@@ -688,11 +689,12 @@ TEST_F(TrustInDocuments, IsNotGivenToWhatWasRefusedBefore)
 TEST_F(TrustInDocuments, IsNeededForWordsInThePlaceOfTypedOnes)
 {
     for (Notebook* const notebook : {own.get(), foreign.get()}) {
-        for (const NMenuCommand option : {NMenuCommand::InputAliases, NMenuCommand::InputAutoReplacements})
+        for (const CommandOrOption option :
+             {CommandOrOption::InputAliases, CommandOrOption::InputAutoReplacements})
             SetOptionInScope(*notebook, OptionScope::NotebookDefault, option,
                              ParseStringToExpr(R"({"pi" -> "Run[1]"})").get());
         for (char const* const typed : {"\"2*pi\"", "Escape \"pi\" Escape", "!Style:\"Text\" \"2 pi \""}) {
-            NoteSelectGap(*notebook, *notebook->cells.last(), NoteSelection::BelowCell);
+            SelectGap(*notebook, *notebook->cells.last(), NotebookSelection::BelowCell);
             test::runNotebookSteps(*notebook, typed);
             const std::u16string words = TextOfCell(*notebook->cells.last(), TextUse::Input);
             EXPECT_EQ(words.find(u"Run") != words.npos, notebook == own.get()) << typed << ToUTF8(words);
@@ -706,18 +708,18 @@ TEST_F(TrustInDocuments, IsAskedForWithAllThatIsEvaluatedTogether)
     const LiveOwner<Notebook> sent = test::makeNotebook(
         R"(Cell["1+1", "Input", FontColor -> GrayLevel[1]], Cell["Run[1]", "Input", FontSize -> 1])");
     sent->origin = foreign->origin;
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*sent);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*sent);
     const bool wasAlone = std::exchange(NoDialogMode, true);
     EvaluateSelectedCells(*sent, {.wholeNotebook = true});
     EXPECT_NE(GetLastError().text.find("was not run"), std::string::npos) << "a script takes it for done";
     NoDialogMode = false;
     EvaluateSelectedCells(*sent, {.wholeNotebook = true});
-    const FERef<NoteDialog> question = questionIn(*window);
+    const CountedRef<ItemDialog> question = questionIn(*window);
     ASSERT_TRUE(question);
     const std::string code = question->item(TrustedPathItem::Code).text().toUTF8();
     EXPECT_TRUE(code.find("1+1") != code.npos && code.find("Run[1]") != code.npos) << code;
     WhenTrusted(EvaluationContext(*sent), {ParseStringToExpr("Run[2]")}, [] {});
-    const FERef<NoteDialog> next = questionIn(*window);
+    const CountedRef<ItemDialog> next = questionIn(*window);
     EXPECT_EQ(next->item(TrustedPathItem::Code).text().toUTF8(), "Run[2]\n")
         << "the reader has clicked there";
     answer(*next, TrustedPathItem::Disable);
@@ -732,7 +734,7 @@ TEST_F(TrustInDocuments, StaysRefusedWhateverElseStandsInTheFile)
                                            "}",  ",",     "\"",  "\\", "(*",        "*)",
                                            "\n", "Cell[", "\\[", "->", "Notebook[", "\"a\", \"Text\""};
     const auto read = [](Notebook& notebook, std::string text, std::string const& path) {
-        return ReadNotebookText(notebook, FERef<StoredText>::make(std::move(text)),
+        return ReadNotebookText(notebook, CountedRef<StoredText>::make(std::move(text)),
                                 ContentOrigin::ofFile(path));
     };
     std::mt19937 random(1);
@@ -758,7 +760,7 @@ TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
 {
     const auto hides = [&](std::string const& text) {
         const LiveOwner<Notebook> sent = LiveOwner<Notebook>::make();
-        ReadNotebookText(*sent, FERef<StoredText>::make(text), foreign->origin);
+        ReadNotebookText(*sent, CountedRef<StoredText>::make(text), foreign->origin);
         const bool isHidden = HidesCode(*sent->cells.last());
         EXPECT_TRUE(!isHidden || HoldsCode(*sent)) << "a copy elsewhere would evaluate it: " << text;
         return isHidden;
@@ -818,10 +820,11 @@ TEST_F(TrustInDocuments, StaysRefusedInPrograms)
     };
     for (ContentOriginRef const& origin : {ContentOrigin::ofUser(), foreign->origin}) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        ReadNotebookText(*notebook,
-                         FERef<StoredText>::make(R"(Notebook[{Cell[CellGroupData[{Cell["Head", "Section"], )"
-                                                 R"(Cell["f[1]", "Input"]}, Closed]]}])"),
-                         origin);
+        ReadNotebookText(
+            *notebook,
+            CountedRef<StoredText>::make(R"(Notebook[{Cell[CellGroupData[{Cell["Head", "Section"], )"
+                                         R"(Cell["f[1]", "Input"]}, Closed]]}])"),
+            origin);
         EXPECT_EQ(isTrustedAfterSaving(*notebook, nullptr), IsTrusted(*notebook));
     }
     for (std::string const header : {"", "(* ::Package:: *)\n\n"})
@@ -829,7 +832,7 @@ TEST_F(TrustInDocuments, StaysRefusedInPrograms)
             const std::string path = downloads + "/sent.q";
             std::ofstream(path) << header << "(* ::" << section << ":: *)\n(*Head*)\n\n\nf[1]\n";
             const LiveOwner<Notebook> sent = LiveOwner<Notebook>::make();
-            ASSERT_TRUE(ReadNoteFile(*sent, path));
+            ASSERT_TRUE(ReadNotebookFile(*sent, path));
             EXPECT_EQ(isTrustedAfterSaving(*sent, FileOfNotebook(*sent)), section == std::string("Section"))
                 << "it can be read: " << header << section;
         }
@@ -869,15 +872,15 @@ TEST_F(TrustInDocuments, ShowsPastedInputsOfOthers)
     const auto isPastedHidden = [&](std::string const& style, ContentOriginRef const& origin) {
         const LiveOwner<Notebook> sent = LiveOwner<Notebook>::make();
         ReadNotebookText(*sent,
-                         FERef<StoredText>::make(
+                         CountedRef<StoredText>::make(
                              R"(Notebook[{Cell[CellGroupData[{Cell["Head", "Section"], Cell["f[1]", ")" +
                              style + "\"]}, Closed]]}]"),
                          origin);
         Clipboard group;
         group.setCells({sent->cells.at(0), sent->cells.at(1)});
         const LiveOwner<Notebook> target = test::makeNotebook(R"(Cell["a", "Title"])");
-        NoteSelectGapBefore(*target, target->cells.first());
-        EXPECT_TRUE(PasteFromClipboard(*target, group, {.placement = PostSelectionType::Before}));
+        SelectGapBefore(*target, target->cells.first());
+        EXPECT_TRUE(PasteFromClipboard(*target, group, {.placement = SelectionAfterInsert::Before}));
         return target->cells.at(1)->isHidden;
     };
     EXPECT_TRUE(isPastedHidden("Input", ContentOrigin::ofUser()));
@@ -898,7 +901,7 @@ TEST_F(TrustInDocuments, QuotesNoLiveWordsInMessages)
     test::connectKernels();
     const auto shown = [](std::string_view message) {
         InsertMessageCell(ParseStringToExpr(message), false);
-        cellRecord& cell = *MessagesNotebook().cells.last();
+        Cell& cell = *MessagesNotebook().cells.last();
         EXPECT_FALSE(HoldsCode(cell)) << WriteCellText(cell);
         return ToUTF8(TextOfCell(cell, TextUse::Reading));
     };
@@ -923,8 +926,9 @@ TEST_F(TrustInDocuments, OffersFormulasOfOthersAsMarkupWithoutAsking)
         sent->origin = foreign->origin;
         Clipboard copied;
         copied.setCells({sent->cells.first()});
-        const bool isOffered = std::ranges::count(FlavorsOf(copied), Flavor::MathML) > 0;
-        return isOffered ? RenderFlavor(copied, Flavor::MathML).value_or("nothing") : "not offered";
+        const bool isOffered = std::ranges::count(ExchangeFormatsOf(copied), ExchangeFormat::MathML) > 0;
+        return isOffered ? RenderInExchangeFormat(copied, ExchangeFormat::MathML).value_or("nothing")
+                         : "not offered";
     };
     EXPECT_NE(markupOf(R"(FractionBox["a", "b"])").find("<mfrac>"), std::string::npos);
     EXPECT_NE(markupOf(R"(RowBox[{"n", "\[Rule]", "\[Infinity]"}])").find("<mo>&#x2192;</mo>"),
@@ -973,9 +977,9 @@ TEST_F(TrustInDocuments, TakesTheLooksOfOthersSheetsWithoutTheirCode)
     const std::string mark = R"(, NotebookSecurityOptions -> {"TrustByDefault" -> False}])";
     const auto holdsCode = [&](std::string const& sheet) {
         own->setStyleDefinitions(MakeStringExpr(sheet).get());
-        sCellStyle* const style = own->cells.first()->style();
+        CellStyle* const style = own->cells.first()->style();
         EXPECT_EQ(style->font->size, 20 * FixCoordsPerPoint) << sheet;
-        return GetCellStyleExpr(style, CellStyleCommand::CellProlog)->hasHead("Run");
+        return GetCellStyleExpr(style, StyleOption::CellProlog)->hasHead("Run");
     };
     const std::string home = std::getenv("HOME"),
                       sheets[] = {downloads + "/house.nb", home + "/installed.nb", home + "/own.nb"};
@@ -1016,11 +1020,11 @@ TEST_F(TrustInDocuments, IsNotNeededToSeeWhereLinksLead)
     const auto statusOf = [&](std::string const& cell) {
         const LiveOwner<Notebook> sent = test::makeNotebook(cell);
         sent->origin = foreign->origin;
-        cellRecord& shown = *sent->cells.first();
+        Cell& shown = *sent->cells.first();
         LayoutCell(shown);
-        const NRect content = shown.frame.content;
+        const Rect content = shown.frame.content;
         constexpr FixCoord inside = 20 * FixCoordsPerPoint;
-        return ToUTF8(NotePointAt(shown, {content.left + inside, (content.top + content.bottom) / 2}).status);
+        return ToUTF8(PointAtCell(shown, {content.left + inside, (content.top + content.bottom) / 2}).status);
     };
     EXPECT_EQ(statusOf("Cell[TextData[{" + there + "}], \"Text\"]"), address);
     EXPECT_EQ(statusOf("Cell[TextData[{" + mail + "}], \"Text\"]"), "mailto:a@evil.example");
@@ -1029,12 +1033,12 @@ TEST_F(TrustInDocuments, IsNotNeededToSeeWhereLinksLead)
     EXPECT_EQ(statusOf(R"(Cell[BoxData[ButtonBox["press it", ButtonNote -> "what it does"]], "Text"])"),
               "what it does");
 
-    SetOptionInScope(*foreign, OptionScope::NotebookDefault, NMenuCommand::WindowFrame,
+    SetOptionInScope(*foreign, OptionScope::NotebookDefault, CommandOrOption::WindowFrame,
                      MakeStringExpr("Palette").get());
-    SetOptionInScope(*foreign, OptionScope::NotebookDefault, NMenuCommand::Evaluator,
+    SetOptionInScope(*foreign, OptionScope::NotebookDefault, CommandOrOption::Evaluator,
                      MakeStringExpr("trusted").get());
     foreign->filePath = foreign->origin->file;
-    EXPECT_EQ(NoteWindowTitle(*foreign, TitleUse::Window).toUTF8(), foreign->filePath)
+    EXPECT_EQ(NotebookTitle(*foreign, TitleUse::Window).toUTF8(), foreign->filePath)
         << "it looks like a question of the program";
 }
 
@@ -1047,13 +1051,13 @@ TEST_F(TrustInDocuments, DecidesOnWindowsStyleSheetsAndQuestions)
         notebook->setStyleDefinitions(MakeStringExpr(sheet).get());
         EXPECT_EQ(notebook->styleSheet()->name() == sheet, isOwn);
 
-        SetOptionInScope(*notebook, OptionScope::NotebookDefault, NMenuCommand::WindowFrame,
+        SetOptionInScope(*notebook, OptionScope::NotebookDefault, CommandOrOption::WindowFrame,
                          MakeStringExpr("Frameless").get());
-        SetOptionInScope(*notebook, OptionScope::NotebookDefault, NMenuCommand::ClosingSaveDialog,
+        SetOptionInScope(*notebook, OptionScope::NotebookDefault, CommandOrOption::ClosingSaveDialog,
                          MakeSymbolExpr("False").get());
-        SetOptionInScope(*notebook, OptionScope::NotebookDefault, NMenuCommand::WindowElements,
+        SetOptionInScope(*notebook, OptionScope::NotebookDefault, CommandOrOption::WindowElements,
                          ParseStringToExpr("{}").get());
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
         EXPECT_EQ(window->hasAttribute(NoTitleBar), isOwn);
         EXPECT_EQ(window->view().frame().height() == window->contentBounds().height(), isOwn)
             << "without a status line";

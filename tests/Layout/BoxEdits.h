@@ -2,8 +2,8 @@
 #pragma once
 
 #include "Boxes/BoxExpressions.h"
-#include "Boxes/FormatInfo.h"
-#include "Editing/BoxSplit.h"
+#include "Boxes/FormatPass.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Expressions/WriteExpr.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Boxes.h"
@@ -28,7 +28,7 @@ inline BoxSlot laidOut(std::string text)
 
 inline std::string shown(Box const* box)
 {
-    std::string text = box ? ExprToString(ReadExprThroughLoopback(*box).get()) : "";
+    std::string text = box ? ExprToString(ExpressionFromBox(*box).get()) : "";
     for (std::size_t at; (at = text.find(Placeholder)) != text.npos;)
         text.replace(at, sizeof Placeholder - 1, "#");
     std::erase(text, '"');
@@ -50,11 +50,11 @@ inline Outcome edit(std::string const& before, int left, int right, std::string 
     CharacterRange selected;
     if (box->replace(box, left, right, replacement, selected, nullptr))
         return {shown(box.get()), selected.start, selected.length};
-    LineDEQueue line;
+    SplitLine line;
     int shift = 0;
     Box& whole = *box;
     const BoxSlot rest =
-        whole.boxSplitLeftAndRight(std::move(box), left, right, line, std::move(replacement), shift, {});
+        whole.splitAround(std::move(box), left, right, line, std::move(replacement), shift, {});
     return {shown(line.leftBox()) + "<" + shown(rest.get()) + ">" + shown(line.rightBox()), left + shift, 0};
 }
 

@@ -1,10 +1,10 @@
 // Boxes from damaged expressions are laid out, drawn, written and edited like any others.
 #include "Boxes/BoxExpressions.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/BoxCheck.h"
-#include "Boxes/Traversal.h"
-#include "Drawing/BackEnds/RectangleGraphics.h"
-#include "Drawing/Port.h"
+#include "Drawing/BackEnds/MeasuringGraphics.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Editing/Selection.h"
 #include "Support/BoxText.h"
 #include "Support/FailedAssertions.h"
@@ -32,9 +32,9 @@ void checkEdit(BoxSlot& box, std::mt19937& random)
 {
     const std::string before = test::expressionText(*box);
     // A selection takes in whole structures.
-    const int start = int(random() % unsigned(box->nChars + 1));
+    const int start = int(random() % unsigned(box->characterCount + 1));
     Selection selection(box.get(), nullptr);
-    selection.setRange(start, std::min(start + int(random() % 4), box->nChars));
+    selection.setRange(start, std::min(start + int(random() % 4), box->characterCount));
     selection.restructureAndCompute(eRetryNearest);
     const int left = selection.left(), right = selection.right();
     BoxSlot replacement = random() % 2 ? ParseBoxText(u"\"x\"") : nullptr;
@@ -50,7 +50,7 @@ TEST(DamagedBoxesTest, AreSoundWhateverIsDone)
 {
     test::gatherFailedAssertions();
     NullGraphics graphics;
-    const PortScope port(graphics);
+    const GraphicsScope port(graphics);
     std::mt19937 random(5);
     int laidOut = 0;
     test::fuzz(samples(), 4000, [&](std::string const& text) {
@@ -60,11 +60,11 @@ TEST(DamagedBoxesTest, AreSoundWhateverIsDone)
         ++laidOut;
         FormatBox(box, DefaultSheetStyle());
         ASSERT_EQ(test::takeFailedAssertions() + CheckBoxTree(*box), "") << text;
-        DrawBox(graphics, *box, 0, 0, {}, LargeNRect);
+        DrawBox(graphics, *box, 0, 0, {}, LargeRect);
         test::boxText(*box);
         checkEdit(box, random);
     });
-    FESetAssertionReporter(nullptr);
+    SetAssertionReporter(nullptr);
     EXPECT_GT(laidOut, 500);
 }
 

@@ -1,8 +1,8 @@
 // Edits inside fractions, roots and scripts, as the boxes around hand them down.
 #include "BoxEdits.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/HitTest.h"
 #include "Editing/Selection.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Layout/Formulas/ScriptsBox.h"
 
 namespace {
@@ -98,13 +98,13 @@ TEST(FormulaEditing, AddsTheOtherScript)
 TEST(FormulaEditing, TakesClicksOnASquareRootByHalves)
 {
     const BoxSlot root = laidOut("SqrtBox[\"a\"]");
-    const FixCoord bodyX = root->xyOffsetToChild(0).x, bodyEnd = bodyX + root->child(0)->width;
+    const FixCoord bodyX = root->pointOffsetToChild(0).x, bodyEnd = bodyX + root->child(0)->width;
     const std::pair<FixCoord, int> carets[] = {{1, 0},           {bodyX - 1, 1},   {bodyX + 1, 1},
                                                {bodyEnd - 1, 2}, {bodyEnd + 1, 2}, {root->width - 1, 3}};
     for (auto const& [x, caret] : carets) {
         Selection selection(root.get(), nullptr);
-        PointToSelectionInfo info({x, 0}, root.get());
-        root->pointToSelection({x, 0}, 0, selection, info);
+        HitTest info({x, 0}, root.get());
+        root->selectAtPoint({x, 0}, 0, selection, info);
         EXPECT_EQ(selection.left(), caret) << x;
         EXPECT_EQ(selection.right(), caret) << x;
     }
@@ -135,11 +135,11 @@ TEST(FormulaEditing, IsWrittenAsPeopleTypeIt)
         {"RadicalBox[\"x\", \"3\"]", PlainText, "Power[x, (3)^-1]"},
     };
     for (auto const& each : cases) {
-        const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-        BoxToNoteStreamInfo info;
+        const TextStreamHandle stream(OpenTextStream(true, nullptr, false, "w"));
+        BoxTextWriting info;
         info.mode = each.mode;
-        laidOut(each.box)->writeToNoteStream(stream.get(), info);
-        EXPECT_EQ(GetNoteStreamText(stream.get()), std::string_view(each.text)) << each.box;
+        laidOut(each.box)->writeToTextStream(stream.get(), info);
+        EXPECT_EQ(GetTextStreamText(stream.get()), std::string_view(each.text)) << each.box;
     }
 }
 

@@ -1,8 +1,8 @@
 // Grids: options that speak of rows and columns, items over several places, edits, selection, page breaks.
 #include "BoxEdits.h"
 #include "Boxes/Inspection/BoxCheck.h"
+#include "Editing/EditReport.h"
 #include "Editing/Selection.h"
-#include "Editing/UpdateInfo.h"
 #include "Expressions/ParseExpr.h"
 #include "Layout/Grids/GridBlocks.h"
 #include "Layout/Grids/GridBreaks.h"
@@ -61,7 +61,7 @@ TEST(Grid, TellsWordsInTextsFromFormulas)
 {
     const auto isOfWords = [](char const* boxes) {
         const BoxSlot item = laidOut(boxes);
-        return StyleInTable(item->cstyle, *item) != item->cstyle;
+        return StyleInTable(item->resolvedStyle, *item) != item->resolvedStyle;
     };
     for (char const* const words :
          {R"(RowBox[{"x", " ", "in", " ", "cm"}])", R"(RowBox[{"12", ",", "5"}])",
@@ -80,7 +80,7 @@ TEST(Grid, TellsWordsInTextsFromFormulas)
         EXPECT_FALSE(isOfWords(formula)) << formula;
 
     BoxSlot elided = laidOut(R"(RowBox[{RowBox[{"l", "'"}], "an"}])");
-    FormatBox(elided, StyleInTable(elided->cstyle, *elided));
+    FormatBox(elided, StyleInTable(elided->resolvedStyle, *elided));
     EXPECT_EQ(elided->child(1)->width, 0) << "the product that a formula would have there";
 }
 
@@ -165,22 +165,22 @@ TEST(Grid, LaysOutOneItemAsAllOfThem)
     const auto dump = [](GridBox const& grid) {
         std::string text;
         for (int i = 0; i < grid.childCount(); ++i)
-            text += std::to_string(grid.xyOffsetToChild(i).x) + "," +
-                    std::to_string(grid.xyOffsetToChild(i).y) + "@" +
-                    std::to_string(grid.ncharOffsetToChild(i)) + " ";
+            text += std::to_string(grid.pointOffsetToChild(i).x) + "," +
+                    std::to_string(grid.pointOffsetToChild(i).y) + "@" +
+                    std::to_string(grid.characterOffsetToChild(i)) + " ";
         return text + std::to_string(grid.width) + "x" + std::to_string(grid.ascent) + "+" +
-               std::to_string(grid.descent) + " " + std::to_string(grid.nChars);
+               std::to_string(grid.descent) + " " + std::to_string(grid.characterCount);
     };
     for (char const* const inserted : {"\"i\"", "\"wide\"", "FractionBox[\"p\", \"q\"]"}) {
         for (const int item : {0, 3}) {
             BoxSlot slot = laidOut(R"(GridBox[{{"a", "bcd"}, {"efg", "h"}, {"x", "y"}}])");
             GridBox& grid = gridIn(slot);
-            UpdateInfo update({}, nullptr);
+            EditReport update({}, nullptr);
             CharacterRange selected;
             BoxSlot replacement = laidOut(inserted);
-            const int start = grid.ncharOffsetToChild(item);
+            const int start = grid.characterOffsetToChild(item);
             ASSERT_TRUE(grid.replace(slot, start, start + 1, replacement, selected, &update));
-            EXPECT_EQ(update.valid == eRectMoved, std::string_view(inserted) == "\"i\"");
+            EXPECT_EQ(update.valid == LineSizeKept, std::string_view(inserted) == "\"i\"");
             FormatBox(slot, GetBaseCellStyle());
             const std::string inPlace = dump(grid);
             slot->setNeedsFormatRecursive();
@@ -206,7 +206,7 @@ TEST(Grid, SelectsBlocksOfWholeItems)
         }
         return CharacterRange{selection.left(), selection.right() - selection.left()};
     };
-    const auto from = [&](int item) { return grid.ncharOffsetToChild(item); };
+    const auto from = [&](int item) { return grid.characterOffsetToChild(item); };
     const auto block = [&](int first, int last) {
         return CharacterRange{from(first), from(last) + 1 - from(first)};
     };
@@ -214,8 +214,8 @@ TEST(Grid, SelectsBlocksOfWholeItems)
     EXPECT_EQ(adjusted(from(5), from(6)), block(0, 8));
     EXPECT_EQ(adjusted(from(2), from(5)), block(2, 5));
     // No caret in a place that another item covers.
-    EXPECT_EQ(adjusted(from(1), from(1), eRetryCursorForward), (CharacterRange{from(2), 0}));
-    EXPECT_EQ(adjusted(from(4), from(4), eRetryCursorBack), (CharacterRange{from(0) + 1, 0}));
+    EXPECT_EQ(adjusted(from(1), from(1), eRetryCaretForward), (CharacterRange{from(2), 0}));
+    EXPECT_EQ(adjusted(from(4), from(4), eRetryCaretBack), (CharacterRange{from(0) + 1, 0}));
     EXPECT_EQ(adjusted(from(1), from(1)), block(0, 0));
 }
 
@@ -241,7 +241,7 @@ TEST(Grid, FindsTheItemThatAPointBelongsTo)
     GridRow const& second = grid.rows()[1];
     EXPECT_EQ(grid.closestChild({grid.columns()[1].left, second.top}, place), 0);
     EXPECT_EQ(grid.closestChild({1 << 20, 1 << 20}, place), 8);
-    EXPECT_EQ(place.characters, grid.ncharOffsetToChild(8));
+    EXPECT_EQ(place.characters, grid.characterOffsetToChild(8));
 }
 
 }

@@ -1,5 +1,5 @@
 // The time of a layout grows with the number of boxes, however deep they are nested.
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Support/BoxText.h"
 #include "Support/Patience.h"
 
@@ -20,7 +20,7 @@ std::string nested(std::string const& box, std::string const& other, int levels)
 double secondsToLayOut(std::string const& text)
 {
     BoxSlot box = test::boxFromText(text);
-    FormatInfo info;
+    FormatPass info;
     info.setFormatWidth(100 * FixCoordsPerPoint);
     return test::secondsOfWork([&] { box->format(box, DefaultSheetStyle(), 0, &info); });
 }

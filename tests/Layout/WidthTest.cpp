@@ -1,8 +1,8 @@
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/BoxDump.h"
 #include "Boxes/Inspection/DefaultSheet.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/BoxText.h"
 
@@ -18,7 +18,7 @@ BoxSlot contentOf(char const* text)
 
 std::string laidOut(BoxSlot& root, int width)
 {
-    FormatInfo info;
+    FormatPass info;
     info.setFormatWidth(width * FixCoordsPerPoint);
     root->format(root, DefaultSheetStyle(), 0, &info);
     return DumpBoxTree(*root);
@@ -51,10 +51,10 @@ TEST(FontSize, ChangesNothingButTheSize)
         R"x(RowBox[{"(", FractionBox["a", "b"], ")", OverscriptBox["x", "^"], OverscriptBox["x", "_"]}])x",
     };
     const auto extent = [](char const* formula, int size) {
-        sCellStyle* const style = SetCellStyleInt(DefaultSheetStyle("DisplayFormula", "TraditionalForm"),
-                                                  CellStyleCommand::ScriptMinSize, 0);
+        CellStyle* const style = SetCellStyleInt(DefaultSheetStyle("DisplayFormula", "TraditionalForm"),
+                                                 StyleOption::ScriptMinSize, 0);
         BoxSlot box = test::boxFromText(formula);
-        FormatBox(box, CellStyleWithNoteFont(style, SetNoteFontSize(style->font, size * FixCoordsPerPoint)));
+        FormatBox(box, CellStyleWithFont(style, SetFontSize(style->font, size * FixCoordsPerPoint)));
         return std::array<double, 3>{box->width / double(size), box->ascent / double(size),
                                      box->descent / double(size)};
     };

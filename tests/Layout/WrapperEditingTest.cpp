@@ -1,6 +1,6 @@
 // Edits inside frames, tags, forms, templates and styled text.
 #include "BoxEdits.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/HitTest.h"
 #include "Editing/Selection.h"
 
 namespace {
@@ -96,11 +96,11 @@ TEST(WrapperEditing, TakesClicksOnWhatTheyHold)
     };
     for (auto const& each : cases) {
         const BoxSlot box = laidOut(each.box);
-        const NPoint point = {FixCoord(each.x * box->width),
-                              FixCoord(each.y * (box->ascent + box->descent)) - box->ascent};
+        const Point point = {FixCoord(each.x * box->width),
+                             FixCoord(each.y * (box->ascent + box->descent)) - box->ascent};
         Selection selection(box.get(), nullptr);
-        PointToSelectionInfo info(point, box.get());
-        box->pointToSelection(point, 0, selection, info);
+        HitTest info(point, box.get());
+        box->selectAtPoint(point, 0, selection, info);
         EXPECT_EQ(selection.left(), each.left) << each.box << ' ' << each.x;
         EXPECT_EQ(selection.right(), each.right) << each.box << ' ' << each.x;
     }

@@ -30,7 +30,7 @@ std::optional<FoundMisspelling> next(Notebook& notebook)
 
 std::string foundFromStart(Notebook& notebook)
 {
-    NoteSelectStart(notebook);
+    SelectNotebookStart(notebook);
     return found(notebook);
 }
 
@@ -44,12 +44,12 @@ TEST(CheckSpelling, GoesFromWordToWord)
            Cell["the the ennd", "Text"])");
     EXPECT_EQ(foundFromStart(*notebook), "0:intgral 2:quikk 3:the 3:ennd ");
     // Whoever begins in the middle hears of what stands before it, too, and once of each.
-    NoteSelectContent(*notebook, *notebook->cells.at(2), 8, 8);
+    SelectContent(*notebook, *notebook->cells.at(2), 8, 8);
     EXPECT_EQ(found(*notebook), "3:the 3:ennd 0:intgral 2:quikk ");
-    NoteSelectContent(*notebook, *notebook->cells.last(), 12, 12);
+    SelectContent(*notebook, *notebook->cells.last(), 12, 12);
     EXPECT_EQ(found(*notebook), "0:intgral 2:quikk 3:the 3:ennd ");
     // A caret within a word begins with that.
-    NoteSelectContent(*notebook, *notebook->cells.first(), 8, 8);
+    SelectContent(*notebook, *notebook->cells.first(), 8, 8);
     EXPECT_EQ(next(*notebook)->word, u"intgral");
     EXPECT_EQ(notebook->selection.content->range().start, 4);
     // In a long notebook it comes after several calls, between which keys are answered.
@@ -68,7 +68,7 @@ TEST(CheckSpelling, GoesFromWordToWord)
     EXPECT_EQ(last->word, u"intgral");
     EXPECT_GT(calls, 2);
     // Both of two that are the same are selected.
-    NoteSelectContent(*notebook, *notebook->cells.last(), 0, 0);
+    SelectContent(*notebook, *notebook->cells.last(), 0, 0);
     ASSERT_TRUE(next(*notebook));
     EXPECT_EQ(notebook->selection.content->range().start, 0);
     EXPECT_EQ(ListMisspellings(*notebook),
@@ -83,19 +83,19 @@ TEST(CheckSpelling, LeavesClosedWhatWasClosed)
                               Closed]], Cell["intgral", "Text", Editable->False])");
     const auto shown = [&] {
         std::string words;
-        for (cellRecord const& cell : notebook->cells)
-            words += cell.isHidden ? "hidden " : cell.isOn(CellStyleCommand::CellOpen) ? "open " : "closed ";
+        for (Cell const& cell : notebook->cells)
+            words += cell.isHidden ? "hidden " : cell.isOn(StyleOption::CellOpen) ? "open " : "closed ";
         return words;
     };
     EXPECT_EQ(shown(), "open closed open hidden hidden hidden ");
     EXPECT_EQ(foundFromStart(*notebook), "1:qwrt 3:qwrt 4:ennd 5:intgral ");
     EXPECT_EQ(shown(), "open closed open hidden hidden hidden ");
     // Whoever stops there sees what he has come to.
-    NoteSelectStart(*notebook);
+    SelectNotebookStart(*notebook);
     ASSERT_TRUE(next(*notebook));
-    EXPECT_TRUE(notebook->selection.theCell->isOn(CellStyleCommand::CellOpen));
+    EXPECT_TRUE(notebook->selection.anchorCell->isOn(StyleOption::CellOpen));
     EXPECT_TRUE(ReplaceSelectedText(*notebook, u"quart"));
-    NoteSelectContent(*notebook, *notebook->cells.last(), 0, 7);
+    SelectContent(*notebook, *notebook->cells.last(), 0, 7);
     EXPECT_FALSE(ReplaceSelectedText(*notebook, u"integral"));
 }
 
@@ -103,7 +103,7 @@ TEST(CheckSpelling, KnowsWhatUsersHaveDecided)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["qwrt NASE qwrt", "Text"], Cell["qwrt NASE", "Text"])");
-    const auto selectFirst = [&] { NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0); };
+    const auto selectFirst = [&] { SelectContent(*notebook, *notebook->cells.first(), 0, 0); };
     EXPECT_EQ(foundFromStart(*notebook), "0:qwrt 0:NASE 0:qwrt 1:qwrt 1:NASE ");
     selectFirst();
     AcceptWord(*notebook, OptionScope::SelectionCell, u"qwrt");
@@ -114,7 +114,7 @@ TEST(CheckSpelling, KnowsWhatUsersHaveDecided)
     EXPECT_TRUE(notebook->isModified());
 
     RememberReplacement(u"qwrt", u"qwerty");
-    NoteSelectStart(*notebook);
+    SelectNotebookStart(*notebook);
     const std::optional<FoundMisspelling> again = next(*notebook);
     ASSERT_TRUE(again);
     EXPECT_EQ(SpellingSuggest(again->language, again->word, again->lists).front(), u"qwerty");

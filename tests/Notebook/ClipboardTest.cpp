@@ -14,21 +14,21 @@
 #include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
 #include "Files/WriteCell.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NData.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/CellDrag.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/Clipboard/SelectedText.h"
-#include "Notebook/Input/NoteClick.h"
+#include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Exchange/MacDrag.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Platform/Sound/Sound.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Evaluating.h"
@@ -43,27 +43,26 @@ using namespace std::string_literals;
 
 namespace {
 
-void copyElsewhere(MacDragItem item)
+void copyElsewhere(ExchangedItem item)
 {
     ApplicationClipboard().clear();
-    PutSystemScrap({{std::move(item)}});
+    PutSystemClipboard({{std::move(item)}});
 }
 
 std::string pasted(std::string_view cells, std::string_view steps)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
     EXPECT_EQ(test::runNotebookSteps(*notebook, steps), "");
-    NoteDeselect(*notebook);
+    DeselectAll(*notebook);
     return test::cellsText(*notebook);
 }
 
 // As that of a kernel with texts for input.
 void useOtherLanguage(Notebook& notebook)
 {
-    sCellStyle* const style =
-        SetCellStyleBool(notebook.ownStyle(), CellStyleCommand::TraditionalFunctionNotation, true);
-    notebook.setOwnStyle(
-        SetCellStyleString(style, CellStyleCommand::CommonDefaultFormatTypesInput, "TextForm"));
+    CellStyle* const style =
+        SetCellStyleBool(notebook.ownStyle(), StyleOption::TraditionalFunctionNotation, true);
+    notebook.setOwnStyle(SetCellStyleString(style, StyleOption::CommonDefaultFormatTypesInput, "TextForm"));
 }
 
 }
@@ -75,11 +74,11 @@ TEST(Clipboard, PastedReferencesNameTheSameFiles)
     const test::TemporaryDirectory folder;
     folder.write("one/basics.nb", R"(Notebook[{Cell["a", "Text", CellTags -> "there"]}])");
     const LiveOwner<Notebook> own = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*own, folder.write("one/own.nb", R"(Notebook[{Cell[TextData[{
+    ASSERT_TRUE(ReadNotebookFile(*own, folder.write("one/own.nb", R"(Notebook[{Cell[TextData[{
         "see ", CounterBox["Section", {"basics.nb", "there"}], " in ",
         ButtonBox["it", BaseStyle -> "Hyperlink", ButtonData -> {"basics.nb", "there"}], " or ",
         ButtonBox["it", BaseStyle -> "Hyperlink", ButtonData -> {"missing.nb", None}]}], "Text"]}])")));
-    cellRecord& cell = *own->cells.first();
+    Cell& cell = *own->cells.first();
     const std::pair<std::string, std::string> cases[] = {{folder / "one/new.nb", "basics.nb"},
                                                          {folder / "two/new.nb", "../one/basics.nb"},
                                                          {folder / "new.nb", "one/basics.nb"},
@@ -87,17 +86,18 @@ TEST(Clipboard, PastedReferencesNameTheSameFiles)
     for (auto const& [target, name] : cases)
         for (auto const& [isPiece, isElsewhere] :
              {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
-            NoteSelectBracket(*own, cell);
+            SelectBracket(*own, cell);
             if (isPiece)
-                NoteSelectContent(*own, cell, 0, CellScope(cell).shown().length());
+                SelectContent(*own, cell, 0, CellScope(cell).shown().length());
             Clipboard copied;
             ASSERT_TRUE(CopySelection(*own, copied));
             const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
             notebook->filePath = target;
-            NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+            SelectContent(*notebook, *notebook->cells.first(), 0, 0);
             if (isElsewhere) {
-                MacDragItem item;
-                item.addFlavor(Flavor::Cells, RenderFlavor(copied, Flavor::Cells).value_or(""));
+                ExchangedItem item;
+                item.addFormat(ExchangeFormat::Cells,
+                               RenderInExchangeFormat(copied, ExchangeFormat::Cells).value_or(""));
                 copyElsewhere(std::move(item));
                 ASSERT_EQ(test::runNotebookSteps(*notebook, "!Paste"), "");
             } else {
@@ -119,7 +119,7 @@ TEST(Clipboard, ReferencesFindTheirCellsWhicheverComesFirst)
         LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         const std::string cells =
             R"(Cell["Picture of )" + words + R"(", "Text", CellTags -> "fig"], )" + more;
-        EXPECT_TRUE(ReadNoteFile(*notebook, folder.write(name, "Notebook[{" + cells + "}]")));
+        EXPECT_TRUE(ReadNotebookFile(*notebook, folder.write(name, "Notebook[{" + cells + "}]")));
         return notebook;
     };
     const std::string reference = R"(Cell[TextData[{"see ", CounterBox["Figure", "fig"]}], "Text"])",
@@ -135,14 +135,13 @@ TEST(Clipboard, ReferencesFindTheirCellsWhicheverComesFirst)
         for (auto* const take : {CopySelection, CutSelection}) {
             const LiveOwner<Notebook> one = article("one.nb", "soup", reference + common);
             const LiveOwner<Notebook> two = article("two.nb", "bread", reference + (isVersion ? common : ""));
-            const std::vector<LiveRef<cellRecord>> moved = {*two->cells.first(),
-                                                            *two->cells.first()->node.next};
+            const std::vector<LiveRef<Cell>> moved = {*two->cells.first(), *two->cells.first()->node.next};
             for (const int cell : order) {
-                NoteSelectBracket(*two, *moved[std::size_t(cell - 1)]);
+                SelectBracket(*two, *moved[std::size_t(cell - 1)]);
                 Clipboard taken;
                 ASSERT_TRUE(take(*two, taken));
-                NoteSelectGapBehindCells(*one);
-                ASSERT_TRUE(PasteFromClipboard(*one, taken, {.keepsValue = KeepsValue::Formulas}));
+                SelectGapBehindCells(*one);
+                ASSERT_TRUE(PasteFromClipboard(*one, taken, {.addedBrackets = AddedBrackets::Formulas}));
             }
             const std::string cells = test::cellsText(*one);
             const std::string pasted = cells.substr(cells.find("\"b\""));
@@ -157,7 +156,7 @@ TEST(Clipboard, TextsStayInTheLanguageOfTheirAuthor)
     const auto article = [](std::string const& language) {
         LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         const std::string option = language.empty() ? "" : ", DefaultNaturalLanguage->\"" + language + '"';
-        EXPECT_TRUE(ReadNotebookText(*notebook, FERef<StoredText>::make(R"(Notebook[{Cell["a", "Text"],
+        EXPECT_TRUE(ReadNotebookText(*notebook, CountedRef<StoredText>::make(R"(Notebook[{Cell["a", "Text"],
             Cell[BoxData["b"], "Input"]})" + option + "]"),
                                      ContentOrigin::ofUser()));
         return notebook;
@@ -174,11 +173,11 @@ TEST(Clipboard, TextsStayInTheLanguageOfTheirAuthor)
             const LiveOwner<Notebook> source = article(from), target = article(to);
             test::runNotebookSteps(*source, "!SelectAll !Copy");
             if (isElsewhere) {
-                MacDragItem item;
-                item.addFlavor(Flavor::Cells, GetSystemScrap().data(Flavor::Cells));
+                ExchangedItem item;
+                item.addFormat(ExchangeFormat::Cells, GetSystemClipboard().data(ExchangeFormat::Cells));
                 copyElsewhere(std::move(item));
             }
-            NoteSelectGapBehindCells(*target);
+            SelectGapBehindCells(*target);
             ASSERT_EQ(test::runNotebookSteps(*target, "!Paste"), "");
             const std::string option = said.empty() ? "" : ",\nDefaultNaturalLanguage->\"" + said + '"';
             EXPECT_EQ(WriteCellText(*target->cells.at(2)), "Cell[\"a\", \"Text\"" + option + "]");
@@ -190,25 +189,25 @@ TEST(Clipboard, TextsStayInTheLanguageOfTheirAuthor)
     for (const bool isElsewhere : {false, true}) {
         const LiveOwner<Notebook> source = test::makeNotebook(
             R"(Cell["Das sind W\[ODiaeresis]rter. Ja!", "Text", DefaultNaturalLanguage->"German"])");
-        NoteSelectContent(*source, *source->cells.first(), 0, 16);
+        SelectContent(*source, *source->cells.first(), 0, 16);
         test::runNotebookSteps(*source, "!Copy");
         if (isElsewhere) {
-            MacDragItem item;
-            item.addFlavor(Flavor::Cells, GetSystemScrap().data(Flavor::Cells));
+            ExchangedItem item;
+            item.addFormat(ExchangeFormat::Cells, GetSystemClipboard().data(ExchangeFormat::Cells));
             copyElsewhere(std::move(item));
         }
         const LiveOwner<Notebook> target = article("English");
-        NoteSelectGapBehindCells(*target);
+        SelectGapBehindCells(*target);
         ASSERT_EQ(test::runNotebookSteps(*target, "!Paste"), "");
         EXPECT_EQ(WriteCellText(*target->cells.last()),
                   "Cell[\"Das sind W\\[ODiaeresis]rter.\", \"Text\",\nDefaultNaturalLanguage->\"German\"]");
     }
     test::runNotebookSteps(*article("German"), "!SelectAll !Copy");
-    MacDragItem words;
-    words.addFlavor(Flavor::Text, "Words of others.");
+    ExchangedItem words;
+    words.addFormat(ExchangeFormat::Text, "Words of others.");
     copyElsewhere(std::move(words));
     const LiveOwner<Notebook> target = article("English");
-    NoteSelectGapBehindCells(*target);
+    SelectGapBehindCells(*target);
     ASSERT_EQ(test::runNotebookSteps(*target, "!Paste"), "");
     EXPECT_EQ(WriteCellText(*target->cells.last()), R"(Cell["Words of others.", "Text"])");
 }
@@ -221,7 +220,7 @@ TEST(Clipboard, CodeStaysWithTheKernelThatKnowsItsLanguage)
     const auto notebookOf = [](char const* kernel) {
         LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["f x", "Input"], Cell["a", "Text"])");
         notebook->setOwnStyle(
-            SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, InternCString(kernel)));
+            SetCellStyleString(notebook->ownStyle(), StyleOption::Evaluator, InternText(kernel)));
         return notebook;
     };
     constexpr struct
@@ -236,16 +235,16 @@ TEST(Clipboard, CodeStaysWithTheKernelThatKnowsItsLanguage)
         test::runNotebookSteps(*source, "!SelectAll");
         Clipboard taken;
         ASSERT_TRUE(CopySelection(*source, taken));
-        ASSERT_TRUE(PasteFromClipboard(*target, taken, {.keepsValue = KeepsValue::Formulas}));
+        ASSERT_TRUE(PasteFromClipboard(*target, taken, {.addedBrackets = AddedBrackets::Formulas}));
         const auto keptAt = [&](int cell) {
-            sCellStyle* const own = target->cells.at(cell)->ownStyle();
-            constexpr CellStyleCommand option = CellStyleCommand::Evaluator;
+            CellStyle* const own = target->cells.at(cell)->ownStyle();
+            constexpr StyleOption option = StyleOption::Evaluator;
             return CellStyleSetsOption(own, option) ? GetCellStyleString(own, option) : "";
         };
         EXPECT_STREQ(keptAt(0), kept) << from << " to " << to;
         EXPECT_STREQ(keptAt(1), "") << "nobody evaluates it";
     }
-    ApplyGlobalOptionChanges(SetCellStyleFlag(GetGlobalCellStyle(), CellStyleCommand::EvaluatorNames, false));
+    ApplyGlobalOptionChanges(MarkCellStyleOption(GetGlobalCellStyle(), StyleOption::EvaluatorNames, false));
 }
 
 TEST(Clipboard, PiecesPastedOverThemselvesChangeNothing)
@@ -260,21 +259,21 @@ TEST(Clipboard, PiecesPastedOverThemselvesChangeNothing)
         const LiveOwner<Notebook> notebook = test::makeNotebook(text);
         if (text.find("x_1") != text.npos)
             useOtherLanguage(*notebook);
-        cellRecord& cell = *notebook->cells.first();
+        Cell& cell = *notebook->cells.first();
         // As it is written after an edit.
-        NoteSelectContent(*notebook, cell, 0, 0);
+        SelectContent(*notebook, cell, 0, 0);
         test::runNotebookSteps(*notebook, "\"x\" Backspace");
         const std::string before = WriteCellText(cell);
         const int length = CellScope(cell).shown().length();
         for (int start = 0; start < length; ++start)
             for (int end = start + 1; end <= length; ++end) {
                 Clipboard clipboard, fromText;
-                NoteSelectContent(*notebook, cell, start, end);
+                SelectContent(*notebook, cell, start, end);
                 if (!CopySelection(*notebook, clipboard))
                     continue;
                 ASSERT_TRUE(PasteFromClipboard(*notebook, clipboard));
                 ASSERT_EQ(WriteCellText(cell), before) << start << " to " << end;
-                NoteSelectContent(*notebook, cell, start, end);
+                SelectContent(*notebook, cell, start, end);
                 ASSERT_TRUE(fromText.setExpression(clipboard.expression())) << clipboard.expression();
                 ASSERT_TRUE(fromText.holdsPiece());
                 PasteFromClipboard(*notebook, fromText);
@@ -427,7 +426,7 @@ TEST(Clipboard, TablesOfATextAreMeasuredValues)
         if (each.isOther)
             useOtherLanguage(*notebook);
         EXPECT_EQ(test::runNotebookSteps(*notebook, "@1 End Shift-Left !Copy @2 " + each.steps), "");
-        cellRecord& cell = *notebook->cells.last();
+        Cell& cell = *notebook->cells.last();
         std::string written = WriteCellText(cell) + ToUTF8(TextOfCell(cell, TextUse::Plain));
         std::erase_if(written, [](char c) { return c == ' ' || c == '\n'; });
         EXPECT_NE(written.find(each.written), written.npos) << written;
@@ -458,12 +457,12 @@ TEST(Clipboard, ResultsKeepTheirValueByTheMiddleButton)
         const LiveOwner<Notebook> notebook =
             test::makeNotebook(R"(Cell["b+a", "Output"], Cell["3*", "Input"])");
         useOtherLanguage(*notebook);
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
         window->view().update();
         test::runNotebookSteps(*notebook, "@1 Home Shift-End");
         OfferSelectedText(*notebook);
-        cellRecord& cell = *notebook->cells.last();
-        const NPoint behind = {cell.frame.bracket.left - 10 * FixCoordsPerPoint, cell.measures.height / 2};
+        Cell& cell = *notebook->cells.last();
+        const Point behind = {cell.frame.bracket.left - 10 * FixCoordsPerPoint, cell.measures.height / 2};
         PasteSelectedText(*notebook, {&cell, behind}, text);
         EXPECT_NE(WriteCellText(cell).find(std::string{'"'} + input + '"'), std::string::npos)
             << WriteCellText(cell);
@@ -519,8 +518,8 @@ TEST(Clipboard, ResultsStayApartFromWhatIsBesideThem)
         Clipboard clipboard;
         clipboard.setPiece(MakePieceOfText(each.result, clipboard.notebook()), notebook.get());
         const int start = int(each.cell.find(each.part) - each.cell.find('"')) - 1;
-        NoteSelectContent(*notebook, *notebook->cells.first(), start, start + int(each.part.size()));
-        ASSERT_TRUE(PasteFromClipboard(*notebook, clipboard, {.keepsValue = KeepsValue::Everything}));
+        SelectContent(*notebook, *notebook->cells.first(), start, start + int(each.part.size()));
+        ASSERT_TRUE(PasteFromClipboard(*notebook, clipboard, {.addedBrackets = AddedBrackets::Everything}));
         EXPECT_NE(test::cellsText(*notebook).find('"' + each.whole + '"'), std::string::npos)
             << test::cellsText(*notebook);
     }
@@ -536,14 +535,16 @@ Cell[BoxData[FractionBox["x", "2"]], "Input"])~");
     ASSERT_TRUE(CopySelection(*notebook, clipboard));
     constexpr struct
     {
-        Flavor flavor;
+        ExchangeFormat flavor;
         char const *start, *part;
-    } cases[] = {
-        {Flavor::RichText, "{\\rtf1", "a \\{\\u945?\\} "}, {Flavor::RichText, "{\\rtf1", "\\b bold}"},
-        {Flavor::RichText, "{\\rtf1", "\\pngblip"},        {Flavor::PDF, "%PDF", "%%EOF"},
-        {Flavor::PostScript, "%!PS", "%%BoundingBox"},     {Flavor::Text, "a {\xCE\xB1} bold", "x"}};
+    } cases[] = {{ExchangeFormat::RichText, "{\\rtf1", "a \\{\\u945?\\} "},
+                 {ExchangeFormat::RichText, "{\\rtf1", "\\b bold}"},
+                 {ExchangeFormat::RichText, "{\\rtf1", "\\pngblip"},
+                 {ExchangeFormat::PDF, "%PDF", "%%EOF"},
+                 {ExchangeFormat::PostScript, "%!PS", "%%BoundingBox"},
+                 {ExchangeFormat::Text, "a {\xCE\xB1} bold", "x"}};
     for (auto const& [flavor, start, part] : cases) {
-        const std::string data = RenderFlavor(clipboard, flavor).value_or("");
+        const std::string data = RenderInExchangeFormat(clipboard, flavor).value_or("");
         EXPECT_TRUE(data.starts_with(start)) << data.substr(0, 300);
         EXPECT_NE(data.find(part), data.npos) << part << data.substr(0, 2000);
     }
@@ -554,7 +555,7 @@ TEST(Clipboard, PutsWhatIsNoCodeIntoComments)
     const LiveOwner<Notebook> notebook =
         test::makeNotebook("Cell[\"one (* two *)\", \"Text\"], Cell[\"open (* here\", \"Text\"], "
                            "Cell[BoxData[\"x\"], \"Input\"]");
-    NoteSelectAllCells(*notebook);
+    SelectAllCells(*notebook);
     Clipboard copied;
     ASSERT_TRUE(CopySelection(*notebook, copied));
     const std::optional<RenderedForm> package = RenderForm(copied, ClipboardFormat::Package);
@@ -566,7 +567,7 @@ TEST(Clipboard, GivesTheNameOfAnOutputForItsLabel)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook("Cell[BoxData[\"x\"], \"Output\", CellLabel->\"(Local) Out[3]//TableForm=\"]");
-    NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCellLabel);
+    SelectGap(*notebook, *notebook->cells.first(), NotebookSelection::OnCellLabel);
     Clipboard copied;
     ASSERT_TRUE(CopySelection(*notebook, copied));
     EXPECT_EQ(TextOfCell(*copied.cells().first()), u"Out[3]");
@@ -593,17 +594,17 @@ TEST(Clipboard, TakesWhatStandsOutInRichText)
     for (auto const& [text, cell] : cases) {
         const ExprRef read = ReadRTF(text);
         ASSERT_TRUE(read) << text;
-        MacDragItem item;
-        item.addFlavor(Flavor::RichText, text);
+        ExchangedItem item;
+        item.addFormat(ExchangeFormat::RichText, text);
         copyElsewhere(std::move(item));
         const std::string written = pasted(R"(Cell["", "Text"])", "Right !Paste");
         const std::string inOneLine = std::regex_replace(written, std::regex("\n *"), "");
         EXPECT_NE(inOneLine.find(cell), inOneLine.npos) << inOneLine;
     }
     // Formulas take the words alone.
-    MacDragItem item;
-    item.addFlavor(Flavor::RichText, "{\\rtf1 {\\b b}}");
-    item.addFlavor(Flavor::Text, "b");
+    ExchangedItem item;
+    item.addFormat(ExchangeFormat::RichText, "{\\rtf1 {\\b b}}");
+    item.addFormat(ExchangeFormat::Text, "b");
     copyElsewhere(std::move(item));
     EXPECT_EQ(pasted(R"(Cell[BoxData["x"], "Input"])", "Right !Paste").find("StyleBox"), std::string::npos);
     EXPECT_FALSE(ReadRTF("{\\rtf1 {\\fonttbl{\\f0 x;}}}"));
@@ -618,9 +619,9 @@ TEST(Clipboard, TakesADocumentWithHeadingsOrTablesAsCells)
         {R"({\rtf1\outlinelevel0 Strings\par\pard{\b One.}\par Two.\par})", "Section"},
         {R"({\rtf1 Strings\par\intbl One.\cell a = Run[1]\cell\row\pard Two.\par})", "Text"}};
     for (auto const& [text, firstStyle] : cases) {
-        MacDragItem item;
-        item.addFlavor(Flavor::RichText, text);
-        item.addFlavor(Flavor::Text, "Strings\nOne.\nTwo.");
+        ExchangedItem item;
+        item.addFormat(ExchangeFormat::RichText, text);
+        item.addFormat(ExchangeFormat::Text, "Strings\nOne.\nTwo.");
         copyElsewhere(std::move(item));
         const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["in the midst", "Text"])");
         test::runNotebookSteps(*notebook, "!Paste");
@@ -637,14 +638,14 @@ TEST(Clipboard, TakesPicturesOfOtherPrograms)
         test::makeNotebook(R"(Cell[BoxData[FractionBox["x", "2"]], "Input"])");
     Clipboard drawn;
     drawn.setCells({formula->cells.first()});
-    MacDragItem item;
-    item.addFlavor(Flavor::Picture, DrawnCells(drawn.notebook(), {}).document(FileFormat::PNG));
+    ExchangedItem item;
+    item.addFormat(ExchangeFormat::Picture, DrawnCells(drawn.notebook(), {}).document(FileFormat::PNG));
     copyElsewhere(std::move(item));
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["ab", "Text"])");
     test::runNotebookSteps(*notebook, "!Paste Right*2 !Paste");
-    NoteDeselect(*notebook);
+    DeselectAll(*notebook);
     ASSERT_EQ(notebook->cells.size(), 2);
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     EXPECT_EQ(cell.type, CellType::Bitmap);
     LayoutCell(cell);
     EXPECT_GT(cell.measures.contentWidth, 10 * FixCoordsPerPoint);
@@ -653,7 +654,7 @@ TEST(Clipboard, TakesPicturesOfOtherPrograms)
 
     // It comes back from a file as it was.
     const LiveOwner<Notebook> again = test::makeNotebook(WriteCellText(cell));
-    cellRecord& read = *again->cells.first();
+    Cell& read = *again->cells.first();
     LayoutCell(read);
     EXPECT_EQ(read.measures.contentWidth, cell.measures.contentWidth);
     EXPECT_EQ(WriteCellText(read), WriteCellText(cell));
@@ -662,8 +663,8 @@ TEST(Clipboard, TakesPicturesOfOtherPrograms)
 TEST(Clipboard, TakesSoundsOfOtherProgramsAndGivesThemBack)
 {
     const Sound tone(8000, {{0, 0.5F, -0.5F, 0.25F}});
-    MacDragItem item;
-    item.addFlavor(Flavor::Sound, WaveOfSound(tone));
+    ExchangedItem item;
+    item.addFormat(ExchangeFormat::Sound, WaveOfSound(tone));
     copyElsewhere(std::move(item));
     const LiveOwner<Notebook> notebook = test::makeNotebook("");
     test::runNotebookSteps(*notebook, "!Paste");
@@ -671,9 +672,10 @@ TEST(Clipboard, TakesSoundsOfOtherProgramsAndGivesThemBack)
     EXPECT_EQ(notebook->cells.first()->type, CellType::PICT);
 
     const LiveOwner<Notebook> reopened = test::makeNotebook(WriteCellText(*notebook->cells.first()));
-    NoteSelectAllCells(*reopened);
+    SelectAllCells(*reopened);
     test::runNotebookSteps(*reopened, "!Copy");
-    const FERef<Sound> back = SoundFromWave(GetSystemScrap().data(Flavor::Sound).value_or(""));
+    const CountedRef<Sound> back =
+        SoundFromWave(GetSystemClipboard().data(ExchangeFormat::Sound).value_or(""));
     ASSERT_TRUE(back);
     EXPECT_EQ(back->rate, 8000);
     ASSERT_EQ(back->length, tone.length);
@@ -681,7 +683,7 @@ TEST(Clipboard, TakesSoundsOfOtherProgramsAndGivesThemBack)
         EXPECT_NEAR(back->channels[0][i], tone.channels[0][i], 0.01);
 
     item = {};
-    item.addFlavor(Flavor::Sound, WaveOfSound(tone).substr(0, 30));
+    item.addFormat(ExchangeFormat::Sound, WaveOfSound(tone).substr(0, 30));
     copyElsewhere(std::move(item));
     test::runNotebookSteps(*notebook, "!Paste");
     EXPECT_EQ(notebook->cells.size(), 1) << "a damaged one is nothing to paste";
@@ -689,13 +691,13 @@ TEST(Clipboard, TakesSoundsOfOtherProgramsAndGivesThemBack)
 
 TEST(Clipboard, GivesASoundToThePictureThatIsSelected)
 {
-    MacDragItem item;
-    item.addFlavor(Flavor::Sound, WaveOfSound(Sound(8000, {{0.5F, -0.5F, 0.25F}})));
+    ExchangedItem item;
+    item.addFormat(ExchangeFormat::Sound, WaveOfSound(Sound(8000, {{0.5F, -0.5F, 0.25F}})));
     copyElsewhere(std::move(item));
     const LiveOwner<Notebook> notebook = test::makeNotebook("");
-    notebook->cells.insertBehind(MakePictureCell(NBitmap::create(3, 2, false), *notebook));
+    notebook->cells.insertBehind(MakePictureCell(Bitmap::create(3, 2, false), *notebook));
     const auto soundLength = [&] {
-        const std::vector<FERef<Sound>> sounds = SoundsOfCell(*notebook->cells.first());
+        const std::vector<CountedRef<Sound>> sounds = SoundsOfCell(*notebook->cells.first());
         return sounds.empty() ? 0 : sounds.front()->length;
     };
     test::runNotebookSteps(*notebook, "!SelectAll !Paste");
@@ -706,7 +708,7 @@ TEST(Clipboard, GivesASoundToThePictureThatIsSelected)
     DropPlace onPicture;
     onPicture.cell = *notebook->cells.first();
     onPicture.isOnContent = true;
-    EXPECT_EQ(DropInNotebook(*notebook, onPicture, GetSystemScrap(), false), DropAction::Copy);
+    EXPECT_EQ(DropInNotebook(*notebook, onPicture, GetSystemClipboard(), false), DropAction::Copy);
     EXPECT_EQ(soundLength(), 6u) << "it follows the other";
     const LiveOwner<Notebook> reopened = test::makeNotebook(WriteCellText(*notebook->cells.first()));
     EXPECT_EQ(SoundsOfCell(*reopened->cells.first()).front()->length, 6u);
@@ -733,14 +735,14 @@ TEST(Clipboard, CellsReachAnotherProgramWithTheirGroups)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[CellGroupData[{Cell["Head", "Section"], Cell["in", "Text", CellTags -> "t"]}, Closed]], Cell["b", "Text"])");
     test::runNotebookSteps(*notebook, "!SelectAll !Copy");
-    MacDragItem item;
-    item.addFlavor(Flavor::Cells, GetSystemScrap().data(Flavor::Cells));
-    EXPECT_EQ(GetSystemScrap().data(Flavor::Text), "Head") << "words are what shows";
+    ExchangedItem item;
+    item.addFormat(ExchangeFormat::Cells, GetSystemClipboard().data(ExchangeFormat::Cells));
+    EXPECT_EQ(GetSystemClipboard().data(ExchangeFormat::Text), "Head") << "words are what shows";
     copyElsewhere(std::move(item));
-    NoteDeselect(*notebook);
+    DeselectAll(*notebook);
     EXPECT_EQ(pasted("", "!Paste"), test::cellsText(*notebook));
     test::runNotebookSteps(*notebook, "!SelectAll !CopySpecial:\"PlainText\"");
-    EXPECT_EQ(GetSystemScrap().data(Flavor::Text), "Head");
+    EXPECT_EQ(GetSystemClipboard().data(ExchangeFormat::Text), "Head");
 }
 
 TEST(Clipboard, FormulasAreTextForOtherPrograms)
@@ -748,31 +750,32 @@ TEST(Clipboard, FormulasAreTextForOtherPrograms)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[BoxData[FractionBox["a", "b"]], "Input"], Cell[BoxData[GridBox[{{"1", "2"}, {"3", "4"}}]], "Input"])");
     test::runNotebookSteps(*notebook, "!SelectAll !Copy");
-    EXPECT_TRUE(GetSystemScrap().data(Flavor::Text).value_or("").starts_with("a/b\n\n1\t2\n3\t4"));
+    EXPECT_TRUE(
+        GetSystemClipboard().data(ExchangeFormat::Text).value_or("").starts_with("a/b\n\n1\t2\n3\t4"));
 }
 
 TEST(Clipboard, TakesWhatOtherProgramsOffer)
 {
     NoDialogMode = true;
-    MacDragItem text;
-    text.addFlavor(Flavor::Text, "a+\xCE\xB1");
+    ExchangedItem text;
+    text.addFormat(ExchangeFormat::Text, "a+\xCE\xB1");
     copyElsewhere(text);
     EXPECT_EQ(pasted("", "!Paste"),
               "    Cell[BoxData[\n RowBox[{\"a\", \"+\", \"\\[Alpha]\"}]], \"Input\"]\n");
     EXPECT_EQ(pasted(R"(Cell["x", "Text"])", "Down !Paste"), "    Cell[\"a+\\[Alpha]x\", \"Text\"]\n");
-    MacDragItem spelled;
-    spelled.addFlavor(Flavor::Text, "\\[Alpha]+\"\\.20 \\\\[Beta]\"");
+    ExchangedItem spelled;
+    spelled.addFormat(ExchangeFormat::Text, "\\[Alpha]+\"\\.20 \\\\[Beta]\"");
     copyElsewhere(spelled);
     EXPECT_EQ(pasted("", "!Paste"), "    Cell[BoxData[\n RowBox[{\"\\[Alpha]\", \"+\", "
                                     "\"\\\"\\\\.20 \\\\\\\\[Beta]\\\"\"}]], \"Input\"]\n");
 
-    MacDragItem files;
-    files.addFlavor(Flavor::Files, "/a \"b\"\\c");
+    ExchangedItem files;
+    files.addFormat(ExchangeFormat::Files, "/a \"b\"\\c");
     copyElsewhere(files);
     EXPECT_EQ(pasted(R"(Cell["", "Text"])", "Down !Paste"),
               "    Cell[\"\\\"/a \\\\\\\"b\\\\\\\"\\\\\\\\c\\\"\", \"Text\"]\n");
 
-    PutSystemScrap({});
+    PutSystemClipboard({});
     EXPECT_FALSE(CanPasteSomething());
     EXPECT_EQ(pasted(R"(Cell["x", "Text"])", "Down Shift-Right !Paste"), "    Cell[\"x\", \"Text\"]\n")
         << "nothing to paste takes nothing away";
@@ -784,9 +787,9 @@ TEST(Clipboard, CopiedFilesBringWhatTheyHoldExceptToCode)
 {
     const std::string path = testing::TempDir() + "copied.nb";
     std::ofstream(path) << R"(Notebook[{Cell["in", "Section"]}])";
-    MacDragItem files;
-    files.addFlavor(Flavor::Text, "name");
-    files.addFlavor(Flavor::Files, path);
+    ExchangedItem files;
+    files.addFormat(ExchangeFormat::Text, "name");
+    files.addFormat(ExchangeFormat::Files, path);
     const std::tuple<char const*, char const*, char const*> cases[] = {
         {"", "!Paste", "    Cell[\"in\", \"Section\"]\n"},
         {R"(Cell["x", "Text"])", "Down !Paste", "    Cell[\"inx\", \"Text\"]\n"},
@@ -816,8 +819,8 @@ TEST(Clipboard, AsksAboutTheCodeOfOthersWhereverItStands)
                                                  {R"~("\!\(\*D\\:0079namicBox[Run[1]]\)")~", 0},
                                                  {R"~("\!\(\*FractionBox[\"1\", \"2\"]\)")~", 1}};
     for (auto const& [boxes, pasted] : cases) {
-        MacDragItem code;
-        code.addFlavor(Flavor::Cells, "Cell[BoxData[" + std::string(boxes) + "], \"Output\"]");
+        ExchangedItem code;
+        code.addFormat(ExchangeFormat::Cells, "Cell[BoxData[" + std::string(boxes) + "], \"Output\"]");
         copyElsewhere(code);
         const LiveOwner<Notebook> notebook = test::makeNotebook("");
         test::runNotebookSteps(*notebook, "!Paste");
@@ -1007,8 +1010,8 @@ TEST(PastedText, OfLinesWithOneCommaIsReadAsTheUserWritesFractions)
 TEST(PastedText, OfMeasuredValuesIsAListInOtherLanguagesToo)
 {
     NoDialogMode = true;
-    MacDragItem columns;
-    columns.addFlavor(Flavor::Text, "t,x\n1,2.5E-3\n3,4\n");
+    ExchangedItem columns;
+    columns.addFormat(ExchangeFormat::Text, "t,x\n1,2.5E-3\n3,4\n");
     copyElsewhere(columns);
     const std::string options =
         R"(, TraditionalFunctionNotation->True, CommonDefaultFormatTypes->{"Input"->TextForm}])";
@@ -1038,8 +1041,8 @@ TEST(PastedText, OfAFileOfValuesThatIsOpenIsAListToo)
 TEST(PastedText, OfColumnsFillsATable)
 {
     NoDialogMode = true;
-    MacDragItem columns;
-    columns.addFlavor(Flavor::Text, "l (m)\tT\n0,5\t1,42\n1,0\n");
+    ExchangedItem columns;
+    columns.addFormat(ExchangeFormat::Text, "l (m)\tT\n0,5\t1,42\n1,0\n");
     copyElsewhere(columns);
     constexpr struct
     {
@@ -1088,8 +1091,8 @@ TEST(PastedText, OfColumnsIsATableAmongWords)
         {"\tone\n\ttwo\n", R"(Cell["we: ", "Text"])", "Down End !Paste", 0},
         {"name:\tone", R"(Cell["we: ", "Text"])", "Down End !Paste", 0}};
     for (auto const& each : cases) {
-        MacDragItem item;
-        item.addFlavor(Flavor::Text, std::string(each.text));
+        ExchangedItem item;
+        item.addFormat(ExchangeFormat::Text, std::string(each.text));
         copyElsewhere(item);
         const std::string shown = pasted(each.cells, each.steps);
         int items = 0;
@@ -1099,13 +1102,13 @@ TEST(PastedText, OfColumnsIsATableAmongWords)
         EXPECT_EQ(items, each.items) << each.text << shown;
         EXPECT_EQ(shown.find("GridBox[") != shown.npos, each.items > 0) << shown;
     }
-    MacDragItem columns;
-    columns.addFlavor(Flavor::Text, "day\tcells\n0\t100");
+    ExchangedItem columns;
+    columns.addFormat(ExchangeFormat::Text, "day\tcells\n0\t100");
     copyElsewhere(columns);
     const LiveOwner<Notebook> textFile = test::makeNotebook(R"(Cell["", "Text"])");
     textFile->fileKind = Notebook::FileKind::Text;
     test::runNotebookSteps(*textFile, "Down !Paste");
-    NoteDeselect(*textFile);
+    DeselectAll(*textFile);
     const std::string kept = test::cellsText(*textFile);
     EXPECT_NE(kept.find("day\\tcells"), kept.npos) << kept;
     NoDialogMode = false;
@@ -1124,15 +1127,15 @@ TEST(Clipboard, AnEmptyCellLeavesANewGraphicEmpty)
 TEST(CellDrag, TakesWhatOtherProgramsDropWhereItIsShown)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["x", "Text"], Cell["y", "Text"])");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     LayoutCell(cell);
-    MacDragItem text;
-    text.addFlavor(Flavor::Text, "ab");
-    PutSystemScrap({{text}});
-    const NRect content = cell.frame.content;
-    const NPoint inside = {content.left + 1, (content.top + content.bottom) / 2};
-    const auto drop = [&](NPoint point) {
-        return DropInNotebook(*notebook, FindDropPlace(&cell, point), GetSystemScrap(), false);
+    ExchangedItem text;
+    text.addFormat(ExchangeFormat::Text, "ab");
+    PutSystemClipboard({{text}});
+    const Rect content = cell.frame.content;
+    const Point inside = {content.left + 1, (content.top + content.bottom) / 2};
+    const auto drop = [&](Point point) {
+        return DropInNotebook(*notebook, FindDropPlace(&cell, point), GetSystemClipboard(), false);
     };
     EXPECT_EQ(drop(inside), DropAction::Copy);
     EXPECT_EQ(test::cellsText(*notebook), "    Cell[\"abx\", \"Text\"]   <0,2>\n    Cell[\"y\", \"Text\"]\n");
@@ -1146,13 +1149,13 @@ TEST(CellDrag, ReplacesNothingWhereverItFalls)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[BoxData[RowBox[{"alpha", "+", Cell["some text", "Text"], "+", "beta"}]], "Input"])");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     LayoutCell(cell);
-    const NRect content = cell.frame.content;
+    const Rect content = cell.frame.content;
     const FixCoord middle = (content.top + content.bottom) / 2;
     for (FixCoord x = content.left; x < content.right; x += 4 * FixCoordsPerPoint) {
         const DropPlace place = FindDropPlace(&cell, {x, middle});
-        EXPECT_TRUE(place.position >= 0 || place.part != NoteSelection::NoPart) << x;
+        EXPECT_TRUE(place.position >= 0 || place.part != NotebookSelection::NoPart) << x;
     }
 }
 
@@ -1161,9 +1164,9 @@ TEST(CellDrag, FormulasAmongCodeTakeWhatFallsOnThem)
     for (std::string const style : {"Input", "Text"}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(
             R"(Cell[TextData[{"a+", Cell[BoxData[SqrtBox["bbbb"]]]}], ")" + style + R"("])");
-        cellRecord& cell = *notebook->cells.first();
+        Cell& cell = *notebook->cells.first();
         LayoutCell(cell);
-        const NRect content = cell.frame.content;
+        const Rect content = cell.frame.content;
         int placesInside = 0;
         for (FixCoord x = content.left; x < content.right; x += 4 * FixCoordsPerPoint) {
             const DropPlace place = FindDropPlace(&cell, {x, (content.top + content.bottom) / 2});
@@ -1180,14 +1183,14 @@ TEST(CellDrag, DroppedNotebooksBringTheirCells)
     const std::string path = testing::TempDir() + "dropped.nb", nameless = testing::TempDir() + "dropped";
     std::ofstream(path) << R"(Notebook[{Cell["One", "Section"], Cell["two", "Text"]}])";
     std::ofstream(nameless) << "three";
-    MacDragItem file;
-    file.addFlavor(Flavor::Files, path + '\n' + nameless);
-    PutSystemScrap({{file}});
+    ExchangedItem file;
+    file.addFormat(ExchangeFormat::Files, path + '\n' + nameless);
+    PutSystemClipboard({{file}});
     DropPlace place;
     place.cell = *notebook->cells.first();
-    place.part = NoteSelection::AboveCell;
-    EXPECT_EQ(DropInNotebook(*notebook, place, GetSystemScrap(), false), DropAction::Copy);
-    NoteDeselect(*notebook);
+    place.part = NotebookSelection::AboveCell;
+    EXPECT_EQ(DropInNotebook(*notebook, place, GetSystemClipboard(), false), DropAction::Copy);
+    DeselectAll(*notebook);
     EXPECT_EQ(test::cellsText(*notebook), "    Cell[\"One\", \"Section\"]\n      Cell[\"two\", \"Text\"]\n"
                                           "      Cell[\"three\", \"Text\"]\n"
                                           "      Cell[\"x\", \"Text\"]\n");
@@ -1198,10 +1201,10 @@ TEST(CellDrag, GivesOtherProgramsWhatItHasOffered)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["one two", "Text"])");
     test::runNotebookSteps(*notebook, "Down Shift-Right*3");
-    const MacDrag drag = SelectionDrag(*notebook).offered();
+    const ExchangedData drag = SelectionDrag(*notebook).offered();
     ASSERT_EQ(drag.items.size(), 1U);
-    EXPECT_EQ(drag.keepPromise(Flavor::Text), "one");
-    for (MacDragFlavor const& offered : drag.items.front().flavors)
+    EXPECT_EQ(drag.keepPromise(ExchangeFormat::Text), "one");
+    for (FormattedData const& offered : drag.items.front().flavors)
         EXPECT_FALSE(drag.keepPromise(offered.flavor).value_or("").empty()) << int(offered.flavor);
 }
 
@@ -1215,11 +1218,11 @@ TEST(CellDrag, MovesTheSelectionWithinItsNotebook)
         DropPlace place;
         place.cell = *notebook->cells.at(cellIndex);
         place.position = position;
-        place.part = position < 0 ? NoteSelection::BelowCell : NoteSelection::NoPart;
-        const DropAction action = DropInNotebook(*notebook, place, GetSystemScrap(), isCopying);
+        place.part = position < 0 ? NotebookSelection::BelowCell : NotebookSelection::NoPart;
+        const DropAction action = DropInNotebook(*notebook, place, GetSystemClipboard(), isCopying);
         const auto textsOfCells = [&] {
             std::string texts;
-            for (cellRecord& cell : notebook->cells)
+            for (Cell& cell : notebook->cells)
                 texts += ToUTF8(TextOfCell(cell)) + '|';
             return texts;
         };
@@ -1242,9 +1245,9 @@ TEST(Clipboard, GivesPicturesOfFormulas)
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell[BoxData[RowBox[{"a", "+", FractionBox["b", "c"]}]], "Input"])");
     test::runNotebookSteps(*notebook, "Down Shift-Right*5 !CopySpecial:\"PDF\"");
-    EXPECT_TRUE(GetSystemScrap().data(Flavor::PDF).value_or("").starts_with("%PDF"));
+    EXPECT_TRUE(GetSystemClipboard().data(ExchangeFormat::PDF).value_or("").starts_with("%PDF"));
     test::runNotebookSteps(*notebook, "!CopySpecial:\"PICT\"");
-    const std::string picture = GetSystemScrap().data(Flavor::Picture).value_or("");
+    const std::string picture = GetSystemClipboard().data(ExchangeFormat::Picture).value_or("");
     EXPECT_TRUE(picture.starts_with("\x89PNG"));
 
     const std::string path = testing::TempDir() + "formula.svg";
@@ -1255,21 +1258,21 @@ TEST(Clipboard, GivesPicturesOfFormulas)
 TEST(CellDrag, DropsWhereTheMouseIsInTheWindow)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["x", "Text"], Cell["y", "Text"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     view.update();
-    cellRecord const& cell = *notebook->cells.last();
-    const NRect content = cell.frame.content;
-    const NPoint place = view.placeOf(cell);
-    const NPoint wanted = {place.x + content.left + 1, place.y + (content.top + content.bottom) / 2};
+    Cell const& cell = *notebook->cells.last();
+    const Rect content = cell.frame.content;
+    const Point place = view.placeOf(cell);
+    const Point wanted = {place.x + content.left + 1, place.y + (content.top + content.bottom) / 2};
 
-    MacDragItem text;
-    text.addFlavor(Flavor::Text, "ab");
-    PutSystemScrap({{text}});
-    const OfferedData offered = GetSystemScrap();
+    ExchangedItem text;
+    text.addFormat(ExchangeFormat::Text, "ab");
+    PutSystemClipboard({{text}});
+    const OfferedData offered = GetSystemClipboard();
     for (const EventKind kind : {EventKind::DragMoved, EventKind::Dropped}) {
-        MacEvent event(kind);
-        const NPoint origin = view.pointOf(event);
+        DesktopEvent event(kind);
+        const Point origin = view.pointOf(event);
         event.location = {wanted.x - origin.x, wanted.y - origin.y};
         event.setParameter(EventParameter::Offered, &offered);
         event.setParameter(EventParameter::DropAction, DropAction::Move); // as the other program proposes

@@ -1,16 +1,16 @@
 // Input methods as the desktop reports them to a notebook's view.
 #include "Notebook/View/NotebookWindow.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-MacEvent composed(std::u16string_view text, int settled, int caret)
+DesktopEvent composed(std::u16string_view text, int settled, int caret)
 {
-    MacEvent event(EventKind::InputMethodUpdate);
-    event.text = NString(text);
+    DesktopEvent event(EventKind::InputMethodUpdate);
+    event.text = String(text);
     event.setParameter(EventParameter::CommitLength, settled);
     event.setParameter(EventParameter::InputRanges,
                        std::vector<InputMethodRange>{{settled + caret, 0, InputMethodRange::Caret}});
@@ -22,23 +22,23 @@ MacEvent composed(std::u16string_view text, int settled, int caret)
 TEST(Composition, ComesFromTheDesktop)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["ab", "Text"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     test::runNotebookSteps(*notebook, "Down Right");
-    const auto send = [&](MacEvent event) { return window->view().handleEvent(event); };
+    const auto send = [&](DesktopEvent event) { return window->view().handleEvent(event); };
     const auto place = [&] { return notebook->selection.content->range().start; };
 
     EXPECT_TRUE(send(composed(u"xyz", 0, 1)));
     EXPECT_EQ(place(), 2) << "the caret stands where the input method has it";
-    MacEvent question(EventKind::InputMethodPosition);
-    NRect caret;
+    DesktopEvent question(EventKind::InputMethodPosition);
+    Rect caret;
     EXPECT_TRUE(window->view().handleEvent(question));
     EXPECT_TRUE(question.getParameter(EventParameter::CaretRect, caret));
-    EXPECT_TRUE(window->view().area().contains(NPoint{caret.left, caret.top}));
+    EXPECT_TRUE(window->view().area().contains(Point{caret.left, caret.top}));
 
     // The first part is settled, then all of it.
     EXPECT_TRUE(send(composed(u"Xyz", 1, 2)));
-    MacEvent typed(EventKind::TextTyped);
-    typed.text = NString(u"Y");
+    DesktopEvent typed(EventKind::TextTyped);
+    typed.text = String(u"Y");
     EXPECT_TRUE(send(typed));
     EXPECT_EQ(WriteCellText(*notebook->cells.first()), R"(Cell["aXYb", "Text"])");
 }
@@ -51,10 +51,10 @@ TEST(Composition, TellsWhetherAFormulaIsTyped)
                            R"(Cell[BoxData[InputFieldBox["words", String]], "Output"], )"
                            R"(Cell[BoxData[InputFieldBox["x", Boxes]], "Output"], )"
                            R"(Cell[BoxData["x"], "DisplayFormula"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     const auto typesFormula = [&](char const* steps) {
         test::runNotebookSteps(*notebook, steps);
-        MacEvent question(EventKind::InputMethodPosition);
+        DesktopEvent question(EventKind::InputMethodPosition);
         bool isFormula = false;
         question.setParameter(EventParameter::IsFormula, isFormula);
         window->view().handleEvent(question);

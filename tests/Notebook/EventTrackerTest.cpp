@@ -2,7 +2,7 @@
 // click.
 #include "Platform/EventTracker.h"
 
-#include "Drawing/BackEnds/RectangleGraphics.h"
+#include "Drawing/BackEnds/MeasuringGraphics.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Input/PointerPlace.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -17,22 +17,22 @@ namespace {
 class NotingTracker final : public EventTracker
 {
 public:
-    NotingTracker(cellRecord& cell, std::string& log)
+    NotingTracker(Cell& cell, std::string& log)
         : EventTracker(cell.notebook().window(), cell.notebook(), cell), log(log)
     {}
 
-    bool trackKeyDown(MacWindow*, MacEvent const&, MenuCommandRecord const& record) override
+    bool trackKeyDown(DesktopWindow*, DesktopEvent const&, CommandRecord const& record) override
     {
         log += std::string(CommandName(record.command)) + ' ';
-        return record.command != NMenuCommand::MoveNext;
+        return record.command != CommandOrOption::MoveNext;
     }
-    bool trackMouseDown(MacWindow*, MacEvent const* event) override
+    bool trackMouseDown(DesktopWindow*, DesktopEvent const* event) override
     {
         const PointerPlace place(*event);
         log += place.cell.get() == cell.get() ? "press " : "press elsewhere ";
         return true;
     }
-    void trackDraw(MacWindow*, NGraphics&) override { log += "draw "; }
+    void trackDraw(DesktopWindow*, Graphics&) override { log += "draw "; }
 
 private:
     void letGo() override { log += "end "; }
@@ -51,14 +51,14 @@ protected:
     std::string take() { return std::exchange(log, {}); }
     void key(char const* name)
     {
-        MacEvent event = KeyPress(name);
+        DesktopEvent event = KeyPress(name);
         window->view().handleEvent(event);
     }
-    void press(cellRecord const& cell)
+    void press(Cell const& cell)
     {
         NotebookView& view = window->view();
-        const NPoint corner = view.placeOf(cell);
-        MacEvent event(EventKind::MouseDown);
+        const Point corner = view.placeOf(cell);
+        DesktopEvent event(EventKind::MouseDown);
         event.button = MouseButton::Primary;
         event.window = window.get();
         event.view = &view;
@@ -67,8 +67,8 @@ protected:
     }
 
     LiveOwner<Notebook> const notebook = test::makeNotebook(R"(Cell["One", "Text"], Cell["Two", "Text"])");
-    FERef<NotebookWindow> const window = FERef<NotebookWindow>::make(*notebook);
-    cellRecord &first = *notebook->cells.first(), &last = *notebook->cells.last();
+    CountedRef<NotebookWindow> const window = CountedRef<NotebookWindow>::make(*notebook);
+    Cell &first = *notebook->cells.first(), &last = *notebook->cells.last();
     std::string log;
     LiveRef<NotingTracker> const tracker = StartTracker<NotingTracker>(first, log);
 };
@@ -77,7 +77,7 @@ protected:
 
 TEST_F(EventTrackerTest, HearsKeysAndPressesBeforeTheNotebook)
 {
-    NoteSelectContent(*notebook, first, 0, 0);
+    SelectContent(*notebook, first, 0, 0);
     key("a");
     key("Right");
     EXPECT_EQ(take(), "InsertChar MoveNext ");
@@ -87,7 +87,7 @@ TEST_F(EventTrackerTest, HearsKeysAndPressesBeforeTheNotebook)
     press(last);
     EXPECT_EQ(take(), "press press elsewhere ");
     EXPECT_FALSE(IsMousePressed());
-    EXPECT_EQ(notebook->selection.theCell, &first);
+    EXPECT_EQ(notebook->selection.anchorCell, &first);
     NullGraphics graphics;
     window->view().drawTo(graphics);
     EXPECT_NE(take().find("draw "), std::string::npos);
@@ -95,12 +95,12 @@ TEST_F(EventTrackerTest, HearsKeysAndPressesBeforeTheNotebook)
 
 TEST_F(EventTrackerTest, KeepsItsCellAndEndsWithIt)
 {
-    NoteSelectContent(*notebook, first, 0, 0);
-    NoteTypeText(*notebook, u"9");
+    SelectContent(*notebook, first, 0, 0);
+    TypeTextAtSelection(*notebook, u"9");
     EXPECT_EQ(test::cellsText(*notebook).find('9'), std::string::npos) << "nobody else may change it now";
     CellListEdit(*notebook, CellListEdit::Undo::None).remove(first);
     EXPECT_EQ(take(), "");
-    NoteSelectContent(*notebook, last, 0, 0);
+    SelectContent(*notebook, last, 0, 0);
     key("a");
     EXPECT_EQ(take(), "end ");
     EXPECT_FALSE(tracker);

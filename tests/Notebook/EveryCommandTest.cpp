@@ -1,7 +1,7 @@
 // Each command and option of the tables on each kind of cell, with arguments that make sense and others that
 // do not: as palettes, kernels and menu items of kernels give them. Undo takes back whatever comes of it.
 #include "Editing/Undo.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Notebook/RandomNotebook.h"
 #include "Options/CommandNumbers.h"
 #include "Support/FailedAssertions.h"
@@ -50,32 +50,32 @@ constexpr std::string_view Arguments[] = {"",
                                           "RGBColor[1,0,0]"};
 
 // Some place in the cell, or the cell itself.
-void selectIn(Notebook& notebook, cellRecord& cell, unsigned place)
+void selectIn(Notebook& notebook, Cell& cell, unsigned place)
 {
     const int length = CellScope(cell).shown().length();
     switch (place) {
     case 0:
-        return NoteSelectContent(notebook, cell, 0, length);
+        return SelectContent(notebook, cell, 0, length);
     case 1:
-        return NoteSelectContent(notebook, cell, length / 2, length / 2);
+        return SelectContent(notebook, cell, length / 2, length / 2);
     case 2:
-        return NoteSelectContent(notebook, cell, 0, std::min(length, 3));
+        return SelectContent(notebook, cell, 0, std::min(length, 3));
     case 3:
-        return NoteSelectContent(notebook, cell, length, length);
+        return SelectContent(notebook, cell, length, length);
     case 4:
-        return NoteSelectBracket(notebook, cell);
+        return SelectBracket(notebook, cell);
     default:
-        return NoteSelectGap(notebook, cell, NoteSelection::BelowCell);
+        return SelectGap(notebook, cell, NotebookSelection::BelowCell);
     }
 }
 
-bool isTried(NMenuCommand command)
+bool isTried(CommandOrOption command)
 {
     char const* const name = CommandName(command);
     const bool isOfFiles =
-        command >= NMenuCommand::New && command <= NMenuCommand::OpenFromNotebooksMenuEmpty;
-    const bool isLeftOut = isOfFiles || command == NMenuCommand::SelectionSaveSpecial ||
-                           command == NMenuCommand::Undo || command == NMenuCommand::Redo;
+        command >= CommandOrOption::New && command <= CommandOrOption::OpenFromNotebooksMenuEmpty;
+    const bool isLeftOut = isOfFiles || command == CommandOrOption::SelectionSaveSpecial ||
+                           command == CommandOrOption::Undo || command == CommandOrOption::Redo;
     return name && *name && !IsInternalCommand(command) && !isLeftOut;
 }
 
@@ -84,9 +84,9 @@ void tryCommands(unsigned kind, unsigned rounds, std::mt19937& random)
 {
     LiveOwner<Notebook> notebook;
     std::string before;
-    for (int number = 1; number < int(lastPublicCellStyleCom); ++number) {
-        const auto command = NMenuCommand(number);
-        const bool isOption = command >= firstPublicCellStyleCom;
+    for (int number = 1; number < int(lastPublicStyleOption); ++number) {
+        const auto command = CommandOrOption(number);
+        const bool isOption = command >= firstPublicStyleOption;
         if (!isTried(command) || (isOption && (unsigned(number) + kind) % std::size(Cells) >= rounds))
             continue;
         if (!notebook) {
@@ -101,10 +101,10 @@ void tryCommands(unsigned kind, unsigned rounds, std::mt19937& random)
         if (std::getenv("TRACE"))
             std::fprintf(stderr, "%s\n", trace.c_str());
         selectIn(*notebook, *notebook->cells.first(), place);
-        MenuCommandRecord record{command};
+        CommandRecord record{command};
         if (!argument.empty())
             record.argument = ParseStringToExpr(argument);
-        DoNoteCommand(*notebook, record);
+        DoNotebookCommand(*notebook, record);
         while (notebook->changes().undo())
             ;
         const std::string after = test::cellsAlone(*notebook);

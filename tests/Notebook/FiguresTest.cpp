@@ -3,20 +3,20 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
-#include "Boxes/Traversal.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Cells/CellContent.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
-#include "Drawing/BackEnds/QuartzGraphics.h"
+#include "Drawing/BackEnds/SurfaceGraphics.h"
 #include "Drawing/BitmapPixels.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/LegibleText.h"
 #include "Expressions/MakeExpr.h"
-#include "Graphics/GraphEditRootBox.h"
-#include "Images/NBitmap.h"
+#include "Graphics/GraphicRoot.h"
+#include "Images/Bitmap.h"
 #include "Notebook/View/CellDrawing.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/BoxText.h"
 #include "Support/FirstBox.h"
@@ -33,41 +33,42 @@ constexpr int density = 2;
 LiveOwner<Notebook> figuresOn(char const* environment)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook,
-                     FERef<StoredText>::make(test::readFile(test::sourcePath("tests/Notebook/figures.nb"))),
-                     ContentOrigin::ofUser());
-    notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), CellStyleCommand::ScreenStyleEnvironment,
+    ReadNotebookText(
+        *notebook,
+        CountedRef<StoredText>::make(test::readFile(test::sourcePath("tests/Notebook/figures.nb"))),
+        ContentOrigin::ofUser());
+    notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), StyleOption::ScreenStyleEnvironment,
                                            MakeStringExpr(environment).get(), true));
     return notebook;
 }
 
 // Where the box shows in its cell.
-NRect placeOf(Box const& box)
+Rect placeOf(Box const& box)
 {
-    DrawingWorld world;
-    const NPoint origin = BoxComputeRootOffset(&box, world);
-    const NRect area = box.boundingRect(origin.x, origin.y);
-    return world.keepsPlaces() ? area : world.RectToScreen(area);
+    CoordinateFrames world;
+    const Point origin = BoxComputeRootOffset(&box, world);
+    const Rect area = box.boundingRect(origin.x, origin.y);
+    return world.keepsPlaces() ? area : world.rectToDrawing(area);
 }
 
 // As the cell shows them.
-FERef<NBitmap> pictureOf(BoxDataBox& root, cellRecord& cell)
+CountedRef<Bitmap> pictureOf(BoxDataBox& root, Cell& cell)
 {
-    const NRect whole = placeOf(root);
+    const Rect whole = placeOf(root);
     const auto pixels = [](FixCoord length) { return (length / FixCoordsPerPoint + 1) * density; };
-    FERef<NBitmap> picture = NBitmap::create(pixels(whole.right), pixels(whole.bottom), true);
-    picture->pixels->getGWorld()->setScale(density);
-    QuartzGraphics graphics(nullptr, *picture->pixels->getGWorld());
+    CountedRef<Bitmap> picture = Bitmap::create(pixels(whole.right), pixels(whole.bottom), true);
+    picture->pixels->drawingSurface()->setScale(density);
+    SurfaceGraphics graphics(nullptr, *picture->pixels->drawingSurface());
     TypedColor const& page = cell.notebook().style()->font->background;
     graphics.setForeground(page.isColor() ? TypedColorToRGBColor(page) : RGBColor{0xFFFF, 0xFFFF, 0xFFFF});
-    graphics.paintRect(NRect{0, 0, whole.right, whole.bottom});
+    graphics.paintRect(Rect{0, 0, whole.right, whole.bottom});
     const LegibleTextScope legible(HasDarkLook(cell.notebook()));
-    DrawBox(graphics, root, 0, 0, Place(cell), LargeNRect);
+    DrawBox(graphics, root, 0, 0, Place(cell), LargeRect);
     return picture;
 }
 
 // Between its darkest pixel and its lightest.
-bool hasContrast(NBitmap const& picture, NRect const& area)
+bool hasContrast(Bitmap const& picture, Rect const& area)
 {
     RGBColor darkest = {0xFFFF, 0xFFFF, 0xFFFF}, lightest = {};
     const auto sum = [](RGBColor const& color) { return int(color.red) + 2 * color.green + color.blue; };
@@ -93,10 +94,10 @@ TEST(Figures, LetShapesShowAroundTheTextsOnThem)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[BoxData[GraphicsBox[{RectangleBox[{0, 0}, {20, 20}], InsetBox[Cell["yes", "Text"], {10, 10}],
         InsetBox[Cell[BoxData["x"]], {5, 5}]}, ImageSize -> 100]], "Text"])");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     LayoutCell(cell);
     DumpGraphics calls;
-    DrawCellOnPaper(calls, cell, {}, LargeNRect);
+    DrawCellOnPaper(calls, cell, {}, LargeRect);
     const std::string_view drawn = calls.getText();
     EXPECT_NE(drawn.find("\"yes\""), drawn.npos) << drawn;
     EXPECT_EQ(drawn.find("paint", drawn.find("polygon")), drawn.npos) << drawn;
@@ -107,22 +108,22 @@ TEST(Figures, CanBeReadOnAnyPage)
     for (char const* const environment : {"Working", "Dark"}) {
         const LiveOwner<Notebook> notebook = figuresOn(environment);
         int textCount = 0;
-        for (cellRecord& cell : notebook->cells) {
+        for (Cell& cell : notebook->cells) {
             LayoutCell(cell);
             const CellScope scope(cell);
             BoxDataBox* const root = scope.shown().boxTree();
             if (!root)
                 continue;
-            const FERef<NBitmap> picture = pictureOf(*root, cell);
+            const CountedRef<Bitmap> picture = pictureOf(*root, cell);
             for (Box* box = root; box; box = test::nextBox(box)) {
-                GraphEditBox const* const text = AsGraphEditBox(box);
+                GraphicElement const* const text = AsGraphicElement(box);
                 if (!text || !text->isText() || text->isHidden() || text->boundingRect() == EmptyRect)
                     continue;
-                const NRect place = placeOf(*text);
+                const Rect place = placeOf(*text);
                 Box const* const graphic = BoxFindEnclosingGraphic(box->parent);
                 const std::string what = std::string(environment) + ": " + test::boxText(*text);
-                const NRect whole = placeOf(*graphic);
-                NRect both = whole;
+                const Rect whole = placeOf(*graphic);
+                Rect both = whole;
                 both.unionWith(place);
                 EXPECT_EQ(both, whole) << what;
                 EXPECT_TRUE(hasContrast(*picture, place)) << what;

@@ -65,10 +65,10 @@ struct Look
 // As it shows in a window by itself, with nothing selected.
 Look lookOf(Notebook& notebook, int width)
 {
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(notebook);
     window->setVisible(true);
     window->sizeTo(width * FixCoordsPerPoint, 2600 * FixCoordsPerPoint);
-    NoteDeselect(notebook);
+    DeselectAll(notebook);
     window->view().scrollTo(0);
     for (int turn = 0; turn < 3; ++turn) {
         window->view().update();
@@ -79,7 +79,7 @@ Look lookOf(Notebook& notebook, int width)
     window->surface()->flush();
     Look look = {window->surface()->image()->copy(),
                  DrawPage(FileFormat::Text, window->view().bounds(),
-                          [&](NGraphics& graphics) { window->view().drawTo(graphics); })};
+                          [&](Graphics& graphics) { window->view().drawTo(graphics); })};
     window->setVisible(false);
     return look;
 }
@@ -110,7 +110,7 @@ std::string compareLooks(Look const& a, Look const& b)
 LiveOwner<Notebook> reopened(Notebook& notebook)
 {
     LiveOwner<Notebook> again = LiveOwner<Notebook>::make();
-    ReadNotebookText(*again, FERef<StoredText>::make(WriteNotebookText(notebook)), notebook.origin);
+    ReadNotebookText(*again, CountedRef<StoredText>::make(WriteNotebookText(notebook)), notebook.origin);
     return again;
 }
 
@@ -118,9 +118,9 @@ LiveOwner<Notebook> reopened(Notebook& notebook)
 std::string inputs(Notebook& notebook)
 {
     std::string text;
-    for (cellRecord& cell : notebook.cells) {
+    for (Cell& cell : notebook.cells) {
         const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-        CellSendToKernel(cell, link.get());
+        SendCellToKernel(cell, link.get());
         const ExprRef content = ReadExprFromLink(link.get()), form = ReadExprFromLink(link.get());
         text += ExprToString(content.get()) + ' ' + ExprToString(form.get()) + '\n';
     }
@@ -141,7 +141,7 @@ std::string checkCopied(Notebook& notebook, int width)
     const Look look = lookOf(notebook, width);
     const LiveOwner<Notebook> other = test::makeNotebook("");
     other->setOwnStyle(notebook.ownStyle());
-    NoteSelectAllCells(notebook);
+    SelectAllCells(notebook);
     test::runNotebookSteps(notebook, "!Copy");
     test::runNotebookSteps(*other, "!Paste");
     return compareLooks(look, lookOf(*other, width));
@@ -165,14 +165,14 @@ std::string faultsOf(auto const& check, Lines const& cells, Lines const& steps, 
         *test::makeNotebook(R"(Cell[TextData[{"copied ", StyleBox["words", Bold]}], "Text"])"),
         "Down Shift-End !Copy");
     const LiveOwner<Notebook> notebook = test::makeNotebook(joined(cells, ", "));
-    notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::ShowCursorTracker, false));
+    notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), StyleOption::ShowCursorTracker, false));
     {
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
         window->setVisible(true);
         window->sizeTo(width * FixCoordsPerPoint, 2600 * FixCoordsPerPoint);
         window->view().update();
         for (std::string const& step : steps) {
-            cellRecord const* const clicked =
+            Cell const* const clicked =
                 step.front() == '@' ? notebook->cells.at(std::atoi(step.c_str() + 1) - 1) : nullptr;
             if (!clicked || !clicked->isHidden)
                 test::runNotebookSteps(*notebook, step);
@@ -238,7 +238,7 @@ TEST(Mirror, ShowsWhatThereIs)
                           << faultsOf(check, fewerCells, fewerSteps, width);
         }
     }
-    FESetAssertionReporter(nullptr);
+    SetAssertionReporter(nullptr);
 }
 
 }

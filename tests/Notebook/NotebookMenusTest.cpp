@@ -8,9 +8,9 @@
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
-#include "Platform/Exchange/MacDrag.h"
+#include "Platform/DesktopEvent.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Platform/KeyEventTranslation.h"
-#include "Platform/MacEvent.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
@@ -19,7 +19,7 @@
 namespace {
 
 // The titles, with a sign before those that are marked.
-std::string shown(NMenuCommand list, MacWindow* window)
+std::string shown(CommandOrOption list, DesktopWindow* window)
 {
     std::string text;
     for (MenuListItem const& item : GetMenuListItems(list, window))
@@ -34,46 +34,46 @@ TEST(NotebookMenus, OfferStylesTagsAndWindows)
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(
         Cell["a", "Section", CellTags -> "first"], Cell["b", "Text", CellTags -> {"second", "first"}])");
     notebook->name = "Mine";
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
-    NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCell);
+    SelectGap(*notebook, *notebook->cells.first(), NotebookSelection::OnCell);
 
-    const std::string styles = shown(NMenuCommand::Style, window.get());
+    const std::string styles = shown(CommandOrOption::Style, window.get());
     EXPECT_NE(styles.find("|*Section|"), styles.npos) << styles;
     EXPECT_NE(styles.find("|Text|"), styles.npos) << styles;
     EXPECT_NE(styles.find("||"), styles.npos) << "separators";
-    for (MenuListItem const& item : GetMenuListItems(NMenuCommand::Style, window.get()))
+    for (MenuListItem const& item : GetMenuListItems(CommandOrOption::Style, window.get()))
         if (item.title.view() == u"Text")
-            DoMenuCommand(window.get(), item.record);
+            RunCommand(window.get(), item.record);
     EXPECT_STREQ(notebook->cells.first()->styleName, "Text");
 
-    EXPECT_EQ(shown(NMenuCommand::SelectCellsWithTag, window.get()), "first|second|");
+    EXPECT_EQ(shown(CommandOrOption::SelectCellsWithTag, window.get()), "first|second|");
 
-    EXPECT_EQ(shown(NMenuCommand::CopySpecial, window.get()),
+    EXPECT_EQ(shown(CommandOrOption::CopySpecial, window.get()),
               "Plain Text|Input Text|Cell Expression|Notebook Expression|Rich Text|PDF|EPS|SVG|");
-    for (MenuListItem const& item : GetMenuListItems(NMenuCommand::CopySpecial, window.get()))
+    for (MenuListItem const& item : GetMenuListItems(CommandOrOption::CopySpecial, window.get()))
         EXPECT_TRUE(item.title.view() != u"Cell Expression" ||
-                    (item.isEnabled && DoMenuCommand(window.get(), item.record)));
-    EXPECT_TRUE(GetSystemScrap().data(Flavor::Text).value_or("").starts_with("Cell["));
+                    (item.isEnabled && RunCommand(window.get(), item.record)));
+    EXPECT_TRUE(GetSystemClipboard().data(ExchangeFormat::Text).value_or("").starts_with("Cell["));
 
     AddAttachedWindow(1, "A plot", "Java", "w", false);
-    const std::string windows = shown(NMenuCommand::SelectNotebookWindow, window.get());
+    const std::string windows = shown(CommandOrOption::SelectNotebookWindow, window.get());
     EXPECT_EQ(windows, "A plot|*" + ToUTF8(window->getTitle().view()) + "|");
-    EXPECT_EQ(shown(NMenuCommand::MenuListPackageWindows, window.get()), "");
+    EXPECT_EQ(shown(CommandOrOption::MenuListPackageWindows, window.get()), "");
     RemoveAttachedWindowsOfKernel(1);
 }
 
 TEST(NotebookMenus, TellWindowsOfTheSameNameApart)
 {
     std::vector<LiveOwner<Notebook>> notebooks;
-    std::vector<FERef<NotebookWindow>> windows;
+    std::vector<CountedRef<NotebookWindow>> windows;
     for (char const* const path : {"/ann/01.nb", "/bob/01.nb", "/bob/02.nb"}) {
         notebooks.push_back(test::makeNotebook(R"(Cell["a", "Text"])"));
         notebooks.back()->filePath = path;
-        windows.push_back(FERef<NotebookWindow>::make(*notebooks.back()));
+        windows.push_back(CountedRef<NotebookWindow>::make(*notebooks.back()));
         windows.back()->setVisible(true);
     }
-    EXPECT_EQ(shown(NMenuCommand::SelectNotebookWindow, windows.back().get()),
+    EXPECT_EQ(shown(CommandOrOption::SelectNotebookWindow, windows.back().get()),
               "/ann/01.nb|/bob/01.nb|*02.nb|");
 }
 
@@ -84,15 +84,15 @@ TEST(NotebookMenus, LeadToPalettesAndBack)
         palette = test::makeNotebook(
             R"(Cell["Tools", "Text"], Cell[BoxData[ButtonBox["p"]], "Input"], )"
             R"(Cell[BoxData[RowBox[{InputFieldBox["5", Number], ButtonBox["q"]}]], "Output"])");
-    SetOptionInScope(*palette, OptionScope::NotebookDefault, NMenuCommand::WindowClickSelect,
+    SetOptionInScope(*palette, OptionScope::NotebookDefault, CommandOrOption::WindowClickSelect,
                      ParseStringToExpr("False").get());
-    SetOptionInScope(*palette, OptionScope::NotebookDefault, NMenuCommand::Editable,
+    SetOptionInScope(*palette, OptionScope::NotebookDefault, CommandOrOption::Editable,
                      ParseStringToExpr("False").get());
-    SetOptionInScope(*palette, OptionScope::NotebookDefault, NMenuCommand::WindowFrame,
+    SetOptionInScope(*palette, OptionScope::NotebookDefault, CommandOrOption::WindowFrame,
                      MakeStringExpr("Palette").get());
-    NoteDeselect(*palette);
-    const FERef<NotebookWindow> tools = FERef<NotebookWindow>::make(*palette),
-                                window = FERef<NotebookWindow>::make(*document);
+    DeselectAll(*palette);
+    const CountedRef<NotebookWindow> tools = CountedRef<NotebookWindow>::make(*palette),
+                                     window = CountedRef<NotebookWindow>::make(*document);
     tools->setVisible(true);
     window->setVisible(true);
     window->select();
@@ -100,29 +100,29 @@ TEST(NotebookMenus, LeadToPalettesAndBack)
     const auto settle = [] { QCoreApplication::processEvents(QEventLoop::AllEvents, 1000); };
     const auto next = [&] {
         settle();
-        DoMenuCommand(nullptr,
-                      {.command = NMenuCommand::SelectNotebookWindow, .argument = MakeSymbolExpr("Next")});
+        RunCommand(nullptr,
+                   {.command = CommandOrOption::SelectNotebookWindow, .argument = MakeSymbolExpr("Next")});
         settle();
-        return GetFocusMacWindow();
+        return GetFocusWindow();
     };
     EXPECT_EQ(next(), tools.get());
     EXPECT_TRUE(IsControlSelected(*palette)) << "what the next key presses";
     std::string reached;
     for (int i = 0; i < 4; ++i) {
-        MacEvent event = KeyPress("Tab");
+        DesktopEvent event = KeyPress("Tab");
         tools->view().handleEvent(event);
-        reached += std::to_string(palette->cells.indexOf(*palette->selection.theCell)) + ":" +
+        reached += std::to_string(palette->cells.indexOf(*palette->selection.anchorCell)) + ":" +
                    std::to_string(palette->selection.content->range().start) + " ";
     }
     EXPECT_EQ(reached, "2:1 2:6 1:0 2:1 ");
     EXPECT_EQ(next(), window.get());
     EXPECT_EQ(next(), tools.get());
-    MacEvent click(EventKind::MouseDown), alt(EventKind::ModifiersChanged);
+    DesktopEvent click(EventKind::MouseDown), alt(EventKind::ModifiersChanged);
     tools->view().handleEvent(click);
-    NoteDeselect(*palette);
+    DeselectAll(*palette);
     tools->view().handleEvent(alt);
     settle();
-    EXPECT_EQ(GetFocusMacWindow(), window.get()) << "whose menu the next key opens";
+    EXPECT_EQ(GetFocusWindow(), window.get()) << "whose menu the next key opens";
 }
 
 TEST(NotebookMenus, OfferFormulasForTextsOfGraphicsAndNotForShapes)
@@ -130,14 +130,14 @@ TEST(NotebookMenus, OfferFormulasForTextsOfGraphicsAndNotForShapes)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[BoxData[GraphicsBox[{DiskBox[{20, 50}, 10], InsetBox["f", {100, 50}]},
         ImageSize -> {200, 100}, PlotRange -> {{0, 200}, {0, 100}}]], "Input"])");
-    const auto isOffered = [&](NMenuCommand command) { return CanRunCommand({{command}, {}, *notebook}); };
+    const auto isOffered = [&](CommandOrOption command) { return CanRunCommand({{command}, {}, *notebook}); };
     ASSERT_EQ(test::runNotebookSteps(*notebook, "@1:85,57 @1:85,57"), "");
-    EXPECT_FALSE(isOffered(NMenuCommand::Fraction));
-    EXPECT_FALSE(isOffered(NMenuCommand::CellParenthesize));
-    EXPECT_TRUE(isOffered(NMenuCommand::NudgeLeft));
+    EXPECT_FALSE(isOffered(CommandOrOption::Fraction));
+    EXPECT_FALSE(isOffered(CommandOrOption::CellParenthesize));
+    EXPECT_TRUE(isOffered(CommandOrOption::NudgeLeft));
     ASSERT_EQ(test::runNotebookSteps(*notebook, "@1:165,57"), "");
-    EXPECT_TRUE(isOffered(NMenuCommand::Fraction));
-    EXPECT_TRUE(isOffered(NMenuCommand::CellParenthesize));
+    EXPECT_TRUE(isOffered(CommandOrOption::Fraction));
+    EXPECT_TRUE(isOffered(CommandOrOption::CellParenthesize));
 }
 
 // On the projector, too.
@@ -155,32 +155,32 @@ TEST(StyleSheets, HideTheSolutionsOfExercisesOnSlidesAsInNotes)
 TEST(NotebookMenus, GiveANotebookItsStyleSheetEnvironmentAndLanguage)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Section"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
-    const auto choose = [&](NMenuCommand list, std::u16string_view title) {
+    const auto choose = [&](CommandOrOption list, std::u16string_view title) {
         for (MenuListItem const& item : GetMenuListItems(list, window.get()))
             if (item.title.view() == title)
-                DoMenuCommand(window.get(), item.record);
+                RunCommand(window.get(), item.record);
     };
-    const auto size = [&] { return GetCellStylePoint(notebook->style(), CellStyleCommand::WindowSize); };
+    const auto size = [&] { return GetCellStylePoint(notebook->style(), StyleOption::WindowSize); };
     window->sizeTo(400 * FixCoordsPerPoint, 300 * FixCoordsPerPoint);
     window->recordPlace({.forceSize = true});
-    SetOptionInScope(*notebook, OptionScope::NotebookDefault, NMenuCommand::WindowToolbars,
+    SetOptionInScope(*notebook, OptionScope::NotebookDefault, CommandOrOption::WindowToolbars,
                      ParseStringToExpr("{\"EditBar\"}").get());
     window->view().update();
-    const NPoint before = size();
-    const NRect place = window->globalContentBounds();
+    const Point before = size();
+    const Rect place = window->globalContentBounds();
 
-    EXPECT_EQ(shown(NMenuCommand::StyleDefinitions, window.get()),
+    EXPECT_EQ(shown(CommandOrOption::StyleDefinitions, window.get()),
               "*Default|Notepad|Package|Slides|Textbook|");
-    choose(NMenuCommand::StyleDefinitions, u"Slides");
-    EXPECT_EQ(shown(NMenuCommand::StyleDefinitions, window.get()),
+    choose(CommandOrOption::StyleDefinitions, u"Slides");
+    EXPECT_EQ(shown(CommandOrOption::StyleDefinitions, window.get()),
               "Default|Notepad|Package|*Slides|Textbook|");
     EXPECT_NE(WriteNotebookText(*notebook).find("StyleDefinitions->\"Slides.nb\""), std::string::npos);
     EXPECT_NE(size(), before) << "slides fill the screen";
     window->view().update();
     EXPECT_EQ(window->globalContentBounds(), GetMainScreenBounds(true));
-    choose(NMenuCommand::StyleDefinitions, u"Default");
+    choose(CommandOrOption::StyleDefinitions, u"Default");
     EXPECT_NE(size().x, OptionCode::FullSize);
     window->view().update();
     EXPECT_EQ(window->globalContentBounds(), place);
@@ -190,21 +190,25 @@ TEST(NotebookMenus, GiveANotebookItsStyleSheetEnvironmentAndLanguage)
         ParseStringToExpr(R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]],
         Cell[StyleData["Text"], FontSize -> 9]}])")
             .get());
-    EXPECT_TRUE(shown(NMenuCommand::StyleDefinitions, window.get()).starts_with("\u2013 Default|"));
-    choose(NMenuCommand::StyleDefinitions, u"\u2013 Default");
-    EXPECT_TRUE(shown(NMenuCommand::StyleDefinitions, window.get()).starts_with("*Default|"));
+    EXPECT_TRUE(shown(CommandOrOption::StyleDefinitions, window.get()).starts_with("\u2013 Default|"));
+    choose(CommandOrOption::StyleDefinitions, u"\u2013 Default");
+    EXPECT_TRUE(shown(CommandOrOption::StyleDefinitions, window.get()).starts_with("*Default|"));
 
-    EXPECT_EQ(shown(NMenuCommand::ScreenStyleEnvironment, window.get()), "*Working|Presentation|Printout|");
-    choose(NMenuCommand::ScreenStyleEnvironment, u"Presentation");
-    EXPECT_EQ(shown(NMenuCommand::ScreenStyleEnvironment, window.get()), "Working|*Presentation|Printout|");
-    choose(NMenuCommand::ScreenStyleEnvironment, u"Working");
-    EXPECT_EQ(shown(NMenuCommand::ScreenStyleEnvironment, window.get()), "*Working|Presentation|Printout|");
+    EXPECT_EQ(shown(CommandOrOption::ScreenStyleEnvironment, window.get()),
+              "*Working|Presentation|Printout|");
+    choose(CommandOrOption::ScreenStyleEnvironment, u"Presentation");
+    EXPECT_EQ(shown(CommandOrOption::ScreenStyleEnvironment, window.get()),
+              "Working|*Presentation|Printout|");
+    choose(CommandOrOption::ScreenStyleEnvironment, u"Working");
+    EXPECT_EQ(shown(CommandOrOption::ScreenStyleEnvironment, window.get()),
+              "*Working|Presentation|Printout|");
 
-    EXPECT_EQ(shown(NMenuCommand::DefaultNaturalLanguage, window.get()), "BritishEnglish|*English|");
-    choose(NMenuCommand::DefaultNaturalLanguage, u"BritishEnglish");
-    EXPECT_EQ(shown(NMenuCommand::DefaultNaturalLanguage, window.get()), "*BritishEnglish|English|");
+    EXPECT_EQ(shown(CommandOrOption::DefaultNaturalLanguage, window.get()), "BritishEnglish|*English|");
+    choose(CommandOrOption::DefaultNaturalLanguage, u"BritishEnglish");
+    EXPECT_EQ(shown(CommandOrOption::DefaultNaturalLanguage, window.get()), "*BritishEnglish|English|");
     const std::string locale = std::getenv("LC_ALL") ? std::getenv("LC_ALL") : "";
     setenv("LC_ALL", "fi_FI.UTF-8", 1); // also without a dictionary
-    EXPECT_EQ(shown(NMenuCommand::DefaultNaturalLanguage, window.get()), "*BritishEnglish|English|Finnish|");
+    EXPECT_EQ(shown(CommandOrOption::DefaultNaturalLanguage, window.get()),
+              "*BritishEnglish|English|Finnish|");
     setenv("LC_ALL", locale.c_str(), 1);
 }

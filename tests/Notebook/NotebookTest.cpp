@@ -1,9 +1,9 @@
 #include "Boxes/Box.h"
 #include "Boxes/BoxDataBox.h"
-#include "Cells/CellAnswers.h"
 #include "Cells/CellOperations.h"
 #include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/ServicesForBoxes.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
@@ -14,7 +14,7 @@
 #include "Files/SaveNotebook.h"
 #include "Files/StoredText.h"
 #include "Files/WriteCell.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellCounters.h"
@@ -50,18 +50,18 @@ constexpr std::string_view TwoSections = R"(
 std::string selected(Notebook const& notebook)
 {
     std::string places;
-    for (cellRecord const& cell : notebook.cells)
+    for (Cell const& cell : notebook.cells)
         if (cell.selectionLevel >= 0)
             places += std::to_string(notebook.cells.indexOf(cell));
     return places;
 }
 
-bool shows(cellRecord& cell, std::string_view text)
+bool shows(Cell& cell, std::string_view text)
 {
     LayoutCell(cell);
     DumpGraphics graphics;
-    CellDraw(graphics, cell, LargeNRect);
-    CellDrawAttached(graphics, cell, LargeNRect);
+    DrawContentOfCell(graphics, cell, LargeRect);
+    DrawAttachedCells(graphics, cell, LargeRect);
     return graphics.getText().find('"' + std::string(text) + '"') != std::string::npos;
 }
 
@@ -72,10 +72,10 @@ std::string textOf(ExprRef const& expression)
 
 }
 
-TEST(NoteSelection, CoversWhatLiesBetweenTwoPlaces)
+TEST(NotebookSelection, CoversWhatLiesBetweenTwoPlaces)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
-    using Part = NoteSelection::CellPart;
+    using Part = NotebookSelection::CellPart;
     struct Case
     {
         int from;
@@ -94,19 +94,19 @@ TEST(NoteSelection, CoversWhatLiesBetweenTwoPlaces)
         {2, Part::OnCell, 0, 5, Part::OnCell, 2, 2, 5},
     };
     for (Case const& c : cases) {
-        const CellSpan span = NoteSelectionSpan({notebook->cells.at(c.from), c.fromPart, c.fromLevel},
-                                                {notebook->cells.at(c.to), c.toPart, c.toLevel});
-        const auto place = [&](cellRecord* cell) { return cell ? notebook->cells.indexOf(*cell) : -1; };
+        const CellSpan span = CellsBetween({notebook->cells.at(c.from), c.fromPart, c.fromLevel},
+                                           {notebook->cells.at(c.to), c.toPart, c.toLevel});
+        const auto place = [&](Cell* cell) { return cell ? notebook->cells.indexOf(*cell) : -1; };
         EXPECT_EQ(place(span.first), c.first) << c.from << " to " << c.to;
         EXPECT_EQ(place(span.last), c.last) << c.from << " to " << c.to;
     }
 }
 
-TEST(NoteSelection, FindsCellsByTheirPathThroughGroups)
+TEST(NotebookSelection, FindsCellsByTheirPathThroughGroups)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
     const auto select = [&](std::vector<int> const& path, PathSelection mode = PathSelection::Select) {
-        return NoteSelectCellsByPath(*notebook, path, mode) ? selected(*notebook) : "none";
+        return SelectCellsByPath(*notebook, path, mode) ? selected(*notebook) : "none";
     };
     EXPECT_EQ(select({1}), "012");
     EXPECT_EQ(select({1, 1}), "0");
@@ -119,37 +119,37 @@ TEST(NoteSelection, FindsCellsByTheirPathThroughGroups)
         EXPECT_EQ(select(wrong), "none");
 }
 
-TEST(NoteSelection, ComesBackOnlyWhereItsCellIs)
+TEST(NotebookSelection, ComesBackOnlyWhereItsCellIs)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
-    NoteSelectContent(*notebook, *notebook->cells.at(1), 1, 1);
-    const SavedSelection saved = NoteSaveSelection(*notebook);
-    NoteSelectStart(*notebook);
-    NoteRestoreSelection(*notebook, saved);
-    EXPECT_EQ(notebook->selection.theCell, notebook->cells.at(1));
+    SelectContent(*notebook, *notebook->cells.at(1), 1, 1);
+    const RememberedSelection saved = RememberSelection(*notebook);
+    SelectNotebookStart(*notebook);
+    RestoreSelection(*notebook, saved);
+    EXPECT_EQ(notebook->selection.anchorCell, notebook->cells.at(1));
     EXPECT_EQ(notebook->selection.content->range().start, 1);
 
-    NoteSelectGap(*notebook, *notebook->cells.at(1), NoteSelection::OnCell);
+    SelectGap(*notebook, *notebook->cells.at(1), NotebookSelection::OnCell);
     ASSERT_TRUE(ClearSelectedCells(*notebook, ClearedCells::Deleted));
-    NoteRestoreSelection(*notebook, saved);
+    RestoreSelection(*notebook, saved);
     EXPECT_TRUE(notebook->selection.isGap());
 }
 
-TEST(NoteSelection, ProtectedCellsStay)
+TEST(NotebookSelection, ProtectedCellsStay)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["a", "Text", Deletable -> False], Cell["b", "Text"])");
-    NoteSelectAllCells(*notebook);
+    SelectAllCells(*notebook);
     EXPECT_FALSE(ClearSelectedCells(*notebook, ClearedCells::Deleted));
     {
         const ProtectionOverride override;
         EXPECT_TRUE(ClearSelectedCells(*notebook, ClearedCells::Deleted));
     }
-    EXPECT_EQ(notebook->selection.type, NoteSelection::EmptyNotebook);
+    EXPECT_EQ(notebook->selection.type, NotebookSelection::EmptyNotebook);
 }
 
 // Where nobody can answer, the answer is no.
-TEST(NoteSelection, NotebooksForViewingAreChangedOnlyAfterAYes)
+TEST(NotebookSelection, NotebooksForViewingAreChangedOnlyAfterAYes)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"])");
     notebook->fileKind = Notebook::FileKind::ViewerNotebook;
@@ -160,11 +160,11 @@ TEST(NoteSelection, NotebooksForViewingAreChangedOnlyAfterAYes)
     NoDialogMode = false;
 }
 
-TEST(NoteSelection, NotebooksAreUnchangedUntilSomebodyTypesInTheStyleThatHeHasChosen)
+TEST(NotebookSelection, NotebooksAreUnchangedUntilSomebodyTypesInTheStyleThatHeHasChosen)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"])");
     notebook->setModified(false);
-    NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::BelowCell);
+    SelectGap(*notebook, *notebook->cells.first(), NotebookSelection::BelowCell);
     test::runNotebookSteps(*notebook, "!Style:\"Title\" !FontColor:RGBColor[1,0,0]");
     EXPECT_FALSE(notebook->isModified());
     test::runNotebookSteps(*notebook, "\"b\"");
@@ -178,7 +178,7 @@ TEST(CellGroups, ThatAreClosedAreAChangeWhereTheyCanBeSaved)
 {
     for (const bool isSaveable : {true, false}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Section"], Cell["b", "Text"])");
-        notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::Saveable, isSaveable));
+        notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), StyleOption::Saveable, isSaveable));
         notebook->setModified(false);
         SetGroupOpen(*notebook, *notebook->cells.first(), false);
         EXPECT_EQ(notebook->isModified(), isSaveable);
@@ -188,7 +188,7 @@ TEST(CellGroups, ThatAreClosedAreAChangeWhereTheyCanBeSaved)
 TEST(CellGroups, MadeByHandStayWhenACellWasMadeWithinThem)
 {
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(R"(Notebook[{
+    ReadNotebookText(*notebook, CountedRef<StoredText>::make(R"(Notebook[{
         Cell[CellGroupData[{Cell["A", "Text"],
             Cell[CellGroupData[{Cell["B", "Text"],
                 Cell[CellGroupData[{Cell["C", "Text"], Cell["1", "Text"], Cell["2", "Text"]}, {2}]],
@@ -203,7 +203,7 @@ TEST(CellGroups, MadeByHandStayWhenACellWasMadeWithinThem)
     }
     EXPECT_EQ(notebook->cells.at(5)->parentCell, notebook->cells.at(1));
     test::runNotebookSteps(*notebook, "!Undo");
-    NoteDeselect(*notebook);
+    DeselectAll(*notebook);
     EXPECT_EQ(test::cellsText(*notebook), before);
 }
 
@@ -211,56 +211,56 @@ TEST(EditCell, MakesResultsTheUsersOwn)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[BoxData["1"], "Output", GeneratedCell -> True, CellAutoOverwrite -> True, CellLabel -> "Out[1]="])");
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     EXPECT_EQ(cell.label, u"Out[1]=");
     test::runNotebookSteps(*notebook, "Down \"2\"");
     EXPECT_EQ(cell.label, u"");
-    EXPECT_FALSE(cell.isOn(CellStyleCommand::GeneratedCell));
-    EXPECT_FALSE(cell.isOn(CellStyleCommand::CellAutoOverwrite));
+    EXPECT_FALSE(cell.isOn(StyleOption::GeneratedCell));
+    EXPECT_FALSE(cell.isOn(StyleOption::CellAutoOverwrite));
 }
 
 TEST(NotebookCommands, MarkWhatHoldsForTheSelection)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell["a", "Text"], Cell["b", "Section"], Cell["c", "Text", FontWeight -> "Bold"])");
-    const auto mark = [&](NMenuCommand command, char const* argument) {
+    const auto mark = [&](CommandOrOption command, char const* argument) {
         return MarkOfCommand({{.command = command, .argument = MakeStringExpr(argument)}, {}, *notebook});
     };
-    NoteSelectAllCells(*notebook);
-    EXPECT_EQ(mark(NMenuCommand::Style, "Text"), ItemMark::Mixed);
-    EXPECT_EQ(mark(NMenuCommand::Style, "Input"), ItemMark::None);
-    NoteSelectGap(*notebook, *notebook->cells.at(2), NoteSelection::OnCell);
-    EXPECT_EQ(mark(NMenuCommand::Style, "Text"), ItemMark::On);
-    EXPECT_EQ(mark(NMenuCommand::FontWeight, "Bold"), ItemMark::On);
-    MenuCommandRecord toolbar{.command = NMenuCommand::WindowToolbars,
-                              .scope = OptionScope::NotebookDefault,
-                              .argument = MakeSymbolExpr("RulerBar")}; // as menus write it
+    SelectAllCells(*notebook);
+    EXPECT_EQ(mark(CommandOrOption::Style, "Text"), ItemMark::Mixed);
+    EXPECT_EQ(mark(CommandOrOption::Style, "Input"), ItemMark::None);
+    SelectGap(*notebook, *notebook->cells.at(2), NotebookSelection::OnCell);
+    EXPECT_EQ(mark(CommandOrOption::Style, "Text"), ItemMark::On);
+    EXPECT_EQ(mark(CommandOrOption::FontWeight, "Bold"), ItemMark::On);
+    CommandRecord toolbar{.command = CommandOrOption::WindowToolbars,
+                          .scope = OptionScope::NotebookDefault,
+                          .argument = MakeSymbolExpr("RulerBar")}; // as menus write it
     for (const std::string_view expected : {"List[\"RulerBar\"]", "List[]"}) {
-        EXPECT_TRUE(DoNoteCommand(*notebook, toolbar));
+        EXPECT_TRUE(DoNotebookCommand(*notebook, toolbar));
         EXPECT_EQ(textOf(CellStyleOptionValue(notebook->ownStyle(), toolbar.command)->written()), expected);
     }
     // What holds already is turned back.
-    MenuCommandRecord bold{.command = NMenuCommand::FontWeight, .argument = MakeStringExpr("Bold")};
-    EXPECT_TRUE(DoNoteCommand(*notebook, bold));
-    EXPECT_EQ(mark(NMenuCommand::FontWeight, "Bold"), ItemMark::None);
+    CommandRecord bold{.command = CommandOrOption::FontWeight, .argument = MakeStringExpr("Bold")};
+    EXPECT_TRUE(DoNotebookCommand(*notebook, bold));
+    EXPECT_EQ(mark(CommandOrOption::FontWeight, "Bold"), ItemMark::None);
     notebook->changes().undo();
-    EXPECT_EQ(mark(NMenuCommand::FontWeight, "Bold"), ItemMark::On);
+    EXPECT_EQ(mark(CommandOrOption::FontWeight, "Bold"), ItemMark::On);
 }
 
 TEST(NotebookCommands, BreakThePageAboveTheCellBelowTheCaretOrAroundIt)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"], Cell["b", "Text"])");
-    const MenuCommandRecord pageBreak{.command = NMenuCommand::PageBreakAbove,
-                                      .scope = OptionScope::SelectionCell,
-                                      .argument = MakeSymbolExpr("True")};
+    const CommandRecord pageBreak{.command = CommandOrOption::PageBreakAbove,
+                                  .scope = OptionScope::SelectionCell,
+                                  .argument = MakeSymbolExpr("True")};
     const auto lowerCellHas = [&](char const* option) {
         return WriteCellText(*notebook->cells.last()).find(option) != std::string::npos;
     };
-    NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::BelowCell);
-    EXPECT_TRUE(DoNoteCommand(*notebook, pageBreak));
+    SelectGap(*notebook, *notebook->cells.first(), NotebookSelection::BelowCell);
+    EXPECT_TRUE(DoNotebookCommand(*notebook, pageBreak));
     EXPECT_TRUE(lowerCellHas("PageBreakAbove->True"));
-    NoteSelectContent(*notebook, *notebook->cells.last(), 1, 1);
-    EXPECT_TRUE(DoNoteCommand(*notebook, pageBreak));
+    SelectContent(*notebook, *notebook->cells.last(), 1, 1);
+    EXPECT_TRUE(DoNotebookCommand(*notebook, pageBreak));
     EXPECT_TRUE(lowerCellHas("PageBreakAbove->Automatic")); // False would hold it upon the page
 }
 
@@ -294,8 +294,8 @@ TEST(CellTags, GoWithTheCellsInsideOfTexts)
         test::makeNotebook(R"(Cell[TextData[{"a", Cell[BoxData["x"], CellTags -> "inside"], "b"}], "Text"])");
     ASSERT_TRUE(SelectCellsWithTag(*notebook, "inside"));
     EXPECT_EQ(selected(*notebook), "0");
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 3);
-    NoteTypeText(*notebook, u"c");
+    SelectContent(*notebook, *notebook->cells.first(), 0, 3);
+    TypeTextAtSelection(*notebook, u"c");
     EXPECT_FALSE(SelectCellsWithTag(*notebook, "inside"));
     notebook->changes().undo();
     EXPECT_TRUE(SelectCellsWithTag(*notebook, "inside"));
@@ -311,7 +311,7 @@ TEST(CellIDs, StayWithTheCellsAndAreUnique)
         const std::size_t start = text.find_first_of("0123456789");
         return start == text.npos ? 0 : std::atoi(text.c_str() + start);
     };
-    NoteSelectContent(*notebook, *cells.first(), 1, 1);
+    SelectContent(*notebook, *cells.first(), 1, 1);
     ASSERT_TRUE(SplitCellAtSelection(*notebook));
     EXPECT_EQ(writtenNumber(0), 5);
     EXPECT_EQ(writtenNumber(1), 0);
@@ -319,7 +319,7 @@ TEST(CellIDs, StayWithTheCellsAndAreUnique)
     EXPECT_EQ(writtenNumber(0), 5);
     EXPECT_EQ(writtenNumber(1), 6);
 
-    NoteSelectAllCells(*notebook);
+    SelectAllCells(*notebook);
     ASSERT_TRUE(DuplicateSelectedCells(*notebook));
     ASSERT_EQ(cells.size(), 4);
     EXPECT_EQ(writtenNumber(0), 5);
@@ -333,14 +333,14 @@ TEST(CellCounters, FollowTheCells)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
     const auto counters = [&](int place) {
-        cellRecord& cell = *notebook->cells.at(place);
+        Cell& cell = *notebook->cells.at(place);
         return std::to_string(CellCounterValue(cell, "Section")) + "." +
                std::to_string(CellCounterValue(cell, "Subsection"));
     };
     EXPECT_EQ(counters(2), "1.0");
     EXPECT_EQ(counters(3), "2.0");
     EXPECT_EQ(counters(5), "2.1");
-    NoteSelectGap(*notebook, *notebook->cells.at(2), NoteSelection::OnCell);
+    SelectGap(*notebook, *notebook->cells.at(2), NotebookSelection::OnCell);
     ASSERT_TRUE(SetSelectionStyle(*notebook, MakeStringExpr("Section").get()));
     EXPECT_EQ(counters(5), "3.1");
     notebook->changes().undo();
@@ -358,9 +358,9 @@ TEST(CellCounters, AreTheSameWhereTextsReferToCellsThatGetAnotherStyle)
         Cell[TextData[CounterBox["Section", "two"]], "Text"])");
     CellListEdit(*notebook).setStyleDefinitions(MakeStringExpr("Textbook.nb"));
     const auto text = [&](int place) {
-        cellRecord& cell = *notebook->cells.at(place);
+        Cell& cell = *notebook->cells.at(place);
         LayoutCell(cell);
-        return NString(TextOfCell(cell)).toUTF8();
+        return String(TextOfCell(cell)).toUTF8();
     };
     constexpr struct
     {
@@ -372,7 +372,7 @@ TEST(CellCounters, AreTheSameWhereTextsReferToCellsThatGetAnotherStyle)
                  {3, "Exercise", "See 2, 2.1 and 1", "2"},
                  {2, "Text", "See 2, 2.0 and 1", "2"}};
     for (auto const& each : cases) {
-        NoteSelectBracket(*notebook, *notebook->cells.at(each.cell));
+        SelectBracket(*notebook, *notebook->cells.at(each.cell));
         ASSERT_TRUE(SetSelectionStyle(*notebook, MakeStringExpr(each.style).get()));
         EXPECT_EQ(text(4), each.text) << each.style;
         EXPECT_EQ(text(5), each.alone) << each.style;
@@ -404,9 +404,9 @@ TEST(CellCounters, ShowWhatTheyAreWhereverTheyStandAfterACellHasGone)
         SCOPED_TRACE(numbered);
         const LiveOwner<Notebook> notebook = test::makeNotebook(
             R"(Cell["One", "Section"], Cell["Two", "Section"], Cell["a", "Text"], )" + std::string(numbered));
-        cellRecord& cell = *notebook->cells.last();
+        Cell& cell = *notebook->cells.last();
         EXPECT_TRUE(shows(cell, "2"));
-        NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCell);
+        SelectGap(*notebook, *notebook->cells.first(), NotebookSelection::OnCell);
         ASSERT_TRUE(ClearSelectedCells(*notebook, ClearedCells::Deleted));
         EXPECT_TRUE(shows(cell, "1"));
     }
@@ -421,8 +421,8 @@ TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
         Cell[BoxData[CounterBox["Section", "later"]], "Text"],
         Cell[BoxData[CounterBox["Section", {"\:0434\:0440\:0443\:0433\:0430\:044f.nb", "there"}]], "Text"]}])");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, path));
-    cellRecord &section = *notebook->cells.first(), &own = *section.node.next, &other = *own.node.next;
+    ASSERT_TRUE(ReadNotebookFile(*notebook, path));
+    Cell &section = *notebook->cells.first(), &own = *section.node.next, &other = *own.node.next;
     EXPECT_TRUE(shows(own, "XXX"));
     EXPECT_TRUE(TagsWithoutCell().contains("later"));
     EXPECT_TRUE(shows(other, "1"));
@@ -463,7 +463,8 @@ TEST(References, NameTheSameFilesWhereverTheNotebookIsSaved)
     };
     const LiveOwner<Notebook> isNew = test::makeNotebook(cells(folder / "book/basics.nb"));
     const LiveOwner<Notebook> known = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*known, folder.write("book/own.nb", "Notebook[{" + cells("basics.nb") + "}]")));
+    ASSERT_TRUE(
+        ReadNotebookFile(*known, folder.write("book/own.nb", "Notebook[{" + cells("basics.nb") + "}]")));
     struct
     {
         std::string path, name, number;
@@ -476,8 +477,8 @@ TEST(References, NameTheSameFilesWhereverTheNotebookIsSaved)
             SCOPED_TRACE(path);
             if (notebook == isNew.get() && number == "1")
                 continue; // it was told the whole path
-            cellRecord& cell = *notebook->cells.first();
-            NoteSelectContent(*notebook, cell, 0, 0);
+            Cell& cell = *notebook->cells.first();
+            SelectContent(*notebook, cell, 0, 0);
             RunNotebookSteps(*notebook, "\"new \"");
             for (char const* const steps : {"", "!Undo", "!Redo"}) {
                 RunNotebookSteps(*notebook, steps);
@@ -504,19 +505,19 @@ TEST(References, FollowFilesThatTheUserHasShownInThisNotebookOnly)
         folder.write(path, R"(Notebook[{Cell["a", "Section", CellTags -> "there"]}])");
     const auto read = [&](std::string const& path) {
         LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        EXPECT_TRUE(ReadNoteFile(*notebook, folder.write(path, "Notebook[{" + cells + "}]")));
+        EXPECT_TRUE(ReadNotebookFile(*notebook, folder.write(path, "Notebook[{" + cells + "}]")));
         return notebook;
     };
     const auto expect = [](Notebook& notebook, std::vector<char const*> const& numbers) {
         std::size_t done = 0;
-        for (cellRecord& cell : notebook.cells)
+        for (Cell& cell : notebook.cells)
             EXPECT_TRUE(shows(cell, numbers.at(done++))) << done;
     };
     const LiveOwner<Notebook> notebook = read("book/own.nb"), other = read("second/own.nb");
     expect(*notebook, {"XXX", "XXX", "XXX"});
-    RememberFile(*notebook, "one.nb", folder / "moved/one.nb");
+    RememberFileLocation(*notebook, "one.nb", folder / "moved/one.nb");
     expect(*notebook, {"1", "1", "XXX"});
-    RememberFile(*notebook, "three.nb", folder / "book/3.nb");
+    RememberFileLocation(*notebook, "three.nb", folder / "book/3.nb");
     expect(*notebook, {"1", "1", "1"});
     expect(*other, {"XXX", "XXX", "XXX"});
     EXPECT_TRUE(notebook->isModified());
@@ -537,16 +538,16 @@ TEST(References, FollowFilesThatTheUserHasShownInNotebooksSavedElsewhere)
         folder.write(path, R"(Notebook[{Cell["a", "Section", CellTags -> "there"]}])");
     folder.write("else/empty.nb", "Notebook[{}]");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, folder.write("book/own.nb", R"(Notebook[{
+    ASSERT_TRUE(ReadNotebookFile(*notebook, folder.write("book/own.nb", R"(Notebook[{
         Cell[BoxData[CounterBox["Section", {"one.nb", "there"}]], "Text"],
         Cell[BoxData[CounterBox["Section", {"two.nb", "there"}]], "Text"]}])")));
     ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "else/own.nb"));
     std::filesystem::rename(folder / "book/one.nb", folder / "book/1.nb");
-    RememberFile(*notebook, "one.nb", folder / "book/1.nb");
+    RememberFileLocation(*notebook, "one.nb", folder / "book/1.nb");
     EXPECT_TRUE(shows(*notebook->cells.first(), "1"));
     ASSERT_TRUE(SaveNotebookToPath(*notebook, notebook->filePath));
     std::filesystem::rename(folder / "book", folder / "shelf");
-    RememberFile(*notebook, "two.nb", folder / "shelf/two.nb");
+    RememberFileLocation(*notebook, "two.nb", folder / "shelf/two.nb");
     ASSERT_TRUE(SaveNotebookToPath(*notebook, notebook->filePath));
     const std::string text = test::readFile(folder / "else/own.nb");
     for (char const* const name : {"../shelf/1.nb", "../shelf/two.nb"})
@@ -570,7 +571,7 @@ TEST(References, FollowFilesThatMoveAgainAndComeBack)
     const LiveOwner<Notebook> isNew = test::makeNotebook(cell(first));
     ASSERT_TRUE(SaveNotebookToPath(*isNew, folder / "book/new.nb"));
     const LiveOwner<Notebook> known = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*known, folder.write("book/known.nb", "Notebook[{" + cell("a.nb") + "}]")));
+    ASSERT_TRUE(ReadNotebookFile(*known, folder.write("book/known.nb", "Notebook[{" + cell("a.nb") + "}]")));
     Notebook* const notebooks[] = {isNew.get(), known.get()};
     struct
     {
@@ -586,8 +587,8 @@ TEST(References, FollowFilesThatMoveAgainAndComeBack)
         std::filesystem::rename(before, folder / path);
         before = folder / path;
         if (isShown) {
-            RememberFile(*isNew, first, before);
-            RememberFile(*known, "a.nb", before);
+            RememberFileLocation(*isNew, first, before);
+            RememberFileLocation(*known, "a.nb", before);
         }
         EXPECT_TRUE(test::eventually([&] {
             FollowReferencedFiles();
@@ -605,8 +606,8 @@ TEST(References, FollowFilesThatMoveAgainAndComeBack)
     // Somebody writes another one where it was.
     folder.write("book/a.nb", "Notebook[{}]");
     for (Notebook* const notebook : notebooks) {
-        cellRecord& cell = *notebook->cells.first();
-        NoteSelectContent(*notebook, cell, 0, 0);
+        Cell& cell = *notebook->cells.first();
+        SelectContent(*notebook, cell, 0, 0);
         RunNotebookSteps(*notebook, "\"new \"");
         EXPECT_TRUE(shows(cell, "1"));
         ASSERT_TRUE(SaveNotebookToPath(*notebook, notebook->filePath));
@@ -623,9 +624,9 @@ TEST(References, GoAndComeBackWithTheirFile)
     const std::string other =
         folder.write("other.nb", R"(Notebook[{Cell["a", "Section", CellTags -> "there"]}])");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, folder.write("own.nb", R"(Notebook[{
+    ASSERT_TRUE(ReadNotebookFile(*notebook, folder.write("own.nb", R"(Notebook[{
         Cell[BoxData[CounterBox["Section", {"other.nb", "there"}]], "Text"]}])")));
-    cellRecord& cell = *notebook->cells.first();
+    Cell& cell = *notebook->cells.first();
     EXPECT_TRUE(shows(cell, "1"));
     const auto comesToShow = [&](char const* text) {
         return test::eventually([&] {
@@ -646,13 +647,13 @@ TEST(References, ShowNoValuesOfTheirOwnPlaceForOneThatIsMissing)
     const test::TemporaryDirectory folder;
     folder.write("other.nb", R"(Notebook[{Cell["a", "Text", CellTags -> "there"]}])");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, folder.write("own.nb", R"(Notebook[{
+    ASSERT_TRUE(ReadNotebookFile(*notebook, folder.write("own.nb", R"(Notebook[{
         Cell[BoxData[OptionValueBox[FontSize, {"other.nb", "there"}]], "Text"],
         Cell[BoxData[OptionValueBox[FontSize, {"gone.nb", "there"}]], "Text"],
         Cell[BoxData[OptionValueBox[FontSize, {"other.nb", "gone"}]], "Text"],
         Cell[BoxData[OptionValueBox[FontSize, "gone"]], "Text"],
         Cell[BoxData[ValueBox["$VersionNumber", {"gone.nb", "there"}]], "Text"]}])")));
-    for (cellRecord& cell : notebook->cells)
+    for (Cell& cell : notebook->cells)
         EXPECT_EQ(shows(cell, "XXX"), &cell != notebook->cells.first()) << cell.stored.text();
 }
 
@@ -662,7 +663,7 @@ TEST(References, KeepTheirNamesInBooksThatScriptsWriteElsewhere)
     folder.write("book/basics.nb", R"(Notebook[{Cell["a", "Section", CellTags -> "there"]}])");
     folder.write("else/empty.nb", "Notebook[{}]");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, folder.write("book/own.nb", R"(Notebook[{
+    ASSERT_TRUE(ReadNotebookFile(*notebook, folder.write("book/own.nb", R"(Notebook[{
         Cell[BoxData[CounterBox["Section", {"basics.nb", "there"}]], "Text"]}])")));
     const bool isSilent = std::exchange(NoDialogMode, true);
     EXPECT_TRUE(SaveNotebookToPath(*notebook, folder / "else/own.nb"));
@@ -681,7 +682,7 @@ TEST(CellCounters, CountThePagesOfOtherNotebooksFromTheirFirst)
         Cell[BoxData[CounterBox["Chapter", {"other.nb", "there"}]], "Text"],
         Cell[BoxData[CounterBox["Page", {"other.nb", "there"}]], "Text"]}])");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, path));
+    ASSERT_TRUE(ReadNotebookFile(*notebook, path));
     EXPECT_TRUE(shows(*notebook->cells.first(), "0"));
     EXPECT_TRUE(shows(*notebook->cells.last(), "17"));
 }
@@ -699,12 +700,12 @@ TEST(CellCounters, OfOtherNotebooksStayNumbersInWhatIsPublished)
             CounterBox["Page", {"other.nb", "there"}], ", not ", CounterBox["Section", "here"], " nor ",
             CounterBox["Section", {"gone.nb", "there"}]}], "Text"]}])");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, path));
+    ASSERT_TRUE(ReadNotebookFile(*notebook, path));
     const bool isSilent = std::exchange(NoDialogMode, false);
     ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "else/own.nb"));
     NoDialogMode = isSilent;
     const LiveOwner<Notebook> copy = CopyNotebook(*notebook);
-    KeepForReaders(*copy, *notebook, HiddenCells::Stay);
+    PreparePublishedCopy(*copy, *notebook, HiddenCells::Stay);
     const std::string text = WriteCellText(*copy->cells.last());
     for (char const* const part : {R"("see ", "2", " on ", "17", ", not ", CounterBox["Section", "here"])",
                                    R"(CounterBox["Section", {"gone.nb", "there"}])"})
@@ -720,9 +721,10 @@ TEST(CellCounters, StayWhatTheyAreWhenHiddenCellsAreNotPublished)
             Cell[TextData[{CounterBox["DisplayFormulaNumbered", "gone"], ", ",
                 CounterBox["DisplayFormulaNumbered", "there"], ", ", CounterBox["Section"]}], "Text"]}, Open]])");
     const LiveOwner<Notebook> copy = CopyNotebook(*notebook);
-    KeepForReaders(*copy, *notebook, HiddenCells::Go);
+    PreparePublishedCopy(*copy, *notebook, HiddenCells::Go);
     const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNotebookText(*read, FERef<StoredText>::make(WriteNotebookText(*copy)), read->origin));
+    ASSERT_TRUE(
+        ReadNotebookText(*read, CountedRef<StoredText>::make(WriteNotebookText(*copy)), read->origin));
     ASSERT_EQ(read->cells.size(), 4);
     EXPECT_EQ(TextOfCell(*read->cells.last()), u"1, 2, 2");
 }
@@ -733,11 +735,11 @@ TEST(OptionCommands, OfNotebooksReachThemWhateverIsSelected)
     for (char const* const steps :
          {"!PrintingStartingPageNumber:7", "!SelectAll !PrintingStartingPageNumber:13"}) {
         RunNotebookSteps(*notebook, steps);
-        EXPECT_TRUE(std::string_view(steps).ends_with(std::to_string(
-            GetCellStyleInteger(notebook->style(), CellStyleCommand::PrintingStartingPageNumber))));
+        EXPECT_TRUE(std::string_view(steps).ends_with(
+            std::to_string(GetCellStyleInteger(notebook->style(), StyleOption::PrintingStartingPageNumber))));
     }
-    EXPECT_FALSE(CellStyleSetsOption(notebook->cells.first()->ownStyle(),
-                                     CellStyleCommand::PrintingStartingPageNumber));
+    EXPECT_FALSE(
+        CellStyleSetsOption(notebook->cells.first()->ownStyle(), StyleOption::PrintingStartingPageNumber));
 }
 
 TEST(FindInNotebook, GoesRoundOnceAndOpensGroups)
@@ -748,8 +750,8 @@ TEST(FindInNotebook, GoesRoundOnceAndOpensGroups)
         Cell[BoxData["c"], "Input"])");
     CurrentFind().text = u"a";
     const auto place = [&] {
-        NoteSelection const& selection = notebook->selection;
-        return std::to_string(notebook->cells.indexOf(*selection.theCell)) + ":" +
+        NotebookSelection const& selection = notebook->selection;
+        return std::to_string(notebook->cells.indexOf(*selection.anchorCell)) + ":" +
                std::to_string(selection.content ? selection.content->range().start : -1);
     };
     EXPECT_TRUE(FindNextInNotebook(*notebook));
@@ -763,8 +765,8 @@ TEST(FindInNotebook, GoesRoundOnceAndOpensGroups)
     EXPECT_TRUE(FindPreviousInNotebook(*notebook));
     EXPECT_EQ(place(), "2:2");
 
-    NoteSelectContent(*notebook, *notebook->cells.at(0), 2, 3);
-    EXPECT_TRUE(DoNoteCommand(*notebook, {NMenuCommand::FindSelection}));
+    SelectContent(*notebook, *notebook->cells.at(0), 2, 3);
+    EXPECT_TRUE(DoNotebookCommand(*notebook, {CommandOrOption::FindSelection}));
     EXPECT_EQ(place(), "2:0");
 
     EXPECT_TRUE(FindAllInNotebook(*notebook, {.text = u"a", .ignoresCase = true}));
@@ -781,7 +783,7 @@ TEST(ReplaceInNotebook, ReplacesEachMatchOnce)
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(
         Cell[BoxData[RowBox[{"a", "+", "a"}]], "Input"], Cell[BoxData["b"], "Input"], Cell[BoxData["a"], "Input"])");
     const ContentQuery query{.text = u"a"};
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 1);
+    SelectContent(*notebook, *notebook->cells.first(), 0, 1);
     EXPECT_FALSE(ReplaceMatch(*notebook, {.text = u"b"}, u"x"));
     EXPECT_TRUE(ReplaceMatch(*notebook, query, u"x"));
     EXPECT_EQ(WriteCellText(*notebook->cells.first()),
@@ -828,27 +830,27 @@ TEST(ReplaceInNotebook, LeavesGroupsAndTheUserWhereTheyAre)
             Cell[BoxData[
  RowBox[{"2", " ", "word"}]], "Input"]}, Closed]],
         Cell[CellGroupData[{Cell["Two", "Section"], Cell["a word", "Text"]}, Open]])");
-    NoteSelectContent(*notebook, *notebook->cells.first(), 1, 1);
+    SelectContent(*notebook, *notebook->cells.first(), 1, 1);
     const std::string before = test::cellsText(*notebook);
     EXPECT_EQ(ReplaceAllInNotebook(*notebook, {.text = u"word"}, u"b+c"), 4);
     const std::string replaced = test::cellsText(*notebook);
     EXPECT_TRUE(notebook->cells.at(2)->isHidden);
-    EXPECT_EQ(notebook->selection.theCell, notebook->cells.first());
+    EXPECT_EQ(notebook->selection.anchorCell, notebook->cells.first());
     EXPECT_EQ(notebook->selection.content->range().start, 1);
     EXPECT_NE(replaced.find(R"("(")"), std::string::npos) << replaced;
     for (int round = 0; round < 2; ++round) {
-        DoNoteCommand(*notebook, {NMenuCommand::Undo});
-        EXPECT_FALSE(OutermostCell(*notebook->selection.theCell).isHidden);
-        NoteSelectContent(*notebook, *notebook->cells.first(), 1, 1);
+        DoNotebookCommand(*notebook, {CommandOrOption::Undo});
+        EXPECT_FALSE(OutermostCell(*notebook->selection.anchorCell).isHidden);
+        SelectContent(*notebook, *notebook->cells.first(), 1, 1);
         EXPECT_EQ(test::cellsText(*notebook), before);
-        DoNoteCommand(*notebook, {NMenuCommand::Redo});
-        EXPECT_FALSE(OutermostCell(*notebook->selection.theCell).isHidden);
-        NoteSelectContent(*notebook, *notebook->cells.first(), 1, 1);
+        DoNotebookCommand(*notebook, {CommandOrOption::Redo});
+        EXPECT_FALSE(OutermostCell(*notebook->selection.anchorCell).isHidden);
+        SelectContent(*notebook, *notebook->cells.first(), 1, 1);
         EXPECT_EQ(test::cellsText(*notebook), replaced);
     }
 }
 
-TEST(GoBackHistory, BringsPagesBackAsTheyWereLeft)
+TEST(PageHistory, BringsPagesBackAsTheyWereLeft)
 {
     const test::TemporaryDirectory folder;
     const auto page = [&](std::string const& name, std::string const& cells) {
@@ -859,10 +861,10 @@ TEST(GoBackHistory, BringsPagesBackAsTheyWereLeft)
     const std::string two = page("two", R"(Cell["Two", "Title"])");
 
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNoteFile(*notebook, one));
-    GoBackHistory& history = notebook->history();
+    ASSERT_TRUE(ReadNotebookFile(*notebook, one));
+    PageHistory& history = notebook->history();
     EXPECT_TRUE(history.isFresh());
-    NoteSelectGap(*notebook, *notebook->cells.at(1), NoteSelection::OnCell);
+    SelectGap(*notebook, *notebook->cells.at(1), NotebookSelection::OnCell);
     ASSERT_TRUE(history.visit(two, "zorbin:two"));
     EXPECT_EQ(history.currentLink()->text(), std::string("two"));
     EXPECT_EQ(textOf(history.backList(false)), textOf(ParseStringToExpr(R"({1 -> "one"})")));
@@ -896,8 +898,8 @@ TEST(Notebook, MarksErrorsInInputsOnlyWhereTheirKernelIsKnown)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell["a", "Input"], Cell["a", "Input", Evaluator->"Local"], Cell["a", "Input", Evaluator->"Elsewhere"])");
     std::string marks;
-    for (cellRecord const& cell : notebook->cells)
-        marks += cell.isOn(CellStyleCommand::AutoStyleOptionsHighlightSyntaxErrors) ? 'x' : '-';
+    for (Cell const& cell : notebook->cells)
+        marks += cell.isOn(StyleOption::AutoStyleOptionsHighlightSyntaxErrors) ? 'x' : '-';
     EXPECT_EQ(marks, "xx-");
 }
 
@@ -905,7 +907,7 @@ TEST(Notebook, EndsWithItsCellsWhoeverHoldsIt)
 {
     LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
     const LiveRef<Notebook> held = *notebook;
-    const LiveRef<cellRecord> cell = *notebook->cells.first();
+    const LiveRef<Cell> cell = *notebook->cells.first();
     notebook = nullptr;
     EXPECT_FALSE(held);
     EXPECT_FALSE(cell);

@@ -11,7 +11,7 @@ TEST(NotebookValues, AreThoseOfTheNotebookThatAsks)
         test::makeNotebook(R"(Cell["a", "Section"], Cell["b", "Section"], Cell["c", "Text"])");
     EvaluationContext context(*notebook->cells.last());
     const auto valueOf = [&](char const* expression) {
-        return EvaluateFullFormForOption(context, ParseStringToExpr(expression).get())->debugPrint();
+        return EvaluateForOption(context, ParseStringToExpr(expression).get())->debugPrint();
     };
     EXPECT_EQ(valueOf("CurrentValue[{\"CounterValue\", \"Section\"}]"), "2");
     EXPECT_EQ(valueOf("CurrentValue[\"CounterValue\"]"), "$Failed");

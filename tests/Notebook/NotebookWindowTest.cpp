@@ -6,8 +6,8 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/ControlClicks.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/NGState.h"
+#include "Drawing/Graphics.h"
+#include "Drawing/GraphicsState.h"
 #include "Drawing/Screens.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
@@ -27,14 +27,14 @@
 #include "Notebook/View/PageBreaks.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Commands.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/Dialogs/ErrorsDialog.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/KeyEventTranslation.h"
-#include "Platform/MacEvent.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Support/NotebookScript.h"
 #include "Support/PressInCell.h"
@@ -56,7 +56,7 @@ std::string manyCells(int count)
     return text;
 }
 
-void setOption(Notebook& notebook, NMenuCommand option, char const* value)
+void setOption(Notebook& notebook, CommandOrOption option, char const* value)
 {
     SetOptionInScope(notebook, OptionScope::NotebookDefault, option, ParseStringToExpr(value).get());
     if (notebook.display)
@@ -68,14 +68,14 @@ void setOption(Notebook& notebook, NMenuCommand option, char const* value)
 TEST(NotebookWindow, StandsStillWhenHeightsAboveChange)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(400));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     view.scrollTo(10'000 * OnePoint);
-    cellRecord& inView = *view.cellAt({0, 200 * OnePoint});
-    const NPoint place = view.placeOf(inView);
+    Cell& inView = *view.cellAt({0, 200 * OnePoint});
+    const Point place = view.placeOf(inView);
     const std::int64_t top = view.scrollTop();
 
-    cellRecord& above = *notebook->cells.at(60);
+    Cell& above = *notebook->cells.at(60);
     ValidateCell(above);
     view.update();
     EXPECT_NE(view.scrollTop(), top) << "nobody knew this height before";
@@ -85,14 +85,14 @@ TEST(NotebookWindow, StandsStillWhenHeightsAboveChange)
 TEST(NotebookWindow, DrawsWhatComesBackAfterSomethingElseWasDrawn)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(3));
-    setOption(*notebook, NMenuCommand::WindowElements, "{}");
-    setOption(*notebook, NMenuCommand::WindowToolbars, "{}");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    setOption(*notebook, CommandOrOption::WindowElements, "{}");
+    setOption(*notebook, CommandOrOption::WindowToolbars, "{}");
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
     QCoreApplication::processEvents();
-    cellRecord& cell = *notebook->cells.last();
+    Cell& cell = *notebook->cells.last();
     const auto setOpen = [&](bool isOpen) {
-        cell.setOwnStyle(SetCellStyleBool(cell.ownStyle(), CellStyleCommand::CellOpen, isOpen));
+        cell.setOwnStyle(SetCellStyleBool(cell.ownStyle(), StyleOption::CellOpen, isOpen));
         InvalidateCellLayout(cell);
     };
     // The system may draw before the view is up to date. What has moved by that comes with the next time.
@@ -109,11 +109,11 @@ TEST(NotebookWindow, DrawsWhatComesBackAfterSomethingElseWasDrawn)
 TEST(NotebookWindow, KeepsWhatIsHeldUnderTheMouse)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(20));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     view.update();
-    cellRecord& held = *notebook->cells.at(3);
-    const NPoint place = view.placeOf(held);
+    Cell& held = *notebook->cells.at(3);
+    const Point place = view.placeOf(held);
     const auto resultArrives = [&] {
         CellListEdit(*notebook).insert(DuplicateCell(held, *notebook), notebook->cells.at(1));
         view.update();
@@ -132,9 +132,9 @@ TEST(NotebookWindow, AnswersWhileALargeCellIsLaidOut)
     const std::string cells = R"(Cell["Head", "Section"], Cell[BoxData[")" + sum + R"("], "Input"])";
     const auto open = [&](auto const& look) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
         window->setVisible(true);
-        cellRecord const& large = *notebook->cells.last();
+        Cell const& large = *notebook->cells.last();
         EXPECT_TRUE(IsCellValid(*notebook->cells.first()));
         EXPECT_FALSE(IsCellValid(large));
         look(window->view());
@@ -150,7 +150,7 @@ TEST(NotebookWindow, AnswersWhileALargeCellIsLaidOut)
     EXPECT_GT(height, 1000 * OnePoint);
     // Keys find all that shows.
     EXPECT_EQ(height, open([](NotebookView& view) {
-                  MacEvent down = KeyPress("Down");
+                  DesktopEvent down = KeyPress("Down");
                   view.handleEvent(down);
               }));
 }
@@ -158,23 +158,23 @@ TEST(NotebookWindow, AnswersWhileALargeCellIsLaidOut)
 TEST(NotebookWindow, IsInFrontBeforeTheSystemHasMadeItActive)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(2));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
-    ASSERT_EQ(GetFocusMacWindow(), nullptr);
+    ASSERT_EQ(GetFocusWindow(), nullptr);
     EXPECT_EQ(GetFrontDocumentWindow(), window.get());
 }
 
 TEST(NotebookWindow, ScrollsByWholePointsToBothEnds)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(100));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     view.scrollTo(100 * OnePoint + 5);
     EXPECT_EQ(view.scrollTop(), 100 * OnePoint);
     view.scrollBy(-1000 * OnePoint);
     EXPECT_EQ(view.scrollTop(), 0);
 
-    MacEvent pageDown = KeyPress("PageDown");
+    DesktopEvent pageDown = KeyPress("PageDown");
     view.handleEvent(pageDown);
     EXPECT_EQ(view.scrollTop(), FloorToPoint(view.bounds().height() * 7 / 8));
     for (int i = 0; i < 100; ++i)
@@ -183,19 +183,19 @@ TEST(NotebookWindow, ScrollsByWholePointsToBothEnds)
     EXPECT_GT(view.placeOf(*notebook->cells.last()).y, -notebook->cells.last()->measures.height)
         << "the end stays in view";
 
-    setOption(*notebook, NMenuCommand::ScrollingOptionsVerticalScrollRange, "Fit");
+    setOption(*notebook, CommandOrOption::ScrollingOptionsVerticalScrollRange, "Fit");
     EXPECT_EQ(view.scrollTop(), notebook->cells.totals().height - view.bounds().height());
 }
 
 TEST(NotebookWindow, PutsMessagesAwayWithEscape)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(2));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     MarkStartupComplete();
     ReportError(kUntranslatedMessage, "Something is wrong");
-    ErrorsDialogRun(false);
+    OpenErrorsDialog(false);
     ASSERT_TRUE(FindDialogWindow(DialogID::Errors));
-    MacEvent letter = KeyPress("a"), escape = KeyPress("Escape");
+    DesktopEvent letter = KeyPress("a"), escape = KeyPress("Escape");
     window->view().handleEvent(letter);
     EXPECT_TRUE(FindDialogWindow(DialogID::Errors));
     window->view().handleEvent(escape);
@@ -217,7 +217,7 @@ TEST(NotebookWindow, ScrollsSidewaysOnlyToWhatIsWider)
     const std::string wide = R"(Cell[BoxData[GridBox[{{")" + std::string(1000, 'x') + R"("}}]], "Input"])";
     for (auto const& [cells, isWide] : {std::pair(manyCells(3), false), std::pair(wide, true)}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
         window->view().update();
         EXPECT_EQ(window->view().lastScrollLeft() > 0, isWide);
     }
@@ -227,13 +227,13 @@ TEST(NotebookWindow, BringsTheSelectionIntoView)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         manyCells(300) + R"(, Cell[TextData[{"with a formula ", Cell[BoxData["xyz"]]}], "Text"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     for (const int index : {250, 20, 300, 0}) {
-        cellRecord& cell = *notebook->cells.at(index);
+        Cell& cell = *notebook->cells.at(index);
         LayoutCell(cell);
-        const std::vector<cellRecord*> formulas = CellScope(cell).shown().inlineCells();
-        NoteSelectContent(*notebook, formulas.empty() ? cell : *formulas.front(), 3, 3);
+        const std::vector<Cell*> formulas = CellScope(cell).shown().inlineCells();
+        SelectContent(*notebook, formulas.empty() ? cell : *formulas.front(), 3, 3);
         view.scrollToSelection();
         const FixCoord top = view.placeOf(cell).y;
         EXPECT_GE(top, 0) << index;
@@ -247,11 +247,11 @@ TEST(NotebookWindow, BringsTheEndIntoViewBehindHighCells)
     for (int i = 0; i < 20; ++i)
         cells += "Cell[\"" + std::string(100, '\n') + "\", \"Text\"], ";
     const LiveOwner<Notebook> notebook = test::makeNotebook(cells + "Cell[\"end\", \"Text\"]");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     view.update();
-    cellRecord& last = *notebook->cells.last();
-    NoteSelectGap(*notebook, last, NoteSelection::BelowCell);
+    Cell& last = *notebook->cells.last();
+    SelectGap(*notebook, last, NotebookSelection::BelowCell);
     view.scrollToSelection();
     const FixCoord top = view.placeOf(last).y;
     EXPECT_GE(top, 0);
@@ -262,11 +262,11 @@ TEST(NotebookWindow, BringsTheEndIntoViewBehindHighCells)
 TEST(NotebookWindow, TakesTheCaretAlongByPages)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(300));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
-    NoteSelectContent(*notebook, *notebook->cells.at(4), 3, 3);
+    SelectContent(*notebook, *notebook->cells.at(4), 3, 3);
     const auto press = [&](char const* key) {
-        MacEvent event = KeyPress(key);
+        DesktopEvent event = KeyPress(key);
         view.handleEvent(event);
     };
     for (char const* const key : {"PageDown", "PageDown", "PageDown", "PageUp"}) {
@@ -274,7 +274,7 @@ TEST(NotebookWindow, TakesTheCaretAlongByPages)
         press(key);
         EXPECT_GT(std::abs(view.scrollTop() - top), view.bounds().height() / 2) << key;
         ASSERT_TRUE(notebook->selection.content) << key;
-        const FixCoord place = view.placeOf(*notebook->selection.theCell).y;
+        const FixCoord place = view.placeOf(*notebook->selection.anchorCell).y;
         EXPECT_GT(place, -60 * OnePoint) << key;
         EXPECT_LT(place, view.bounds().height()) << key;
     }
@@ -285,22 +285,22 @@ TEST(NotebookWindow, TakesTheCaretAlongByPages)
 TEST(NotebookWindow, ShowsTheSelectionOnlyToWhoChangesIt)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(200));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 2);
+    SelectContent(*notebook, *notebook->cells.first(), 0, 2);
     view.scrollTo(3000 * OnePoint);
     view.update();
     const std::int64_t top = view.scrollTop();
-    EXPECT_TRUE(DoMenuCommand(window.get(), {NMenuCommand::Copy}));
+    EXPECT_TRUE(RunCommand(window.get(), {CommandOrOption::Copy}));
     EXPECT_EQ(view.scrollTop(), top);
-    EXPECT_TRUE(DoMenuCommand(window.get(), {NMenuCommand::Cut}));
+    EXPECT_TRUE(RunCommand(window.get(), {CommandOrOption::Cut}));
     EXPECT_LT(view.scrollTop(), 100 * OnePoint);
 }
 
 TEST(NotebookWindow, KeepsItsPlaceWhereCellsVanish)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(200));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     view.scrollTo(3000 * OnePoint);
     SetCellGroupOpen(*notebook->cells.first(), false);
@@ -314,10 +314,10 @@ TEST(NotebookWindow, ScrollsSidewaysOnlyWhatIsWide)
     const std::string text(400, 'm');
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         "Cell[\"" + text + "\", \"Text\", PageWidth -> Infinity], Cell[\"Short\", \"Text\"]");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     view.update(); // the bars have taken their places, which a hidden window is not told
-    cellRecord &wide = *notebook->cells.first(), &narrow = *notebook->cells.last();
+    Cell &wide = *notebook->cells.first(), &narrow = *notebook->cells.last();
     const FixCoord overflow = CellOverflow(wide);
     EXPECT_GT(overflow, 0);
     EXPECT_EQ(CellOverflow(narrow), 0);
@@ -330,20 +330,20 @@ TEST(NotebookWindow, TellsByTheCursorWhatAClickWouldDo)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["Head", "Section", ShowGroupOpener -> True], Cell["Text", "Text"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->view().update();
-    cellRecord& cell = *notebook->cells.first();
-    const NRect content = cell.frame.content, bracket = cell.frame.bracket;
-    const auto at = [&](FixCoord x, FixCoord y) { return NotePointAt(cell, {x, y}).cursor; };
+    Cell& cell = *notebook->cells.first();
+    const Rect content = cell.frame.content, bracket = cell.frame.bracket;
+    const auto at = [&](FixCoord x, FixCoord y) { return PointAtCell(cell, {x, y}).cursor; };
     const FixCoord middle = (content.top + content.bottom) / 2;
     EXPECT_EQ(at(content.left + OnePoint, middle), MouseCursor::Text);
     EXPECT_EQ(at(content.left + OnePoint, OnePoint), MouseCursor::BetweenCells);
     EXPECT_EQ(at(bracket.left + OnePoint, middle), MouseCursor::Bracket);
-    EXPECT_EQ(NoteBracketLevelAt(cell, bracket.left + OnePoint), 0);
-    EXPECT_EQ(NoteBracketLevelAt(cell, CellBounds(cell).right - OnePoint), 1);
-    NoteSelectBracket(*notebook, cell);
+    EXPECT_EQ(BracketLevelAt(cell, bracket.left + OnePoint), 0);
+    EXPECT_EQ(BracketLevelAt(cell, CellBounds(cell).right - OnePoint), 1);
+    SelectBracket(*notebook, cell);
     EXPECT_EQ(at(bracket.left + OnePoint, middle), MouseCursor::Arrow) << "it can be dragged";
-    const NRect opener = cell.frame.opener;
+    const Rect opener = cell.frame.opener;
     ASSERT_FALSE(opener.isEmpty());
     EXPECT_EQ(at(opener.left, opener.top), MouseCursor::Arrow);
 }
@@ -355,13 +355,13 @@ TEST(NotebookWindow, KeepsInputsWithOutputsOnTheirPage)
         text += R"(, Cell[BoxData["x"], "Input"], Cell[BoxData["y"], "Output"])";
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(text + R"(, Cell["New", "Text", PageBreakAbove -> True])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-    for (cellRecord& cell : notebook->cells)
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
+    for (Cell& cell : notebook->cells)
         LayoutCell(cell);
-    cellRecord& last = *notebook->cells.last();
+    Cell& last = *notebook->cells.last();
     const PageBreaks pages(*notebook, last);
     int breaks = 0;
-    for (cellRecord const& cell : notebook->cells) {
+    for (Cell const& cell : notebook->cells) {
         const bool beginsPage = !pages.in(cell).empty();
         breaks += beginsPage;
         EXPECT_FALSE(beginsPage && cell.styleName == std::string_view("Output"));
@@ -374,8 +374,8 @@ TEST(NotebookWindow, KeepsInputsWithOutputsOnTheirPage)
 TEST(NotebookWindow, FillsTheWindowAtEachSize)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(10));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-    const NRect first = window->contentBounds(), view = window->view().frame();
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
+    const Rect first = window->contentBounds(), view = window->view().frame();
     window->setVisible(true);
     for (const FixCoord width : {900 * OnePoint, 500 * OnePoint, 800 * OnePoint}) {
         window->sizeTo(width, 600 * OnePoint);
@@ -388,15 +388,15 @@ TEST(NotebookWindow, IsAsLargeAsItsContentWhereItShallFit)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["A few words", "Text"], Cell["and some more of them", "Text"])");
-    setOption(*notebook, NMenuCommand::WindowSize, "{Fit, Fit}");
-    setOption(*notebook, NMenuCommand::WindowElements, "{}");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-    const NRect before = window->contentBounds();
+    setOption(*notebook, CommandOrOption::WindowSize, "{Fit, Fit}");
+    setOption(*notebook, CommandOrOption::WindowElements, "{}");
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
+    const Rect before = window->contentBounds();
     EXPECT_EQ(before.height(), CeilToPoint(FixCoord(notebook->cells.totals().height)));
     EXPECT_LT(before.width(), 400 * OnePoint);
 
-    NoteSelectGap(*notebook, *notebook->cells.last(), NoteSelection::BelowCell);
-    NoteTypeText(*notebook, u"x");
+    SelectGap(*notebook, *notebook->cells.last(), NotebookSelection::BelowCell);
+    TypeTextAtSelection(*notebook, u"x");
     notebook->display->update();
     EXPECT_GT(window->contentBounds().height(), before.height());
 
@@ -411,9 +411,9 @@ TEST(NotebookWindow, IsAsLargeAsItsContentWhereItShallFit)
 TEST(NotebookWindow, FindsRoomOnTheScreenWithMuchContent)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(100));
-    setOption(*notebook, NMenuCommand::WindowSize, "{Fit, Fit}");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-    const NRect screen = GetScreenBoundsForWindow(window.get()), frame = window->frameBounds();
+    setOption(*notebook, CommandOrOption::WindowSize, "{Fit, Fit}");
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
+    const Rect screen = GetScreenBoundsForWindow(window.get()), frame = window->frameBounds();
     EXPECT_GE(frame.top, screen.top);
     EXPECT_LE(frame.bottom, screen.bottom);
     EXPECT_GT(window->view().lastScrollTop(), 0);
@@ -431,15 +431,15 @@ TEST(NotebookWindow, NamesTheNotebookAndWhetherItIsModified)
                  {"None", u"", u"Prime numbers.nb"},
                  {"\"FullFileName\"", u"/somewhere/Prime numbers.nb", u"/somewhere/Prime numbers.nb"},
                  {"\"Palette\"", u"Palette", u"Palette"}};
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     for (auto const& row : cases) {
-        setOption(*notebook, NMenuCommand::WindowTitle, row.option);
-        EXPECT_EQ(NoteWindowTitle(*notebook, TitleUse::Window).view(), row.inWindow) << row.option;
-        EXPECT_EQ(NoteWindowTitle(*notebook, TitleUse::Name).view(), row.inList) << row.option;
+        setOption(*notebook, CommandOrOption::WindowTitle, row.option);
+        EXPECT_EQ(NotebookTitle(*notebook, TitleUse::Window).view(), row.inWindow) << row.option;
+        EXPECT_EQ(NotebookTitle(*notebook, TitleUse::Name).view(), row.inList) << row.option;
     }
     notebook->setModified(true);
     EXPECT_TRUE(ShowsModifiedMark(*notebook));
-    setOption(*notebook, NMenuCommand::ClosingSaveDialog, "False");
+    setOption(*notebook, CommandOrOption::ClosingSaveDialog, "False");
     EXPECT_FALSE(ShowsModifiedMark(*notebook)) << "closing asks nothing";
     notebook->origin = ContentOrigin::ofFile(notebook->filePath);
     test::runNotebookSteps(*notebook, "Down \"typed\"");
@@ -456,17 +456,17 @@ TEST(NotebookWindow, NamesTheNotebookAndWhetherItIsModified)
 TEST(NotebookWindow, ShowsDockedCellsAboveTheOthers)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(100));
-    setOption(*notebook, NMenuCommand::DockedCells, R"({Cell["Above", "Text"], Cell["all", "Text"]})");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    setOption(*notebook, CommandOrOption::DockedCells, R"({Cell["Above", "Text"], Cell["all", "Text"]})");
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     ASSERT_EQ(notebook->dockedCells.size(), 2);
     FixCoord height = 0;
-    for (cellRecord const& cell : notebook->dockedCells)
+    for (Cell const& cell : notebook->dockedCells)
         height += cell.measures.height;
     EXPECT_EQ(window->view().frame().top, CeilToPoint(height));
     window->view().scrollTo(500 * OnePoint);
     EXPECT_EQ(window->view().frame().top, CeilToPoint(height));
 
-    setOption(*notebook, NMenuCommand::DockedCells, "{}");
+    setOption(*notebook, CommandOrOption::DockedCells, "{}");
     EXPECT_EQ(window->view().frame().top, 0);
 }
 
@@ -474,18 +474,19 @@ TEST(NotebookWindow, OperatesWhatStandsInDockedCells)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(100));
     setOption(
-        *notebook, NMenuCommand::DockedCells,
+        *notebook, CommandOrOption::DockedCells,
         R"({Cell[BoxData[CheckboxBox[False]], "Text"], Cell[BoxData[InputFieldBox["x", String]], "Text"]})");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     EXPECT_TRUE(test::pressInCell(*window, *notebook->dockedCells.first()));
     EXPECT_FALSE(notebook->selection.content) << "a check box takes no caret";
     test::pressInCell(*window, *notebook->dockedCells.last());
-    EXPECT_EQ(notebook->selection.theCell, notebook->dockedCells.last());
+    EXPECT_EQ(notebook->selection.anchorCell, notebook->dockedCells.last());
 
     // A strip that updates itself takes the caret along.
-    setOption(*notebook, NMenuCommand::DockedCells, R"(Cell["Another", "Text"])");
-    EXPECT_EQ(notebook->selection.theCell, nullptr);
-    setOption(*notebook, NMenuCommand::DockedCells, R"(Cell["High", "Text", CellSize -> {Automatic, 2000}])");
+    setOption(*notebook, CommandOrOption::DockedCells, R"(Cell["Another", "Text"])");
+    EXPECT_EQ(notebook->selection.anchorCell, nullptr);
+    setOption(*notebook, CommandOrOption::DockedCells,
+              R"(Cell["High", "Text", CellSize -> {Automatic, 2000}])");
     EXPECT_GT(window->view().frame().height(), window->contentBounds().height() / 3)
         << "the text is in reach";
 }
@@ -493,15 +494,15 @@ TEST(NotebookWindow, OperatesWhatStandsInDockedCells)
 TEST(NotebookWindow, LetsTabLeadOutOfPagesThatNobodyEdits)
 {
     const LiveOwner<Notebook> page = test::makeNotebook(R"(Cell["a", "Text"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*page);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*page);
     window->setVisible(true);
-    NoteDeselect(*page);
+    DeselectAll(*page);
     const auto takesTab = [&] {
-        MacEvent event = KeyPress("Tab");
+        DesktopEvent event = KeyPress("Tab");
         return window->view().handleEvent(event);
     };
     EXPECT_TRUE(takesTab());
-    setOption(*page, NMenuCommand::Editable, "False");
+    setOption(*page, CommandOrOption::Editable, "False");
     EXPECT_FALSE(takesTab());
     test::runNotebookSteps(*page, "Down Down");
     EXPECT_FALSE(takesTab()) << "with the caret in its text";
@@ -514,19 +515,20 @@ TEST(NotebookWindow, TabLeadsThroughThePageToWhatActs)
         Cell[BoxData[RowBox[{SliderBox[0.5], "+", CheckboxBox[True]}]], "Output"])";
     const auto stops = [&](char const* editable, std::initializer_list<char const*> keys) {
         const LiveOwner<Notebook> page = test::makeNotebook(cells);
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*page);
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*page);
         window->setVisible(true);
-        setOption(*page, NMenuCommand::Editable, editable);
+        setOption(*page, CommandOrOption::Editable, editable);
         std::string passed;
         for (char const* const key : keys) {
             const bool isBack = key == std::string_view("Shift-Tab");
-            MacEvent event = ToMacEvent(QKeyEvent(QEvent::KeyPress, isBack ? Qt::Key_Backtab : Qt::Key_Tab,
-                                                  isBack ? Qt::ShiftModifier : Qt::NoModifier));
+            DesktopEvent event =
+                ToDesktopEvent(QKeyEvent(QEvent::KeyPress, isBack ? Qt::Key_Backtab : Qt::Key_Tab,
+                                         isBack ? Qt::ShiftModifier : Qt::NoModifier));
             const bool isTaken = window->view().handleEvent(event);
             ContentSelection const* const place = page->selection.content.get();
             passed += !isTaken ? "out "
                       : !place ? "- "
-                               : std::to_string(page->cells.indexOf(*page->selection.theCell)) + ':' +
+                               : std::to_string(page->cells.indexOf(*page->selection.anchorCell)) + ':' +
                                      std::to_string(place->range().start) + '-' +
                                      std::to_string(place->range().end) + ' ';
         }
@@ -541,18 +543,18 @@ TEST(NotebookWindow, TabLeadsThroughThePageToWhatActs)
 TEST(NotebookWindow, PalettesAreUsedByKeysAlone)
 {
     const LiveOwner<Notebook> document = test::makeNotebook(R"(Cell[BoxData["a"], "Input"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*document);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*document);
     window->setVisible(true);
     test::runNotebookSteps(*document, "Down");
     const LiveOwner<Notebook> palette =
         test::makeNotebook(R"(Cell[BoxData[RowBox[{ButtonBox["p"], ButtonBox["q"]}]], "Input"])");
-    setOption(*palette, NMenuCommand::WindowClickSelect, "False");
-    NoteDeselect(*palette);
-    const FERef<NotebookWindow> tools = FERef<NotebookWindow>::make(*palette);
+    setOption(*palette, CommandOrOption::WindowClickSelect, "False");
+    DeselectAll(*palette);
+    const CountedRef<NotebookWindow> tools = CountedRef<NotebookWindow>::make(*palette);
     tools->setVisible(true);
     const auto press = [&](std::initializer_list<char const*> keys) {
         for (char const* const key : keys) {
-            MacEvent event = KeyPress(key);
+            DesktopEvent event = KeyPress(key);
             tools->view().handleEvent(event);
         }
     };
@@ -572,10 +574,10 @@ TEST(NotebookWindow, CommandsAreForTheFieldOfAPaletteWhileItIsTypedIn)
     const LiveOwner<Notebook> document = test::makeNotebook(R"(Cell["words", "Text"])"),
                               palette = test::makeNotebook(
                                   R"(Cell[BoxData[InputFieldBox["12", String]], "Input"])");
-    setOption(*palette, NMenuCommand::WindowClickSelect, "False");
-    setOption(*palette, NMenuCommand::Editable, "False"); // as palettes are made, and their fields are not
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*document),
-                                tools = FERef<NotebookWindow>::make(*palette);
+    setOption(*palette, CommandOrOption::WindowClickSelect, "False");
+    setOption(*palette, CommandOrOption::Editable, "False"); // as palettes are made, and their fields are not
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*document),
+                                     tools = CountedRef<NotebookWindow>::make(*palette);
     window->setVisible(true);
     test::runNotebookSteps(*document, "@1:5,5");
     tools->setVisible(true);
@@ -584,11 +586,11 @@ TEST(NotebookWindow, CommandsAreForTheFieldOfAPaletteWhileItIsTypedIn)
     const std::string before = test::cellsText(*document);
     test::pressInCell(*tools, *palette->cells.first());
     ASSERT_TRUE(palette->selection.content);
-    for (const NMenuCommand command : {NMenuCommand::SelectAll, NMenuCommand::Cut})
-        EXPECT_TRUE(DispatchMenuCommand({command}));
+    for (const CommandOrOption command : {CommandOrOption::SelectAll, CommandOrOption::Cut})
+        EXPECT_TRUE(RunUserCommand({command}));
     EXPECT_EQ(test::cellsText(*document), before);
-    NoteDeselect(*palette);
-    EXPECT_TRUE(DispatchMenuCommand({NMenuCommand::Paste}));
+    DeselectAll(*palette);
+    EXPECT_TRUE(RunUserCommand({CommandOrOption::Paste}));
     EXPECT_NE(test::cellsText(*document).find("12"), std::string::npos) << test::cellsText(*document);
 }
 
@@ -601,14 +603,14 @@ TEST(NotebookWindow, ArrowsLeadThroughTheRowsOfPalettes)
                     *letter + "\"]" + (letter[1] ? "" : "}");
     const LiveOwner<Notebook> palette =
         test::makeNotebook("Cell[BoxData[GridBox[{" + rows + "}]], \"Input\"]");
-    setOption(*palette, NMenuCommand::WindowClickSelect, "False");
-    const FERef<NotebookWindow> tools = FERef<NotebookWindow>::make(*palette);
+    setOption(*palette, CommandOrOption::WindowClickSelect, "False");
+    const CountedRef<NotebookWindow> tools = CountedRef<NotebookWindow>::make(*palette);
     tools->setVisible(true);
-    cellRecord& cell = *palette->cells.first();
+    Cell& cell = *palette->cells.first();
     ASSERT_TRUE(SelectNextStop(*palette, true));
     std::string passed;
     for (char const* const key : {"Down", "Right", "Down", "Up", "Up", "Left"}) {
-        MacEvent event = KeyPress(key);
+        DesktopEvent event = KeyPress(key);
         tools->view().handleEvent(event);
         const std::vector<ControlBox*> controls = ControlsForKeys(cell);
         passed += char('a' + (std::ranges::find(controls, ControlWithKeys(*palette)) - controls.begin()));
@@ -620,8 +622,8 @@ TEST(NotebookWindow, AsksForNoKeysUnlessItIsSelected)
 {
     for (const bool isSelected : {false, true}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"])");
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-        NoteSetVisible(*notebook, true, isSelected);
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
+        SetNotebookVisible(*notebook, true, isSelected);
         QCoreApplication::processEvents();
         // The desktop of the tests gives the keys to every new window. Others do as they are told.
         QWindow const* const shown = QGuiApplication::focusWindow();
@@ -633,12 +635,12 @@ TEST(NotebookWindow, AsksForNoKeysUnlessItIsSelected)
 TEST(NotebookWindow, StaysWhereItIsWhenSomethingIsTakenBack)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(3));
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     const auto background = [&] { return notebook->style()->font->background; };
     const TypedColor before = background();
-    setOption(*notebook, NMenuCommand::Background, "RGBColor[1, 1, 0]");
+    setOption(*notebook, CommandOrOption::Background, "RGBColor[1, 1, 0]");
     EXPECT_NE(background(), before);
-    setOption(*notebook, NMenuCommand::Magnification, "2.");
+    setOption(*notebook, CommandOrOption::Magnification, "2.");
     window->sizeTo(400 * OnePoint, 300 * OnePoint);
     window->recordPlace({.forceSize = true, .forceMargins = true});
     notebook->changes().undo();
@@ -656,17 +658,17 @@ TEST(NotebookWindow, CanAlwaysBeReachedAndClosed)
         const ExprRef rule = ParseStringToExpr(options);
         ExprObject const* const rules = rule.get();
         notebook->setOwnStyle(ReadCellStyleFromExprs({&rules, 1}, notebook->ownStyle(), {notebook.get()}));
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-        const NRect place = window->globalContentBounds(), screen = GetMainScreenBounds(true);
-        NRect seen;
-        ASSERT_TRUE(SectNRect(place, screen, seen)) << options;
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
+        const Rect place = window->globalContentBounds(), screen = GetMainScreenBounds(true);
+        Rect seen;
+        ASSERT_TRUE(IntersectRects(place, screen, seen)) << options;
         EXPECT_GE(seen.width(), 40 * OnePoint) << options;
         EXPECT_GE(place.height(), 70 * OnePoint) << options;
     }
     const LiveOwner<Notebook> notebook = test::makeNotebook("");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     const FixCoord width = window->contentBounds().width();
-    setOption(*notebook, NMenuCommand::WindowSize, "Full");
+    setOption(*notebook, CommandOrOption::WindowSize, "Full");
     EXPECT_GT(window->contentBounds().width(), width);
     EXPECT_TRUE(window->hasAttribute(CloseBox)) << "no title bar shows it, but the command works";
     test::runNotebookSteps(*notebook, "Escape");
@@ -678,59 +680,59 @@ TEST(NotebookWindow, CanAlwaysBeReachedAndClosed)
 TEST(NotebookWindow, LooksAsItsEnvironmentSays)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Words", "Text"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-    const auto textColor = [&] { return GetNoteFontColor(notebook->cells.at(0)->style()->font).red; };
-    setOption(*notebook, NMenuCommand::ScreenStyleEnvironment, "\"Working\"");
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
+    const auto textColor = [&] { return GetFontColor(notebook->cells.at(0)->style()->font).red; };
+    setOption(*notebook, CommandOrOption::ScreenStyleEnvironment, "\"Working\"");
     EXPECT_EQ(textColor(), 0);
-    setOption(*notebook, NMenuCommand::ScreenStyleEnvironment, "\"Dark\"");
+    setOption(*notebook, CommandOrOption::ScreenStyleEnvironment, "\"Dark\"");
     EXPECT_GT(textColor(), 0xC000) << "light on dark";
-    setOption(*notebook, NMenuCommand::ShowPageBreaks, "True");
+    setOption(*notebook, CommandOrOption::ShowPageBreaks, "True");
     EXPECT_EQ(textColor(), 0) << "pages are shown as they are printed";
 }
 
 TEST(NotebookWindow, HasLightControlsOnLightPagesOfADarkDesktop)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Words", "Text"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-    sCellStyle* const session = GetSessionCellStyle();
-    SetSessionCellStyle(SetCellStyleExpr(session, CellStyleCommand::ScreenStyleEnvironment,
-                                         MakeStringExpr("Dark").get(), true));
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
+    CellStyle* const session = GetSessionCellStyle();
+    SetSessionCellStyle(
+        SetCellStyleExpr(session, StyleOption::ScreenStyleEnvironment, MakeStringExpr("Dark").get(), true));
     notebook->globalOptionsChanged();
     const auto arePlain = [&] {
-        return GetCellStyleInt(notebook->cells.first()->style(), CellStyleCommand::ControlsRendering) == 1;
+        return GetCellStyleInt(notebook->cells.first()->style(), StyleOption::ControlsRendering) == 1;
     };
     EXPECT_FALSE(arePlain());
-    setOption(*notebook, NMenuCommand::ScreenStyleEnvironment, "\"Presentation\"");
+    setOption(*notebook, CommandOrOption::ScreenStyleEnvironment, "\"Presentation\"");
     EXPECT_TRUE(arePlain());
     SetSessionCellStyle(session);
 }
 
 TEST(NotebookWindow, TintsWhatIsSelectedByTheGroundBehindIt)
 {
-    struct Grounds final : NGraphics
+    struct Grounds final : Graphics
     {
-        void fillPolygon(std::span<NPoint const>, RGBColor const*) override {}
-        void drawText_(std::u16string_view, NPoint const&) override {}
-        void drawBitmap_(NBitmap*, FloatRect const&) override {}
-        void drawPath_(NGConcretePath const&, bool, bool) override {}
-        void highlightRect(NRect const&, bool, bool, bool) override
+        void fillPolygon(std::span<Point const>, RGBColor const*) override {}
+        void drawText_(std::u16string_view, Point const&) override {}
+        void drawBitmap_(Bitmap*, FloatRect const&) override {}
+        void drawPath_(GraphicsPath const&, bool, bool) override {}
+        void highlightRect(Rect const&, bool, bool, bool) override
         {
             RGBColor ground;
-            GetNoteFontBackground(getState()->getFont(), ground);
+            GetFontBackground(getState()->getFont(), ground);
             seen.push_back(ground.red);
         }
         std::vector<std::uint16_t> seen;
     };
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell["a", "Text"], Cell[BoxData["a"], "Input"], Cell[BoxData[InputFieldBox["a"]], "Output"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
-    setOption(*notebook, NMenuCommand::Background, "GrayLevel[0]");
-    for (cellRecord& cell : notebook->cells) {
+    setOption(*notebook, CommandOrOption::Background, "GrayLevel[0]");
+    for (Cell& cell : notebook->cells) {
         LayoutCell(cell);
         const std::vector<ControlBox*> controls = ControlsForKeys(cell);
         if (controls.empty() || !SelectControl(cell, *controls.front()))
-            NoteSelectContent(*notebook, cell, 0, 1);
+            SelectContent(*notebook, cell, 0, 1);
         Grounds graphics;
         window->view().drawTo(graphics);
         EXPECT_EQ(graphics.seen, std::vector<std::uint16_t>{0}) << notebook->cells.indexOf(cell);
@@ -741,18 +743,18 @@ TEST(NotebookWindow, EnlargesWhatTheEnvironmentSays)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["Words", "Text"], Cell["Of a style that nobody knows", "Unknown"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     const auto sizes = [&] {
         const auto sizeOf = [&](int cell) {
-            return std::lround(100 * GetNoteFontMagnificationRatio(notebook->cells.at(cell)->style()->font));
+            return std::lround(100 * GetFontMagnificationRatio(notebook->cells.at(cell)->style()->font));
         };
         return std::pair{sizeOf(0), sizeOf(1)};
     };
     for (auto const& [environment, size] : {std::pair{"\"Working\"", 100}, {"\"Presentation\"", 150}}) {
-        setOption(*notebook, NMenuCommand::ScreenStyleEnvironment, environment);
-        setOption(*notebook, NMenuCommand::Magnification, "1");
+        setOption(*notebook, CommandOrOption::ScreenStyleEnvironment, environment);
+        setOption(*notebook, CommandOrOption::Magnification, "1");
         EXPECT_EQ(sizes(), std::pair(long(size), long(size))) << environment;
-        setOption(*notebook, NMenuCommand::Magnification, "2");
+        setOption(*notebook, CommandOrOption::Magnification, "2");
         EXPECT_EQ(sizes(), std::pair(2L * size, 2L * size)) << environment;
     }
 }
@@ -769,8 +771,8 @@ TEST(NotebookWindow, FloatsWhereTheNotebookSaysSo)
                  {"\"Palette\"", "False", WindowClass::Document}};
     for (auto const& [frame, floating, expected] : cases) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(1));
-        setOption(*notebook, NMenuCommand::WindowFrame, frame);
-        setOption(*notebook, NMenuCommand::WindowFloating, floating);
-        EXPECT_EQ(FERef<NotebookWindow>::make(*notebook)->windowClass(), expected) << frame << floating;
+        setOption(*notebook, CommandOrOption::WindowFrame, frame);
+        setOption(*notebook, CommandOrOption::WindowFloating, floating);
+        EXPECT_EQ(CountedRef<NotebookWindow>::make(*notebook)->windowClass(), expected) << frame << floating;
     }
 }

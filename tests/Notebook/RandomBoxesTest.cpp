@@ -5,7 +5,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/LongLayout.h"
 #include "Files/SaveNotebook.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Notebook/RandomNotebook.h"
 #include "Support/FailedAssertions.h"
 
@@ -208,7 +208,7 @@ protected:
     }
     ~Boxes() override
     {
-        FESetAssertionReporter(nullptr);
+        SetAssertionReporter(nullptr);
         NoDialogMode = false;
     }
 
@@ -228,7 +228,7 @@ TEST_F(Boxes, StandInEveryOther)
         std::ranges::for_each(Holders, add);
         std::ranges::for_each(Leaves, add);
         const LiveOwner<Notebook> notebook = test::makeNotebook(cells + "Cell[\"end\"]");
-        for (cellRecord& cell : notebook->cells)
+        for (Cell& cell : notebook->cells)
             LayoutCell(cell);
         EXPECT_EQ(notebook->cells.size(), int(std::size(Holders) + std::size(Leaves)) + 1);
         EXPECT_EQ(test::takeFailedAssertions(), "") << outer;
@@ -248,7 +248,7 @@ TEST_F(Boxes, BecomeTheSameInManyMoments)
                                  (seed % 2 ? "Input" : "Output") + "\"]";
         const auto laidOut = [&](bool isInMoments) {
             const LiveOwner<Notebook> notebook = test::makeNotebook(text);
-            cellRecord& cell = *notebook->cells.first();
+            Cell& cell = *notebook->cells.first();
             for (bool isValid = !isInMoments; !isValid; ++moments) {
                 LayoutMoment moment{LayoutMoment::Clock::duration()};
                 isValid = LayoutCellWithin(moment, cell);
@@ -271,7 +271,7 @@ TEST_F(Boxes, AreEditedWhateverTheyHold)
         std::string trace = "SEED=" + std::to_string(seed) + "\nCell[BoxData[" + random.boxes() +
                             "], \"Input\"],\nCell[BoxData[" + random.boxes() + "], \"Output\"]";
         const LiveOwner<Notebook> notebook = test::makeNotebook(trace.substr(trace.find('\n')));
-        const auto window = FERef<NotebookWindow>::make(*notebook);
+        const auto window = CountedRef<NotebookWindow>::make(*notebook);
         window->setVisible(true);
         for (std::size_t left = 3 + random.below(12); left > 0; --left) {
             window->view().update();

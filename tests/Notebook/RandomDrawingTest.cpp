@@ -2,8 +2,8 @@
 // stays in order, what was laid out step by step looks like the same notebook read anew, and Undo brings back
 // each state.
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/Inspection/BoxCheck.h"
-#include "Boxes/Traversal.h"
 #include "Cells/CellOperations.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/BoxSelection.h"
@@ -12,10 +12,10 @@
 #include "Editing/Undo.h"
 #include "Graphics/GraphicsTools.h"
 #include "Notebook/CellListEdit.h"
-#include "Notebook/Input/NoteClick.h"
-#include "Notebook/SheetDisplay.h"
+#include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/View/NotebookWindow.h"
-#include "Platform/MacEvent.h"
+#include "Notebook/WindowlessDisplay.h"
+#include "Platform/DesktopEvent.h"
 #include "Support/Difference.h"
 #include "Support/FailedAssertions.h"
 #include "Support/NotebookScript.h"
@@ -49,7 +49,7 @@ public:
         };
         notebook = test::makeNotebook("Cell[BoxData[RowBox[{\"a\", \"+\", GraphicsBox[" + elements +
                                       options[below(std::size(options))] + "]}]], \"Input\"]");
-        window = FERef<NotebookWindow>::make(*notebook);
+        window = CountedRef<NotebookWindow>::make(*notebook);
         window->view().update();
     }
 
@@ -67,21 +67,21 @@ public:
             CursorInGraphic(*scope.shown().boxTree(), somewhere(), 0);
     }
 
-    cellRecord& cell() const { return *notebook->cells.first(); }
+    Cell& cell() const { return *notebook->cells.first(); }
     // All that shows but the selection.
     static std::string picture(Notebook& notebook)
     {
-        cellRecord& cell = *notebook.cells.first();
+        Cell& cell = *notebook.cells.first();
         LayoutCell(cell);
         const CellScope scope(cell);
         DumpGraphics graphics;
         BoxDataBox& root = *scope.shown().boxTree();
-        DrawBox(graphics, root, 0, root.ascent, Place::current(), LargeNRect);
+        DrawBox(graphics, root, 0, root.ascent, Place::current(), LargeRect);
         return graphics.getText();
     }
     std::string cellText() const
     {
-        PutFileOptions options;
+        WritingOptions options;
         options.lineWidth = -1;
         options.copiesStored = false;
         return WriteCellText(cell(), options);
@@ -142,7 +142,7 @@ private:
         }
     }
 
-    NPoint somewhere()
+    Point somewhere()
     {
         return {FixCoord(below(420 * FixCoordsPerPoint)), FixCoord(below(300 * FixCoordsPerPoint))};
     }
@@ -150,17 +150,17 @@ private:
     {
         static constexpr unsigned modifiers[] = {0, 0, 0, ShiftKey, CommandKey, OptionKey};
         NotebookView& view = window->view();
-        const NPoint point = somewhere();
-        cellRecord* const pressed = view.cellAt(point);
+        const Point point = somewhere();
+        Cell* const pressed = view.cellAt(point);
         if (!pressed)
             return "a click beside the cell";
-        const NoteMouseDown down{pressed, view.inCell(*pressed, point), 1 + int(below(2)),
-                                 modifiers[below(std::size(modifiers))]};
+        const CellClick down{pressed, view.inCell(*pressed, point), 1 + int(below(2)),
+                             modifiers[below(std::size(modifiers))]};
         std::string text = "press " + placeText(point) + " times " + std::to_string(down.clickCount) +
                            " with " + std::to_string(down.modifiers);
-        const std::unique_ptr<NotePress> press = NoteClick(*notebook, down);
+        const std::unique_ptr<NotebookPress> press = PressInNotebook(*notebook, down);
         view.update();
-        NPoint last = point;
+        Point last = point;
         for (std::size_t left = press ? below(4) : 0; left > 0; --left) {
             last = somewhere();
             text += ", to " + placeText(last);
@@ -182,7 +182,7 @@ private:
             notebook->changes().undo();
             return " while it is taken back";
         case 1:
-            NoteDeselect(*notebook);
+            DeselectAll(*notebook);
             return " without a selection";
         case 2: {
             const LiveOwner<Notebook> answer = test::makeNotebook(cellText());
@@ -237,12 +237,12 @@ private:
         test::runNotebookSteps(*notebook, step);
         return step;
     }
-    static std::string placeText(NPoint point)
+    static std::string placeText(Point point)
     {
         return std::to_string(point.x) + "," + std::to_string(point.y);
     }
 
-    FERef<NotebookWindow> window;
+    CountedRef<NotebookWindow> window;
     std::mt19937 random;
 };
 
@@ -290,17 +290,17 @@ TEST(RandomDrawing, KeepsGraphicsInOrder)
             if (run.notebook->cells.isEmpty() || run.cell().type != CellType::Typeset)
                 break;
             if (Selection const* const selected = SelectionInBoxes(run.notebook->selection)) {
-                ASSERT_EQ(selected->root, CellScope(*run.notebook->selection.theCell).shown().boxTree());
+                ASSERT_EQ(selected->root, CellScope(*run.notebook->selection.anchorCell).shown().boxTree());
             }
             const std::string picture = RandomDrawing::picture(*run.notebook), text = run.cellText();
             run.hover();
             ASSERT_EQ(CheckBoxTree(*CellScope(run.cell()).shown().boxTree(), BoxState::LaidOut), "");
             const LiveOwner<Notebook> again = test::makeNotebook(text);
-            const SheetDisplay sameWidth(*again, run.notebook->cellAreaWidth());
+            const WindowlessDisplay sameWidth(*again, run.notebook->cellAreaWidth());
             const std::string whole = RandomDrawing::picture(*again);
-            NoteSelection const& selection = run.notebook->selection;
+            NotebookSelection const& selection = run.notebook->selection;
             // Carets, and formulas that wait for one, look different.
-            const bool isInText = selection.theCell != &run.cell() ||
+            const bool isInText = selection.anchorCell != &run.cell() ||
                                   (selection.content && selection.content->range().isCaret()) ||
                                   text.find("TagBox[\"\"") != text.npos;
             ASSERT_TRUE(isInText || looksAlike(picture, whole)) << test::difference(whole, picture) << text;
@@ -394,7 +394,7 @@ TEST(HandDrawing, LastsInTheFile)
          {"{RGBColor[1, 0, 0], \n    ArrowBox["}},
     };
     const auto textOf = [](Notebook& notebook) {
-        PutFileOptions options;
+        WritingOptions options;
         options.lineWidth = -1;
         options.copiesStored = false;
         return WriteCellText(*notebook.cells.first(), options);
@@ -409,7 +409,7 @@ TEST(HandDrawing, LastsInTheFile)
         const std::string text = textOf(*notebook);
         expectAll(text, before);
         const LiveOwner<Notebook> again = test::makeNotebook(text);
-        const SheetDisplay sameWidth(*again, notebook->cellAreaWidth());
+        const WindowlessDisplay sameWidth(*again, notebook->cellAreaWidth());
         EXPECT_EQ(RandomDrawing::picture(*notebook), RandomDrawing::picture(*again));
         test::runNotebookSteps(*again, changed);
         expectAll(textOf(*again), after);

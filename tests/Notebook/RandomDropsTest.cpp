@@ -27,10 +27,10 @@ public:
     static std::map<std::string, int> count(Notebook& notebook)
     {
         constexpr std::size_t length = std::string_view("\\:4e00").size();
-        PutFileOptions options;
+        WritingOptions options;
         options.lineWidth = -1;
         std::map<std::string, int> counts;
-        for (cellRecord& cell : notebook.cells) {
+        for (Cell& cell : notebook.cells) {
             const std::string text = WriteCellText(cell, options);
             for (std::size_t at = 0; (at = text.find("\\:", at)) != text.npos; at += length)
                 ++counts[text.substr(at, length)];
@@ -79,7 +79,7 @@ class Mover
 public:
     explicit Mover(unsigned seed)
         : random(seed), notebook(test::makeNotebook(Characters(seed).cells())),
-          window(FERef<NotebookWindow>::make(*notebook))
+          window(CountedRef<NotebookWindow>::make(*notebook))
     {}
 
     // What he has done; empty when there was nothing to move.
@@ -94,7 +94,7 @@ public:
 private:
     unsigned below(unsigned limit) { return unsigned(random() % limit); }
 
-    NPoint somewhere()
+    Point somewhere()
     {
         NotebookView& view = window->view();
         view.update();
@@ -103,15 +103,16 @@ private:
                                          : FixCoord(40 + below(200)) * FixCoordsPerPoint;
         return {x, FixCoord(below(unsigned(std::max<std::int64_t>(height, 1))))};
     }
-    std::unique_ptr<NotePress> press(NPoint point, int clicks)
+    std::unique_ptr<NotebookPress> press(Point point, int clicks)
     {
-        cellRecord* const cell = window->view().cellAt(point);
-        return cell ? NoteClick(*notebook, {cell, window->view().inCell(*cell, point), clicks, 0}) : nullptr;
+        Cell* const cell = window->view().cellAt(point);
+        return cell ? PressInNotebook(*notebook, {cell, window->view().inCell(*cell, point), clicks, 0})
+                    : nullptr;
     }
     void select()
     {
-        if (const std::unique_ptr<NotePress> held = press(somewhere(), 1 + int(below(2)))) {
-            const NPoint end = somewhere();
+        if (const std::unique_ptr<NotebookPress> held = press(somewhere(), 1 + int(below(2)))) {
+            const Point end = somewhere();
             held->dragTo(window->view(), end);
             held->release(window->view(), end);
         }
@@ -124,11 +125,12 @@ private:
         Clipboard probe;
         if (!CopySelection(*notebook, probe))
             return {};
-        const NPoint point = somewhere();
-        cellRecord* const cell = window->view().cellAt(point);
+        const Point point = somewhere();
+        Cell* const cell = window->view().cellAt(point);
         const DropPlace place = FindDropPlace(cell, cell ? window->view().inCell(*cell, point) : point);
         const SelectionDrag drag(*notebook);
-        const bool isTaken = DropInNotebook(*notebook, place, GetSystemScrap(), false) != DropAction::None;
+        const bool isTaken =
+            DropInNotebook(*notebook, place, GetSystemClipboard(), false) != DropAction::None;
         return "dropped at part " + std::to_string(place.part) + ", position " +
                std::to_string(place.position) + (isTaken ? "" : ", and refused");
     }
@@ -139,10 +141,10 @@ private:
         test::runNotebookSteps(*notebook, "!Cut");
         if (test::cellsText(*notebook) == before)
             return {};
-        const NPoint point = somewhere();
-        if (const std::unique_ptr<NotePress> held = press(point, 1))
+        const Point point = somewhere();
+        if (const std::unique_ptr<NotebookPress> held = press(point, 1))
             held->release(window->view(), point);
-        NoteSelection const& selection = notebook->selection;
+        NotebookSelection const& selection = notebook->selection;
         const bool isCaret = selection.content && selection.content->range().isCaret();
         if (!isCaret && !selection.isGap())
             test::runNotebookSteps(*notebook, "!Undo");
@@ -157,7 +159,7 @@ public:
     LiveOwner<Notebook> const notebook;
 
 private:
-    FERef<NotebookWindow> const window;
+    CountedRef<NotebookWindow> const window;
 };
 
 }

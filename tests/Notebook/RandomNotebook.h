@@ -3,10 +3,10 @@
 
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Notebook/Input/NoteClick.h"
+#include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 #include "Support/NotebookScript.h"
 
 #include <cstdlib>
@@ -30,10 +30,10 @@ inline std::string cellsAlone(Notebook& notebook)
     static const std::regex divided(
         R"re((StyleBox\["(?:[^"\\]|\\.)*)",([^\]]*\]),StyleBox\["((?:[^"\\]|\\.)*",\2))re");
     std::string text;
-    PutFileOptions options;
+    WritingOptions options;
     options.copiesStored = false;
     options.lineWidth = -1;
-    for (cellRecord& cell : notebook.cells) {
+    for (Cell& cell : notebook.cells) {
         std::string written;
         bool isAfterBreak = false;
         for (char const character : ExprToString(ParseStringToExpr(WriteCellText(cell, options)).get())) {
@@ -70,10 +70,9 @@ public:
         notebook = test::makeNotebook(cells);
         constexpr int manual = 2;
         if (below(3) == 0)
-            notebook->setOwnStyle(
-                SetCellStyleInt(notebook->ownStyle(), CellStyleCommand::CellGrouping, manual));
+            notebook->setOwnStyle(SetCellStyleInt(notebook->ownStyle(), StyleOption::CellGrouping, manual));
         if (below(3) == 0 || wanted == Window::Always)
-            window = FERef<NotebookWindow>::make(*notebook);
+            window = CountedRef<NotebookWindow>::make(*notebook);
     }
 
     bool takesClick() { return window && below(3) == 0; }
@@ -83,20 +82,20 @@ public:
         static constexpr unsigned modifiers[] = {0, 0, 0, ShiftKey, CommandKey, OptionKey};
         NotebookView& view = window->view();
         view.update();
-        const NPoint point = somewhere();
-        cellRecord* const cell = view.cellAt(point);
+        const Point point = somewhere();
+        Cell* const cell = view.cellAt(point);
         if (!cell)
             return "a click beside the cells";
-        const NoteMouseDown down{cell, view.inCell(*cell, point), 1 + int(below(3)),
-                                 modifiers[below(std::size(modifiers))]};
+        const CellClick down{cell, view.inCell(*cell, point), 1 + int(below(3)),
+                             modifiers[below(std::size(modifiers))]};
         std::string text = "a click at " + placeText(point) + " times " + std::to_string(down.clickCount) +
                            " with " + std::to_string(down.modifiers);
-        const std::unique_ptr<NotePress> press = NoteClick(*notebook, down);
+        const std::unique_ptr<NotebookPress> press = PressInNotebook(*notebook, down);
         if (!press)
             return text;
         for (std::size_t left = below(4); left > 0; --left) {
             view.update();
-            const NPoint next = somewhere();
+            const Point next = somewhere();
             text += ", to " + placeText(next);
             press->dragTo(view, next);
         }
@@ -208,18 +207,18 @@ public:
     }
 
     std::size_t below(std::size_t limit) { return random() % limit; }
-    NPoint somewhere()
+    Point somewhere()
     {
-        const NRect area = window->view().area();
+        const Rect area = window->view().area();
         const auto place = [&](FixCoord length) { return FixCoord(below(std::size_t(length))); };
         return {place(area.width()), place(std::min(area.height(), 300 * FixCoordsPerPoint))};
     }
 
     LiveOwner<Notebook> notebook;
-    FERef<NotebookWindow> window; // null for a notebook without one
+    CountedRef<NotebookWindow> window; // null for a notebook without one
 
 private:
-    static std::string placeText(NPoint point)
+    static std::string placeText(Point point)
     {
         return std::to_string(point.x) + "," + std::to_string(point.y);
     }

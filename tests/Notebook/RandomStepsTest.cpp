@@ -16,8 +16,8 @@ void expectConsistentTotals(Notebook const& notebook)
 {
     CellList const& cells = notebook.cells;
     CellNode::Totals sum;
-    cellRecord const* previous = nullptr;
-    for (cellRecord& cell : cells) {
+    Cell const* previous = nullptr;
+    for (Cell& cell : cells) {
         ASSERT_EQ(cells.indexOf(cell), sum.cells);
         ASSERT_EQ(cells.at(sum.cells), &cell);
         ASSERT_EQ(cells.topOf(cell), sum.height);
@@ -40,12 +40,12 @@ void expectConsistentTotals(Notebook const& notebook)
 // Grouping from a change on gives what grouping from the beginning gives.
 void expectConsistentGroups(Notebook& notebook)
 {
-    std::vector<std::pair<cellRecord*, bool>> before;
-    for (cellRecord& cell : notebook.cells)
+    std::vector<std::pair<Cell*, bool>> before;
+    for (Cell& cell : notebook.cells)
         before.emplace_back(cell.parentCell, cell.isHidden);
     ComputeAutomaticCellGroups(notebook);
     std::size_t i = 0;
-    for (cellRecord& cell : notebook.cells) {
+    for (Cell& cell : notebook.cells) {
         ASSERT_EQ(cell.parentCell, before[i].first) << "cell " << i;
         ASSERT_EQ(cell.isHidden, before[i].second) << "cell " << i;
         ++i;
@@ -54,26 +54,26 @@ void expectConsistentGroups(Notebook& notebook)
 
 void expectConsistentSelection(Notebook const& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     const int selected = notebook.cells.totals().selected;
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         ASSERT_TRUE(cell.selectionLevel <= 0 || CellNthParent(cell, cell.selectionLevel)) << "no such group";
     switch (selection.type) {
-    case NoteSelection::Range:
+    case NotebookSelection::Range:
         ASSERT_GT(selected, 0);
-        ASSERT_GE(selection.theCell->selectionLevel, 0);
+        ASSERT_GE(selection.anchorCell->selectionLevel, 0);
         break;
-    case NoteSelection::Cell:
+    case NotebookSelection::AtCell:
         ASSERT_EQ(selected, selection.isGap() ? 0 : 1);
-        ASSERT_TRUE(selection.theCell->isLinked());
+        ASSERT_TRUE(selection.anchorCell->isLinked());
         break;
-    case NoteSelection::Content:
+    case NotebookSelection::Content:
         ASSERT_EQ(selected, 0);
-        ASSERT_TRUE(selection.content && OutermostCell(*selection.theCell).isLinked());
+        ASSERT_TRUE(selection.content && OutermostCell(*selection.anchorCell).isLinked());
         break;
     default:
         ASSERT_EQ(selected, 0);
-        ASSERT_EQ(selection.theCell, nullptr);
+        ASSERT_EQ(selection.anchorCell, nullptr);
     }
 }
 
@@ -91,7 +91,7 @@ std::string nearest(std::span<std::string const> states, std::string const& note
 
 std::string withoutSelection(Notebook& notebook)
 {
-    NoteDeselect(notebook);
+    DeselectAll(notebook);
     return test::cellsText(notebook);
 }
 
@@ -118,10 +118,10 @@ TEST(RandomSteps, KeepNotebooksConsistent)
         }
         SCOPED_TRACE(trace);
         const LiveOwner<Notebook> again = LiveOwner<Notebook>::make();
-        PutFileOptions options;
+        WritingOptions options;
         options.lineWidth = -1;
         const std::string text = WriteNotebookText(*run.notebook, options);
-        ASSERT_TRUE(ReadNotebookText(*again, FERef<StoredText>::make(text), ContentOrigin::ofUser()));
+        ASSERT_TRUE(ReadNotebookText(*again, CountedRef<StoredText>::make(text), ContentOrigin::ofUser()));
         ASSERT_EQ(withoutSelection(*run.notebook), withoutSelection(*again)) << text;
     }
 }
@@ -130,7 +130,7 @@ TEST(RandomSteps, KeepNotebooksConsistent)
 // style.
 static std::string laidOut(Notebook& notebook)
 {
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         LayoutCell(cell);
     return test::cellsAlone(notebook);
 }

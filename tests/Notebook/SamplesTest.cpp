@@ -14,7 +14,7 @@
 
 namespace {
 
-std::set<std::string> typesIn(cellRecord& cell)
+std::set<std::string> typesIn(Cell& cell)
 {
     LayoutCell(cell);
     const CellScope scope(cell);
@@ -39,9 +39,9 @@ TEST_P(SampleNotebook, ShowsThemAll)
     auto const& [file, types] = GetParam();
     const std::string text = test::readFile(test::sourcePath("resources/Samples/" + std::string(file)));
     const auto notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(text), ContentOrigin::ofUser());
+    ReadNotebookText(*notebook, CountedRef<StoredText>::make(text), ContentOrigin::ofUser());
     std::set<std::string> shown;
-    for (cellRecord& cell : notebook->cells)
+    for (Cell& cell : notebook->cells)
         shown.merge(typesIn(cell));
     EXPECT_FALSE(shown.contains("ErrorBox"));
     EXPECT_FALSE(shown.contains("GraphEditErrorBox"));

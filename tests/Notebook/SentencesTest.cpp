@@ -10,7 +10,7 @@
 #include "Support/NotebookScript.h"
 #include "Text/FormatRuns.h"
 #include "Text/Spelling/Letters.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <map>
@@ -55,14 +55,14 @@ void type(Notebook& notebook, std::u16string_view sentence, Slip slip)
             if (sentence[i] == u'{') {
                 ++depth;
             } else {
-                NoteTypeText(notebook, sentence.substr(i, 1));
+                TypeTextAtSelection(notebook, sentence.substr(i, 1));
                 test::runNotebookSteps(notebook, "Right");
             }
         } else if (depth > 0 && c == u'}') {
             --depth;
             test::runNotebookSteps(notebook, "Right");
         } else {
-            NoteTypeText(notebook, sentence.substr(i, 1));
+            TypeTextAtSelection(notebook, sentence.substr(i, 1));
         }
     }
 }
@@ -86,10 +86,10 @@ bool isPrivate(char16_t c)
     return c >= u'\uE000' && c <= u'\uF8FF';
 }
 
-std::u16string shown(cellRecord& cell)
+std::u16string shown(Cell& cell)
 {
     std::u16string text;
-    const std::vector<cellRecord*> formulas = cell.content->inlineCells();
+    const std::vector<Cell*> formulas = cell.content->inlineCells();
     std::size_t next = 0;
     for (const char16_t c : cell.content->styledText()->text()) {
         if (c != ObjectCharacter) {
@@ -108,11 +108,11 @@ std::u16string shown(cellRecord& cell)
 }
 
 // How wide each formula is.
-std::vector<FixCoord> widthsOf(cellRecord& cell)
+std::vector<FixCoord> widthsOf(Cell& cell)
 {
     LayoutCell(cell);
     std::vector<FixCoord> widths;
-    for (cellRecord* const formula : cell.content->inlineCells())
+    for (Cell* const formula : cell.content->inlineCells())
         widths.push_back(formula->content->boxTree()->width);
     return widths;
 }
@@ -159,7 +159,7 @@ TEST(Sentences, StandAsTheyAreTyped)
             test::runNotebookSteps(*notebook, "Down");
             type(*notebook, typed, slip);
             test::runNotebookSteps(*notebook, "Return");
-            cellRecord& cell = *notebook->cells.at(0);
+            Cell& cell = *notebook->cells.at(0);
             EXPECT_EQ(ToUTF8(shown(cell)), ToUTF8(meant(sentence)) + '\n') << slip.keys;
             const LiveOwner<Notebook> reopened = test::makeNotebook(WriteCellText(cell));
             EXPECT_EQ(widthsOf(*reopened->cells.at(0)), widthsOf(cell)) << ToUTF8(sentence);
@@ -199,7 +199,7 @@ TEST(Sentences, KeepAllThatIsTypedWithAnyFormula)
         const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
         test::runNotebookSteps(*notebook, "Down");
         type(*notebook, sentence, {});
-        cellRecord& cell = *notebook->cells.at(0);
+        Cell& cell = *notebook->cells.at(0);
         EXPECT_EQ(ToUTF8(charactersOf(shown(cell))), ToUTF8(charactersOf(meant(sentence))))
             << "SEED=" << seed << ' ' << ToUTF8(sentence);
         const LiveOwner<Notebook> reopened = test::makeNotebook(WriteCellText(cell));

@@ -13,13 +13,13 @@ namespace {
 class FillingKernel final : public NoKernels
 {
 public:
-    explicit FillingKernel(std::function<void(cellRecord& head)> fill) : fill(std::move(fill))
+    explicit FillingKernel(std::function<void(Cell& head)> fill) : fill(std::move(fill))
     {
         SetEvaluationServices(this);
     }
     ~FillingKernel() override { SetEvaluationServices(nullptr); }
 
-    Kernel* kernelForCell(cellRecord const&) const override
+    Kernel* kernelForCell(Cell const&) const override
     {
         return reinterpret_cast<Kernel*>(8); // never looked into
     }
@@ -34,7 +34,7 @@ public:
     mutable std::string asked;
 
 private:
-    std::function<void(cellRecord& head)> const fill;
+    std::function<void(Cell& head)> const fill;
 };
 
 LiveOwner<Notebook> closedGroup()
@@ -47,7 +47,7 @@ LiveOwner<Notebook> closedGroup()
 
 TEST(VirtualGroups, AreFilledWhenTheyOpen)
 {
-    const FillingKernel kernel([](cellRecord& head) {
+    const FillingKernel kernel([](Cell& head) {
         CellListEdit(head.notebook(), CellListEdit::Undo::None)
             .insert(NewCellInNotebook(head.notebook(), "Text"), nullptr);
     });
@@ -60,7 +60,7 @@ TEST(VirtualGroups, AreFilledWhenTheyOpen)
 TEST(VirtualGroups, MayGoWhenTheyOpen)
 {
     const FillingKernel kernel(
-        [](cellRecord& head) { CellListEdit(head.notebook(), CellListEdit::Undo::None).remove(head); });
+        [](Cell& head) { CellListEdit(head.notebook(), CellListEdit::Undo::None).remove(head); });
     const LiveOwner<Notebook> notebook = closedGroup();
     EXPECT_FALSE(SetGroupOpen(*notebook, *notebook->cells.first(), true));
     EXPECT_EQ(notebook->cells.size(), 1);

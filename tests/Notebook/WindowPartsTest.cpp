@@ -11,21 +11,21 @@
 #include "Files/ReadNotebook.h"
 #include "Files/WriteCell.h"
 #include "Notebook/CellCommands.h"
-#include "Notebook/Input/NoteClick.h"
+#include "Notebook/EditingCommands.h"
+#include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/Input/PictureResize.h"
-#include "Notebook/NoteCommands.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/BracketMarks.h"
 #include "Notebook/View/CellLabels.h"
-#include "Notebook/View/MacRulerView.h"
 #include "Notebook/View/RulerUnits.h"
+#include "Notebook/View/RulerView.h"
 #include "Notebook/View/Tooltip.h"
 #include "Notebook/View/WindowParts.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
-#include "Platform/Controls/MacControl.h"
+#include "Platform/Controls/DesktopControl.h"
 #include "Platform/KeyEventTranslation.h"
-#include "Platform/Menus/MacToolbar.h"
+#include "Platform/Menus/DesktopToolbar.h"
 #include "Support/NotebookScript.h"
 #include "Support/PressInCell.h"
 
@@ -35,7 +35,7 @@ namespace {
 
 constexpr FixCoord OnePoint = FixCoordsPerPoint;
 
-void setOption(Notebook& notebook, NMenuCommand option, char const* value)
+void setOption(Notebook& notebook, CommandOrOption option, char const* value)
 {
     SetOptionInScope(notebook, OptionScope::NotebookDefault, option, ParseStringToExpr(value).get());
     if (notebook.display)
@@ -48,7 +48,7 @@ TEST(WindowParts, HaveRoomForHintsBesideTheScrollBar)
 {
     constexpr FixCoord longestHint = 490 * OnePoint, leastBar = 100 * OnePoint;
     const LiveOwner<Notebook> notebook = test::makeNotebook("");
-    const NRect usual = {0, 0, 760 * OnePoint, 800 * OnePoint};
+    const Rect usual = {0, 0, 760 * OnePoint, 800 * OnePoint};
     const WindowParts parts = ComputeWindowParts(usual, notebook->style(), {.scrollsSideways = true});
     EXPECT_GE(parts.status.width(), longestHint);
     EXPECT_GE(parts.horizontalBar.width(), leastBar);
@@ -56,8 +56,8 @@ TEST(WindowParts, HaveRoomForHintsBesideTheScrollBar)
 
 TEST(WindowParts, PutsTooltipsWhereTheyFit)
 {
-    constexpr NRect screen = {0, 0, 1000 * OnePoint, 800 * OnePoint};
-    constexpr NPoint size = {200 * OnePoint, 40 * OnePoint};
+    constexpr Rect screen = {0, 0, 1000 * OnePoint, 800 * OnePoint};
+    constexpr Point size = {200 * OnePoint, 40 * OnePoint};
     constexpr struct
     {
         TooltipPlacement placement;
@@ -70,13 +70,12 @@ TEST(WindowParts, PutsTooltipsWhereTheyFit)
         {TooltipPlacement::Left, 100, 100, 116, 80},   {TooltipPlacement::Above, 100, 20, 108, 36},
     };
     for (auto const& row : cases) {
-        const NPoint corner =
-            TooltipCorner(row.placement, {row.x * OnePoint, row.y * OnePoint}, size, screen);
-        EXPECT_EQ(corner, (NPoint{row.left * OnePoint, row.top * OnePoint})) << row.x << ' ' << row.y;
+        const Point corner = TooltipCorner(row.placement, {row.x * OnePoint, row.y * OnePoint}, size, screen);
+        EXPECT_EQ(corner, (Point{row.left * OnePoint, row.top * OnePoint})) << row.x << ' ' << row.y;
     }
-    const NPoint anchor = {100 * OnePoint, 100 * OnePoint};
+    const Point anchor = {100 * OnePoint, 100 * OnePoint};
     EXPECT_EQ(TooltipCorner(TooltipPlacement::Left, anchor, {2000 * OnePoint, OnePoint}, screen),
-              (NPoint{108 * OnePoint, 116 * OnePoint}))
+              (Point{108 * OnePoint, 116 * OnePoint}))
         << "it fits nowhere";
 }
 
@@ -85,62 +84,62 @@ TEST(WindowParts, NumbersTheRulerInWholeUnits)
     for (int unit = 1; unit <= 6; ++unit)
         for (const double magnification : {0.5, 1., 2., 3.}) {
             const RulerTicks ticks = RulerTicksFor(RulerUnit(unit), magnification);
-            const double label = NoteRulerUnitsFromPoints(
+            const double label = RulerUnitsFromPoints(
                 ticks.step * ticks.ofMiddle * ticks.ofMajor * ticks.ofLabelled, RulerUnit(unit));
             EXPECT_NEAR(label, std::round(label), 0.001) << unit << " at " << magnification;
             EXPECT_GE(ticks.step * magnification, 2) << unit << " at " << magnification;
         }
     EXPECT_EQ(RulerTicksFor(RulerUnit::Inches, 1).step, 9);
-    EXPECT_DOUBLE_EQ(NotePointsFromRulerUnits(1, RulerUnit::Picas), 12);
+    EXPECT_DOUBLE_EQ(PointsFromRulerUnits(1, RulerUnit::Picas), 12);
 }
 
 TEST(WindowParts, MakesRoomForTheRuler)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Text", "Text"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     const FixCoord top = window->view().frame().top;
-    setOption(*notebook, NMenuCommand::WindowToolbars, "{\"RulerBar\"}");
-    EXPECT_EQ(window->view().frame().top, top + MacRulerView::Height);
-    setOption(*notebook, NMenuCommand::WindowToolbars, "{}");
+    setOption(*notebook, CommandOrOption::WindowToolbars, "{\"RulerBar\"}");
+    EXPECT_EQ(window->view().frame().top, top + RulerView::Height);
+    setOption(*notebook, CommandOrOption::WindowToolbars, "{}");
     EXPECT_EQ(window->view().frame().top, top);
 }
 
 TEST(WindowParts, NameTheStyleThatIsTypedIn)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-    setOption(*notebook, NMenuCommand::WindowToolbars, "{\"EditBar\"}");
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
+    setOption(*notebook, CommandOrOption::WindowToolbars, "{\"EditBar\"}");
     const auto shown = [&] {
         notebook->display->update();
-        auto const& list = dynamic_cast<MacControl const&>(*window->toolbar()->viewOfItem("style"));
+        auto const& list = dynamic_cast<DesktopControl const&>(*window->toolbar()->viewOfItem("style"));
         return list.text().toUTF8();
     };
     EXPECT_EQ(shown(), "Input");
     SetSelectionStyle(*notebook, ParseStringToExpr("\"Title\"").get());
     EXPECT_EQ(shown(), "Title") << "chosen for what comes";
-    NoteTypeText(*notebook, u"One");
+    TypeTextAtSelection(*notebook, u"One");
     EXPECT_EQ(shown(), "Title");
-    NoteEditingCommand(*notebook, NMenuCommand::Linebreak);
-    NoteTypeText(*notebook, u"x ");
-    NoteEditingCommand(*notebook, NMenuCommand::Make2D);
+    DoEditingCommand(*notebook, CommandOrOption::Linebreak);
+    TypeTextAtSelection(*notebook, u"x ");
+    DoEditingCommand(*notebook, CommandOrOption::Make2D);
     EXPECT_EQ(shown(), "Text") << "also in a formula";
 }
 
 TEST(WindowParts, FollowsWhatOptionsSayOfTheWindow)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Text", "Text"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
-    const NRect before = window->globalContentBounds();
-    setOption(*notebook, NMenuCommand::WindowSize, "{400, 300}");
+    const Rect before = window->globalContentBounds();
+    setOption(*notebook, CommandOrOption::WindowSize, "{400, 300}");
     EXPECT_EQ(window->contentBounds().width(), 400 * OnePoint);
     EXPECT_EQ(window->contentBounds().height(), 300 * OnePoint);
-    const NRect sized = window->globalContentBounds();
-    setOption(*notebook, NMenuCommand::WindowSize, "Full");
+    const Rect sized = window->globalContentBounds();
+    setOption(*notebook, CommandOrOption::WindowSize, "Full");
     EXPECT_GT(window->contentBounds().width(), before.width());
-    setOption(*notebook, NMenuCommand::WindowSize, "{400, 300}");
+    setOption(*notebook, CommandOrOption::WindowSize, "{400, 300}");
     EXPECT_EQ(window->globalContentBounds(), sized) << "as it was before it filled the screen";
-    setOption(*notebook, NMenuCommand::Visible, "False");
+    setOption(*notebook, CommandOrOption::Visible, "False");
     EXPECT_FALSE(window->isVisible());
 }
 
@@ -151,20 +150,20 @@ TEST(WindowParts, TurnsOverPagesThatCellsBegin)
         cells +=
             i % 5 == 0 ? R"(, Cell["New page", "Text", PageBreakAbove -> True])" : R"(, Cell["x", "Text"])";
     const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
-    setOption(*notebook, NMenuCommand::ScrollingOptions,
+    setOption(*notebook, CommandOrOption::ScrollingOptions,
               "{\"PagewiseScrolling\" -> True, \"PagewiseDisplay\" -> True}");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     EXPECT_EQ(view.pageCount(), 4);
     const FixCoord bottom = view.bounds().height() - OnePoint;
     EXPECT_EQ(notebook->cells.indexOf(*view.cellAt({0, bottom})), 4) << "other pages do not show";
 
-    MacEvent pageDown = KeyPress("PageDown");
+    DesktopEvent pageDown = KeyPress("PageDown");
     for (const int first : {5, 10, 15, 15}) {
         view.handleEvent(pageDown);
         EXPECT_EQ(notebook->cells.indexOf(*view.cellAt({})), first);
     }
-    NoteSelectContent(*notebook, *notebook->cells.at(7), 0, 0);
+    SelectContent(*notebook, *notebook->cells.at(7), 0, 0);
     view.scrollToSelection();
     EXPECT_EQ(view.pageInView(), 1);
     EXPECT_EQ(notebook->cells.indexOf(*view.cellAt({})), 5);
@@ -177,9 +176,9 @@ TEST(WindowParts, TurnsOverSlidesThatWereNeverShown)
         cells += R"(, Cell["A slide", "Section"], Cell["x", "Text"])";
     const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
     notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
-    MacEvent pageDown = KeyPress("PageDown");
+    DesktopEvent pageDown = KeyPress("PageDown");
     for (const int first : {0, 1, 3, 5, 7, 7}) {
         EXPECT_EQ(notebook->cells.indexOf(*view.cellAt({})), first);
         view.handleEvent(pageDown);
@@ -198,11 +197,11 @@ static std::string highSlide()
 TEST(WindowParts, StaysAtTheEndOfATalk)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["A talk", "Title"])" + highSlide());
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
     view.update();
-    MacEvent pageDown = KeyPress("PageDown");
+    DesktopEvent pageDown = KeyPress("PageDown");
     std::int64_t end = 0;
     for (int i = 0; i < 20; ++i) {
         view.handleEvent(pageDown);
@@ -216,16 +215,16 @@ TEST(WindowParts, TurnsSlidesOfATalkByAllUsualKeysAndWritesNothing)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["A talk", "Title"])" + highSlide() + R"(, Cell["The end", "Section"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
-    NoteSelectStart(*notebook);
+    SelectNotebookStart(*notebook);
     notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
     view.update();
     ASSERT_TRUE(window->showsSlides());
     const int before = notebook->cells.size();
     notebook->setModified(false);
     const auto press = [&](char const* key) {
-        MacEvent event = KeyPress(key);
+        DesktopEvent event = KeyPress(key);
         view.handleEvent(event);
         return notebook->cells.indexOf(*view.cellAt({}));
     };
@@ -245,12 +244,12 @@ TEST(WindowParts, TurnsSlidesOfATalkByAllUsualKeysAndWritesNothing)
     EXPECT_EQ(notebook->cells.size(), before);
     EXPECT_FALSE(notebook->isModified());
 
-    NoteSelectContent(*notebook, *notebook->cells.first(), 2, 6); // to point at a word
+    SelectContent(*notebook, *notebook->cells.first(), 2, 6); // to point at a word
     EXPECT_EQ(press("Space"), 1);
     EXPECT_FALSE(notebook->isModified());
     EXPECT_EQ(press("Left"), 0);
 
-    NoteSelectGap(*notebook, *notebook->cells.at(1), NoteSelection::AboveCell);
+    SelectGap(*notebook, *notebook->cells.at(1), NotebookSelection::AboveCell);
     view.scrollToSelection();
     EXPECT_EQ(notebook->cells.indexOf(*view.cellAt({})), 0) << "as after an evaluation at a slide's end";
 
@@ -258,14 +257,14 @@ TEST(WindowParts, TurnsSlidesOfATalkByAllUsualKeysAndWritesNothing)
     EXPECT_TRUE(HasWindowElement(notebook->style(), WindowElement::StatusArea)) << "it helps who edits";
     press("Command-End");
     EXPECT_TRUE(notebook->selection.isGap()) << "where the next cell is typed";
-    EXPECT_EQ(notebook->selection.theCell, notebook->cells.first()) << "the only one of its slide";
+    EXPECT_EQ(notebook->selection.anchorCell, notebook->cells.first()) << "the only one of its slide";
 }
 
 TEST(WindowParts, GivesRoomToTheTitleThatASlideDoesNotHave)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["A talk", "Title"])");
     notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
     ASSERT_TRUE(window->leaveFullScreen());
     EXPECT_LT(window->frameBounds().top + window->rootView()->frame().top, window->globalContentBounds().top);
@@ -279,12 +278,12 @@ TEST(WindowParts, ShowsSlidesOfOthersInAWindowLikeAllNotebooks)
     } static const services;
     SetEvaluationServices(&services);
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["A talk", "Title"])");
-    const FERef<NotebookWindow> usual = FERef<NotebookWindow>::make(*notebook);
-    const NRect place = usual->globalContentBounds();
+    const CountedRef<NotebookWindow> usual = CountedRef<NotebookWindow>::make(*notebook);
+    const Rect place = usual->globalContentBounds();
     const bool hasToolbar = usual->isToolbarVisible();
     notebook->origin = ContentOrigin::ofOthers();
     notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     EXPECT_EQ(window->globalContentBounds(), place);
     EXPECT_EQ(window->isToolbarVisible(), hasToolbar);
     SetEvaluationServices(nullptr);
@@ -295,11 +294,11 @@ TEST(WindowParts, TurnsSlidesAlsoAfterAControlWasUsed)
     for (std::string const control : {"SliderBox[0.5, {0, 1}]", "InputFieldBox[5]"}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(
             R"(Cell["One", "Section"], Cell[BoxData[)" + control + R"(], "Output"], Cell["Two", "Section"])");
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
         notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
         window->view().update();
         const auto press = [&](char const* key) {
-            MacEvent event = KeyPress(key);
+            DesktopEvent event = KeyPress(key);
             window->view().handleEvent(event);
         };
         EXPECT_TRUE(test::pressInCell(*window, *notebook->cells.at(1)));
@@ -320,28 +319,28 @@ TEST(WindowParts, FindsTheSmallPartsOfCells)
         R"(Cell[BoxData["x"], "Input", CellLabel -> "In[1]:="],
            Cell["Sized", "Text", CellSize -> {Automatic, 100}],
            Cell["Errors", "Text", EmphasizeSyntaxErrors -> True])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
     window->view().update();
-    cellRecord &labelled = *notebook->cells.at(0), &sized = *notebook->cells.at(1);
-    const auto middle = [](NRect const& rect) {
-        return NPoint{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+    Cell &labelled = *notebook->cells.at(0), &sized = *notebook->cells.at(1);
+    const auto middle = [](Rect const& rect) {
+        return Point{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
     };
-    const NPoint label = middle(labelled.frame.label), handle = middle(NoteSizeHandleRect(sized));
+    const Point label = middle(labelled.frame.label), handle = middle(CellSizeHandleRect(sized));
     EXPECT_EQ(CellHitPart(labelled, label).part, HitPart::Label);
     EXPECT_EQ(CellHitPart(sized, handle).part, HitPart::SizeHandle);
-    const NRect bracket = labelled.frame.bracket;
+    const Rect bracket = labelled.frame.bracket;
     EXPECT_EQ(CellHitPart(labelled, {bracket.left + OnePoint, bracket.top - OnePoint}).part,
               HitPart::GapAbove);
 
-    NoteClick(*notebook, {&labelled, label});
-    EXPECT_EQ(notebook->selection.cellPart, NoteSelection::OnCellLabel);
+    PressInNotebook(*notebook, {&labelled, label});
+    EXPECT_EQ(notebook->selection.cellPart, NotebookSelection::OnCellLabel);
     ClearSelectedCells(*notebook, ClearedCells::Deleted);
     EXPECT_EQ(notebook->cells.size(), 3);
     EXPECT_TRUE(notebook->cells.first()->label.empty()) << "what was highlighted goes, and nothing else";
     const FixCoord before = sized.measures.height;
-    const auto drag = NoteClick(*notebook, {&sized, handle});
+    const auto drag = PressInNotebook(*notebook, {&sized, handle});
     ASSERT_TRUE(drag);
-    const NPoint corner = window->view().placeOf(sized);
+    const Point corner = window->view().placeOf(sized);
     drag->release(window->view(), {handle.x, corner.y + handle.y + 50 * OnePoint});
     window->view().update();
     EXPECT_EQ(sized.measures.height, before + 50 * OnePoint);
@@ -354,11 +353,11 @@ TEST(WindowParts, TakesThePaperFromTheOptions)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Text", "Text"])");
     const auto paper = [&] { return GetNotebookPaperRect(notebook->style()); };
-    const NRect upright = paper();
-    setOption(*notebook, NMenuCommand::PaperOrientation, "True");
+    const Rect upright = paper();
+    setOption(*notebook, CommandOrOption::PaperOrientation, "True");
     EXPECT_EQ(paper().width(), upright.height());
-    setOption(*notebook, NMenuCommand::PaperOrientation, "False");
-    setOption(*notebook, NMenuCommand::PrintingOptions, "{\"PageSize\" -> {500, Automatic}}");
+    setOption(*notebook, CommandOrOption::PaperOrientation, "False");
+    setOption(*notebook, CommandOrOption::PrintingOptions, "{\"PageSize\" -> {500, Automatic}}");
     EXPECT_EQ(paper().width(), 500 * OnePoint);
     EXPECT_EQ(paper().height(), upright.height());
     EXPECT_NEAR(paper().left, (upright.width() - 500 * OnePoint) / 2, 1);
@@ -367,10 +366,10 @@ TEST(WindowParts, TakesThePaperFromTheOptions)
 TEST(WindowParts, SizesPicturesByTheirHandles)
 {
     using enum PictureChange;
-    constexpr NRect frame = {10 * OnePoint, 0, 110 * OnePoint, 50 * OnePoint};
-    constexpr PictureGrip right = {1, 0}, bottom = {0, 1}, corner = {-1, -1}, picture = {};
-    const auto changed = [&](PictureGrip grip, int x, int y, PictureChange change) {
-        const NRect now = ResizedPicture(frame, grip, {x * OnePoint, y * OnePoint}, change);
+    constexpr Rect frame = {10 * OnePoint, 0, 110 * OnePoint, 50 * OnePoint};
+    constexpr PictureHandle right = {1, 0}, bottom = {0, 1}, corner = {-1, -1}, picture = {};
+    const auto changed = [&](PictureHandle grip, int x, int y, PictureChange change) {
+        const Rect now = ResizedPicture(frame, grip, {x * OnePoint, y * OnePoint}, change);
         return std::array{now.left / OnePoint, now.top / OnePoint, now.right / OnePoint,
                           now.bottom / OnePoint};
     };
@@ -389,29 +388,29 @@ TEST(WindowParts, SizesPicturesByTheirHandles)
 
 TEST(WindowParts, SizesPicturesInTexts)
 {
-    const FERef<NBitmap> bitmap = NBitmap::create(200, 100, false);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(200, 100, false);
     for (std::string const text : {R"(Cell[TextData[{"a ", PICTURE, " b"}], "Text"])",
                                    R"(Cell[TextData[Cell[BoxData[GridBox[{{"x", PICTURE}}]]]], "Text"])"}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook("");
         std::string cells = text;
         cells.replace(cells.find("PICTURE"), 7, WriteCellText(*MakePictureCell(bitmap, *notebook)));
-        ReadNotebookText(*notebook, FERef<StoredText>::make("Notebook[{" + cells + "}]"),
+        ReadNotebookText(*notebook, CountedRef<StoredText>::make("Notebook[{" + cells + "}]"),
                          ContentOrigin::ofUser());
-        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
         NotebookView& view = window->view();
         view.update();
-        cellRecord& cell = *notebook->cells.first();
+        Cell& cell = *notebook->cells.first();
         const auto widthOfPicture = [&] { return SelectedPictureRect(cell).width() / OnePoint; };
         EXPECT_EQ(widthOfPicture(), 0) << "nothing is selected";
 
-        const NRect content = cell.frame.content;
-        const NPoint inPicture = {content.left + 60 * OnePoint, (content.top + content.bottom) / 2};
-        NoteClick(*notebook, {&cell, inPicture});
+        const Rect content = cell.frame.content;
+        const Point inPicture = {content.left + 60 * OnePoint, (content.top + content.bottom) / 2};
+        PressInNotebook(*notebook, {&cell, inPicture});
         EXPECT_EQ(widthOfPicture(), 200) << text;
-        const NRect picture = SelectedPictureRect(cell);
-        const auto drag = NoteClick(*notebook, {&cell, {picture.right, picture.bottom}});
+        const Rect picture = SelectedPictureRect(cell);
+        const auto drag = PressInNotebook(*notebook, {&cell, {picture.right, picture.bottom}});
         ASSERT_TRUE(drag);
-        const NPoint corner = view.placeOf(cell);
+        const Point corner = view.placeOf(cell);
         drag->release(view, {corner.x + picture.right - 80 * OnePoint, corner.y + picture.bottom});
         view.update();
         EXPECT_EQ(widthOfPicture(), 120) << text;

@@ -20,29 +20,29 @@ namespace {
 
 struct Setting
 {
-    NMenuCommand option;
+    CommandOrOption option;
     char const* value;
 };
 constexpr Setting Settings[] = {
-    {NMenuCommand::WindowToolbars, "{}"},
-    {NMenuCommand::WindowToolbars, "{\"RulerBar\"}"},
-    {NMenuCommand::WindowElements, "{\"VerticalScrollBar\"}"},
-    {NMenuCommand::WindowElements, "{\"VerticalScrollBar\", \"HorizontalScrollBar\", \"StatusArea\"}"},
-    {NMenuCommand::Magnification, "0.75"},
-    {NMenuCommand::Magnification, "1"},
-    {NMenuCommand::Magnification, "1.1"},
-    {NMenuCommand::Magnification, "2"},
-    {NMenuCommand::DockedCells, "{}"},
-    {NMenuCommand::DockedCells, "{Cell[\"Docked text that wraps in a narrow window\", \"Title\"]}"},
-    {NMenuCommand::DockedCells, "{Cell[\"Dark\", \"Text\", Background->GrayLevel[0.2]]}"},
-    {NMenuCommand::ShowPageBreaks, "True"},
-    {NMenuCommand::ShowPageBreaks, "False"},
-    {NMenuCommand::Background, "RGBColor[1, 1, 0.8]"},
-    {NMenuCommand::Background, "None"},
-    {NMenuCommand::ShowCellBracket, "False"},
-    {NMenuCommand::ShowCellBracket, "True"},
-    {NMenuCommand::PageWidth, "300"},
-    {NMenuCommand::PageWidth, "WindowWidth"},
+    {CommandOrOption::WindowToolbars, "{}"},
+    {CommandOrOption::WindowToolbars, "{\"RulerBar\"}"},
+    {CommandOrOption::WindowElements, "{\"VerticalScrollBar\"}"},
+    {CommandOrOption::WindowElements, "{\"VerticalScrollBar\", \"HorizontalScrollBar\", \"StatusArea\"}"},
+    {CommandOrOption::Magnification, "0.75"},
+    {CommandOrOption::Magnification, "1"},
+    {CommandOrOption::Magnification, "1.1"},
+    {CommandOrOption::Magnification, "2"},
+    {CommandOrOption::DockedCells, "{}"},
+    {CommandOrOption::DockedCells, "{Cell[\"Docked text that wraps in a narrow window\", \"Title\"]}"},
+    {CommandOrOption::DockedCells, "{Cell[\"Dark\", \"Text\", Background->GrayLevel[0.2]]}"},
+    {CommandOrOption::ShowPageBreaks, "True"},
+    {CommandOrOption::ShowPageBreaks, "False"},
+    {CommandOrOption::Background, "RGBColor[1, 1, 0.8]"},
+    {CommandOrOption::Background, "None"},
+    {CommandOrOption::ShowCellBracket, "False"},
+    {CommandOrOption::ShowCellBracket, "True"},
+    {CommandOrOption::PageWidth, "300"},
+    {CommandOrOption::PageWidth, "WindowWidth"},
 };
 
 constexpr char const* Looks[] = {
@@ -77,7 +77,7 @@ public:
     {
         QGuiApplication::styleHints()->setCursorFlashTime(0); // the caret shows all the time
         user.notebook->setOwnStyle(
-            SetCellStyleBool(user.notebook->ownStyle(), CellStyleCommand::ShowCursorTracker, false));
+            SetCellStyleBool(user.notebook->ownStyle(), StyleOption::ShowCursorTracker, false));
         window.setVisible(true);
     }
     ~UserAtWindow() { window.setVisible(false); }
@@ -87,7 +87,7 @@ public:
         switch (user.below(8)) {
         case 0: {
             const auto length = [this] { return FixCoord(200 + user.below(600)) * FixCoordsPerPoint; };
-            const NPoint size{length(), length()};
+            const Point size{length(), length()};
             window.sizeTo(size.x, size.y);
             return "size " + std::to_string(size.x) + "," + std::to_string(size.y);
         }
@@ -116,7 +116,7 @@ public:
     QImage laidOutAnew()
     {
         user.notebook->raiseGeneration();
-        for (cellRecord& cell : user.notebook->cells)
+        for (Cell& cell : user.notebook->cells)
             FormatCellAnew(cell);
         return drawnAnew(window);
     }
@@ -183,7 +183,7 @@ TEST(WindowPictures, KeepNoMarksOfWhatReachesOutOfItsGraphic)
     const LiveOwner<Notebook> notebook =
         test::makeNotebook("Cell[BoxData[GraphicsBox[RectangleBox[{0.3, -0.4}, {0.7, 0.4}], "
                            "PlotRange->{{0, 1}, {0, 1}}, ImageSize->{200, 200}]], \"Text\"]");
-    const auto window = FERef<NotebookWindow>::make(*notebook);
+    const auto window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
     for (char const* const step : {"@1:110,10", "@1:160,170", "Escape", "Escape"}) {
         test::runNotebookSteps(*notebook, step);
@@ -202,7 +202,7 @@ TEST(WindowPictures, KeepNothingOfWhatShowedUntilAValueCame)
             SetEvaluationServices(this);
         }
         ~SlowKernel() override { SetEvaluationServices(nullptr); }
-        bool awaitValues(cellRecord&) const override
+        bool awaitValues(Cell&) const override
         {
             const std::function<void()> give = std::exchange(giveValue, nullptr);
             if (give)
@@ -214,15 +214,15 @@ TEST(WindowPictures, KeepNothingOfWhatShowedUntilAValueCame)
     for (const bool isDrawnMeanwhile : {false, true}) {
         const LiveOwner<Notebook> notebook =
             test::makeNotebook(R"(Cell["Words", "Text"], Cell["Below", "Text"])");
-        const auto window = FERef<NotebookWindow>::make(*notebook);
+        const auto window = CountedRef<NotebookWindow>::make(*notebook);
         window->setVisible(true);
         drawnAnew(*window);
 
-        cellRecord& cell = *notebook->cells.first();
-        const auto setMargins = [&, first = GetCellStyleRect(cell.style(), CellStyleCommand::CellMargins)](
+        Cell& cell = *notebook->cells.first();
+        const auto setMargins = [&, first = GetCellStyleRect(cell.style(), StyleOption::CellMargins)](
                                     FixCoord left, FixCoord bottom) {
-            const NRect margins{first.left + left, first.top, first.right, first.bottom + bottom};
-            SetOwnCellStyle(cell, SetCellStyleRect(cell.ownStyle(), CellStyleCommand::CellMargins, margins));
+            const Rect margins{first.left + left, first.top, first.right, first.bottom + bottom};
+            SetOwnCellStyle(cell, SetCellStyleRect(cell.ownStyle(), StyleOption::CellMargins, margins));
         };
         constexpr FixCoord some = 50 * FixCoordsPerPoint;
         const SlowKernel kernel([&] {
@@ -245,10 +245,10 @@ TEST(WindowPictures, KeepTheDotsOfLettersThatReachIntoTheCellAbove)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["Jugs", "Title"], Cell["\:00c4rger", "Subtitle"], Cell["Words", "Text"])");
-    const auto window = FERef<NotebookWindow>::make(*notebook);
+    const auto window = CountedRef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
     drawnAnew(*window);
-    for (cellRecord& cell : notebook->cells) {
+    for (Cell& cell : notebook->cells) {
         notebook->invalidate(cell, CellBounds(cell));
         const QImage shown = picture(*window);
         expectSame(shown, drawnAnew(*window), cell.styleName);

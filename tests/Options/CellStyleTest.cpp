@@ -1,12 +1,12 @@
 #include "OptionFixture.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleEditor.h"
 #include "Options/Values/OptionStyles.h"
 #include "Options/Values/OptionValueTable.h"
 
 using namespace test;
-using Option = CellStyleCommand;
+using Option = StyleOption;
 
 namespace {
 
@@ -15,37 +15,37 @@ class CellStyleTest : public OptionsTest
 
 TEST_F(CellStyleTest, holdsEveryOptionAndSetsNone)
 {
-    sCellStyle* const base = GetBaseCellStyle();
-    EXPECT_FALSE(CellStyleHasValues(base));
+    CellStyle* const base = GetBaseCellStyle();
+    EXPECT_FALSE(CellStyleSetsAny(base));
     EXPECT_TRUE(GetCellStyleBool(base, Option::Editable));
     EXPECT_EQ(GetCellStyleRect(base, Option::CellMargins).left, 320);
     EXPECT_STREQ(GetCellStyleString(base, Option::FormatType), "TextForm");
     EXPECT_EQ(GetSessionCellStyle(), base);
-    for (CellStylePlace const& place : AllStyleOptions())
-        if (place.option != CellStyleCommand::None) {
-            ASSERT_EQ(OptionValueRead(base, place.option), DefaultOptionValue(place.command));
+    for (StyleOptionPlace const& place : AllStyleOptions())
+        if (place.option != StyleOption::None) {
+            ASSERT_EQ(CellStyleOptionValue(base, place.option), DefaultOptionValue(place.command));
         }
 }
 
 TEST_F(CellStyleTest, givesOneStyleForEqualValues)
 {
-    sCellStyle* const base = GetBaseCellStyle();
-    sCellStyle* const locked = SetCellStyleBool(base, Option::Editable, false);
+    CellStyle* const base = GetBaseCellStyle();
+    CellStyle* const locked = SetCellStyleBool(base, Option::Editable, false);
     EXPECT_NE(locked, base);
     EXPECT_EQ(locked, SetCellStyleBool(base, Option::Editable, false));
     EXPECT_EQ(locked, styleOf("{Editable -> False}"));
     EXPECT_TRUE(GetCellStyleBool(base, Option::Editable));
     EXPECT_TRUE(CellStyleSetsOption(locked, Option::Editable));
     EXPECT_FALSE(CellStyleSetsOption(locked, Option::Selectable));
-    EXPECT_EQ(SetCellStyleFlag(SetCellStyleBool(locked, Option::Editable, true), Option::Editable, false),
+    EXPECT_EQ(MarkCellStyleOption(SetCellStyleBool(locked, Option::Editable, true), Option::Editable, false),
               base);
 }
 
 TEST_F(CellStyleTest, setsEachKindOfValue)
 {
-    sCellStyle* style = GetBaseCellStyle();
+    CellStyle* style = GetBaseCellStyle();
     style = SetCellStyleInt(style, Option::PageWidth, 6400);
-    style = SetCellStyleUChar(style, Option::ShowSpecialCharacters, 4);
+    style = SetCellStyleByte(style, Option::ShowSpecialCharacters, 4);
     style = SetCellStyleDouble(style, Option::SpanMaxSize, OptionCode::Infinity);
     style = SetCellStyleString(style, Option::Evaluator, nullptr);
     style = SetCellStylePoint(style, Option::ImageSize, {160, OptionCode::AutomaticSize});
@@ -57,7 +57,7 @@ TEST_F(CellStyleTest, setsEachKindOfValue)
     EXPECT_EQ(GetCellStyleDouble(style, Option::SpanMaxSize), OptionCode::Infinity);
     EXPECT_EQ(GetCellStyleString(style, Option::Evaluator), nullptr);
     EXPECT_EQ(GetCellStylePoint(style, Option::ImageSize).y, OptionCode::AutomaticSize);
-    EXPECT_EQ(GetCellStyleRect(style, Option::CellFrame), (NRect{8, 8, 8, 8}));
+    EXPECT_EQ(GetCellStyleRect(style, Option::CellFrame), (Rect{8, 8, 8, 8}));
     EXPECT_EQ(GetCellStyleColor(style, Option::EdgeColor).type(), ColorType::RGB);
     EXPECT_EQ(GetCellStyleGrouping(style, Option::CellGroupingRules), (GroupingValue{3, 40}));
     EXPECT_EQ(GetCellStyleInteger(style, Option::ScriptLevel), 2);
@@ -67,8 +67,8 @@ TEST_F(CellStyleTest, setsEachKindOfValue)
 // The layers of a style: which values the result has, and which of them it sets.
 TEST_F(CellStyleTest, laysStylesOverOneAnother)
 {
-    sCellStyle* const base = styleOf("{Editable -> False, FontSize -> 10, CellOpen -> False}");
-    sCellStyle* const overlay = styleOf("{FontSize -> \"Larger\", FontWeight -> \"Bold\"}");
+    CellStyle* const base = styleOf("{Editable -> False, FontSize -> 10, CellOpen -> False}");
+    CellStyle* const overlay = styleOf("{FontSize -> \"Larger\", FontWeight -> \"Bold\"}");
     struct Case
     {
         StyleCombination mode;
@@ -83,14 +83,14 @@ TEST_F(CellStyleTest, laysStylesOverOneAnother)
     };
     EvaluationContext context;
     for (Case const& each : cases) {
-        sCellStyle* const combined = CombineCellStyles(&context, base, overlay, nullptr, each.mode, true);
-        EXPECT_EQ(GetNoteFontSize(combined->font), 12 * 16);
+        CellStyle* const combined = CombineCellStyles(&context, base, overlay, nullptr, each.mode, true);
+        EXPECT_EQ(GetFontSize(combined->font), 12 * 16);
         EXPECT_FALSE(GetCellStyleBool(combined, Option::Editable));
         EXPECT_EQ(writtenRules(combined), each.written);
         EXPECT_EQ(combined, CombineCellStyles(&context, base, overlay, nullptr, each.mode, true));
     }
     // Until the last layer, what is relative stays as written.
-    sCellStyle* const open =
+    CellStyle* const open =
         CombineCellStyles(nullptr, base, overlay, nullptr, StyleCombination::OverlayValues, false);
     EXPECT_EQ(writtenRules(open), "FontSize->\"Larger\", FontWeight->\"Bold\"");
 
@@ -104,23 +104,23 @@ TEST_F(CellStyleTest, laysStylesOverOneAnother)
 
 TEST_F(CellStyleTest, takesStylesApart)
 {
-    sCellStyle* const style = styleOf("{Editable -> False, FontSize -> 10}");
-    sCellStyle* const other = styleOf("{FontSize -> 20, CellOpen -> False}");
-    sCellStyle* const empty = CellStyleWithoutValues(style);
-    EXPECT_FALSE(CellStyleHasValues(empty));
-    EXPECT_EQ(GetNoteFontSize(empty->font), 160);
+    CellStyle* const style = styleOf("{Editable -> False, FontSize -> 10}");
+    CellStyle* const other = styleOf("{FontSize -> 20, CellOpen -> False}");
+    CellStyle* const empty = CellStyleWithNothingSet(style);
+    EXPECT_FALSE(CellStyleSetsAny(empty));
+    EXPECT_EQ(GetFontSize(empty->font), 160);
     EXPECT_EQ(writtenRules(StyleReduction(other, style)), "FontSize->10");
     EXPECT_EQ(writtenRules(MergeCellStyleValues(style, other)),
               "CellOpen->False, Editable->False, FontSize->20");
-    EXPECT_TRUE(CellStyleHasValuesNotIn(style, other));
-    EXPECT_FALSE(CellStyleHasValuesNotIn(styleOf("{FontSize -> 1}"), style));
+    EXPECT_TRUE(CellStyleSetsOptionNotIn(style, other));
+    EXPECT_FALSE(CellStyleSetsOptionNotIn(styleOf("{FontSize -> 1}"), style));
 }
 
 TEST_F(CellStyleTest, forgetsWhatNobodyHolds)
 {
-    static sCellStyle* kept = nullptr;
-    static sCellStyle* rebuilt = nullptr;
-    const RegisterCachedStyleSlot holdsKept(kept, SlotContent::Kept), holdsRebuilt(rebuilt);
+    static CellStyle* kept = nullptr;
+    static CellStyle* rebuilt = nullptr;
+    const CachedStyleSlot holdsKept(kept, SlotContent::Kept), holdsRebuilt(rebuilt);
     kept = styleOf("{CellMargins -> 77, FontSize -> 77}");
     rebuilt = styleOf("{CellMargins -> 78}");
     const std::size_t before = StyleTablesMemory();
@@ -130,7 +130,7 @@ TEST_F(CellStyleTest, forgetsWhatNobodyHolds)
     SweepCellStyles();
     EXPECT_LE(StyleTablesMemory(), before);
     EXPECT_EQ(kept, styleOf("{CellMargins -> 77, FontSize -> 77}"));
-    EXPECT_EQ(GetNoteFontSize(kept->font), 77 * 16);
+    EXPECT_EQ(GetFontSize(kept->font), 77 * 16);
     ResetCachedStyles();
     EXPECT_TRUE(kept);
     EXPECT_FALSE(rebuilt);
@@ -162,7 +162,7 @@ TEST_F(CellStyleTest, keepsTheGlobalStyleOverTheSession)
         bool changesMore = false;
     } listener;
     SetGlobalStyleListener(&listener);
-    sCellStyle* const before = GetGlobalCellStyle();
+    CellStyle* const before = GetGlobalCellStyle();
 
     ApplyGlobalOptionChanges(styleOf("{Language -> \"German\"}"));
     EXPECT_EQ(listener.heard, "menus language");

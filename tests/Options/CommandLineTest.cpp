@@ -1,6 +1,6 @@
 #include "Options/CommandLine.h"
 
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 
 #include <gtest/gtest.h>
 

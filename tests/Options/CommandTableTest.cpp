@@ -1,5 +1,5 @@
 #include "Options/CommandTable.h"
-#include "Options/BoxMetaclass.h"
+#include "Options/BoxOptions.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/PacketNumbers.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-using enum NMenuCommand;
+using enum CommandOrOption;
 
 TEST(CommandTable, findsNumbersByName)
 {
@@ -29,15 +29,14 @@ TEST(CommandTable, findsNumbersByName)
 
 TEST(CommandTable, keepsRowsTogether)
 {
-    for (int number = 1; number < NMenuCommandCount; ++number) {
-        const auto command = NMenuCommand(number);
-        const CellStyleCommand option = CommandCellStyleCommand(command);
-        if (option != CellStyleCommand::None) {
+    for (int number = 1; number < CommandOrOptionCount; ++number) {
+        const auto command = CommandOrOption(number);
+        const StyleOption option = CommandStyleOption(command);
+        if (option != StyleOption::None) {
             EXPECT_EQ(PlaceOfStyleOption(option).command, command) << CommandName(command);
         }
-        if (CommandParentOption(command) != None) {
-            EXPECT_EQ(CommandValueClass(CommandParentOption(command)), OptionClass::Group)
-                << CommandName(command);
+        if (CommandGroup(command) != None) {
+            EXPECT_EQ(CommandValueClass(CommandGroup(command)), OptionClass::Group) << CommandName(command);
         }
     }
 }
@@ -46,7 +45,7 @@ TEST(CommandTable, turnsKeywordsIntoCodesAndBack)
 {
     struct Case
     {
-        NMenuCommand command;
+        CommandOrOption command;
         char const* keyword;
         int code;
     };
@@ -70,13 +69,13 @@ TEST(CommandTable, turnsKeywordsIntoCodesAndBack)
     EXPECT_EQ(code, -31946);
     EXPECT_EQ(CommandKeywordFromValue(ShowSpecialCharacters, 2), nullptr);
     EXPECT_EQ(CommandKeywordFromValue(ShowSpecialCharacters, 1 << 30), nullptr);
-    EXPECT_EQ(CommandTableStringList(KeywordList::RulerUnits).at(4), "Centimeters");
+    EXPECT_EQ(KeywordsOfList(KeywordList::RulerUnits).at(4), "Centimeters");
 }
 
 TEST(CommandTable, knowsPackets)
 {
-    EXPECT_EQ(CommandNumberFromContextName("FrontEnd`FrontEndExecute"), PacketCommand::FrontEndExecute);
-    EXPECT_EQ(CommandNumberFromContextName("Nonsense"), PacketCommand::None);
+    EXPECT_EQ(PacketFromName("FrontEnd`FrontEndExecute"), PacketCommand::FrontEndExecute);
+    EXPECT_EQ(PacketFromName("Nonsense"), PacketCommand::None);
     EXPECT_STREQ(PacketName(PacketCommand::TextPacket), "TextPacket");
 }
 

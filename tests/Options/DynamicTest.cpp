@@ -20,15 +20,14 @@ public:
     Program() { SetFrontEndServices(this); }
     ~Program() override { SetFrontEndServices(nullptr); }
 
-    bool setModuleVariable(FullFormEvaluationData&, ExprObject const* target,
-                           ExprObject const* value) const override
+    bool setModuleVariable(EvaluationData&, ExprObject const* target, ExprObject const* value) const override
     {
         if (text(target) != "x")
             return false;
         log += "x=" + text(value) + " ";
         return true;
     }
-    ExprRef evaluateInKernel(FullFormEvaluationData&, ExprObject const* expression) const override
+    ExprRef evaluateInKernel(EvaluationData&, ExprObject const* expression) const override
     {
         log += text(expression) + " ";
         return expression;
@@ -116,10 +115,10 @@ TEST_F(DynamicTest, keepsTheDynamicOfAControlAndShowsTheNewValue)
 {
     const Program program;
     EvaluationContext context;
-    OptionValueRef slot = value(NMenuCommand::FEFullForm, "Dynamic[x]");
+    OptionValueRef slot = value(CommandOrOption::FEFullForm, "Dynamic[x]");
     OptionChange change;
     change.throughDynamic = true;
-    EXPECT_TRUE(SetCacheFromFullForm(context, slot, NMenuCommand::FEFullForm, expr("7").get(), change));
+    EXPECT_TRUE(SetOptionValue(context, slot, CommandOrOption::FEFullForm, expr("7").get(), change));
     EXPECT_EQ(text(slot->written()), "Dynamic[x]");
     EXPECT_EQ(text(slot->value()), "7");
     EXPECT_EQ(program.log, "x=7 ");
@@ -131,7 +130,7 @@ TEST_F(DynamicTest, tellsWhenControlsBecomeActiveAndIdle)
     const Triggers triggers;
     const Program program;
     EvaluationContext context;
-    FullFormEvaluationData data(&context);
+    EvaluationData data(&context);
     const auto ask = [&] { return text(FindFrontEndValue("$ControlActive")->get(nullptr, data)); };
 
     EXPECT_EQ(ask(), "False");
@@ -152,9 +151,9 @@ TEST_F(DynamicTest, tellsWhenControlsBecomeActiveAndIdle)
 TEST_F(DynamicTest, updatesAsStylesAndTheFrontEndSay)
 {
     const Triggers triggers;
-    sCellStyle* const off = styleOf("{DynamicUpdating -> False}");
-    sCellStyle* const on = styleOf("{DynamicUpdating -> True}");
-    sCellStyle* const before = GetGlobalCellStyle();
+    CellStyle* const off = styleOf("{DynamicUpdating -> False}");
+    CellStyle* const on = styleOf("{DynamicUpdating -> True}");
+    CellStyle* const before = GetGlobalCellStyle();
     EXPECT_TRUE(DynamicUpdatingOn(nullptr));
     EXPECT_FALSE(DynamicUpdatingOn(off));
     ApplyGlobalOptionChanges(off);
@@ -189,12 +188,12 @@ TEST_F(DynamicTest, watchesTheObjectsThatTheSelectionReaches)
         AddSelectionOverObject({notebook, nullptr, box}).trigger = 1;
 
     selection.selected = first;
-    RefreshNotebookCurrentValues(notebook);
+    UpdateSelectionOver(notebook);
     EXPECT_EQ(triggers.fired, 1);
     EXPECT_TRUE(AddSelectionOverObject({notebook, nullptr, first}).isOver);
     ForgetSelectionOverObjects(first);
     selection.selected = second;
-    RefreshNotebookCurrentValues(notebook);
+    UpdateSelectionOver(notebook);
     EXPECT_EQ(triggers.fired, 2);
     ForgetSelectionOverObjects(notebook);
     SetOptionObjects(nullptr);

@@ -13,13 +13,13 @@ struct OneObject : OptionObjects
     OneObject() { SetOptionObjects(this); }
     ~OneObject() override { SetOptionObjects(nullptr); }
 
-    bool setOption(FullFormEvaluationData&, ExprObject const* object, NMenuCommand option,
+    bool setOption(EvaluationData&, ExprObject const* object, CommandOrOption option,
                    ExprObject const* value) const override
     {
         changes += text(object) + "." + CommandName(option) + "=" + text(value) + " ";
         return true;
     }
-    sCellStyle* styleInForce(FullFormEvaluationData& data, ExprObject const* object) const override
+    CellStyle* styleInForce(EvaluationData& data, ExprObject const* object) const override
     {
         ++questions;
         return OptionObjects::styleInForce(data, object);
@@ -59,7 +59,7 @@ TEST_F(FrontEndValuesTest, answersOptionsAndRegisteredValues)
     context.resolvedStyle = styleOf("{FontSize -> 1.5 Inherited, TaggingRules -> {\"a\" -> {\"b\" -> 3}}, "
                                     "PrintingOptions -> {\"FacingPages\" -> True}}");
     for (Case const& each : cases) {
-        FullFormEvaluationData data(&context);
+        EvaluationData data(&context);
         EXPECT_EQ(text(EvaluateInFrontEnd(expr(each.expression).get(), data)), each.value) << each.expression;
         EXPECT_EQ(data.constantResult, each.isConstant) << each.expression;
     }
@@ -69,7 +69,7 @@ TEST_F(FrontEndValuesTest, setsOptionsOfObjects)
 {
     const OneObject object;
     EvaluationContext context;
-    FullFormEvaluationData data(&context);
+    EvaluationData data(&context);
     EXPECT_EQ(text(EvaluateOptionExpression(expr("CurrentValue[nb, Editable] = False").get(), data)),
               "False");
     EXPECT_EQ(object.changes, "nb.Editable=False ");
@@ -87,12 +87,12 @@ TEST_F(FrontEndValuesTest, changesAPartOfAnOptionAndKeepsTheRest)
     };
     for (auto const& [item, rules] : cases) {
         object.changes.clear();
-        FullFormEvaluationData data(&context);
+        EvaluationData data(&context);
         EvaluateInFrontEnd(expr((std::string("CurrentValue[nb, ") + item + "] = 9").c_str()).get(), data);
         EXPECT_EQ(object.changes, std::string("nb.TaggingRules=") + rules + " ");
     }
     object.changes.clear();
-    FullFormEvaluationData data(&context);
+    EvaluationData data(&context);
     EvaluateInFrontEnd(expr("CurrentValue[nb, {PrintingOptions, \"FacingPages\"}] = True").get(), data);
     EXPECT_EQ(object.changes, "nb.PrintingOptionsFacingPages=True ");
 }
@@ -102,13 +102,13 @@ TEST_F(FrontEndValuesTest, readsEveryOptionWithoutRunningIt)
 {
     struct Services : OptionFrontEndServices
     {
-        bool setModuleVariable(FullFormEvaluationData&, ExprObject const*, ExprObject const*) const override
+        bool setModuleVariable(EvaluationData&, ExprObject const*, ExprObject const*) const override
         {
             ++calls;
             return true;
         }
-        bool isModuleTarget(FullFormEvaluationData&, ExprObject const*) const override { return true; }
-        ExprRef evaluateInKernel(FullFormEvaluationData&, ExprObject const* expression) const override
+        bool isModuleTarget(EvaluationData&, ExprObject const*) const override { return true; }
+        ExprRef evaluateInKernel(EvaluationData&, ExprObject const* expression) const override
         {
             ++calls;
             return expression;
@@ -133,39 +133,39 @@ TEST_F(FrontEndValuesTest, readsEveryOptionWithoutRunningIt)
     EvaluationContext context;
     for (char const* written : values) {
         const ExprRef expression = expr(written);
-        for (int number = 1; number < NMenuCommandCount; ++number) {
+        for (int number = 1; number < CommandOrOptionCount; ++number) {
             OptionValueRequest request;
-            request.option = NMenuCommand(number);
+            request.option = CommandOrOption(number);
             request.reportErrors = false;
             for (const bool isDelayed : {false, true}) {
                 request.isDelayed = isDelayed;
-                const OptionValueRef read = CreateOptionCache(context, expression.get(), request);
+                const OptionValueRef read = MakeOptionValue(context, expression.get(), request);
                 char const* const standard = CommandDefault(request.option);
                 if (!read || !read->isRelative() || !standard)
                     continue;
                 const OptionValueRef below = value(request.option, standard);
-                CombineOptionCaches(nullptr, below.get(), read.get());
+                CombineOptionValues(nullptr, below.get(), read.get());
             }
         }
         // Nor for the cell that has the options.
         int cell = 0;
         StyleReading reading;
-        reading.place.cell = reinterpret_cast<cellRecord*>(&cell);
+        reading.place.cell = reinterpret_cast<Cell*>(&cell);
         const ExprRef rule = MakeRuleExpr(MakeSymbolExpr("CellMargins"), expression);
         ExprObject const* const rules = rule.get();
         ReadCellStyleFromExprs(std::span(&rules, 1), nullptr, reading);
         EXPECT_EQ(object.changes, "") << written;
         EXPECT_EQ(object.questions + services.calls, 0) << written;
     }
-    FullFormEvaluationData data(&context);
+    EvaluationData data(&context);
     EXPECT_EQ(text(EvaluateInFrontEnd(expr("FEPrivate`read").get(), data)), "FEPrivate`read");
 
     // What waited is worked out where something shows it.
-    OptionValueRef slot = value(NMenuCommand::FontSize, "Dynamic[CurrentValue[FontSize]]");
+    OptionValueRef slot = value(CommandOrOption::FontSize, "Dynamic[CurrentValue[FontSize]]");
     int place = 0;
     EvaluationContext inBox({nullptr, nullptr, reinterpret_cast<Box*>(&place)});
     inBox.resolvedStyle = styleOf("{FontSize -> 31}");
-    RefreshOptionCache(inBox, 0, slot, NMenuCommand::FontSize);
+    RefreshOptionValue(inBox, 0, slot, CommandOrOption::FontSize);
     EXPECT_EQ(slot->intValue(), 31 * 16);
 }
 
@@ -181,10 +181,10 @@ TEST_F(FrontEndValuesTest, registersWhatDependsOnOptionsUnlessToldNotTo)
     OptionEvaluation evaluation;
     evaluation.withoutDependencies = true;
     const ExprRef size = expr("CurrentValue[FontSize]");
-    EvaluateFullFormForOption(context, size.get(), evaluation);
+    EvaluateForOption(context, size.get(), evaluation);
     EXPECT_EQ(triggers.last, nullptr);
     bool isConstant = true;
-    EvaluateFullFormForOption(context, size.get(), {}, &isConstant);
+    EvaluateForOption(context, size.get(), {}, &isConstant);
     EXPECT_EQ(triggers.last, FrontEndOptionTrigger());
     EXPECT_FALSE(isConstant);
     SetOptionTriggers(nullptr);

@@ -1,17 +1,17 @@
 #include "OptionFixture.h"
 
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/Streams/TextStream.h"
 
 namespace test {
 
-std::string writtenRules(sCellStyle const* style)
+std::string writtenRules(CellStyle const* style)
 {
-    sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
-    SetNoteStreamLineWidth(stream, -1);
+    TextStream* const stream = OpenTextStream(true, nullptr, false, "w");
+    SetTextStreamLineWidth(stream, -1);
     bool needComma = false;
-    WriteCellStyleToNoteStream(style, {stream, nullptr}, needComma);
-    const std::unique_ptr<NData> data = CloseNoteStream(stream);
+    WriteCellStyle(style, {stream, nullptr}, needComma);
+    const std::unique_ptr<ByteArray> data = CloseTextStream(stream);
     std::string text(data->text());
     for (std::size_t end; (end = text.find(",\n")) != std::string::npos;)
         text.replace(end, 2, ", ");

@@ -31,17 +31,17 @@ protected:
     void SetUp() override { SetFrontEndServices(&services); }
     void TearDown() override { SetFrontEndServices(nullptr); }
 
-    sCellStyle* styleOf(char const* rules, sCellStyle* base = nullptr)
+    CellStyle* styleOf(char const* rules, CellStyle* base = nullptr)
     {
         return styleWith(base ? base : GetBaseCellStyle(), rules);
     }
 
-    OptionValueRef value(NMenuCommand option, char const* written)
+    OptionValueRef value(CommandOrOption option, char const* written)
     {
         EvaluationContext context;
         OptionValueRequest request;
         request.option = option;
-        return CreateOptionCache(context, expr(written).get(), request);
+        return MakeOptionValue(context, expr(written).get(), request);
     }
 
 private:
@@ -49,6 +49,6 @@ private:
 };
 
 // The rules that a style sets, as they are written to a file, on one line.
-std::string writtenRules(sCellStyle const* style);
+std::string writtenRules(CellStyle const* style);
 
 }

@@ -7,7 +7,7 @@
 #include "Options/CommandNumbers.h"
 
 using namespace test;
-using enum NMenuCommand;
+using enum CommandOrOption;
 
 namespace {
 
@@ -16,7 +16,7 @@ class OptionValueTest : public OptionsTest
 
 struct NumberCase
 {
-    NMenuCommand option;
+    CommandOrOption option;
     char const* written;
     int value;
 };
@@ -56,7 +56,7 @@ TEST_F(OptionValueTest, readsKeywordsAndWholeNumbers)
 
 struct DoublesCase
 {
-    NMenuCommand option;
+    CommandOrOption option;
     char const* written;
     std::vector<double> values;
 };
@@ -103,9 +103,9 @@ TEST_F(OptionValueTest, readsRealsAndTheirKeywords)
 
 TEST_F(OptionValueTest, readsOtherForms)
 {
-    EXPECT_EQ(value(CellMargins, "{{20, 10}, {4, 5}}")->rectValue(), (NRect{320, 80, 160, 64}));
+    EXPECT_EQ(value(CellMargins, "{{20, 10}, {4, 5}}")->rectValue(), (Rect{320, 80, 160, 64}));
     EXPECT_EQ(value(CellFrameMargins, "None")->rectValue().left, OptionCode::NoMargin);
-    EXPECT_EQ(value(WindowSize, "{Fit, 300}")->pairValue(), (NPoint{OptionCode::FitSize, 4800}));
+    EXPECT_EQ(value(WindowSize, "{Fit, 300}")->pairValue(), (Point{OptionCode::FitSize, 4800}));
     EXPECT_EQ(value(CellGroupingRules, "{SectionGrouping, 40}")->groupingValue(), (GroupingValue{3, 40}));
     EXPECT_EQ(value(ButtonBoxOptionsAppearance, "{Small, Palette, Pressed}")->appearanceValue(),
               (AppearanceValue{3, 6, 2}));
@@ -116,7 +116,7 @@ TEST_F(OptionValueTest, readsOtherForms)
     const OptionValueRef frame = value(GraphicsBoxOptionsFrame, "{{True, False}, {False, True}}");
     EXPECT_EQ(std::vector<int>(frame->boolValues(), frame->boolValues() + 4), (std::vector<int>{0, 1, 1, 0}));
 
-    const GraphCoordinate point =
+    const GraphicCoordinate point =
         value(FEGraphCoord2D, "Offset[{1, 2}, ImageScaled[{0.5, 0.5}]]")->coordinateValue();
     EXPECT_TRUE(point.has(CoordinatePart::Offset) && point.has(CoordinatePart::ImageScaled));
     EXPECT_FALSE(point.has(CoordinatePart::Plain));
@@ -136,14 +136,14 @@ TEST_F(OptionValueTest, reportsWhatIsInvalidAndKeepsWhatTheSlotHad)
     struct Listener : MessageServices
     {
         bool isInErrorScope() const override { return true; }
-        void dispatchConsoleMessage(NString const&, MessageNumber number) const override
+        void dispatchConsoleMessage(String const&, MessageNumber number) const override
         {
             heard.push_back(number);
         }
         mutable std::vector<int> heard;
     } listener;
     SetMessageServices(&listener);
-    const std::pair<NMenuCommand, char const*> cases[] = {
+    const std::pair<CommandOrOption, char const*> cases[] = {
         {FontSize, "\"enormous\""},
         {FontSize, "1.*^300"},
         {FontSize, "1.*^8"},
@@ -164,7 +164,7 @@ TEST_F(OptionValueTest, reportsWhatIsInvalidAndKeepsWhatTheSlotHad)
     EvaluationContext context;
     for (auto const& [option, written] : cases) {
         OptionValueRef slot;
-        SetCacheFromFullForm(context, slot, option, expr(written).get());
+        SetOptionValue(context, slot, option, expr(written).get());
         if (CommandDefault(option)) {
             EXPECT_EQ(slot->written(), expr(CommandDefault(option)).get())
                 << CommandName(option) << " " << written;
@@ -175,7 +175,7 @@ TEST_F(OptionValueTest, reportsWhatIsInvalidAndKeepsWhatTheSlotHad)
     EXPECT_EQ(listener.heard, std::vector<int>(std::size(cases), int(TextResource::invalidOptionValue)));
 
     OptionValueRef slot = value(FontSize, "14");
-    EXPECT_FALSE(SetCacheFromFullForm(context, slot, FontSize, expr("{}").get()));
+    EXPECT_FALSE(SetOptionValue(context, slot, FontSize, expr("{}").get()));
     EXPECT_EQ(slot, value(FontSize, "14"));
     SetMessageServices(nullptr);
 }
@@ -185,7 +185,7 @@ TEST_F(OptionValueTest, sharesEqualValues)
     EXPECT_EQ(value(FontSize, "14"), value(FontSize, "14"));
     EXPECT_FALSE(value(FontSize, "14") == value(FontSize, "14."));
     int owner = 0;
-    const OptionValueRef owned = CopyFullFormPlusCacheWithOwner(value(FontSize, "14").get(), &owner);
+    const OptionValueRef owned = OptionValueWithOwner(value(FontSize, "14").get(), &owner);
     EXPECT_EQ(owned->owner(), &owner);
     EXPECT_EQ(owned->intValue(), 14 * 16);
     EXPECT_FALSE(owned == value(FontSize, "14"));
@@ -193,7 +193,7 @@ TEST_F(OptionValueTest, sharesEqualValues)
 
 struct CombinationCase
 {
-    NMenuCommand option;
+    CommandOrOption option;
     char const* below;
     char const* own;
     char const* result;
@@ -216,7 +216,7 @@ TEST_F(OptionValueTest, settlesWhatStandsForTheValueBelow)
         {FontSize, "12", "10", "10"},
     };
     for (CombinationCase const& each : cases) {
-        const OptionValueRef combined = CombineOptionCaches(nullptr, value(each.option, each.below).get(),
+        const OptionValueRef combined = CombineOptionValues(nullptr, value(each.option, each.below).get(),
                                                             value(each.option, each.own).get());
         EXPECT_EQ(text(combined->value()), each.result) << each.own << " over " << each.below;
         EXPECT_EQ(combined->written(), expr(each.own).get());
@@ -225,7 +225,7 @@ TEST_F(OptionValueTest, settlesWhatStandsForTheValueBelow)
 
 TEST_F(OptionValueTest, showsTheValueBelowUntilItHasItsOwn)
 {
-    const OptionValueRef value = CombineOptionCaches(nullptr, this->value(FontSize, "31").get(),
+    const OptionValueRef value = CombineOptionValues(nullptr, this->value(FontSize, "31").get(),
                                                      this->value(FontSize, "Dynamic[x]").get());
     EXPECT_EQ(value->intValue(), 31 * 16);
     EXPECT_FALSE(value->hasValue());
@@ -248,7 +248,7 @@ TEST_F(OptionValueTest, leavesDynamicInBoxesAlone)
 class CountingKernel : public FrontEndServices
 {
 public:
-    ExprRef evaluateInKernel(FullFormEvaluationData& data, ExprObject const*) const override
+    ExprRef evaluateInKernel(EvaluationData& data, ExprObject const*) const override
     {
         data.constantResult = false;
         return MakeIntegerExpr(++asked);
@@ -268,16 +268,16 @@ TEST_F(OptionValueTest, evaluatesDynamicValuesOnlyWhereSomethingShowsThem)
 
     int place = 0;
     EvaluationContext inBox({nullptr, nullptr, reinterpret_cast<Box*>(&place)});
-    RefreshOptionCache(inBox, 0, slot, FontSize);
+    RefreshOptionValue(inBox, 0, slot, FontSize);
     EXPECT_EQ(slot->intValue(), 16);
-    RefreshOptionCache(inBox, 0, slot, FontSize);
+    RefreshOptionValue(inBox, 0, slot, FontSize);
     EXPECT_EQ(kernel.asked, 1);
     MarkOptionValueStale(slot, &place);
-    RefreshOptionCache(inBox, 0, slot, FontSize);
+    RefreshOptionValue(inBox, 0, slot, FontSize);
     EXPECT_EQ(slot->intValue(), 32);
     EXPECT_EQ(text(slot->written()), "Dynamic[size]");
 
-    SetCacheFromNoteCommandData(slot, nullptr, FontSize);
+    MakeOptionValuePlain(slot, nullptr, FontSize);
     EXPECT_EQ(text(slot->written()), "2");
     EXPECT_TRUE(slot->isConstant());
     SetFrontEndServices(nullptr);
@@ -295,7 +295,7 @@ TEST_F(OptionValueTest, followsAChangeForEachOwner)
             MarkOptionValueStale(slots[i], &places[i]);
         for (int i = 0; i < 2; ++i) {
             EvaluationContext inBox({nullptr, nullptr, reinterpret_cast<Box*>(&places[i])});
-            RefreshOptionCache(inBox, 0, slots[i], FontSize);
+            RefreshOptionValue(inBox, 0, slots[i], FontSize);
         }
         EXPECT_EQ(kernel.asked, 2 * round);
         EXPECT_EQ(slots[1]->intValue(), 16 * 2 * round);
@@ -307,7 +307,7 @@ TEST_F(OptionValueTest, keepsItsOldFormWhileTheKernelHasNoAnswer)
 {
     struct AbsentKernel : FrontEndServices
     {
-        ExprRef evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const override
+        ExprRef evaluateInKernel(EvaluationData& data, ExprObject const* expression) const override
         {
             data.constantResult = false;
             return data.updateMode == 2 ? ExprRef(Symbol::Null) : ExprRef(expression);
@@ -316,28 +316,27 @@ TEST_F(OptionValueTest, keepsItsOldFormWhileTheKernelHasNoAnswer)
     SetFrontEndServices(&kernel);
     int place = 0;
     EvaluationContext inBox({nullptr, nullptr, reinterpret_cast<Box*>(&place)});
-    for (const NMenuCommand option : {FontSize, FEFullForm}) {
+    for (const CommandOrOption option : {FontSize, FEFullForm}) {
         OptionValueRef slot = value(option, "Dynamic[size]");
-        RefreshOptionCache(inBox, 0, slot, option);
+        RefreshOptionValue(inBox, 0, slot, option);
         EXPECT_FALSE(slot->hasValue());
-        RefreshOptionCache(inBox, 0, slot, option, NoteCommandDataRHSType::Nothing,
-                           RefreshMode::Asynchronous);
+        RefreshOptionValue(inBox, 0, slot, option, OptionValueType::Nothing, RefreshMode::Asynchronous);
         EXPECT_FALSE(slot->hasValue());
-        SetCacheEvaluatedValue(slot, expr("7").get(), false);
+        StoreEvaluatedValue(slot, expr("7").get(), false);
         MarkOptionValueStale(slot, &place);
-        RefreshOptionCache(inBox, 0, slot, option);
+        RefreshOptionValue(inBox, 0, slot, option);
         EXPECT_EQ(text(slot->value()), "7");
     }
 }
 
 TEST_F(OptionValueTest, hasAValidDefaultForEveryOption)
 {
-    for (int option = 1; option < NMenuCommandCount; ++option) {
-        char const* const standard = CommandDefault(NMenuCommand(option));
+    for (int option = 1; option < CommandOrOptionCount; ++option) {
+        char const* const standard = CommandDefault(CommandOrOption(option));
         if (!standard)
             continue;
-        const OptionValueRef read = value(NMenuCommand(option), standard);
-        EXPECT_TRUE(read && read->hasValue()) << CommandName(NMenuCommand(option)) << " -> " << standard;
+        const OptionValueRef read = value(CommandOrOption(option), standard);
+        EXPECT_TRUE(read && read->hasValue()) << CommandName(CommandOrOption(option)) << " -> " << standard;
     }
 }
 

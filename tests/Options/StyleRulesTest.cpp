@@ -1,6 +1,6 @@
 #include "OptionFixture.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Support/Fuzz.h"
 #include "Synaptor/Handles.h"
 
@@ -33,7 +33,7 @@ TEST_F(StyleRulesTest, writesBackWhatItRead)
         "PrintingOptions->{\"FacingPages\"->\"sometimes\"}",
     };
     for (char const* rules : written) {
-        sCellStyle* const style = styleOf((std::string("{") + rules + "}").c_str());
+        CellStyle* const style = styleOf((std::string("{") + rules + "}").c_str());
         if (std::string(rules).starts_with("CellTags")) {
             EXPECT_EQ(style, GetBaseCellStyle()); // a property of the cell
             continue;
@@ -45,7 +45,7 @@ TEST_F(StyleRulesTest, writesBackWhatItRead)
 
 TEST_F(StyleRulesTest, keepsWhatItDoesNotKnow)
 {
-    sCellStyle* const style =
+    CellStyle* const style =
         styleOf("{FutureOption -> {1, x}, FontSize -> 9, PrintingOptions -> {\"Duplex\" -> True}}");
     EXPECT_EQ(writtenRules(style), "FontSize->9, FutureOption->{1, x}, PrintingOptions->{\"Duplex\"->True}");
     EXPECT_EQ(CellStyleOptionCount(style, true), 3);
@@ -63,25 +63,25 @@ TEST_F(StyleRulesTest, takesTheLaterOfTwoRulesAndSkipsInherited)
 // What ":>" says is no other value.
 TEST_F(StyleRulesTest, worksOutDelayedValues)
 {
-    EXPECT_EQ(GetNoteFontSize(styleOf("{FontSize :> 10 + 2}")->font), 12 * 16);
-    sCellStyle* const larger =
+    EXPECT_EQ(GetFontSize(styleOf("{FontSize :> 10 + 2}")->font), 12 * 16);
+    CellStyle* const larger =
         CombineCellStyles(nullptr, styleOf("{FontSize -> 20}"), styleOf("{FontSize :> \"Larger\"}"), nullptr,
                           StyleCombination::BothValues, false);
-    EXPECT_EQ(GetNoteFontSize(larger->font), 22 * 16);
+    EXPECT_EQ(GetFontSize(larger->font), 22 * 16);
 }
 
 TEST_F(StyleRulesTest, keepsRefusedValuesUntilTheOptionIsSet)
 {
-    sCellStyle* const style = styleOf("{FontSize -> \"enormous\"}");
-    EXPECT_EQ(GetNoteFontSize(style->font), GetNoteFontSize(GetBaseCellStyle()->font));
+    CellStyle* const style = styleOf("{FontSize -> \"enormous\"}");
+    EXPECT_EQ(GetFontSize(style->font), GetFontSize(GetBaseCellStyle()->font));
     EXPECT_EQ(writtenRules(styleOf("{FontSize -> 9}", style)), "FontSize->9");
 }
 
 TEST_F(StyleRulesTest, removesOptions)
 {
-    sCellStyle* const style =
+    CellStyle* const style =
         styleOf("{FontSize -> 9, Editable -> False, PrintingOptions -> {\"FacingPages\" -> True}}");
-    sCellStyle* removed = GetBaseCellStyle();
+    CellStyle* removed = GetBaseCellStyle();
     StyleReading reading;
     reading.remove = true;
     reading.removed = &removed;
@@ -89,17 +89,17 @@ TEST_F(StyleRulesTest, removesOptions)
     ExprObject const* const expression = names.get();
     EXPECT_EQ(writtenRules(ReadCellStyleFromExprs(std::span(&expression, 1), style, reading)),
               "Editable->False");
-    EXPECT_TRUE(CellStyleSetsOption(removed, NMenuCommand::FontSize));
-    EXPECT_TRUE(CellStyleSetsOption(removed, NMenuCommand::PrintingOptionsFacingPages));
+    EXPECT_TRUE(CellStyleSetsOption(removed, CommandOrOption::FontSize));
+    EXPECT_TRUE(CellStyleSetsOption(removed, CommandOrOption::PrintingOptionsFacingPages));
 }
 
 TEST_F(StyleRulesTest, goesOverALink)
 {
-    sCellStyle* const style =
+    CellStyle* const style =
         styleOf("{FontSize -> 9, PrintingOptions -> {\"FacingPages\" -> True}, CellProlog :> f[x]}");
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     bool needComma = false;
-    WriteCellStyleToNoteStream(style, {nullptr, link.get()}, needComma);
+    WriteCellStyle(style, {nullptr, link.get()}, needComma);
     EXPECT_EQ(ReadCellStyleFromLink(link.get(), CellStyleOptionCount(style, true), GetBaseCellStyle()),
               style);
     EXPECT_EQ(ReadCellStyleFromLink(link.get(), 1, GetBaseCellStyle()), nullptr);
@@ -109,18 +109,18 @@ TEST_F(StyleRulesTest, handsPropertiesToTheirOwner)
 {
     struct Receiver : PropertyReceiver
     {
-        bool setCellProperty(Notebook*, cellRecord*, NMenuCommand property,
+        bool setCellProperty(Notebook*, Cell*, CommandOrOption property,
                              ExprObject const* value) const override
         {
             received += std::string(CommandName(property)) + "=" + text(value);
-            return property == NMenuCommand::CellLabel;
+            return property == CommandOrOption::CellLabel;
         }
         mutable std::string received;
     } receiver;
     SetPropertyReceiver(&receiver);
     int cell = 0;
     StyleReading reading;
-    reading.place.cell = reinterpret_cast<cellRecord*>(&cell);
+    reading.place.cell = reinterpret_cast<Cell*>(&cell);
     const ExprRef rules = expr("{CellLabel -> \"In[1]:=\", StyleDefinitions -> \"Default.nb\"}");
     ExprObject const* const expression = rules.get();
     EXPECT_EQ(ReadCellStyleFromExprs(std::span(&expression, 1), nullptr, reading), GetBaseCellStyle());
@@ -140,7 +140,7 @@ TEST_F(StyleRulesTest, survivesDamagedOptions)
     fuzz(samples, 2000, [&](std::string const& text) {
         if (const ExprRef rules = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull)) {
             ExprObject const* const expression = rules.get();
-            sCellStyle* const style = ReadCellStyleFromExprs(std::span(&expression, 1), nullptr);
+            CellStyle* const style = ReadCellStyleFromExprs(std::span(&expression, 1), nullptr);
             const std::string written = writtenRules(style);
             EXPECT_EQ(written, writtenRules(styleOf(("{" + written + "}").c_str())));
         }
@@ -149,7 +149,7 @@ TEST_F(StyleRulesTest, survivesDamagedOptions)
 
 TEST_F(StyleRulesTest, joinsRelativeValuesThatAreSetAtOneLevel)
 {
-    sCellStyle* const large = styleOf("{FontSize -> 20}");
+    CellStyle* const large = styleOf("{FontSize -> 20}");
     struct Case
     {
         char const* first;
@@ -165,10 +165,10 @@ TEST_F(StyleRulesTest, joinsRelativeValuesThatAreSetAtOneLevel)
         {"{FontSize -> 11}", "{FontSize -> 9}", "9", "FontSize->9"},
     };
     for (Case const& each : cases) {
-        sCellStyle* const level = styleOf(each.second, styleOf(each.first));
-        sCellStyle* const over =
+        CellStyle* const level = styleOf(each.second, styleOf(each.first));
+        CellStyle* const over =
             CombineCellStyles(nullptr, large, level, nullptr, StyleCombination::OverlayValues, false);
-        EXPECT_EQ(text(CellStyleOptionValue(over, NMenuCommand::FontSize)->value()), each.over)
+        EXPECT_EQ(text(CellStyleOptionValue(over, CommandOrOption::FontSize)->value()), each.over)
             << each.first << each.second;
         if (*each.alone) {
             EXPECT_EQ(writtenRules(level), each.alone);

@@ -1,8 +1,8 @@
 #include "Foundation/InternedStrings.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "OptionFixture.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Resources/TemporaryDirectory.h"
 
@@ -21,12 +21,12 @@ class StyleSheetTest : public OptionsTest
 protected:
     StyleDefinition define(char const* name, char const* rules, char const* environment = nullptr)
     {
-        return {InternCString(name), InternCString(environment), styleOf(rules), nullptr};
+        return {InternText(name), InternText(environment), styleOf(rules), nullptr};
     }
     static StyleDefinition refer(StyleSheet& sheet) { return {nullptr, nullptr, nullptr, &sheet}; }
     static std::string rules(StyleSheet& sheet, char const* name, char const* environment = nullptr)
     {
-        sCellStyle* const style = sheet.namedValues(name, environment);
+        CellStyle* const style = sheet.namedValues(name, environment);
         return style ? writtenRules(style) : "none";
     }
 };
@@ -49,8 +49,7 @@ TEST_F(StyleSheetTest, laysDefinitionsFromGeneralToParticular)
     EXPECT_EQ(rules(sheet, "Text", "Working"), rules(sheet, "Text"));
     EXPECT_EQ(rules(sheet, "Section"), "FontFamily->\"Times\", FontSize->16");
     EXPECT_EQ(rules(sheet, "Nothing"), "none");
-    EXPECT_EQ(sheet.styleNames(),
-              (std::vector<char const*>{InternCString("Text"), InternCString("Section")}));
+    EXPECT_EQ(sheet.styleNames(), (std::vector<char const*>{InternText("Text"), InternText("Section")}));
 }
 
 TEST_F(StyleSheetTest, tellsExactlyThoseWhoDependOnAChange)
@@ -131,7 +130,7 @@ TEST_F(StyleSheetTest, looksForFilesOnlyInTheirDirectories)
     EXPECT_EQ(FindStyleSheetFile("Own.nb"), root / "Sheets/Own.nb");
     EXPECT_EQ(FindStyleSheetFile("~~userbase/Sheets/Own.nb"), root / "Sheets/Own.nb");
     EXPECT_EQ(FindStyleSheetFile("Both.nb"), root / "Sheets/French/Both.nb");
-    ApplyGlobalOptionChanges(CellStyleWithoutValues(GetBaseCellStyle()));
+    ApplyGlobalOptionChanges(CellStyleWithNothingSet(GetBaseCellStyle()));
 }
 
 TEST_F(StyleSheetTest, takesItsStylesAlongWhenItGoes)
@@ -154,12 +153,12 @@ class OneNotebook : public StyledNotebooks
 public:
     StyleSheet* styleSheet(Notebook*) const override { return sheet; }
     char const* styleEnvironment(Notebook*) const override { return environment; }
-    sCellStyle* notebookStyle(Notebook*) const override { return style; }
-    std::vector<char const*> furtherStyleNames(cellRecord*) const override { return {"Loud"}; }
+    CellStyle* notebookStyle(Notebook*) const override { return style; }
+    std::vector<char const*> furtherStyleNames(Cell*) const override { return {"Loud"}; }
 
     StyleSheet* sheet = nullptr;
     char const* environment = "Working";
-    sCellStyle* style = nullptr;
+    CellStyle* style = nullptr;
 };
 
 TEST_F(StyleSheetTest, answersTheNamesThatCellsAndBoxesUse)
@@ -177,29 +176,29 @@ TEST_F(StyleSheetTest, answersTheNamesThatCellsAndBoxesUse)
     NamedStyleRequest request;
     request.name = "Text";
     EXPECT_EQ(writtenRules(GetNamedCellStyle(request)), "FontSize->9");
-    EXPECT_TRUE(GetCellStyleBool(GetNamedCellStyle(request), CellStyleCommand::Editable));
+    EXPECT_TRUE(GetCellStyleBool(GetNamedCellStyle(request), StyleOption::Editable));
     request.inherit = true;
     EXPECT_EQ(writtenRules(GetNamedCellStyle(request)), "FontSize->9");
-    EXPECT_FALSE(GetCellStyleBool(GetNamedCellStyle(request), CellStyleCommand::Editable));
+    EXPECT_FALSE(GetCellStyleBool(GetNamedCellStyle(request), StyleOption::Editable));
     int cell = 0;
-    request.place.cell = reinterpret_cast<cellRecord*>(&cell);
+    request.place.cell = reinterpret_cast<Cell*>(&cell);
     request.withFurtherNames = true;
     EXPECT_EQ(writtenRules(GetNamedCellStyle(request)), "FontSize->30, FontWeight->\"Bold\"");
     request.name = "InheritFromParent";
     EXPECT_EQ(GetNamedCellStyle(request), nullptr);
     request.name = "Notebook";
-    EXPECT_EQ(GetCellStyleInteger(GetNamedCellStyle(request), CellStyleCommand::PageWidth), 300);
+    EXPECT_EQ(GetCellStyleInteger(GetNamedCellStyle(request), StyleOption::PageWidth), 300);
 
     // A value that names a style follows the environment and the definitions.
     const OptionValueRef named =
-        value(NMenuCommand::FrameBoxOptionsBaseStyle, "{\"Text\", FontSlant -> \"Italic\"}");
-    const auto size = [&] { return GetNoteFontSize(StyleFromOptionCache(named.get())->font) / 16; };
+        value(CommandOrOption::FrameBoxOptionsBaseStyle, "{\"Text\", FontSlant -> \"Italic\"}");
+    const auto size = [&] { return GetFontSize(StyleFromOptionValue(named.get())->font) / 16; };
     EXPECT_EQ(size(), 9);
     notebook.environment = "Printout";
     EXPECT_EQ(size(), 7);
     sheet.setDefinitions({define("Text", "{FontSize -> 5}")});
     EXPECT_EQ(size(), 5);
-    EXPECT_EQ(StyleFromOptionCache(value(NMenuCommand::FrameBoxOptionsBaseStyle, "{}").get(), nullptr,
+    EXPECT_EQ(StyleFromOptionValue(value(CommandOrOption::FrameBoxOptionsBaseStyle, "{}").get(), nullptr,
                                    notebook.style),
               notebook.style);
     SetNamedStyles(nullptr);

@@ -26,7 +26,7 @@ TEST(TypedColor, readsEverySpace)
     };
     for (ColorCase const& each : cases) {
         TypedColor color;
-        ASSERT_TRUE(ReadTypedColorFromFullForm(expr(each.written).get(), color)) << each.written;
+        ASSERT_TRUE(ReadTypedColor(expr(each.written).get(), color)) << each.written;
         const RGBColor rgb = TypedColorToRGBColor(color);
         EXPECT_NEAR(rgb.red, each.rgb.red, 4) << each.written;
         EXPECT_NEAR(rgb.green, each.rgb.green, 4) << each.written;
@@ -34,7 +34,7 @@ TEST(TypedColor, readsEverySpace)
     }
     TypedColor color;
     for (char const* refused : {"RGBColor[1, 2]", "RGBColor[a, b, c]", "Red", "{1, 0, 0}", "Glow[]", "1"})
-        EXPECT_FALSE(ReadTypedColorFromFullForm(expr(refused).get(), color)) << refused;
+        EXPECT_FALSE(ReadTypedColor(expr(refused).get(), color)) << refused;
     EXPECT_EQ(color, TypedColor());
 }
 
@@ -45,10 +45,9 @@ TEST(TypedColor, writesWhatItRead)
                                 "\"WindowText\"", "Directive[RGBColor[1, 0, 0], Glow[RGBColor[0, 1, 0]]]"}) {
         TypedColor color;
         bool hasOpacity = false;
-        ASSERT_TRUE(
-            ReadTypedColorFromFullForm(expr(written).get(), color, SurfaceForms::Allowed, &hasOpacity))
+        ASSERT_TRUE(ReadTypedColor(expr(written).get(), color, SurfaceForms::Allowed, &hasOpacity))
             << written;
-        EXPECT_EQ(text(TypedColorToFullForm(color)), written);
+        EXPECT_EQ(text(TypedColorToExpr(color)), written);
     }
 }
 

@@ -1,5 +1,5 @@
 // A real desktop without a screen, where this process keeps the clipboard for programs that end.
-#include "Platform/Exchange/MacDrag.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Platform/Waiting.h"
 
 #include <array>
@@ -95,10 +95,10 @@ private:
 // The program, in a process of its own.
 TEST(ClipboardManager, DISABLED_Program)
 {
-    MacQuorvelline& program = test::desktop();
-    MacDragItem item;
-    item.addFlavor(Flavor::Text, "copied");
-    PutSystemScrap({{std::move(item)}});
+    Application& program = test::desktop();
+    ExchangedItem item;
+    item.addFormat(ExchangeFormat::Text, "copied");
+    PutSystemClipboard({{std::move(item)}});
     QTimer::singleShot(0, [&] { program.quit(); });
     program.run();
 }

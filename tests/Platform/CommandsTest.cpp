@@ -6,20 +6,20 @@
 #include "Platform/Waiting.h"
 
 #include "Platform/Commands.h"
+#include "Platform/DesktopEvent.h"
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventTracker.h"
-#include "Platform/MacEvent.h"
-#include "Platform/MacView.h"
-#include "Platform/MacWindow.h"
 
 #include <gtest/gtest.h>
 #include <new>
 
 namespace {
 
-constexpr NRect Place{1600, 1600, 1600 + 200 * 16, 1600 + 100 * 16};
+constexpr Rect Place{1600, 1600, 1600 + 200 * 16, 1600 + 100 * 16};
 
 std::vector<std::string> steps;
-FERef<MacWindow> window;
+CountedRef<DesktopWindow> window;
 
 bool noteCommand(CommandCall& call)
 {
@@ -33,16 +33,16 @@ bool takeAllMemory(CommandCall&)
 }
 
 constexpr CommandHandler Handlers[] = {
-    {NMenuCommand::Clear, takeAllMemory},
-    {NMenuCommand::Copy, noteCommand},
-    {{NMenuCommand::MovePrevious, NMenuCommand::MoveNext}, noteCommand},
+    {CommandOrOption::Clear, takeAllMemory},
+    {CommandOrOption::Copy, noteCommand},
+    {{CommandOrOption::MovePrevious, CommandOrOption::MoveNext}, noteCommand},
 };
 
 class NotingTracker final : public EventTracker
 {
 public:
     using EventTracker::EventTracker;
-    bool trackCommand(MacWindow*, MenuCommandRecord const&) override
+    bool trackCommand(DesktopWindow*, CommandRecord const&) override
     {
         steps.push_back("track");
         if (closesWindow)
@@ -58,14 +58,14 @@ class NotingRules final : public CommandRules
 public:
     NotingRules() { SetCommandRules(this); }
     ~NotingRules() override { SetCommandRules(nullptr); }
-    MacWindow* documentWindow() const override { return ::window.get(); }
+    DesktopWindow* documentWindow() const override { return ::window.get(); }
     bool hasWhatItNeeds(CommandCall const& call) const override { return call.record.command != forbidden; }
     bool offerToEventFunctions(CommandCall const&) override
     {
         steps.push_back("event");
         return takes;
     }
-    NMenuCommand forbidden = NMenuCommand::None;
+    CommandOrOption forbidden = CommandOrOption::None;
     bool takes = false;
 };
 
@@ -75,7 +75,7 @@ protected:
     CommandsTest()
     {
         [[maybe_unused]] static const bool isAdded = (AddCommandHandlers(Handlers), true);
-        window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+        window = CountedRef<DesktopWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
         steps.clear();
     }
     ~CommandsTest() override
@@ -97,34 +97,34 @@ using Log = std::vector<std::string>;
 TEST_F(CommandsTest, GoFromTheRulesOverTrackersToTheirFunction)
 {
     track();
-    EXPECT_TRUE(DispatchMenuCommand({NMenuCommand::Copy}));
+    EXPECT_TRUE(RunUserCommand({CommandOrOption::Copy}));
     EXPECT_EQ((Log{"event", "track", "run Copy"}), steps);
 
     // Code asks neither the rules nor the event functions.
     steps.clear();
-    rules.forbidden = NMenuCommand::Copy;
-    EXPECT_FALSE(DispatchMenuCommand({NMenuCommand::Copy}));
-    EXPECT_TRUE(DoMenuCommand(window.get(), {NMenuCommand::Copy}));
+    rules.forbidden = CommandOrOption::Copy;
+    EXPECT_FALSE(RunUserCommand({CommandOrOption::Copy}));
+    EXPECT_TRUE(RunCommand(window.get(), {CommandOrOption::Copy}));
     EXPECT_EQ((Log{"track", "run Copy"}), steps);
 
     steps.clear();
     tracker->takes = true;
-    EXPECT_TRUE(DoMenuCommand(nullptr, {NMenuCommand::MoveNext}));
+    EXPECT_TRUE(RunCommand(nullptr, {CommandOrOption::MoveNext}));
     rules.takes = true;
-    EXPECT_TRUE(DispatchMenuCommand({NMenuCommand::MoveNext}));
+    EXPECT_TRUE(RunUserCommand({CommandOrOption::MoveNext}));
     EXPECT_EQ((Log{"track", "event"}), steps);
 
     tracker->takes = false;
-    EXPECT_FALSE(DoMenuCommand(window.get(), {NMenuCommand::None}));
-    EXPECT_TRUE(HasCommandHandler(NMenuCommand::MovePrevious));
-    EXPECT_FALSE(HasCommandHandler(NMenuCommand::Dump));
+    EXPECT_FALSE(RunCommand(window.get(), {CommandOrOption::None}));
+    EXPECT_TRUE(HasCommandHandler(CommandOrOption::MovePrevious));
+    EXPECT_FALSE(HasCommandHandler(CommandOrOption::Dump));
 }
 
 TEST_F(CommandsTest, StopWhenTheirWindowCloses)
 {
     track();
     tracker->closesWindow = true;
-    DispatchMenuCommand({NMenuCommand::Copy});
+    RunUserCommand({CommandOrOption::Copy});
     EXPECT_EQ((Log{"event", "track"}), steps);
 }
 
@@ -135,12 +135,12 @@ TEST_F(CommandsTest, TrackersEndThemselves)
     const LiveRef<EventTracker> late =
         StartTracker<EventTracker>(window.get(), nullptr, nullptr, TrackerPhase::After);
     track();
-    EXPECT_TRUE(DoMenuCommand(window.get(), {NMenuCommand::Copy}));
+    EXPECT_TRUE(RunCommand(window.get(), {CommandOrOption::Copy}));
     EXPECT_EQ((Log{"track", "run Copy"}), steps);
     EXPECT_FALSE(first);
     EXPECT_TRUE(late);
 
-    const MacEvent key(EventKind::KeyDown);
+    const DesktopEvent key(EventKind::KeyDown);
     EXPECT_TRUE(EventTrackerList::shared().trackKeyDown(window.get(), key, {}, TrackerPhase::After));
     EXPECT_FALSE(late);
     EXPECT_FALSE(EventTrackerList::shared().trackKeyDown(window.get(), key, {}, TrackerPhase::After));
@@ -150,6 +150,6 @@ TEST_F(CommandsTest, TrackersEndThemselves)
 TEST_F(CommandsTest, FailAloneWhereMemoryEnds)
 {
     ResetMessageCounts();
-    EXPECT_FALSE(DoMenuCommand(window.get(), {.command = NMenuCommand::Clear}));
+    EXPECT_FALSE(RunCommand(window.get(), {.command = CommandOrOption::Clear}));
     EXPECT_EQ(GetLastError().number, int(TextResource::outOfMemory));
 }

@@ -6,8 +6,8 @@
 #include "Options/EvaluationContext.h"
 #include "Platform/CoordinateTooltip.h"
 #include "Platform/Cursors.h"
-#include "Platform/MacView.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
 
 #include <gtest/gtest.h>
 #include <QTest>
@@ -15,24 +15,24 @@
 
 TEST(CursorTest, IsThatOfTheViewUnderTheMouse)
 {
-    const auto window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes,
-                                               NRect{1600, 1600, 4800, 3200});
-    const auto view = FERef<MacCustomView>::make(window.get(), window->contentBounds());
+    const auto window = CountedRef<DesktopWindow>::make(WindowClass::Document, StandardWindowAttributes,
+                                                        Rect{1600, 1600, 4800, 3200});
+    const auto view = CountedRef<DrawnView>::make(window.get(), window->contentBounds());
     window->setVisible(true);
     window->select();
     ASSERT_TRUE(runUntil([&] { return window->isActive(); }));
     const auto moveTo = [&](int x) { QTest::mouseMove(window->toolkitWidget()->windowHandle(), {x, 20}); };
     const auto shape = [&] { return view->widget()->cursor().shape(); };
     moveTo(20);
-    FESetCursor(MouseCursor::ResizeHorizontally);
+    SetMouseCursor(MouseCursor::ResizeHorizontally);
     EXPECT_EQ(Qt::SizeHorCursor, shape());
-    ObscureCursor();
+    HideCursorUntilMoved();
     EXPECT_EQ(Qt::BlankCursor, shape());
-    FESetCursor(MouseCursor::DrawLine);
+    SetMouseCursor(MouseCursor::DrawLine);
     EXPECT_EQ(Qt::BlankCursor, shape()) << "hidden until the mouse moves";
     moveTo(30);
     EXPECT_EQ(Qt::BitmapCursor, shape());
-    FESetCursor();
+    SetMouseCursor();
     EXPECT_EQ(Qt::ArrowCursor, shape());
 }
 

@@ -1,10 +1,10 @@
 #include "Platform/DesktopTheme.h"
 
 #include "Drawing/ControlInfo.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/WriteExpr.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Toolkit/DesktopStyle.h"
@@ -21,18 +21,17 @@
 TEST(DesktopTheme, TellsTheOptionsOfTheScreens)
 {
     FollowDesktopTheme();
-    EXPECT_EQ(GetCellStyleRect(GetGlobalCellStyle(), CellStyleCommand::ScreenRectangle),
-              (NRect{0, 0, 800 * 16, 800 * 16}));
-    EXPECT_FALSE(CellStyleSetsOption(GetGlobalCellStyle(), CellStyleCommand::ScreenRectangle));
-    ExprObject const* const screens =
-        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::ScreenInformation);
+    EXPECT_EQ(GetCellStyleRect(GetGlobalCellStyle(), StyleOption::ScreenRectangle),
+              (Rect{0, 0, 800 * 16, 800 * 16}));
+    EXPECT_FALSE(CellStyleSetsOption(GetGlobalCellStyle(), StyleOption::ScreenRectangle));
+    ExprObject const* const screens = GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::ScreenInformation);
     ASSERT_EQ(screens->length(), 1);
     EXPECT_EQ(ExprToString(screens->part(1, 2)), "FullScreenArea->{{0, 800}, {0, 800}}");
 }
 
 TEST(DesktopTheme, KnowsFontsAndDelays)
 {
-    EXPECT_GT(FEGetSystemTooltipDelay(), 0.1);
+    EXPECT_GT(GetTooltipDelay(), 0.1);
 }
 
 TEST(DesktopTheme, WhatCannotBeChosenIsSeenOnBlack)
@@ -119,8 +118,9 @@ TEST(DesktopTheme, ControlsAreDrawnAgainWithTheSamePalettes)
     std::set<qint64> palettes;
     static_cast<QProxyStyle*>(QApplication::style())->setBaseStyle(new PaletteRecorder(palettes));
 
-    const FERef<NBitmap> bitmap = NBitmap::create(120, 60, false);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(120, 60, false);
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
     const auto drawAll = [&] {
         const auto draw = [&](auto info) {
             info.bounds = {0, 0, 100 * FixCoordsPerPoint, 30 * FixCoordsPerPoint};

@@ -3,18 +3,18 @@
 
 #include "Drawing/Screens.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/Ticks.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
+#include "Platform/Dialogs/ChooserDialog.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/Dialogs/DialogBuilder.h"
 #include "Platform/Dialogs/DialogTable.h"
 #include "Platform/Dialogs/EducationalDialog.h"
 #include "Platform/Dialogs/ErrorsDialog.h"
-#include "Platform/Dialogs/MacAlert.h"
-#include "Platform/Dialogs/MacNavDialog.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/Printing/PrintJob.h"
@@ -50,27 +50,27 @@
 
 namespace {
 
-class TagDialog final : public NoteDialog
+class TagDialog final : public ItemDialog
 {
 public:
-    explicit TagDialog(std::string name) : NoteDialog(DialogID::CellTags), name(std::move(name)) {}
+    explicit TagDialog(std::string name) : ItemDialog(DialogID::CellTags), name(std::move(name)) {}
 
     std::string name;
     std::vector<int> used;
     bool staysOpen = false;
-    NString complaint;
+    String complaint;
 
 protected:
-    void copyFunction(NoteDialog& other) override { name = static_cast<TagDialog&>(other).name; }
-    bool initFunction(bool, bool created) override
+    void takeOverFromNew(ItemDialog& other) override { name = static_cast<TagDialog&>(other).name; }
+    bool fillItems(bool, bool created) override
     {
         if (created)
             item(CellTagsItem::TagsOfCells)
-                .setItems(std::vector<ControlItem>{{NString(u"Lemma (short)"), NString(u"Lemma")},
-                                                   {NString(u"b")}});
+                .setItems(
+                    std::vector<ControlItem>{{String(u"Lemma (short)"), String(u"Lemma")}, {String(u"b")}});
         return name != "refused";
     }
-    bool itemsFunction(int item, bool) override
+    bool itemUsed(int item, bool) override
     {
         used.push_back(item);
         tellDialogAtWork(complaint);
@@ -78,21 +78,21 @@ protected:
     }
 };
 
-FERef<TagDialog> open(std::string name, NoteDialog::Request const& request = {})
+CountedRef<TagDialog> open(std::string name, ItemDialog::Request const& request = {})
 {
     test::loadFonts();
-    const auto dialog = FERef<TagDialog>::make(std::move(name));
-    NoteDialog::create(dialog, request);
+    const auto dialog = CountedRef<TagDialog>::make(std::move(name));
+    ItemDialog::create(dialog, request);
     runUntil([&] { return dialog->isActive(); }, std::chrono::milliseconds(500));
     return dialog;
 }
 
-QWidget* controlOf(NoteDialog& dialog, int item)
+QWidget* controlOf(ItemDialog& dialog, int item)
 {
     return dialog.item(item).controlWidget();
 }
 
-void click(NoteDialog& dialog, int item)
+void click(ItemDialog& dialog, int item)
 {
     QTest::mouseClick(controlOf(dialog, item), Qt::LeftButton);
 }
@@ -139,7 +139,7 @@ TEST(DialogTest, ItemsAnswerToKeysAndClicks)
 
     dialog->staysOpen = true;
     QTest::keyClick(window, Qt::Key_Escape);
-    EXPECT_EQ(int(NoteDialog::CancelItem), dialog->used.back());
+    EXPECT_EQ(int(ItemDialog::CancelItem), dialog->used.back());
     EXPECT_TRUE(dialog->isVisible());
     dialog->staysOpen = false;
     window->close();
@@ -150,10 +150,10 @@ TEST(DialogTest, ItemsAnswerToKeysAndClicks)
 TEST(DialogTest, WhatIsTypedReachesTheFieldAfterAClickOnAText)
 {
     test::loadFonts();
-    const auto dialog = FERef<NoteDialog>::make(DialogID::KernelInput);
-    NoteDialog::create(dialog, {});
+    const auto dialog = CountedRef<ItemDialog>::make(DialogID::KernelInput);
+    ItemDialog::create(dialog, {});
     ASSERT_TRUE(runUntil([&] { return dialog->isActive(); }, std::chrono::milliseconds(500)));
-    MacControl& question = dialog->item(KernelInputItem::Question);
+    DesktopControl& question = dialog->item(KernelInputItem::Question);
     question.setText(u"How many?");
     dialog->setFocus(&dialog->item(KernelInputItem::Answer));
     dialog->setFocus(&question);
@@ -191,7 +191,7 @@ TEST(DialogTest, TakesNoClickBeforeAnybodyHasSeenIt)
 TEST(DialogTest, ReturnTakesWhatIsTypedWhileProposalsShow)
 {
     const auto dialog = open("first");
-    dialog->item(CellTagsItem::Tags).setItems(std::vector<ControlItem>{{NString(u"Lemma")}});
+    dialog->item(CellTagsItem::Tags).setItems(std::vector<ControlItem>{{String(u"Lemma")}});
     dialog->setFocus(&dialog->item(CellTagsItem::Tags));
     const auto press = [&](Qt::Key key) {
         QWidget* const proposals = QApplication::activePopupWidget();
@@ -215,7 +215,7 @@ TEST(DialogTest, ReturnTakesWhatIsTypedWhileProposalsShow)
 TEST(DialogTest, WordsOfOthersAreNoLinearSyntax)
 {
     const auto dialog = open("pasted");
-    MacControl& field = dialog->item(CellTagsItem::Tags);
+    DesktopControl& field = dialog->item(CellTagsItem::Tags);
     qobject_cast<QLineEdit*>(controlOf(*dialog, CellTagsItem::Tags))
         ->setText(QStringLiteral("a\uF7C1\uF7C9"));
     EXPECT_EQ(u"a\\!\\(", field.text().view());
@@ -231,15 +231,15 @@ TEST(DialogTest, OneForEachOwnerComesForwardAgain)
     EXPECT_FALSE(second->isVisible());
 
     const auto another = open("another", {.alwaysNew = true});
-    const NRect a = first->globalContentBounds(), b = another->globalContentBounds();
-    EXPECT_EQ((NPoint{320, 320}), (NPoint{b.left - a.left, b.top - a.top}));
+    const Rect a = first->globalContentBounds(), b = another->globalContentBounds();
+    EXPECT_EQ((Point{320, 320}), (Point{b.left - a.left, b.top - a.top}));
 
-    EXPECT_EQ(nullptr, NoteDialog::create(FERef<TagDialog>::make("refused"), {.instanceKey = 7}));
+    EXPECT_EQ(nullptr, ItemDialog::create(CountedRef<TagDialog>::make("refused"), {.instanceKey = 7}));
     EXPECT_EQ(nullptr, FindDialogWindow(DialogID::CellTags, nullptr, 7));
 
     // An owner that closes takes its dialogs along.
-    auto owner =
-        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 1600, 1600});
+    auto owner = CountedRef<DesktopWindow>::make(WindowClass::Document, StandardWindowAttributes,
+                                                 Rect{0, 0, 1600, 1600});
     owner->setTitle(u"Untitled-1");
     const auto owned = open("owned", {.owner = owner.get()});
     EXPECT_EQ(u"Add or Remove Cell Tags: Untitled-1", owned->getTitle().view());
@@ -252,22 +252,22 @@ TEST(DialogTest, OneForEachOwnerComesForwardAgain)
 
 TEST(DialogTest, StaysOnTheScreenWithItsButtons)
 {
-    const auto isWithinScreen = [](NoteDialog& dialog) {
-        const NRect screen = GetScreenBoundsForWindow(&dialog), content = dialog.globalContentBounds();
+    const auto isWithinScreen = [](ItemDialog& dialog) {
+        const Rect screen = GetScreenBoundsForWindow(&dialog), content = dialog.globalContentBounds();
         return content.left >= screen.left && content.top >= screen.top && content.right <= screen.right &&
                content.bottom <= screen.bottom;
     };
     // It was left so high on another screen.
-    constexpr auto size = CellStyleCommand::OptionInspectorSettingsWindowSize;
-    sCellStyle* const before = GetGlobalCellStyle();
+    constexpr auto size = StyleOption::OptionInspectorSettingsWindowSize;
+    CellStyle* const before = GetGlobalCellStyle();
     ApplyGlobalOptionChanges(SetCellStylePoint(before, size, {4'800, 32'000}));
     const auto dialog = open("high", {.geometry = {.size = size}});
     EXPECT_TRUE(isWithinScreen(*dialog));
 
-    const NRect screen = GetScreenBoundsForWindow(dialog.get());
+    const Rect screen = GetScreenBoundsForWindow(dialog.get());
     dialog->sizeTo(4'800, 4'800);
     dialog->moveTo({screen.left, screen.bottom - dialog->contentBounds().height()});
-    dialog->complaint = NString(u"A name is wanted.");
+    dialog->complaint = String(u"A name is wanted.");
     dialog->staysOpen = true;
     click(*dialog, CellTagsItem::Add);
     EXPECT_TRUE(controlOf(*dialog, MessageLine)->isVisible());
@@ -278,21 +278,21 @@ TEST(DialogTest, StaysOnTheScreenWithItsButtons)
 
 TEST(DialogTest, LeavesLettersOfMenusToThese)
 {
-    class Question final : public NoteDialog
+    class Question final : public ItemDialog
     {
     public:
-        Question() : NoteDialog(DialogID::TrustedPath) {}
+        Question() : ItemDialog(DialogID::TrustedPath) {}
 
     private:
-        bool initFunction(bool, bool) override
+        bool fillItems(bool, bool) override
         {
             item(TrustedPathItem::Enable).setWithoutAltLetter();
             return true;
         }
     };
     test::loadFonts();
-    const auto question = FERef<Question>::make();
-    ASSERT_TRUE(NoteDialog::create(question, {}));
+    const auto question = CountedRef<Question>::make();
+    ASSERT_TRUE(ItemDialog::create(question, {}));
     for (const int item : {TrustedPathItem::Disable, TrustedPathItem::Enable}) {
         auto const* const button = qobject_cast<QAbstractButton*>(question->item(item).controlWidget());
         EXPECT_EQ(button->shortcut().isEmpty(), item == TrustedPathItem::Enable);
@@ -306,8 +306,8 @@ TEST(DialogTest, EveryItemHasALabelAndALetterOfItsOwn)
     test::loadFonts();
     for (DialogRow const& row : DialogRows) {
         SCOPED_TRACE(row.title);
-        const auto dialog = FERef<NoteDialog>::make(row.id);
-        ASSERT_TRUE(NoteDialog::create(dialog, {}));
+        const auto dialog = CountedRef<ItemDialog>::make(row.id);
+        ASSERT_TRUE(ItemDialog::create(dialog, {}));
         std::set<QChar> letters;
         for (QWidget* const widget : dialog->toolkitWidget()->findChildren<QWidget*>()) {
             auto* const label = qobject_cast<QLabel*>(widget);
@@ -319,7 +319,7 @@ TEST(DialogTest, EveryItemHasALabelAndALetterOfItsOwn)
             const bool isTaken = mark >= 0 && !letters.insert(text[mark + 1].toLower()).second;
             EXPECT_FALSE(isTaken) << text.toStdString();
         }
-        const NRect place = dialog->globalContentBounds();
+        const Rect place = dialog->globalContentBounds();
         EXPECT_LT(place.width(), 700 * 16);
         EXPECT_LT(place.height(), 560 * 16);
         dialog->close();
@@ -329,7 +329,7 @@ TEST(DialogTest, EveryItemHasALabelAndALetterOfItsOwn)
 namespace {
 
 // As the program fills them.
-void fill(NoteDialog& dialog)
+void fill(ItemDialog& dialog)
 {
     for (DialogItemRow const& row : FindDialogRow(dialog.dialogID())->items) {
         const bool isEmpty = row.kind == DialogItemKind::Value || !*row.text;
@@ -340,7 +340,7 @@ void fill(NoteDialog& dialog)
             dialog.item(row.item).setText(u"Some words about it");
         else if (row.kind == DialogItemKind::PopUp || row.kind == DialogItemKind::List)
             dialog.item(row.item).setItems(std::vector<ControlItem>{
-                {NString(u"One")}, {NString(u"/home/somebody/Documents/Notebooks/A long name for it.nb")}});
+                {String(u"One")}, {String(u"/home/somebody/Documents/Notebooks/A long name for it.nb")}});
     }
     if (dialog.dialogID() == DialogID::OptionInspector) // options show as rows or as text
         dialog.setItemVisible(OptionInspectorItem::Text, false);
@@ -396,9 +396,9 @@ TEST(DialogTest, ShowsAllOfItHoweverLargeTheLettersAre)
         QApplication::setFont(font);
         for (DialogRow const& row : DialogRows) {
             SCOPED_TRACE(std::string(row.title) + " in letters of " + std::to_string(size) + " points");
-            const auto dialog = FERef<NoteDialog>::make(row.id);
+            const auto dialog = CountedRef<ItemDialog>::make(row.id);
             fill(*dialog);
-            ASSERT_TRUE(NoteDialog::create(dialog, {}));
+            ASSERT_TRUE(ItemDialog::create(dialog, {}));
             QWidget& window = *dialog->toolkitWidget();
             EXPECT_EQ(test::faultsOfLook(window), "");
             EXPECT_EQ(leapsOfTab(window), "");
@@ -424,7 +424,7 @@ TEST(DialogTest, ModalOnesReturnTheAnswer)
     whenModal([](QWidget& modal) { QTest::keyClick(&modal, Qt::Key_Return); });
     EXPECT_TRUE(EducationalDialog(DialogID::BreakTemplate));
 
-    constexpr auto option = CellStyleCommand::MessageOptionsIgnoreTagBoxDeletionWarning;
+    constexpr auto option = StyleOption::MessageOptionsIgnoreTagBoxDeletionWarning;
     ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), option, true));
     bool shown = false;
     whenModal([](QWidget& modal) { QTest::keyClick(&modal, Qt::Key_Escape); });
@@ -440,20 +440,20 @@ TEST(DialogTest, ModalOnesReturnTheAnswer)
 TEST(AlertTest, AnswersWithItsButtons)
 {
     test::loadFonts();
-    const MacAlert alert{.message = NString(u"Save <b>changes</b>?"),
-                         .defaultButton = NoteDialogButton::Save,
-                         .cancelButton = NoteDialogButton::Cancel,
-                         .otherButton = NoteDialogButton::DiscardChanges};
+    const DesktopAlert alert{.message = String(u"Save <b>changes</b>?"),
+                             .defaultButton = AlertButton::Save,
+                             .cancelButton = AlertButton::Cancel,
+                             .otherButton = AlertButton::DiscardChanges};
     whenModal([](QWidget& modal) {
         EXPECT_EQ(Qt::PlainText, static_cast<QMessageBox&>(modal).textFormat());
         QTest::keyClick(&modal, Qt::Key_Return);
     });
-    EXPECT_EQ(NoteDialogButton::Save, alert.run());
+    EXPECT_EQ(AlertButton::Save, alert.run());
     whenModal([](QWidget& modal) {
-        EXPECT_FALSE(DispatchMenuCommand({NMenuCommand::Copy})) << "no command runs behind a question";
+        EXPECT_FALSE(RunUserCommand({CommandOrOption::Copy})) << "no command runs behind a question";
         QTest::keyClick(&modal, Qt::Key_Escape);
     });
-    EXPECT_EQ(NoteDialogButton::Cancel, alert.run());
+    EXPECT_EQ(AlertButton::Cancel, alert.run());
 
     whenModal([](QWidget& modal) {
         for (const char key : std::string_view("did and discs")) // somebody types on
@@ -465,11 +465,11 @@ TEST(AlertTest, AnswersWithItsButtons)
         QTest::keyClick(modal.focusWidget(), Qt::Key_Tab);
         QTest::keyClick(modal.focusWidget(), Qt::Key_Space);
     });
-    EXPECT_EQ(NoteDialogButton::DiscardChanges, alert.run());
+    EXPECT_EQ(AlertButton::DiscardChanges, alert.run());
 
     // Nobody is there: nothing may wait, and nothing may be lost.
     NoDialogMode = true;
-    EXPECT_EQ(NoteDialogButton::Cancel, alert.run());
+    EXPECT_EQ(AlertButton::Cancel, alert.run());
     EXPECT_TRUE(EducationalDialog(DialogID::ExplainBeep));
     NoDialogMode = false;
 }
@@ -477,14 +477,14 @@ TEST(AlertTest, AnswersWithItsButtons)
 TEST(AlertTest, BlocksItsDocumentAndEarlierDialogs)
 {
     test::loadFonts();
-    std::vector<FERef<MacWindow>> documents;
+    std::vector<CountedRef<DesktopWindow>> documents;
     for (int i = 0; i < 2; ++i) {
-        documents.push_back(
-            FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 3200}));
+        documents.push_back(CountedRef<DesktopWindow>::make(WindowClass::Document, StandardWindowAttributes,
+                                                            Rect{0, 0, 3200, 3200}));
         documents.back()->setVisible(true);
     }
     const auto ask = [&](std::size_t document) {
-        MacAlert{.message = NString(u"?"), .parent = documents[document].get()}.run();
+        DesktopAlert{.message = String(u"?"), .parent = documents[document].get()}.run();
     };
     whenModal([&](QWidget& first) {
         EXPECT_EQ(Qt::WindowModal, first.windowModality());
@@ -504,15 +504,15 @@ TEST(AlertTest, BlocksItsDocumentAndEarlierDialogs)
 TEST(AlertTest, WarningsCanBeTurnedOff)
 {
     test::loadFonts();
-    constexpr auto option = CellStyleCommand::MessageOptionsTeXPasteWarning;
+    constexpr auto option = StyleOption::MessageOptionsTeXPasteWarning;
     ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), option, true));
     whenModal([](QWidget& modal) {
         for (QAbstractButton* const button : static_cast<QMessageBox&>(modal).buttons())
-            if (button->property("answer") == int(NoteDialogButton::DontShowAgain))
+            if (button->property("answer") == int(AlertButton::DontShowAgain))
                 return button->click();
     });
-    EXPECT_EQ(NoteDialogButton::DontShowAgain, AskWarning({option}, u"Sure?", {}));
-    EXPECT_EQ(NoteDialogButton::YesByDefault, AskWarning({option}, u"Sure?", {}));
+    EXPECT_EQ(AlertButton::DontShowAgain, AskWarning({option}, u"Sure?", {}));
+    EXPECT_EQ(AlertButton::YesByDefault, AskWarning({option}, u"Sure?", {}));
 }
 
 TEST(ProgressTest, ShowsOnlyWhatTakesLong)
@@ -524,7 +524,7 @@ TEST(ProgressTest, ShowsOnlyWhatTakesLong)
     runFor(700);
     const std::uint32_t start = TickCount();
     progress.show(1, 4);
-    const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
+    const ItemDialog* const dialog = FindDialogWindow(DialogID::Progress);
     ASSERT_TRUE(dialog);
     EXPECT_EQ(25, dialog->item(ProgressItem::Done).value());
     EXPECT_EQ(u"Working…", dialog->item(ProgressItem::Message).text().view());
@@ -547,7 +547,7 @@ TEST(ProgressTest, ComesWithinALongStepUnlessItIsNeverToBeSeen)
         EXPECT_EQ(nullptr, FindDialogWindow(DialogID::Progress));
         runFor(700);
         step.show(2, 4);
-        const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
+        const ItemDialog* const dialog = FindDialogWindow(DialogID::Progress);
         ASSERT_EQ(delay == ProgressDelay::Short, dialog != nullptr);
         if (dialog) {
             EXPECT_EQ(u"Working…", dialog->item(ProgressItem::Message).text().view());
@@ -561,7 +561,7 @@ TEST(ProgressTest, ComesAheadOfWorkThatShowsNothing)
     test::loadFonts();
     ProgressScope progress(u"Working…", ProgressDelay::Short, true);
     progress.showAhead();
-    const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
+    const ItemDialog* const dialog = FindDialogWindow(DialogID::Progress);
     ASSERT_TRUE(dialog);
     EXPECT_TRUE(dialog->toolkitWidget()->windowHandle()->isExposed());
     EXPECT_FALSE(dialog->item(ProgressItem::Stop).controlWidget()->isVisible());
@@ -594,11 +594,11 @@ TEST(ProgressTest, LeavesTheKeyboardToWhoeverTypes)
         ProgressScope progress(u"Working…", ProgressDelay::Short, true);
         runFor(700);
         progress.show(0, 0);
-        const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
+        const ItemDialog* const dialog = FindDialogWindow(DialogID::Progress);
         ASSERT_TRUE(dialog);
         EXPECT_EQ(QApplication::activeWindow(), &field);
         runFor(700); // the user sees it
-        EXPECT_FALSE(CommandPeriodPending());
+        EXPECT_FALSE(IsInterruptPending());
         // Some desktops give keys to each new window.
         QWindow* const window = dialog->toolkitWidget()->windowHandle();
         QWidget const* const stop = dialog->item(ProgressItem::Stop).controlWidget();
@@ -607,7 +607,7 @@ TEST(ProgressTest, LeavesTheKeyboardToWhoeverTypes)
             QTest::keyClick(window, Qt::Key_B);
             QTest::mouseClick(window, Qt::LeftButton, {}, stop->mapTo(stop->window(), stop->rect().center()));
         });
-        EXPECT_TRUE(CommandPeriodPending());
+        EXPECT_TRUE(IsInterruptPending());
     }
     runFor(50);
     EXPECT_EQ(field.text(), QStringLiteral("ab"));
@@ -620,13 +620,13 @@ TEST(ProgressTest, TakesKeysItselfBeforeThereIsAnyOtherWindow)
     ProgressScope progress(u"Working…", ProgressDelay::Short, true);
     runFor(700);
     progress.show(0, 0);
-    const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
+    const ItemDialog* const dialog = FindDialogWindow(DialogID::Progress);
     ASSERT_TRUE(dialog);
     ASSERT_TRUE(QTest::qWaitForWindowActive(dialog->toolkitWidget()));
-    EXPECT_FALSE(CommandPeriodPending());
+    EXPECT_FALSE(IsInterruptPending());
     QTimer::singleShot(0, dialog->toolkitWidget(),
                        [&] { QTest::keyClick(dialog->toolkitWidget()->windowHandle(), Qt::Key_Return); });
-    EXPECT_TRUE(CommandPeriodPending());
+    EXPECT_TRUE(IsInterruptPending());
 }
 
 TEST(ProgressTest, TakesTheKeyThatItsWindowNamesOrThatHasStoppedIt)
@@ -656,7 +656,7 @@ TEST(ProgressTest, TakesTheKeyThatItsWindowNamesOrThatHasStoppedIt)
                 QTest::keyClick(field.windowHandle(), Qt::Key_Period, Qt::ControlModifier);
                 QTest::keyClick(field.windowHandle(), Qt::Key_A);
             });
-            EXPECT_TRUE(CommandPeriodPending());
+            EXPECT_TRUE(IsInterruptPending());
             if (isStopped)
                 EXPECT_TRUE(IsUserInterrupting());
         }
@@ -673,8 +673,8 @@ TEST(ErrorsDialogTest, ShowsTheWaitingReportAndFollowsTheNextOnes)
     ReportError(kUntranslatedMessage,
                 "First \\[Alpha] of some words that need more than one line of the dialog, "
                 "and are all to be seen at once, without a bar at any side.");
-    ErrorsDialogRun(false);
-    const NoteDialog* const dialog = FindDialogWindow(DialogID::Errors);
+    OpenErrorsDialog(false);
+    const ItemDialog* const dialog = FindDialogWindow(DialogID::Errors);
     ASSERT_TRUE(dialog);
     runFor(50);
     for (QScrollBar const* const bar : dialog->toolkitWidget()->findChildren<QScrollBar*>())
@@ -708,8 +708,8 @@ TEST(ErrorsDialogTest, ShowsAButtonForReturnOnlyWhileItGetsTheKeys)
     field.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&field));
     ReportError(kUntranslatedMessage, "Words");
-    ErrorsDialogRun(false);
-    const NoteDialog* const dialog = FindDialogWindow(DialogID::Errors);
+    OpenErrorsDialog(false);
+    const ItemDialog* const dialog = FindDialogWindow(DialogID::Errors);
     ASSERT_TRUE(dialog);
     auto const* const button = qobject_cast<QPushButton*>(dialog->item(ErrorsItem::OK).controlWidget());
     runFor(50);
@@ -728,8 +728,8 @@ TEST(ErrorsDialogTest, ShowsAButtonForReturnOnlyWhileItGetsTheKeys)
 TEST(FileDialogTest, GivesNamesTheSuffixOfTheirFormat)
 {
     test::loadFonts();
-    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "unused"};
-    dialog.formats = {{NString(u"Text"), {"*.txt"}, "txt"}, {NString(u"Notebook (all)"), {"*.nb"}, "nb"}};
+    ChooserDialog dialog{.purpose = ChooserDialog::Save, .folder = "/tmp", .name = "unused"};
+    dialog.formats = {{String(u"Text"), {"*.txt"}, "txt"}, {String(u"Notebook (all)"), {"*.nb"}, "nb"}};
     dialog.format = 1;
     whenModal([](QWidget& modal) { static_cast<QDialog&>(modal).accept(); });
     ASSERT_TRUE(dialog.run());
@@ -738,8 +738,8 @@ TEST(FileDialogTest, GivesNamesTheSuffixOfTheirFormat)
     whenModal([](QWidget& modal) { QTest::keyClick(&modal, Qt::Key_Escape); });
     EXPECT_FALSE(dialog.run());
     for (auto const& [typed, saved] : {std::pair("index.nb", "index.nbl"), {"Dr. N", "Dr. N.nbl"}}) {
-        MacNavDialog published{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "unused"};
-        published.formats = {{NString(u"Notebook"), {"*.nbl"}, "nbl"}};
+        ChooserDialog published{.purpose = ChooserDialog::Save, .folder = "/tmp", .name = "unused"};
+        published.formats = {{String(u"Notebook"), {"*.nbl"}, "nbl"}};
         whenModal([name = QString(typed)](QWidget& modal) {
             modal.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setText(name);
             static_cast<QDialog&>(modal).accept();
@@ -754,7 +754,7 @@ TEST(FileDialogTest, GoesOnceNobodyWaitsForItsAnswer)
     test::loadFonts();
     int looks = 0;
     const AwaitedScope awaited([&] { return ++looks < 2; });
-    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "unused"};
+    ChooserDialog dialog{.purpose = ChooserDialog::Save, .folder = "/tmp", .name = "unused"};
     EXPECT_FALSE(dialog.run());
     RGBColor color{};
     EXPECT_FALSE(PickColorWithDialog(color));
@@ -764,7 +764,7 @@ TEST(FileDialogTest, GoesOnceNobodyWaitsForItsAnswer)
 TEST(FileDialogTest, KeepsWhatIsTypedWhileADiskIsSilent)
 {
     test::loadFonts();
-    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "unused"};
+    ChooserDialog dialog{.purpose = ChooserDialog::Save, .folder = "/tmp", .name = "unused"};
     const auto typeAndAccept = [](QWidget& modal) {
         auto* const field = modal.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
         field->end(false);
@@ -800,7 +800,7 @@ TEST(FileDialogTest, BeginsWhereTheLastOneWasWithoutTheToolkit)
     };
     for (char const* const folder : {"/tmp", ""}) {
         whenModal(leave);
-        EXPECT_FALSE(MacNavDialog{.folder = folder}.run());
+        EXPECT_FALSE(ChooserDialog{.folder = folder}.run());
         EXPECT_EQ(QDir::currentPath(), QFileDialog().directory().path());
     }
 }
@@ -809,7 +809,7 @@ TEST(FileDialogTest, SavesUnderTheNameThatWasTyped)
 {
     test::loadFonts();
     const test::TemporaryDirectory folder;
-    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = folder.path(), .name = "unused"};
+    ChooserDialog dialog{.purpose = ChooserDialog::Save, .folder = folder.path(), .name = "unused"};
     const auto typeName = [](QWidget& modal) {
         modal.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))
             ->setText(QStringLiteral("my \"last\" plan"));
@@ -837,8 +837,8 @@ TEST(FileDialogTest, OpensTheFileWhoseWholePathIsTyped)
     test::loadFonts();
     const test::TemporaryDirectory folder;
     const std::string plan = folder.write("plan.nb", "");
-    for (const MacNavDialog::Purpose purpose : {MacNavDialog::Open, MacNavDialog::OpenSeveral}) {
-        MacNavDialog dialog{.purpose = purpose, .folder = folder.path()};
+    for (const ChooserDialog::Purpose purpose : {ChooserDialog::Open, ChooserDialog::OpenSeveral}) {
+        ChooserDialog dialog{.purpose = purpose, .folder = folder.path()};
         whenModal([&](QWidget& modal) {
             auto* const field = modal.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
             ASSERT_TRUE(QTest::qWaitForWindowActive(&modal));
@@ -874,7 +874,7 @@ TEST(FileDialogTest, BeginsElsewhereWhileTheHomeFolderIsSilent)
     });
     {
         const test::SilentDisk silent;
-        EXPECT_FALSE(MacNavDialog{.folder = home.toStdString()}.run());
+        EXPECT_FALSE(ChooserDialog{.folder = home.toStdString()}.run());
     }
     EXPECT_EQ(QDir::homePath(), home);
     EXPECT_TRUE(QTest::qWaitFor([&] { return QDir::currentPath() == workingFolder; }));
@@ -896,7 +896,7 @@ TEST(FileDialogTest, ShowsNamesInTheOrderOfTheirLetters)
         }
         QTest::keyClick(&modal, Qt::Key_Escape);
     });
-    EXPECT_FALSE(MacNavDialog{.folder = "/tmp"}.run());
+    EXPECT_FALSE(ChooserDialog{.folder = "/tmp"}.run());
 }
 
 TEST(PrintDialogTest, LooksAtNoSilentDisk)
@@ -948,7 +948,7 @@ TEST(PrintDialogTest, ProposesTheMarginsOfTheDocumentUntilOthersAreChosen)
 {
     test::loadFonts();
     constexpr FixCoord inch = 72 * FixCoordsPerPoint;
-    constexpr NRect margins = {inch, inch, inch, inch};
+    constexpr Rect margins = {inch, inch, inch, inch};
     PrintJob job(
         {.title = "x", .paper = {0, 0, PointsToFixCoord(595), PointsToFixCoord(842)}, .margins = margins});
     whenModal([](QWidget& modal) {
@@ -973,7 +973,7 @@ TEST(FileDialogTest, GivesTheKeyboardBackToTheWindowBelow)
     below.show();
     below.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&below));
-    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = testing::TempDir(), .name = "unused"};
+    ChooserDialog dialog{.purpose = ChooserDialog::Save, .folder = testing::TempDir(), .name = "unused"};
     whenModal([](QWidget& modal) { static_cast<QDialog&>(modal).accept(); });
     ASSERT_TRUE(dialog.run());
     runFor(50);

@@ -1,10 +1,10 @@
 // What goes over the clipboard and by the mouse, in its flavours.
 #include "Platform/Waiting.h"
 
-#include "Platform/Exchange/MacDrag.h"
-#include "Platform/MacEvent.h"
-#include "Platform/MacView.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopEvent.h"
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Platform/UserInterrupt.h"
 
 #include <gtest/gtest.h>
@@ -19,27 +19,27 @@
 TEST(DragTest, TheClipboardKeepsItsPromisesWhenAsked)
 {
     int promises = 0;
-    MacDragItem item;
-    item.addFlavor(Flavor::Text, "a\nβ");
-    item.addFlavor(Flavor::PDF);
-    PutSystemScrap({{item}, [&](Flavor) {
-                        ++promises;
-                        return std::optional<std::string>("%PDF");
-                    }});
-    EXPECT_TRUE(GetSystemScrap().has(Flavor::PDF));
-    EXPECT_FALSE(GetSystemScrap().has(Flavor::MathML));
+    ExchangedItem item;
+    item.addFormat(ExchangeFormat::Text, "a\nβ");
+    item.addFormat(ExchangeFormat::PDF);
+    PutSystemClipboard({{item}, [&](ExchangeFormat) {
+                            ++promises;
+                            return std::optional<std::string>("%PDF");
+                        }});
+    EXPECT_TRUE(GetSystemClipboard().has(ExchangeFormat::PDF));
+    EXPECT_FALSE(GetSystemClipboard().has(ExchangeFormat::MathML));
     EXPECT_EQ(0, promises);
-    EXPECT_EQ("%PDF", GetSystemScrap().data(Flavor::PDF));
-    EXPECT_EQ("a\nβ", GetSystemScrap().data(Flavor::Text));
-    CallInScrapPromises();
-    EXPECT_EQ("%PDF", GetSystemScrap().data(Flavor::PDF));
+    EXPECT_EQ("%PDF", GetSystemClipboard().data(ExchangeFormat::PDF));
+    EXPECT_EQ("a\nβ", GetSystemClipboard().data(ExchangeFormat::Text));
+    RenderPromisedData();
+    EXPECT_EQ("%PDF", GetSystemClipboard().data(ExchangeFormat::PDF));
     EXPECT_EQ(1, promises) << "what was made once is kept";
 
     // Another program's.
     QGuiApplication::clipboard()->setText(QStringLiteral("x\r\ny"));
-    EXPECT_EQ("x\ny", GetSystemScrap().data(Flavor::Text));
-    PutSystemScrap({});
-    EXPECT_FALSE(GetSystemScrap().has(Flavor::Text));
+    EXPECT_EQ("x\ny", GetSystemClipboard().data(ExchangeFormat::Text));
+    PutSystemClipboard({});
+    EXPECT_FALSE(GetSystemClipboard().has(ExchangeFormat::Text));
 }
 
 // It may take long, and other programs don't wait.
@@ -56,7 +56,7 @@ TEST(DragTest, KeepsTheExponentsOfPages)
         QMimeData data;
         data.setText(QString::fromUtf8(text));
         data.setHtml(QString::fromUtf8(html));
-        EXPECT_EQ(OfferedData(&data).data(Flavor::Text), expected);
+        EXPECT_EQ(OfferedData(&data).data(ExchangeFormat::Text), expected);
     }
 }
 
@@ -64,58 +64,60 @@ TEST(DragTest, WhileAPromiseIsKeptOthersMayAskAndCopy)
 {
     for (const bool isCopiedOver : {false, true}) {
         int promises = 0;
-        MacDragItem item;
-        item.addFlavor(Flavor::RichText);
-        item.addFlavor(Flavor::Text);
-        PutSystemScrap({{item}, [&](Flavor flavor) -> std::optional<std::string> {
-                            ++promises;
-                            if (flavor == Flavor::Text)
-                                return "text";
-                            EXPECT_EQ("", GetSystemScrap().data(Flavor::RichText));
-                            EXPECT_EQ("text", GetSystemScrap().data(Flavor::Text));
-                            if (isCopiedOver)
-                                QGuiApplication::clipboard()->setText(QStringLiteral("other"));
-                            return "{\\rtf1}";
-                        }});
+        ExchangedItem item;
+        item.addFormat(ExchangeFormat::RichText);
+        item.addFormat(ExchangeFormat::Text);
+        PutSystemClipboard({{item}, [&](ExchangeFormat flavor) -> std::optional<std::string> {
+                                ++promises;
+                                if (flavor == ExchangeFormat::Text)
+                                    return "text";
+                                EXPECT_EQ("", GetSystemClipboard().data(ExchangeFormat::RichText));
+                                EXPECT_EQ("text", GetSystemClipboard().data(ExchangeFormat::Text));
+                                if (isCopiedOver)
+                                    QGuiApplication::clipboard()->setText(QStringLiteral("other"));
+                                return "{\\rtf1}";
+                            }});
         if (isCopiedOver)
-            CallInScrapPromises();
+            RenderPromisedData();
         else
-            EXPECT_EQ("{\\rtf1}", GetSystemScrap().data(Flavor::RichText));
+            EXPECT_EQ("{\\rtf1}", GetSystemClipboard().data(ExchangeFormat::RichText));
         EXPECT_EQ(2, promises);
-        EXPECT_EQ(isCopiedOver ? "other" : "text", GetSystemScrap().data(Flavor::Text));
+        EXPECT_EQ(isCopiedOver ? "other" : "text", GetSystemClipboard().data(ExchangeFormat::Text));
     }
-    PutSystemScrap({});
+    PutSystemClipboard({});
 }
 
 // A program that ends makes no pictures of thousands of formulas.
 TEST(DragTest, OnlyCellsAndTextsAreWorthAnyWait)
 {
-    MacDragItem item;
-    for (const Flavor flavor : {Flavor::Cells, Flavor::RichText, Flavor::Text})
-        item.addFlavor(flavor);
-    PutSystemScrap(
-        {{item}, [](Flavor) { return std::optional<std::string>(IsUserInterrupting() ? "" : "whole"); }});
-    CallInScrapPromises(std::chrono::seconds(0));
-    EXPECT_EQ("whole", GetSystemScrap().data(Flavor::Cells));
-    EXPECT_EQ("whole", GetSystemScrap().data(Flavor::Text));
-    EXPECT_FALSE(GetSystemScrap().has(Flavor::RichText));
-    PutSystemScrap({});
+    ExchangedItem item;
+    for (const ExchangeFormat flavor :
+         {ExchangeFormat::Cells, ExchangeFormat::RichText, ExchangeFormat::Text})
+        item.addFormat(flavor);
+    PutSystemClipboard({{item}, [](ExchangeFormat) {
+                            return std::optional<std::string>(IsUserInterrupting() ? "" : "whole");
+                        }});
+    RenderPromisedData(std::chrono::seconds(0));
+    EXPECT_EQ("whole", GetSystemClipboard().data(ExchangeFormat::Cells));
+    EXPECT_EQ("whole", GetSystemClipboard().data(ExchangeFormat::Text));
+    EXPECT_FALSE(GetSystemClipboard().has(ExchangeFormat::RichText));
+    PutSystemClipboard({});
 }
 
 TEST(DragTest, WhatCouldNotBeMadeIsAskedForAgain)
 {
     int promises = 0;
-    MacDragItem item;
-    item.addFlavor(Flavor::RichText);
-    PutSystemScrap({{item}, [&](Flavor) -> std::optional<std::string> {
-                        if (++promises == 1)
-                            throw std::bad_alloc();
-                        return promises > 2 ? std::optional<std::string>("{\\rtf1}") : std::nullopt;
-                    }});
-    EXPECT_EQ("", GetSystemScrap().data(Flavor::RichText)) << "memory ran out";
-    EXPECT_EQ("", GetSystemScrap().data(Flavor::RichText));
-    EXPECT_EQ("{\\rtf1}", GetSystemScrap().data(Flavor::RichText));
-    PutSystemScrap({});
+    ExchangedItem item;
+    item.addFormat(ExchangeFormat::RichText);
+    PutSystemClipboard({{item}, [&](ExchangeFormat) -> std::optional<std::string> {
+                            if (++promises == 1)
+                                throw std::bad_alloc();
+                            return promises > 2 ? std::optional<std::string>("{\\rtf1}") : std::nullopt;
+                        }});
+    EXPECT_EQ("", GetSystemClipboard().data(ExchangeFormat::RichText)) << "memory ran out";
+    EXPECT_EQ("", GetSystemClipboard().data(ExchangeFormat::RichText));
+    EXPECT_EQ("{\\rtf1}", GetSystemClipboard().data(ExchangeFormat::RichText));
+    PutSystemClipboard({});
 }
 
 TEST(DragTest, AProgramThatIsSilentIsAskedOnce)
@@ -138,42 +140,43 @@ TEST(DragTest, AProgramThatIsSilentIsAskedOnce)
         int& questions;
     };
     int questions = 0;
-    GetSystemScrap();
+    GetSystemClipboard();
     QGuiApplication::clipboard()->setMimeData(new SilentData(questions));
-    for (const Flavor flavor : {Flavor::Cells, Flavor::Text, Flavor::Files, Flavor::Picture}) {
-        EXPECT_FALSE(GetSystemScrap().has(flavor));
-        EXPECT_FALSE(GetSystemScrap().data(flavor));
+    for (const ExchangeFormat flavor :
+         {ExchangeFormat::Cells, ExchangeFormat::Text, ExchangeFormat::Files, ExchangeFormat::Picture}) {
+        EXPECT_FALSE(GetSystemClipboard().has(flavor));
+        EXPECT_FALSE(GetSystemClipboard().data(flavor));
     }
     EXPECT_EQ(1, questions);
     QGuiApplication::clipboard()->setText(QStringLiteral("new"));
-    EXPECT_EQ("new", GetSystemScrap().data(Flavor::Text));
+    EXPECT_EQ("new", GetSystemClipboard().data(ExchangeFormat::Text));
 }
 
 TEST(DragTest, ViewsTakeWhatTheyAccept)
 {
-    class TargetView final : public MacCustomView
+    class TargetView final : public DrawnView
     {
     public:
-        using MacCustomView::MacCustomView;
-        bool handleEvent(MacEvent& event) override
+        using DrawnView::DrawnView;
+        bool handleEvent(DesktopEvent& event) override
         {
             const OfferedData* offered = nullptr;
-            if (!event.getParameter(EventParameter::Offered, offered) || !offered->has(Flavor::Files))
+            if (!event.getParameter(EventParameter::Offered, offered) || !offered->has(ExchangeFormat::Files))
                 return false;
             if (event.kind == EventKind::Dropped)
-                dropped = *offered->data(Flavor::Files);
+                dropped = *offered->data(ExchangeFormat::Files);
             event.setParameter(EventParameter::DropAction, DropAction::Copy);
             return true;
         }
         std::string dropped;
     };
-    const auto window = FERef<MacWindow>::make(WindowClass::Document, 0, NRect{0, 0, 1600, 1600});
-    const auto view = FERef<TargetView>::make(window.get(), window->contentBounds());
+    const auto window = CountedRef<DesktopWindow>::make(WindowClass::Document, 0, Rect{0, 0, 1600, 1600});
+    const auto view = CountedRef<TargetView>::make(window.get(), window->contentBounds());
     view->setAcceptsDrags(true);
-    const auto drop = [&](Flavor flavor, std::initializer_list<std::string> texts) {
-        MacDrag drag;
+    const auto drop = [&](ExchangeFormat flavor, std::initializer_list<std::string> texts) {
+        ExchangedData drag;
         for (std::string const& text : texts)
-            drag.items.emplace_back().addFlavor(flavor, text);
+            drag.items.emplace_back().addFormat(flavor, text);
         const std::unique_ptr<QMimeData> data(MakeMimeData(std::move(drag)));
         // The toolkit drops only where the drag has been let in.
         QDragEnterEvent entering({5, 5}, Qt::CopyAction | Qt::MoveAction, data.get(), Qt::LeftButton, {});
@@ -182,7 +185,7 @@ TEST(DragTest, ViewsTakeWhatTheyAccept)
         QCoreApplication::sendEvent(view->widget(), &event);
         return event.isAccepted() ? event.dropAction() : Qt::IgnoreAction;
     };
-    EXPECT_EQ(Qt::IgnoreAction, drop(Flavor::Text, {"text"}));
-    EXPECT_EQ(Qt::CopyAction, drop(Flavor::Files, {"/a b", "/c"}));
+    EXPECT_EQ(Qt::IgnoreAction, drop(ExchangeFormat::Text, {"text"}));
+    EXPECT_EQ(Qt::CopyAction, drop(ExchangeFormat::Files, {"/a b", "/c"}));
     EXPECT_EQ("/a b\n/c", view->dropped);
 }

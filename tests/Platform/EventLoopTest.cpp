@@ -1,10 +1,10 @@
 #include "Platform/Waiting.h"
 
+#include "Foundation/System/CallbackTimer.h"
 #include "Foundation/System/MainLoop.h"
-#include "Foundation/System/NTimer.h"
 #include "Foundation/System/Threads.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventLoop.h"
-#include "Platform/MacWindow.h"
 #include "Platform/ModalDialogs.h"
 
 #include <gtest/gtest.h>
@@ -34,17 +34,17 @@ protected:
 TEST_F(EventLoopTest, AnyNumberOfPostsMakesOneIdlePass)
 {
     for (int i = 0; i < 10; ++i)
-        PostTickleEvent();
+        RequestIdlePass();
     runFor(30);
     EXPECT_EQ(1, passes);
 
     // A post during the pass makes another one.
     static constexpr IdleTask tasks[] = {{[] {
         if (++passes < 5)
-            PostTickleEvent();
+            RequestIdlePass();
     }}};
     SetIdleTasks(tasks);
-    PostTickleEvent();
+    RequestIdlePass();
     runFor(30);
     EXPECT_EQ(5, passes);
 }
@@ -75,9 +75,9 @@ TEST_F(EventLoopTest, OtherThreadsCallInOrder)
 TEST_F(EventLoopTest, TimersFireAndEndWithinTheirOwnCall)
 {
     int once = 0, often = 0;
-    NCallbackTimer single(0.01, false, [&](NCallbackTimer&) { ++once; });
-    std::unique_ptr<NCallbackTimer> repeating;
-    repeating = std::make_unique<NCallbackTimer>(0.005, true, [&](NCallbackTimer&) {
+    CallbackTimer single(0.01, false, [&](CallbackTimer&) { ++once; });
+    std::unique_ptr<CallbackTimer> repeating;
+    repeating = std::make_unique<CallbackTimer>(0.005, true, [&](CallbackTimer&) {
         if (++often == 3)
             repeating.reset();
     });
@@ -110,9 +110,10 @@ TEST_F(EventLoopTest, AWatcherCallsWhileDataWait)
 TEST_F(EventLoopTest, HidingAModalWindowEndsItsLoop)
 {
     for (const bool isShownBefore : {false, true}) {
-        const auto window = FERef<MacDialog>::make(WindowClass::Modal, CloseBox, NRect{0, 0, 1600, 800});
+        const auto window =
+            CountedRef<DesktopDialog>::make(WindowClass::Modal, CloseBox, Rect{0, 0, 1600, 800});
         window->setVisible(isShownBefore);
-        NCallbackTimer answer(0.01, false, [&](NCallbackTimer&) {
+        CallbackTimer answer(0.01, false, [&](CallbackTimer&) {
             EXPECT_TRUE(window->isVisible());
             EXPECT_TRUE(IsModalLoopRunning());
             EXPECT_FALSE(IsNestedModalLoop());
@@ -126,8 +127,8 @@ TEST_F(EventLoopTest, HidingAModalWindowEndsItsLoop)
 TEST_F(EventLoopTest, AWindowThatGoesMakesAnIdlePass)
 {
     for (const bool isHidden : {false, true}) {
-        FERef<MacWindow> window =
-            FERef<MacWindow>::make(WindowClass::Document, CloseBox, NRect{0, 0, 1600, 800});
+        CountedRef<DesktopWindow> window =
+            CountedRef<DesktopWindow>::make(WindowClass::Document, CloseBox, Rect{0, 0, 1600, 800});
         window->setVisible(true);
         runFor(30);
         passes = 0;

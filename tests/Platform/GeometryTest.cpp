@@ -10,33 +10,33 @@
 
 namespace {
 
-constexpr WindowGeometryOptions Both{CellStyleCommand::WindowMargins, CellStyleCommand::WindowSize};
+constexpr WindowGeometryOptions Both{StyleOption::WindowMargins, StyleOption::WindowSize};
 constexpr int Automatic = OptionCode::AutomaticSize;
 
 // In points.
-constexpr NRect points(int left, int top, int right, int bottom)
+constexpr Rect points(int left, int top, int right, int bottom)
 {
     return {left * 16, top * 16, right * 16, bottom * 16};
 }
 
-sCellStyle* style(NPoint const& size, NRect const& margins)
+CellStyle* style(Point const& size, Rect const& margins)
 {
     return SetCellStyleRect(SetCellStylePoint(GetBaseCellStyle(), Both.size, size), Both.margins, margins);
 }
 
-constexpr NRect NoMargins{Automatic, Automatic, Automatic, Automatic};
+constexpr Rect NoMargins{Automatic, Automatic, Automatic, Automatic};
 
 }
 
 TEST(GeometryTest, SizesAndMarginsPlaceTheWindow)
 {
-    const NRect screen = GetMainScreenBounds(true), now = points(10, 20, 110, 70);
-    const auto place = [&](NPoint size, NRect margins) {
-        const NRect found = ComputeWindowRects(now, style(size, margins), Both, {points(0, 0, 640, 400), [] {
-                                                                                     return NPoint{1600, 800};
-                                                                                 }});
-        return NRect{found.left - screen.left, found.top - screen.top, found.right - screen.left,
-                     found.bottom - screen.top};
+    const Rect screen = GetMainScreenBounds(true), now = points(10, 20, 110, 70);
+    const auto place = [&](Point size, Rect margins) {
+        const Rect found = ComputeWindowRect(now, style(size, margins), Both, {points(0, 0, 640, 400), [] {
+                                                                                   return Point{1600, 800};
+                                                                               }});
+        return Rect{found.left - screen.left, found.top - screen.top, found.right - screen.left,
+                    found.bottom - screen.top};
     };
     const auto sizeOf = [&](int code) { return place({code, code}, {0, Automatic, Automatic, 0}); };
     EXPECT_EQ(points(0, 0, 100, 50).width(), sizeOf(Automatic).width());
@@ -44,30 +44,30 @@ TEST(GeometryTest, SizesAndMarginsPlaceTheWindow)
     EXPECT_EQ(1600, sizeOf(OptionCode::FitSize).width());
     EXPECT_EQ(400 * 16, sizeOf(OptionCode::MediumMargin).height());
 
-    const NPoint size{200 * 16, 100 * 16};
+    const Point size{200 * 16, 100 * 16};
     EXPECT_EQ(points(5, 7, 205, 107), place(size, {5 * 16, 7 * 16, Automatic, Automatic}));
-    const NRect centred = place(size, NoMargins);
+    const Rect centred = place(size, NoMargins);
     EXPECT_NEAR(centred.left, screen.width() - centred.right, 32);
-    const NRect atEnd = place(size, {Automatic, Automatic, 5 * 16, 7 * 16});
+    const Rect atEnd = place(size, {Automatic, Automatic, 5 * 16, 7 * 16});
     EXPECT_EQ(screen.width() - 5 * 16, atEnd.right);
     EXPECT_EQ(screen.height() - 7 * 16, atEnd.bottom);
     // Both edges of an automatic size keep their distances.
-    EXPECT_EQ((NRect{160, 160, screen.width() - 160, screen.height() - 160}),
+    EXPECT_EQ((Rect{160, 160, screen.width() - 160, screen.height() - 160}),
               place({Automatic, Automatic}, {160, 160, 160, 160}));
-    EXPECT_EQ((NRect{0, 0, screen.width(), screen.height()}), place({OptionCode::FullSize, 0}, NoMargins));
+    EXPECT_EQ((Rect{0, 0, screen.width(), screen.height()}), place({OptionCode::FullSize, 0}, NoMargins));
 }
 
 TEST(GeometryTest, ThePlaceIsRecordedFromTheNearerEdges)
 {
-    const NRect screen = GetMainScreenBounds(true);
-    const NRect nearRight{screen.right - 210 * 16, screen.top + 320, screen.right - 160,
-                          screen.top + 100 * 16};
-    sCellStyle* const untouched = style({Automatic, Automatic}, NoMargins);
+    const Rect screen = GetMainScreenBounds(true);
+    const Rect nearRight{screen.right - 210 * 16, screen.top + 320, screen.right - 160,
+                         screen.top + 100 * 16};
+    CellStyle* const untouched = style({Automatic, Automatic}, NoMargins);
     EXPECT_EQ(untouched, SetWindowGeometryOptions(nearRight, untouched, Both));
 
-    sCellStyle* const recorded = SetWindowGeometryOptions(nearRight, untouched, Both, {true, true});
-    EXPECT_EQ((NRect{Automatic, 320, 160, Automatic}), GetCellStyleRect(recorded, Both.margins));
-    EXPECT_EQ(nearRight, ComputeWindowRects(points(0, 0, 10, 10), recorded, Both));
+    CellStyle* const recorded = SetWindowGeometryOptions(nearRight, untouched, Both, {true, true});
+    EXPECT_EQ((Rect{Automatic, 320, 160, Automatic}), GetCellStyleRect(recorded, Both.margins));
+    EXPECT_EQ(nearRight, ComputeWindowRect(points(0, 0, 10, 10), recorded, Both));
     // A dialog may have neither option.
     EXPECT_EQ(untouched, SetWindowGeometryOptions(nearRight, untouched, {}, {true, true}));
 }

@@ -8,7 +8,7 @@ namespace {
 std::string commandsOf(char const* key, KeyContext context = KeyContext::Plain)
 {
     std::string text;
-    for (MenuCommandRecord const& record : TranslateKeyEvent(0, context, KeyPress(key)))
+    for (CommandRecord const& record : TranslateKeyEvent(0, context, KeyPress(key)))
         text += CommandName(record.command) + (record.text.isEmpty() ? "" : ':' + record.text.toUTF8()) + ' ';
     return text;
 }
@@ -44,11 +44,11 @@ TEST(KeyEventTranslation, FindsCommandsByKeyModifiersAndContext)
 
 TEST(KeyEventTranslation, LeavesOtherEventsAlone)
 {
-    MacEvent event = KeyPress("a");
+    DesktopEvent event = KeyPress("a");
     event.kind = EventKind::KeyUp;
     EXPECT_TRUE(TranslateKeyEvent(0, KeyContext::Plain, event).empty());
     event.kind = EventKind::TextTyped; // composed text
-    event.text = NString(u"\u00E4\u00F6");
+    event.text = String(u"\u00E4\u00F6");
     const auto commands = TranslateKeyEvent(0, KeyContext::Plain, event);
     ASSERT_EQ(commands.size(), 1u);
     EXPECT_EQ(commands[0].count, 2);

@@ -2,11 +2,11 @@
 #include "Platform/Waiting.h"
 
 #include "Foundation/System/MainLoop.h"
+#include "Platform/DesktopEvent.h"
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacEvent.h"
-#include "Platform/MacView.h"
-#include "Platform/MacWindow.h"
-#include "Platform/Menus/MacMenu.h"
+#include "Platform/Menus/DesktopMenu.h"
 #include "Platform/Toolkit/DeadKeys.h"
 #include "Platform/Toolkit/InputQueue.h"
 
@@ -36,15 +36,15 @@ QT_END_NAMESPACE
 
 namespace {
 
-class TypedView final : public MacCustomView
+class TypedView final : public DrawnView
 {
 public:
-    using MacCustomView::MacCustomView;
+    using DrawnView::DrawnView;
     std::u16string text;
     bool isFormula = false;
 
     bool acceptsFocus() const override { return true; }
-    bool handleEvent(MacEvent& event) override
+    bool handleEvent(DesktopEvent& event) override
     {
         if (event.kind == EventKind::InputMethodPosition)
             event.setParameter(EventParameter::IsFormula, isFormula);
@@ -67,9 +67,9 @@ protected:
         runFor(20);
     }
 
-    const FERef<MacWindow> window =
-        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
-    const FERef<TypedView> view = FERef<TypedView>::make(window.get(), window->contentBounds());
+    const CountedRef<DesktopWindow> window = CountedRef<DesktopWindow>::make(
+        WindowClass::Document, StandardWindowAttributes, Rect{0, 0, 3200, 1600});
+    const CountedRef<TypedView> view = CountedRef<TypedView>::make(window.get(), window->contentBounds());
 };
 
 }
@@ -123,9 +123,9 @@ TEST_F(Keyboard, LeavesComposedTextAndShortcutsInTheirPlace)
 // The desktop goes on sending keys to the old one until it has changed over.
 TEST_F(Keyboard, IsForTheWindowThatAShortcutBringsUp)
 {
-    const FERef<MacWindow> next =
-        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
-    const FERef<TypedView> typedNext = FERef<TypedView>::make(next.get(), next->contentBounds());
+    const CountedRef<DesktopWindow> next = CountedRef<DesktopWindow>::make(
+        WindowClass::Document, StandardWindowAttributes, Rect{0, 0, 3200, 1600});
+    const CountedRef<TypedView> typedNext = CountedRef<TypedView>::make(next.get(), next->contentBounds());
     QWidget* const widget = window->toolkitWidget();
     const QShortcut shortcut(QKeySequence(Qt::CTRL | Qt::Key_R), widget, [&] {
         next->setVisible(true);
@@ -149,7 +149,7 @@ TEST_F(Keyboard, IsForTheWindowThatAShortcutBringsUp)
 // Who knows the menu types on at once.
 TEST_F(Keyboard, WaitsForWhatAChoiceFromAMenuMakes)
 {
-    const auto menu = FERef<MacMenu>::make();
+    const auto menu = CountedRef<DesktopMenu>::make();
     menu->appendItem(u"One");
     GetMainLoop()->call([&] {
         for (auto const& [key, text] : {std::pair{Qt::Key_Return, "\r"}, std::pair{Qt::Key_A, "a"}})

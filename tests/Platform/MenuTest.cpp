@@ -3,10 +3,10 @@
 
 #include "Foundation/System/MainLoop.h"
 #include "Options/CommandNumbers.h"
-#include "Platform/Controls/MacControl.h"
-#include "Platform/Lists/MacListView.h"
-#include "Platform/MacWindow.h"
-#include "Platform/Menus/MacToolbar.h"
+#include "Platform/Controls/DesktopControl.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Lists/DesktopListView.h"
+#include "Platform/Menus/DesktopToolbar.h"
 
 #include <gtest/gtest.h>
 #include <QAbstractSlider>
@@ -20,18 +20,18 @@
 
 namespace {
 
-constexpr NRect Place{1600, 1600, 1600 + 300 * 16, 1600 + 200 * 16};
+constexpr Rect Place{1600, 1600, 1600 + 300 * 16, 1600 + 200 * 16};
 
 int runs = 0;
 constexpr auto countRun = [](CommandCall&) { return ++runs > 0; };
-constexpr CommandHandler Handlers[] = {{NMenuCommand::Paste, countRun},
-                                       {NMenuCommand::EvaluatorAbort, countRun}};
+constexpr CommandHandler Handlers[] = {{CommandOrOption::Paste, countRun},
+                                       {CommandOrOption::EvaluatorAbort, countRun}};
 
-FERef<MacWindow> openWindow()
+CountedRef<DesktopWindow> openWindow()
 {
     [[maybe_unused]] static const bool isAdded = (AddCommandHandlers(Handlers), true);
     runs = 0;
-    auto window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+    auto window = CountedRef<DesktopWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
     window->setVisible(true);
     window->select();
     runUntil([&] { return window->isActive(); });
@@ -43,11 +43,11 @@ FERef<MacWindow> openWindow()
 TEST(MenuTest, ServesKeysWhateverItsItemsShowedLast)
 {
     const auto window = openWindow();
-    const auto menu = FERef<MacMenu>::make(u"Edit");
-    const int paste = menu->appendItem(u"Paste & More", {NMenuCommand::Paste});
+    const auto menu = CountedRef<DesktopMenu>::make(u"Edit");
+    const int paste = menu->appendItem(u"Paste & More", {CommandOrOption::Paste});
     menu->setItemKey(paste, "Command-V");
-    menu->setOpeningAction([&](MacMenu& opening) { opening.setItemEnabled(paste, false); });
-    const FERef<MacMenu> menus[] = {menu};
+    menu->setOpeningAction([&](DesktopMenu& opening) { opening.setItemEnabled(paste, false); });
+    const CountedRef<DesktopMenu> menus[] = {menu};
     window->setMenus(menus);
     EXPECT_EQ(Place, window->globalContentBounds()) << "the menu bar takes nothing from the content";
 
@@ -63,10 +63,10 @@ TEST(MenuTest, ServesKeysWhateverItsItemsShowedLast)
 TEST(MenuTest, AKeyThatIsHeldStopsOneCalculation)
 {
     const auto window = openWindow();
-    const auto menu = FERef<MacMenu>::make(u"Edit");
-    menu->setItemKey(menu->appendItem(u"Paste", {NMenuCommand::Paste}), "Command-V");
-    menu->setItemKey(menu->appendItem(u"Abort", {NMenuCommand::EvaluatorAbort}), "Command-.");
-    const FERef<MacMenu> menus[] = {menu};
+    const auto menu = CountedRef<DesktopMenu>::make(u"Edit");
+    menu->setItemKey(menu->appendItem(u"Paste", {CommandOrOption::Paste}), "Command-V");
+    menu->setItemKey(menu->appendItem(u"Abort", {CommandOrOption::EvaluatorAbort}), "Command-.");
+    const CountedRef<DesktopMenu> menus[] = {menu};
     window->setMenus(menus);
     const auto runsOf = [&](Qt::Key key) {
         runs = 0;
@@ -82,14 +82,14 @@ TEST(MenuTest, AKeyThatIsHeldStopsOneCalculation)
 TEST(MenuTest, HidesNoneInANarrowWindow)
 {
     const auto window = openWindow();
-    std::vector<FERef<MacMenu>> menus;
+    std::vector<CountedRef<DesktopMenu>> menus;
     for (char16_t const* const title : {u"File", u"Edit", u"Format", u"Evaluation", u"Palettes", u"Help"}) {
-        menus.push_back(FERef<MacMenu>::make(title));
-        menus.back()->appendItem(u"Paste", {NMenuCommand::Paste});
+        menus.push_back(CountedRef<DesktopMenu>::make(title));
+        menus.back()->appendItem(u"Paste", {CommandOrOption::Paste});
     }
     window->setMenus(menus);
     for (const int width : {120, 200, 900, 160}) {
-        const NRect place{1600, 1600, 1600 + width * 16, 1600 + 200 * 16};
+        const Rect place{1600, 1600, 1600 + width * 16, 1600 + 200 * 16};
         window->moveTo({place.left, place.top});
         window->sizeTo(place.width(), place.height());
         EXPECT_EQ(place, window->globalContentBounds());
@@ -114,7 +114,7 @@ TEST(MenuTest, HidesNoneInANarrowWindow)
 
 TEST(MenuTest, ShortensTheNamesOfFilesInTheMiddle)
 {
-    const auto menu = FERef<MacMenu>::make(u"File");
+    const auto menu = CountedRef<DesktopMenu>::make(u"File");
     menu->appendItem(u"short & plain.nb");
     menu->appendItem(u"Begin " + std::u16string(240, u'x') + u" end.nb");
     const QList<QAction*> items = menu->toolkitMenu()->actions();
@@ -127,10 +127,10 @@ TEST(MenuTest, ShortensTheNamesOfFilesInTheMiddle)
 TEST(MenuTest, PopsUpAndAnswersTheItem)
 {
     const auto window = openWindow();
-    const auto menu = FERef<MacMenu>::make();
-    menu->appendItem(u"One", {NMenuCommand::Paste});
+    const auto menu = CountedRef<DesktopMenu>::make();
+    menu->appendItem(u"One", {CommandOrOption::Paste});
     menu->appendItem(u"");
-    menu->appendItem(u"Two", {NMenuCommand::Paste});
+    menu->appendItem(u"Two", {CommandOrOption::Paste});
     const auto press = [](std::vector<Qt::Key> keys) {
         GetMainLoop()->call([keys] {
             for (const Qt::Key key : keys)
@@ -149,28 +149,28 @@ TEST(ScrollBarTest, TellsItsOwnerWhatWasPressed)
 {
     const auto window = openWindow();
     const auto bar =
-        FERef<MacControl>::make(window.get(), NRect{0, 0, 240, 3200}, ControlKind::VerticalScrollBar);
+        CountedRef<DesktopControl>::make(window.get(), Rect{0, 0, 240, 3200}, ControlKind::VerticalScrollBar);
     bar->setRange(0, 1000);
     bar->setSteps(100, 10);
     bar->setValue(500);
-    std::vector<MacView::Part> parts;
-    bar->setScrollAction([&](MacView::Part part) { parts.push_back(part); });
+    std::vector<DesktopView::Part> parts;
+    bar->setScrollAction([&](DesktopView::Part part) { parts.push_back(part); });
     auto* const slider = qobject_cast<QAbstractSlider*>(bar->controlWidget());
     slider->triggerAction(QAbstractSlider::SliderPageStepAdd);
     slider->triggerAction(QAbstractSlider::SliderSingleStepSub);
     EXPECT_EQ(500, bar->value());
     slider->setSliderDown(true);
     slider->setSliderPosition(700);
-    EXPECT_EQ((std::vector{MacView::PageDown, MacView::UpArrow, MacView::Thumb}), parts);
+    EXPECT_EQ((std::vector{DesktopView::PageDown, DesktopView::UpArrow, DesktopView::Thumb}), parts);
     EXPECT_EQ(700, bar->value());
 }
 
 TEST(ToolbarTest, ShowsItsItemsAboveTheContent)
 {
     const auto window = openWindow();
-    const auto toolbar = FERef<MacToolbar>::make("test", true);
-    toolbar->registerItem("paste", {.label = NString(u"Paste"), .record = {NMenuCommand::Paste}});
-    toolbar->registerItem("other", {.label = NString(u"Other")});
+    const auto toolbar = CountedRef<DesktopToolbar>::make("test", true);
+    toolbar->registerItem("paste", {.label = String(u"Paste"), .record = {CommandOrOption::Paste}});
+    toolbar->registerItem("other", {.label = String(u"Other")});
     window->setToolbar(toolbar);
     EXPECT_EQ(Place, window->globalContentBounds());
     const auto action = [&] { return toolbar->toolkitToolbar()->actions()[0]; };
@@ -188,10 +188,10 @@ TEST(ToolbarTest, ShowsItsItemsAboveTheContent)
 
 namespace {
 
-class NotingItem final : public NListItem
+class NotingItem final : public ListItem
 {
 public:
-    using NListItem::NListItem;
+    using ListItem::ListItem;
     void notify(ListNotification what) override { heard.push_back(what); }
     std::vector<ListNotification> heard;
 };
@@ -201,9 +201,9 @@ public:
 TEST(ListTest, TellsItsRowsWhatTheUserDoes)
 {
     const auto window = openWindow();
-    const auto list = FERef<MacListView>::make(window.get(), window->contentBounds());
-    const auto b = FERef<NotingItem>::make(u"b"), a = FERef<NotingItem>::make(u"a");
-    const auto below = FERef<NotingItem>::make(u"below");
+    const auto list = CountedRef<DesktopListView>::make(window.get(), window->contentBounds());
+    const auto b = CountedRef<NotingItem>::make(u"b"), a = CountedRef<NotingItem>::make(u"a");
+    const auto below = CountedRef<NotingItem>::make(u"below");
     list->addItem(b);
     list->addItem(a);
     list->addItem(below, b.get());
@@ -212,7 +212,7 @@ TEST(ListTest, TellsItsRowsWhatTheUserDoes)
     EXPECT_EQ(2, list->count());
 
     list->selectRow(b.get());
-    EXPECT_EQ(std::vector<NListItem*>{b.get()}, list->selection());
+    EXPECT_EQ(std::vector<ListItem*>{b.get()}, list->selection());
     EXPECT_TRUE(b->heard.empty()) << "the program's own selection is not told";
     auto* const tree = list->widget()->findChild<QTreeView*>();
     QTest::keyClick(tree, Qt::Key_Up);
@@ -232,11 +232,11 @@ TEST(ListTest, TellsItsRowsWhatTheUserDoes)
 TEST(ListTest, GoesThroughColumnsByKeys)
 {
     const auto window = openWindow();
-    const auto view = FERef<MacBrowserView>::make(window.get(), window->contentBounds());
-    const auto a = FERef<NListItem>::make(u"a"), line = FERef<NListItem>::make(u"-"),
-               b = FERef<NListItem>::make(u"b"), below = FERef<NListItem>::make(u"below");
+    const auto view = CountedRef<DesktopColumnView>::make(window.get(), window->contentBounds());
+    const auto a = CountedRef<ListItem>::make(u"a"), line = CountedRef<ListItem>::make(u"-"),
+               b = CountedRef<ListItem>::make(u"b"), below = CountedRef<ListItem>::make(u"below");
     line->setSelectable(false);
-    const FERef<NListItem> rows[] = {a, line, b};
+    const CountedRef<ListItem> rows[] = {a, line, b};
     view->addItems(rows);
     view->addItem(below, b.get());
     view->selectRow(a.get());
@@ -244,7 +244,7 @@ TEST(ListTest, GoesThroughColumnsByKeys)
         QTest::keyClick(view->widget()->findChild<QColumnView*>(), key);
         return view->selectionPath();
     };
-    using Path = std::vector<NListItem*>;
+    using Path = std::vector<ListItem*>;
     EXPECT_EQ(Path{a.get()}, press(Qt::Key_Right)) << "with nothing below it";
     EXPECT_EQ(Path{b.get()}, press(Qt::Key_Down)) << "over the line";
     EXPECT_EQ((Path{b.get(), below.get()}), press(Qt::Key_Right));
@@ -256,11 +256,11 @@ TEST(ListTest, GoesThroughColumnsByKeys)
 TEST(ListTest, LetsTabReachWhatStandsBesideColumns)
 {
     const auto window = openWindow();
-    const auto field = FERef<MacControl>::make(window.get(), NRect{}, ControlKind::Field);
-    const auto page = FERef<MacControl>::make(window.get(), NRect{}, ControlKind::TextArea);
-    const auto view = FERef<MacBrowserView>::make(window.get(), window->contentBounds());
-    const auto a = FERef<NListItem>::make(u"a"), b = FERef<NListItem>::make(u"b"),
-               below = FERef<NListItem>::make(u"below");
+    const auto field = CountedRef<DesktopControl>::make(window.get(), Rect{}, ControlKind::Field);
+    const auto page = CountedRef<DesktopControl>::make(window.get(), Rect{}, ControlKind::TextArea);
+    const auto view = CountedRef<DesktopColumnView>::make(window.get(), window->contentBounds());
+    const auto a = CountedRef<ListItem>::make(u"a"), b = CountedRef<ListItem>::make(u"b"),
+               below = CountedRef<ListItem>::make(u"below");
     view->addItem(a);
     view->addItem(b);
     view->addItem(below, b.get());
@@ -271,7 +271,7 @@ TEST(ListTest, LetsTabReachWhatStandsBesideColumns)
         QTest::qWait(1);
         return from->window()->focusWidget();
     };
-    for (NListItem* const chosen : {a.get(), b.get(), below.get()}) {
+    for (ListItem* const chosen : {a.get(), b.get(), below.get()}) {
         view->selectRow(chosen);
         QTest::qWait(300); // the columns glide
         EXPECT_EQ(page->controlWidget(), next(field->controlWidget()));
@@ -282,11 +282,12 @@ TEST(ListTest, LetsTabReachWhatStandsBesideColumns)
 TEST(MenuTest, GivesAltALetterForEachTitle)
 {
     const auto window = openWindow();
-    const FERef<MacMenu> menus[] = {FERef<MacMenu>::make(u"File"), FERef<MacMenu>::make(u"Format"),
-                                    FERef<MacMenu>::make(u"F & F"), FERef<MacMenu>::make(u"文件")};
+    const CountedRef<DesktopMenu> menus[] = {
+        CountedRef<DesktopMenu>::make(u"File"), CountedRef<DesktopMenu>::make(u"Format"),
+        CountedRef<DesktopMenu>::make(u"F & F"), CountedRef<DesktopMenu>::make(u"文件")};
     window->setMenus(menus);
     std::vector<QString> titles;
-    for (FERef<MacMenu> const& menu : menus)
+    for (CountedRef<DesktopMenu> const& menu : menus)
         titles.push_back(menu->toolkitMenu()->title());
     const std::vector<QString> expected = {"&File", "F&ormat", "F && F", "文件"};
     EXPECT_EQ(titles, expected);
@@ -296,7 +297,7 @@ TEST(MenuTest, GivesAltALetterForEachTitle)
 TEST(MenuTest, KeepsTheLettersThatHandsKnow)
 {
     const auto window = openWindow();
-    const auto menu = FERef<MacMenu>::make(u"File");
+    const auto menu = CountedRef<DesktopMenu>::make(u"File");
     const auto letters = [&](std::vector<MenuListItem> const& items) {
         menu->removeAll();
         menu->appendItems(items);
@@ -306,9 +307,9 @@ TEST(MenuTest, KeepsTheLettersThatHandsKnow)
             titles.push_back(action->text());
         return titles;
     };
-    const MenuListItem package{.title = NString(u"Some Package")},
-        save{.title = NString(u"Save"), .letter = u'S'},
-        course{.title = NString(u"course.nb"), .isDocument = true}, close{.title = NString(u"Close")};
+    const MenuListItem package{.title = String(u"Some Package")},
+        save{.title = String(u"Save"), .letter = u'S'},
+        course{.title = String(u"course.nb"), .isDocument = true}, close{.title = String(u"Close")};
     EXPECT_EQ((std::vector<QString>{"Some &Package", "&1 course.nb", "&2 course.nb", "&Save", "&Close"}),
               letters({package, course, course, save, close}));
 }

@@ -1,10 +1,10 @@
 // A press of the mouse goes on while the program lives on.
 #include "Platform/Waiting.h"
 
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventLoop.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacView.h"
-#include "Platform/MacWindow.h"
 #include "Platform/MousePress.h"
 
 #include <gtest/gtest.h>
@@ -14,13 +14,13 @@
 
 namespace {
 
-constexpr NRect Place{1600, 1600, 1600 + 200 * 16, 1600 + 100 * 16};
+constexpr Rect Place{1600, 1600, 1600 + 200 * 16, 1600 + 100 * 16};
 
 struct PressLog
 {
-    std::vector<NPoint> drags;
+    std::vector<Point> drags;
     int ends = 0, cancels = 0, deletions = 0;
-    NPoint end; // the last
+    Point end; // the last
     std::function<void()> onDrag;
 };
 
@@ -29,16 +29,16 @@ class NotingPress final : public MousePress
 public:
     explicit NotingPress(PressLog& log) : log_(log) {}
     ~NotingPress() override { ++log_.deletions; }
-    void dragTo(MacEvent const& event) override
+    void dragTo(DesktopEvent const& event) override
     {
-        log_.drags.push_back(GetFEEventMouse(event.view, 1, &event));
+        log_.drags.push_back(GetEventPosition(event.view, 1, &event));
         if (log_.onDrag)
             log_.onDrag();
     }
-    void end(MacEvent const& event) override
+    void end(DesktopEvent const& event) override
     {
         ++log_.ends;
-        log_.end = GetFEEventMouse(event.view, 1, &event);
+        log_.end = GetEventPosition(event.view, 1, &event);
     }
     void cancel() override { ++log_.cancels; }
 
@@ -46,12 +46,12 @@ private:
     PressLog& log_;
 };
 
-class PressedView final : public MacCustomView
+class PressedView final : public DrawnView
 {
 public:
-    PressedView(MacWindow* window, PressLog& log) : MacCustomView(window, window->contentBounds()), log_(log)
+    PressedView(DesktopWindow* window, PressLog& log) : DrawnView(window, window->contentBounds()), log_(log)
     {}
-    bool handleEvent(MacEvent& event) override
+    bool handleEvent(DesktopEvent& event) override
     {
         if (!event.isInput() || event.kind == EventKind::MouseMoved) // on the way to the press
             return false;
@@ -72,8 +72,8 @@ class MousePressTest : public testing::Test
 protected:
     void SetUp() override
     {
-        window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
-        view = FERef<PressedView>::make(window.get(), log);
+        window = CountedRef<DesktopWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+        view = CountedRef<PressedView>::make(window.get(), log);
         window->setVisible(true);
         window->select();
         window->setFocus(view.get());
@@ -85,8 +85,8 @@ protected:
     QWindow* desktopWindow() const { return window->toolkitWidget()->windowHandle(); }
 
     PressLog log;
-    FERef<MacWindow> window;
-    FERef<PressedView> view;
+    CountedRef<DesktopWindow> window;
+    CountedRef<PressedView> view;
 };
 
 }
@@ -94,15 +94,15 @@ protected:
 TEST_F(MousePressTest, GetsMovementsAndTheReleaseWhileKeysWait)
 {
     // Movements that wait come as one, and the press is fed while the mouse rests.
-    MacEvent movement(EventKind::MouseDragged);
+    DesktopEvent movement(EventKind::MouseDragged);
     movement.button = MouseButton::Primary;
     movement.window = window.get();
     for (const int x : {30, 40}) {
         movement.location = {Place.left + x * 16, Place.top + 30 * 16};
         movement.post();
     }
-    ASSERT_TRUE(runUntil([&] { return std::ranges::count(log.drags, NPoint{640, 480}) >= 3; }));
-    EXPECT_EQ(0, std::ranges::count(log.drags, NPoint{480, 480}));
+    ASSERT_TRUE(runUntil([&] { return std::ranges::count(log.drags, Point{640, 480}) >= 3; }));
+    EXPECT_EQ(0, std::ranges::count(log.drags, Point{480, 480}));
 
     QTest::keyClick(desktopWindow(), Qt::Key_A);
     QTest::mouseClick(desktopWindow(), Qt::RightButton, {}, {50, 50});
@@ -133,9 +133,9 @@ TEST_F(MousePressTest, EndsAfterTheMovementThatRunsALoop)
 // The desktop tells the release to a window that the dialog blocks, so the press never hears of it.
 TEST_F(MousePressTest, LeavesTheInputBehindItsReleaseToTheDialogOfAMovement)
 {
-    const auto dialog = FERef<MacWindow>::make(WindowClass::Modal, StandardWindowAttributes, Place);
+    const auto dialog = CountedRef<DesktopWindow>::make(WindowClass::Modal, StandardWindowAttributes, Place);
     PressLog within;
-    const auto pressed = FERef<PressedView>::make(dialog.get(), within);
+    const auto pressed = CountedRef<PressedView>::make(dialog.get(), within);
     const auto inDialog = [&] { return dialog->toolkitWidget()->windowHandle(); };
     log.onDrag = [&] {
         QTimer::singleShot(0, dialog->toolkitWidget(), [&] {
@@ -161,7 +161,7 @@ TEST_F(MousePressTest, LeavesTheInputBehindItsReleaseToTheDialogOfAMovement)
 // A movement may take long, and a dialog may ask whether to wait on.
 TEST_F(MousePressTest, EndsWhereTheButtonWasLetGoWhileSomebodyPolled)
 {
-    const auto dialog = FERef<MacWindow>::make(WindowClass::Modal, StandardWindowAttributes, Place);
+    const auto dialog = CountedRef<DesktopWindow>::make(WindowClass::Modal, StandardWindowAttributes, Place);
     for (const bool opensDialog : {false, true}) {
         if (opensDialog)
             QTest::mousePress(desktopWindow(), Qt::LeftButton, {}, {20, 20});
@@ -174,7 +174,7 @@ TEST_F(MousePressTest, EndsWhereTheButtonWasLetGoWhileSomebodyPolled)
                 QTest::mouseRelease(desktopWindow(), Qt::LeftButton, {}, {50, 50});
                 QTest::mouseMove(desktopWindow(), {150, 90});
             });
-            FindQueuedEvent([](MacEvent const&) { return false; });
+            FindQueuedEvent([](DesktopEvent const&) { return false; });
             if (!opensDialog)
                 return;
             QTimer::singleShot(120, [&] { QuitModalLoop(dialog.get()); });
@@ -183,7 +183,7 @@ TEST_F(MousePressTest, EndsWhereTheButtonWasLetGoWhileSomebodyPolled)
         };
         log.ends = 0;
         ASSERT_TRUE(runUntil([&] { return log.ends == 1; }));
-        EXPECT_EQ((NPoint{50 * 16, 50 * 16}), log.end) << opensDialog;
+        EXPECT_EQ((Point{50 * 16, 50 * 16}), log.end) << opensDialog;
         runFor(60);
         EXPECT_FALSE(IsMousePressed());
     }

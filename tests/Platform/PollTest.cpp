@@ -4,10 +4,10 @@
 
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/System/MainLoop.h"
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventLoop.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacView.h"
-#include "Platform/MacWindow.h"
 #include "Platform/UserInterrupt.h"
 #include "Platform/WriterFirst.h"
 
@@ -20,32 +20,32 @@
 
 namespace {
 
-class CountingView final : public MacCustomView
+class CountingView final : public DrawnView
 {
 public:
-    using MacCustomView::MacCustomView;
+    using DrawnView::DrawnView;
     int drawings = 0;
 
 protected:
-    void draw(NGraphics&, NRect const&) override { ++drawings; }
+    void draw(Graphics&, Rect const&) override { ++drawings; }
 };
 
-class ClosingWindow final : public MacWindow
+class ClosingWindow final : public DesktopWindow
 {
 public:
-    using MacWindow::MacWindow;
+    using DesktopWindow::DesktopWindow;
     bool isCloseRequested = false;
     void closeRequested() override { isCloseRequested = true; }
 };
 
-class TypedView final : public MacCustomView
+class TypedView final : public DrawnView
 {
 public:
-    using MacCustomView::MacCustomView;
+    using DrawnView::DrawnView;
     std::string typed;
-    MacWindow* broughtByShortcut = nullptr;
+    DesktopWindow* broughtByShortcut = nullptr;
 
-    bool handleEvent(MacEvent& event) override
+    bool handleEvent(DesktopEvent& event) override
     {
         if (event.kind != EventKind::KeyDown)
             return true;
@@ -57,32 +57,32 @@ public:
     }
 };
 
-class ClickedView final : public MacCustomView
+class ClickedView final : public DrawnView
 {
 public:
-    using MacCustomView::MacCustomView;
+    using DrawnView::DrawnView;
     std::vector<int> clicks;
     std::vector<FixCoord> places; // from the left, of all but movements
     int releases = 0;
 
-    bool handleEvent(MacEvent& event) override
+    bool handleEvent(DesktopEvent& event) override
     {
         if (event.kind == EventKind::MouseDown)
             clicks.push_back(event.clickCount);
         if (event.kind == EventKind::MouseDown || event.kind == EventKind::MouseUp ||
             event.kind == EventKind::MouseWheel)
-            places.push_back(GetFEEventMouse(this, 1, &event).x / FixCoordsPerPoint);
+            places.push_back(GetEventPosition(this, 1, &event).x / FixCoordsPerPoint);
         releases += event.kind == EventKind::MouseUp;
         return true;
     }
 };
 
-FERef<MacWindow> makeWindow(WindowClass kind)
+CountedRef<DesktopWindow> makeWindow(WindowClass kind)
 {
-    return FERef<MacWindow>::make(kind, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
+    return CountedRef<DesktopWindow>::make(kind, StandardWindowAttributes, Rect{0, 0, 3200, 1600});
 }
 
-bool bringUp(MacWindow& window, MacView* typedInto)
+bool bringUp(DesktopWindow& window, DesktopView* typedInto)
 {
     window.setVisible(true);
     window.select();
@@ -95,7 +95,7 @@ bool bringUp(MacWindow& window, MacView* typedInto)
 TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
 {
     const auto window = makeWindow(WindowClass::Document);
-    const auto view = FERef<ClickedView>::make(window.get(), window->contentBounds());
+    const auto view = CountedRef<ClickedView>::make(window.get(), window->contentBounds());
     window->setVisible(true);
     window->select();
     ASSERT_TRUE(runUntil([&] { return window->isActive(); }));
@@ -108,7 +108,7 @@ TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
         view->places.clear();
         view->releases = 0;
         QTimer::singleShot(0, click);
-        FindQueuedEvent([](MacEvent const&) { return false; });
+        FindQueuedEvent([](DesktopEvent const&) { return false; });
         seenMeanwhile = view->clicks.size();
         runFor(100);
     };
@@ -134,7 +134,7 @@ TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
 TEST(PollTest, WhoTypesOnStopsWhatIsWorthAShortPauseAlone)
 {
     const auto window = makeWindow(WindowClass::Document);
-    const auto view = FERef<TypedView>::make(window.get(), window->contentBounds());
+    const auto view = CountedRef<TypedView>::make(window.get(), window->contentBounds());
     ASSERT_TRUE(bringUp(*window, view.get()));
     MarkStartupComplete();
     const auto isStoppedByKey = [&](std::chrono::milliseconds pause) {
@@ -155,12 +155,12 @@ TEST(PollTest, WhoTypesOnStopsWhatIsWorthAShortPauseAlone)
 TEST(PollTest, KeysMeanwhileWaitForADialogThatNoneOfThemHasBrought)
 {
     const auto window = makeWindow(WindowClass::Document), dialog = makeWindow(WindowClass::Modal);
-    const auto view = FERef<TypedView>::make(window.get(), window->contentBounds());
-    const auto inDialog = FERef<TypedView>::make(dialog.get(), dialog->contentBounds());
+    const auto view = CountedRef<TypedView>::make(window.get(), window->contentBounds());
+    const auto inDialog = CountedRef<TypedView>::make(dialog.get(), dialog->contentBounds());
     ASSERT_TRUE(bringUp(*window, view.get()));
 
     QTimer::singleShot(0, [&] { QTest::keyClick(window->toolkitWidget()->windowHandle(), Qt::Key_A); });
-    FindQueuedEvent([](MacEvent const&) { return false; });
+    FindQueuedEvent([](DesktopEvent const&) { return false; });
     QTimer::singleShot(0, dialog->toolkitWidget(), [&] {
         dialog->setFocus(inDialog.get());
         runFor(60);
@@ -182,7 +182,7 @@ TEST(PollTest, KeysMeanwhileWaitForADialogThatNoneOfThemHasBrought)
         QTest::keyClick(typedInto, Qt::Key_O, Qt::ControlModifier);
         QTest::keyClick(typedInto, Qt::Key_B);
     });
-    FindQueuedEvent([](MacEvent const&) { return false; });
+    FindQueuedEvent([](DesktopEvent const&) { return false; });
     runFor(60);
     EXPECT_EQ("aa", view->typed);
     EXPECT_EQ("bb", inDialog->typed);
@@ -192,7 +192,7 @@ TEST(PollTest, KeysMeanwhileWaitForADialogThatNoneOfThemHasBrought)
 TEST(PollTest, ShortcutsMeanwhileWaitForTheKeyboardToComeBackFromADialog)
 {
     const auto window = makeWindow(WindowClass::Document), dialog = makeWindow(WindowClass::Modal);
-    const auto view = FERef<TypedView>::make(window.get(), window->contentBounds());
+    const auto view = CountedRef<TypedView>::make(window.get(), window->contentBounds());
     ASSERT_TRUE(bringUp(*window, view.get()));
     const QShortcut shortcut(QKeySequence(Qt::CTRL | Qt::Key_R), window->toolkitWidget(),
                              [&] { view->typed += '!'; });
@@ -201,7 +201,7 @@ TEST(PollTest, ShortcutsMeanwhileWaitForTheKeyboardToComeBackFromADialog)
         QTest::keyClick(typedInto, Qt::Key_A);
         QTest::keyClick(typedInto, Qt::Key_R, Qt::ControlModifier);
     });
-    FindQueuedEvent([](MacEvent const&) { return false; });
+    FindQueuedEvent([](DesktopEvent const&) { return false; });
     const auto other = makeWindow(WindowClass::Document);
     QTimer::singleShot(50, dialog->toolkitWidget(), [&] { QuitModalLoop(dialog.get()); });
     RunModalLoop(dialog.get());
@@ -230,8 +230,8 @@ TEST(PollTest, WhoWritesOnHasNotSeenTheDialogOfAKernel)
                  {Qt::ControlModifier, false, false, 0, "", "b\rc"}};
     for (auto const& each : cases) {
         const auto window = makeWindow(WindowClass::Document), dialog = makeWindow(WindowClass::Modal);
-        const auto view = FERef<TypedView>::make(window.get(), window->contentBounds());
-        const auto inDialog = FERef<TypedView>::make(dialog.get(), dialog->contentBounds());
+        const auto view = CountedRef<TypedView>::make(window.get(), window->contentBounds());
+        const auto inDialog = CountedRef<TypedView>::make(dialog.get(), dialog->contentBounds());
         ASSERT_TRUE(bringUp(*window, view.get()));
         const auto type = [&] {
             QWindow* const typedInto = window->toolkitWidget()->windowHandle();
@@ -240,7 +240,7 @@ TEST(PollTest, WhoWritesOnHasNotSeenTheDialogOfAKernel)
         };
         if (each.hasWaited) {
             QTimer::singleShot(0, type);
-            FindQueuedEvent([](MacEvent const&) { return false; });
+            FindQueuedEvent([](DesktopEvent const&) { return false; });
         } else {
             type();
         }
@@ -269,9 +269,9 @@ TEST(PollTest, WhoWritesOnHasNotSeenTheDialogOfAKernel)
 
 TEST(PollTest, OnlyInputIsSeen)
 {
-    const auto window =
-        FERef<ClosingWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
-    const auto view = FERef<CountingView>::make(window.get(), window->contentBounds());
+    const auto window = CountedRef<ClosingWindow>::make(WindowClass::Document, StandardWindowAttributes,
+                                                        Rect{0, 0, 3200, 1600});
+    const auto view = CountedRef<CountingView>::make(window.get(), window->contentBounds());
     window->setVisible(true);
     window->select();
     ASSERT_TRUE(runUntil([&] { return view->drawings > 0 && window->isActive(); }));
@@ -280,16 +280,16 @@ TEST(PollTest, OnlyInputIsSeen)
 
     std::string calls;
     GetMainLoop()->call([&] { calls += 'a'; });
-    MacEvent key(EventKind::KeyDown);
-    key.text = NString(u"k");
+    DesktopEvent key(EventKind::KeyDown);
+    key.text = String(u"k");
     key.window = window.get();
     key.post();
     view->invalidate();
     window->toolkitWidget()->resize(300, 200);
     window->toolkitWidget()->close();
     EXPECT_TRUE(
-        FindQueuedEvent([](MacEvent const& event) { return event.text == std::u16string_view(u"k"); }));
-    FindQueuedEvent([](MacEvent const&) { return false; });
+        FindQueuedEvent([](DesktopEvent const& event) { return event.text == std::u16string_view(u"k"); }));
+    FindQueuedEvent([](DesktopEvent const&) { return false; });
     GetMainLoop()->call([&] { calls += 'b'; });
     EXPECT_EQ("", calls);
     EXPECT_EQ(0, view->drawings);
@@ -297,5 +297,5 @@ TEST(PollTest, OnlyInputIsSeen)
     ASSERT_TRUE(runUntil([&] { return view->drawings > 0 && calls.size() == 2; }));
     EXPECT_EQ("ab", calls);
     EXPECT_TRUE(runUntil([&] { return window->isCloseRequested; }));
-    EXPECT_EQ((NRect{0, 0, 4800, 3200}), window->contentBounds());
+    EXPECT_EQ((Rect{0, 0, 4800, 3200}), window->contentBounds());
 }

@@ -1,12 +1,12 @@
 // Real windows, driven the way the desktop drives them.
 #include "Platform/Waiting.h"
 
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacView.h"
-#include "Platform/MacWindow.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/WindowSurface.h"
 
@@ -18,16 +18,16 @@
 
 namespace {
 
-constexpr NRect Place{1600, 1600, 1600 + 200 * 16, 1600 + 100 * 16};
+constexpr Rect Place{1600, 1600, 1600 + 200 * 16, 1600 + 100 * 16};
 constexpr RGBColor Red{65535, 0, 0}, Blue{0, 0, 65535};
 
 // Writes down what it gets, and paints itself red.
-class RecordingView final : public MacCustomView
+class RecordingView final : public DrawnView
 {
 public:
-    using MacCustomView::MacCustomView;
+    using DrawnView::DrawnView;
 
-    bool handleEvent(MacEvent& event) override
+    bool handleEvent(DesktopEvent& event) override
     {
         if (event.kind == EventKind::ViewFocusChanged)
             event.getParameter(EventParameter::Focused, hasKeys);
@@ -40,22 +40,22 @@ public:
         return event.isInput() && !isPassing;
     }
 
-    std::vector<MacEvent> events;
-    std::vector<NRect> drawn;
-    std::function<void(MacEvent const&)> onEvent;
+    std::vector<DesktopEvent> events;
+    std::vector<Rect> drawn;
+    std::function<void(DesktopEvent const&)> onEvent;
     bool isPassing = false;
     bool hasKeys = false;
 
     std::vector<EventKind> kinds() const
     {
         std::vector<EventKind> all;
-        for (MacEvent const& event : events)
+        for (DesktopEvent const& event : events)
             all.push_back(event.kind);
         return all;
     }
 
 protected:
-    void draw(NGraphics& graphics, NRect const& dirty) override
+    void draw(Graphics& graphics, Rect const& dirty) override
     {
         drawn.push_back(dirty);
         graphics.setForeground(Red);
@@ -68,8 +68,8 @@ class WindowTest : public testing::Test
 protected:
     WindowTest()
     {
-        window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
-        view = FERef<RecordingView>::make(window.get(), window->contentBounds());
+        window = CountedRef<DesktopWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+        view = CountedRef<RecordingView>::make(window.get(), window->contentBounds());
     }
 
     void show()
@@ -90,8 +90,8 @@ protected:
         return image.pixelColor(point * image.devicePixelRatio());
     }
 
-    FERef<MacWindow> window;
-    FERef<RecordingView> view;
+    CountedRef<DesktopWindow> window;
+    CountedRef<RecordingView> view;
 };
 
 }
@@ -102,18 +102,18 @@ TEST_F(WindowTest, DrawsWhatIsInvalidAndShowsWhatIsDrawn)
     EXPECT_EQ(QColor(Qt::red), pixelAt({100, 50}));
 
     view->invalidate({160, 160, 320, 320});
-    EXPECT_EQ((NRect{160, 160, 320, 320}), window->invalidBounds());
+    EXPECT_EQ((Rect{160, 160, 320, 320}), window->invalidBounds());
     window->drawNow();
     ASSERT_EQ(1u, view->drawn.size());
-    EXPECT_EQ((NRect{160, 160, 320, 320}), view->drawn[0]);
+    EXPECT_EQ((Rect{160, 160, 320, 320}), view->drawn[0]);
     EXPECT_TRUE(window->invalidBounds().isEmpty());
 
     // Drawing at any other time stands until the view draws there again.
     {
-        const PortScope port(window.get());
-        NGraphics& graphics = *GetCurrentGraphics();
+        const GraphicsScope port(window.get());
+        Graphics& graphics = *GetCurrentGraphics();
         graphics.setForeground(Blue);
-        graphics.paintRect(NRect{800, 800, 960, 960});
+        graphics.paintRect(Rect{800, 800, 960, 960});
         GetCurrentGraphics()->flush();
     }
     view->drawn.clear();
@@ -125,9 +125,9 @@ TEST_F(WindowTest, DrawsWhatIsInvalidAndShowsWhatIsDrawn)
 TEST_F(WindowTest, LosesTheFocusAsSoonAsItIsHidden)
 {
     show();
-    ASSERT_EQ(GetFocusMacWindow(), window.get());
+    ASSERT_EQ(GetFocusWindow(), window.get());
     window->setVisible(false);
-    EXPECT_NE(GetFocusMacWindow(), window.get()) << "the system says so later";
+    EXPECT_NE(GetFocusWindow(), window.get()) << "the system says so later";
 }
 
 // What a list does that opens for the first time: its own window takes the keys, too.
@@ -150,7 +150,7 @@ TEST_F(WindowTest, DrawsSmallChangesFarApartOneByOne)
     view->invalidate({160, 160, 320, 320});
     view->invalidate({2880, 1280, 3040, 1440});
     window->drawNow();
-    EXPECT_EQ((std::vector<NRect>{{160, 160, 320, 320}, {2880, 1280, 3040, 1440}}), view->drawn);
+    EXPECT_EQ((std::vector<Rect>{{160, 160, 320, 320}, {2880, 1280, 3040, 1440}}), view->drawn);
 
     view->drawn.clear();
     for (FixCoord y = 0; y < 100; y += 2)
@@ -158,10 +158,10 @@ TEST_F(WindowTest, DrawsSmallChangesFarApartOneByOne)
             view->invalidate({x * 16, y * 16, x * 16 + 16, y * 16 + 16});
     window->drawNow();
     EXPECT_LE(view->drawn.size(), 8u);
-    NRect all = InvertedNRect;
-    for (NRect const& part : view->drawn)
+    Rect all = InvertedRect;
+    for (Rect const& part : view->drawn)
         all.unionWith(part);
-    EXPECT_EQ((NRect{0, 0, 199 * 16, 99 * 16}), all);
+    EXPECT_EQ((Rect{0, 0, 199 * 16, 99 * 16}), all);
 }
 
 TEST_F(WindowTest, DrawsAnewOnAScreenOfAnotherDensity)
@@ -194,19 +194,19 @@ TEST_F(WindowTest, DrawsAnewOnAScreenOfAnotherDensity)
 // Views draw in their own coordinates, whatever the magnification of the notebook and their place.
 TEST_F(WindowTest, DrawsMagnified)
 {
-    class MagnifiedWindow final : public MacWindow
+    class MagnifiedWindow final : public DesktopWindow
     {
     public:
-        using MacWindow::MacWindow;
+        using DesktopWindow::DesktopWindow;
         double magnification() const override { return 2; }
     };
-    window = FERef<MagnifiedWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
-    view = FERef<RecordingView>::make(window.get(), NRect{320, 160, 1600, 960});
+    window = CountedRef<MagnifiedWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+    view = CountedRef<RecordingView>::make(window.get(), Rect{320, 160, 1600, 960});
     show();
     view->invalidate({160, 160, 320, 320});
     window->drawNow();
     ASSERT_EQ(1u, view->drawn.size());
-    EXPECT_EQ((NRect{80, 80, 160, 160}), view->drawn[0]);
+    EXPECT_EQ((Rect{80, 80, 160, 160}), view->drawn[0]);
     EXPECT_EQ(QColor(Qt::red), pixelAt({21, 11}));
     EXPECT_EQ(QColor(Qt::red), pixelAt({99, 59}));
     EXPECT_NE(QColor(Qt::red), pixelAt({101, 61}));
@@ -214,13 +214,13 @@ TEST_F(WindowTest, DrawsMagnified)
 
 TEST_F(WindowTest, DrawsForTheDesktopWhileRedrawingIsDeferred)
 {
-    struct DeferringWindow : MacWindow
+    struct DeferringWindow : DesktopWindow
     {
-        using MacWindow::MacWindow;
+        using DesktopWindow::DesktopWindow;
         bool defersRedrawing() const override { return true; }
     };
-    window = FERef<DeferringWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
-    view = FERef<RecordingView>::make(window.get(), window->contentBounds());
+    window = CountedRef<DeferringWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+    view = CountedRef<RecordingView>::make(window.get(), window->contentBounds());
     show();
     EXPECT_EQ(QColor(Qt::red), pixelAt({100, 50}));
     EXPECT_TRUE(window->invalidBounds().isEmpty());
@@ -231,18 +231,18 @@ TEST_F(WindowTest, TakesClicksAndKeys)
     show();
     QTest::mouseClick(desktopWindow(), Qt::LeftButton, Qt::ShiftModifier, {30, 20});
     ASSERT_EQ((std::vector{EventKind::MouseDown, EventKind::MouseUp}), view->kinds());
-    const MacEvent press = view->events[0];
+    const DesktopEvent press = view->events[0];
     EXPECT_EQ(MouseButton::Primary, press.button);
     EXPECT_EQ(ShiftKey, press.modifiers);
     EXPECT_EQ(1, press.clickCount);
-    EXPECT_EQ((NPoint{30 * 16, 20 * 16}), GetFEEventMouse(view.get(), 1, &press));
-    EXPECT_EQ((NPoint{15 * 16, 10 * 16}), GetFEEventMouse(view.get(), 2, &press));
+    EXPECT_EQ((Point{30 * 16, 20 * 16}), GetEventPosition(view.get(), 1, &press));
+    EXPECT_EQ((Point{15 * 16, 10 * 16}), GetEventPosition(view.get(), 2, &press));
 
     view->events.clear();
     QTest::mouseDClick(desktopWindow(), Qt::LeftButton, {}, {80, 20});
     QTest::mouseClick(desktopWindow(), Qt::LeftButton, {}, {80, 20});
     std::vector<int> clicks;
-    for (MacEvent const& event : view->events)
+    for (DesktopEvent const& event : view->events)
         if (event.kind == EventKind::MouseDown)
             clicks.push_back(event.clickCount);
     EXPECT_EQ((std::vector{1, 2, 1}), clicks) << "the last click comes too late";
@@ -252,7 +252,7 @@ TEST_F(WindowTest, TakesClicksAndKeys)
     QTest::keyClick(desktopWindow(), Qt::Key_Tab);
     ASSERT_EQ((std::vector{EventKind::KeyDown, EventKind::KeyUp, EventKind::KeyDown, EventKind::KeyUp}),
               view->kinds());
-    EXPECT_EQ(NString(u"a"), view->events[0].text);
+    EXPECT_EQ(String(u"a"), view->events[0].text);
     EXPECT_EQ(int(Qt::Key_Tab), view->events[2].keyCode);
 }
 
@@ -260,7 +260,7 @@ TEST_F(WindowTest, ADragIsNoFirstClick)
 {
     show();
     const auto send = [&](EventKind kind, FixCoord x) {
-        MacEvent event(kind);
+        DesktopEvent event(kind);
         event.window = window.get();
         event.button = MouseButton::Primary;
         event.location = view->convertPoint({x, 20 * 16}, nullptr);
@@ -274,7 +274,7 @@ TEST_F(WindowTest, ADragIsNoFirstClick)
             send(EventKind::MouseUp, x);
         }
         std::vector<int> clicks;
-        for (MacEvent const& event : view->events)
+        for (DesktopEvent const& event : view->events)
             if (event.kind == EventKind::MouseDown)
                 clicks.push_back(event.clickCount);
         return clicks;
@@ -301,14 +301,14 @@ TEST_F(WindowTest, InputWaitsForTheEndOfAnOperationInOrder)
         } else if (arrived == 3)
             QTest::mouseRelease(desktopWindow(), Qt::LeftButton, {}, {60, 60});
     });
-    view->onEvent = [&](MacEvent const& event) {
+    view->onEvent = [&](DesktopEvent const& event) {
         if (event.kind != EventKind::MouseDown)
             return;
         desktop.start(2);
         while (arrived < 3)
-            EXPECT_FALSE(CommandPeriodPending());
-        EXPECT_TRUE(
-            FindQueuedEvent([](MacEvent const& queued) { return queued.text == std::u16string_view(u"x"); }));
+            EXPECT_FALSE(IsInterruptPending());
+        EXPECT_TRUE(FindQueuedEvent(
+            [](DesktopEvent const& queued) { return queued.text == std::u16string_view(u"x"); }));
         EXPECT_EQ(1u, view->events.size()) << "nothing may reach the view meanwhile";
     };
     QTest::mousePress(desktopWindow(), Qt::LeftButton, {}, {40, 40});
@@ -316,7 +316,7 @@ TEST_F(WindowTest, InputWaitsForTheEndOfAnOperationInOrder)
     EXPECT_EQ((std::vector{EventKind::MouseDown, EventKind::KeyDown, EventKind::KeyUp, EventKind::TextTyped,
                            EventKind::KeyDown, EventKind::KeyUp, EventKind::MouseUp}),
               view->kinds());
-    EXPECT_EQ(NString(u"\u00E9"), view->events[3].text);
+    EXPECT_EQ(String(u"\u00E9"), view->events[3].text);
 }
 
 // A menu key that comes in the midst of an operation waits for its end, and is a menu key then.
@@ -328,7 +328,7 @@ TEST_F(WindowTest, MenuKeysWaitLikeOtherInput)
     QObject::connect(&shortcut, &QShortcut::activated, &shortcut, [&] { ++runs; });
     QTimer::singleShot(0, &shortcut,
                        [&] { QTest::keyClick(desktopWindow(), Qt::Key_W, Qt::ControlModifier); });
-    while (!FindQueuedEvent([](MacEvent const& event) { return event.kind == EventKind::KeyDown; })) {
+    while (!FindQueuedEvent([](DesktopEvent const& event) { return event.kind == EventKind::KeyDown; })) {
     }
     EXPECT_EQ(0, runs);
     EXPECT_TRUE(runUntil([&] { return runs == 1; }));
@@ -337,21 +337,21 @@ TEST_F(WindowTest, MenuKeysWaitLikeOtherInput)
 
 TEST_F(WindowTest, GetsTheInputThatNoViewWants)
 {
-    struct ListeningWindow : MacWindow
+    struct ListeningWindow : DesktopWindow
     {
-        using MacWindow::MacWindow;
-        bool handleEvent(MacEvent& event) override
+        using DesktopWindow::DesktopWindow;
+        bool handleEvent(DesktopEvent& event) override
         {
             if (event.isInput())
                 kinds.push_back(event.kind);
-            return MacWindow::handleEvent(event);
+            return DesktopWindow::handleEvent(event);
         }
         std::vector<EventKind> kinds;
     };
     const auto listening =
-        FERef<ListeningWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+        CountedRef<ListeningWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
     window = listening;
-    view = FERef<RecordingView>::make(window.get(), window->contentBounds());
+    view = CountedRef<RecordingView>::make(window.get(), window->contentBounds());
     show();
     QTest::keyClick(desktopWindow(), 'a');
     EXPECT_TRUE(listening->kinds.empty());
@@ -365,7 +365,7 @@ TEST_F(WindowTest, GetsTheInputThatNoViewWants)
 TEST_F(WindowTest, PostedInputTakesTheRoadOfRealInput)
 {
     show();
-    MacEvent click(EventKind::MouseDown);
+    DesktopEvent click(EventKind::MouseDown);
     click.button = MouseButton::Secondary;
     click.location = {Place.left + 160, Place.top + 160};
     click.window = window.get();
@@ -374,13 +374,13 @@ TEST_F(WindowTest, PostedInputTakesTheRoadOfRealInput)
     click.post();
     ASSERT_TRUE(runUntil([&] { return view->events.size() == 2; }));
     EXPECT_EQ(MouseButton::Secondary, view->events[0].button);
-    EXPECT_EQ((NPoint{160, 160}), GetFEEventMouse(view.get(), 1, &view->events[0]));
+    EXPECT_EQ((Point{160, 160}), GetEventPosition(view.get(), 1, &view->events[0]));
 }
 
 TEST_F(WindowTest, MayCloseInItsOwnHandler)
 {
     show();
-    view->onEvent = [&](MacEvent const&) {
+    view->onEvent = [&](DesktopEvent const&) {
         view->onEvent = nullptr;
         window = nullptr;
     };
@@ -393,20 +393,20 @@ TEST_F(WindowTest, MayCloseInItsOwnHandler)
 TEST_F(WindowTest, LetsGoOfRemovedViews)
 {
     show();
-    const auto inner = FERef<RecordingView>::make(window.get(), NRect{0, 0, 160, 160});
+    const auto inner = CountedRef<RecordingView>::make(window.get(), Rect{0, 0, 160, 160});
     view->addChild(inner.get());
     window->beginViewLayout();
     inner->setFrame({0, 0, 320, 320});
     window->contentView()->removeChild(view.get());
     view->setFrame({0, 0, 480, 480});
     window->endViewLayout();
-    EXPECT_EQ((NRect{0, 0, 160, 160}), inner->frame());
+    EXPECT_EQ((Rect{0, 0, 160, 160}), inner->frame());
     EXPECT_EQ(nullptr, inner->window());
     view->setVisible(true);
     EXPECT_FALSE(view->isVisible());
 
     // What was taken out of a window that has gone can be put into another.
-    window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+    window = CountedRef<DesktopWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
     runFor(10);
     inner->invalidate();
     window->contentView()->addChild(view.get());
@@ -418,7 +418,7 @@ TEST_F(WindowTest, LetsGoOfRemovedViews)
 TEST_F(WindowTest, ASheetOutlivesItsWindow)
 {
     show();
-    const auto sheet = FERef<MacDialog>::make(WindowClass::Sheet, 0, Place);
+    const auto sheet = CountedRef<DesktopDialog>::make(WindowClass::Sheet, 0, Place);
     sheet->setParent(window.get());
     window->setAttachedDialog(sheet.get());
     sheet->setVisible(true);
@@ -432,11 +432,12 @@ TEST_F(WindowTest, ASheetOutlivesItsWindow)
 TEST_F(WindowTest, KeepsOrderAndPlaces)
 {
     show();
-    const auto second = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
-    const auto palette = FERef<MacWindow>::make(WindowClass::Floating, CloseBox, Place);
+    const auto second =
+        CountedRef<DesktopWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+    const auto palette = CountedRef<DesktopWindow>::make(WindowClass::Floating, CloseBox, Place);
     palette->setVisible(true);
     second->setVisible(true);
-    EXPECT_EQ(palette.get(), GetFrontMacWindow());
+    EXPECT_EQ(palette.get(), GetFrontWindow());
     EXPECT_EQ(second.get(), GetFrontNonFloatingWindow());
     second->sendBehind(window.get());
     EXPECT_EQ(window.get(), GetFrontNonFloatingWindow());
@@ -444,9 +445,9 @@ TEST_F(WindowTest, KeepsOrderAndPlaces)
 
     second->moveTo({320, 480});
     second->sizeTo(1600, 800);
-    EXPECT_EQ((NRect{320, 480, 1920, 1280}), second->globalContentBounds());
+    EXPECT_EQ((Rect{320, 480, 1920, 1280}), second->globalContentBounds());
     second->zoom(true);
     EXPECT_TRUE(second->isInStandardState());
     second->zoom(false);
-    EXPECT_EQ((NRect{320, 480, 1920, 1280}), second->globalContentBounds());
+    EXPECT_EQ((Rect{320, 480, 1920, 1280}), second->globalContentBounds());
 }

@@ -1,5 +1,5 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
-#include "PostScript/PSV.h"
+#include "PostScript/PostScriptInterpreter.h"
 #include "Support/Fuzz.h"
 #include "Support/Patience.h"
 
@@ -43,10 +43,10 @@ std::string described(PSObject const& object)
 // What the program leaves on the stack, and the error that ended it.
 std::string result(std::string const& program, double longestCall = test::Patience.count())
 {
-    PSV::Settings settings;
+    PostScriptInterpreter::Settings settings;
     settings.memory = 1 << 19;
     settings.longestCall = longestCall;
-    PSV ps(program, nullptr, page, settings);
+    PostScriptInterpreter ps(program, nullptr, page, settings);
     EXPECT_TRUE(ps.run(2 * test::Patience.count(), true));
     std::string text;
     constexpr std::size_t most = 20;
@@ -175,7 +175,7 @@ TEST(Interpreter, isHeldInCheck)
 TEST(Interpreter, pausesAnywhere)
 {
     const std::string program = "0 1 1 300000 { add } for";
-    PSV first(program, nullptr, page, {}), second(program, nullptr, page, {});
+    PostScriptInterpreter first(program, nullptr, page, {}), second(program, nullptr, page, {});
     int turns = 0;
     for (bool isDone = false; !isDone; ++turns) {
         isDone = first.run(0.001, false);
@@ -185,7 +185,7 @@ TEST(Interpreter, pausesAnywhere)
     EXPECT_EQ(first.stack.popNumber(), 300000.0 * 300001 / 2);
     EXPECT_EQ(second.stack.popNumber(), 300000.0 * 300001 / 2);
 
-    PSV waiting("0 Qsettimer 1000 Qwaitfortimer 1", nullptr, page, {});
+    PostScriptInterpreter waiting("0 Qsettimer 1000 Qwaitfortimer 1", nullptr, page, {});
     EXPECT_FALSE(waiting.run(0.01, false));
     EXPECT_FALSE(waiting.run(0.01, false));
     EXPECT_TRUE(waiting.run(0.01, true)) << "a picture that is printed does not wait";

@@ -156,7 +156,7 @@ TEST(PlotPictures, tellTheirSizeAndCoordinates)
     EXPECT_EQ(sizeOf("", "{ } loop"), (FloatPoint{0, 0.618034}));
 
     DumpGraphics graphics;
-    const FERef<Picture> picture =
+    const CountedRef<Picture> picture =
         OpenPlotPicture(test::plotText("5 2 100 10 [[0 0 0 0] [1 1 0 0] [0 0 0 0] [1 1 0 0]] QuorScale"));
     const auto run = picture->draw(graphics, {10, 110, 70, 20}, nullptr);
     EXPECT_TRUE(run->goOn(1));

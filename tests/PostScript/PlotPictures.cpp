@@ -1,10 +1,10 @@
 #include "PlotPictures.h"
 
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Pictures/Picture.h"
-#include "Drawing/Port.h"
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
@@ -24,17 +24,18 @@ std::string plotText(std::string const& body)
     return "%!\n%%Creator: Quorvelline\nQuorPictureStart\n" + body + "\nQuorPictureEnd\n";
 }
 
-FERef<NBitmap> drawnHere(std::string const& text, int width, int height)
+CountedRef<Bitmap> drawnHere(std::string const& text, int width, int height)
 {
-    FERef<NBitmap> bitmap = NBitmap::create(width * PictureDensity, height * PictureDensity, false);
-    bitmap->pixels->getGWorld()->setScale(PictureDensity);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    CountedRef<Bitmap> bitmap = Bitmap::create(width * PictureDensity, height * PictureDensity, false);
+    bitmap->pixels->drawingSurface()->setScale(PictureDensity);
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
     DrawPicture(*OpenPlotPicture(text), *graphics, {0, double(width), double(height), 0});
     graphics->flush();
     return bitmap;
 }
 
-FERef<NBitmap> drawnByGhostscript(std::string const& text, int width, int height)
+CountedRef<Bitmap> drawnByGhostscript(std::string const& text, int width, int height)
 {
     const TemporaryDirectory folder;
     const std::string program = folder / "plot.ps", picture = folder / "plot.png";
@@ -52,11 +53,11 @@ FERef<NBitmap> drawnByGhostscript(std::string const& text, int width, int height
         return nullptr;
     std::ifstream written(picture, std::ios::binary);
     const std::string bytes(std::istreambuf_iterator<char>(written), {});
-    const NData data(bytes);
+    const ByteArray data(bytes);
     return ImportBitmapFromData(&data);
 }
 
-int differenceOf(NBitmap const& a, NBitmap const& b)
+int differenceOf(Bitmap const& a, Bitmap const& b)
 {
     constexpr int side = 12;
     const int columns = a.pixels->width() / side, rows = a.pixels->height() / side;
@@ -75,9 +76,9 @@ int differenceOf(NBitmap const& a, NBitmap const& b)
     return most;
 }
 
-void keepPicture(std::string const& name, NBitmap const& bitmap)
+void keepPicture(std::string const& name, Bitmap const& bitmap)
 {
-    const std::unique_ptr<NData> data = ExportBitmapToData(&bitmap, FileFormat::PNG);
+    const std::unique_ptr<ByteArray> data = ExportBitmapToData(&bitmap, FileFormat::PNG);
     std::ofstream(programPath("../" + name + ".png"), std::ios::binary) << data->text();
 }
 

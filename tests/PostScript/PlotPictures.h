@@ -1,7 +1,7 @@
 // Pictures drawn by the program's own interpreter, and by another one behind the operators for printers.
 #pragma once
 
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 #include <string>
 
@@ -11,14 +11,14 @@ constexpr int PictureDensity = 2; // pixels to a point
 
 // With this head and these ends the interpreter knows a text as its own.
 std::string plotText(std::string const& body);
-FERef<NBitmap> drawnHere(std::string const& text, int width, int height);
-FERef<NBitmap> drawnByGhostscript(std::string const& text, int width, int height);
+CountedRef<Bitmap> drawnHere(std::string const& text, int width, int height);
+CountedRef<Bitmap> drawnByGhostscript(std::string const& text, int width, int height);
 
 // How far apart two pictures are: the largest difference between the mean brightnesses of small squares, from
 // 0 to 255.
-int differenceOf(NBitmap const& a, NBitmap const& b);
+int differenceOf(Bitmap const& a, Bitmap const& b);
 
 // Beside the other outputs of tests, to be looked at.
-void keepPicture(std::string const& name, NBitmap const& bitmap);
+void keepPicture(std::string const& name, Bitmap const& bitmap);
 
 }

@@ -1,7 +1,7 @@
 #include "Resources/CharacterTableCaches.h"
 #include "Resources/CharacterTables.h"
 
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Resources/CacheFiles.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Resources/TextResources.h"
@@ -48,16 +48,16 @@ protected:
 TEST_F(CharacterTableCaches, GiveTheSameTables)
 {
     const std::string cache = root / "cache.pbf";
-    const UnicodeNames written = ParseUnicodeCharacters(names);
-    ASSERT_TRUE(WriteUnicodeNamesCache(cache, 7, written));
-    const auto read = ReadUnicodeNamesCache(cache, 7);
+    const CharacterDescriptions written = ParseUnicodeCharacters(names);
+    ASSERT_TRUE(WriteCharacterDescriptionsCache(cache, 7, written));
+    const auto read = ReadCharacterDescriptionsCache(cache, 7);
     ASSERT_TRUE(read);
     EXPECT_EQ(read->classes, written.classes);
     EXPECT_EQ(read->openPairs, written.openPairs);
     EXPECT_EQ(read->longNames.text, written.longNames.text);
     EXPECT_EQ(read->shortNames.name(1), "alpha");
     EXPECT_EQ(read->patterns.name(0), "pattern");
-    EXPECT_FALSE(ReadUnicodeNamesCache(cache, 8));
+    EXPECT_FALSE(ReadCharacterDescriptionsCache(cache, 8));
 
     const FontMappingTable writtenMapping = ParseFontMapping(mapping);
     ASSERT_TRUE(WriteFontMappingCache(cache, 7, writtenMapping));
@@ -73,11 +73,11 @@ TEST_F(CharacterTableCaches, GiveTheSameTables)
 TEST_F(CharacterTableCaches, AreRefusedWhenDamaged)
 {
     const std::string cache = root / "cache.pbf";
-    const UnicodeNames written = ParseUnicodeCharacters(names);
-    ASSERT_TRUE(WriteUnicodeNamesCache(cache, 7, written));
+    const CharacterDescriptions written = ParseUnicodeCharacters(names);
+    ASSERT_TRUE(WriteCharacterDescriptionsCache(cache, 7, written));
     test::fuzz({test::readFile(cache)}, 100, [&](std::string const& bytes) {
         root.write("cache.pbf", bytes);
-        const UnicodeNames read = ReadUnicodeNamesCache(cache, 7).value_or(written);
+        const CharacterDescriptions read = ReadCharacterDescriptionsCache(cache, 7).value_or(written);
         EXPECT_EQ(read.classes, written.classes);
         EXPECT_EQ(read.longNames.text, written.longNames.text);
     });

@@ -1,6 +1,6 @@
+#include "Resources/CharacterDescriptions.h"
 #include "Resources/CharacterSyntax.h"
 #include "Resources/FontMapping.h"
-#include "Resources/UnicodeNames.h"
 
 #include "Foundation/Text/CharacterTable.h"
 #include "Support/Fixtures.h"
@@ -36,18 +36,18 @@ TEST(UnicodeCharacters, GivesNamesAndClasses)
                             "0x27E8 \\[LeftAngle] ( ) Open -10 N 0 0 0x27E9\n"
                             "0x27E9 \\[RightAngle] ( ) Close -10 N 0 0\n"
                             "0x2019 \\[Quote] ( ) NonBreakingBeforeLetter";
-    EXPECT_EQ(complaintsOf([&] { SetupUnicodeNames(ParseUnicodeCharacters(text)); }), "");
+    EXPECT_EQ(complaintsOf([&] { SetUpCharacterLookups(ParseUnicodeCharacters(text)); }), "");
     EXPECT_EQ(CharacterNames().find("Alpha"), 0x3B1);
     EXPECT_EQ(CharacterNames()[0x3B1].name, "Alpha");
     EXPECT_EQ(LookupShortName("al$pha"), u'\u03B1');
     EXPECT_EQ(LookupShortName("x"), std::nullopt);
-    EXPECT_EQ(AliasMaxLength(), 6);
+    EXPECT_EQ(LongestShortNameLength(), 6);
     EXPECT_EQ(LexicalInfoFor(0x3B1), nullptr);
 
-    const LexicalInfo* const prefix = LexicalInfoFor(0xB1);
+    const LexicalClass* const prefix = LexicalInfoFor(0xB1);
     ASSERT_TRUE(prefix && prefix->next);
-    EXPECT_EQ(prefix->type(), ePrefix);
-    EXPECT_EQ(prefix->next->type(), eInfix);
+    EXPECT_EQ(prefix->type(), PrefixToken);
+    EXPECT_EQ(prefix->next->type(), InfixToken);
     EXPECT_EQ(prefix->next->next, prefix);
     EXPECT_EQ(prefix->next->group, LexicalGroup::Left);
     EXPECT_EQ(prefix->next->rightSpace, -127);
@@ -55,7 +55,7 @@ TEST(UnicodeCharacters, GivesNamesAndClasses)
 
     EXPECT_TRUE(LexicalInfoFor(0x2211)->marked);
     EXPECT_EQ(LexicalInfoFor(0x2211)->precedence, 470);
-    EXPECT_EQ(MatchCloseLexInfo(LexicalInfoFor(0x27E8)), LexicalInfoFor(0x27E9));
+    EXPECT_EQ(ClosingLexInfo(LexicalInfoFor(0x27E8)), LexicalInfoFor(0x27E9));
     EXPECT_EQ(CharacterNames()[0x2019].bracketClass, 'B');
 }
 
@@ -70,7 +70,7 @@ TEST(UnicodeCharacters, LeavesOutFaultyLines)
         {"0x41 \\[A] ( ) Infix 1 N 0 -128", "rightSp"},
     };
     for (auto const& [line, field] : cases) {
-        UnicodeNames names;
+        CharacterDescriptions names;
         const std::string complaints =
             complaintsOf([&] { names = ParseUnicodeCharacters(std::string("\n") + line); });
         EXPECT_TRUE(names.classes.empty());
@@ -81,12 +81,12 @@ TEST(UnicodeCharacters, LeavesOutFaultyLines)
 
 TEST(UnicodeCharacters, OfTheProgramAreAllRead)
 {
-    UnicodeNames names;
+    CharacterDescriptions names;
     EXPECT_EQ(complaintsOf([&] { names = ParseUnicodeCharacters(builtResource("UnicodeCharacters")); }), "");
     EXPECT_GT(names.longNames.size(), 1200u);
-    EXPECT_EQ(complaintsOf([&] { SetupUnicodeNames(names); }), "");
+    EXPECT_EQ(complaintsOf([&] { SetUpCharacterLookups(names); }), "");
     EXPECT_EQ(CharacterNames()[0x03C0].name, "Pi");
-    EXPECT_EQ(LexicalInfoFor(0xF522)->type(), eInfix);
+    EXPECT_EQ(LexicalInfoFor(0xF522)->type(), InfixToken);
 }
 
 TEST(FontMapping, ListsFontsAndWhatTheyDraw)
@@ -158,9 +158,9 @@ TEST(CharacterTables, SurviveDamagedTexts)
     const std::string mapping = builtResource("UnicodeFontMapping").substr(0, 2000);
     complaintsOf([&] {
         test::fuzz({names}, 500,
-                   [](std::string const& text) { SetupUnicodeNames(ParseUnicodeCharacters(text)); });
+                   [](std::string const& text) { SetUpCharacterLookups(ParseUnicodeCharacters(text)); });
         test::fuzz({mapping, "Quorvelline: A\n0x41 V 1 (1 2) 0 0 0 0 (1 2)\n#if x\n"}, 500,
                    [](std::string const& text) { ParseFontMapping(text); });
     });
-    SetupUnicodeNames({});
+    SetUpCharacterLookups({});
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Foundation/Errors/MessageServices.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 
 #include <string>
 #include <vector>
@@ -15,7 +15,7 @@ public:
     Console() { SetMessageServices(this); }
     ~Console() override { SetMessageServices(nullptr); }
 
-    void dispatchConsoleMessage(NString const& text, MessageNumber number) const override
+    void dispatchConsoleMessage(String const& text, MessageNumber number) const override
     {
         numbers.push_back(number);
         texts.push_back(text.toUTF8());

@@ -2,7 +2,7 @@
 
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Files/FileCalls.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/SilentDisk.h"
@@ -74,7 +74,7 @@ TEST(Paths, ListWhatIsAskedFor)
     EXPECT_EQ(names({.extension = ".nb"}), (std::vector<std::string>{"a.nb", "b.nb"}));
     EXPECT_FALSE(FileExistsAndReadable(directory / "d.nb") ||
                  CopyFile(directory / "d.nb", directory / "copy"));
-    EXPECT_FALSE(NoteStreamHandle(OpenNoteStream(false, (directory / "d.nb").c_str(), false, "rb")));
+    EXPECT_FALSE(TextStreamHandle(OpenTextStream(false, (directory / "d.nb").c_str(), false, "rb")));
 }
 
 TEST(Paths, OfASilentDiskAreAwaitedOnce)
@@ -87,16 +87,16 @@ TEST(Paths, OfASilentDiskAreAwaitedOnce)
         {"file", [&] { return IsRegularFile(path); }},
         {"folder", [&] { return IsDirectoryPath(folder / ""); }},
         {"time", [&] { return FileModificationTime(path) >= 0; }},
-        {"size", [&] { return FileSizeOfRef(path) == 4; }},
+        {"size", [&] { return FileSize(path) == 4; }},
         {"list", [&] { return ListDirectory(folder / "", {}).has_value(); }},
         {"open",
          [&] {
-             return std::unique_ptr<FILE, int (*)(FILE*)>(FEOpenFile(path.c_str(), "rb"), std::fclose) !=
+             return std::unique_ptr<FILE, int (*)(FILE*)>(OpenFileStream(path.c_str(), "rb"), std::fclose) !=
                     nullptr;
          }},
         {"replace", [&] { return ReplaceFile(path.c_str(), "next"); }},
         {"copy", [&] { return CopyFile(path, folder / "copy"); }},
-        {"make", [&] { return MakeDir(made); }},
+        {"make", [&] { return MakeDirectory(made); }},
     };
     {
         const test::SilentDisk silent;

@@ -3,7 +3,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
@@ -42,9 +42,9 @@ public:
     }
     std::unique_ptr<Watcher> watch(int, std::function<void()>) override { return nullptr; }
     void call(std::function<void()>) override {}
-    void postTickle() override { ++tickles; }
+    void requestIdlePass() override { ++idlePassesRequested; }
 
-    int tickles = 0;
+    int idlePassesRequested = 0;
 
 private:
     struct HeldTimer : Timer
@@ -74,7 +74,7 @@ protected:
         CleanStartFlag = false;
     }
 
-    void forgetOptions() { ApplyGlobalOptionChanges(CellStyleWithoutValues(GetBaseCellStyle())); }
+    void forgetOptions() { ApplyGlobalOptionChanges(CellStyleWithNothingSet(GetBaseCellStyle())); }
 
     void start()
     {
@@ -85,21 +85,20 @@ protected:
 
     void setHomePage(char const* name)
     {
-        ApplyGlobalOptionChanges(
-            SetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::HomePage, name, true));
+        ApplyGlobalOptionChanges(SetCellStyleString(GetGlobalCellStyle(), StyleOption::HomePage, name, true));
         PreferencesChanged(false);
     }
 
     void saveAnotherOption()
     {
         ApplyGlobalOptionChanges(
-            SetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::ShowFrameRateCounter, true));
+            SetCellStyleBool(GetGlobalCellStyle(), StyleOption::ShowFrameRateCounter, true));
         PreferencesChanged(false);
         timers.fire();
         SavePreferences(false);
     }
 
-    std::string homePage() { return GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::HomePage); }
+    std::string homePage() { return GetCellStyleString(GetGlobalCellStyle(), StyleOption::HomePage); }
 
     std::string text(std::string const& name = "init.q")
     {
@@ -121,7 +120,7 @@ TEST_F(Preferences, ComeBackAtTheNextStart)
     SavePreferences(false);
     EXPECT_EQ(text(), noOptions);
     timers.fire();
-    EXPECT_EQ(timers.tickles, 1);
+    EXPECT_EQ(timers.idlePassesRequested, 1);
     SavePreferences(false);
     EXPECT_EQ(text(), "SetOptions[$FrontEnd, \nHomePage->\"one\"\n]\n");
     start();
@@ -198,7 +197,7 @@ TEST_F(Preferences, OfAVersionCountFromTheFirstPassOn)
     root.write("FrontEnd/init.q", "SetOptions[$FrontEnd, \"VersionedPreferences\"->True]");
     root.write(versioned, "SetOptions[$FrontEnd, Language -> \"French\"]");
     LoadPreferences(InitPass::Early);
-    EXPECT_STREQ(GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Language), "French");
+    EXPECT_STREQ(GetCellStyleString(GetGlobalCellStyle(), StyleOption::Language), "French");
 }
 
 TEST_F(Preferences, OfAVersionThatWereNotReadAreKept)
@@ -207,8 +206,7 @@ TEST_F(Preferences, OfAVersionThatWereNotReadAreKept)
     const std::string earlier = "SetOptions[$FrontEnd, HomePage -> \"earlier\"]";
     root.write("FrontEnd/" + versioned, earlier);
     start();
-    ApplyGlobalOptionChanges(
-        SetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::VersionedPreferences, true));
+    ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), StyleOption::VersionedPreferences, true));
     for (char const* page : {"one", "two"}) {
         setHomePage(page);
         SavePreferences(true);
@@ -360,7 +358,7 @@ TEST_F(Preferences, GiveOnlyPathsAndLanguagesAtFirst)
                                   "SetOptions[Other[], HomePage -> \"other\"]");
     LoadPreferences(InitPass::Early);
     EXPECT_EQ(homePage(), "");
-    EXPECT_STREQ(GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Language), "French");
+    EXPECT_STREQ(GetCellStyleString(GetGlobalCellStyle(), StyleOption::Language), "French");
     LoadPreferences(InitPass::Full);
     EXPECT_EQ(homePage(), "one");
 }
@@ -383,7 +381,7 @@ TEST_F(Preferences, OfAddOnsComeFromEachOfThem)
         std::filesystem::create_directories(root / ("Autoload/" + name + "/FrontEnd"));
     std::ofstream(root / "Autoload/First/FrontEnd/init.q") << "SetOptions[$FrontEnd, HomePage -> \"first\"]";
     std::ofstream(root / "Autoload/Second/FrontEnd/init.q") << "SetOptions[$FrontEnd, HomePage ->";
-    SetFileNameOption(CellStyleCommand::AutoloadPath, root / "Autoload/~~wildcard");
+    SetFileNameOption(StyleOption::AutoloadPath, root / "Autoload/~~wildcard");
     LoadFrontEndInitFile();
     EXPECT_EQ(homePage(), "first");
 }

@@ -6,9 +6,9 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NData.h"
-#include "Foundation/ShellState.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
@@ -69,7 +69,7 @@ void expectMenu(ExprObject const* menu)
         if (item->hasHead("Menu")) {
             expectMenu(item);
         } else if (item->hasHead("Item")) {
-            EXPECT_NE(CommandNumberFromName(commandName(item->part(2))), NMenuCommand::None)
+            EXPECT_NE(CommandNumberFromName(commandName(item->part(2))), CommandOrOption::None)
                 << item->debugPrint();
         } else {
             EXPECT_TRUE(item->hasHead("MenuList") || item->isSymbol()) << item->debugPrint();
@@ -88,7 +88,8 @@ void expectKeys(ExprObject const* rules, int first)
         ExprObject const* const commands = rule->part(2);
         for (int j = 1; j <= (commands->isList() ? commands->length() : 1); ++j) {
             ExprObject const* const command = commands->isList() ? commands->part(j) : commands;
-            EXPECT_NE(CommandNumberFromName(commandName(command)), NMenuCommand::None) << rule->debugPrint();
+            EXPECT_NE(CommandNumberFromName(commandName(command)), CommandOrOption::None)
+                << rule->debugPrint();
         }
     }
 }
@@ -142,11 +143,11 @@ TEST_F(ResourceContents, StyleSheetsSetOptionsThatThereAre)
 
 TEST_F(ResourceContents, DatesAreLaidOutByTheirFormats)
 {
-    const DateParts date = FEDateParts(2008, 3, 13);
+    const DateParts date = DatePartsOfDay(2008, 3, 13);
     EXPECT_EQ(date.weekday, 5);
-    EXPECT_EQ(FEFormatDate(TextResource::versionDateFormat, date), "March 13, 2008");
-    EXPECT_EQ(FEFormatDate(TextResource::documentDateFormat, date), "2008-3-13");
-    EXPECT_EQ(FEFormatDate(TextResource::MonthNames, date).substr(0, 7), "January");
+    EXPECT_EQ(FormatDate(TextResource::versionDateFormat, date), "March 13, 2008");
+    EXPECT_EQ(FormatDate(TextResource::documentDateFormat, date), "2008-3-13");
+    EXPECT_EQ(FormatDate(TextResource::MonthNames, date).substr(0, 7), "January");
 }
 
 TEST_F(ResourceContents, ExpressionsComeFromTheirCacheAtTheNextStart)

@@ -3,7 +3,7 @@
 #include "Resources/FileNameTokens.h"
 #include "Resources/TemporaryDirectory.h"
 
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "Resources/UserDirectories.h"
 
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"

@@ -6,10 +6,10 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Boxes/Inspection/FormulaSheet.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -110,10 +110,10 @@ TEST_P(BoxFixture, ReadsBackFromLinearSyntax)
     for (SheetFormula const& formula : sheet.formulas()) {
         if (!formula.box)
             continue;
-        const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+        const TextStreamHandle stream(OpenTextStream(true, nullptr, false, "w"));
         WriteBoxAsLinearSyntax(formula.box.get(), BoxTextMode::LinearSyntax, stream.get(), true);
-        const std::string_view text = GetNoteStreamText(stream.get());
-        BoxSlot again = CreateBoxFromLinearSyntax(NString(text), DefaultSheetStyle("Input"));
+        const std::string_view text = GetTextStreamText(stream.get());
+        BoxSlot again = CreateBoxFromLinearSyntax(String(text), DefaultSheetStyle("Input"));
         FormatBox(again, DefaultSheetStyle("Input"));
         EXPECT_EQ(test::writtenText(*test::parsedCell(*again)),
                   test::writtenText(*test::parsedCell(*formula.box)))
@@ -127,7 +127,7 @@ TEST_P(BoxFixture, ReadsBackAsTheSameBoxes)
         if (!formula.box)
             continue;
         const std::string expression = test::expressionText(*formula.box), text = test::boxText(*formula.box);
-        const BoxSlot fromExpression = BoxFromBoxExpr(ReadExprThroughLoopback(*formula.box).get());
+        const BoxSlot fromExpression = BoxFromExpression(ExpressionFromBox(*formula.box).get());
         const BoxSlot fromText = test::boxFromText(text);
         ASSERT_TRUE(fromExpression && fromText) << formula.source;
         EXPECT_EQ(test::expressionText(*fromExpression), expression) << formula.source;

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "Drawing/Fonts/FontTables.h"
-#include "Platform/MacQuorvelline.h"
-#include "Platform/MacWindow.h"
+#include "Platform/Application.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/MousePress.h"
 #include "Resources/TextResources.h"
 #include "Resources/UserDirectories.h"
@@ -17,23 +17,23 @@
 
 namespace test {
 
-inline MacQuorvelline& desktop()
+inline Application& desktop()
 {
     static int argumentCount = 1;
     static char name[] = "tests";
     static char* arguments[] = {name, nullptr};
-    MacQuorvelline::shared().initialize(argumentCount, arguments);
-    return MacQuorvelline::shared();
+    Application::shared().initialize(argumentCount, arguments);
+    return Application::shared();
 }
 
 // The next test has the mouse and the keyboard to itself.
 inline void leaveWindows()
 {
     CancelMousePress();
-    std::vector<FERef<MacWindow>> windows;
-    for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
+    std::vector<CountedRef<DesktopWindow>> windows;
+    for (DesktopWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
         windows.emplace_back(window);
-    for (FERef<MacWindow> const& window : windows) {
+    for (CountedRef<DesktopWindow> const& window : windows) {
         window->setFocus(nullptr);
         window->setVisible(false);
     }

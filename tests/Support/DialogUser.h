@@ -38,7 +38,7 @@ private:
     // Some are documents.
     static QWidget* shownDialog()
     {
-        MacWindow* const front = GetFrontDocumentWindow();
+        DesktopWindow* const front = GetFrontDocumentWindow();
         const bool isDocument = front && WindowNotebook(front) && IsDialogWindow(*WindowNotebook(front));
         return openDialog() || !isDocument ? openDialog() : front->toolkitWidget();
     }

@@ -3,9 +3,9 @@
 
 #include "Files/Opening/Documents.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Notebook/Notebook.h"
-#include "Platform/Exchange/MacDrag.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Platform/PendingTasks.h"
 #include "Support/AfterEachTest.h"
 #include "Support/Boxes.h"
@@ -22,7 +22,7 @@ inline void loadDocuments()
             AbandonAllNotebooks();
             while (RunOnePendingTask()) {
             }
-            PutSystemScrap({});
+            PutSystemClipboard({});
             ResetMessageCounts();
             NoDialogMode = true;
         });

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Expressions/ParseExpr.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Kernels/Evaluation.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Queue/EvaluationQueue.h"
@@ -25,7 +25,7 @@ inline void connectKernels()
         GetStartupDirectories().executable = programPath("QuorKernel");
         InitEvaluation();
         ApplyGlobalOptionChanges(SetCellStyleDouble(
-            GetGlobalCellStyle(), CellStyleCommand::DynamicEvaluationTimeout, double(Patience.count())));
+            GetGlobalCellStyle(), StyleOption::DynamicEvaluationTimeout, double(Patience.count())));
         return true;
     }();
     (void)isConnected;

@@ -13,7 +13,7 @@ inline std::string failedAssertions;
 
 inline void gatherFailedAssertions()
 {
-    FESetAssertionReporter([](FEAssertionFailure const& failure) {
+    SetAssertionReporter([](AssertionFailure const& failure) {
         failedAssertions += std::string(failure.expression) + " failed\n";
     });
 }

@@ -50,8 +50,7 @@ public:
     // The names of those that have run; empty when all is well.
     static std::string tracesOfCode()
     {
-        ExprObject const* const rules =
-            GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::TaggingRules);
+        ExprObject const* const rules = GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::TaggingRules);
         const std::string left = rules->length() > 0 ? ExprToString(rules) : std::string();
         const std::string shown = documentsText();
         const std::size_t printed = shown.find("has run: ");
@@ -84,20 +83,20 @@ private:
         }
     }
 
-    static bool holdsCode(NMenuCommand option)
+    static bool holdsCode(CommandOrOption option)
     {
         return CommandOwner(option) != OptionOwner::Nobody && !IsInternalCommand(option) &&
                CommandValueClass(option) != OptionClass::Group;
     }
     std::string rule(std::string const& where)
     {
-        NMenuCommand option;
+        CommandOrOption option;
         do
-            option = firstPublicCellStyleCom + int(below(lastPublicCellStyleCom - firstPublicCellStyleCom));
+            option = firstPublicStyleOption + int(below(lastPublicStyleOption - firstPublicStyleOption));
         while (!holdsCode(option));
         const std::string name = where + CommandName(option);
-        const NMenuCommand group = CommandParentOption(option);
-        if (group == NMenuCommand())
+        const CommandOrOption group = CommandGroup(option);
+        if (group == CommandOrOption())
             return CommandName(option) + value(name);
         return std::string(CommandName(group)) + " -> {" + CommandOwnName(option) + value(name) + '}';
     }
@@ -169,13 +168,13 @@ private:
     }
     std::string boxWithOption()
     {
-        NMenuCommand option;
+        CommandOrOption option;
         do
-            option = firstPublicCellStyleCom + int(below(lastPublicCellStyleCom - firstPublicCellStyleCom));
+            option = firstPublicStyleOption + int(below(lastPublicStyleOption - firstPublicStyleOption));
         while (!holdsCode(option) || CommandOwner(option) != OptionOwner::Box ||
-               CommandParentOption(option) == NMenuCommand());
+               CommandGroup(option) == CommandOrOption());
         constexpr std::size_t ending = std::string_view("Options").size();
-        std::string type = CommandName(CommandParentOption(option));
+        std::string type = CommandName(CommandGroup(option));
         type.resize(type.size() - ending);
         return type + "[\"a\", " + CommandOwnName(option) + value(type) + ']';
     }

@@ -42,7 +42,7 @@ public:
     static std::vector<std::string> items()
     {
         std::vector<std::string> paths;
-        for (FERef<MacMenu> const& menu : MenuBarMenus()) {
+        for (CountedRef<DesktopMenu> const& menu : MenuBarMenus()) {
             QMenu& top = *menu->toolkitMenu();
             collect(top, plainTitle(top.title()).toStdString(), paths);
         }
@@ -61,20 +61,20 @@ private:
         char const* name;
         void (*select)(Notebook& notebook);
     };
-    static cellRecord& cell(Notebook& notebook, int index) { return *notebook.cells.at(index); }
+    static Cell& cell(Notebook& notebook, int index) { return *notebook.cells.at(index); }
     static constexpr Place Places[] = {
-        {"a caret", [](Notebook& notebook) { NoteSelectContent(notebook, cell(notebook, 1), 3, 3); }},
-        {"a word", [](Notebook& notebook) { NoteSelectContent(notebook, cell(notebook, 1), 0, 5); }},
-        {"a formula", [](Notebook& notebook) { NoteSelectContent(notebook, cell(notebook, 2), 0, 5); }},
-        {"a graphic", [](Notebook& notebook) { NoteSelectContent(notebook, cell(notebook, 3), 0, 1); }},
+        {"a caret", [](Notebook& notebook) { SelectContent(notebook, cell(notebook, 1), 3, 3); }},
+        {"a word", [](Notebook& notebook) { SelectContent(notebook, cell(notebook, 1), 0, 5); }},
+        {"a formula", [](Notebook& notebook) { SelectContent(notebook, cell(notebook, 2), 0, 5); }},
+        {"a graphic", [](Notebook& notebook) { SelectContent(notebook, cell(notebook, 3), 0, 1); }},
         {"cells",
          [](Notebook& notebook) {
-             const LiveRef<cellRecord> cells[] = {cell(notebook, 1), cell(notebook, 2)};
-             NoteSelectCells(notebook, cells);
+             const LiveRef<Cell> cells[] = {cell(notebook, 1), cell(notebook, 2)};
+             SelectCells(notebook, cells);
          }},
-        {"a closed group", [](Notebook& notebook) { NoteSelectBracket(notebook, cell(notebook, 5), 1); }},
+        {"a closed group", [](Notebook& notebook) { SelectBracket(notebook, cell(notebook, 5), 1); }},
         {"a gap",
-         [](Notebook& notebook) { NoteSelectGap(notebook, cell(notebook, 1), NoteSelection::BelowCell); }},
+         [](Notebook& notebook) { SelectGap(notebook, cell(notebook, 1), NotebookSelection::BelowCell); }},
     };
 
     // They go through the steps themselves, open the group around what they find, or get an answer of the
@@ -95,7 +95,7 @@ private:
     {
         closeOthers(nullptr);
         LiveOwner<Notebook> made = MakeUntitledNotebook();
-        ReadNotebookText(*made, FERef<StoredText>::make(Cells), ContentOrigin::ofUser());
+        ReadNotebookText(*made, CountedRef<StoredText>::make(Cells), ContentOrigin::ofUser());
         notebook = made.get();
         ShowNotebook(std::move(made));
         place.select(*notebook);
@@ -106,7 +106,7 @@ private:
     {
         std::string text;
         std::istringstream lines(
-            WriteNotebookText(*notebook, {.copiesStored = false, .writesFileCache = false}));
+            WriteNotebookText(*notebook, {.copiesStored = false, .writesFileOutlineCache = false}));
         for (std::string line; std::getline(lines, line);)
             if (!line.starts_with("Window") && !line.starts_with("Magnification"))
                 text += line + '\n';
@@ -115,7 +115,7 @@ private:
     static void closeOthers(Notebook const* kept)
     {
         CloseDialogsOfOwner(nullptr);
-        for (MacWindow* const window :
+        for (DesktopWindow* const window :
              MatchingWindows(NotebookWindows | PaletteWindows | OtherWindows | HiddenWindowsToo))
             if (Notebook* const other = WindowNotebook(window); other && other != kept)
                 CloseNotebook(other);
@@ -138,7 +138,7 @@ private:
     static QAction* find(std::string const& item)
     {
         const QStringList path = QString::fromStdString(item).split(" | ");
-        for (FERef<MacMenu> const& each : MenuBarMenus()) {
+        for (CountedRef<DesktopMenu> const& each : MenuBarMenus()) {
             QMenu* menu = each->toolkitMenu();
             if (plainTitle(menu->title()) != path.front())
                 continue;
@@ -185,7 +185,7 @@ private:
     {
         if (!notebook->selection.content)
             return false;
-        cellRecord const& place = OutermostCell(*notebook->selection.theCell);
+        Cell const& place = OutermostCell(*notebook->selection.anchorCell);
         return place.isHidden || CellIsClosed(place);
     }
     // The items of a menu that comes up, as that with possible names, are nobody's choice.

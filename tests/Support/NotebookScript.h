@@ -18,13 +18,13 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Inspection/NotebookSteps.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NoteCommands.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/KeyEventTranslation.h"
-#include "Platform/MacEvent.h"
 #include "Support/Documents.h"
 
 #include <algorithm>
@@ -38,9 +38,9 @@ inline LiveOwner<Notebook> makeNotebook(std::string_view cells)
 {
     loadDocuments();
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make("Notebook[{" + std::string(cells) + "}]"),
+    ReadNotebookText(*notebook, CountedRef<StoredText>::make("Notebook[{" + std::string(cells) + "}]"),
                      ContentOrigin::ofUser());
-    NoteSelectStart(*notebook);
+    SelectNotebookStart(*notebook);
     return notebook;
 }
 
@@ -49,15 +49,15 @@ inline LiveOwner<Notebook> makeNotebook(std::string_view cells)
 inline std::string cellsText(Notebook& notebook, bool isKept = false)
 {
     std::string dump;
-    PutFileOptions options;
+    WritingOptions options;
     options.lineWidth = -1;
-    options.writesFileCache = false; // pictures of graphics
-    for (cellRecord& cell : notebook.cells) {
-        NoteSelection const& selection = notebook.selection;
-        const bool isPlace = selection.theCell == &cell;
-        const bool isInside = !isPlace && selection.content && &OutermostCell(*selection.theCell) == &cell;
-        if (isPlace && selection.type == NoteSelection::Cell &&
-            selection.cellPart == NoteSelection::AboveCell)
+    options.writesFileOutlineCache = false; // pictures of graphics
+    for (Cell& cell : notebook.cells) {
+        NotebookSelection const& selection = notebook.selection;
+        const bool isPlace = selection.anchorCell == &cell;
+        const bool isInside = !isPlace && selection.content && &OutermostCell(*selection.anchorCell) == &cell;
+        if (isPlace && selection.type == NotebookSelection::AtCell &&
+            selection.cellPart == NotebookSelection::AboveCell)
             dump += "    ----\n";
         dump += cell.isHidden ? " ." : "  ";
         dump += cell.selectionLevel >= 0 ? "# " : "  ";
@@ -71,8 +71,8 @@ inline std::string cellsText(Notebook& notebook, bool isKept = false)
             dump += std::to_string(range.start) + "," + std::to_string(range.end) + ">";
         }
         dump += '\n';
-        if (isPlace && selection.type == NoteSelection::Cell &&
-            selection.cellPart == NoteSelection::BelowCell)
+        if (isPlace && selection.type == NotebookSelection::AtCell &&
+            selection.cellPart == NotebookSelection::BelowCell)
             dump += "    ----\n";
     }
     return dump;

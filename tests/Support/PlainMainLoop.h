@@ -28,7 +28,7 @@ public:
             watcher->loop = nullptr;
     }
 
-    int ticklesPosted = 0;
+    int idlePassesRequested = 0;
 
     // Runs until the condition holds; answers false when the test loses its patience.
     template <class Condition>
@@ -69,9 +69,9 @@ public:
         const std::lock_guard lock(mutex);
         calls.push_back(std::move(function));
     }
-    void postTickle() override
+    void requestIdlePass() override
     {
-        call([this] { ++ticklesPosted; });
+        call([this] { ++idlePassesRequested; });
     }
 
 private:

@@ -9,12 +9,12 @@
 namespace test {
 
 // Whether something follows the mouse from there on. That ends after what happens meanwhile.
-inline bool pressInCell(NotebookWindow& window, cellRecord& cell, std::function<void()> const& meanwhile = {})
+inline bool pressInCell(NotebookWindow& window, Cell& cell, std::function<void()> const& meanwhile = {})
 {
     CellsView& view = window.viewOf(cell);
-    const NRect content = cell.frame.content;
-    const NPoint corner = view.placeOf(cell);
-    MacEvent event(EventKind::MouseDown);
+    const Rect content = cell.frame.content;
+    const Point corner = view.placeOf(cell);
+    DesktopEvent event(EventKind::MouseDown);
     event.button = MouseButton::Primary;
     event.clickCount = 1;
     event.window = &window;
@@ -22,7 +22,7 @@ inline bool pressInCell(NotebookWindow& window, cellRecord& cell, std::function<
     event.location = view.convertPoint(
         {corner.x + content.left + 6 * FixCoordsPerPoint, corner.y + (content.top + content.bottom) / 2},
         nullptr);
-    static_cast<MacView&>(view).handleEvent(event);
+    static_cast<DesktopView&>(view).handleEvent(event);
     const bool isFollowed = IsMousePressed();
     if (meanwhile)
         meanwhile();

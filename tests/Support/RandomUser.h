@@ -63,7 +63,7 @@ private:
     std::string chooseMenuItem()
     {
         QList<QAction*> items;
-        for (FERef<MacMenu> const& menu : MenuBarMenus())
+        for (CountedRef<DesktopMenu> const& menu : MenuBarMenus())
             items += enabledItems(*menu->toolkitMenu());
         std::string path;
         for (;;) {

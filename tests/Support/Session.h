@@ -11,15 +11,15 @@
 
 #include "Application/Startup.h"
 #include "Expressions/MakeExpr.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/System/Threads.h"
 #include "Menus/MenuBar.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
-#include "Platform/Controls/MacControl.h"
-#include "Platform/MacEvent.h"
-#include "Platform/MacQuorvelline.h"
+#include "Platform/Application.h"
+#include "Platform/Controls/DesktopControl.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/Steps.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
@@ -98,7 +98,7 @@ private:
             readLine(line);
         if (steps.empty()) {
             say("the program still runs\n");
-            return MacQuorvelline::shared().quit();
+            return Application::shared().quit();
         }
         // The step may open a dialog, whose loop then brings the next one.
         timer->start(Moment, false);
@@ -113,7 +113,7 @@ private:
     static bool activateFrontWindow()
     {
         QWidget* const modal = QApplication::activeModalWidget();
-        MacWindow* const front = GetFrontNonFloatingWindow(); // palettes never take the keyboard
+        DesktopWindow* const front = GetFrontNonFloatingWindow(); // palettes never take the keyboard
         QWidget* const wanted = modal ? modal : front ? front->toolkitWidget() : nullptr;
         if (!wanted || wanted->isActiveWindow() || (!modal && QGuiApplication::focusWindow()))
             return true;
@@ -141,12 +141,12 @@ private:
         const std::string path =
             std::filesystem::path(std::getenv("HOME")) / ("Notebook-" + std::to_string(++count) + ".nb");
         std::ofstream(path) << "Notebook[{" << cells << "}]\n";
-        DispatchMenuCommand({.command = NMenuCommand::Open, .argument = MakeStringExpr(path.c_str())});
+        RunUserCommand({.command = CommandOrOption::Open, .argument = MakeStringExpr(path.c_str())});
     }
 
-    void command(MenuCommandRecord const& record) override
+    void command(CommandRecord const& record) override
     {
-        if (!DispatchMenuCommand(record))
+        if (!RunUserCommand(record))
             complain("refused: " + std::string(CommandName(record.command)));
     }
 
@@ -155,7 +155,7 @@ private:
         QWidget* const popUp = QApplication::activePopupWidget();
         QWindow* window = popUp ? popUp->windowHandle() : QGuiApplication::focusWindow();
         // It gets the keyboard back a moment after a menu has closed.
-        if (MacWindow* const front = GetFrontNonFloatingWindow(); front && !window)
+        if (DesktopWindow* const front = GetFrontNonFloatingWindow(); front && !window)
             window = front->toolkitWidget()->windowHandle();
         if (!window)
             return complain("no window has the keyboard");
@@ -164,7 +164,7 @@ private:
             SendToWindow(window, event);
         }
     }
-    void key(MacEvent const& event) override
+    void key(DesktopEvent const& event) override
     {
         sendKey(event.keyCode, ToKeyboardModifiers(event.modifiers), ToQString(event.text));
     }
@@ -179,7 +179,7 @@ private:
     {
         const QStringList path = QString::fromStdString(item).split(" | ");
         QMenu* menu = nullptr;
-        for (FERef<MacMenu> const& each : MenuBarMenus())
+        for (CountedRef<DesktopMenu> const& each : MenuBarMenus())
             if (plainTitle(each->toolkitMenu()->title()) == path.front())
                 menu = each->toolkitMenu();
         for (QString const& title : path.mid(1)) {
@@ -245,17 +245,17 @@ private:
 
     void press(StepPress const& press, int) override
     {
-        const FERef<NotebookWindow> window(dynamic_cast<NotebookWindow*>(GetFrontDocumentWindow()));
-        cellRecord* const pressed = window ? window->notebook()->cells.at(press.cell - 1) : nullptr;
+        const CountedRef<NotebookWindow> window(dynamic_cast<NotebookWindow*>(GetFrontDocumentWindow()));
+        Cell* const pressed = window ? window->notebook()->cells.at(press.cell - 1) : nullptr;
         if (!pressed || press.from.isCharacter)
             return complain("no such place");
-        const LiveRef<cellRecord> cell = *pressed; // a link shows others in its place
-        NPoint corner;
+        const LiveRef<Cell> cell = *pressed; // a link shows others in its place
+        Point corner;
         const auto send = [&](EventKind kind, StepPlace const& place) {
             if (cell)
                 corner = window->view().placeOf(*cell);
             const double scale = window->magnification();
-            MacEvent event(kind);
+            DesktopEvent event(kind);
             event.window = window.get();
             event.button = MouseButton::Primary;
             event.modifiers = press.modifiers;

@@ -4,8 +4,8 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
-#include "Platform/Dialogs/NoteDialog.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Resources/TextResources.h"
 #include "Support/NotebookScript.h"
 
@@ -109,10 +109,10 @@ inline std::string dialogText(QWidget& dialog)
 }
 
 // Without the mark of an evaluation, which goes some time after its last answer has come.
-inline std::string lastingTitle(MacWindow const& window)
+inline std::string lastingTitle(DesktopWindow const& window)
 {
     std::string title = window.getTitle().toUTF8();
-    const std::string mark = NString(GetTextResourceString(TextResource::titleEvaluatingMark)).toUTF8();
+    const std::string mark = String(GetTextResourceString(TextResource::titleEvaluatingMark)).toUTF8();
     if (const std::size_t place = title.find(mark); place != title.npos)
         title.erase(place, mark.size());
     return title;
@@ -123,7 +123,7 @@ inline std::string documentsText()
 {
     std::string text;
     bool hasCells = false;
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows)) {
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows)) {
         Notebook& notebook = *WindowNotebook(window);
         const std::string title = lastingTitle(*window) + (notebook.isModified() ? " *" : "");
         text += "  [" + title + "]\n";
@@ -137,13 +137,13 @@ inline QWidget* openDialog()
 {
     if (QWidget* const modal = QApplication::activeModalWidget())
         return modal;
-    return dynamic_cast<MacDialog*>(GetFocusMacWindow()) ? GetFocusMacWindow()->toolkitWidget() : nullptr;
+    return dynamic_cast<DesktopDialog*>(GetFocusWindow()) ? GetFocusWindow()->toolkitWidget() : nullptr;
 }
 
 // What the program tells in the window that never takes the keyboard; empty while that is closed.
 inline std::string shownMessage()
 {
-    MacWindow* const messages = FindDialogWindow(DialogID::Errors);
+    DesktopWindow* const messages = FindDialogWindow(DialogID::Errors);
     return messages && messages->isVisible() ? dialogText(*messages->toolkitWidget()) : std::string();
 }
 

@@ -6,7 +6,7 @@
 namespace test {
 
 // The style with the options of a list of rules.
-inline sCellStyle* styleWith(sCellStyle* style, char const* rules)
+inline CellStyle* styleWith(CellStyle* style, char const* rules)
 {
     const ExprRef list = ParseStringToExpr(rules);
     ExprObject const* const options = list.get();

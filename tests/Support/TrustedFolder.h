@@ -21,7 +21,7 @@ private:
     static void trust(ExprRef const& places)
     {
         ApplyGlobalOptionChanges(SetCellStyleExpr(
-            GetGlobalCellStyle(), CellStyleCommand::NotebookSecurityOptionsTrustedPath, places.get()));
+            GetGlobalCellStyle(), StyleOption::NotebookSecurityOptionsTrustedPath, places.get()));
     }
 };
 

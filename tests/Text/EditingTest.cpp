@@ -5,7 +5,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextBrackets.h"
 #include "Text/Editing/TextEdits.h"
@@ -36,7 +36,7 @@ struct Editor final : UndoableText
         const std::size_t end = isRange ? characters.find(u']') : start;
         if (isRange)
             characters.erase(end, 1);
-        text = VXRec(characters, {nullptr, textStyle()});
+        text = StyledText(characters, {nullptr, textStyle()});
         TextSettings settings = pageSettings(textStyle(), points > 0 ? points : 2000);
         settings.specialCharacters = mode;
         text.setSettings(settings);
@@ -65,9 +65,9 @@ struct Editor final : UndoableText
                 RunTextAction(CommandNumberFromName(step), text, selection, 1);
     }
 
-    VXRec& undoableText() override { return text; }
+    StyledText& undoableText() override { return text; }
     TextSelection undoableSelection() const override { return selection; }
-    void exchangeText(int start, int end, VXRec& other, TextSelection const& selected) override
+    void exchangeText(int start, int end, StyledText& other, TextSelection const& selected) override
     {
         text.exchange(start, end, other);
         selection = selected;
@@ -78,7 +78,7 @@ struct Editor final : UndoableText
         return [this] { return RecordText([this] { return this; }); };
     }
 
-    VXRec text{{nullptr, textStyle()}};
+    StyledText text{{nullptr, textStyle()}};
     TextSelection selection;
     UndoHistory changes;
 };
@@ -173,8 +173,8 @@ TEST(TextEditing, TheEndOfAWrappedLineIsOnThatLine)
 TEST(TextEditing, TypedTextLooksLikeWhatStandsBefore)
 {
     Editor editor("plainB|plain");
-    sCellStyle* const bold = DefaultSheetStyle("Title");
-    editor.text.changeFormat(5, 6, [&](FormatRec& run) { run.style = bold; });
+    CellStyle* const bold = DefaultSheetStyle("Title");
+    editor.text.changeFormat(5, 6, [&](TextRun& run) { run.style = bold; });
     editor.run("\"x");
     EXPECT_EQ(editor.text.runs().at(6).style, bold);
     editor.run("DeletePrevious DeletePrevious \"y");
@@ -212,9 +212,9 @@ TEST(TextEditing, NamesAndAliasesBecomeCharactersWhileTyping)
     }
     // By name, and back: the selection stays at its place in the text.
     Editor editor("a\u03B1\u2603|\\z", 0, SpecialCharacters::ByName);
-    EXPECT_TRUE(VXParseRange(editor.text, editor.selection, 0, editor.text.length()));
+    EXPECT_TRUE(ConvertEscapes(editor.text, editor.selection, 0, editor.text.length()));
     EXPECT_EQ(editor.marked(), "a\\[Alpha]\\:2603|\\z");
-    EXPECT_FALSE(VXParseRange(editor.text, editor.selection, 0, editor.text.length()));
+    EXPECT_FALSE(ConvertEscapes(editor.text, editor.selection, 0, editor.text.length()));
 }
 
 TEST(TextEditing, ANewLineBeginsLikeTheOneBefore)
@@ -234,7 +234,7 @@ TEST(TextEditing, ANewLineBeginsLikeTheOneBefore)
 TEST(TextEditing, ReplacesAllMatchesAtOnce)
 {
     Editor editor("ab cab|");
-    editor.text.changeFormat(1, 2, [](FormatRec& run) { run.style = DefaultSheetStyle("Title"); });
+    editor.text.changeFormat(1, 2, [](TextRun& run) { run.style = DefaultSheetStyle("Title"); });
     const TextReplaced replaced = ReplaceText(editor.text, {.pattern = u"ab"}, u"xyz");
     EXPECT_EQ(ToUTF8(editor.text.text()), "xyz cxyz");
     EXPECT_EQ(replaced.count, 2);
@@ -323,7 +323,7 @@ TEST(TextEditing, UndoSeesThatAnObjectWasReplaced)
 TEST(TextEditing, UndoBringsBackTextFormatsAndSelection)
 {
     Editor editor("a[bc]d");
-    editor.text.changeFormat(1, 2, [](FormatRec& run) { run.style = DefaultSheetStyle("Title"); });
+    editor.text.changeFormat(1, 2, [](TextRun& run) { run.style = DefaultSheetStyle("Title"); });
     const FormatRuns runs = editor.text.runs();
     {
         const UndoScope undo(editor.changes, UndoType::Single, 0, editor.record());
@@ -340,10 +340,10 @@ TEST(TextEditing, UndoBringsBackTextFormatsAndSelection)
 TEST(TextEditing, ClicksAndDragsSelect)
 {
     Editor editor("one two three\nfour five|");
-    VXRec const& text = editor.text;
+    StyledText const& text = editor.text;
     const auto inside = [&](int character) {
-        const NRect left = text.caretRect(character);
-        return NPoint{(left.left + text.caretRect(character + 1).left) / 2 + 1, (left.top + left.bottom) / 2};
+        const Rect left = text.caretRect(character);
+        return Point{(left.left + text.caretRect(character + 1).left) / 2 + 1, (left.top + left.bottom) / 2};
     };
     // The right half of a word's last letter belongs to it.
     TextPress word(text, editor.selection, inside(6), 2, false);
@@ -379,9 +379,9 @@ TEST(TextEditing, BracketsAreFoundAroundTheSelection)
     EXPECT_FALSE(IsSelectionBracketed(u"(a)+(b)", {0, 7}));
 }
 
-sCellStyle* linkStyle(bool isActive = true)
+CellStyle* linkStyle(bool isActive = true)
 {
-    return SetCellStyleBool(textStyle(), CellStyleCommand::IActive, isActive);
+    return SetCellStyleBool(textStyle(), StyleOption::IActive, isActive);
 }
 
 // A link acts when the mouse is let go on it, and nowhere else; then all is as it was.
@@ -389,12 +389,12 @@ TEST(TextEditing, LinksActWhereTheyArePressedAndReleased)
 {
     Editor editor("|see this link now\n");
     const auto inside = [&](int character) {
-        const NRect caret = editor.text.caretRect(character);
-        return NPoint{caret.left + 1, caret.bottom - 1};
+        const Rect caret = editor.text.caretRect(character);
+        return Point{caret.left + 1, caret.bottom - 1};
     };
-    editor.text.changeFormat(4, 8, [](FormatRec& run) { run.style = linkStyle(); });
-    editor.text.changeFormat(8, 13, [](FormatRec& run) {
-        run.style = CellStyleWithNoteFont(linkStyle(), SetNoteFontWeight(run.style->font, BoldFontWeight));
+    editor.text.changeFormat(4, 8, [](TextRun& run) { run.style = linkStyle(); });
+    editor.text.changeFormat(8, 13, [](TextRun& run) {
+        run.style = CellStyleWithFont(linkStyle(), SetFontWeight(run.style->font, BoldFontWeight));
     });
     EXPECT_FALSE(FindHotText(editor.text, inside(2)));
     const std::optional<HotText> link = FindHotText(editor.text, inside(6));
@@ -415,16 +415,16 @@ TEST(TextEditing, LinksActWhereTheyArePressedAndReleased)
 TEST(TextEditing, StylesAreLaidOverWhatIsSelected)
 {
     Editor editor("a[bc]d");
-    sCellStyle* const whole =
-        SetCellStyleBool(CellStyleWithoutValues(textStyle()), CellStyleCommand::Hyphenation, false);
-    VXSetSelectionStyle(editor.text, editor.selection, {InternCString("Code"), whole, nullptr, nullptr});
+    CellStyle* const whole =
+        SetCellStyleBool(CellStyleWithNothingSet(textStyle()), StyleOption::Hyphenation, false);
+    StyleSelectedText(editor.text, editor.selection, {InternText("Code"), whole, nullptr, nullptr});
     ASSERT_EQ(editor.text.runs().count(), 3);
     EXPECT_STREQ(editor.text.runs()[1].styleName, "Code");
-    EXPECT_FALSE(GetCellStyleBool(editor.text.runs()[1].style, CellStyleCommand::Hyphenation));
-    EXPECT_TRUE(GetCellStyleBool(editor.text.runs()[2].style, CellStyleCommand::Hyphenation));
+    EXPECT_FALSE(GetCellStyleBool(editor.text.runs()[1].style, StyleOption::Hyphenation));
+    EXPECT_TRUE(GetCellStyleBool(editor.text.runs()[2].style, StyleOption::Hyphenation));
     // At a caret it waits for what is typed.
     editor.selection.setCaret(4);
-    VXSetSelectionStyle(editor.text, editor.selection, {InternCString("Code"), whole, nullptr, nullptr});
+    StyleSelectedText(editor.text, editor.selection, {InternText("Code"), whole, nullptr, nullptr});
     editor.run("\"e");
     EXPECT_STREQ(editor.text.runs().at(4).styleName, "Code");
 }
@@ -446,7 +446,7 @@ TEST(TextEditing, TextIsFoundInBothDirectionsButNotInObjects)
 
 std::string disorderOf(Editor const& editor)
 {
-    VXRec const& text = editor.text;
+    StyledText const& text = editor.text;
     TextSelection const& selection = editor.selection;
     if (selection.start < 0 || selection.start > selection.end || selection.end > text.length())
         return "selection";
@@ -455,29 +455,29 @@ std::string disorderOf(Editor const& editor)
     if (text.runs().endOf(text.runs().count() - 1) != text.length() || text.runs()[0].start != 0)
         return "length of runs";
     for (int i = 0; i < text.runs().count(); ++i) {
-        FormatRec const& run = text.runs()[i];
+        TextRun const& run = text.runs()[i];
         if (run.start >= text.runs().endOf(i) && !text.isEmpty())
             return "empty run";
         if (run.object && text.text()[std::size_t(run.start)] != ObjectCharacter)
             return "object";
     }
-    const VXRec anew = text.copy(0, text.length());
+    const StyledText anew = text.copy(0, text.length());
     return std::ranges::equal(text.lines(), anew.lines()) ? "" : "lines";
 }
 
 // Whatever somebody does, text, runs and selection stay in order, and Undo brings back what was before.
 TEST(TextEditing, RandomCommandsKeepTheTextInOrder)
 {
-    std::vector<NMenuCommand> commands;
-    for (int i = int(NMenuCommand::MovePrevious); i <= int(NMenuCommand::SelectAll); ++i)
-        commands.push_back(NMenuCommand(i));
-    for (const NMenuCommand command :
-         {NMenuCommand::Tab, NMenuCommand::Linebreak, NMenuCommand::ShortNameDelimiter})
+    std::vector<CommandOrOption> commands;
+    for (int i = int(CommandOrOption::MovePrevious); i <= int(CommandOrOption::SelectAll); ++i)
+        commands.push_back(CommandOrOption(i));
+    for (const CommandOrOption command :
+         {CommandOrOption::Tab, CommandOrOption::Linebreak, CommandOrOption::ShortNameDelimiter})
         commands.push_back(command);
     std::mt19937 random(11);
     Editor editor("|", 120, SpecialCharacters::AsCharacters);
     for (int step = 0; step < 4000; ++step) {
-        const NMenuCommand command = commands[random() % commands.size()];
+        const CommandOrOption command = commands[random() % commands.size()];
         const std::string before = editor.marked();
         const std::u16string former(editor.text.text());
         {

@@ -1,15 +1,15 @@
 // Lines: where they break, how an edit breaks them again, where characters stand in them.
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/PageFile.h"
-#include "Drawing/Port.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/CharacterClasses.h"
+#include "Images/Bitmap.h"
 #include "Images/ImageFiles.h"
-#include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/Fixtures.h"
 #include "Text/Hyphenation.h"
@@ -24,19 +24,19 @@ namespace {
 
 using namespace test;
 
-std::string linesOf(VXRec const& text)
+std::string linesOf(StyledText const& text)
 {
     std::string lines;
-    for (LineRec const& line : text.lines()) {
+    for (TextLine const& line : text.lines()) {
         lines += ToUTF8(text.text(line.start, line.contentEnd()));
         lines += line.endsInHyphen ? "-|" : "|";
     }
     return lines;
 }
 
-VXRec page(std::u16string text, sCellStyle* style, FixCoord width)
+StyledText page(std::u16string text, CellStyle* style, FixCoord width)
 {
-    VXRec record(std::move(text), {nullptr, style});
+    StyledText record(std::move(text), {nullptr, style});
     TextSettings settings = GetTextSettings(style);
     settings.width = width;
     record.setSettings(settings);
@@ -46,14 +46,14 @@ VXRec page(std::u16string text, sCellStyle* style, FixCoord width)
 // What lines an edit leaves is what a new text of the same content would have.
 TEST(Lines, AreThoseOfANewLayoutAfterEveryEdit)
 {
-    sCellStyle* const styles[] = {hyphenatedStyle(), textStyle(), DefaultSheetStyle("Title")};
+    CellStyle* const styles[] = {hyphenatedStyle(), textStyle(), DefaultSheetStyle("Title")};
     std::mt19937 random(7);
     for (int round = 0; round < 8; ++round) {
-        VXRec text = page(randomWords(random, 300), styles[round % 2], (60 + int(random() % 200)) * 16);
+        StyledText text = page(randomWords(random, 300), styles[round % 2], (60 + int(random() % 200)) * 16);
         for (int step = 0; step < 100; ++step) {
             const int start = int(random() % unsigned(text.length() + 1));
             const int end = std::min(start + int(random() % 4 ? 0 : random() % 30), text.length());
-            sCellStyle* const style = styles[random() % 20 ? 0 : random() % 3];
+            CellStyle* const style = styles[random() % 20 ? 0 : random() % 3];
             static constexpr std::u16string_view keys[] = {u"a",  u" ",      u"\n", u"-", u"\u00AD",
                                                            u"\t", u"\u2028", u" ;", u""};
             if (random() % 12 == 0)
@@ -65,7 +65,7 @@ TEST(Lines, AreThoseOfANewLayoutAfterEveryEdit)
                              {nullptr, style});
             if (random() % 3 == 0)
                 continue;
-            VXRec anew = text.copy(0, text.length());
+            StyledText anew = text.copy(0, text.length());
             ASSERT_TRUE(std::ranges::equal(text.lines(), anew.lines())) << round << " " << step << "\n"
                                                                         << linesOf(text) << "\n"
                                                                         << linesOf(anew);
@@ -75,9 +75,9 @@ TEST(Lines, AreThoseOfANewLayoutAfterEveryEdit)
 
 TEST(Lines, BreakAsBooksDo)
 {
-    sCellStyle* const style = textStyle();
-    const FixCoord letter = VXRec(u"x", {nullptr, style}).widthNeeded();
-    const auto lines = [&](std::u16string text, sCellStyle* with, double letters) {
+    CellStyle* const style = textStyle();
+    const FixCoord letter = StyledText(u"x", {nullptr, style}).widthNeeded();
+    const auto lines = [&](std::u16string text, CellStyle* with, double letters) {
         return linesOf(page(std::move(text), with, FixCoord(letters * letter)));
     };
     EXPECT_EQ(lines(u"", style, 10), "|");
@@ -112,12 +112,12 @@ TEST(Lines, TakeOneMoreWordWhereBlanksCanShrink)
 {
     const auto firstLine = [](double justification, FixCoord missing, std::u16string const& whole,
                               std::u16string const& all) {
-        const FixCoord width = VXRec(whole, {nullptr, hyphenatedStyle()}).widthNeeded();
-        VXRec text = page(all, hyphenatedStyle(), width - missing);
+        const FixCoord width = StyledText(whole, {nullptr, hyphenatedStyle()}).widthNeeded();
+        StyledText text = page(all, hyphenatedStyle(), width - missing);
         TextSettings settings = text.settings();
         settings.justification = justification;
         text.setSettings(settings);
-        const LineRec line = text.lines()[0];
+        const TextLine line = text.lines()[0];
         EXPECT_LE(text.xOfPosition(line.contentEnd()), settings.width);
         return ToUTF8(text.text(0, line.contentEnd()));
     };
@@ -132,8 +132,8 @@ TEST(Lines, TakeOneMoreWordWhereBlanksCanShrink)
     EXPECT_EQ(firstLine(0, FixCoordsPerPoint, u"one two represen-", u"one two representation three"),
               "one two repre");
 
-    const FixCoord words = VXRec(u"one two three ", {nullptr, textStyle()}).widthNeeded();
-    VXRec text = page(u"one two three  four", textStyle(), words + 19 * FixCoordsPerPoint);
+    const FixCoord words = StyledText(u"one two three ", {nullptr, textStyle()}).widthNeeded();
+    StyledText text = page(u"one two three  four", textStyle(), words + 19 * FixCoordsPerPoint);
     TextSettings settings = text.settings();
     settings.justification = 1;
     text.setSettings(settings);
@@ -147,19 +147,19 @@ TEST(Lines, PlacesAgreeInEveryAlignment)
     std::mt19937 random(3);
     for (double const alignment : {-1.0, 0.0, 1.0})
         for (double const justification : {0.0, 0.5, 1.0}) {
-            VXRec text = page(randomWords(random, 60), hyphenatedStyle(), 200 * FixCoordsPerPoint);
+            StyledText text = page(randomWords(random, 60), hyphenatedStyle(), 200 * FixCoordsPerPoint);
             TextSettings settings = text.settings();
             settings.alignment = alignment;
             settings.justification = justification;
             text.setSettings(settings);
             for (int i = 0; i < int(text.lines().size()); ++i) {
-                LineRec const& line = text.lines()[std::size_t(i)];
+                TextLine const& line = text.lines()[std::size_t(i)];
                 FixCoord width = 0;
                 for (TextPiece const& piece : PiecesOfLine(text, line))
                     width += piece.width - piece.extra;
                 EXPECT_EQ(width, line.width + line.shrink);
                 for (int position = line.start; position < line.contentEnd(); ++position) {
-                    const NRect caret = text.caretRect(position);
+                    const Rect caret = text.caretRect(position);
                     if (text.isWithinCharacter(position))
                         continue;
                     EXPECT_EQ(text.hitTest({caret.left, caret.bottom - 1}).position, position);
@@ -181,19 +181,19 @@ TEST(Lines, JustifiedIdeographsReachTheRightEdge)
     std::u16string characters;
     for (int i = 0; i < 20; ++i)
         characters += i % 3 ? u"\u65E5\u672C\u8A9E\u306E\u7D44\u7248\u3001" : u"\u6F22\u5B57TeX ";
-    VXRec text = page(characters, textStyle(), width);
+    StyledText text = page(characters, textStyle(), width);
     TextSettings settings = text.settings();
     settings.justification = 1;
     text.setSettings(settings);
     ASSERT_GT(text.lines().size(), 3u);
-    for (LineRec const& line : text.lines()) {
+    for (TextLine const& line : text.lines()) {
         const std::vector<TextPiece> pieces = PiecesOfLine(text, line);
         if (!line.isLast) {
             EXPECT_EQ(pieces.back().x + pieces.back().width, width);
         }
         const std::vector<FixCoord> places = PlacesInLine(text, line);
         for (std::size_t i = 1; i < places.size(); ++i)
-            EXPECT_LT(places[i] - places[i - 1], 2 * GetNoteFontSize(textStyle()->font));
+            EXPECT_LT(places[i] - places[i - 1], 2 * GetFontSize(textStyle()->font));
     }
 }
 
@@ -205,11 +205,11 @@ TEST(Lines, EndTogetherInJustifiedTextOfLongWords)
         words += u"интегралов и произведений функций. Сумма сходящегося ряда не зависит от того, с какого "
                  u"члена начинают счёт, если ни один член не пропущен; ";
     for (FixCoord points = 220; points < 400; points += 9) {
-        VXRec text = page(words, textStyle(), points * FixCoordsPerPoint);
+        StyledText text = page(words, textStyle(), points * FixCoordsPerPoint);
         TextSettings settings = text.settings();
         settings.justification = 1;
         text.setSettings(settings);
-        for (LineRec const& line : text.lines())
+        for (TextLine const& line : text.lines())
             if (!line.isLast) {
                 EXPECT_EQ(text.xOfPosition(line.contentEnd()), settings.width)
                     << ToUTF8(text.text(line.start, line.end()));
@@ -223,14 +223,14 @@ TEST(Lines, DivideAWordBeforeAJustifiedLineGetsWideGaps)
     std::u16string words;
     for (int i = 0; i < 30; ++i)
         words += u"the representation of mathematical understanding and imagination ";
-    sCellStyle* const style = SetCellStyleBool(textStyle(), CellStyleCommand::Hyphenation, true);
+    CellStyle* const style = SetCellStyleBool(textStyle(), StyleOption::Hyphenation, true);
     int loose = 0;
     for (FixCoord points = 200; points < 400; points += 9) {
-        VXRec text = page(words, style, points * FixCoordsPerPoint);
+        StyledText text = page(words, style, points * FixCoordsPerPoint);
         TextSettings settings = text.settings();
         settings.justification = 1;
         text.setSettings(settings);
-        for (LineRec const& line : text.lines()) {
+        for (TextLine const& line : text.lines()) {
             if (line.isLast || line.endsInHyphen ||
                 settings.width - line.width <=
                     StretchOfGaps(text, line.start, line.contentEnd(), GoodStretch))
@@ -265,8 +265,8 @@ constexpr PageWriter pageWriters[] = {
 };
 
 // Whether each column holds ink, four for each point.
-std::vector<bool> inkedColumns(PageWriter const& writer, NRect const& paper,
-                               std::function<void(NGraphics&)> const& draw)
+std::vector<bool> inkedColumns(PageWriter const& writer, Rect const& paper,
+                               std::function<void(Graphics&)> const& draw)
 {
     const std::string file = std::string(std::getenv("HOME")) + "/letters." + writer.ending,
                       picture = file + ".png";
@@ -280,7 +280,7 @@ std::vector<bool> inkedColumns(PageWriter const& writer, NRect const& paper,
     const std::string command =
         "page=" + test::forShell(file) + " picture=" + test::forShell(picture) + "; " + writer.toPicture;
     EXPECT_EQ(std::system(command.c_str()), 0) << command;
-    const FERef<NBitmap> bitmap = DecodeImage(readFile(picture))();
+    const CountedRef<Bitmap> bitmap = DecodeImage(readFile(picture))();
     std::vector<bool> inked(std::size_t(paper.width() / 4));
     for (std::size_t i = 0; bitmap && i < inked.size(); ++i) {
         const std::uint32_t x = std::uint32_t(i * std::size_t(bitmap->pixels->width()) / inked.size());
@@ -293,33 +293,33 @@ std::vector<bool> inkedColumns(PageWriter const& writer, NRect const& paper,
 // A text's letters are where its carets say, whoever draws them.
 TEST(Lines, LettersStandAtTheirCaretsOnScreenAndInDocuments)
 {
-    constexpr NRect paper{0, 0, 300 * FixCoordsPerPoint, 60 * FixCoordsPerPoint};
+    constexpr Rect paper{0, 0, 300 * FixCoordsPerPoint, 60 * FixCoordsPerPoint};
     static constexpr std::u16string_view words[] = {u"AVATAR", u"To", u"Wave", u"LTAV",
                                                     u"fill",   u"P.", u"1171", u"Ty"};
     std::mt19937 random(11);
     for (char const* family : {"TeX Gyre Pagella", "Times", "TeX Gyre Heros", "DejaVu Sans Mono"}) {
-        sNoteFont* const font = SetNoteFontSize(SetNoteFontFamily(textStyle()->font, InternCString(family)),
-                                                FixCoord(14 + random() % 6) * FixCoordsPerPoint);
-        sCellStyle* const style =
-            CellStyleWithNoteFont(SetCellStyleBool(textStyle(), CellStyleCommand::Hyphenation, false), font);
+        Font* const font = SetFontSize(SetFontFamily(textStyle()->font, InternText(family)),
+                                       FixCoord(14 + random() % 6) * FixCoordsPerPoint);
+        CellStyle* const style =
+            CellStyleWithFont(SetCellStyleBool(textStyle(), StyleOption::Hyphenation, false), font);
         std::u16string characters;
         for (int i = 0; i < 4; ++i)
             characters.append(words[random() % std::size(words)]).append(u" ");
-        VXRec text = page(characters + u"AVATAVATAVATAVATAVATAVATAVATAVATAVAT", style, paper.right);
+        StyledText text = page(characters + u"AVATAVATAVATAVATAVATAVATAVATAVATAVAT", style, paper.right);
         TextSettings settings = text.settings();
         settings.justification = 1;
         text.setSettings(settings);
 
-        LineRec const& line = text.lines()[0];
+        TextLine const& line = text.lines()[0];
         std::vector<bool> expected(std::size_t(paper.width() / 4));
         for (int i = line.start; i < line.contentEnd(); ++i) {
-            const NRect ink = GetCharacterBounds(TextFont(style), text.text()[std::size_t(i)]);
+            const Rect ink = GetCharacterBounds(TextFont(style), text.text()[std::size_t(i)]);
             for (FixCoord x = text.xOfPosition(i) + ink.left; x < text.xOfPosition(i) + ink.right; x += 4)
                 expected[std::size_t(std::clamp(x, 0, paper.right - 1) / 4)] = true;
         }
         for (PageWriter const& writer : pageWriters) {
-            const std::vector<bool> inked = inkedColumns(writer, paper, [&](NGraphics& graphics) {
-                const PortScope port(graphics);
+            const std::vector<bool> inked = inkedColumns(writer, paper, [&](Graphics& graphics) {
+                const GraphicsScope port(graphics);
                 text.draw(graphics, {}, {0, 0, paper.right, line.bottom()});
             });
             for (std::size_t x = 3; x + 3 < inked.size(); ++x) {
@@ -335,10 +335,10 @@ TEST(Lines, LettersStandAtTheirCaretsOnScreenAndInDocuments)
 
 TEST(Lines, TabsGoToTheirStopsWhateverTheOptionSays)
 {
-    sCellStyle* const style = textStyle();
-    const FixCoord unit = VXRec(u"m", {nullptr, style}).widthNeeded();
+    CellStyle* const style = textStyle();
+    const FixCoord unit = StyledText(u"m", {nullptr, style}).widthNeeded();
     const auto placeBehindTabs = [&](std::vector<double> spacings, std::u16string text) {
-        VXRec record = page(text, style, 100 * unit);
+        StyledText record = page(text, style, 100 * unit);
         TextSettings settings = record.settings();
         settings.tabSpacings = std::move(spacings);
         record.setSettings(settings);
@@ -353,16 +353,17 @@ TEST(Lines, TabsGoToTheirStopsWhateverTheOptionSays)
 
 TEST(Lines, RaisedAndLoweredTextIsSmallerAndHasItsRoom)
 {
-    sCellStyle* const style = textStyle();
+    CellStyle* const style = textStyle();
     const auto shifted = [&](CompatibilityType type) {
-        VXRec text = page(u"H2O", style, 1000 * FixCoordsPerPoint);
-        text.changeFormat(1, 2, [&](FormatRec& run) {
-            run.style = CellStyleWithNoteFont(style, SetNoteFontCompatibilityType(style->font, type));
+        StyledText text = page(u"H2O", style, 1000 * FixCoordsPerPoint);
+        text.changeFormat(1, 2, [&](TextRun& run) {
+            run.style = CellStyleWithFont(style, SetFontCompatibilityType(style->font, type));
         });
         return text;
     };
-    const VXRec plain = shifted(CompatibilityType::Normal), raised = shifted(CompatibilityType::Superscript),
-                lowered = shifted(CompatibilityType::Subscript);
+    const StyledText plain = shifted(CompatibilityType::Normal),
+                     raised = shifted(CompatibilityType::Superscript),
+                     lowered = shifted(CompatibilityType::Subscript);
     EXPECT_LT(raised.xOfPosition(3), plain.xOfPosition(3));
     EXPECT_EQ(raised.xOfPosition(3), lowered.xOfPosition(3));
     EXPECT_EQ(raised.lines()[0].descent, plain.lines()[0].descent);
@@ -373,13 +374,13 @@ TEST(Lines, RaisedAndLoweredTextIsSmallerAndHasItsRoom)
 // One that has no room beside the word before it leaves that in its line.
 TEST(Lines, TakeAWordAlongToWhatFollowsIt)
 {
-    sCellStyle* const style = textStyle();
+    CellStyle* const style = textStyle();
     const std::u16string words = u"some of the apparatus:";
     const int wordStart = int(words.find(u"app")), end = int(words.size());
-    const FixCoord width = VXRec(words, {nullptr, style}).widthNeeded() * 2;
+    const FixCoord width = StyledText(words, {nullptr, style}).widthNeeded() * 2;
     for (auto const& [side, secondLine] :
          {std::pair(width, end), {width - width / 10, end}, {width * 3 / 5, wordStart}}) {
-        VXRec text = page(words, style, width);
+        StyledText text = page(words, style, width);
         text.insert(end, std::make_unique<Square>(side), {nullptr, style});
         ASSERT_EQ(text.lines().size(), 2u);
         EXPECT_EQ(text.lines()[1].start, secondLine) << side;
@@ -388,18 +389,18 @@ TEST(Lines, TakeAWordAlongToWhatFollowsIt)
 
 TEST(Lines, KeepTheirGapsAboveATableAndBeforeAFormula)
 {
-    sCellStyle* const style = SetCellStyleBool(textStyle(), CellStyleCommand::Hyphenation, false);
-    const FixCoord em = VXRec(u"\u2014", {nullptr, style}).widthNeeded();
+    CellStyle* const style = SetCellStyleBool(textStyle(), StyleOption::Hyphenation, false);
+    const FixCoord em = StyledText(u"\u2014", {nullptr, style}).widthNeeded();
     const auto expectGaps = [&](std::u16string const& words, FixCoord free, FixCoord object) {
-        const FixCoord width = VXRec(words, {nullptr, style}).widthNeeded() + free;
+        const FixCoord width = StyledText(words, {nullptr, style}).widthNeeded() + free;
         for (bool const hasObject : {false, true}) {
-            VXRec text = page(words + (hasObject ? u"" : u"incomprehensibilities"), style, width);
+            StyledText text = page(words + (hasObject ? u"" : u"incomprehensibilities"), style, width);
             TextSettings settings = text.settings();
             settings.justification = 1;
             text.setSettings(settings);
             if (hasObject)
                 text.insert(text.length(), std::make_unique<Square>(object), {nullptr, style});
-            LineRec const& line = text.lines()[0];
+            TextLine const& line = text.lines()[0];
             ASSERT_EQ(line.end(), int(words.size()));
             EXPECT_EQ(text.xOfPosition(line.contentEnd()), hasObject ? line.width : width);
         }
@@ -412,23 +413,23 @@ TEST(Lines, StandEvenlyAroundSmallObjects)
 {
     constexpr FixCoord pt = FixCoordsPerPoint;
     const auto distance = [](FixCoord side) {
-        VXRec text = page(u"one\u2028two\u2028three", textStyle(), 1000 * pt);
+        StyledText text = page(u"one\u2028two\u2028three", textStyle(), 1000 * pt);
         if (side > 0)
             text.insert(5, std::make_unique<Square>(side), {nullptr, textStyle()});
         return text.lines()[1].baseline() - text.lines()[0].baseline();
     };
-    const FixCoord letters = VXRec(u"x", {nullptr, textStyle()}).lines()[0].ascent, usual = distance(0);
+    const FixCoord letters = StyledText(u"x", {nullptr, textStyle()}).lines()[0].ascent, usual = distance(0);
     EXPECT_EQ(distance(letters + 3 * pt), usual);
     EXPECT_EQ(distance(letters + 10 * pt), usual + 7 * pt);
 }
 
 TEST(Lines, OnlyWhatChangedIsDrawnAgain)
 {
-    VXRec text = page(u"one\ntwo\nthree\nfour", textStyle(), 1000 * FixCoordsPerPoint);
+    StyledText text = page(u"one\ntwo\nthree\nfour", textStyle(), 1000 * FixCoordsPerPoint);
     text.takeChangedArea();
     EXPECT_TRUE(text.takeChangedArea().isEmpty());
     text.replace(5, 5, u"x", text.typingFormat(5));
-    const NRect changed = text.takeChangedArea();
+    const Rect changed = text.takeChangedArea();
     EXPECT_EQ(changed.top, text.lines()[1].top);
     EXPECT_EQ(changed.bottom, text.lines()[1].bottom());
     text.replace(5, 5, u"\n", text.typingFormat(5));
@@ -439,7 +440,7 @@ TEST(Lines, OnlyWhatChangedIsDrawnAgain)
 TEST(Lines, HugeWordsAndLinesTakeNoLonger)
 {
     for (double const width : {0.0, 50.0, 1e6}) {
-        VXRec text = page(std::u16string(60000, u'x'), hyphenatedStyle(), PointsToFixCoord(width));
+        StyledText text = page(std::u16string(60000, u'x'), hyphenatedStyle(), PointsToFixCoord(width));
         text.replace(30000, 30000, u"y", text.typingFormat(30000));
         EXPECT_GE(text.lines().size(), 1u);
     }
@@ -448,23 +449,23 @@ TEST(Lines, HugeWordsAndLinesTakeNoLonger)
 TEST(Lines, TextsWithinTextsAreSetHoweverDeepTheyLie)
 {
     constexpr int depth = 1300;
-    VXRec text(u"x", {nullptr, textStyle()});
+    StyledText text(u"x", {nullptr, textStyle()});
     for (int i = 0; i < depth; ++i) {
         auto inner = std::make_unique<Inset>(std::move(text));
-        text = VXRec(u"y", {nullptr, textStyle()});
+        text = StyledText(u"y", {nullptr, textStyle()});
         text.insert(1, std::move(inner), text.typingFormat(1));
         ASSERT_TRUE(text.runs().at(1).object);
     }
-    DrawPageToFile(testing::TempDir() + "deep.txt", {0, 0, 100, 100}, [&](NGraphics& graphics) {
-        const PortScope port(graphics);
-        text.draw(graphics, {}, LargeNRect);
+    DrawPageToFile(testing::TempDir() + "deep.txt", {0, 0, 100, 100}, [&](Graphics& graphics) {
+        const GraphicsScope port(graphics);
+        text.draw(graphics, {}, LargeRect);
     });
     EXPECT_GT(text.height(), 0);
 }
 
 TEST(PlainText, IsMeasuredByItsLines)
 {
-    sCellStyle* const style = textStyle();
+    CellStyle* const style = textStyle();
     EXPECT_EQ(PlainText(u"", style).lineCount(), 1);
     const PlainText text(u"ab\nlonger\n", style);
     EXPECT_EQ(text.lineCount(), 3);

@@ -18,9 +18,9 @@ namespace {
 
 using namespace test;
 
-sCellStyle* styleWith(char const* rules)
+CellStyle* styleWith(char const* rules)
 {
-    sCellStyle* const style = textStyle();
+    CellStyle* const style = textStyle();
     const ExprRef list = ParseStringToExpr(rules);
     ExprObject const* const options = list.get();
     return ReadCellStyleFromExprs({&options, 1}, style);
@@ -29,11 +29,11 @@ sCellStyle* styleWith(char const* rules)
 // Every word with a problem, with the number of the text that tells it.
 std::string faultsIn(std::u16string_view text, char const* rules = "{}")
 {
-    sCellStyle const* const style = styleWith(rules);
+    CellStyle const* const style = styleWith(rules);
     std::string faults;
-    for (int start = 0; const auto fault = SpellingFindNextProblem(GetCellSpellingLanguage(style), text,
-                                                                   start, GetSpellingOptions(style),
-                                                                   GetSpellingWordLists(style));) {
+    for (int start = 0;
+         const auto fault = FindSpellingFault(GetCellSpellingLanguage(style), text, start,
+                                              GetSpellingOptions(style), GetSpellingWordLists(style));) {
         start = fault->end;
         faults += std::to_string(int(fault->problem)) + ":" +
                   ToUTF8(text.substr(std::size_t(fault->start), std::size_t(fault->end - fault->start))) +
@@ -75,7 +75,7 @@ TEST(Spelling, ReportsWhatTheOptionsSay)
 
 TEST(Spelling, SuggestsTheUsersWordFirst)
 {
-    sCellStyle const* const style =
+    CellStyle const* const style =
         styleWith("{SpellingDictionaries->{\"Suggestions\"->{\"teh\"->{\"then\", \"the\"}}}}");
     const std::vector<std::u16string> suggestions = SuggestionsForWord(u"teh", style);
     ASSERT_GE(suggestions.size(), 2u);
@@ -103,8 +103,8 @@ TEST(Spelling, ReadsDictionariesAndWordListsOfTheUser)
     write("more.tr", "bal\ntel\n");
     write("pairs.q", "{\"kil\", {\"fol\", \"ik\"}}");
     textStyle();
-    sCellStyle* const before = GetGlobalCellStyle();
-    SetFileNameOption(CellStyleCommand::SpellingDictionariesPath, directory);
+    CellStyle* const before = GetGlobalCellStyle();
+    SetFileNameOption(StyleOption::SpellingDictionariesPath, directory);
     EXPECT_EQ(faultsIn(u"vol p\u00FCk bal tel kil folik english", "{DefaultNaturalLanguage->\"Icelandic\"}"),
               "761:english ");
     ApplyGlobalOptionChanges(before);

@@ -6,21 +6,21 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/Boxes.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <random>
 
 namespace test {
 
-inline sCellStyle* textStyle()
+inline CellStyle* textStyle()
 {
     loadBoxes();
     return DefaultSheetStyle("Text");
 }
 
-inline sCellStyle* hyphenatedStyle()
+inline CellStyle* hyphenatedStyle()
 {
-    return SetCellStyleBool(textStyle(), CellStyleCommand::Hyphenation, true);
+    return SetCellStyleBool(textStyle(), StyleOption::Hyphenation, true);
 }
 
 // A square that can say no.
@@ -38,11 +38,11 @@ public:
         return square && square->side == side;
     }
     TextObjectMetrics metrics(TextObjectPlace const&) const override { return {side, side, 0}; }
-    void draw(NGraphics&, TextObjectPlace const&, NPoint, bool, FixCoord, FixCoord) const override {}
+    void draw(Graphics&, TextObjectPlace const&, Point, bool, FixCoord, FixCoord) const override {}
     bool isDeletable() const override { return mayGo; }
-    Style shownStyle(FormatRec const& run) const override { return {run.styleName, run.style}; }
-    sCellStyle* plainTextStyle(FormatRec const& run) const override { return run.style; }
-    sCellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
+    Style shownStyle(TextRun const& run) const override { return {run.styleName, run.style}; }
+    CellStyle* plainTextStyle(TextRun const& run) const override { return run.style; }
+    CellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
     bool restyle(TextObjectPlace const&) override { return false; }
 
 private:
@@ -54,7 +54,7 @@ private:
 class Inset final : public TextObject
 {
 public:
-    explicit Inset(VXRec content) : content(std::move(content)) {}
+    explicit Inset(StyledText content) : content(std::move(content)) {}
 
     std::unique_ptr<TextObject> clone() const override { return std::make_unique<Inset>(*this); }
     bool equals(TextObject const& other) const override
@@ -66,21 +66,21 @@ public:
     {
         return {content.widthNeeded(), content.height(), 0};
     }
-    void draw(NGraphics& graphics, TextObjectPlace const&, NPoint place, bool, FixCoord,
+    void draw(Graphics& graphics, TextObjectPlace const&, Point place, bool, FixCoord,
               FixCoord) const override
     {
-        content.draw(graphics, {place.x, place.y - content.height()}, LargeNRect);
+        content.draw(graphics, {place.x, place.y - content.height()}, LargeRect);
     }
-    Style shownStyle(FormatRec const& run) const override { return {run.styleName, run.style}; }
-    sCellStyle* plainTextStyle(FormatRec const& run) const override { return run.style; }
-    sCellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
+    Style shownStyle(TextRun const& run) const override { return {run.styleName, run.style}; }
+    CellStyle* plainTextStyle(TextRun const& run) const override { return run.style; }
+    CellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
     bool restyle(TextObjectPlace const&) override { return false; }
 
 private:
-    VXRec content;
+    StyledText content;
 };
 
-inline TextSettings pageSettings(sCellStyle* style, int points)
+inline TextSettings pageSettings(CellStyle* style, int points)
 {
     TextSettings settings = GetTextSettings(style);
     settings.width = points * FixCoordsPerPoint;

@@ -1,6 +1,6 @@
 #include "Application/Scripting/ScriptingObjects.h"
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -17,9 +17,9 @@
 #include "Options/GlobalStyles.h"
 #include "Options/OptionValue.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/Application.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacQuorvelline.h"
-#include "Platform/MacWindow.h"
 
 #include <algorithm>
 #include <map>
@@ -31,7 +31,7 @@ using Kind = ExposedObject::Kind;
 using Elements = std::vector<ExposedObject>;
 
 // Windows may get the place of one that has gone, so theirs is looked at again.
-using Identity = std::tuple<Kind, void const*, void const*, NMenuCommand, std::string>;
+using Identity = std::tuple<Kind, void const*, void const*, CommandOrOption, std::string>;
 
 Identity identityOf(ExposedObject const& object)
 {
@@ -76,7 +76,7 @@ BusValue programVersion(ExposedObject const&)
 }
 BusValue isFrontmost(ExposedObject const&)
 {
-    return !FEIsBackgroundProcess();
+    return !IsProgramInBackground();
 }
 BusValue setFrontmost(ExposedObject const&, BusValue const& value)
 {
@@ -84,7 +84,7 @@ BusValue setFrontmost(ExposedObject const&, BusValue const& value)
     if (!isWanted)
         return BusError::BadValue;
     if (*isWanted)
-        MacQuorvelline::shared().setFrontmost(true);
+        Application::shared().setFrontmost(true);
     return {};
 }
 
@@ -96,7 +96,7 @@ BusValue windowName(ExposedObject const& object)
 }
 BusValue windowBounds(ExposedObject const& object)
 {
-    const NRect bounds = object.window->globalContentBounds();
+    const Rect bounds = object.window->globalContentBounds();
     return std::vector<int>{FixCoordToShort(bounds.left), FixCoordToShort(bounds.top),
                             FixCoordToShort(bounds.right), FixCoordToShort(bounds.bottom)};
 }
@@ -117,7 +117,7 @@ BusValue setWindowBounds(ExposedObject const& object, BusValue const& value)
 BusValue windowIndex(ExposedObject const& object)
 {
     int index = 1;
-    for (MacWindow* window = GetFirstWindowInList(); window && window != object.window.get();
+    for (DesktopWindow* window = GetFirstWindowInList(); window && window != object.window.get();
          window = GetWindowAfter(window))
         ++index;
     return index;
@@ -131,7 +131,7 @@ BusValue setWindowIndex(ExposedObject const& object, BusValue const& value)
         object.window->select();
         return {};
     }
-    MacWindow* before = GetFirstWindowInList();
+    DesktopWindow* before = GetFirstWindowInList();
     for (int i = 2; i < *index && before && GetWindowAfter(before); ++i)
         before = GetWindowAfter(before);
     object.window->sendBehind(before);
@@ -147,21 +147,21 @@ BusValue setWindowVisible(ExposedObject const& object, BusValue const& value)
     if (!isVisible)
         return BusError::BadValue;
     if (Notebook* const notebook = object.window->notebook())
-        NoteSetVisible(*notebook, *isVisible);
+        SetNotebookVisible(*notebook, *isVisible);
     else
         object.window->setVisible(*isVisible);
     return {};
 }
 BusValue isWindowCollapsed(ExposedObject const& object)
 {
-    return object.window->isCollapsed();
+    return object.window->isMinimized();
 }
 BusValue setWindowCollapsed(ExposedObject const& object, BusValue const& value)
 {
-    bool const* const isCollapsed = std::get_if<bool>(&value);
-    if (!isCollapsed)
+    bool const* const isMinimized = std::get_if<bool>(&value);
+    if (!isMinimized)
         return BusError::BadValue;
-    object.window->setCollapsed(*isCollapsed);
+    object.window->setMinimized(*isMinimized);
     return {};
 }
 BusValue windowDocument(ExposedObject const& object)
@@ -172,20 +172,20 @@ BusValue windowDocument(ExposedObject const& object)
 
 // Documents
 
-BusValue setProgramOption(NMenuCommand option, ExprRef const& value)
+BusValue setProgramOption(CommandOrOption option, ExprRef const& value)
 {
     const ExprRef rule = MakeRuleExpr(MakeSymbolExpr(CommandOwnName(option)), value);
     ExprObject const* const rules = rule.get();
     StyleReading reading;
-    reading.group = CommandParentOption(option);
-    sCellStyle* const changed = ReadCellStyleFromExprs({&rules, 1}, GetGlobalCellStyle(), reading);
+    reading.group = CommandGroup(option);
+    CellStyle* const changed = ReadCellStyleFromExprs({&rules, 1}, GetGlobalCellStyle(), reading);
     if (!changed)
         return BusError::BadValue;
     ApplyGlobalOptionChanges(changed);
     return {};
 }
 
-BusValue setOption(ExposedObject const& object, NMenuCommand option, ExprRef const& value)
+BusValue setOption(ExposedObject const& object, CommandOrOption option, ExprRef const& value)
 {
     if (!CanOptionBe(option, value.get()))
         return BusError::BadValue;
@@ -198,16 +198,16 @@ BusValue setOption(ExposedObject const& object, NMenuCommand option, ExprRef con
 
 BusValue documentName(ExposedObject const& object)
 {
-    return NoteWindowTitle(*object.notebook, TitleUse::Name).toUTF8();
+    return NotebookTitle(*object.notebook, TitleUse::Name).toUTF8();
 }
 BusValue setDocumentName(ExposedObject const& object, BusValue const& value)
 {
     auto const* const name = std::get_if<std::string>(&value);
-    return name ? setOption(object, NMenuCommand::WindowTitle, MakeStringExpr(*name)) : BusError::BadValue;
+    return name ? setOption(object, CommandOrOption::WindowTitle, MakeStringExpr(*name)) : BusError::BadValue;
 }
 BusValue documentWindow(ExposedObject const& object)
 {
-    MacWindow* const window = object.notebook->window();
+    DesktopWindow* const window = object.notebook->window();
     return window ? BusValue(NumberOf(ExposedObject::of(*window))) : BusValue(BusError::NoSuchObject);
 }
 BusValue isDocumentModified(ExposedObject const& object)
@@ -216,7 +216,7 @@ BusValue isDocumentModified(ExposedObject const& object)
 }
 BusValue isDocumentVisible(ExposedObject const& object)
 {
-    MacWindow* const window = object.notebook->window();
+    DesktopWindow* const window = object.notebook->window();
     return window && window->isVisible();
 }
 BusValue setDocumentVisible(ExposedObject const& object, BusValue const& value)
@@ -224,7 +224,7 @@ BusValue setDocumentVisible(ExposedObject const& object, BusValue const& value)
     bool const* const isVisible = std::get_if<bool>(&value);
     if (!isVisible)
         return BusError::BadValue;
-    NoteSetVisible(*object.notebook, *isVisible);
+    SetNotebookVisible(*object.notebook, *isVisible);
     return {};
 }
 
@@ -240,7 +240,7 @@ BusValue cellStyleName(ExposedObject const& object)
 }
 BusValue cellText(ExposedObject const& object)
 {
-    PutFileOptions options;
+    WritingOptions options;
     options.lineWidth = -1;
     return WriteCellText(*object.cell, options);
 }
@@ -248,10 +248,10 @@ BusValue cellText(ExposedObject const& object)
 // Options
 
 // Such values are code that the program runs by itself.
-bool mayHoldCode(NMenuCommand option)
+bool mayHoldCode(CommandOrOption option)
 {
-    const NoteCommandDataRHSType type = CommandRHSType(option);
-    return type == NoteCommandDataRHSType::Expression || type == NoteCommandDataRHSType::EvaluatorList;
+    const OptionValueType type = CommandValueType(option);
+    return type == OptionValueType::Expression || type == OptionValueType::EvaluatorList;
 }
 
 // Numbers, texts, keywords, and what is made of them.
@@ -276,8 +276,8 @@ BusValue optionName(ExposedObject const& object)
 }
 BusValue optionValue(ExposedObject const& object)
 {
-    sCellStyle const* const style = object.notebook ? object.notebook->style() : GetGlobalCellStyle();
-    FullFormPlusCache const* const value = CellStyleOptionValue(style, object.option);
+    CellStyle const* const style = object.notebook ? object.notebook->style() : GetGlobalCellStyle();
+    OptionValue const* const value = CellStyleOptionValue(style, object.option);
     return value && value->value() ? ExprToString(value->value()) : std::string("None");
 }
 BusValue setOptionValue(ExposedObject const& object, BusValue const& value)
@@ -322,9 +322,9 @@ constexpr Property Properties[] = {
     {Kind::Document, "name", "pnam", documentName, setDocumentName},
     {Kind::Document, "is modified", "imod", isDocumentModified},
     {Kind::Document, "is visible", "pvis", isDocumentVisible, setDocumentVisible},
-    {Kind::Cell, "id", "ID  ", cellNumber},
-    {Kind::Cell, "style name", "stnm", cellStyleName},
-    {Kind::Cell, "text", "ctxt", cellText},
+    {Kind::NotebookCell, "id", "ID  ", cellNumber},
+    {Kind::NotebookCell, "style name", "stnm", cellStyleName},
+    {Kind::NotebookCell, "text", "ctxt", cellText},
     {Kind::Option, "name", "pnam", optionName},
     {Kind::Option, "value", "valL", optionValue, setOptionValue},
     {Kind::Evaluator, "name", "pnam", evaluatorName},
@@ -342,7 +342,7 @@ Property const* findProperty(ExposedObject const& object, std::string_view name)
 Elements windowsOf(ExposedObject const&)
 {
     Elements windows;
-    for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
+    for (DesktopWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
         windows.push_back(ExposedObject::of(*window));
     return windows;
 }
@@ -350,7 +350,7 @@ Elements windowsOf(ExposedObject const&)
 Elements documentsOf(ExposedObject const&)
 {
     Elements documents;
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
         documents.push_back(ExposedObject::of(*window->notebook()));
     return documents;
 }
@@ -358,7 +358,7 @@ Elements documentsOf(ExposedObject const&)
 Elements cellsOf(ExposedObject const& document)
 {
     Elements cells;
-    for (cellRecord& cell : document.notebook->cells)
+    for (Cell& cell : document.notebook->cells)
         cells.push_back(ExposedObject::of(cell));
     return cells;
 }
@@ -366,7 +366,8 @@ Elements cellsOf(ExposedObject const& document)
 Elements optionsOf(ExposedObject const& container)
 {
     Elements options;
-    for (NMenuCommand option = firstPublicCellStyleCom; option <= lastPublicCellStyleCom; option = option + 1)
+    for (CommandOrOption option = firstPublicStyleOption; option <= lastPublicStyleOption;
+         option = option + 1)
         if (!IsInternalCommand(option) && CommandOwner(option) != OptionOwner::Nobody)
             options.push_back({.kind = Kind::Option, .notebook = container.notebook, .option = option});
     return options;
@@ -396,7 +397,7 @@ constexpr struct
 
 }
 
-ExposedObject ExposedObject::of(MacWindow& window)
+ExposedObject ExposedObject::of(DesktopWindow& window)
 {
     return {.kind = Window, .window = &window};
 }
@@ -406,9 +407,9 @@ ExposedObject ExposedObject::of(Notebook& notebook)
     return {.kind = Document, .notebook = notebook};
 }
 
-ExposedObject ExposedObject::of(cellRecord& cell)
+ExposedObject ExposedObject::of(Cell& cell)
 {
-    return {.kind = Cell, .cell = cell};
+    return {.kind = NotebookCell, .cell = cell};
 }
 
 bool ExposedObject::exists() const
@@ -418,7 +419,7 @@ bool ExposedObject::exists() const
         return bool(window);
     case Document:
         return bool(notebook);
-    case Cell:
+    case NotebookCell:
         return bool(cell);
     default: // it ends with the notebook that it belongs to
         return notebook || notebook == LiveRef<Notebook>();

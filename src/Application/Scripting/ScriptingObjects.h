@@ -11,7 +11,7 @@
 #include <string_view>
 
 class Notebook;
-struct cellRecord;
+struct Cell;
 
 struct ExposedObject
 {
@@ -20,20 +20,20 @@ struct ExposedObject
         Program,
         Window,
         Document,
-        Cell,
+        NotebookCell,
         Option,
         Evaluator
     };
 
-    static ExposedObject of(MacWindow& window);
+    static ExposedObject of(DesktopWindow& window);
     static ExposedObject of(Notebook& notebook);
-    static ExposedObject of(cellRecord& cell);
+    static ExposedObject of(Cell& cell);
 
     Kind kind = Program;
     WindowRef window{};
     LiveRef<Notebook> notebook{}; // of an option or kernel too, when it is not the program's
-    LiveRef<cellRecord> cell{};
-    NMenuCommand option{};
+    LiveRef<Cell> cell{};
+    CommandOrOption option{};
     std::string evaluator{};
 
     bool exists() const;

@@ -11,9 +11,9 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandNumbers.h"
+#include "Platform/Application.h"
 #include "Platform/Commands.h"
-#include "Platform/MacQuorvelline.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 #include <algorithm>
 
@@ -56,7 +56,7 @@ BusValue reopen(Arguments)
 {
     if (MatchingWindows(NotebookWindows).empty())
         NewNotebook();
-    MacQuorvelline::shared().setFrontmost(true);
+    Application::shared().setFrontmost(true);
     return {};
 }
 
@@ -68,7 +68,7 @@ public:
     {
         ErrorRecord const& last = GetLastError();
         return last.kind != MessageKind::None && last.time >= start
-                   ? BusValue(BusFailure{NString(last.text.c_str()).toUTF8()})
+                   ? BusValue(BusFailure{String(last.text.c_str()).toUTF8()})
                    : BusError::Cancelled;
     }
 
@@ -82,7 +82,7 @@ BusValue open(Arguments arguments)
     const std::vector<std::string> paths = pathsOf(arguments[0]);
     const bool areOpen =
         std::ranges::all_of(paths, [](std::string const& path) { return OpenDocuments({path}); });
-    MacQuorvelline::shared().setFrontmost(false);
+    Application::shared().setFrontmost(false);
     return areOpen ? BusValue() : reports.failure();
 }
 
@@ -102,7 +102,7 @@ BusValue print(Arguments arguments)
         const WindowRef window = OpenNotebookFile(path);
         if (!window)
             return BusError::BadValue;
-        const bool isPrinted = DoMenuCommand(window.get(), {NMenuCommand::PrintDialog});
+        const bool isPrinted = RunCommand(window.get(), {CommandOrOption::PrintDialog});
         if (!wasOpen && window)
             CloseNotebook(window->notebook());
         if (!isPrinted)
@@ -113,7 +113,7 @@ BusValue print(Arguments arguments)
 
 BusValue showPreferences(Arguments)
 {
-    return DoMenuCommand(nullptr, {NMenuCommand::PreferencesDialog}) ? BusValue() : BusError::Cancelled;
+    return RunCommand(nullptr, {CommandOrOption::PreferencesDialog}) ? BusValue() : BusError::Cancelled;
 }
 
 BusValue quit(Arguments arguments)
@@ -121,7 +121,7 @@ BusValue quit(Arguments arguments)
     if (std::get<bool>(arguments[0]))
         RequestQuit();
     else
-        MacQuorvelline::shared().quit();
+        Application::shared().quit();
     return {};
 }
 

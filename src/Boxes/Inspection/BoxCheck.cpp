@@ -1,7 +1,7 @@
 #include "Boxes/Inspection/BoxCheck.h"
 
 #include "Boxes/Box.h"
-#include "Boxes/Traversal.h"
+#include "Boxes/BoxWalks.h"
 
 #include <vector>
 
@@ -41,8 +41,9 @@ void BoxChecker::check(Box const& box)
         else
             report(box, "child " + std::to_string(i) + " is missing");
     // A box that only keeps its expression has no parts, whatever its type.
-    if (box.childCount() > 0 && end + box.type().charactersAfter > box.nChars)
-        report(box, "counts " + std::to_string(box.nChars) + " characters, its parts " + std::to_string(end));
+    if (box.childCount() > 0 && end + box.type().charactersAfter > box.characterCount)
+        report(box, "counts " + std::to_string(box.characterCount) + " characters, its parts " +
+                        std::to_string(end));
     if (state == BoxState::LaidOut)
         checkLayout(box);
 }
@@ -53,11 +54,11 @@ void BoxChecker::checkChild(Box const& box, int index, int& end)
     const std::string name = "child " + std::to_string(index);
     if (child.parent != &box)
         report(box, name + " has another parent");
-    const int start = box.ncharOffsetToChild(index);
+    const int start = box.characterOffsetToChild(index);
     if (start < end)
         report(box,
                name + " begins at character " + std::to_string(start) + ", before " + std::to_string(end));
-    end = start + child.nChars;
+    end = start + child.characterCount;
     checkMarks(box, child);
     check(child);
 }
@@ -79,7 +80,7 @@ void BoxChecker::checkMarks(Box const& box, Box const& child)
 
 void BoxChecker::checkLayout(Box const& box)
 {
-    if (!box.cstyle)
+    if (!box.resolvedStyle)
         report(box, "has no style");
     if (box.has(BoxMark::NeedsFormat))
         report(box, "is still marked for layout");
@@ -94,8 +95,8 @@ void BoxChecker::checkLayout(Box const& box)
 void BoxChecker::checkText(Box const& root)
 {
     const std::size_t length = FlattenTree(&root).size();
-    if (length != std::size_t(root.nChars) + 1)
-        report(root, "counts " + std::to_string(root.nChars) + " characters, its text has " +
+    if (length != std::size_t(root.characterCount) + 1)
+        report(root, "counts " + std::to_string(root.characterCount) + " characters, its text has " +
                          std::to_string(length));
 }
 

@@ -11,7 +11,7 @@ namespace {
 class BoxDump
 {
 public:
-    void add(Box const& box, NPoint place, int position, int depth);
+    void add(Box const& box, Point place, int position, int depth);
     std::string takeText() { return std::move(text); }
 
 private:
@@ -22,7 +22,7 @@ private:
     std::string text;
 };
 
-void BoxDump::add(Box const& box, NPoint place, int position, int depth)
+void BoxDump::add(Box const& box, Point place, int position, int depth)
 {
     text.append(std::size_t(2 * depth), ' ');
     text += box.type().name;
@@ -32,7 +32,7 @@ void BoxDump::add(Box const& box, NPoint place, int position, int depth)
     // In a graphic its coordinates place a box, and not the one around it.
     const bool isInGraphic =
         box.type().ownContext == BoxContext::Graphics2D || box.type().ownContext == BoxContext::Graphics3D;
-    const NRect extent = isInGraphic ? box.boundingRect() : NRect{0, -box.ascent, box.width, box.descent};
+    const Rect extent = isInGraphic ? box.boundingRect() : Rect{0, -box.ascent, box.width, box.descent};
     const FixCoord baseline = isInGraphic ? extent.bottom : 0;
     putLength(place.x + extent.left);
     text += ',';
@@ -43,13 +43,13 @@ void BoxDump::add(Box const& box, NPoint place, int position, int depth)
     putLength(baseline - extent.top);
     text += '+';
     putLength(extent.bottom - baseline);
-    text += ' ' + std::to_string(position) + '-' + std::to_string(position + box.nChars) + '\n';
+    text += ' ' + std::to_string(position) + '-' + std::to_string(position + box.characterCount) + '\n';
 
     if (box.is(BoxTypeNumber::LineWrapBox))
         addLines(static_cast<LineWrapBox const&>(box), depth + 1);
 
     std::vector<ChildOffsets> offsets(std::size_t(box.childCount()));
-    if (box.cstyle)
+    if (box.resolvedStyle)
         box.childOffsets(offsets);
     for (int i = 0; i < box.childCount(); ++i)
         if (Box const* const child = box.child(i)) {
@@ -63,7 +63,7 @@ void BoxDump::addLines(LineWrapBox const& box, int depth)
 {
     int position = 0;
     FixCoord baseline = 0;
-    for (LineBreak const& line : box.lines()) {
+    for (BrokenLine const& line : box.lines()) {
         text.append(std::size_t(2 * depth), ' ');
         baseline += line.advance;
         text += "| ";
@@ -76,8 +76,8 @@ void BoxDump::addLines(LineWrapBox const& box, int depth)
         putLength(-line.top);
         text += '+';
         putLength(line.bottom);
-        text += ' ' + std::to_string(position) + '-' + std::to_string(position + line.nChars) + '\n';
-        position += line.nChars;
+        text += ' ' + std::to_string(position) + '-' + std::to_string(position + line.characterCount) + '\n';
+        position += line.characterCount;
     }
 }
 

@@ -15,7 +15,7 @@ public:
     DefaultSheet() : styles(*this) {}
 
     StyleSheet* styleSheet(Notebook*) const override { return &BuiltInStyleSheet(); }
-    sCellStyle* namedStyle(Place const&, char const* name) const override
+    CellStyle* namedStyle(Place const&, char const* name) const override
     {
         return BuiltInStyleSheet().namedValues(name, nullptr);
     }
@@ -30,7 +30,7 @@ DefaultSheet& defaultSheet()
     return *only;
 }
 
-sCellStyle* laidOver(sCellStyle* style, char const* name)
+CellStyle* laidOver(CellStyle* style, char const* name)
 {
     return CombineCellStyles(nullptr, style, defaultSheet().namedStyle({}, name), nullptr,
                              StyleCombination::BothValues, true);
@@ -45,7 +45,7 @@ void UseDefaultSheet()
     SetMessageServices(&defaultSheet().messages);
 }
 
-sCellStyle* DefaultSheetStyle(char const* cell, char const* form)
+CellStyle* DefaultSheetStyle(char const* cell, char const* form)
 {
     return laidOver(laidOver(laidOver(RootCellStyle(), "Notebook"), cell), form);
 }

@@ -1,14 +1,14 @@
 #include "Boxes/Inspection/FormulaSheet.h"
 
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/ErrorBox.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Boxes/Inspection/BoxDump.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Reading/BoxDataReader.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -68,9 +68,9 @@ struct Setting
         }
     }
 
-    sCellStyle* style() const
+    CellStyle* style() const
     {
-        sCellStyle* const named = DefaultSheetStyle(cell.c_str(), form.c_str());
+        CellStyle* const named = DefaultSheetStyle(cell.c_str(), form.c_str());
         if (options.empty())
             return named;
         const ExprRef rules = ParseStringToExpr("{" + options + "}");
@@ -81,9 +81,9 @@ struct Setting
 
 SheetFormula layOut(std::string_view source, Setting const& setting)
 {
-    sCellStyle* const style = setting.style();
+    CellStyle* const style = setting.style();
     SheetFormula formula{std::string(source), ReadFormula(source, style), {}};
-    FormatInfo info;
+    FormatPass info;
     info.setFormatWidth(setting.width);
     formula.box->format(formula.box, style, 0, &info);
     LineWrapIfNeeded(formula.box, &info);
@@ -92,7 +92,7 @@ SheetFormula layOut(std::string_view source, Setting const& setting)
 
 }
 
-BoxSlot ReadFormula(std::string_view source, sCellStyle* style)
+BoxSlot ReadFormula(std::string_view source, CellStyle* style)
 {
     if (!isBoxExpression(source))
         return CreateBoxFromLinearSyntax(FromUTF8(source), style);
@@ -100,11 +100,11 @@ BoxSlot ReadFormula(std::string_view source, sCellStyle* style)
     SYLink* parsed = nullptr;
     if (ParseTextToLink(source, ParseMode::All, &error, &parsed) != ParserStatus::Read)
         return MakeErrorBox(MakeStringExpr(source),
-                            MakeConsoleMessageExpr(TextResource::syntaxErrorInCell, error.line,
-                                                   source.substr(0, std::size_t(error.last))));
+                            MakeConsoleMessage(TextResource::syntaxErrorInCell, error.line,
+                                               source.substr(0, std::size_t(error.last))));
     const SYLinkHandle link(parsed);
-    return source.starts_with("BoxData[") ? SynaptorReadBoxData(link.get())
-                                          : SynaptorReadBox(link.get(), {.context = BoxContext::Any});
+    return source.starts_with("BoxData[") ? ReadBoxDataFromLink(link.get())
+                                          : ReadBoxFromLink(link.get(), {.context = BoxContext::Any});
 }
 
 FormulaSheet::FormulaSheet(std::string_view text)

@@ -19,13 +19,13 @@
 #include <string_view>
 #include <vector>
 
-class NGraphics;
+class Graphics;
 
 struct SheetFormula
 {
     std::string source; // a heading when there is no box
     BoxSlot box;        // laid out
-    NPoint place;       // of its baseline's left end on the page
+    Point place;        // of its baseline's left end on the page
 };
 
 class FormulaSheet
@@ -38,8 +38,8 @@ public:
     // Each source with the boxes that it became, and what is wrong with them.
     std::string dump() const;
 
-    NRect page() const { return {0, 0, pageWidth, pageHeight}; }
-    void draw(NGraphics& graphics) const;
+    Rect page() const { return {0, 0, pageWidth, pageHeight}; }
+    void draw(Graphics& graphics) const;
     // As its ending says: .png, .pdf, .svg, or .txt for the drawing calls. False when it cannot be written.
     bool drawToFile(std::string const& path) const;
 
@@ -51,4 +51,4 @@ private:
 };
 
 // One formula as above, not laid out. Text that is no expression becomes an error box.
-BoxSlot ReadFormula(std::string_view source, sCellStyle* style);
+BoxSlot ReadFormula(std::string_view source, CellStyle* style);

@@ -1,11 +1,11 @@
 // The page of a formula sheet: formulas stand in lines on common baselines, headings before them.
+#include "Boxes/BoxWalks.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
-#include "Boxes/Traversal.h"
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
 #include "Drawing/PageFile.h"
-#include "Drawing/Port.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>
@@ -19,7 +19,7 @@ constexpr FixCoord GapBetweenFormulas = 36 * FixCoordsPerPoint;
 constexpr FixCoord GapBetweenLines = 14 * FixCoordsPerPoint;
 constexpr FixCoord HeadingHeight = 22 * FixCoordsPerPoint;
 
-sNoteFont* headingFont()
+Font* headingFont()
 {
     return DefaultSheetStyle("Subsubsection", "TextForm")->font;
 }
@@ -81,21 +81,21 @@ void FormulaSheet::placeItems()
     pageHeight = CeilToPoint(page.bottom + Margin);
 }
 
-void FormulaSheet::draw(NGraphics& graphics) const
+void FormulaSheet::draw(Graphics& graphics) const
 {
-    const PortScope port(graphics);
-    GFXPenNormal(graphics);
+    const GraphicsScope port(graphics);
+    ResetPen(graphics);
     for (SheetFormula const& item : items) {
         if (item.box) {
             DrawBox(graphics, *item.box, item.place.x, item.place.y, {}, page());
             continue;
         }
-        GFXMoveTo(graphics, item.place.x, item.place.y, false);
-        UnicodeDrawText(graphics, headingFont(), FromUTF8(item.source));
+        MoveTo(graphics, item.place.x, item.place.y, false);
+        DrawTextAtCurrentPoint(graphics, headingFont(), FromUTF8(item.source));
     }
 }
 
 bool FormulaSheet::drawToFile(std::string const& path) const
 {
-    return DrawPageToFile(path, page(), [this](NGraphics& graphics) { draw(graphics); });
+    return DrawPageToFile(path, page(), [this](Graphics& graphics) { draw(graphics); });
 }

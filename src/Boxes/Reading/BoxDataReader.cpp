@@ -17,7 +17,7 @@
 
 namespace {
 
-void tokenizeEdges(Box& row, sCellStyle* style)
+void tokenizeEdges(Box& row, CellStyle* style)
 {
     const std::span<BoxSlot> children = row.children();
     TokenizeOpaqueToken(children.front(), style);
@@ -25,7 +25,7 @@ void tokenizeEdges(Box& row, sCellStyle* style)
         TokenizeOpaqueToken(children[1], style);
     if (children.size() > 2)
         TokenizeOpaqueToken(children.back(), style);
-    row.recomputeFlags();
+    row.recomputeMarks();
 }
 
 // Lines become one row with newlines between them. Content that brings its own newlines gets no others.
@@ -43,7 +43,7 @@ private:
 
 void LineJoiner::add(BoxSlot line)
 {
-    const bool isNewline = line->nChars == 1 && line->getLexInfo() == NewlineLexInfo;
+    const bool isNewline = line->characterCount == 1 && line->getLexicalClass() == NewlineLexInfo;
     if (isNewline) {
         SetLexicalClass(line, InvisibleStatementLexInfo);
         hasOwnNewlines = true;
@@ -51,12 +51,12 @@ void LineJoiner::add(BoxSlot line)
         form.unwrap(line);
         if (line->is(BoxTypeNumber::RowBox))
             tokenizeEdges(*line, form.style());
-        if (StripWrapperBoxes(line.get())->is(BoxTypeNumber::BasicBox) && line->getLexInfo()->implicit)
+        if (StripWrapperBoxes(line.get())->is(BoxTypeNumber::BasicBox) && line->getLexicalClass()->implicit)
             return;
         if (!row.empty() && !hasOwnNewlines)
             row.push_back(MakeLineSeparator());
     }
-    if (BoxDataElementIsSpacing(line.get()))
+    if (IsSpacingLine(line.get()))
         line->set(BoxMark::NeedsReparse);
     row.push_back(std::move(line));
 }
@@ -67,7 +67,7 @@ BoxDataContent readLines(SYLink* link, int count)
         return {MakeEmptyOperand()};
     LineJoiner lines;
     for (int i = 0; i < count; ++i) {
-        BoxSlot line = SynaptorReadBox(link);
+        BoxSlot line = ReadBoxFromLink(link);
         if (!line)
             return {};
         lines.add(std::move(line));
@@ -78,7 +78,7 @@ BoxDataContent readLines(SYLink* link, int count)
 BoxSlot readBoxData(BoxArguments& arguments, double version)
 {
     arguments.require(1);
-    BoxDataContent content = SynaptorReadBoxDataContent(arguments.link(), version);
+    BoxDataContent content = ReadBoxDataContentFromLink(arguments.link(), version);
     arguments.skip(1);
     arguments.checkLink();
     ExprRef form;
@@ -99,17 +99,17 @@ double BoxFormatVersion()
     return GetFrontEndVersionNumber();
 }
 
-BoxSlot SynaptorReadBoxData(SYLink* link, double version)
+BoxSlot ReadBoxDataFromLink(SYLink* link, double version)
 {
     const SYScopedMark start(link);
     SYLentText head;
     int count = 0;
     if (!SYGetFunction(link, head.receive(link), &count))
         return ReadErrorBoxFromLink(link, start,
-                                    MakeConsoleMessageExpr(TextResource::MELinkError, SYErrorMessage(link)));
+                                    MakeConsoleMessage(TextResource::MELinkError, SYErrorMessage(link)));
     BoxType const& type = BoxTypeOf(BoxTypeNumber::BoxDataBox);
     if (!(head == type.name))
-        return ReadErrorBoxFromLink(link, start, MakeConsoleMessageExpr(TextResource::MENotBoxData));
+        return ReadErrorBoxFromLink(link, start, MakeConsoleMessage(TextResource::MENotBoxData));
     const BoxReading reading;
     BoxArguments arguments(link, start, type, count, reading);
     try {
@@ -119,21 +119,21 @@ BoxSlot SynaptorReadBoxData(SYLink* link, double version)
     }
 }
 
-BoxDataContent SynaptorReadBoxDataContent(SYLink* link, double version)
+BoxDataContent ReadBoxDataContentFromLink(SYLink* link, double version)
 {
     // Older lines were divided in another way.
     if (version >= 2 && version < 5.9999)
-        return SynaptorReadLegacyBoxData(link);
+        return ReadLegacyBoxDataFromLink(link);
     int count = 0;
     if (SYTestHead(link, "List", &count))
         return readLines(link, count);
-    BoxSlot box = SynaptorReadBox(link, {.context = BoxContext::Any});
+    BoxSlot box = ReadBoxFromLink(link, {.context = BoxContext::Any});
     if (box)
         TokenizeOpaqueToken(box, nullptr);
     return {std::move(box)};
 }
 
-bool BoxDataElementIsSpacing(Box const* box)
+bool IsSpacingLine(Box const* box)
 {
     if (!box)
         return true;

@@ -8,7 +8,7 @@
 double BoxFormatVersion();
 
 // The next expression; an error box when it is no BoxData.
-BoxSlot SynaptorReadBoxData(SYLink* link, double version = BoxFormatVersion());
+BoxSlot ReadBoxDataFromLink(SYLink* link, double version = BoxFormatVersion());
 
 // The argument of BoxData as one box, lines in a row with newlines between them, and the form that a FormBox
 // around the first of them names, or null. The box is null when a line cannot be read.
@@ -17,7 +17,7 @@ struct BoxDataContent
     BoxSlot box;
     char const* form = nullptr;
 };
-BoxDataContent SynaptorReadBoxDataContent(SYLink* link, double version);
+BoxDataContent ReadBoxDataContentFromLink(SYLink* link, double version);
 
 // Whether a line begins or ends with space, or with a text that is not tokenized yet.
-bool BoxDataElementIsSpacing(Box const* box);
+bool IsSpacingLine(Box const* box);

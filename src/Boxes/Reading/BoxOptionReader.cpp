@@ -10,7 +10,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
-#include "Options/NoteCommandData.h"
+#include "Options/OptionRule.h"
 #include "Options/Styles/StyleRules.h"
 #include "Synaptor/Handles.h"
 
@@ -34,7 +34,7 @@ public:
             else
                 readRule();
     }
-    BoxMetaclassRef lay(BoxMetaclass const* base);
+    BoxOptionsRef lay(BoxOptions const* base);
 
 private:
     void readRule()
@@ -53,7 +53,7 @@ private:
     BoxType const& type;
     SYLink* const link;
     UnknownOptionReader* const unknown;
-    NoteCommandDataArray rules;
+    OptionRuleArray rules;
     std::vector<ExprRef> badRules;
     ErrorList errors;
 };
@@ -69,8 +69,8 @@ void OptionRuleReader::takeRule(SYScopedMark const& start)
         BoxArguments::fail(TextResource::MEillegalOptionBadHead, head.get(), type.name);
     if (!SYGetString(link, name.receive(link)))
         BoxArguments::fail(TextResource::MEillegalOptionLHSIsNotToken, type.name);
-    const NMenuCommand option = BoxOptionCommand(type, name.get());
-    if (option == NMenuCommand::None) {
+    const CommandOrOption option = BoxOptionCommand(type, name.get());
+    if (option == CommandOrOption::None) {
         start.seek();
         if (unknown && unknown->acceptUnknownOptionRule(link))
             return;
@@ -93,18 +93,18 @@ void OptionRuleReader::keepRule(SYScopedMark const& start, ErrorMessage const& m
     }
     SYClearError(link);
     start.seek();
-    SYDiscardArgs(link, 1);
+    SkipExpressions(link, 1);
 }
 
-BoxMetaclassRef OptionRuleReader::lay(BoxMetaclass const* base)
+BoxOptionsRef OptionRuleReader::lay(BoxOptions const* base)
 {
-    BoxMetaclassRef options(base);
+    BoxOptionsRef options(base);
     if (rules.getSize() > 0) {
-        const ErrorContextSave scope(this);
+        const ErrorScope scope(this);
         EvaluationContext context;
-        NoteCommandDataArray refused;
-        options = base->shared()->metaclassFromOptions(context, base, rules, &refused);
-        for (NoteCommandData const& rule : refused)
+        OptionRuleArray refused;
+        options = base->shared()->optionsFromRules(context, base, rules, &refused);
+        for (OptionRule const& rule : refused)
             badRules.push_back(MakeFunctionExpr(rule.isDelayed ? Symbol::RuleDelayed : Symbol::Rule,
                                                 MakeSymbolExpr(CommandOwnName(rule.command)), rule.value));
     }
@@ -117,35 +117,34 @@ BoxMetaclassRef OptionRuleReader::lay(BoxMetaclass const* base)
 
 }
 
-BoxMetaclassRef SynaptorReadBoxOptions(BoxMetaclass const* base, SYLink* link, int count,
-                                       UnknownOptionReader* unknown)
+BoxOptionsRef ReadBoxOptionsFromLink(BoxOptions const* base, SYLink* link, int count,
+                                     UnknownOptionReader* unknown)
 {
     if (count <= 0)
-        return BoxMetaclassRef(base);
+        return BoxOptionsRef(base);
     OptionRuleReader reader(BoxTypes[std::size_t(base->shared()->typeNumber)], link, unknown);
     reader.read(count);
     return reader.lay(base);
 }
 
-NMenuCommand BoxOptionCommand(BoxType const& type, char const* name)
+CommandOrOption BoxOptionCommand(BoxType const& type, char const* name)
 {
-    return type.firstOption == NMenuCommand::None
-               ? NMenuCommand::None
-               : OptionNumberFromName(name, CommandParentOption(type.firstOption));
+    return type.firstOption == CommandOrOption::None
+               ? CommandOrOption::None
+               : OptionNumberFromName(name, CommandGroup(type.firstOption));
 }
 
-BoxMetaclassRef ReadStyleBoxStyleNameArgument(SYLink* link, int count, sCellStyle*& options)
+BoxOptionsRef ReadStyleBoxArguments(SYLink* link, int count, CellStyle*& options)
 {
-    BoxMetaclassRef metaclass(DefaultMetaclass(BoxTypeNumber::StyleBox));
+    BoxOptionsRef optionValues(DefaultOptionsOf(BoxTypeNumber::StyleBox));
     if (count > 0 && SYGetType(link) == SYTypeString) {
         --count;
         if (ExprRef name = ReadExprFromLink(link)) {
             EvaluationContext context;
-            const NoteCommandData rule{BoxTypeOf(BoxTypeNumber::StyleBox).firstOption, false,
-                                       std::move(name)};
-            metaclass = metaclass->shared()->metaclassFromOptions(context, metaclass.get(), {&rule, 1});
+            const OptionRule rule{BoxTypeOf(BoxTypeNumber::StyleBox).firstOption, false, std::move(name)};
+            optionValues = optionValues->shared()->optionsFromRules(context, optionValues.get(), {&rule, 1});
         }
     }
     options = count > 0 ? ReadCellStyleFromLink(link, count, nullptr) : nullptr;
-    return metaclass;
+    return optionValues;
 }

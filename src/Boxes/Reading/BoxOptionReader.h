@@ -1,5 +1,5 @@
 // The option rules behind the arguments of a box. A rule that is none, or whose option the type does not
-// have, does not stop the others: the box keeps it with its message and writes it back (HasMetaclassErrors).
+// have, does not stop the others: the box keeps it with its message and writes it back (HasOptionErrors).
 #pragma once
 
 #include "Boxes/Box.h"
@@ -7,12 +7,12 @@
 class UnknownOptionReader;
 
 // That many rules, or lists of them, laid over the base.
-BoxMetaclassRef SynaptorReadBoxOptions(BoxMetaclass const* base, SYLink* link, int count,
-                                       UnknownOptionReader* unknown = nullptr);
+BoxOptionsRef ReadBoxOptionsFromLink(BoxOptions const* base, SYLink* link, int count,
+                                     UnknownOptionReader* unknown = nullptr);
 
 // The option of a type by its name in expressions, with or without a context; None when there is none.
-NMenuCommand BoxOptionCommand(BoxType const& type, char const* name);
+CommandOrOption BoxOptionCommand(BoxType const& type, char const* name);
 
 // What may follow the content of a StyleBox: the name of a style, then style options. `options` gets their
 // style, null without any; the answer has the name.
-BoxMetaclassRef ReadStyleBoxStyleNameArgument(SYLink* link, int count, sCellStyle*& options);
+BoxOptionsRef ReadStyleBoxArguments(SYLink* link, int count, CellStyle*& options);

@@ -16,7 +16,7 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Platform/UserInterrupt.h"
@@ -84,7 +84,7 @@ BoxContext contextAhead(SYLink* link)
             }
             // Its variables come first.
             if (box->number == BoxTypeNumber::DynamicModuleBox && arguments > 0) {
-                SYDiscardArgs(link, 1);
+                SkipExpressions(link, 1);
                 --arguments;
             }
         }
@@ -128,7 +128,7 @@ BoxSlot readWithPosition(SYLink* link, BoxReading const& reading)
     SYGetInteger(link, &position);
     SYGetInteger(link, &line);
     SetLineNumberOfNextReport(line);
-    BoxSlot box = SynaptorReadBox(link, reading);
+    BoxSlot box = ReadBoxFromLink(link, reading);
     SetLineNumberOfNextReport(-1);
     return box;
 }
@@ -138,11 +138,11 @@ BoxSlot readUnknown(SYLink* link, SYScopedMark const& start, std::string const& 
 {
     if (isTypeset(reading.context))
         return ReadErrorBoxFromLink(link, start,
-                                    MakeConsoleMessageExpr(TextResource::MEUnknownQuorEditBox, name));
+                                    MakeConsoleMessage(TextResource::MEUnknownQuorEditBox, name));
     start.seek();
     return makeGraphicsError(
         ReadExprFromLink(link),
-        MakeConsoleMessageExpr(TextResource::GENotPrimitiveOrDirective, name, graphicsName(reading.context)));
+        MakeConsoleMessage(TextResource::GENotPrimitiveOrDirective, name, graphicsName(reading.context)));
 }
 
 BoxSlot readWithNonSymbolHead(SYLink* link, SYScopedMark const& start)
@@ -153,9 +153,9 @@ BoxSlot readWithNonSymbolHead(SYLink* link, SYScopedMark const& start)
     if (!expression)
         return ReadErrorBoxFromLink(link, start);
     char head[2048];
-    ExprToStringWithContexts(expression->head(), head, sizeof head);
+    ExprToShortString(expression->head(), head, sizeof head);
     return ReadErrorBoxFromLink(
-        link, start, MakeConsoleMessageExpr(TextResource::MEUnknownQuorEditBox, NString(head).toUTF8()));
+        link, start, MakeConsoleMessage(TextResource::MEUnknownQuorEditBox, String(head).toUTF8()));
 }
 
 // A type that says how many children it has needs as many arguments, and most of the others need one.
@@ -171,7 +171,7 @@ BoxSlot readFunction(SYLink* link, BoxReading const& reading)
     const ReadDepth depth;
     if (ReadDepth::isExceeded()) {
         ReportError(TextResource::MEExceededMaximumFormatDepth);
-        return MakeMaxFormatDepthBox(ReadExprFromLink(link));
+        return MakeTooDeepBox(ReadExprFromLink(link));
     }
     const SYScopedMark start(link);
     int count = 0;
@@ -182,7 +182,7 @@ BoxSlot readFunction(SYLink* link, BoxReading const& reading)
         return readWithPosition(link, reading);
     BoxType const* const type = FindBoxType(head, reading.context);
     if (!type)
-        return readUnknown(link, start, NString(head).toUTF8(), reading);
+        return readUnknown(link, start, String(head).toUTF8(), reading);
     try {
         checkCount(*type, count);
         BoxArguments arguments(link, start, *type, count, reading);
@@ -233,13 +233,13 @@ BoxSlot readGraphicsLeaf(std::u16string_view text, int tokenType, BoxReading con
     if (isFragment)
         if (BoxSlot box = ParseBoxText(text.substr(2, text.size() - 3), reading.context))
             return box;
-    const std::string linkText = UnicodeToSYString(text);
+    const std::string linkText = UnicodeToLinkText(text);
     char const* const graphics = graphicsName(reading.context);
     const bool isLoneHead = tokenType == SYTypeSymbol && FindBoxType(linkText, reading.context);
     return makeGraphicsError(
         tokenType == SYTypeSymbol ? MakeSymbolExpr(linkText.c_str()) : MakeStringExpr(linkText.c_str()),
-        isLoneHead ? MakeConsoleMessageExpr(TextResource::GEHeadOnly, graphics, ToUTF8(text))
-                   : MakeConsoleMessageExpr(TextResource::GENotPrimitiveOrDirective, ToUTF8(text), graphics));
+        isLoneHead ? MakeConsoleMessage(TextResource::GEHeadOnly, graphics, ToUTF8(text))
+                   : MakeConsoleMessage(TextResource::GENotPrimitiveOrDirective, ToUTF8(text), graphics));
 }
 
 BoxSlot readLeaf(std::u16string_view text, int tokenType, BoxReading const& reading)
@@ -260,7 +260,7 @@ bool isLookDue()
 
 }
 
-BoxSlot SynaptorReadBox(SYLink* link, BoxReading const& reading)
+BoxSlot ReadBoxFromLink(SYLink* link, BoxReading const& reading)
 {
     if (isLookDue() && IsUserInterrupting()) {
         SYSetError(link, SYErrorInterrupted);
@@ -270,7 +270,7 @@ BoxSlot SynaptorReadBox(SYLink* link, BoxReading const& reading)
         BoxReading found = reading;
         found.context = contextAhead(link);
         if (found.context != BoxContext::Any)
-            return SynaptorReadBox(link, found);
+            return ReadBoxFromLink(link, found);
     }
     if (std::string_view text; SYReadShortString(link, &text)) {
         std::array<Unicode, 128> characters;
@@ -292,16 +292,16 @@ BoxSlot ReadErrorBoxFromLink(SYLink* link, SYScopedMark const& start, ErrorMessa
     start.seek();
     if (ExprRef expression = ReadExprFromLink(link))
         return MakeErrorBox(std::move(expression), message);
-    ReportErrorToKernel(TextResource::expressionUnreadable);
+    ReportErrorOfObject(TextResource::expressionUnreadable);
     SYClearError(link);
     start.seek();
-    SYDiscardArgs(link, 1);
+    SkipExpressions(link, 1);
     return MakeEmptyOperand();
 }
 
 BoxSlot ReadErrorBoxFromLink(SYLink* link, SYScopedMark const& start)
 {
-    return ReadErrorBoxFromLink(link, start, MakeConsoleMessageExpr(linkMessage(link)));
+    return ReadErrorBoxFromLink(link, start, MakeConsoleMessage(linkMessage(link)));
 }
 
 void BoxArguments::checkLink() const
@@ -326,7 +326,7 @@ void BoxArguments::requireOnlyRules() const
 BoxSlot BoxArguments::readBox(BoxReading const& childReading)
 {
     --left;
-    if (BoxSlot box = SynaptorReadBox(link_, childReading))
+    if (BoxSlot box = ReadBoxFromLink(link_, childReading))
         return box;
     checkLink();
     return MakeEmptyOperand();
@@ -350,9 +350,9 @@ BoxArguments BoxArguments::openList(MessageNumber otherwise)
     return BoxArguments(link_, start, type_, length, reading_);
 }
 
-BoxMetaclassRef BoxArguments::readOptions(UnknownOptionReader* unknown)
+BoxOptionsRef BoxArguments::readOptions(UnknownOptionReader* unknown)
 {
-    BoxMetaclassRef options = SynaptorReadBoxOptions(DefaultMetaclass(type_.number), link(), left, unknown);
+    BoxOptionsRef options = ReadBoxOptionsFromLink(DefaultOptionsOf(type_.number), link(), left, unknown);
     left = 0;
     checkLink();
     return options;
@@ -360,7 +360,7 @@ BoxMetaclassRef BoxArguments::readOptions(UnknownOptionReader* unknown)
 
 bool BoxArguments::isAtRule() const
 {
-    return ReadRuleLHSString(link(), nullptr);
+    return ReadRuleName(link(), nullptr);
 }
 
 ExprRef BoxArguments::readAll()

@@ -10,14 +10,14 @@
 //         arguments.require(2);
 //         BoxSlot content = arguments.readBox();
 //         ExprRef tag = arguments.readExpr();
-//         BoxMetaclassRef options = arguments.readOptions();
+//         BoxOptionsRef options = arguments.readOptions();
 //         ... makes the box ...
 //     }
 #pragma once
 
 #include "Boxes/Box.h"
 #include "Expressions/ErrorMessages.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 
 class SYScopedMark;
 
@@ -30,7 +30,7 @@ struct BoxReading
     bool readsLinearSyntax = true;
     // The class of the token before, and whether a string is open there: how a text is scanned depends on
     // them.
-    LexicalInfo const* previous = LineStartLexInfo;
+    LexicalClass const* previous = LineStartLexInfo;
     bool isInString = false;
     int depth = 0; // of the rows around
 
@@ -46,7 +46,7 @@ struct BoxReading
 
 // The next expression as a box. Null when the link holds none, or when somebody interrupted the reading: the
 // link's error tells.
-BoxSlot SynaptorReadBox(SYLink* link, BoxReading const& reading = {});
+BoxSlot ReadBoxFromLink(SYLink* link, BoxReading const& reading = {});
 
 // Why an expression is no box of its type; the error box shows it.
 struct ParseError
@@ -99,7 +99,7 @@ public:
     // For a type that has no further arguments.
     void requireOnlyRules() const;
     // What is left as option rules over those of the type.
-    BoxMetaclassRef readOptions(UnknownOptionReader* unknown = nullptr);
+    BoxOptionsRef readOptions(UnknownOptionReader* unknown = nullptr);
     // Whether the next argument is a rule: those without a name are over.
     bool isAtRule() const;
     // The box's expression with its head, from its start.
@@ -108,7 +108,7 @@ public:
     template <class... Arguments>
     [[noreturn]] static void fail(MessageNumber message, Arguments const&... arguments)
     {
-        throw ParseError{MakeConsoleMessageExpr(message, arguments...)};
+        throw ParseError{MakeConsoleMessage(message, arguments...)};
     }
 
 private:

@@ -5,17 +5,17 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Wrappers/FormBox.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 
 bool IsOpaqueToken(Box const& box)
 {
-    return box.is(BoxTypeNumber::BasicBox) && box.getLexInfo() == DefaultLexInfo;
+    return box.is(BoxTypeNumber::BasicBox) && box.getLexicalClass() == DefaultLexInfo;
 }
 
-void TokenizeOpaqueToken(BoxSlot& slot, sCellStyle* style)
+void TokenizeOpaqueToken(BoxSlot& slot, CellStyle* style)
 {
     if (!IsOpaqueToken(*slot))
         return;
@@ -29,12 +29,13 @@ void ContentForm::unwrap(BoxSlot& line)
     char const* const lineForm = IsPlainFormBox(*line) ? FormBoxForm(*line) : nullptr;
     if (!isKnown && lineForm) {
         form = lineForm;
-        formStyle = SetCellStyleString(GetBaseCellStyle(), CellStyleCommand::FormatType, form);
+        formStyle = SetCellStyleString(GetBaseCellStyle(), StyleOption::FormatType, form);
     }
     isKnown = true;
     if (lineForm && lineForm == form)
         line = TakeOnlyChild(std::move(line));
-    else if (form && !lineForm && !line->getLexInfo()->implicit && line->getLexInfo()->type() != eWhitespace)
+    else if (form && !lineForm && !line->getLexicalClass()->implicit &&
+             line->getLexicalClass()->type() != WhitespaceToken)
         line = MakeFormBox(std::move(line), nullptr);
 }
 

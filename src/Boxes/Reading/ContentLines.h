@@ -6,7 +6,7 @@
 // A text that the scanner has not seen yet.
 bool IsOpaqueToken(Box const& box);
 // Puts the boxes of such a text in its place.
-void TokenizeOpaqueToken(BoxSlot& slot, sCellStyle* style);
+void TokenizeOpaqueToken(BoxSlot& slot, CellStyle* style);
 
 // The form of the content, which is that of its first line.
 class ContentForm
@@ -17,11 +17,11 @@ public:
 
     char const* name() const { return form; }
     // For texts that are tokenized; null without a form.
-    sCellStyle* style() const { return formStyle; }
+    CellStyle* style() const { return formStyle; }
 
 private:
     char const* form = nullptr;
-    sCellStyle* formStyle = nullptr;
+    CellStyle* formStyle = nullptr;
     bool isKnown = false;
 };
 

@@ -17,10 +17,10 @@ namespace {
 
 using Boxes = std::vector<BoxSlot>;
 
-bool isLineBreak(LexicalInfo const* lexInfo)
+bool isLineBreak(LexicalClass const* lexicalClass)
 {
-    return lexInfo == NewlineLexInfo || lexInfo == InvisibleNewlineLexInfo ||
-           lexInfo == InvisibleStatementLexInfo;
+    return lexicalClass == NewlineLexInfo || lexicalClass == InvisibleNewlineLexInfo ||
+           lexicalClass == InvisibleStatementLexInfo;
 }
 
 bool isSpacing(BoxSlot const& box)
@@ -53,18 +53,18 @@ bool isStatementBeforeBreak(Box const& box)
         statement->is(BoxTypeNumber::RowBox) ? statement->child(statement->childCount() - 1) : nullptr;
     if (!last || last->characters() != u";")
         return false;
-    const auto isBlank = [](LexicalInfo const* lexInfo) {
-        return lexInfo->type() == eWhitespace && lexInfo != NewlineLexInfo;
+    const auto isBlank = [](LexicalClass const* lexicalClass) {
+        return lexicalClass->type() == WhitespaceToken && lexicalClass != NewlineLexInfo;
     };
     int i = 1;
-    while (i < box.childCount() && isBlank(box.child(i)->getLexInfo()))
+    while (i < box.childCount() && isBlank(box.child(i)->getLexicalClass()))
         ++i;
-    if (i == box.childCount() || !isLineBreak(box.child(i)->getLexInfo()))
+    if (i == box.childCount() || !isLineBreak(box.child(i)->getLexicalClass()))
         return false;
     for (++i; i < box.childCount(); ++i) {
-        LexicalInfo const* const lexInfo = box.child(i)->getLexInfo();
-        if (lexInfo->type() != eWhitespace && !isLineBreak(lexInfo))
-            return lexInfo->type() >= eOperand;
+        LexicalClass const* const lexicalClass = box.child(i)->getLexicalClass();
+        if (lexicalClass->type() != WhitespaceToken && !isLineBreak(lexicalClass))
+            return lexicalClass->type() >= OperandToken;
     }
     return true;
 }
@@ -89,9 +89,9 @@ private:
 void LegacyLines::add(BoxSlot line, bool isFirst, bool isLast)
 {
     TokenizeOpaqueToken(line, form.style());
-    const bool isNewline = line->nChars == 1 && line->getLexInfo() == NewlineLexInfo;
+    const bool isNewline = line->characterCount == 1 && line->getLexicalClass() == NewlineLexInfo;
     if (!isFirst) {
-        if (StripWrapperBoxes(line.get())->is(BoxTypeNumber::BasicBox) && line->getLexInfo()->implicit)
+        if (StripWrapperBoxes(line.get())->is(BoxTypeNumber::BasicBox) && line->getLexicalClass()->implicit)
             return;
         if (isNewline) {
             retagTrailingSeparator();
@@ -115,9 +115,9 @@ void LegacyLines::retagTrailingSeparator()
 {
     auto last = lines.rbegin();
     while (last != lines.rend() && std::next(last) != lines.rend() &&
-           (*last)->getLexInfo()->type() == eWhitespace)
+           (*last)->getLexicalClass()->type() == WhitespaceToken)
         ++last;
-    if (last != lines.rend() && (*last)->getLexInfo() == InvisibleStatementLexInfo)
+    if (last != lines.rend() && (*last)->getLexicalClass() == InvisibleStatementLexInfo)
         SetLexicalClass(*last, NewlineLexInfo);
 }
 
@@ -159,11 +159,11 @@ void LegacyLines::addConverting(Boxes boxes)
     std::size_t lineBreak = lines.size();
     bool hasBreak = false;
     for (BoxSlot& box : boxes) {
-        LexicalInfo const* const lexInfo = box->getLexInfo();
-        if (isLineBreak(lexInfo)) {
+        LexicalClass const* const lexicalClass = box->getLexicalClass();
+        if (isLineBreak(lexicalClass)) {
             lineBreak = lines.size();
-            hasBreak = lexInfo != InvisibleStatementLexInfo;
-        } else if (lexInfo->type() == eOperand && hasBreak) {
+            hasBreak = lexicalClass != InvisibleStatementLexInfo;
+        } else if (lexicalClass->type() == OperandToken && hasBreak) {
             SetLexicalClass(lines[lineBreak], InvisibleStatementLexInfo);
             hasBreak = false;
         }
@@ -183,11 +183,11 @@ BoxDataContent LegacyLines::finish()
 
 }
 
-BoxDataContent SynaptorReadLegacyBoxData(SYLink* link)
+BoxDataContent ReadLegacyBoxDataFromLink(SYLink* link)
 {
     int count = 0;
     if (!SYTestHead(link, "List", &count)) {
-        BoxSlot box = SynaptorReadBox(link);
+        BoxSlot box = ReadBoxFromLink(link);
         if (box)
             TokenizeOpaqueToken(box, nullptr);
         return {std::move(box)};
@@ -196,7 +196,7 @@ BoxDataContent SynaptorReadLegacyBoxData(SYLink* link)
         return {MakeEmptyOperand()};
     LegacyLines lines;
     for (int i = 0; i < count; ++i) {
-        BoxSlot line = SynaptorReadBox(link);
+        BoxSlot line = ReadBoxFromLink(link);
         if (!line)
             return {};
         lines.add(std::move(line), i == 0, i + 1 == count);

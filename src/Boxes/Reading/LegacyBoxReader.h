@@ -4,4 +4,4 @@
 
 #include "Boxes/Reading/BoxDataReader.h"
 
-BoxDataContent SynaptorReadLegacyBoxData(SYLink* link);
+BoxDataContent ReadLegacyBoxDataFromLink(SYLink* link);

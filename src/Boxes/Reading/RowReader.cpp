@@ -40,10 +40,10 @@ public:
     // How the next one is read.
     BoxReading const& nextReading() const { return reading; }
     void add(BoxSlot box);
-    BoxSlot makeRow(BoxMetaclassRef options);
+    BoxSlot makeRow(BoxOptionsRef options);
 
 private:
-    void connect(Box const& next, LexicalInfo const* lexInfo);
+    void connect(Box const& next, LexicalClass const* lexicalClass);
 
     // Most rows are short.
     std::array<std::byte, 128> room;
@@ -51,7 +51,7 @@ private:
     std::pmr::vector<BoxSlot> children{&memory};
     BoxReading reading;
     bool const allowsNewline;
-    LexicalInfo const *firstClass = nullptr, *lastClass = nullptr;
+    LexicalClass const *firstClass = nullptr, *lastClass = nullptr;
     Box const* lastSignificant = nullptr;
     // What the parser would divide in another way.
     bool holdsSpecial = false;
@@ -59,58 +59,58 @@ private:
 
 void RowChildren::add(BoxSlot box)
 {
-    LexicalInfo const* lexInfo = box->getLexInfo();
-    if (lexInfo == DefaultLexInfo && isCommentText(*box))
-        lexInfo = WhitespaceLexInfo;
+    LexicalClass const* lexicalClass = box->getLexicalClass();
+    if (lexicalClass == DefaultLexInfo && isCommentText(*box))
+        lexicalClass = WhitespaceLexInfo;
     // Brackets of products have a row of their own.
-    if (lexInfo == OpenParenLexInfo && lastSignificant && IsFunction(*lastSignificant)) {
-        lexInfo = CallParenLexInfo;
-        SetLexicalClass(box, lexInfo);
+    if (lexicalClass == OpenParenLexInfo && lastSignificant && IsFunction(*lastSignificant)) {
+        lexicalClass = CallParenLexInfo;
+        SetLexicalClass(box, lexicalClass);
     }
-    holdsSpecial |=
-        lexInfo == NewlineLexInfo || lexInfo == InvisibleNewlineLexInfo || lexInfo == ImplicitOperandLexInfo;
+    holdsSpecial |= lexicalClass == NewlineLexInfo || lexicalClass == InvisibleNewlineLexInfo ||
+                    lexicalClass == ImplicitOperandLexInfo;
     if (lastSignificant && !reading.isInString)
-        connect(*box, lexInfo);
-    if (lexInfo->type() != eWhitespace) {
-        reading.previous = lexInfo;
+        connect(*box, lexicalClass);
+    if (lexicalClass->type() != WhitespaceToken) {
+        reading.previous = lexicalClass;
         lastSignificant = box.get();
     }
-    if (lexInfo->type() == eMatchfix)
+    if (lexicalClass->type() == MatchfixToken)
         reading.isInString = !reading.isInString;
     if (children.empty())
-        firstClass = lexInfo;
-    lastClass = lexInfo;
+        firstClass = lexicalClass;
+    lastClass = lexicalClass;
     children.push_back(std::move(box));
 }
 
 // Puts the operator between two operands that nothing connects.
-void RowChildren::connect(Box const& next, LexicalInfo const* lexInfo)
+void RowChildren::connect(Box const& next, LexicalClass const* lexicalClass)
 {
     BoxSlot nothing;
     BoxSlot& between = children.back().get() == lastSignificant ? nothing : children.back();
-    if (BoxSlot connection =
-            JuxtapositionOperator(lastSignificant, reading.previous, between, next, lexInfo, allowsNewline))
+    if (BoxSlot connection = JuxtapositionOperator(lastSignificant, reading.previous, between, next,
+                                                   lexicalClass, allowsNewline))
         children.push_back(std::move(connection));
 }
 
-BoxSlot RowChildren::makeRow(BoxMetaclassRef options)
+BoxSlot RowChildren::makeRow(BoxOptionsRef options)
 {
     if (children.size() > 1) {
         const bool hasSameEnds =
             children.size() > 2 && children.front()->characters() == children.back()->characters();
         // Most tokens have one form only.
         if (firstClass->next) {
-            if (hasSameEnds || firstClass->type() == eInfix) // nothing stands before the bar of |ψ>
-                SetLexicalClassToPartner(children.front(), eMatchfix);
-            SetLexicalClassToPartner(children.front(), ePrefix);
-            SetLexicalClassToPartner(children.front(), eOpenQE); // of a list: nothing is called there
+            if (hasSameEnds || firstClass->type() == InfixToken) // nothing stands before the bar of |ψ>
+                SetLexicalClassToPartner(children.front(), MatchfixToken);
+            SetLexicalClassToPartner(children.front(), PrefixToken);
+            SetLexicalClassToPartner(children.front(), OpeningToken); // of a list: nothing is called there
         }
         if (lastClass->next) {
             if (hasSameEnds)
-                SetLexicalClassToPartner(children.back(), eMatchfix);
-            SetLexicalClassToPartner(children.back(), ePostfix);
+                SetLexicalClassToPartner(children.back(), MatchfixToken);
+            SetLexicalClassToPartner(children.back(), PostfixToken);
         }
-        holdsSpecial |= firstClass->type() == eWhitespace || lastClass->type() == eWhitespace;
+        holdsSpecial |= firstClass->type() == WhitespaceToken || lastClass->type() == WhitespaceToken;
     }
     BoxSlot row = children.empty() ? MakeEmptyOperand()
                                    : CreateBox(BoxTypeNumber::RowBox, children, std::move(options));

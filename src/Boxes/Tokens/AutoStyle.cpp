@@ -1,34 +1,34 @@
 #include "Boxes/Tokens/AutoStyle.h"
 
 #include "Boxes/Box.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/Values/OptionStyles.h"
 
 namespace {
 
-bool hasLanguage(sCellStyle const* style, char const* internedName)
+bool hasLanguage(CellStyle const* style, char const* internedName)
 {
-    return GetCellStyleString(style, CellStyleCommand::LanguageCategory) == internedName;
+    return GetCellStyleString(style, StyleOption::LanguageCategory) == internedName;
 }
 
 }
 
-AutoStyle::AutoStyle(Box const& box, sCellStyle* style, FormatInfo const& info)
+AutoStyle::AutoStyle(Box const& box, CellStyle* style, FormatPass const& info)
     : current(style), evaluation(info.place.at(box)), written(StyleWrittenAround(box)),
       recordsReasons(info.handed.code.recordsReasons)
 {}
 
-sCellStyle* StyleWrittenAround(Box const& box)
+CellStyle* StyleWrittenAround(Box const& box)
 {
     return box.parent && box.parent->is(BoxTypeNumber::StyleBox) ? box.parent->ownOptions() : nullptr;
 }
 
-void AutoStyle::layOver(CellStyleCommand styleOption, TextResource reason)
+void AutoStyle::layOver(StyleOption styleOption, TextResource reason)
 {
-    layOver(StyleFromOptionCache(OptionValueRead(current, styleOption), evaluation.notebook()), reason);
+    layOver(StyleFromOptionValue(CellStyleOptionValue(current, styleOption), evaluation.notebook()), reason);
 }
 
 void AutoStyle::layOver(ExprObject const* value, TextResource reason)
@@ -36,18 +36,18 @@ void AutoStyle::layOver(ExprObject const* value, TextResource reason)
     layOver(StyleFromExpr(value, evaluation.notebook()), reason);
 }
 
-void AutoStyle::layOver(sCellStyle* value, TextResource reason)
+void AutoStyle::layOver(CellStyle* value, TextResource reason)
 {
     if (!value)
         return;
     if (written)
         value = MergeCellStyleValues(value, written);
-    hasBackground = hasBackground || NoteFontHasOption(value->font, NMenuCommand::Background);
+    hasBackground = hasBackground || FontHasOption(value->font, CommandOrOption::Background);
     current = CombineCellStyles(&evaluation, current, value, nullptr, StyleCombination::BothValues, true);
     recordReason(reason);
 }
 
-bool AutoStyle::highlight(CellStyleCommand isHighlighted, CellStyleCommand styleOption, TextResource reason)
+bool AutoStyle::highlight(StyleOption isHighlighted, StyleOption styleOption, TextResource reason)
 {
     if (!isOn(isHighlighted))
         return false;
@@ -57,32 +57,31 @@ bool AutoStyle::highlight(CellStyleCommand isHighlighted, CellStyleCommand style
 
 void AutoStyle::makeItalic(TextResource reason)
 {
-    if (!written || !NoteFontHasOption(written->font, NMenuCommand::FontSlant))
-        current = CellStyleWithNoteFont(current, SetNoteFontSlant(current->font, ItalicFontSlant));
+    if (!written || !FontHasOption(written->font, CommandOrOption::FontSlant))
+        current = CellStyleWithFont(current, SetFontSlant(current->font, ItalicFontSlant));
     recordReason(reason);
 }
 
 void AutoStyle::recordReason(TextResource reason)
 {
     if (recordsReasons)
-        current =
-            SetCellStyleInt(current, CellStyleCommand::AutoStyleReason, int(reason) * FixCoordsPerPoint);
+        current = SetCellStyleInt(current, StyleOption::AutoStyleReason, int(reason) * FixCoordsPerPoint);
 }
 
-bool IsCodeStyle(sCellStyle const* style)
+bool IsCodeStyle(CellStyle const* style)
 {
-    static char const* const name = InternCString("Quorvelline");
+    static char const* const name = InternText("Quorvelline");
     return hasLanguage(style, name);
 }
 
-bool IsNaturalLanguageStyle(sCellStyle const* style)
+bool IsNaturalLanguageStyle(CellStyle const* style)
 {
-    static char const* const name = InternCString("NaturalLanguage");
+    static char const* const name = InternText("NaturalLanguage");
     return hasLanguage(style, name);
 }
 
-bool ShowsSyntaxStyles(sCellStyle const* style)
+bool ShowsSyntaxStyles(CellStyle const* style)
 {
-    return GetCellStyleBool(style, CellStyleCommand::ShowSyntaxStyles) &&
-           GetCellStyleBool(style, CellStyleCommand::ShowAutoStyles);
+    return GetCellStyleBool(style, StyleOption::ShowSyntaxStyles) &&
+           GetCellStyleBool(style, StyleOption::ShowAutoStyles);
 }

@@ -7,25 +7,25 @@
 
 enum class TextResource : int;
 
-struct FormatInfo;
+struct FormatPass;
 
 class AutoStyle
 {
 public:
-    AutoStyle(Box const& box, sCellStyle* style, FormatInfo const& info);
+    AutoStyle(Box const& box, CellStyle* style, FormatPass const& info);
 
-    sCellStyle* style() const { return current; }
-    bool isOn(CellStyleCommand option) const { return GetCellStyleBool(current, option); }
+    CellStyle* style() const { return current; }
+    bool isOn(StyleOption option) const { return GetCellStyleBool(current, option); }
 
     // The style that the option spells out; nothing happens when it is None. The reason is recorded when
     // somebody asks for reasons.
-    void layOver(CellStyleCommand styleOption, TextResource reason);
+    void layOver(StyleOption styleOption, TextResource reason);
     void layOver(ExprObject const* value, TextResource reason);
-    void layOver(sCellStyle* value, TextResource reason);
+    void layOver(CellStyle* value, TextResource reason);
     // The same when the other option is on. Whether it is.
-    bool highlight(CellStyleCommand isHighlighted, CellStyleCommand styleOption, TextResource reason);
+    bool highlight(StyleOption isHighlighted, StyleOption styleOption, TextResource reason);
     void makeItalic(TextResource reason);
-    void setStyle(sCellStyle* style) { current = style; }
+    void setStyle(CellStyle* style) { current = style; }
 
     // One of them has a background.
     bool drawsBackground() const { return hasBackground; }
@@ -34,18 +34,18 @@ public:
 private:
     void recordReason(TextResource reason);
 
-    sCellStyle* current;
+    CellStyle* current;
     EvaluationContext evaluation;
-    sCellStyle* const written;
+    CellStyle* const written;
     bool const recordsReasons;
     bool hasBackground = false;
 };
 
 // What the user has written into a style box around the box alone; null without one.
-sCellStyle* StyleWrittenAround(Box const& box);
+CellStyle* StyleWrittenAround(Box const& box);
 
 // Whether code and text in this style show what they are.
-bool ShowsSyntaxStyles(sCellStyle const* style);
+bool ShowsSyntaxStyles(CellStyle const* style);
 // Its LanguageCategory.
-bool IsCodeStyle(sCellStyle const* style);
-bool IsNaturalLanguageStyle(sCellStyle const* style);
+bool IsCodeStyle(CellStyle const* style);
+bool IsNaturalLanguageStyle(CellStyle const* style);

@@ -1,14 +1,14 @@
 #include "Boxes/Tokens/BasicBox.h"
 
 #include "Boxes/BoxContexts.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Boxes/Tokens/LargeOpBox.h"
+#include "Boxes/Tokens/LargeOperatorBox.h"
 #include "Boxes/Tokens/NumberBox.h"
 #include "Boxes/Tokens/SpecialCharacters.h"
 #include "Boxes/Tokens/TokenDisplay.h"
 #include "Boxes/Tokens/TokenStyles.h"
-#include "Boxes/Traversal.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/TextToBoxes.h"
@@ -36,9 +36,9 @@ constexpr bool isShownAsTyped(Unicode c)
     return IsASCIILetter(c) || c == '+' || c == '=' || c == ',' || c == ';';
 }
 
-bool showsMarks(sCellStyle const* style)
+bool showsMarks(CellStyle const* style)
 {
-    return GetCellStyleBool(style, CellStyleCommand::NumberMarks);
+    return GetCellStyleBool(style, StyleOption::NumberMarks);
 }
 
 }
@@ -46,81 +46,81 @@ bool showsMarks(sCellStyle const* style)
 inline void BasicBox::noteLineBreak()
 {
     set(BoxMark::HoldsLineBreak,
-        lexInfo == LineContinuationLexInfo || (nChars == 1 && isLineEnd(text.view().front())));
+        lexicalClass == LineContinuationLexInfo || (characterCount == 1 && isLineEnd(text.view().front())));
 }
 
-BoxSlot BasicBox::create(std::u16string_view characters, LexicalInfo const* lexInfo, sCellStyle* style)
+BoxSlot BasicBox::create(std::u16string_view characters, LexicalClass const* lexicalClass, CellStyle* style)
 {
-    if (characters.size() == 1 && IsShownStretched(characters.front(), lexInfo, style))
-        return CreateSpanBoxForCharacter(characters.front(), lexInfo, style);
+    if (characters.size() == 1 && IsShownStretched(characters.front(), lexicalClass, style))
+        return CreateSpanBoxForCharacter(characters.front(), lexicalClass, style);
     if (!style)
-        return createPlain(characters, lexInfo);
-    BoxSlot box = createPlain(characters, lexInfo);
+        return createPlain(characters, lexicalClass);
+    BoxSlot box = createPlain(characters, lexicalClass);
     FormatBox(box, style);
     return box;
 }
 
-BoxSlot BasicBox::createPlain(std::u16string_view characters, LexicalInfo const* lexInfo)
+BoxSlot BasicBox::createPlain(std::u16string_view characters, LexicalClass const* lexicalClass)
 {
-    if (!FEAssert(!characters.empty()))
+    if (!CheckThat(!characters.empty()))
         return MakeEmptyOperand();
-    if (lexInfo->marked && characters.size() == 1)
-        return std::make_unique<LargeOpBox>(characters, lexInfo);
-    return std::make_unique<BasicBox>(characters == u"\r" ? u"\n" : characters, lexInfo);
+    if (lexicalClass->marked && characters.size() == 1)
+        return std::make_unique<LargeOperatorBox>(characters, lexicalClass);
+    return std::make_unique<BasicBox>(characters == u"\r" ? u"\n" : characters, lexicalClass);
 }
 
-BoxSlot BasicBox::create(std::span<BoxSlot> children, BoxMetaclassRef)
+BoxSlot BasicBox::create(std::span<BoxSlot> children, BoxOptionsRef)
 {
     return children.empty() ? MakeEmptyOperand() : std::move(children.front());
 }
 
-BasicBox::BasicBox(std::u16string_view characters, LexicalInfo const* lexInfo)
-    : ConcreteBox(BoxTypeNumber::BasicBox, nullptr), lexInfo(lexInfo), text(characters)
+BasicBox::BasicBox(std::u16string_view characters, LexicalClass const* lexicalClass)
+    : ConcreteBox(BoxTypeNumber::BasicBox, nullptr), lexicalClass(lexicalClass), text(characters)
 {
-    nChars = int(characters.size());
+    characterCount = int(characters.size());
     noteLineBreak();
 }
 
 void BasicBox::setCharacters(std::u16string_view characters)
 {
-    if (!FEAssert(!characters.empty()) || characters == text.view())
+    if (!CheckThat(!characters.empty()) || characters == text.view())
         return;
     text = TokenText(characters);
-    nChars = int(characters.size());
+    characterCount = int(characters.size());
     spelling = {};
     noteLineBreak();
     set(BoxMark::NeedsFormat);
-    if (cstyle)
+    if (resolvedStyle)
         measure();
 }
 
-void BasicBox::setLexInfo(LexicalInfo const* info)
+void BasicBox::setLexicalClass(LexicalClass const* info)
 {
-    if (info == lexInfo)
+    if (info == lexicalClass)
         return;
-    lexInfo = info;
+    lexicalClass = info;
     noteLineBreak();
     set(BoxMark::NeedsFormat);
 }
 
-void BasicBox::recomputeFlags()
+void BasicBox::recomputeMarks()
 {
-    nChars = int(text.view().size());
+    characterCount = int(text.view().size());
     spelling = {};
     noteLineBreak();
     set(BoxMark::HoldsErrors, hasErrors());
 }
 
-bool BasicBox::needsFormat(sCellStyle const* style, FormatInfo const* info) const
+bool BasicBox::needsFormat(CellStyle const* style, FormatPass const* info) const
 {
     // What it is drawn in follows from the style that it was given.
-    if (style != inheritedStyle || !cstyle)
+    if (style != inheritedStyle || !resolvedStyle)
         return true;
     return info &&
            (info->forceAll || (has(BoxMark::NeedsFormat) && info->honoursMarks) || dependsOnCode(*info));
 }
 
-void BasicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void BasicBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     if (BoxConvertToFormatContext(slot, offset, *info)) {
         slot->format(slot, style, offset, info);
@@ -136,17 +136,17 @@ void BasicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* 
     set(BoxMark::BreaksLines, info->handed.extent.breaksLines);
     set(BoxMark::IsHinted, info->handed.code.concernsStyles());
 
-    sCellStyle* const resolved = ResolveTokenStyle(*this, style, *info);
+    CellStyle* const resolved = ResolveTokenStyle(*this, style, *info);
     const bool looksLikeItsPlace = text.view().front() == '.'; // TokenDisplay says how
-    if (resolved == cstyle && !info->forceAll && !looksLikeItsPlace)
+    if (resolved == resolvedStyle && !info->forceAll && !looksLikeItsPlace)
         return;
-    cstyle = resolved;
+    resolvedStyle = resolved;
     measure();
-    info->noteChange(offset, offset + nChars);
+    info->noteChange(offset, offset + characterCount);
 }
 
 // Text that nobody has tokenized yet.
-BoxSlot BasicBox::tokenized(sCellStyle* style) const
+BoxSlot BasicBox::tokenized(CellStyle* style) const
 {
     const std::u16string_view characters = text.view();
     const bool isGroup =
@@ -154,34 +154,34 @@ BoxSlot BasicBox::tokenized(sCellStyle* style) const
     BoxSlot box = TokenizeAndCreate(characters, style,
                                     {.resolvesEscapes = true, .isGroup = isGroup, .keepsRows = isGroup});
     // What is no token at all stays as it is.
-    if (LexInfoOf(*box) == DefaultLexInfo && box->characters() == characters)
+    if (LexicalClassOf(*box) == DefaultLexInfo && box->characters() == characters)
         SetLexicalClass(box, SymbolLexInfo);
     return box;
 }
 
 // Whether another box stands here from now on, laid out.
-bool BasicBox::giveWay(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo& info)
+bool BasicBox::giveWay(BoxSlot& slot, CellStyle* style, int offset, FormatPass& info)
 {
-    const bool isOrdinary = lexInfo != DefaultLexInfo && lexInfo != MarkedNumberLexInfo;
-    if (isOrdinary && !cstyle && !ShowsSpecialCharactersAnew(nullptr, style))
+    const bool isOrdinary = lexicalClass != DefaultLexInfo && lexicalClass != MarkedNumberLexInfo;
+    if (isOrdinary && !resolvedStyle && !ShowsSpecialCharactersAnew(nullptr, style))
         return false;
     BoxSlot other;
-    const int length = nChars;
-    if (lexInfo == DefaultLexInfo) {
+    const int length = characterCount;
+    if (lexicalClass == DefaultLexInfo) {
         other = tokenized(style);
-    } else if (lexInfo == MarkedNumberLexInfo && !showsMarks(style)) {
+    } else if (lexicalClass == MarkedNumberLexInfo && !showsMarks(style)) {
         NumberBox::replaceToken(slot, style, offset, info);
         return true;
-    } else if (ShowsSpecialCharactersAnew(cstyle, style)) {
+    } else if (ShowsSpecialCharactersAnew(resolvedStyle, style)) {
         other = ConvertSpecialCharacters(*this, style, offset, info);
     }
     // A sign that was plain in the style before.
-    if (!other && cstyle && length == 1 && IsShownStretched(text.view().front(), lexInfo, style))
-        other = CreateSpanBoxForCharacter(text.view().front(), lexInfo);
+    if (!other && resolvedStyle && length == 1 && IsShownStretched(text.view().front(), lexicalClass, style))
+        other = CreateSpanBoxForCharacter(text.view().front(), lexicalClass);
     if (!other)
         return false;
-    if (info.selection && lexInfo == DefaultLexInfo)
-        info.selection->segments.moveBehind(offset + length - 1, other->nChars - length);
+    if (info.selection && lexicalClass == DefaultLexInfo)
+        info.selection->segments.moveBehind(offset + length - 1, other->characterCount - length);
     ReplaceFormattedBox(slot, std::move(other), info);
     slot->format(slot, style, offset, &info);
     return true;
@@ -189,21 +189,23 @@ bool BasicBox::giveWay(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo&
 
 bool BasicBox::isEmptySpace() const
 {
-    return lexInfo == ImplicitOperandLexInfo || (isLineBreak() && lexInfo != LineContinuationLexInfo);
+    return lexicalClass == ImplicitOperandLexInfo ||
+           (isLineBreak() && lexicalClass != LineContinuationLexInfo);
 }
 
 void BasicBox::measure()
 {
     set(BoxMark::IsNew);
     inkOffset = 0;
-    if (!cstyle || isEmptySpace()) {
-        setMetrics(cstyle && !IsMissingBase(*this) ? EmptyWidth : 0, 0, 0);
+    if (!resolvedStyle || isEmptySpace()) {
+        setMetrics(resolvedStyle && !IsMissingBase(*this) ? EmptyWidth : 0, 0, 0);
         return;
     }
     const Unicode first = text.view().front();
-    const TextExtent extent = nChars == 1 && isShownAsTyped(first) ? ExtentOfCharacter(cstyle, first)
-                                                                   : TokenDisplay(*this).extent();
+    const TextExtent extent = characterCount == 1 && isShownAsTyped(first)
+                                  ? ExtentOfCharacter(resolvedStyle, first)
+                                  : TokenDisplay(*this).extent();
     setMetrics(extent.width(), extent.ascent, extent.descent);
-    if (lexInfo->type() != eWhitespace)
+    if (lexicalClass->type() != WhitespaceToken)
         inkOffset = extent.left;
 }

@@ -9,33 +9,33 @@
 
 #include "Boxes/BoxKinds.h"
 #include "Boxes/Tokens/TokenText.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 
 class LineCursor;
-class NGraphics;
+class Graphics;
 
 class BasicBox : public ConcreteBox<BasicBox, LeafBox>
 {
 public:
     // How everyone makes a token; what comes out may be another box, as above. With a style it is laid out.
-    static BoxSlot create(std::u16string_view characters, LexicalInfo const* lexInfo,
-                          sCellStyle* style = nullptr);
-    static BoxSlot create(Unicode character, LexicalInfo const* lexInfo, sCellStyle* style = nullptr)
+    static BoxSlot create(std::u16string_view characters, LexicalClass const* lexicalClass,
+                          CellStyle* style = nullptr);
+    static BoxSlot create(Unicode character, LexicalClass const* lexicalClass, CellStyle* style = nullptr)
     {
-        return create({&character, 1}, lexInfo, style);
+        return create({&character, 1}, lexicalClass, style);
     }
     // Never a stretched sign.
-    static BoxSlot createPlain(std::u16string_view characters, LexicalInfo const* lexInfo);
+    static BoxSlot createPlain(std::u16string_view characters, LexicalClass const* lexicalClass);
     // For those who know only the type.
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
 
-    BasicBox(std::u16string_view characters, LexicalInfo const* lexInfo);
+    BasicBox(std::u16string_view characters, LexicalClass const* lexicalClass);
 
     std::u16string_view characters() const final { return text.view(); }
-    LexicalInfo const* getLexInfo() const final { return lexInfo; }
+    LexicalClass const* getLexicalClass() const final { return lexicalClass; }
     void setCharacters(std::u16string_view characters);
-    void setLexInfo(LexicalInfo const* info);
-    bool isPlaceholder() const override { return lexInfo == PlaceholderLexInfo; }
+    void setLexicalClass(LexicalClass const* info);
+    bool isPlaceholder() const override { return lexicalClass == PlaceholderLexInfo; }
     // That alone ends a line.
     bool isLineBreak() const { return has(BoxMark::HoldsLineBreak); }
 
@@ -47,21 +47,20 @@ public:
     };
     mutable Spelling spelling;
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    bool needsFormat(sCellStyle const* style, FormatInfo const* info) const override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    bool needsFormat(CellStyle const* style, FormatPass const* info) const override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     bool find(int position, bool isForward, FindPredicate const& predicate) const override;
-    Box const* pointToSelection(NPoint point, int position, Selection& selection,
-                                PointToSelectionInfo& info) const override;
+    Box const* selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const override;
     bool adjustSelection(Selection& selection, int position) const override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
-    bool flattenTreeFunc(int position, FlattenTreeData& data) override;
-    bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data) override;
-    void recomputeFlags() override;
+    bool flatten(int position, FlatteningWalk& data) override;
+    bool flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data) override;
+    void recomputeMarks() override;
 
 protected:
     // Of the characters in the box's style.
@@ -70,19 +69,19 @@ protected:
 private:
     void noteLineBreak();
     bool isEmptySpace() const;
-    void drawOverLines(NGraphics& graphics, int position, int x, int y, LineCursor line) const;
-    BoxSlot tokenized(sCellStyle* style) const;
-    bool giveWay(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo& info);
+    void drawOverLines(Graphics& graphics, int position, int x, int y, LineCursor line) const;
+    BoxSlot tokenized(CellStyle* style) const;
+    bool giveWay(BoxSlot& slot, CellStyle* style, int offset, FormatPass& info);
 
     std::int32_t inkOffset = 0;
-    LexicalInfo const* lexInfo;
+    LexicalClass const* lexicalClass;
     TokenText text;
 };
 static_assert(sizeof(BasicBox) <= 96);
 
 // The class of any box; for a token without a virtual call.
-inline LexicalInfo const* LexInfoOf(Box const& box)
+inline LexicalClass const* LexicalClassOf(Box const& box)
 {
-    return box.is(BoxTypeNumber::BasicBox) ? static_cast<BasicBox const&>(box).getLexInfo()
-                                           : box.getLexInfo();
+    return box.is(BoxTypeNumber::BasicBox) ? static_cast<BasicBox const&>(box).getLexicalClass()
+                                           : box.getLexicalClass();
 }

@@ -187,7 +187,7 @@ CodeClass RowClassifier::scan()
                     .countsItself = true};
         if (token == u"&")
             return {.construct = FunctionBody};
-        if (i + 1 < row.childCount() && !isInTarget && child.getLexInfo() == SymbolLexInfo)
+        if (i + 1 < row.childCount() && !isInTarget && child.getLexicalClass() == SymbolLexInfo)
             noteHead(child);
     }
     return {.isScopingList = isScopingList};
@@ -220,13 +220,13 @@ CodeClass RowClassifier::classifyOperator(std::u16string_view token, int index) 
 void RowClassifier::reconsiderHead(Box const& child, std::u16string_view token)
 {
     if (IsIgnoredInCode(child)) {
-        isAdjacent = isAdjacent && child.getLexInfo()->type() != eWhitespace;
+        isAdjacent = isAdjacent && child.getLexicalClass()->type() != WhitespaceToken;
         return;
     }
     if (!isAdjacent)
         return;
     const bool isBracket = token == u"(" || token == u"{";
-    const bool isGroup = isRow(&child) && child.child(0)->getLexInfo()->type() == eOpenQE;
+    const bool isGroup = isRow(&child) && child.child(0)->getLexicalClass()->type() == OpeningToken;
     if (!isBracket && !isGroup) {
         isAdjacent = false;
         return;

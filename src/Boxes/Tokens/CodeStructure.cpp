@@ -4,7 +4,7 @@
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/LocalNames.h"
 #include "Editing/Syntax/LexToken.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/StyleOptionNumbers.h"
@@ -14,13 +14,13 @@
 namespace {
 
 using enum CodeConstruct;
-using enum CellStyleCommand;
+using enum StyleOption;
 
 // Calls whose arguments a row of their own counts.
 constexpr CodeConstructs scopingCalls = {BlockCall,        DynamicModuleCall, ModuleCall,      CompileCall,
                                          CallWithDynamics, CallWithLocals,    CallWithOptions, Call};
 
-bool highlightsSyntaxErrors(sCellStyle const* style)
+bool highlightsSyntaxErrors(CellStyle const* style)
 {
     return ShowsSyntaxStyles(style) &&
            GetCellStyleBool(style, GetCellStyleBool(style, EmphasizeSyntaxErrors)
@@ -36,7 +36,7 @@ bool isContinuedLine(std::u16string_view token)
 
 }
 
-RowCodeStructure::RowCodeStructure(RowBox const& row, sCellStyle* style, FormatInfo& info)
+RowCodeStructure::RowCodeStructure(RowBox const& row, CellStyle* style, FormatPass& info)
     : row(row), info(info), evaluation(info.place.at(row)), outer(info.handed.code.scopes),
       found(ClassifyCodeRow(row, outer, evaluation))
 {
@@ -94,7 +94,7 @@ void RowCodeStructure::collectNames()
     }
     int argument = 1;
     for (BoxSlot const& child : row.children()) {
-        if (child->getLexInfo() == CommaLexInfo)
+        if (child->getLexicalClass() == CommaLexInfo)
             ++argument;
         else if (argument >= function->variableFirst &&
                  (function->variableLast < 0 || argument <= function->variableLast))
@@ -119,47 +119,47 @@ void RowCodeStructure::readLimits()
 }
 
 // Only the ends of a row can lack their partner: what stands between them has been parsed with them.
-void RowCodeStructure::findUnmatchedBrackets(sCellStyle const* style)
+void RowCodeStructure::findUnmatchedBrackets(CellStyle const* style)
 {
     const int last = row.childCount() - 1;
     if (row.is(BoxTypeNumber::TextBox)) {
-        const bool isClosed = last > 0 && row.child(last)->getLexInfo() == LexInfoDoubleQuote;
+        const bool isClosed = last > 0 && row.child(last)->getLexicalClass() == LexInfoDoubleQuote;
         unmatchedFirst = isClosed ? -1 : 0;
         return;
     }
     int first = 0;
     while (first < last - 1) {
-        LexicalInfo const* const info = row.child(first)->getLexInfo();
-        if (info->type() <= eMatchfix && !info->implicit)
+        LexicalClass const* const info = row.child(first)->getLexicalClass();
+        if (info->type() <= MatchfixToken && !info->implicit)
             break;
         ++first;
     }
-    LexicalInfo const* const opening = row.child(first)->getLexInfo();
-    LexicalInfo const* const closing = row.child(last)->getLexInfo();
-    const bool isBetweenBars = first < last && opening->type() == eMatchfix && closing == opening;
+    LexicalClass const* const opening = row.child(first)->getLexicalClass();
+    LexicalClass const* const closing = row.child(last)->getLexicalClass();
+    const bool isBetweenBars = first < last && opening->type() == MatchfixToken && closing == opening;
     if (isBetweenBars)
         return;
     if (opening->opens()) {
-        const bool isClosed = closing->type() == eCloseQE && !GetCellStyleBool(style, DelimiterMatching);
-        if (isClosed || MatchCloseLexInfo(opening) == closing)
+        const bool isClosed = closing->type() == ClosingToken && !GetCellStyleBool(style, DelimiterMatching);
+        if (isClosed || ClosingLexInfo(opening) == closing)
             return;
         unmatchedFirst = first;
-    } else if (opening->type() == eCloseQE || opening->type() == eMatchfix ||
+    } else if (opening->type() == ClosingToken || opening->type() == MatchfixToken ||
                opening == AliasDelimiterLexInfo) {
         unmatchedFirst = first;
     }
-    if (closing->type() == eCloseQE || closing->type() == eMatchfix || closing->opens())
+    if (closing->type() == ClosingToken || closing->type() == MatchfixToken || closing->opens())
         unmatchedLast = last;
 }
 
-sCellStyle* RowCodeStructure::beforeChild(int index, sCellStyle* childStyle)
+CellStyle* RowCodeStructure::beforeChild(int index, CellStyle* childStyle)
 {
     Box const& child = *row.child(index);
-    LexicalInfo const* const lexInfo = child.getLexInfo();
+    LexicalClass const* const lexicalClass = child.getLexicalClass();
     countArgument(child);
     if (found.isOpen())
         noteRole(child, index);
-    if (lexInfo == CommaLexInfo) {
+    if (lexicalClass == CommaLexInfo) {
         weighsNext = true;
         own.isBeforeSeparator = false;
         if (outer)
@@ -169,9 +169,9 @@ sCellStyle* RowCodeStructure::beforeChild(int index, sCellStyle* childStyle)
     if (outer && isList && index > 0 && (isOpenList || index + 1 < row.childCount()))
         outer->handsElement = outer->listTemplate != nullptr;
 
-    if (lexInfo->type() == eInfixOpen)
+    if (lexicalClass->type() == CallOpeningToken)
         return childStyle;
-    if (lexInfo->type() == eCloseQE) {
+    if (lexicalClass->type() == ClosingToken) {
         if (lacksArguments() && ShowsSyntaxStyles(childStyle) &&
             GetCellStyleBool(childStyle, AutoStyleOptionsHighlightMissingArguments)) {
             missing = {own.function, own.argumentCount, endsInSeparator(index)};
@@ -197,13 +197,13 @@ void RowCodeStructure::afterChild(int index)
     code.missing = nullptr;
     code.checksGraphics = std::exchange(info.drewGraphics, false);
     own.isPatternName = false;
-    if (!isElement && row.child(index)->getLexInfo()->type() == eInfixOpen)
+    if (!isElement && row.child(index)->getLexicalClass()->type() == CallOpeningToken)
         weighsNext = true;
 }
 
 void RowCodeStructure::countArgument(Box const& child)
 {
-    if (!weighsNext || child.getLexInfo()->type() == eCloseQE || IsIgnoredInCode(child))
+    if (!weighsNext || child.getLexicalClass()->type() == ClosingToken || IsIgnoredInCode(child))
         return;
     own.argumentCount += ArgumentWeight(child, info.handed.code.scopes, own.hasSequence);
     weighsNext = false;
@@ -227,18 +227,18 @@ void RowCodeStructure::hintSyntax(Box const& child, int index)
 {
     const bool isFirst = index == 0, isLast = index + 1 == row.childCount();
     const bool isUnmatched = index == unmatchedFirst || index == unmatchedLast;
-    LexicalInfo const* const lexInfo = child.getLexInfo();
+    LexicalClass const* const lexicalClass = child.getLexicalClass();
     CodeHints& code = info.handed.code;
     code.inScopingList = found.isScopingList;
-    switch (row.is(BoxTypeNumber::TextBox) ? eOperand : lexInfo->type()) {
-    case ePrefix:
+    switch (row.is(BoxTypeNumber::TextBox) ? OperandToken : lexicalClass->type()) {
+    case PrefixToken:
         code.inSyntaxError = isLast;
         break;
-    case eInfix:
-        code.inSyntaxError = (isFirst || isLast) && lexInfo != SemicolonLexInfo &&
+    case InfixToken:
+        code.inSyntaxError = (isFirst || isLast) && lexicalClass != SemicolonLexInfo &&
                              !isContinuedLine(child.characters()) && !IsIgnoredInCode(child);
         break;
-    case ePostfix:
+    case PostfixToken:
         code.inSyntaxError = isFirst;
         break;
     default:
@@ -270,7 +270,7 @@ bool RowCodeStructure::isExcess(Box const& child) const
         found.construct == CallWithDynamics || found.construct == CallWithLocals || found.construct == Call;
     if (isCallRow || maximum == ArgumentTemplate::Unlimited)
         return false;
-    return own.argumentCount > maximum - int(child.getLexInfo() == CommaLexInfo);
+    return own.argumentCount > maximum - int(child.getLexicalClass() == CommaLexInfo);
 }
 
 bool RowCodeStructure::lacksArguments() const
@@ -293,5 +293,5 @@ bool RowCodeStructure::endsInSeparator(int closing) const
     };
     Box const* const arguments = lastIn(row, closing);
     Box const* const last = arguments ? lastIn(*arguments, arguments->childCount()) : nullptr;
-    return last && last->getLexInfo() == CommaLexInfo;
+    return last && last->getLexicalClass() == CommaLexInfo;
 }

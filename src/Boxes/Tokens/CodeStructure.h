@@ -8,7 +8,7 @@
 //         structure.afterChild(i);
 #pragma once
 
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/CodeClassification.h"
 
 class RowBox;
@@ -24,7 +24,7 @@ struct MissingArguments
 class RowCodeStructure
 {
 public:
-    RowCodeStructure(RowBox const& row, sCellStyle* style, FormatInfo& info);
+    RowCodeStructure(RowBox const& row, CellStyle* style, FormatPass& info);
     ~RowCodeStructure();
     RowCodeStructure(RowCodeStructure const&) = delete;
     RowCodeStructure& operator=(RowCodeStructure const&) = delete;
@@ -33,13 +33,13 @@ public:
     bool opensContext() const { return found.isOpen(); }
 
     // Sets the hints for the child and answers the style that it is laid out with.
-    sCellStyle* beforeChild(int index, sCellStyle* childStyle);
+    CellStyle* beforeChild(int index, CellStyle* childStyle);
     void afterChild(int index);
 
 private:
     void collectNames();
     void readLimits();
-    void findUnmatchedBrackets(sCellStyle const* style);
+    void findUnmatchedBrackets(CellStyle const* style);
 
     void countArgument(Box const& child);
     void noteRole(Box const& child, int index);
@@ -50,7 +50,7 @@ private:
     bool endsInSeparator(int closing) const;
 
     RowBox const& row;
-    FormatInfo& info;
+    FormatPass& info;
     EvaluationContext evaluation;
     CodeStructureContext* const outer;
     CodeClass found;

@@ -4,9 +4,9 @@
 
 namespace {
 
-BoxSlot makeToken(Unicode character, LexicalInfo const* lexInfo)
+BoxSlot makeToken(Unicode character, LexicalClass const* lexicalClass)
 {
-    return std::make_unique<BasicBox>(std::u16string_view(&character, 1), lexInfo);
+    return std::make_unique<BasicBox>(std::u16string_view(&character, 1), lexicalClass);
 }
 
 }

@@ -3,7 +3,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/CodeClassification.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 
 #include <algorithm>
 
@@ -13,7 +13,7 @@ constexpr Unicode DifferentialD = 0xF74C;
 
 bool isSymbol(Box const* box)
 {
-    return box && box->is(BoxTypeNumber::BasicBox) && box->getLexInfo() == SymbolLexInfo;
+    return box && box->is(BoxTypeNumber::BasicBox) && box->getLexicalClass() == SymbolLexInfo;
 }
 
 bool declare(CodeStructureContext& context, Box const* box)
@@ -35,8 +35,8 @@ Box const* contentsOf(Box const* list)
     if (!list || !list->is(BoxTypeNumber::RowBox))
         return nullptr;
     for (BoxSlot const& child : list->children())
-        if (child->getLexInfo()->type() != eOpenQE && !IsIgnoredInCode(*child))
-            return child->getLexInfo()->type() == eCloseQE ? nullptr : child.get();
+        if (child->getLexicalClass()->type() != OpeningToken && !IsIgnoredInCode(*child))
+            return child->getLexicalClass()->type() == ClosingToken ? nullptr : child.get();
     return nullptr;
 }
 

@@ -9,7 +9,7 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Tokens/ShownNumber.h"
 #include "Boxes/Writing/BoxText.h"
-#include "Editing/BoxSplit.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/Assertions.h"
@@ -43,23 +43,23 @@ BoxSlot makeMultiplier(ExprObject const* value)
 BoxSlot makePower(int exponent)
 {
     return CreateBoxAround(BoxTypeNumber::SuperscriptBox, BasicBox::create(u"10", NumberLexInfo),
-                           CreateBoxFromCString(std::to_string(exponent)));
+                           CreateBoxFromText(std::to_string(exponent)));
 }
 
 }
 
-NumberBox::Display::Display(sCellStyle const* style)
-    : precision(GetCellStyleInteger(style, CellStyleCommand::PrintPrecision)),
-      multiplier(GetCellStyleExpr(style, CellStyleCommand::NumberMultiplier))
+NumberBox::Display::Display(CellStyle const* style)
+    : precision(GetCellStyleInteger(style, StyleOption::PrintPrecision)),
+      multiplier(GetCellStyleExpr(style, StyleOption::NumberMultiplier))
 {}
 
-NumberBox::NumberBox(std::u16string_view characters, sCellStyle const* style)
+NumberBox::NumberBox(std::u16string_view characters, CellStyle const* style)
     : ConcreteBox(BoxTypeNumber::NumberBox, nullptr), source(characters)
 {
     makeDisplay(Display(style));
 }
 
-BoxSlot NumberBox::create(std::span<BoxSlot> children, BoxMetaclassRef)
+BoxSlot NumberBox::create(std::span<BoxSlot> children, BoxOptionsRef)
 {
     return children.empty() ? MakeEmptyOperand() : std::move(children.front());
 }
@@ -75,10 +75,10 @@ void NumberBox::makeDisplay(Display const& wanted)
         digits = RowBox::create(parts, {});
     }
     setChild(0, std::move(digits));
-    recomputeFlags();
+    recomputeMarks();
 }
 
-LexicalInfo const* NumberBox::getLexInfo() const
+LexicalClass const* NumberBox::getLexicalClass() const
 {
     return MarkedNumberLexInfo;
 }
@@ -100,13 +100,13 @@ int NumberBox::sourcePlace(int shown) const
 {
     const int length = int(source.size());
     const std::size_t star = source.rfind(u"*^");
-    if (shown >= nChars)
+    if (shown >= characterCount)
         return length;
     if (isPlainToken() || star == source.npos)
         return std::min(shown, length);
     Box const& row = *StripAdminBoxes(child());
-    const int digits = row.child(0)->nChars, power = digits + row.child(1)->nChars;
-    const int exponentStart = power + row.child(2)->ncharOffsetToChild(1);
+    const int digits = row.child(0)->characterCount, power = digits + row.child(1)->characterCount;
+    const int exponentStart = power + row.child(2)->characterOffsetToChild(1);
     if (shown <= digits)
         return std::min(shown, int(star));
     if (shown < exponentStart)
@@ -117,33 +117,33 @@ int NumberBox::sourcePlace(int shown) const
 int NumberBox::shownPlace(int written) const
 {
     if (written >= int(source.size()))
-        return nChars;
+        return characterCount;
     int shown = 0;
-    while (shown < nChars && sourcePlace(shown) < written)
+    while (shown < characterCount && sourcePlace(shown) < written)
         ++shown;
     return shown;
 }
 
-void NumberBox::replaceToken(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo& info)
+void NumberBox::replaceToken(BoxSlot& slot, CellStyle* style, int offset, FormatPass& info)
 {
     auto box = std::make_unique<NumberBox>(slot->characters(), style);
     if (info.selection)
         info.selection->segments.mapEnds([&](int place) {
             const int end = offset + int(box->source.size());
             return place <= offset ? place
-                   : place >= end  ? place - end + offset + box->nChars
+                   : place >= end  ? place - end + offset + box->characterCount
                                    : offset + box->shownPlace(place - offset);
         });
     ReplaceFormattedBox(slot, std::move(box), info);
     slot->format(slot, style, offset, &info);
 }
 
-void NumberBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void NumberBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
-    if (style && GetCellStyleBool(style, CellStyleCommand::NumberMarks)) {
+    if (style && GetCellStyleBool(style, StyleOption::NumberMarks)) {
         if (info->selection)
             info->selection->segments.mapEnds([&](int place) {
-                const int end = offset + nChars;
+                const int end = offset + characterCount;
                 return place <= offset ? place
                        : place >= end  ? place - end + offset + int(source.size())
                                        : offset + sourcePlace(place - offset);
@@ -156,33 +156,33 @@ void NumberBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo*
     if (!frame.needsFormat())
         return;
     if (const Display wanted(frame.style()); wanted != display) {
-        const int before = nChars;
+        const int before = characterCount;
         makeDisplay(wanted);
         if (info->selection)
-            info->selection->segments.moveBehind(offset + before - 1, nChars - before);
+            info->selection->segments.moveBehind(offset + before - 1, characterCount - before);
     }
     frame.formatChildren();
     takeMetrics(*child());
 }
 
 bool NumberBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                        UpdateInfo* update)
+                        EditReport* update)
 {
-    const bool isAtEnd = left == right && (left == 0 || left == nChars);
+    const bool isAtEnd = left == right && (left == 0 || left == characterCount);
     if (isAtEnd)
         return false;
     if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
         return true;
-    if (left == 0 && right == nChars)
+    if (left == 0 && right == characterCount)
         return false;
     // From now on it is what it shows.
     Box* const outer = parent;
-    sCellStyle* const style = cstyle;
+    CellStyle* const style = resolvedStyle;
     BoxSlot shown = std::move(slots[0]);
     shown->parent = nullptr;
     slot = std::move(shown);
     if (!slot->replace(slot, left, right, replacement, selected, update))
-        BoxSplit(slot, left, right, std::move(replacement), selected, update, style);
+        ReplaceCharacters(slot, left, right, std::move(replacement), selected, update, style);
     if (IsParsedRow(*slot))
         slot->set(BoxMark::NeedsReparse); // together with what is around it
     slot->parent = outer;
@@ -195,19 +195,18 @@ bool NumberBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
                     : characters() == other.characters();
 }
 
-void NumberBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
+void NumberBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const&) const
 {
-    SYPutTokenRange(source, MarkedNumberLexInfo, 0, int(source.size()), link);
+    PutTokenRange(source, MarkedNumberLexInfo, 0, int(source.size()), link);
 }
 
-void NumberBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                                BoxToSynaptorInfo const& info) const
+void NumberBox::writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const
 {
-    child()->writeMarkedUpFragmentToSynaptor(link, start, end, info);
+    child()->writeFragmentToLink(link, start, end, info);
 }
 
-bool NumberBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool NumberBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    return info.isReadable() ? child()->writeToNoteStream(stream, info)
-                             : WriteTokenToNoteStream(source, MarkedNumberLexInfo, stream, info);
+    return info.isReadable() ? child()->writeToTextStream(stream, info)
+                             : WriteTokenToTextStream(source, MarkedNumberLexInfo, stream, info);
 }

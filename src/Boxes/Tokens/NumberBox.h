@@ -7,40 +7,39 @@
 
 #include <string>
 
-class NumberBox final : public ConcreteBox<NumberBox, ChildedBox>
+class NumberBox final : public ConcreteBox<NumberBox, SingleChildBox>
 {
 public:
     // Takes the place of a token that shows its marks in another style; the selection stays with its
     // characters.
-    static void replaceToken(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo& info);
+    static void replaceToken(BoxSlot& slot, CellStyle* style, int offset, FormatPass& info);
     // For those who know only the type.
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
 
-    NumberBox(std::u16string_view characters, sCellStyle const* style);
+    NumberBox(std::u16string_view characters, CellStyle const* style);
 
     // As written.
     std::u16string_view characters() const override { return source; }
-    LexicalInfo const* getLexInfo() const override;
+    LexicalClass const* getLexicalClass() const override;
     // The token of the digits.
     Box const* mantissa() const;
     // No power of ten.
     bool isPlainToken() const;
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                         BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 private:
     // What the display was made with.
     struct Display
     {
         Display() = default;
-        explicit Display(sCellStyle const* style);
+        explicit Display(CellStyle const* style);
 
         int precision = 0;
         ExprRef multiplier;

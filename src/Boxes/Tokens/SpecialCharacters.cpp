@@ -1,6 +1,6 @@
 #include "Boxes/Tokens/SpecialCharacters.h"
 
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Editing/Selection.h"
 #include "Foundation/Text/CharacterClasses.h"
@@ -11,9 +11,9 @@
 
 namespace {
 
-int shownCharacters(sCellStyle const* style)
+int shownCharacters(CellStyle const* style)
 {
-    return GetCellStyleInt(style, CellStyleCommand::ShowSpecialCharacters);
+    return GetCellStyleInt(style, StyleOption::ShowSpecialCharacters);
 }
 
 // What has no looks of its own needs no name.
@@ -28,12 +28,12 @@ bool isShownAsSuch(Unicode c)
 
 }
 
-bool ShowsSpecialCharactersAnew(sCellStyle const* before, sCellStyle const* now)
+bool ShowsSpecialCharactersAnew(CellStyle const* before, CellStyle const* now)
 {
     return shownCharacters(now) != (before ? shownCharacters(before) : OptionCode::AutomaticState);
 }
 
-BoxSlot ConvertSpecialCharacters(Box const& token, sCellStyle const* style, int position, FormatInfo& info)
+BoxSlot ConvertSpecialCharacters(Box const& token, CellStyle const* style, int position, FormatPass& info)
 {
     const std::u16string_view characters = token.characters();
     const auto moveSelection = [&](int place, int change) {
@@ -58,5 +58,5 @@ BoxSlot ConvertSpecialCharacters(Box const& token, sCellStyle const* style, int 
             std::size_t(ResolveNamedCharacterEscapes(text.data(), int(text.size()), true, onReplaced)));
     }
     const bool isSame = text.empty() || text.size() == characters.size();
-    return isSame ? nullptr : BasicBox::create(text, token.getLexInfo());
+    return isSame ? nullptr : BasicBox::create(text, token.getLexicalClass());
 }

@@ -2,7 +2,7 @@
 
 #include "Boxes/CellServices.h"
 #include "Boxes/EvaluationServices.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
@@ -20,7 +20,7 @@
 namespace {
 
 using enum CodeConstruct;
-using enum CellStyleCommand;
+using enum StyleOption;
 using enum TextResource;
 
 // What a token says about names.
@@ -31,7 +31,7 @@ struct TokenName
         isMark = text == u"=" || text == u";";
         const std::size_t blank = text.find(u'_');
         if (blank == text.npos) {
-            isPlain = token.getLexInfo() == SymbolLexInfo;
+            isPlain = token.getLexicalClass() == SymbolLexInfo;
             return;
         }
         const std::size_t blanks = std::min(text.find_first_not_of(u'_', blank), text.size()) - blank;
@@ -82,7 +82,7 @@ private:
     void styleOption(CodeStructureContext const& scope);
     CodeStructureContext* outerOf(CodeStructureContext* scope);
 
-    void highlight(CellStyleCommand isHighlighted, CellStyleCommand styleOption, TextResource reason)
+    void highlight(StyleOption isHighlighted, StyleOption styleOption, TextResource reason)
     {
         isStyled = style.highlight(isHighlighted, styleOption, reason) || isStyled;
     }
@@ -227,7 +227,7 @@ void ScopeWalk::styleOption(CodeStructureContext const& scope)
         scope.function->optionNames.empty() || !style.isOn(AutoStyleOptionsHighlightUnknownOptions))
         return;
     const std::string option = EncodeLinkText(name.text.substr(name.text.rfind(u'`') + 1));
-    if (std::ranges::find(scope.function->optionNames, FindInternedCString(option)) ==
+    if (std::ranges::find(scope.function->optionNames, FindInternedText(option)) ==
         scope.function->optionNames.end())
         style.layOver(AutoStyleOptionsUnknownOptionStyle, autoStyleReasonUnknownOption);
     isStyled = true;
@@ -295,13 +295,13 @@ ExprObject const* contextStyle(ExprObject const* styles, char const* context)
 
 }
 
-bool StyleByScope(BasicBox const& token, FormatInfo& info, AutoStyle& style)
+bool StyleByScope(BasicBox const& token, FormatPass& info, AutoStyle& style)
 {
     if (!ShowsSyntaxStyles(style.style()) || !IsCodeStyle(style.style()))
         return false;
     TokenName name(token);
-    const LexicalInfo* const lexInfo = token.getLexInfo();
-    if (!name.isMark && (lexInfo->type() != eOperand || lexInfo->implicit))
+    const LexicalClass* const lexicalClass = token.getLexicalClass();
+    if (!name.isMark && (lexicalClass->type() != OperandToken || lexicalClass->implicit))
         return false;
 
     const bool isSlot = token.characters().front() == u'#';
@@ -340,7 +340,7 @@ bool StyleByScope(BasicBox const& token, FormatInfo& info, AutoStyle& style)
 
 void StyleByKernel(BasicBox const& token, AutoStyle& style)
 {
-    if (token.getLexInfo() != SymbolLexInfo || !ShowsSyntaxStyles(style.style()) ||
+    if (token.getLexicalClass() != SymbolLexInfo || !ShowsSyntaxStyles(style.style()) ||
         !IsCodeStyle(style.style()) || isInText(token))
         return;
     EvaluationServices const& services = GetEvaluationServices();

@@ -3,11 +3,11 @@
 
 class AutoStyle;
 class BasicBox;
-struct FormatInfo;
+struct FormatPass;
 
 // Local names, patterns, options, slots, assignments where a test is meant. Whether one of them says what the
 // token is.
-bool StyleByScope(BasicBox const& token, FormatInfo& info, AutoStyle& style);
+bool StyleByScope(BasicBox const& token, FormatPass& info, AutoStyle& style);
 // Names that are unknown, hidden, or of a context with a style.
 void StyleByKernel(BasicBox const& token, AutoStyle& style);
 // What stands in a syntax error.

@@ -1,22 +1,22 @@
 #include "Boxes/Tokens/TextBox.h"
 
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Boxes/Writing/Fragments.h"
-#include "Containers/NCachedMap.h"
+#include "Containers/CachedMap.h"
+#include "Editing/EditReport.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/StringTokens.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Editing/UpdateInfo.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -30,15 +30,15 @@
 
 namespace {
 
-bool showsSource(sCellStyle const* style)
+bool showsSource(CellStyle const* style)
 {
-    return GetCellStyleBool(style, CellStyleCommand::ShowStringCharacters);
+    return GetCellStyleBool(style, StyleOption::ShowStringCharacters);
 }
 
 // For a string that stands for nothing.
-sCellStyle* asTyped(sCellStyle* style)
+CellStyle* asTyped(CellStyle* style)
 {
-    return SetCellStyleBool(style, CellStyleCommand::ShowStringCharacters, true);
+    return SetCellStyleBool(style, StyleOption::ShowStringCharacters, true);
 }
 
 // The marks of linear syntax as single characters: as backslashes they would be text that somebody typed.
@@ -89,10 +89,10 @@ bool hasLineBreaks(std::u16string_view text)
 // A box in a string, as it is typed there.
 std::u16string linearText(Box const& box)
 {
-    NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-    SetNoteStreamIndent(stream.get(), false, 1);
+    TextStreamHandle stream(OpenTextStream(true, nullptr, false, "w"));
+    SetTextStreamStringDepth(stream.get(), false, 1);
     WriteBoxAsLinearSyntax(&box, BoxTextMode::LinearSyntax, stream.get(), true);
-    const std::unique_ptr<NData> text = CloseNoteStream(stream.release());
+    const std::unique_ptr<ByteArray> text = CloseTextStream(stream.release());
     return withRawMarks(FromUTF8(text->text()));
 }
 
@@ -119,7 +119,8 @@ std::u16string WithoutLineMarks(std::u16string text)
     return isEscaped ? text : u'"' + bare + u'"';
 }
 
-TextBox::TextBox(BoxTypeNumber number, BoxMetaclassRef metaclass) : ConcreteBox(number, std::move(metaclass))
+TextBox::TextBox(BoxTypeNumber number, BoxOptionsRef optionValues)
+    : ConcreteBox(number, std::move(optionValues))
 {
     setRowKind(RowKind::Text, TextBoxLexInfo);
 }
@@ -130,20 +131,20 @@ TextBox::TextBox(TextBox const& other)
       triedForm(other.triedForm)
 {}
 
-BoxSlot TextBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+BoxSlot TextBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
 {
-    if (!FEAssert(!children.empty()))
+    if (!CheckThat(!children.empty()))
         return MakeEmptyOperand();
     BoxSlot content;
     if (children.size() == 1 && children.front()->is(BoxTypeNumber::LineWrapBox)) {
         content = std::move(children.front()->children().front());
         children = {&content, 1};
     }
-    if (!FEAssert(LexInfoOf(*children.front()) == LexInfoDoubleQuote))
+    if (!CheckThat(LexicalClassOf(*children.front()) == LexInfoDoubleQuote))
         return RowBox::create(children, {});
-    auto box = std::make_unique<TextBox>(BoxTypeNumber::TextBox, std::move(metaclass));
+    auto box = std::make_unique<TextBox>(BoxTypeNumber::TextBox, std::move(optionValues));
     box->takeChildren(children);
-    box->recomputeFlags();
+    box->recomputeMarks();
     return box;
 }
 
@@ -151,7 +152,7 @@ BoxSlot TextBox::createFromSource(std::u16string text)
 {
     auto box = std::make_unique<TextBox>(BoxTypeNumber::TextBox, nullptr);
     box->setSource(std::move(text));
-    box->recomputeFlags();
+    box->recomputeMarks();
     return box;
 }
 
@@ -192,11 +193,11 @@ TextBox::Form TextBox::formOfChildren() const
 bool TextBox::isClosed() const
 {
     const std::span<BoxSlot const> all = children();
-    return all.size() > 1 && LexInfoOf(*all.back()) == LexInfoDoubleQuote &&
+    return all.size() > 1 && LexicalClassOf(*all.back()) == LexInfoDoubleQuote &&
            all.front()->characters() == all.back()->characters();
 }
 
-void TextBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void TextBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     const Form wanted = showsSource(style) ? Form::Source : Form::Meaning;
     const bool isAsWanted = formOfChildren() == wanted;
@@ -209,7 +210,7 @@ void TextBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* i
     BoxSlot other = isCut ? nullptr : converted(wanted, offset, *info);
     if (!other) {
         if (!isCut)
-            ReportErrorToKernel(TextResource::linearSyntaxError, 0, ToUTF8(writtenText()));
+            ReportErrorOfObject(TextResource::linearSyntaxError, 0, ToUTF8(writtenText()));
         style = asTyped(style);
         other = converted(Form::Source, offset, *info);
     }
@@ -219,10 +220,10 @@ void TextBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* i
     slot->format(slot, style, offset, info);
 }
 
-BoxSlot TextBox::converted(Form wanted, int position, FormatInfo& info) const
+BoxSlot TextBox::converted(Form wanted, int position, FormatPass& info) const
 {
     const std::u16string text = writtenText();
-    sCellStyle* const style = inheritedStyle;
+    CellStyle* const style = inheritedStyle;
     if (wanted == Form::Source)
         return TokenizeAndCreate(WithoutLineMarks(text), style);
     StringReading reading;
@@ -245,11 +246,11 @@ void TextBox::reparse(BoxSlot&)
 
 // Content.
 
-void TextBox::recomputeFlags()
+void TextBox::recomputeMarks()
 {
-    RowBox::recomputeFlags();
+    RowBox::recomputeMarks();
     if (isCollapsed())
-        nChars = int(characters().size());
+        characterCount = int(characters().size());
 }
 
 bool TextBox::find(int position, bool isForward, FindPredicate const& predicate) const
@@ -267,34 +268,33 @@ bool TextBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
     return RowBox::equal(other, isStrict, ignoresCase);
 }
 
-bool TextBox::flattenTreeFunc(int position, FlattenTreeData& data)
+bool TextBox::flatten(int position, FlatteningWalk& data)
 {
     if (!isCollapsed())
-        return RowBox::flattenTreeFunc(position, data);
+        return RowBox::flatten(position, data);
     data.padTo(position);
     data.append(characters());
     return false;
 }
 
-bool TextBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
+bool TextBox::flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data)
 {
-    return isCollapsed() ? flattenTreeFunc(position, data) : RowBox::fastFlattenTreeFunc(position, data);
+    return isCollapsed() ? flatten(position, data) : RowBox::flattenUntilLineFull(position, data);
 }
 
 // Writing.
 
-void TextBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
+void TextBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const&) const
 {
     const std::u16string text = writtenText();
     SYPutUnicodeString(link, text.data(), int(text.size()));
 }
 
 // A part without formulas is a string; any other is a cell of texts and formulas.
-void TextBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                              BoxToSynaptorInfo const& info) const
+void TextBox::writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const
 {
-    start = std::clamp(start, 0, nChars);
-    end = std::clamp(end, start, nChars);
+    start = std::clamp(start, 0, characterCount);
+    end = std::clamp(end, start, characterCount);
     if (isCollapsed()) {
         SYPutUnicodeString(link, characters().data() + start, end - start);
         return;
@@ -335,38 +335,37 @@ void TextBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
         }
         SYPutFunction(link, "Cell", 1);
         SYPutFunction(link, "BoxData", 1);
-        piece.formula->box->writeMarkedUpFragmentToSynaptor(link, piece.formula->start, piece.formula->end,
-                                                            info);
+        piece.formula->box->writeFragmentToLink(link, piece.formula->start, piece.formula->end, info);
     }
 }
 
-bool TextBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool TextBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     if (info.isExpression()) {
-        WriteQuotedUnicodeToNoteStream(stream, writtenText());
+        WriteQuotedUnicodeToTextStream(stream, writtenText());
         return false;
     }
     // Code keeps its strings as they are.
     if (info.isReadable() && info.mode != BoxTextMode::InputText && !isCollapsed()) {
         for (BoxSlot const& child : children())
             if (child->characters() != std::u16string_view(&InvisibleQuoteCharacter, 1))
-                child->writeToNoteStream(stream, info);
+                child->writeToTextStream(stream, info);
         return false;
     }
     const std::u16string text = writtenText();
     const bool isQuoted = text.size() > 1 && text.ends_with(u'"') && IsUnescaped(text, text.size() - 1);
     if (!info.isLinearSyntax()) {
-        WriteUnicodeToNoteStream(stream, withBareBlanks(text));
+        WriteUnicodeToTextStream(stream, withBareBlanks(text));
         return false;
     }
     // In linear syntax only a whole string is one; any other text is an expression.
     const int limit = isQuoted ? SymbolLexInfo->precedence : RawBoxLexInfo->precedence;
     const LinearGroup group(stream, info, info.precedence > limit);
     if (isQuoted) {
-        WriteUnicodeToNoteStream(stream, text);
+        WriteUnicodeToTextStream(stream, text);
     } else {
         WriteEscapedChar(stream, RawBox);
-        WriteQuotedUnicodeToNoteStream(stream, text);
+        WriteQuotedUnicodeToTextStream(stream, text);
     }
     return false;
 }
@@ -375,20 +374,19 @@ bool IsStringText(Box const& child)
 {
     // A quote belongs to the string, however it looks, but not with what stands above it.
     return child.is(BoxFlag::StringLeaf) ||
-           (child.getLexInfo() == LexInfoDoubleQuote && !child.characters().empty());
+           (child.getLexicalClass() == LexInfoDoubleQuote && !child.characters().empty());
 }
 
 // The style of strings.
 
-sCellStyle* TextBoxStyle(sCellStyle* style, bool isText)
+CellStyle* TextBoxStyle(CellStyle* style, bool isText)
 {
-    static NCachedPairMap<sCellStyle*, bool, sCellStyle*> styles([](sCellStyle* outer, bool isPlainText) {
-        using enum CellStyleCommand;
-        sCellStyle* inner = outer;
-        for (const CellStyleCommand option : {AutoSpacing, SingleLetterItalics, MultiLetterItalics})
+    static CachedPairMap<CellStyle*, bool, CellStyle*> styles([](CellStyle* outer, bool isPlainText) {
+        using enum StyleOption;
+        CellStyle* inner = outer;
+        for (const StyleOption option : {AutoSpacing, SingleLetterItalics, MultiLetterItalics})
             inner = SetCellStyleBool(inner, option, false);
-        for (const CellStyleCommand option :
-             {SingleLetterStyle, MultiLetterStyle, LowerCaseStyle, GreekStyle})
+        for (const StyleOption option : {SingleLetterStyle, MultiLetterStyle, LowerCaseStyle, GreekStyle})
             inner = SetCellStyleExpr(inner, option, ExprRef(Symbol::None).get(), true);
         inner = SetCellStyleBool(inner, ZeroWidthTimes, true);
         if (!showsSource(outer))

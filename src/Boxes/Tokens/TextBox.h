@@ -15,11 +15,11 @@
 class TextBox final : public ConcreteBox<TextBox, RowBox>
 {
 public:
-    TextBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    TextBox(BoxTypeNumber number, BoxOptionsRef optionValues);
     TextBox(TextBox const& other);
 
     // Of tokens that begin with a quote; without one they are an ordinary row.
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
     // Of a string as it was read, with its quotes.
     static BoxSlot createFromSource(std::u16string source);
 
@@ -32,22 +32,21 @@ public:
     // The same, or what is typed to make the children.
     std::u16string writtenText() const;
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
     void reparse(BoxSlot& slot) override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
     // Puts the same in many places at once. False where not all of the string is text, or it would be one no
     // more.
     bool replaceAll(BoxSlot& slot, std::span<CharacterRange const> ranges, Box const* replacement);
     bool find(int position, bool isForward, FindPredicate const& predicate) const override;
-    void recomputeFlags() override;
+    void recomputeMarks() override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
-    bool flattenTreeFunc(int position, FlattenTreeData& data) override;
-    bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data) override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                         BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    bool flatten(int position, FlatteningWalk& data) override;
+    bool flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data) override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 private:
     // What the children are.
@@ -63,12 +62,12 @@ private:
     bool isClosed() const;
     bool staysString(int left, int right, Box const* replacement) const;
     bool replaceInBox(int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                      UpdateInfo* update);
-    BoxSlot cutOut(int left, int right, LineDEQueue& line, SplitInfo const& info);
+                      EditReport* update);
+    BoxSlot cutOut(int left, int right, SplitLine& line, SplitOptions const& info);
     void editText(BoxSlot& slot, int left, int right, BoxSlot replacement, CharacterRange& selected,
-                  UpdateInfo* update);
+                  EditReport* update);
     // The tokens that show the string in another form; null when the source is malformed.
-    BoxSlot converted(Form wanted, int position, FormatInfo& info) const;
+    BoxSlot converted(Form wanted, int position, FormatPass& info) const;
 
     std::unique_ptr<std::u16string const> source;
     Form triedForm = Form::Unknown;
@@ -82,4 +81,4 @@ std::u16string WithoutLineMarks(std::u16string source);
 bool IsStringText(Box const& child);
 
 // The style in which the contents of a string are laid out; `isText` for text that is no code at all.
-sCellStyle* TextBoxStyle(sCellStyle* style, bool isText);
+CellStyle* TextBoxStyle(CellStyle* style, bool isText);

@@ -2,17 +2,17 @@
 // or in it; the text beside the edit is scanned again.
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/TextBox.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
-#include "Editing/BoxSplit.h"
+#include "Editing/EditReport.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Syntax/LineRows.h"
 #include "Editing/Syntax/StringTokens.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/Syntax/Tokenize.h"
-#include "Editing/UpdateInfo.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/AdjustmentBox.h"
@@ -33,10 +33,10 @@ std::u16string sourceOf(Box const& box, bool isCut)
 {
     const std::u16string_view characters = box.characters();
     if (isCut && !IsStringText(box))
-        return FlattenTree(&box).substr(0, std::size_t(box.nChars));
-    return IsStringText(box) && int(characters.size()) == box.nChars
+        return FlattenTree(&box).substr(0, std::size_t(box.characterCount));
+    return IsStringText(box) && int(characters.size()) == box.characterCount
                ? std::u16string(characters)
-               : std::u16string(std::size_t(box.nChars), AnyCharacter);
+               : std::u16string(std::size_t(box.characterCount), AnyCharacter);
 }
 
 // Whether the text is a string from its first quote to its last, or to its end when it is open.
@@ -53,7 +53,7 @@ bool isOneString(std::u16string_view source, bool isClosed)
 
 bool isQuote(Box const& box)
 {
-    return LexInfoOf(box) == LexInfoDoubleQuote;
+    return LexicalClassOf(box) == LexInfoDoubleQuote;
 }
 
 std::vector<BoxSlot> tokensOf(BoxSlot replacement)
@@ -77,11 +77,11 @@ Box* ownerOfRange(Box& child, int left, int right, bool isDeleted)
     while (owner->is(BoxFlag::Admin) && owner->child(0)->is(BoxFlag::Admin))
         owner = owner->child(0);
     const bool holdsPart = owner->is(BoxFlag::Admin) || owner->is(BoxFlag::SubSuperscript);
-    if (!holdsPart || right > owner->child(0)->nChars || right == 0)
+    if (!holdsPart || right > owner->child(0)->characterCount || right == 0)
         return nullptr;
     // A wrapper goes with all that it holds.
     const bool isGone =
-        isDeleted && owner->is(BoxFlag::Admin) && left == 0 && right == owner->child(0)->nChars;
+        isDeleted && owner->is(BoxFlag::Admin) && left == 0 && right == owner->child(0)->characterCount;
     return isGone ? nullptr : owner;
 }
 
@@ -91,7 +91,7 @@ void dropStylesAround(Box const& text, BoxSlot& replacement)
     const auto isSameAsAround = [&text](Box const& style) {
         for (Box const* outer = text.parent; outer && (outer->is(BoxFlag::Admin) || outer->is(BoxFlag::Row));
              outer = outer->parent)
-            if (outer->is(BoxTypeNumber::StyleBox) && outer->metaclass() == style.metaclass() &&
+            if (outer->is(BoxTypeNumber::StyleBox) && outer->optionValues() == style.optionValues() &&
                 outer->ownOptions() == style.ownOptions())
                 return true;
         return false;
@@ -106,15 +106,15 @@ void dropStylesAround(Box const& text, BoxSlot& replacement)
 bool TextBox::staysString(int left, int right, Box const* replacement) const
 {
     const std::span<BoxSlot const> all = children();
-    if (!isQuote(*all.front()) || left < 1 || right >= nChars)
+    if (!isQuote(*all.front()) || left < 1 || right >= characterCount)
         return false;
     std::u16string source;
     for (BoxSlot const& child : all) {
-        const int start = int(source.size()), end = start + child->nChars;
+        const int start = int(source.size()), end = start + child->characterCount;
         source += sourceOf(*child, (left > start && left < end) || (right > start && right < end));
     }
     const std::u16string added =
-        replacement ? FlattenTree(replacement).substr(0, std::size_t(replacement->nChars)) : u"";
+        replacement ? FlattenTree(replacement).substr(0, std::size_t(replacement->characterCount)) : u"";
     if (formOfChildren() == Form::Meaning)
         return isClosed() && added.find(InvisibleQuoteCharacter) == added.npos;
     return isOneString(source.replace(std::size_t(left), std::size_t(right - left), added), isClosed());
@@ -122,11 +122,11 @@ bool TextBox::staysString(int left, int right, Box const* replacement) const
 
 // In a styled word, or in the base of a script, where a formula would be divided anew.
 bool TextBox::replaceInBox(int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                           UpdateInfo* update)
+                           EditReport* update)
 {
     int start = 0;
     for (BoxSlot& child : children()) {
-        const int end = start + child->nChars;
+        const int end = start + child->characterCount;
         Box* const owner = left >= start && right <= end && !IsStringText(*child)
                                ? ownerOfRange(*child, left - start, right - start, !replacement)
                                : nullptr;
@@ -138,7 +138,7 @@ bool TextBox::replaceInBox(int left, int right, BoxSlot& replacement, CharacterR
         selected.start += start;
         if (update) {
             update->replacedStart += start;
-            update->valid = eRectInvalid;
+            update->valid = NothingReported;
         }
         BoxChildrenChanged(owner);
         JoinAdjustments(child);
@@ -151,7 +151,7 @@ bool TextBox::replaceInBox(int left, int right, BoxSlot& replacement, CharacterR
 }
 
 // Takes the children apart around the range. Answers what a structure leaves in its place.
-BoxSlot TextBox::cutOut(int left, int right, LineDEQueue& line, SplitInfo const& info)
+BoxSlot TextBox::cutOut(int left, int right, SplitLine& line, SplitOptions const& info)
 {
     struct Cut
     {
@@ -162,7 +162,7 @@ BoxSlot TextBox::cutOut(int left, int right, LineDEQueue& line, SplitInfo const&
     std::vector<BoxSlot> behind;
     int start = 0;
     for (BoxSlot& child : children()) {
-        const int length = child->nChars, end = start + length;
+        const int length = child->characterCount, end = start + length;
         const bool isWhole = left <= start && end <= right;
         if (end <= left)
             line.pushLeft(std::move(child));
@@ -178,44 +178,45 @@ BoxSlot TextBox::cutOut(int left, int right, LineDEQueue& line, SplitInfo const&
     for (Cut& cut : cuts) {
         Box& box = *cut.box;
         box.parent = nullptr;
-        remaining = box.boxSplitLeftAndRight(std::move(cut.box), cut.left, cut.right, line,
-                                             std::move(remaining), shift, info);
+        remaining =
+            box.splitAround(std::move(cut.box), cut.left, cut.right, line, std::move(remaining), shift, info);
     }
     return remaining;
 }
 
 void TextBox::editText(BoxSlot& slot, int left, int right, BoxSlot replacement, CharacterRange& selected,
-                       UpdateInfo* update)
+                       EditReport* update)
 {
     const BoxSlot self = std::move(slot);
     dropStylesAround(*this, replacement);
     std::vector<BoxSlot> tokens = tokensOf(std::move(replacement));
-    LineDEQueue line;
-    if (BoxSlot remaining = cutOut(left, right, line, SplitInfo(update)))
+    SplitLine line;
+    if (BoxSlot remaining = cutOut(left, right, line, SplitOptions(update)))
         std::ranges::move(tokensOf(std::move(remaining)), std::inserter(tokens, tokens.begin()));
-    Retokenizing work = {.style = cstyle, .autoReplaces = !update || update->autoReplace, .isText = true};
+    Retokenizing work = {
+        .style = resolvedStyle, .autoReplaces = !update || update->autoReplace, .isText = true};
     for (Box const* const box : line.leftBoxes() | std::views::transform(&BoxSlot::get))
-        work.leftCount += box->nChars;
+        work.leftCount += box->characterCount;
     for (BoxSlot const& token : tokens)
-        work.cursor += token->nChars;
+        work.cursor += token->characterCount;
     line.pushRight(tokens);
     Tokenize(line, line, work);
 
     selected = {work.leftCount + work.cursor, work.selected};
     while (line.rightCount() > 0)
         line.moveToLeft();
-    slot = FEAssert(line.leftCount() == 1) ? line.popLeft() : RowBox::create(line.leftBoxes(), {});
+    slot = CheckThat(line.leftCount() == 1) ? line.popLeft() : RowBox::create(line.leftBoxes(), {});
     slot->parent = parent;
     if (update) {
         update->setChange(left, selected.end());
-        update->valid = eRectInvalid;
+        update->valid = NothingReported;
     }
 }
 
 bool TextBox::replaceAll(BoxSlot& slot, std::span<CharacterRange const> ranges, Box const* replacement)
 {
     const auto isText = [](BoxSlot const& box) {
-        return IsStringText(*box) && int(box->characters().size()) == box->nChars;
+        return IsStringText(*box) && int(box->characters().size()) == box->characterCount;
     };
     const std::vector<BoxSlot> tokens = tokensOf(replacement ? replacement->clone() : nullptr);
     if (isCollapsed() || !isClosed() || !std::ranges::all_of(children(), isText) ||
@@ -248,7 +249,7 @@ bool TextBox::replaceAll(BoxSlot& slot, std::span<CharacterRange const> ranges, 
 }
 
 bool TextBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                      UpdateInfo* update)
+                      EditReport* update)
 {
     if (isCollapsed())
         return false;

@@ -28,10 +28,10 @@ std::u16string shownString(ExprObject const* text)
     return text && text->isString() ? DecodeLinkText(text->text()) : std::u16string();
 }
 
-sNoteFont* fontOf(sCellStyle const* style)
+Font* fontOf(CellStyle const* style)
 {
-    sNoteFont* const font = style ? style->font : GetDefaultNoteFont();
-    return font->rotationAngle == 0 ? font : GetUnrotatedNoteFont(font);
+    Font* const font = style ? style->font : GetDefaultFont();
+    return font->rotationAngle == 0 ? font : GetUnrotatedFont(font);
 }
 
 // In strings, comments, fields for texts, whose style formats no numbers, and the words of tables, where a
@@ -46,12 +46,12 @@ bool standsInWords(Box const& token)
         if (kind == RowKind::Text || kind == RowKind::Comment || kind == RowKind::OpenComment)
             return true;
     }
-    if (!box || !token.cstyle)
+    if (!box || !token.resolvedStyle)
         return false;
     if (box->is(BoxTypeNumber::GridBox))
-        return token.getLexInfo() != PrefixPlusMinusLexInfo && IsStyleOfWords(token.cstyle);
+        return token.getLexicalClass() != PrefixPlusMinusLexInfo && IsStyleOfWords(token.resolvedStyle);
     return box->is(BoxFlag::InputField) &&
-           !GetCellStyleBool(token.cstyle, CellStyleCommand::AutoNumberFormatting);
+           !GetCellStyleBool(token.resolvedStyle, StyleOption::AutoNumberFormatting);
 }
 
 // Several stand closer together in the sign made for them.
@@ -63,29 +63,28 @@ std::u16string_view primes(std::u16string_view typed)
 }
 
 // Code in a monospaced font shows what was typed.
-std::u16string_view shownCharacters(BasicBox const& token, sNoteFont* font)
+std::u16string_view shownCharacters(BasicBox const& token, Font* font)
 {
     constexpr Unicode prime = 0x2032;
     constexpr std::u16string_view minusSign = u"\u2212";
     // As many characters as were typed; the second takes no room.
     constexpr std::u16string_view dotAbove = u"\u02D9", twoDotsAbove = u"\u00A8\u2060";
     const std::u16string_view typed = token.characters();
-    LexicalInfo const* const lexInfo = token.getLexInfo();
-    const auto standsInFormula = [&] {
-        return !GetNoteFontMetrics(font).isMonospaced && !standsInWords(token);
-    };
+    LexicalClass const* const lexicalClass = token.getLexicalClass();
+    const auto standsInFormula = [&] { return !GetFontMetrics(font).isMonospaced && !standsInWords(token); };
     switch (typed.front()) {
     case u'.':
         if ((typed == u"." || typed == u"..") && IsShownAsAccent(token))
             return typed.size() == 1 ? dotAbove : twoDotsAbove;
         return typed;
     case u'-': {
-        const bool isOperator = lexInfo == PlusMinusLexInfo || lexInfo == PrefixPlusMinusLexInfo;
+        const bool isOperator = lexicalClass == PlusMinusLexInfo || lexicalClass == PrefixPlusMinusLexInfo;
         return typed.size() == 1 && isOperator && standsInFormula() ? minusSign : typed;
     }
     case u'\'':
     case prime: {
-        const bool isDerivative = typed.front() == prime ? typed.size() > 1 : lexInfo->type() == ePostfix;
+        const bool isDerivative =
+            typed.front() == prime ? typed.size() > 1 : lexicalClass->type() == PostfixToken;
         const auto isSame = [&](Unicode each) { return each == typed.front(); };
         return isDerivative && std::ranges::all_of(typed, isSame) && standsInFormula() ? primes(typed)
                                                                                        : typed;
@@ -98,20 +97,20 @@ std::u16string_view shownCharacters(BasicBox const& token, sNoteFont* font)
 }
 
 TokenDisplay::TokenDisplay(BasicBox const& token)
-    : style(token.cstyle), textFont(fontOf(token.cstyle)), text(shownCharacters(token, textFont))
+    : style(token.resolvedStyle), textFont(fontOf(token.resolvedStyle)),
+      text(shownCharacters(token, textFont))
 {
-    if (style && token.getLexInfo() == NumberLexInfo)
+    if (style && token.getLexicalClass() == NumberLexInfo)
         findBlocks(style);
 }
 
-void TokenDisplay::findBlocks(sCellStyle const* numberStyle)
+void TokenDisplay::findBlocks(CellStyle const* numberStyle)
 {
-    constexpr NPoint none = {OptionCode::InfiniteCount, OptionCode::InfiniteCount};
-    const NPoint block = GetCellStylePoint(numberStyle, CellStyleCommand::DigitBlock);
-    const NPoint least = GetCellStylePoint(numberStyle, CellStyleCommand::DigitBlockMinimum);
+    constexpr Point none = {OptionCode::InfiniteCount, OptionCode::InfiniteCount};
+    const Point block = GetCellStylePoint(numberStyle, StyleOption::DigitBlock);
+    const Point least = GetCellStylePoint(numberStyle, StyleOption::DigitBlockMinimum);
     if (block == none || least == none || text.size() > longestBlockedNumber ||
-        !GetCellStyleBool(numberStyle, CellStyleCommand::AutoNumberFormatting) ||
-        text.find(u'^') != text.npos)
+        !GetCellStyleBool(numberStyle, StyleOption::AutoNumberFormatting) || text.find(u'^') != text.npos)
         return;
 
     Blocks found;
@@ -123,10 +122,10 @@ void TokenDisplay::findBlocks(sCellStyle const* numberStyle)
     };
     found.wholeBlock = blockFor(found.point, block.x, least.x);
     found.fractionBlock = blockFor(found.mantissaEnd - found.point - 1, block.y, least.y);
-    ExprObject const* const separators = GetCellStyleExpr(numberStyle, CellStyleCommand::NumberSeparator);
+    ExprObject const* const separators = GetCellStyleExpr(numberStyle, StyleOption::NumberSeparator);
     found.separators[0] = shownString(separators->part(1));
     found.separators[1] = shownString(separators->isAtom() ? separators : separators->part(2));
-    if (char const* const pointText = GetCellStyleString(numberStyle, CellStyleCommand::NumberPoint))
+    if (char const* const pointText = GetCellStyleString(numberStyle, StyleOption::NumberPoint))
         found.pointText = DecodeLinkText(pointText);
     blocks = std::make_unique<Blocks const>(std::move(found));
 }
@@ -159,8 +158,7 @@ std::u16string TokenDisplay::shownText(int start, int end) const
 
 FixCoord TokenDisplay::tabWidth() const
 {
-    ExprObject const* const spacings =
-        style ? GetCellStyleExpr(style, CellStyleCommand::TabSpacings) : nullptr;
+    ExprObject const* const spacings = style ? GetCellStyleExpr(style, StyleOption::TabSpacings) : nullptr;
     const double spacing = spacings ? spacings->isAtom() ? spacings->realValue() : spacings->partReal(1) : 0;
     return FixCoord(std::clamp(spacing, 0.0, 1000.0) * GetWidthOfCharacter(textFont, 'm') + 0.5);
 }
@@ -169,10 +167,10 @@ FixCoord TokenDisplay::tabWidth() const
 TextExtent TokenDisplay::measure(std::u16string_view run) const
 {
     MeasuredFont& font = MeasurementsOf(textFont);
-    NRect drawn = InvertedNRect;
+    Rect drawn = InvertedRect;
     FixCoord x = 0;
     ForEachCharacter(run, [&](char32_t character, int) {
-        const NRect ink = font.ink(character);
+        const Rect ink = font.ink(character);
         if (!ink.isEmpty())
             drawn.unionWith({x + ink.left, ink.top, x + ink.right, ink.bottom});
         x += character == '\t' ? tabWidth() : font.advance(character);
@@ -182,10 +180,10 @@ TextExtent TokenDisplay::measure(std::u16string_view run) const
     return {std::min(drawn.left, 0), std::max({drawn.right, x, 0}), -drawn.top, drawn.bottom};
 }
 
-TextExtent ExtentOfCharacter(sCellStyle const* style, Unicode character)
+TextExtent ExtentOfCharacter(CellStyle const* style, Unicode character)
 {
     MeasuredFont& font = MeasurementsOf(fontOf(style));
-    const NRect ink = font.ink(character);
+    const Rect ink = font.ink(character);
     const FixCoord advance = std::max(font.advance(character), 0);
     if (ink.isEmpty())
         return {.right = advance};
@@ -224,7 +222,7 @@ TokenPieces BreakToken(BasicBox const& token, FixCoord firstLine, FixCoord other
     constexpr int farthestBlockEnd = 10;
     const TokenDisplay display(token);
     const FixCoord mark = GetWidthOfCharacter(display.font(), ContinuationCharacter);
-    const int length = token.nChars;
+    const int length = token.characterCount;
     const auto endBefore = [&](int index, int start) {
         if (display.hasBlocks() && index > start + farthestBlockEnd)
             for (int end = index; end > index - farthestBlockEnd; --end)

@@ -17,15 +17,15 @@ struct TextExtent
     FixCoord width() const { return right - left; }
 };
 
-class NGraphics;
-struct sNoteFont;
+class Graphics;
+struct Font;
 
 class TokenDisplay
 {
 public:
     explicit TokenDisplay(BasicBox const& token);
 
-    sNoteFont* font() const { return textFont; }
+    Font* font() const { return textFont; }
     // The characters from `start` on as they are shown.
     std::u16string shownText(int start, int end) const;
     TextExtent extent(int start, int end) const;
@@ -43,21 +43,21 @@ private:
         int wholeBlock = 0, fractionBlock = 0; // 0 when that part has no separators
         std::u16string separators[2], pointText;
     };
-    void findBlocks(sCellStyle const* style);
+    void findBlocks(CellStyle const* style);
     TextExtent measure(std::u16string_view run) const;
     FixCoord tabWidth() const;
 
-    sCellStyle const* const style;
-    sNoteFont* const textFont;
+    CellStyle const* const style;
+    Font* const textFont;
     std::u16string_view const text; // as long as the token's own
     std::unique_ptr<Blocks const> blocks;
 };
 
 // The extent of a token that shows as this character.
-TextExtent ExtentOfCharacter(sCellStyle const* style, Unicode character);
+TextExtent ExtentOfCharacter(CellStyle const* style, Unicode character);
 
 // Draws the characters from `start` on with the pen at that place.
-void DrawToken(NGraphics& graphics, BasicBox const& token, int start, int end, FixCoord x, FixCoord y);
+void DrawToken(Graphics& graphics, BasicBox const& token, int start, int end, FixCoord x, FixCoord y);
 
 // A token too wide for its line, in pieces: where each one ends. Every piece but the last is followed by a
 // continuation mark, for which there is room. An empty last piece says that the next token begins a line.

@@ -1,13 +1,13 @@
 // Selections in tokens, and how a token is drawn and searched.
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/HitTest.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/TokenDisplay.h"
-#include "Boxes/Traversal.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionPainting.h"
 #include "Foundation/Text/CharacterClasses.h"
@@ -39,17 +39,17 @@ bool isInvisible(Unicode c)
 bool IsMissingBase(BasicBox const& token)
 {
     Box const* const scripts = token.parent;
-    return token.getLexInfo() == ImplicitOperandLexInfo && scripts && scripts->is(BoxFlag::SubSuperscript) &&
-           scripts->children()[0].get() == &token;
+    return token.getLexicalClass() == ImplicitOperandLexInfo && scripts &&
+           scripts->is(BoxFlag::SubSuperscript) && scripts->children()[0].get() == &token;
 }
 
-bool BasicBox::drawFunc(int x, int y, int position, DrawData& data)
+bool BasicBox::draw(int x, int y, int position, DrawingWalk& data)
 {
-    if (!cstyle || !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents))
+    if (!resolvedStyle || !GetCellStyleBool(resolvedStyle, StyleOption::ShowContents))
         return false;
     drawUnderlay(x, y, position, data);
-    if (data.line.holds(position + nChars))
-        DrawToken(data.graphics, *this, 0, nChars, x - inkOffset, y);
+    if (data.line.holds(position + characterCount))
+        DrawToken(data.graphics, *this, 0, characterCount, x - inkOffset, y);
     else
         drawOverLines(data.graphics, position, x, y, data.line);
     drawOverlay(x, y, position, data);
@@ -57,35 +57,36 @@ bool BasicBox::drawFunc(int x, int y, int position, DrawData& data)
 }
 
 // Each part but the last is followed by a mark.
-void BasicBox::drawOverLines(NGraphics& graphics, int position, int x, int y, LineCursor line) const
+void BasicBox::drawOverLines(Graphics& graphics, int position, int x, int y, LineCursor line) const
 {
-    sNoteFont* const font = TokenDisplay(*this).font();
+    Font* const font = TokenDisplay(*this).font();
     const FixCoord markWidth = GetWidthOfCharacter(font, ContinuationCharacter);
     int start = 0;
     FixCoord left = x - inkOffset;
-    while (!line.holds(position + nChars)) {
+    while (!line.holds(position + characterCount)) {
         const int end = std::max(line.lineEnd() - position, start);
         DrawToken(graphics, *this, start, end, left, y);
-        GFXMoveTo(graphics, line.right() - markWidth, y, false);
-        UnicodeDrawText(graphics, font, {&ContinuationCharacter, 1});
+        MoveTo(graphics, line.right() - markWidth, y, false);
+        DrawTextAtCurrentPoint(graphics, font, {&ContinuationCharacter, 1});
         line.next(x, y);
         left = line.left();
         start = end;
     }
-    DrawToken(graphics, *this, start, nChars, left, y);
+    DrawToken(graphics, *this, start, characterCount, left, y);
 }
 
-void DrawToken(NGraphics& graphics, BasicBox const& token, int start, int end, FixCoord x, FixCoord y)
+void DrawToken(Graphics& graphics, BasicBox const& token, int start, int end, FixCoord x, FixCoord y)
 {
-    const bool isSpace = token.getLexInfo()->type() == eWhitespace || token.getLexInfo()->type() == eInfix;
+    const bool isSpace =
+        token.getLexicalClass()->type() == WhitespaceToken || token.getLexicalClass()->type() == InfixToken;
     if ((isSpace && std::ranges::all_of(token.characters(), isInvisible)) || IsMissingBase(token))
         return;
     // Of a continued line the mark alone is shown.
-    if (token.getLexInfo() == LineContinuationLexInfo)
+    if (token.getLexicalClass() == LineContinuationLexInfo)
         end = std::min(end, 1);
     const TokenDisplay display(token);
-    GFXMoveTo(graphics, x, y, false);
-    UnicodeDrawText(graphics, display.font(), display.shownText(start, end));
+    MoveTo(graphics, x, y, false);
+    DrawTextAtCurrentPoint(graphics, display.font(), display.shownText(start, end));
 }
 
 // Searching.
@@ -94,8 +95,8 @@ bool BasicBox::find(int position, bool isForward, FindPredicate const& predicate
 {
     const std::u16string_view all = characters();
     for (std::size_t i = 0; i < all.size(); ++i) {
-        BasicBox character(all.substr(isForward ? i : all.size() - 1 - i, 1), lexInfo);
-        character.cstyle = cstyle;
+        BasicBox character(all.substr(isForward ? i : all.size() - 1 - i, 1), lexicalClass);
+        character.resolvedStyle = resolvedStyle;
         if (predicate(character, isForward ? position + int(i) : position - int(i), isForward))
             return true;
     }
@@ -104,31 +105,30 @@ bool BasicBox::find(int position, bool isForward, FindPredicate const& predicate
 
 // Selections.
 
-Box const* BasicBox::pointToSelection(NPoint point, int position, Selection& selection,
-                                      PointToSelectionInfo& info) const
+Box const* BasicBox::selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const
 {
-    const bool isPlaceholder = cstyle && GetCellStyleInt(cstyle, CellStyleCommand::Placeholder) != 0;
+    const bool isPlaceholder = resolvedStyle && GetCellStyleInt(resolvedStyle, StyleOption::Placeholder) != 0;
     if (isPlaceholder && width > 0) {
         selection.type = Rectangle;
-        selection.segments.set(position, position + nChars);
+        selection.segments.set(position, position + characterCount);
         return this;
     }
-    if (isPlaceholder || lexInfo->implicit) {
+    if (isPlaceholder || lexicalClass->implicit) {
         placeCaret(selection, position, point.x > width / 2 ? Selection::BeforeBox : Selection::BehindBox);
         return this;
     }
-    if (!cstyle)
+    if (!resolvedStyle)
         return nullptr;
 
-    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+    selection.highlightSuppressed = !IsFreelySelectable(resolvedStyle);
     info.boxPath.push_back(this);
-    if (nChars == 1 && isLineBreak()) {
+    if (characterCount == 1 && isLineBreak()) {
         placeCaret(selection, position, Selection::BehindBox);
         return this;
     }
     const TokenDisplay display(*this);
     FixCoord right = -inkOffset;
-    for (int i = 0; i < nChars; ++i) {
+    for (int i = 0; i < characterCount; ++i) {
         const FixCoord advance = display.advance(i);
         right += advance;
         if (right < point.x)
@@ -139,16 +139,16 @@ Box const* BasicBox::pointToSelection(NPoint point, int position, Selection& sel
             placeCaret(selection, position + i + 1, Selection::BehindBox);
         return this;
     }
-    placeCaret(selection, position + nChars, Selection::BehindBox);
+    placeCaret(selection, position + characterCount, Selection::BehindBox);
     return this;
 }
 
 // An inserted token has no place inside: what reaches into it goes to one of its ends.
 bool BasicBox::adjustSelection(Selection& selection, int position) const
 {
-    const int end = position + nChars;
+    const int end = position + characterCount;
     const int first = selection.segments.first(), last = selection.segments.last();
-    if (!lexInfo->implicit) {
+    if (!lexicalClass->implicit) {
         const bool touches = selection.segments.intersects(position, end);
         if (selection.selectsStructures && touches && !selection.segments.contains(position, end))
             selection.includeRange(position, end);
@@ -159,7 +159,7 @@ bool BasicBox::adjustSelection(Selection& selection, int position) const
         selection.type = newFirst == newLast ? CursorRight : Rectangle;
         selection.isChanged = true;
     };
-    if (selection.root && selection.root->nChars == 1) {
+    if (selection.root && selection.root->characterCount == 1) {
         selection.segments.set(0, 0);
         selection.type = CursorRight;
         return true;
@@ -177,7 +177,7 @@ bool BasicBox::adjustSelection(Selection& selection, int position) const
     } else if (first < position && last == end) {
         change(first, position);
     } else if (first == end && last == end) {
-        if (selection.retryAction == eRetryCursorForward)
+        if (selection.retryAction == eRetryCaretForward)
             change(end + 1, end + 1);
         else if (selection.retryAction != eRetryExtendBack && selection.retryAction != eRetryExtendForward)
             change(position, position);
@@ -187,26 +187,26 @@ bool BasicBox::adjustSelection(Selection& selection, int position) const
 
 void BasicBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
-    if (selection.addBoxToVirRectIfSelected(*this, position, x, y))
+    if (selection.addBoxToShownRectIfSelected(*this, position, x, y))
         return;
-    const int end = position + nChars;
+    const int end = position + characterCount;
     const int first = selection.segments.first(), last = selection.segments.last();
     const TokenDisplay display(*this);
-    NoteFontMetrics const& metrics = GetNoteFontMetrics(display.font());
-    if (lexInfo->implicit) {
+    FontMetrics const& metrics = GetFontMetrics(display.font());
+    if (lexicalClass->implicit) {
         const bool reachesOut = first < position || last > position + 1;
         if (!reachesOut)
             selection.box = const_cast<BasicBox*>(this);
         if (first != position || reachesOut)
             placeCaret(selection, position, Selection::NoSide);
-        selection.setSelectionParametersForCursor(
+        selection.setSelectionParametersForCaret(
             *this, x + width, y, reachesOut ? ascent : metrics.digitHeight, reachesOut ? descent : 0);
         return;
     }
 
-    selection.cstyle = cstyle;
+    selection.resolvedStyle = resolvedStyle;
     if (first == last) {
-        const int before = std::clamp(first - position, 0, nChars);
+        const int before = std::clamp(first - position, 0, characterCount);
         const TextExtent extent = display.extent(0, before);
         FixCoord offset = 0;
         if (before > 0)
@@ -214,11 +214,11 @@ void BasicBox::computeSelectionParameters(Selection& selection, int position, Fi
                      GetItalicCorrection(display.font(), characters()[std::size_t(before) - 1]);
         if (before == 0)
             offset -= CaretDistance;
-        else if (before == nChars)
+        else if (before == characterCount)
             offset += CaretDistance;
-        selection.setSelectionParametersForCursor(*this, x + offset, y,
-                                                  std::max(extent.ascent, metrics.digitHeight),
-                                                  std::max(extent.descent, metrics.descenderDepth) / 2);
+        selection.setSelectionParametersForCaret(*this, x + offset, y,
+                                                 std::max(extent.ascent, metrics.digitHeight),
+                                                 std::max(extent.descent, metrics.descenderDepth) / 2);
         return;
     }
 
@@ -230,10 +230,10 @@ void BasicBox::computeSelectionParameters(Selection& selection, int position, Fi
         selection.type = Rectangle;
         selection.caretPoint = {x + start, y};
     }
-    selection.addRectToVirRect({x + start, y - part.ascent, x + start + part.width(), y + part.descent});
+    selection.addRectToShownRect({x + start, y - part.ascent, x + start + part.width(), y + part.descent});
 }
 
-bool BasicBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected, UpdateInfo* update)
+bool BasicBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected, EditReport* update)
 {
     // An edit changes more than one token: whoever holds this one cuts the line anew.
     return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
@@ -248,19 +248,20 @@ bool BasicBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
         return a == b || (ignoresCase && Latin1ToLower(a) == Latin1ToLower(b));
     };
     return std::ranges::equal(own, others, isSame) &&
-           (!isStrict || (cstyle && other.cstyle && cstyle->font == other.cstyle->font));
+           (!isStrict ||
+            (resolvedStyle && other.resolvedStyle && resolvedStyle->font == other.resolvedStyle->font));
 }
 
-bool BasicBox::flattenTreeFunc(int position, FlattenTreeData& data)
+bool BasicBox::flatten(int position, FlatteningWalk& data)
 {
     data.padTo(position);
-    data.append(lexInfo->implicit && nChars == 1 ? std::u16string_view(&EmptyOperandCharacter, 1)
-                                                 : characters());
+    data.append(lexicalClass->implicit && characterCount == 1 ? std::u16string_view(&EmptyOperandCharacter, 1)
+                                                              : characters());
     return false;
 }
 
-bool BasicBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
+bool BasicBox::flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data)
 {
-    data.hasPlaceholder = data.hasPlaceholder || (lexInfo->implicit && nChars == 1);
-    return flattenTreeFunc(position, data);
+    data.hasPlaceholder = data.hasPlaceholder || (lexicalClass->implicit && characterCount == 1);
+    return flatten(position, data);
 }

@@ -1,18 +1,18 @@
 #include "Boxes/Tokens/TokenStyles.h"
 
 #include "Boxes/CellServices.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/SyntaxStyles.h"
 #include "Expressions/BuiltinSymbols.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/ScriptLevels.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
 
@@ -30,13 +30,13 @@ constexpr bool isGreek(Unicode c)
            isWithin(0x3F0, 0x3F5);
 }
 
-bool isNone(sCellStyle const* style, CellStyleCommand option)
+bool isNone(CellStyle const* style, StyleOption option)
 {
     ExprObject const* const value = GetCellStyleExpr(style, option);
     return value == ExprRef(Symbol::None).get();
 }
 
-bool isEmptyList(sCellStyle const* style, CellStyleCommand option)
+bool isEmptyList(CellStyle const* style, StyleOption option)
 {
     return GetCellStyleExpr(style, option)->length() == 0;
 }
@@ -52,22 +52,22 @@ enum class Letters : std::uint8_t
 Letters lettersOf(BasicBox const& token)
 {
     const std::u16string_view text = token.characters();
-    if (token.getLexInfo() != SymbolLexInfo || !IsASCIILetter(text.front()))
+    if (token.getLexicalClass() != SymbolLexInfo || !IsASCIILetter(text.front()))
         return Letters::Other;
     return text.size() == 1 ? Letters::Single : Letters::Several;
 }
 
 // Operators come from the program's fonts wherever the font lets them.
-sCellStyle* withOperatorFont(sCellStyle* style)
+CellStyle* withOperatorFont(CellStyle* style)
 {
     const OperatorSource source =
-        NoteFontAttributeFlag(style->font) ? OperatorSource::ProgramFonts : OperatorSource::OwnCharacters;
-    return CellStyleWithNoteFont(style, SetNoteFontFirstKey(style->font, source));
+        FontSubstitutesOperators(style->font) ? OperatorSource::ProgramFonts : OperatorSource::OwnCharacters;
+    return CellStyleWithFont(style, SetFontOperatorSource(style->font, source));
 }
 
-sCellStyle* withItalics(sCellStyle* style)
+CellStyle* withItalics(CellStyle* style)
 {
-    return CellStyleWithNoteFont(style, SetNoteFontSlant(style->font, ItalicFontSlant));
+    return CellStyleWithFont(style, SetFontSlant(style->font, ItalicFontSlant));
 }
 
 // The styles of most tokens depend on nothing but the style given and their letters. They are worked out once
@@ -77,15 +77,15 @@ class PlainTokenStyles : private StyleHolder
 public:
     struct Entry
     {
-        sCellStyle* style = nullptr;
+        CellStyle* style = nullptr;
         bool isEnough = false;         // no other rule applies in this style
         bool isEnoughForSigns = false; // nor to operators, unless something is wrong with them
         bool hasGreekStyle = false;
-        std::array<sCellStyle*, 3> byLetters = {};
-        sCellStyle* largeOperator = nullptr;
+        std::array<CellStyle*, 3> byLetters = {};
+        CellStyle* largeOperator = nullptr;
     };
 
-    Entry const& of(sCellStyle* style)
+    Entry const& of(CellStyle* style)
     {
         Entry& entry = entries[(reinterpret_cast<std::uintptr_t>(style) >> 5) % entries.size()];
         if (entry.style != style)
@@ -96,23 +96,22 @@ public:
 private:
     void forgetStyles() override { entries = {}; }
 
-    static Entry make(sCellStyle* style)
+    static Entry make(CellStyle* style)
     {
         Entry entry{.style = style};
         const bool checksText =
             ShowsSyntaxStyles(style) && (IsCodeStyle(style) || IsNaturalLanguageStyle(style));
-        entry.isEnoughForSigns = isEmptyList(style, CellStyleCommand::AutoItalicWords) &&
-                                 isEmptyList(style, CellStyleCommand::AutoStyleWords);
-        entry.isEnough = !checksText && entry.isEnoughForSigns &&
-                         isNone(style, CellStyleCommand::SingleLetterStyle) &&
-                         isNone(style, CellStyleCommand::MultiLetterStyle) &&
-                         isNone(style, CellStyleCommand::LowerCaseStyle);
-        entry.hasGreekStyle = !isNone(style, CellStyleCommand::GreekStyle);
-        const auto styleFor = [style](CellStyleCommand isItalic) {
+        entry.isEnoughForSigns = isEmptyList(style, StyleOption::AutoItalicWords) &&
+                                 isEmptyList(style, StyleOption::AutoStyleWords);
+        entry.isEnough =
+            !checksText && entry.isEnoughForSigns && isNone(style, StyleOption::SingleLetterStyle) &&
+            isNone(style, StyleOption::MultiLetterStyle) && isNone(style, StyleOption::LowerCaseStyle);
+        entry.hasGreekStyle = !isNone(style, StyleOption::GreekStyle);
+        const auto styleFor = [style](StyleOption isItalic) {
             return withOperatorFont(GetCellStyleBool(style, isItalic) ? withItalics(style) : style);
         };
-        entry.byLetters = {withOperatorFont(style), styleFor(CellStyleCommand::SingleLetterItalics),
-                           styleFor(CellStyleCommand::MultiLetterItalics)};
+        entry.byLetters = {withOperatorFont(style), styleFor(StyleOption::SingleLetterItalics),
+                           styleFor(StyleOption::MultiLetterItalics)};
         entry.largeOperator =
             withOperatorFont(ScriptLevelOf(style) < 1 ? StyleAtScriptLevel(style, -1) : style);
         return entry;
@@ -163,10 +162,10 @@ private:
 // The styles of letters, in the order in which one lies over the other.
 void styleLetters(std::u16string_view text, AutoStyle& style)
 {
-    using enum CellStyleCommand;
+    using enum StyleOption;
     const Unicode first = text.front();
     const bool isLetter = IsASCIILetter(first), isSingle = text.size() == 1;
-    const auto layOver = [&style](CellStyleCommand option, TextResource reason) {
+    const auto layOver = [&style](StyleOption option, TextResource reason) {
         if (!isNone(style.style(), option))
             style.layOver(option, reason);
     };
@@ -192,15 +191,15 @@ void styleWords(std::u16string_view text, AutoStyle& style)
 {
     static Everlasting<WordLists> only;
     WordLists& lists = *only;
-    if (lists.italic.find(GetCellStyleExpr(style.style(), CellStyleCommand::AutoItalicWords), text) > 0)
+    if (lists.italic.find(GetCellStyleExpr(style.style(), StyleOption::AutoItalicWords), text) > 0)
         style.makeItalic(TextResource::autoStyleReasonAutoItalicWords);
-    ExprObject const* const list = GetCellStyleExpr(style.style(), CellStyleCommand::AutoStyleWords);
+    ExprObject const* const list = GetCellStyleExpr(style.style(), StyleOption::AutoStyleWords);
     if (const int place = lists.styled.find(list, text))
         style.layOver(list->part(place + 1), TextResource::autoStyleReasonAutoStyleWords);
 }
 
 // The dictionaries are asked once, and again when they have changed.
-bool isMisspelled(BasicBox const& token, sCellStyle const* style)
+bool isMisspelled(BasicBox const& token, CellStyle const* style)
 {
     CellServices const& services = GetCellServices();
     const auto generation = std::uint16_t(services.spellingGeneration(style));
@@ -211,8 +210,8 @@ bool isMisspelled(BasicBox const& token, sCellStyle const* style)
 
 void styleSpelling(BasicBox const& token, AutoStyle& style)
 {
-    using enum CellStyleCommand;
-    const bool isText = token.getLexInfo() == SymbolLexInfo && ShowsSyntaxStyles(style.style()) &&
+    using enum StyleOption;
+    const bool isText = token.getLexicalClass() == SymbolLexInfo && ShowsSyntaxStyles(style.style()) &&
                         IsNaturalLanguageStyle(style.style());
     if (isText && style.isOn(AutoStyleOptionsHighlightMisspelledWords) && style.context().cell() &&
         isMisspelled(token, style.style()))
@@ -221,23 +220,24 @@ void styleSpelling(BasicBox const& token, AutoStyle& style)
 
 bool isLargeOperator(BasicBox const& token)
 {
-    return token.getLexInfo()->marked && token.nChars == 1;
+    return token.getLexicalClass()->marked && token.characterCount == 1;
 }
 
 // No name, and none of the operators that scopes in code have an opinion of.
 bool isPlainSign(BasicBox const& token)
 {
-    return token.getLexInfo()->type() != eOperand && token.characters() != u"=" && token.characters() != u";";
+    return token.getLexicalClass()->type() != OperandToken && token.characters() != u"=" &&
+           token.characters() != u";";
 }
 
-sCellStyle* resolveByAllRules(BasicBox& token, sCellStyle* style, FormatInfo& info)
+CellStyle* resolveByAllRules(BasicBox& token, CellStyle* style, FormatPass& info)
 {
     AutoStyle layers(token, style, info);
     const bool isStyled = StyleByScope(token, info, layers);
     if (isLargeOperator(token)) {
         if (ScriptLevelOf(layers.style()) < 1)
             layers.setStyle(StyleAtScriptLevel(layers.style(), -1));
-    } else if (token.getLexInfo() == SymbolLexInfo) {
+    } else if (token.getLexicalClass() == SymbolLexInfo) {
         styleLetters(token.characters(), layers);
     }
     styleWords(token.characters(), layers);
@@ -254,15 +254,15 @@ sCellStyle* resolveByAllRules(BasicBox& token, sCellStyle* style, FormatInfo& in
 
 }
 
-sCellStyle* ResolveTokenStyle(BasicBox& token, sCellStyle* style, FormatInfo& info)
+CellStyle* ResolveTokenStyle(BasicBox& token, CellStyle* style, FormatPass& info)
 {
-    if (token.getLexInfo() == PlaceholderLexInfo && token.nChars == 1) {
+    if (token.getLexicalClass() == PlaceholderLexInfo && token.characterCount == 1) {
         const int kind = token.characters().front() == SelectedPlaceholderCharacter ? 2 : 1;
-        style = SetCellStyleUChar(style, CellStyleCommand::Placeholder, kind);
+        style = SetCellStyleByte(style, StyleOption::Placeholder, kind);
     }
     static Everlasting<PlainTokenStyles> only;
     PlainTokenStyles::Entry const& plain = only->of(style);
-    sCellStyle* const resolved =
+    CellStyle* const resolved =
         isLargeOperator(token) ? plain.largeOperator : plain.byLetters[std::size_t(lettersOf(token))];
     const bool isItalic = resolved != plain.byLetters.front() && resolved != plain.largeOperator;
     const bool hasGreekStyle = plain.hasGreekStyle && isGreek(token.characters().front());

@@ -3,8 +3,8 @@
 #pragma once
 
 class BasicBox;
-struct FormatInfo;
-struct sCellStyle;
+struct FormatPass;
+struct CellStyle;
 
 // Also says whether the token draws a background of its own.
-sCellStyle* ResolveTokenStyle(BasicBox& token, sCellStyle* style, FormatInfo& info);
+CellStyle* ResolveTokenStyle(BasicBox& token, CellStyle* style, FormatPass& info);

@@ -7,7 +7,7 @@
 void TokenText::share(std::u16string_view characters)
 {
     Shared* const text = std::construct_at(
-        static_cast<Shared*>(FEAllocN(sizeof(Shared) + characters.size() * sizeof(Unicode))));
+        static_cast<Shared*>(AllocateBlock(sizeof(Shared) + characters.size() * sizeof(Unicode))));
     text->length = std::uint32_t(characters.size());
     std::ranges::copy(characters, text->characters());
     std::memcpy(units, &text, sizeof text);
@@ -18,5 +18,5 @@ void TokenText::releaseShared()
 {
     Shared* const text = shared();
     if (--text->useCount == 0)
-        FEFreeN(text, sizeof(Shared) + text->length * sizeof(Unicode));
+        ReleaseBlock(text, sizeof(Shared) + text->length * sizeof(Unicode));
 }

@@ -2,13 +2,13 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Editing/Syntax/LexToken.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/MakeExpr.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -22,9 +22,9 @@ namespace {
 using namespace std::string_view_literals;
 
 // Null for None.
-char const* formIn(BoxMetaclass const& metaclass)
+char const* formIn(BoxOptions const& optionValues)
 {
-    return metaclass.option(BoxTypeOf(BoxTypeNumber::FormBox).argumentOption)->textValue();
+    return optionValues.option(BoxTypeOf(BoxTypeNumber::FormBox).argumentOption)->textValue();
 }
 
 // Files hold the names of forms without quotes.
@@ -35,23 +35,23 @@ bool isSymbolName(std::string_view name)
 
 }
 
-BoxSlot FormBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+BoxSlot FormBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
 {
-    if (char const* const form = formIn(*metaclass); form && form == "InputForm"sv)
+    if (char const* const form = formIn(*optionValues); form && form == "InputForm"sv)
         return std::move(children[0]);
-    BoxSlot box = std::make_unique<FormBox>(BoxTypeNumber::FormBox, std::move(metaclass));
+    BoxSlot box = std::make_unique<FormBox>(BoxTypeNumber::FormBox, std::move(optionValues));
     box->takeChildren(children);
-    box->recomputeFlags();
+    box->recomputeMarks();
     return box;
 }
 
-BoxSlot MakeFormBox(BoxSlot content, char const* form, sCellStyle* style)
+BoxSlot MakeFormBox(BoxSlot content, char const* form, CellStyle* style)
 {
     Box* const parent = content->parent;
-    BoxMetaclass const* const standard = DefaultMetaclass(BoxTypeNumber::FormBox);
-    BoxSlot box = CreateBox(
-        BoxTypeNumber::FormBox, {&content, 1},
-        form ? standard->withArgument(MakeSymbolExpr(form).get()) : BoxMetaclassRef(standard), style);
+    BoxOptions const* const standard = DefaultOptionsOf(BoxTypeNumber::FormBox);
+    BoxSlot box =
+        CreateBox(BoxTypeNumber::FormBox, {&content, 1},
+                  form ? standard->withArgument(MakeSymbolExpr(form).get()) : BoxOptionsRef(standard), style);
     box->parent = parent;
     return box;
 }
@@ -69,7 +69,7 @@ BoxSlot FormBox::read(BoxArguments& arguments)
 
 char const* FormBox::form() const
 {
-    return formIn(*metaclass());
+    return formIn(*optionValues());
 }
 
 char const* FormBoxForm(Box const& box)
@@ -85,13 +85,13 @@ bool IsPlainFormBox(Box const& box)
     return box.is(BoxTypeNumber::FormBox) && box.child(0) && CountOptionsToWrite(box) == 0;
 }
 
-sCellStyle* FormBox::ownStyle(sCellStyle* style, FormatInfo* info)
+CellStyle* FormBox::ownStyle(CellStyle* style, FormatPass* info)
 {
     char const* const name = FormBoxForm(*this);
     if (!name)
         return style;
     EvaluationContext context(info->place.at(*this));
-    return SetCellStyleString(CombineNamedStyle(context, style, name), CellStyleCommand::FormatType, name);
+    return SetCellStyleString(CombineNamedStyle(context, style, name), StyleOption::FormatType, name);
 }
 
 ExprRef FormNameExpression(char const* name)
@@ -104,26 +104,26 @@ std::vector<ExprRef> FormBox::writtenArguments() const
     return {FormNameExpression(form() ? form() : "None")};
 }
 
-void FormBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void FormBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     SYPutFunction(link, type().name, 2 + CountOptionsToWrite(*this));
-    child()->writeToSynaptor(link, info);
+    child()->writeToLink(link, info);
     SYPutString(link, form() ? form() : "None");
     PutBoxOptions(*this, link);
 }
 
 // In text the form itself is what one sees; where others follow it is TraditionalForm\` … as one types it.
-bool FormBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool FormBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     char const* const name = form();
     const bool isTyped = info.mode == BoxTextMode::SpacedText || info.mode == BoxTextMode::InputText;
     if (info.isReadable() && (!isTyped || !name || name == "StandardForm"sv))
-        return child()->writeToNoteStream(stream, info);
+        return child()->writeToTextStream(stream, info);
     const bool isLinear = info.isLinearSyntax() || (isTyped && info.isReadable());
     if (!isLinear || !name || !isSymbolName(name) || CountOptionsToWrite(*this) > 0)
-        return TransparentBox::writeToNoteStream(stream, info);
+        return TransparentBox::writeToTextStream(stream, info);
 
-    BoxToNoteStreamInfo inside = info;
+    BoxTextWriting inside = info;
     if (isTyped) {
         inside.mode = BoxTextMode::LinearSyntax;
         inside.precedence = NeedsGroup;
@@ -131,11 +131,11 @@ bool FormBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& 
     }
     const bool isGroup = NeedsPrecedenceParentheses(*this, inside);
     const LinearGroup group(stream, inside, isGroup);
-    WriteStringToNoteStream(stream, name);
+    WriteStringToTextStream(stream, name);
     WriteEscapedChar(stream, RawForm);
     inside.precedence = std::int16_t(BoxTypePrecedence(typeNumber()));
     inside.isArgument = false;
     inside.followsOperand = false;
-    const bool endsInOperand = child()->writeToNoteStream(stream, inside);
+    const bool endsInOperand = child()->writeToTextStream(stream, inside);
     return endsInOperand && !isGroup;
 }

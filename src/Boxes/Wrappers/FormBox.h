@@ -12,21 +12,21 @@ public:
     using ConcreteBox::ConcreteBox;
 
     // InputForm needs no box: the content stands for itself.
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
     static BoxSlot read(BoxArguments& arguments);
 
     // Interned.
     char const* form() const;
 
-    sCellStyle* ownStyle(sCellStyle* style, FormatInfo* info) override;
+    CellStyle* ownStyle(CellStyle* style, FormatPass* info) override;
 
     std::vector<ExprRef> writtenArguments() const override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 };
 
 // Null is StandardForm.
-BoxSlot MakeFormBox(BoxSlot content, char const* form, sCellStyle* style = nullptr);
+BoxSlot MakeFormBox(BoxSlot content, char const* form, CellStyle* style = nullptr);
 // How the name of a form is written: as a symbol, when it is one's name.
 ExprRef FormNameExpression(char const* name);
 // The form that a form box names; null for Automatic and for every other box.

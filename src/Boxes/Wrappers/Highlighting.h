@@ -2,9 +2,9 @@
 #pragma once
 
 class Box;
-struct DrawData;
-struct sCellStyle;
+struct DrawingWalk;
+struct CellStyle;
 
-bool IsDrawnHighlighted(sCellStyle const* style);
+bool IsDrawnHighlighted(CellStyle const* style);
 // Draws the box as any other, and the highlight that its style asks for. True ends the walk.
-bool DrawWithHighlight(Box& box, int x, int y, int position, DrawData& data);
+bool DrawWithHighlight(Box& box, int x, int y, int position, DrawingWalk& data);

@@ -2,10 +2,10 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/FormatFrame.h"
-#include "Boxes/Traversal.h"
+#include "Editing/EditReport.h"
 #include "Editing/Selection.h"
-#include "Editing/UpdateInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 
 namespace {
@@ -22,7 +22,7 @@ BoxSlot& throughNeutralWrappers(BoxSlot& slot)
 
 }
 
-BoxSlot InlineGraphicBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+BoxSlot InlineGraphicBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
 {
     BoxSlot content = std::move(children[0]);
     content->parent = nullptr;
@@ -30,16 +30,17 @@ BoxSlot InlineGraphicBox::create(std::span<BoxSlot> children, BoxMetaclassRef me
     if (!graphic->isGraphicsRoot())
         return content;
     Box* const wrapper = graphic->parent;
-    BoxSlot box = std::make_unique<InlineGraphicBox>(BoxTypeNumber::InlineGraphicBox, std::move(metaclass));
+    BoxSlot box =
+        std::make_unique<InlineGraphicBox>(BoxTypeNumber::InlineGraphicBox, std::move(optionValues));
     box->setChild(0, std::move(graphic));
-    box->recomputeFlags();
+    box->recomputeMarks();
     graphic = std::move(box);
     graphic->parent = wrapper;
     BoxChildrenChanged(wrapper);
     return content;
 }
 
-void InlineGraphicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void InlineGraphicBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
@@ -50,21 +51,21 @@ void InlineGraphicBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
     takeMetrics(*child());
 }
 
-bool InlineGraphicBox::drawFunc(int x, int y, int position, DrawData& data)
+bool InlineGraphicBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     return traverseChildren(x, y, position, data);
 }
 
 bool InlineGraphicBox::adjustSelection(Selection& selection, int position) const
 {
-    const int start = position + type().charactersBefore, end = position + nChars;
+    const int start = position + type().charactersBefore, end = position + characterCount;
     const int behind = end - type().charactersAfter;
     const int first = selection.segments.first(), last = selection.segments.last();
     const bool isCaret = first == last;
     if (isCaret && (first == start || first == behind)) {
-        const bool goesForward = selection.retryAction == eRetryCursorForward ||
-                                 (selection.retryAction != eRetryCursorBack && first == behind);
-        selection.setCursor(goesForward ? end : position);
+        const bool goesForward = selection.retryAction == eRetryCaretForward ||
+                                 (selection.retryAction != eRetryCaretBack && first == behind);
+        selection.setCaret(goesForward ? end : position);
         selection.isChanged = true;
         return true;
     }
@@ -79,16 +80,16 @@ bool InlineGraphicBox::adjustSelection(Selection& selection, int position) const
 }
 
 bool InlineGraphicBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,
-                               CharacterRange& selected, UpdateInfo* update)
+                               CharacterRange& selected, EditReport* update)
 {
-    const int before = type().charactersBefore, behind = nChars - type().charactersAfter;
-    if (right <= 0 || left >= nChars)
+    const int before = type().charactersBefore, behind = characterCount - type().charactersAfter;
+    if (right <= 0 || left >= characterCount)
         return false;
     const bool isGraphicAlone = left == before && right == behind;
     if (isGraphicAlone && replacement)
-        return !BoxCheckEditableRange(nullptr, *child(), 0, child()->nChars, selected, update);
-    if (right == left + 1 && (right == before || right == nChars)) {
-        selected = {before, child()->nChars};
+        return !BoxCheckEditableRange(nullptr, *child(), 0, child()->characterCount, selected, update);
+    if (right == left + 1 && (right == before || right == characterCount)) {
+        selected = {before, child()->characterCount};
         if (update)
             update->setRange(left, right);
         return true;
@@ -98,41 +99,40 @@ bool InlineGraphicBox::replace(BoxSlot& slot, int left, int right, BoxSlot& repl
     // What is no graphic any more needs no place of its own.
     if (!child()->isGraphicsRoot()) {
         const BoxSlot self = std::move(slot);
-        slot = create(slots, BoxMetaclassRef(self->metaclass()));
+        slot = create(slots, BoxOptionsRef(self->optionValues()));
         slot->parent = self->parent;
     }
     return true;
 }
 
-BoxSlot InlineGraphicBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                               BoxSlot replacement, int& shift, SplitInfo const& info)
+BoxSlot InlineGraphicBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                                      int& shift, SplitOptions const& info)
 {
-    const int before = type().charactersBefore, behind = nChars - type().charactersAfter;
-    const bool isEdge = right == left + 1 && (right == before || right == nChars);
+    const int before = type().charactersBefore, behind = characterCount - type().charactersAfter;
+    const bool isEdge = right == left + 1 && (right == before || right == characterCount);
     const bool isGraphicAlone = left == before && right == behind;
     if (!isEdge && !isGraphicAlone)
-        return IsolationBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
-                                                  shift, info);
-    shift = isGraphicAlone ? -1 : right == nChars ? type().charactersAfter - right : 0;
+        return IsolationBox::splitAround(std::move(self), left, right, line, std::move(replacement), shift,
+                                         info);
+    shift = isGraphicAlone ? -1 : right == characterCount ? type().charactersAfter - right : 0;
     if (replacement)
         replacement->setNeedsFormatRecursive();
     return replacement;
 }
 
-void InlineGraphicBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void InlineGraphicBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
-    child()->writeToSynaptor(link, info);
+    child()->writeToLink(link, info);
 }
 
-void InlineGraphicBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                                       BoxToSynaptorInfo const& info) const
+void InlineGraphicBox::writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const
 {
     const int before = type().charactersBefore;
-    child()->writeMarkedUpFragmentToSynaptor(link, std::max(start - before, 0),
-                                             std::min(end - before, child()->nChars), info);
+    child()->writeFragmentToLink(link, std::max(start - before, 0),
+                                 std::min(end - before, child()->characterCount), info);
 }
 
-bool InlineGraphicBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool InlineGraphicBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    return child()->writeToNoteStream(stream, info);
+    return child()->writeToTextStream(stream, info);
 }

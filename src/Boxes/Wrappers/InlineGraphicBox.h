@@ -11,20 +11,19 @@ public:
 
     // The content with the box around the graphic in it, be it within wrappers that belong to no context. Any
     // other content is left as it is.
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     bool adjustSelection(Selection& selection, int position) const override;
 
     // The edges are not deleted: they select the graphic.
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+                 EditReport* update) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
 
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                         BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 };

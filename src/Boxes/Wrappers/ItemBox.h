@@ -9,12 +9,12 @@ class ItemBox final : public ConcreteBox<ItemBox, AdminBox>
 public:
     using ConcreteBox::ConcreteBox;
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
     bool isPlaceholder() const override { return child() && child()->isPlaceholder(); }
     // An edit never takes the item apart: what changes is its content.
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+                 EditReport* update) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
     bool isStrippedOnInput() const override;
 };

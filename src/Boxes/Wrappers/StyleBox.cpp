@@ -13,7 +13,7 @@
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Drawing/Fonts/CompositeFont.h"
-#include "Editing/BoxSplit.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Expressions/MakeExpr.h"
@@ -28,20 +28,20 @@
 
 namespace {
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
-constexpr NMenuCommand NameOption = NMenuCommand::StyleBoxOptionsStyleName;
+constexpr CommandOrOption NameOption = CommandOrOption::StyleBoxOptionsStyleName;
 
 // Just these options, whatever the style says besides. Without any it is null.
-sCellStyle* onlyOptionsOf(sCellStyle* style)
+CellStyle* onlyOptionsOf(CellStyle* style)
 {
-    if (!style || !CellStyleHasValues(style))
+    if (!style || !CellStyleSetsAny(style))
         return nullptr;
     return CombineCellStyles(nullptr, GetBaseCellStyle(), style, nullptr, StyleCombination::OverlayValues,
                              false);
 }
 
-sCellStyle* layOptions(sCellStyle* below, sCellStyle* above)
+CellStyle* layOptions(CellStyle* below, CellStyle* above)
 {
     if (!below || !above)
         return below ? below : above;
@@ -50,14 +50,14 @@ sCellStyle* layOptions(sCellStyle* below, sCellStyle* above)
 }
 
 // Such boxes go to the kernel with the input, and stay apart from others.
-bool isKeptOnInput(sCellStyle const* options)
+bool isKeptOnInput(CellStyle const* options)
 {
     return options && CellStyleSetsOption(options, StripOnInput) && !GetCellStyleBool(options, StripOnInput);
 }
 
 struct CarriedStyle
 {
-    sCellStyle* options;
+    CellStyle* options;
     char const* name;
 };
 
@@ -78,7 +78,7 @@ std::optional<CarriedStyle> joinedStyles(StyleBox const& outer, StyleBox const& 
 std::optional<std::u16string> textOfPiece(Box const& piece)
 {
     Box const& content = *StripAdminBoxes(&piece);
-    if (content.getLexInfo()->implicit)
+    if (content.getLexicalClass()->implicit)
         return u"";
     if (!content.characters().empty())
         return std::u16string(content.characters());
@@ -95,7 +95,7 @@ std::optional<std::u16string> textOfPiece(Box const& piece)
 }
 
 // Each piece has been read as a text of its own. Null when together they are not one token.
-BoxSlot tokenOfPieces(Box const& content, LexicalInfo const* previous)
+BoxSlot tokenOfPieces(Box const& content, LexicalClass const* previous)
 {
     const bool isRow = StripAdminBoxes(&content)->is(BoxTypeNumber::RowBox);
     const std::u16string text = isRow ? textOfPiece(content).value_or(u"") : u"";
@@ -104,7 +104,7 @@ BoxSlot tokenOfPieces(Box const& content, LexicalInfo const* previous)
     if (!token.info || std::size_t(token.length) < text.size())
         return nullptr;
     BoxSlot row = content.clone();
-    ExpandStyleBox(row); // what they have in common was gathered
+    SpreadWrapper(row); // what they have in common was gathered
     if (std::ranges::none_of(row->children(), [](BoxSlot const& piece) { return piece->is(BoxFlag::Admin); }))
         return nullptr;
     std::vector<BoxSlot> pieces;
@@ -113,12 +113,12 @@ BoxSlot tokenOfPieces(Box const& content, LexicalInfo const* previous)
             pieces.push_back(BasicBox::createPlain(piece, TokenPieceLexInfo));
             RewrapLike(pieces.back(), *child);
         }
-    return pieces.size() > 1 ? MakeRowBoxWithLexInfo(pieces, token.info, nullptr) : nullptr;
+    return pieces.size() > 1 ? MakeRowBoxWithLexicalClass(pieces, token.info, nullptr) : nullptr;
 }
 
 // Without any style the box stands around the pieces of one token, which had styles of their own: they are
 // put together again.
-BoxSlot contentAlone(BoxSlot content, LexicalInfo const* previous = LineStartLexInfo)
+BoxSlot contentAlone(BoxSlot content, LexicalClass const* previous = LineStartLexInfo)
 {
     if (BoxSlot token = tokenOfPieces(*content, previous))
         return token;
@@ -126,33 +126,33 @@ BoxSlot contentAlone(BoxSlot content, LexicalInfo const* previous = LineStartLex
         return content;
     BoxSlot token = MakeEmptyOperand();
     CharacterRange selected;
-    BoxSplit(token, 0, token->nChars, std::move(content), selected, nullptr, nullptr);
+    ReplaceCharacters(token, 0, token->characterCount, std::move(content), selected, nullptr, nullptr);
     return token;
 }
 
-bool isDeletedByEdits(sCellStyle const* style)
+bool isDeletedByEdits(CellStyle const* style)
 {
     return style && GetCellStyleBool(style, StyleBoxAutoDelete);
 }
 
 }
 
-BoxMetaclassRef StyleNameMetaclass(char const* name)
+BoxOptionsRef OptionsWithStyleName(char const* name)
 {
-    BoxMetaclass const* const unnamed = DefaultMetaclass(BoxTypeNumber::StyleBox);
+    BoxOptions const* const unnamed = DefaultOptionsOf(BoxTypeNumber::StyleBox);
     if (!name)
-        return BoxMetaclassRef(unnamed);
+        return BoxOptionsRef(unnamed);
     EvaluationContext context;
-    const NoteCommandData rule{NameOption, false, MakeStringExpr(name)};
-    return unnamed->shared()->metaclassFromOptions(context, unnamed, {&rule, 1});
+    const OptionRule rule{NameOption, false, MakeStringExpr(name)};
+    return unnamed->shared()->optionsFromRules(context, unnamed, {&rule, 1});
 }
 
-BoxSlot MakeStyleBox(BoxSlot content, sCellStyle* options, BoxMetaclassRef metaclass, sCellStyle* style)
+BoxSlot MakeStyleBox(BoxSlot content, CellStyle* options, BoxOptionsRef optionValues, CellStyle* style)
 {
     // Lines are found again, around the style.
     if (content->is(BoxTypeNumber::LineWrapBox))
         content = TakeOnlyChild(std::move(content));
-    auto outer = std::make_unique<StyleBox>(BoxTypeNumber::StyleBox, std::move(metaclass));
+    auto outer = std::make_unique<StyleBox>(BoxTypeNumber::StyleBox, std::move(optionValues));
     outer->setOwnOptions(options);
     BoxSlot box;
     if (outer->carriesNothing()) {
@@ -166,7 +166,7 @@ BoxSlot MakeStyleBox(BoxSlot content, sCellStyle* options, BoxMetaclassRef metac
             box = std::move(content);
         } else {
             outer->setChild(0, std::move(content));
-            outer->recomputeFlags();
+            outer->recomputeMarks();
             box = std::move(outer);
         }
     }
@@ -175,29 +175,29 @@ BoxSlot MakeStyleBox(BoxSlot content, sCellStyle* options, BoxMetaclassRef metac
     return box;
 }
 
-BoxSlot StyleBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+BoxSlot StyleBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
 {
-    return MakeStyleBox(std::move(children[0]), nullptr, std::move(metaclass));
+    return MakeStyleBox(std::move(children[0]), nullptr, std::move(optionValues));
 }
 
 BoxSlot StyleBox::read(BoxArguments& arguments)
 {
     arguments.require(1);
     BoxSlot content = arguments.readBox();
-    sCellStyle* options = nullptr;
-    BoxMetaclassRef named = ReadStyleBoxStyleNameArgument(arguments.link(), arguments.count(), options);
+    CellStyle* options = nullptr;
+    BoxOptionsRef named = ReadStyleBoxArguments(arguments.link(), arguments.count(), options);
     arguments.skip(arguments.count());
     arguments.checkLink();
-    const bool isEmpty = !options && named == DefaultMetaclass(BoxTypeNumber::StyleBox);
+    const bool isEmpty = !options && named == DefaultOptionsOf(BoxTypeNumber::StyleBox);
     return isEmpty ? contentAlone(std::move(content), arguments.reading().previous)
                    : MakeStyleBox(std::move(content), options, std::move(named));
 }
 
 char const* StyleBox::styleName() const
 {
-    if (!metaclass()->hasOption(NameOption))
+    if (!optionValues()->hasOption(NameOption))
         return nullptr;
-    char const* const name = metaclass()->option(NameOption)->textValue();
+    char const* const name = optionValues()->option(NameOption)->textValue();
     return name && std::string_view(name) != "--NULL" ? name : nullptr;
 }
 
@@ -205,30 +205,30 @@ void StyleBox::setStyleName(char const* name)
 {
     if (name == styleName())
         return;
-    setMetaclass(StyleNameMetaclass(name));
+    setOptionValues(OptionsWithStyleName(name));
     changed();
 }
 
-void StyleBox::setOwnOptions(sCellStyle* style)
+void StyleBox::setOwnOptions(CellStyle* style)
 {
-    sCellStyle* const before = std::exchange(options, onlyOptionsOf(style));
+    CellStyle* const before = std::exchange(options, onlyOptionsOf(style));
     if (options != before)
         changed();
 }
 
-void StyleBox::addOwnOptions(sCellStyle* style)
+void StyleBox::addOwnOptions(CellStyle* style)
 {
     setOwnOptions(layOptions(options, onlyOptionsOf(style)));
 }
 
-void StyleBox::mergeOwnOptions(sCellStyle const* style)
+void StyleBox::mergeOwnOptions(CellStyle const* style)
 {
     if (options) {
-        NoteCommandDataArray removed;
-        GetCellStyleOptionFullForm(style, EverySetOption, removed);
-        sCellStyle* left = options;
-        for (NoteCommandData const& rule : removed)
-            left = SetCellStyleFlag(left, rule.command, false);
+        OptionRuleArray removed;
+        GetCellStyleRules(style, EverySetOption, removed);
+        CellStyle* left = options;
+        for (OptionRule const& rule : removed)
+            left = MarkCellStyleOption(left, rule.command, false);
         setOwnOptions(left);
     }
     if (CellStyleSetsOption(style, StyleNames))
@@ -242,21 +242,21 @@ void StyleBox::changed()
     invalidateFormat();
 }
 
-sCellStyle* StyleBox::ownStyle(sCellStyle* style, FormatInfo* info)
+CellStyle* StyleBox::ownStyle(CellStyle* style, FormatPass* info)
 {
     if (carriesNothing())
         return style;
     EvaluationContext context(info->place.at(*this));
     style = CombineNamedStyle(context, style, styleName());
-    if (options && info->reresolvesMetaclasses)
-        options = onlyOptionsOf(CombineCellStyles(&context, options, CellStyleWithoutValues(options), nullptr,
-                                                  StyleCombination::BaseValues, true));
+    if (options && info->reresolvesOptions)
+        options = onlyOptionsOf(CombineCellStyles(&context, options, CellStyleWithNothingSet(options),
+                                                  nullptr, StyleCombination::BaseValues, true));
     if (options)
         style = CombineCellStyles(&context, style, options, nullptr, StyleCombination::BaseValues, true);
-    return CellStyleWithNoteFont(style, GetCompositeNoteFont(style->font));
+    return CellStyleWithFont(style, GetCompositeFont(style->font));
 }
 
-void StyleBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void StyleBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     if (carriesNothing()) {
         ReplaceFormattedBox(slot, contentAlone(std::move(slots[0])), *info);
@@ -268,46 +268,46 @@ void StyleBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* 
         return;
     frame.formatChildren();
     takeMetrics(*child());
-    if (GetNoteFontSize(cstyle->font) > GetNoteFontSize(inheritedStyle->font))
+    if (GetFontSize(resolvedStyle->font) > GetFontSize(inheritedStyle->font))
         set(GrowsBrackets);
 }
 
-bool StyleBox::drawFunc(int x, int y, int position, DrawData& data)
+bool StyleBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     return DrawWithHighlight(*this, x, y, position, data);
 }
 
-bool StyleBox::traverseChildren(int x, int y, int position, TraverseData& data)
+bool StyleBox::traverseChildren(int x, int y, int position, PlaceWalk& data)
 {
-    const bool showsContents = !cstyle || GetCellStyleBool(cstyle, ShowContents);
+    const bool showsContents = !resolvedStyle || GetCellStyleBool(resolvedStyle, ShowContents);
     return showsContents && AdminBox::traverseChildren(x, y, position, data);
 }
 
 void StyleBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
-    if (selection.addBoxToVirRectIfSelected(*this, position, x, y))
+    if (selection.addBoxToShownRectIfSelected(*this, position, x, y))
         return;
     selection.pushStyleWrapper(*this);
     AdminBox::computeSelectionParameters(selection, position, x, y);
 }
 
 bool StyleBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                       UpdateInfo* update)
+                       EditReport* update)
 {
     if (!AdminBox::replace(slot, left, right, replacement, selected, update))
         return false;
-    const bool isUnchanged = update && update->valid == eRectContentsUnchanged;
+    const bool isUnchanged = update && update->valid == ContentUnchanged;
     if (isUnchanged)
         return true;
     if (update) {
-        update->widenRect = update->widenRect || !cstyle || NoteFontTypeIsOne(cstyle->font);
-        update->redrawAll = update->redrawAll || IsDrawnHighlighted(cstyle);
+        update->widenRect = update->widenRect || !resolvedStyle || IsOutlineFont(resolvedStyle->font);
+        update->redrawAll = update->redrawAll || IsDrawnHighlighted(resolvedStyle);
     }
-    if (isDeletedByEdits(cstyle)) {
+    if (isDeletedByEdits(resolvedStyle)) {
         const BoxSlot self = SwitchOutBox(slot, std::move(slots[0]));
         slot->invalidateFormat();
         if (update)
-            update->valid = eRectInvalid;
+            update->valid = NothingReported;
     } else {
         joinContent();
     }
@@ -326,34 +326,34 @@ void StyleBox::joinContent()
     setStyleName(joined->name);
     const BoxSlot shell = std::move(slots[0]);
     setChild(0, std::move(shell->children()[0]));
-    recomputeFlags();
+    recomputeMarks();
 }
 
-BoxSlot StyleBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                       BoxSlot replacement, int& shift, SplitInfo const& info)
+BoxSlot StyleBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                              int& shift, SplitOptions const& info)
 {
-    const bool isCut = left < nChars && right > 0 && (left > 0 || right < nChars);
-    if (!isCut || !isDeletedByEdits(cstyle))
+    const bool isCut = left < characterCount && right > 0 && (left > 0 || right < characterCount);
+    if (!isCut || !isDeletedByEdits(resolvedStyle))
         return SplitSpreadableWrapper(std::move(self), left, right, line, std::move(replacement), shift,
                                       info);
     BoxSlot content = TakeOnlyChild(std::move(self));
     Box& split = *content;
-    return split.boxSplitLeftAndRight(std::move(content), left, right, line, std::move(replacement), shift,
-                                      info);
+    return split.splitAround(std::move(content), left, right, line, std::move(replacement), shift, info);
 }
 
 std::vector<ExprRef> StyleBox::writtenArguments() const
 {
     char const* const name = styleName();
-    return name ? std::vector{ExprRef(metaclass()->option(NameOption)->written())} : std::vector<ExprRef>();
+    return name ? std::vector{ExprRef(optionValues()->option(NameOption)->written())}
+                : std::vector<ExprRef>();
 }
 
-bool StyleBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool StyleBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     if (writeInGraphic(stream, info))
         return false;
     const bool isText = info.isReadable() && (info.mode == BoxTextMode::PlainText || !isKeptOnInput(options));
-    return isText ? child()->writeToNoteStream(stream, info) : AdminBox::writeToNoteStream(stream, info);
+    return isText ? child()->writeToTextStream(stream, info) : AdminBox::writeToTextStream(stream, info);
 }
 
 bool StyleBox::isStrippedOnInput() const

@@ -12,37 +12,37 @@ class StyleBox final : public ConcreteBox<StyleBox, AdminBox>
 public:
     using ConcreteBox::ConcreteBox;
 
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
     static BoxSlot read(BoxArguments& arguments);
 
     // Interned; null without one.
     char const* styleName() const;
     void setStyleName(char const* name);
     // A style that sets just these options.
-    sCellStyle* ownOptions() const override { return options; }
+    CellStyle* ownOptions() const override { return options; }
     bool hasOwnStyle() const { return options != nullptr; }
-    void setOwnOptions(sCellStyle* style);
+    void setOwnOptions(CellStyle* style);
     // Lays further ones over those that are there.
-    void addOwnOptions(sCellStyle* style);
+    void addOwnOptions(CellStyle* style);
     // Takes those out that the style sets, and the name when it sets StyleNames.
-    void mergeOwnOptions(sCellStyle const* style);
+    void mergeOwnOptions(CellStyle const* style);
     bool carriesNothing() const { return !options && !styleName(); }
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    sCellStyle* ownStyle(sCellStyle* style, FormatInfo* info) override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
-    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    CellStyle* ownStyle(CellStyle* style, FormatPass* info) override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
+    bool traverseChildren(int x, int y, int position, PlaceWalk& data) override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+                 EditReport* update) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
 
     std::vector<ExprRef> writtenArguments() const override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
     bool isStrippedOnInput() const override;
     void markStylesInUse() const override;
 
@@ -54,15 +54,15 @@ private:
     // No directives outside of graphics; the rest is null without any.
     StyleAsDirectives inGraphic() const;
     // False where it is written as everywhere.
-    bool writeInGraphic(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
+    bool writeInGraphic(TextStream* stream, BoxTextWriting const& info) const;
 
-    sCellStyle* options = nullptr;
+    CellStyle* options = nullptr;
 };
 
 // The content with the options, null for none, and the name that the option holder has. Where that is
 // nothing the content itself comes back, and a style box in a style box joins it where that looks the same.
 // With a style the answer is laid out.
-BoxSlot MakeStyleBox(BoxSlot content, sCellStyle* options, BoxMetaclassRef metaclass = {},
-                     sCellStyle* style = nullptr);
+BoxSlot MakeStyleBox(BoxSlot content, CellStyle* options, BoxOptionsRef optionValues = {},
+                     CellStyle* style = nullptr);
 // An option holder with this name; null is none.
-BoxMetaclassRef StyleNameMetaclass(char const* name);
+BoxOptionsRef OptionsWithStyleName(char const* name);

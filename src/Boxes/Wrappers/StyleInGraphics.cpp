@@ -6,7 +6,7 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Boxes/Writing/GraphicsDirectives.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
@@ -34,16 +34,16 @@ StyleAsDirectives StyleBox::inGraphic() const
         return {};
     StyleAsDirectives written = WriteAsDirectives(options, context, StripAdminBoxes(child())->typeNumber());
     // By itself this one says nothing there.
-    if (!CellStyleHasValues(SetCellStyleFlag(written.rest, CellStyleCommand::StripOnInput, false)))
+    if (!CellStyleSetsAny(MarkCellStyleOption(written.rest, StyleOption::StripOnInput, false)))
         written.rest = nullptr;
     return written;
 }
 
-void StyleBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void StyleBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     const auto [all, rest] = inGraphic();
     if (all.empty()) {
-        AdminBox::rawWriteToSynaptor(link, info);
+        AdminBox::writeUnnumberedToLink(link, info);
         return;
     }
     const std::vector<ExprRef> name = writtenArguments();
@@ -56,45 +56,45 @@ void StyleBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) c
         SYPutFunction(link, type().name,
                       1 + int(name.size()) + (rest ? CellStyleOptionCount(rest, true) : 0));
     for (BoxSlot const& part : parts)
-        part->writeToSynaptor(link, info);
+        part->writeToLink(link, info);
     for (ExprRef const& argument : name)
         argument->putToLink(link);
     bool needComma = true;
     if (rest)
-        WriteCellStyleToNoteStream(rest, {nullptr, link}, needComma);
+        WriteCellStyle(rest, {nullptr, link}, needComma);
 }
 
-bool StyleBox::writeInGraphic(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool StyleBox::writeInGraphic(TextStream* stream, BoxTextWriting const& info) const
 {
     const auto [all, rest] = inGraphic();
     if (all.empty() || !info.isExpression())
         return false;
     const std::vector<ExprRef> name = writtenArguments();
     const bool isBoxInside = rest || !name.empty();
-    WriteStringToNoteStream(stream, "\n{");
-    AdvanceNoteStreamPosition(stream, 1);
+    WriteStringToTextStream(stream, "\n{");
+    ChangeTextStreamIndentLevel(stream, 1);
     for (ExprRef const& directive : all) {
-        WriteStringToNoteStream(stream, &directive == &all.front() ? "" : ", ");
-        FullFormToNoteStream(directive.get(), stream);
+        WriteStringToTextStream(stream, &directive == &all.front() ? "" : ", ");
+        WriteExprToTextStream(directive.get(), stream);
     }
     if (isBoxInside) {
-        WriteStringToNoteStream(stream, ", StyleBox[");
-        child()->writeToNoteStream(stream, info);
+        WriteStringToTextStream(stream, ", StyleBox[");
+        child()->writeToTextStream(stream, info);
         for (ExprRef const& argument : name) {
-            WriteMarkToNoteStream(stream, ", ");
-            FullFormToNoteStream(argument.get(), stream);
+            WriteMarkToTextStream(stream, ", ");
+            WriteExprToTextStream(argument.get(), stream);
         }
         bool needComma = true;
         if (rest)
-            WriteCellStyleToNoteStream(rest, {stream, nullptr}, needComma);
+            WriteCellStyle(rest, {stream, nullptr}, needComma);
         WriteClosingText(stream, info, "]");
     } else {
         for (BoxSlot const& part : listedParts(slots)) {
-            WriteMarkToNoteStream(stream, ", ");
-            part->writeToNoteStream(stream, info);
+            WriteMarkToTextStream(stream, ", ");
+            part->writeToTextStream(stream, info);
         }
     }
-    AdvanceNoteStreamPosition(stream, -1);
+    ChangeTextStreamIndentLevel(stream, -1);
     WriteClosingText(stream, info, "}");
     return true;
 }

@@ -8,27 +8,27 @@
 
 namespace {
 
-bool isOperator(LexicalInfo const* lexInfo)
+bool isOperator(LexicalClass const* lexicalClass)
 {
-    return lexInfo->type() < eOperand;
+    return lexicalClass->type() < OperandToken;
 }
 
 }
 
-LexicalInfo const* SyntaxFormClass(FullFormPlusCache const* option)
+LexicalClass const* SyntaxFormClass(OptionValue const* option)
 {
     using namespace std::string_view_literals;
     char const* const form = option ? option->textValue() : nullptr;
     if (!form || form == "Automatic"sv)
         return nullptr;
-    BoxSlot box = CreateBoxFromCString(std::string_view(form));
-    if (box->getLexInfo() == DefaultLexInfo)
+    BoxSlot box = CreateBoxFromText(std::string_view(form));
+    if (box->getLexicalClass() == DefaultLexInfo)
         box = TokenizeAndCreate(box->characters(), nullptr, {.resolvesEscapes = true, .isGroup = true});
-    LexicalInfo const* const whole = box->getLexInfo();
+    LexicalClass const* const whole = box->getLexicalClass();
     if (isOperator(whole) || !box->is(BoxTypeNumber::RowBox))
         return whole;
     const std::span<BoxSlot> parts = box->children();
     const auto found =
-        std::ranges::find_if(parts, [](BoxSlot const& part) { return isOperator(part->getLexInfo()); });
-    return found == parts.end() ? whole : (*found)->getLexInfo();
+        std::ranges::find_if(parts, [](BoxSlot const& part) { return isOperator(part->getLexicalClass()); });
+    return found == parts.end() ? whole : (*found)->getLexicalClass();
 }

@@ -2,8 +2,8 @@
 // plus sign.
 #pragma once
 
-class FullFormPlusCache;
-struct LexicalInfo;
+class OptionValue;
+struct LexicalClass;
 
 // Null for Automatic.
-LexicalInfo const* SyntaxFormClass(FullFormPlusCache const* option);
+LexicalClass const* SyntaxFormClass(OptionValue const* option);

@@ -5,19 +5,19 @@
 #include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/FormatInfo.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/FormatPass.h"
+#include "Boxes/HitTest.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/SyntaxForm.h"
+#include "Editing/EditReport.h"
 #include "Editing/Selection.h"
-#include "Editing/UpdateInfo.h"
 #include "Expressions/BuiltinSymbols.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
 #include "Options/StyleOptionNumbers.h"
@@ -45,7 +45,7 @@ bool isNamed(ExprObject const* expression, std::string_view name)
 }
 
 // Older notations have tags of their own, which stood for styles.
-BoxMetaclassRef withCurrentTag(BoxMetaclassRef options, ExprRef tag)
+BoxOptionsRef withCurrentTag(BoxOptionsRef options, ExprRef tag)
 {
     constexpr std::string_view renamed[][2] = {{"NotationBoxTag", "NotationTemplateTag"},
                                                {"NotationPatternTag", "NotationPatternTag"},
@@ -53,11 +53,11 @@ BoxMetaclassRef withCurrentTag(BoxMetaclassRef options, ExprRef tag)
     for (auto const& [old, current] : renamed) {
         if (!tag->isSymbol() || tag->text() != old)
             continue;
-        std::unique_ptr<BoxMetaclass> plain = options->clone();
-        const NMenuCommand style = options->shared()->styleCommand(BoxStyleOption::DefaultBaseStyle);
-        plain->slot(style) = OptionValueRef(DefaultMetaclass(BoxTypeNumber::TagBox)->option(style));
+        std::unique_ptr<BoxOptions> plain = options->clone();
+        const CommandOrOption style = options->shared()->styleCommand(BoxStyleOption::DefaultBaseStyle);
+        plain->slot(style) = OptionValueRef(DefaultOptionsOf(BoxTypeNumber::TagBox)->option(style));
         plain->setPresent(style, false);
-        options = BoxMetaclass::intern(std::move(plain));
+        options = BoxOptions::intern(std::move(plain));
         tag = MakeStringExpr(current);
     }
     return options->withArgument(tag.get());
@@ -71,7 +71,7 @@ ExprObject const* annotationOf(ExprObject const* tag)
     return body && body->isCallOf("Annotation") && body->length() > 2 ? body : nullptr;
 }
 
-ExprRef placedAnnotation(ExprObject const* annotation, NRect const& rect)
+ExprRef placedAnnotation(ExprObject const* annotation, Rect const& rect)
 {
     const auto points = [](FixCoord a, FixCoord b) {
         return MakeListExpr({FixCoordToPoints(a), FixCoordToPoints(b)});
@@ -82,7 +82,7 @@ ExprRef placedAnnotation(ExprObject const* annotation, NRect const& rect)
 
 }
 
-void TagBoxMetaclass::computeLocalValues()
+void TagBoxOptions::computeLocalValues()
 {
     const auto isOn = [this](Option::Place option) {
         return indexedOption(option)->intValue() != OptionCode::False;
@@ -99,9 +99,9 @@ void TagBoxMetaclass::computeLocalValues()
                       : SyntaxFormClass(indexedOption(Option::SyntaxForm));
 }
 
-bool TagBoxMetaclass::isWrapperType() const
+bool TagBoxOptions::isWrapperType() const
 {
-    return !syntaxClass || syntaxClass == WhitespaceLexInfo || syntaxClass->type() == eOperand;
+    return !syntaxClass || syntaxClass == WhitespaceLexInfo || syntaxClass->type() == OperandToken;
 }
 
 void SetAnnotationCollector(AnnotationCollector collector)
@@ -114,7 +114,7 @@ BoxSlot TagBox::read(BoxArguments& arguments)
     arguments.require(2);
     BoxSlot content = arguments.readBox(arguments.reading().ofContent());
     ExprRef tag = arguments.readExpr();
-    BoxMetaclassRef options = arguments.readOptions();
+    BoxOptionsRef options = arguments.readOptions();
     return CreateBox(arguments.type().number, {&content, 1},
                      withCurrentTag(std::move(options), std::move(tag)));
 }
@@ -129,15 +129,15 @@ bool TagBox::isEventHandler() const
     return tag()->isCallOf("EventHandlerTag", 1);
 }
 
-sCellStyle* TagBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+CellStyle* TagBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
-    style = StyleWithPermission(style, CellStyleCommand::Editable, options().editable);
-    return StyleWithPermission(style, CellStyleCommand::Selectable, options().selectable);
+    style = StyleWithPermission(style, StyleOption::Editable, options().editable);
+    return StyleWithPermission(style, StyleOption::Selectable, options().selectable);
 }
 
-bool TagBox::drawFunc(int x, int y, int position, DrawData& data)
+bool TagBox::draw(int x, int y, int position, DrawingWalk& data)
 {
-    const bool isStopped = TransparentBox::drawFunc(x, y, position, data);
+    const bool isStopped = TransparentBox::draw(x, y, position, data);
     if (AnnotationCollector const& collect = annotationCollector())
         if (ExprObject const* const annotation = annotationOf(tag()))
             collect(placedAnnotation(annotation, boundingRect(x, y)));
@@ -149,32 +149,31 @@ bool TagBox::isPlaceholder() const
     return isNamed(tag(), "GeneralizedPlaceholder");
 }
 
-LexicalInfo const* TagBox::getLexInfo() const
+LexicalClass const* TagBox::getLexicalClass() const
 {
     return options().syntaxClass && !options().isDeletedByEdits ? options().syntaxClass
-                                                                : TransparentBox::getLexInfo();
+                                                                : TransparentBox::getLexicalClass();
 }
 
-Box const* TagBox::pointToSelection(NPoint point, int position, Selection& selection,
-                                    PointToSelectionInfo& info) const
+Box const* TagBox::selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const
 {
     if (!isPlaceholder())
-        return TransparentBox::pointToSelection(point, position, selection, info);
+        return TransparentBox::selectAtPoint(point, position, selection, info);
     selection.type = Rectangle;
-    selection.segments.set(position, position + nChars);
+    selection.segments.set(position, position + characterCount);
     selection.motionSide = point.x < width / 2 ? Selection::BeforeBox : Selection::BehindBox;
-    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+    selection.highlightSuppressed = !IsFreelySelectable(resolvedStyle);
     if (selection.highlightSuppressed)
         info.cursor = PointerCursor::BoxSelection;
     return this;
 }
 
 bool TagBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                     UpdateInfo* update)
+                     EditReport* update)
 {
-    const bool isInside = left > 0 && right < nChars;
-    const bool isInLockedText = cstyle && !GetCellStyleBool(cstyle, CellStyleCommand::Editable);
-    const bool isContent = left == 1 && right == nChars - 1 && !replacement;
+    const bool isInside = left > 0 && right < characterCount;
+    const bool isInLockedText = resolvedStyle && !GetCellStyleBool(resolvedStyle, StyleOption::Editable);
+    const bool isContent = left == 1 && right == characterCount - 1 && !replacement;
     // The tag of nothing goes.
     if (isContent && !isInLockedText && options().editable != OptionCode::False)
         return false;
@@ -186,7 +185,7 @@ bool TagBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, C
     }
     if (!TransparentBox::replace(slot, left, right, replacement, selected, update))
         return false;
-    const bool isUnchanged = update && update->valid == eRectContentsUnchanged;
+    const bool isUnchanged = update && update->valid == ContentUnchanged;
     if (!options().isDeletedByEdits || isUnchanged)
         return true;
     --selected.start;
@@ -194,34 +193,33 @@ bool TagBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, C
     slot->invalidateFormat();
     if (update) {
         --update->replacedStart;
-        update->valid = eRectInvalid;
+        update->valid = NothingReported;
     }
     return true;
 }
 
-BoxSlot TagBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                     BoxSlot replacement, int& shift, SplitInfo const& info)
+BoxSlot TagBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                            int& shift, SplitOptions const& info)
 {
-    const bool isInside = left > 0 && left < nChars && right > left;
-    const bool isContent = left == 1 && right == nChars - 1 && !replacement;
+    const bool isInside = left > 0 && left < characterCount && right > left;
+    const bool isContent = left == 1 && right == characterCount - 1 && !replacement;
     if (!isInside || isContent || !options().isDeletedByEdits)
-        return TransparentBox::boxSplitLeftAndRight(std::move(self), left, right, line,
-                                                    std::move(replacement), shift, info);
+        return TransparentBox::splitAround(std::move(self), left, right, line, std::move(replacement), shift,
+                                           info);
     BoxSlot content = TakeOnlyChild(std::move(self));
     Box& split = *content;
-    const int end = content->nChars;
-    replacement =
-        split.boxSplitLeftAndRight(std::move(content), std::min(left - 1, end), std::min(right - 1, end),
-                                   line, std::move(replacement), shift, info);
+    const int end = content->characterCount;
+    replacement = split.splitAround(std::move(content), std::min(left - 1, end), std::min(right - 1, end),
+                                    line, std::move(replacement), shift, info);
     --shift;
     return replacement;
 }
 
-void TagBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void TagBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
-    BoxToSynaptorInfo inside = info;
+    BoxLinkWriting inside = info;
     inside.isInput = info.isInput && options().stripsWrappers;
-    TransparentBox::rawWriteToSynaptor(link, inside);
+    TransparentBox::writeUnnumberedToLink(link, inside);
 }
 
 // The input that made an output of Manipulate, which shows controls: only a kernel can tell it. Null as long
@@ -232,31 +230,31 @@ ExprRef TagBox::inputBehindControls() const
         return nullptr;
     EvaluationContext context(*this);
     const ExprRef question =
-        MakeFunctionExpr("ToExpression", ReadExprThroughLoopback(*this), MakeSymbolExpr("StandardForm"));
-    ExprRef answer = EvaluateFullFormForOption(context, question.get(),
-                                               {.frontEndFirst = false, .withoutDependencies = true});
+        MakeFunctionExpr("ToExpression", ExpressionFromBox(*this), MakeSymbolExpr("StandardForm"));
+    ExprRef answer =
+        EvaluateForOption(context, question.get(), {.frontEndFirst = false, .withoutDependencies = true});
     return answer == question || answer->isSymbol() ? nullptr : answer;
 }
 
-bool TagBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool TagBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     if (const ExprRef input = info.isPlainText() ? inputBehindControls() : nullptr) {
-        WriteUnicodeToNoteStream(stream, ExprToNoteString(input.get()).view());
+        WriteUnicodeToTextStream(stream, ExprToUnicode(input.get()).view());
         return false;
     }
     // Spaced and input text keep the tag.
-    BoxToNoteStreamInfo inside = info;
+    BoxTextWriting inside = info;
     inside.keepsStructure =
         info.keepsStructure || info.mode == BoxTextMode::SpacedText || info.mode == BoxTextMode::InputText;
-    return TransparentBox::writeToNoteStream(stream, inside);
+    return TransparentBox::writeToTextStream(stream, inside);
 }
 
-bool InterpretationBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool InterpretationBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     if (info.mode != BoxTextMode::SpacedText && info.mode != BoxTextMode::InputText)
-        return TagBox::writeToNoteStream(stream, info);
-    WriteMarkToNoteStream(stream, "(");
+        return TagBox::writeToTextStream(stream, info);
+    WriteMarkToTextStream(stream, "(");
     tag()->writeText(stream);
-    WriteMarkToNoteStream(stream, ")");
+    WriteMarkToTextStream(stream, ")");
     return true;
 }

@@ -11,11 +11,10 @@
 class BoxArguments;
 
 // The options of both types.
-class TagBoxMetaclass final
-    : public ConcreteBoxMetaclass<TagBoxMetaclass, OptionCountOf(BoxTypeNumber::TagBox)>
+class TagBoxOptions final : public ConcreteBoxOptions<TagBoxOptions, OptionCountOf(BoxTypeNumber::TagBox)>
 {
 public:
-    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
+    using ConcreteBoxOptions::ConcreteBoxOptions;
 
     void computeLocalValues() override;
     bool isWrapperType() const override;
@@ -26,13 +25,13 @@ public:
     bool isDeletedByEdits = false;
     bool stripsWrappers = false; // from what goes to the kernel
     bool warnsOfDeletion = false;
-    LexicalInfo const* syntaxClass = nullptr; // in code, in the place of the content's
+    LexicalClass const* syntaxClass = nullptr; // in code, in the place of the content's
 };
 
 class TagBox : public ConcreteBox<TagBox, TransparentBox>
 {
 public:
-    using Metaclass = TagBoxMetaclass;
+    using OwnOptions = TagBoxOptions;
     using ConcreteBox::ConcreteBox;
 
     static BoxSlot read(BoxArguments& arguments);
@@ -42,25 +41,24 @@ public:
     bool isEventHandler() const;
 
     char const* tagName() const override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
 
-    Box const* pointToSelection(NPoint point, int position, Selection& selection,
-                                PointToSelectionInfo& info) const override;
+    Box const* selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const override;
     bool selectsWithContents() const override { return options().selectsWithContents; }
     bool isPlaceholder() const override;
-    LexicalInfo const* getLexInfo() const override;
+    LexicalClass const* getLexicalClass() const override;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+                 EditReport* update) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
 
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 protected:
-    TagBoxMetaclass const& options() const { return static_cast<TagBoxMetaclass const&>(*metaclass()); }
+    TagBoxOptions const& options() const { return static_cast<TagBoxOptions const&>(*optionValues()); }
 
 private:
     ExprRef inputBehindControls() const;
@@ -73,7 +71,7 @@ public:
 
     char const* tagName() const override { return nullptr; }
     // Input and spaced text show what the box stands for.
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 };
 
 // For converters that make areas of what is drawn: each annotation with its place, {{data, type},

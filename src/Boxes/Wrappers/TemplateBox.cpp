@@ -3,12 +3,12 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/SyntaxForm.h"
+#include "Editing/EditReport.h"
 #include "Editing/Selection.h"
-#include "Editing/UpdateInfo.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -24,7 +24,7 @@ namespace {
 constexpr char const* SlotName = "TemplateArgBox";
 
 // Slots that belong to the template, in the order of the display.
-class SlotFinder : public FindBoxesData
+class SlotFinder : public FindingWalk
 {
 public:
     explicit SlotFinder(TemplateBox const& owner) : owner(owner) { looksIntoMatches = true; }
@@ -55,9 +55,9 @@ void moveSelection(Selection& selection, int start, int oldEnd, int newEnd)
 
 }
 
-void TemplateBoxMetaclass::computeLocalValues()
+void TemplateBoxOptions::computeLocalValues()
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     tag = option(shared()->argumentOption)->written();
     wrapper = option(TemplateBoxOptionsWrapper)->written();
     syntaxClass = SyntaxFormClass(option(TemplateBoxOptionsSyntaxForm));
@@ -84,13 +84,13 @@ char const* TemplateBox::tagName() const
     return options().tag->isString() ? options().tag->text() : nullptr;
 }
 
-sCellStyle* TemplateBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+CellStyle* TemplateBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
-    style = SetCellStyleBool(style, CellStyleCommand::Editable, false);
-    return SetCellStyleBool(style, CellStyleCommand::Selectable, false);
+    style = SetCellStyleBool(style, StyleOption::Editable, false);
+    return SetCellStyleBool(style, StyleOption::Selectable, false);
 }
 
-void TemplateBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void TemplateBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
@@ -101,22 +101,22 @@ void TemplateBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInf
     takeMetrics(*child());
 }
 
-void TemplateBox::makeDisplay(int offset, FormatInfo& info)
+void TemplateBox::makeDisplay(int offset, FormatPass& info)
 {
     wrapperInUse = options().wrapper;
-    const int oldEnd = offset + nChars;
+    const int oldEnd = offset + characterCount;
     info.replacedBoxes.push_back(std::move(slots[0]));
     setChild(0, displayOfArguments(info.targetContext));
-    recomputeFlags();
+    recomputeMarks();
     set(BoxMark::NeedsFormat, false);
     if (info.selection)
-        moveSelection(*info.selection, offset, oldEnd, offset + nChars);
+        moveSelection(*info.selection, offset, oldEnd, offset + characterCount);
 }
 
 BoxSlot TemplateBox::displayOfArguments(BoxContext context) const
 {
     if (!wrapperInUse->isCallOf(Symbol::Function) || wrapperInUse->length() == 0) {
-        ReportErrorToKernel(TextResource::MEBadBoxOptions, type().name);
+        ReportErrorOfObject(TextResource::MEBadBoxOptions, type().name);
         return MakePlaceholder();
     }
     std::vector<ExprRef> slotBoxes;
@@ -125,13 +125,13 @@ BoxSlot TemplateBox::displayOfArguments(BoxContext context) const
         slotBoxes.push_back(MakeFunctionExpr(SlotName, argument, MakeIntegerExpr(int(values.size()))));
         values.push_back(slotBoxes.back().get());
     }
-    BoxSlot display = BoxFromBoxExpr(SubstituteSlots(wrapperInUse->part(1), values).get(), context);
+    BoxSlot display = BoxFromExpression(SubstituteSlots(wrapperInUse->part(1), values).get(), context);
     return display ? std::move(display) : MakePlaceholder();
 }
 
-LexicalInfo const* TemplateBox::getLexInfo() const
+LexicalClass const* TemplateBox::getLexicalClass() const
 {
-    return options().syntaxClass ? options().syntaxClass : TransparentBox::getLexInfo();
+    return options().syntaxClass ? options().syntaxClass : TransparentBox::getLexicalClass();
 }
 
 std::vector<TemplateBox::PlacedSlot> TemplateBox::ownSlots()
@@ -145,16 +145,16 @@ std::vector<TemplateBox::PlacedSlot> TemplateBox::ownSlots()
 }
 
 bool TemplateBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                          UpdateInfo* update)
+                          EditReport* update)
 {
     const auto holdsEdit = [=](PlacedSlot const& each) {
-        return each.position < left && right < each.position + each.box->nChars;
+        return each.position < left && right < each.position + each.box->characterCount;
     };
     const std::vector<PlacedSlot> before = ownSlots();
     const auto edited = std::ranges::find_if(before, holdsEdit);
     if (!TransparentBox::replace(slot, left, right, replacement, selected, update))
         return false;
-    const bool isUnchanged = update && update->valid == eRectContentsUnchanged;
+    const bool isUnchanged = update && update->valid == ContentUnchanged;
     if (edited != before.end() && !isUnchanged)
         takeOverEdit(edited->box, selected);
     return true;
@@ -167,17 +167,17 @@ void TemplateBox::takeOverEdit(TemplateArgBox const* edited, CharacterRange& sel
     const int index = own == all.end() ? -1 : edited->index();
     if (index < 0 || index >= int(arguments.size()))
         return;
-    arguments[std::size_t(index)] = ReadExprThroughLoopback(*edited->child());
+    arguments[std::size_t(index)] = ExpressionFromBox(*edited->child());
     for (PlacedSlot const& other : all) {
         if (other.box == edited || other.box->index() != index)
             continue;
-        const int length = other.box->nChars;
+        const int length = other.box->characterCount;
         other.box->setChild(0, edited->child()->clone());
         for (Box* each = other.box; each != parent; each = each->parent)
-            each->recomputeFlags();
+            each->recomputeMarks();
         other.box->invalidateFormat();
         if (other.position < own->position)
-            selected.start += other.box->nChars - length;
+            selected.start += other.box->characterCount - length;
     }
 }
 
@@ -213,10 +213,10 @@ TemplateBox* TemplateArgBox::owner() const
     return nullptr;
 }
 
-sCellStyle* TemplateArgBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+CellStyle* TemplateArgBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
-    style = SetCellStyleBool(style, CellStyleCommand::Editable, true);
-    return SetCellStyleBool(style, CellStyleCommand::Selectable, true);
+    style = SetCellStyleBool(style, StyleOption::Editable, true);
+    return SetCellStyleBool(style, StyleOption::Selectable, true);
 }
 
 std::vector<ExprRef> TemplateArgBox::writtenArguments() const
@@ -224,16 +224,16 @@ std::vector<ExprRef> TemplateArgBox::writtenArguments() const
     return {MakeIntegerExpr(argumentIndex)};
 }
 
-void TemplateArgBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void TemplateArgBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     if (owner())
-        TransparentBox::rawWriteToSynaptor(link, info);
+        TransparentBox::writeUnnumberedToLink(link, info);
     else
-        child()->writeToSynaptor(link, info);
+        child()->writeToLink(link, info);
 }
 
-bool TemplateArgBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool TemplateArgBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    return owner() ? TransparentBox::writeToNoteStream(stream, info)
-                   : child()->writeToNoteStream(stream, info);
+    return owner() ? TransparentBox::writeToTextStream(stream, info)
+                   : child()->writeToTextStream(stream, info);
 }

@@ -11,36 +11,36 @@
 class BoxArguments;
 class TemplateArgBox;
 
-class TemplateBoxMetaclass final
-    : public ConcreteBoxMetaclass<TemplateBoxMetaclass, OptionCountOf(BoxTypeNumber::TemplateBox)>
+class TemplateBoxOptions final
+    : public ConcreteBoxOptions<TemplateBoxOptions, OptionCountOf(BoxTypeNumber::TemplateBox)>
 {
 public:
-    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
+    using ConcreteBoxOptions::ConcreteBoxOptions;
 
     void computeLocalValues() override;
     bool isWrapperType() const override { return !syntaxClass; }
 
     ExprObject const* tag = nullptr;
     ExprObject const* wrapper = nullptr;
-    LexicalInfo const* syntaxClass = nullptr;
+    LexicalClass const* syntaxClass = nullptr;
 };
 
 class TemplateBox final : public ConcreteBox<TemplateBox, TransparentBox>
 {
 public:
-    using Metaclass = TemplateBoxMetaclass;
+    using OwnOptions = TemplateBoxOptions;
     using ConcreteBox::ConcreteBox;
 
     static BoxSlot read(BoxArguments& arguments);
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
     char const* tagName() const override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
-    LexicalInfo const* getLexInfo() const override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
+    LexicalClass const* getLexicalClass() const override;
 
     // What is typed in a slot becomes the argument, wherever the display shows it.
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
 
     std::span<BoxSlot const> writtenChildren() const override { return {}; }
     std::vector<ExprRef> writtenArguments() const override;
@@ -52,11 +52,11 @@ private:
         int position; // in this box
     };
 
-    TemplateBoxMetaclass const& options() const
+    TemplateBoxOptions const& options() const
     {
-        return static_cast<TemplateBoxMetaclass const&>(*metaclass());
+        return static_cast<TemplateBoxOptions const&>(*optionValues());
     }
-    void makeDisplay(int offset, FormatInfo& info);
+    void makeDisplay(int offset, FormatPass& info);
     BoxSlot displayOfArguments(BoxContext context) const;
     std::vector<PlacedSlot> ownSlots();
     void takeOverEdit(TemplateArgBox const* edited, CharacterRange& selected);
@@ -78,11 +78,11 @@ public:
     // The template that the argument belongs to. One that got the slot as its own argument is not it.
     TemplateBox* owner() const;
 
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
 
     std::vector<ExprRef> writtenArguments() const override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 private:
     int argumentIndex = -1;

@@ -5,7 +5,7 @@
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 
-void TransparentBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void TransparentBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
@@ -14,29 +14,30 @@ void TransparentBox::format(BoxSlot& slot, sCellStyle* style, int offset, Format
     takeMetrics(*child());
 }
 
-bool TransparentBox::drawFunc(int x, int y, int position, DrawData& data)
+bool TransparentBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     return DrawWithHighlight(*this, x, y, position, data);
 }
 
 bool TransparentBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                             UpdateInfo* update)
+                             EditReport* update)
 {
     return ReplaceInParts(*this, left, right, replacement, selected, update);
 }
 
-BoxSlot TransparentBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                             BoxSlot replacement, int& shift, SplitInfo const& info)
+BoxSlot TransparentBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                                    int& shift, SplitOptions const& info)
 {
-    const bool isContent = left == type().charactersBefore && right == nChars - type().charactersAfter;
+    const bool isContent =
+        left == type().charactersBefore && right == characterCount - type().charactersAfter;
     if (!isContent || replacement)
-        return IsolationBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
-                                                  shift, info);
+        return IsolationBox::splitAround(std::move(self), left, right, line, std::move(replacement), shift,
+                                         info);
     shift = -1;
     return nullptr;
 }
 
-sCellStyle* StyleWithPermission(sCellStyle* style, CellStyleCommand option, int permission)
+CellStyle* StyleWithPermission(CellStyle* style, StyleOption option, int permission)
 {
     const bool isGiven = permission != OptionCode::AutomaticState && permission != OptionCode::Inherited;
     return isGiven ? SetCellStyleBool(style, option, permission != OptionCode::False) : style;

@@ -9,24 +9,24 @@ class TransparentBox : public IsolationBox
 public:
     using IsolationBox::IsolationBox;
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
-    void recomputeFlags() override { ChildedBox::recomputeFlags(); }
-    bool containsStretchableSpan() const override { return ChildedBox::containsStretchableSpan(); }
-    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
+    void recomputeMarks() override { SingleChildBox::recomputeMarks(); }
+    bool containsStretchableSpan() const override { return SingleChildBox::containsStretchableSpan(); }
+    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatPass* info) override
     {
-        ChildedBox::resize(slot, width, ascent, descent, info);
+        SingleChildBox::resize(slot, width, ascent, descent, info);
     }
 
     // The edges belong to the wrapper: nothing goes with them.
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
     // Without any content the wrapper goes.
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
 
     bool isStrippedOnInput() const override { return false; }
 };
 
 // An option with False, True and Automatic, which leaves the style as it is.
-sCellStyle* StyleWithPermission(sCellStyle* style, CellStyleCommand option, int permission);
+CellStyle* StyleWithPermission(CellStyle* style, StyleOption option, int permission);

@@ -6,7 +6,7 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/TextBox.h"
 #include "Boxes/Wrappers/StyleBox.h"
-#include "Editing/BoxSplit.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -22,10 +22,10 @@ StyleBox& asStyleBox(BoxSlot const& box)
     return static_cast<StyleBox&>(*box);
 }
 
-bool hasSameValue(sCellStyle const* a, sCellStyle const* b, NMenuCommand option)
+bool hasSameValue(CellStyle const* a, CellStyle const* b, CommandOrOption option)
 {
-    FullFormPlusCache const* const first = CellStyleOptionValue(a, option);
-    FullFormPlusCache const* const second = CellStyleOptionValue(b, option);
+    OptionValue const* const first = CellStyleOptionValue(a, option);
+    OptionValue const* const second = CellStyleOptionValue(b, option);
     return first->written() == second->written() && first->isDelayed() == second->isDelayed();
 }
 
@@ -76,22 +76,22 @@ public:
 
     BoxSlot putAround(BoxSlot row) const
     {
-        return MakeStyleBox(std::move(row), options, StyleNameMetaclass(name));
+        return MakeStyleBox(std::move(row), options, OptionsWithStyleName(name));
     }
 
 private:
-    static bool isPermission(NMenuCommand option)
+    static bool isPermission(CommandOrOption option)
     {
-        return option == NMenuCommand::Editable || option == NMenuCommand::Selectable;
+        return option == CommandOrOption::Editable || option == CommandOrOption::Selectable;
     }
 
     // An option that all have with the same value. What only some parts permit is denied around them.
-    void collectOptions(sCellStyle* first)
+    void collectOptions(CellStyle* first)
     {
-        NoteCommandDataArray set;
-        GetCellStyleOptionFullForm(first, EverySetOption, set);
-        sCellStyle* common = first;
-        for (NoteCommandData const& rule : set) {
+        OptionRuleArray set;
+        GetCellStyleRules(first, EverySetOption, set);
+        CellStyle* common = first;
+        for (OptionRule const& rule : set) {
             const auto hasOption = [&](BoxSlot const* part) {
                 return CellStyleSetsOption(asStyleBox(*part).ownOptions(), rule.command);
             };
@@ -101,26 +101,27 @@ private:
             const bool isSetInAll = std::ranges::all_of(parts, hasOption);
             if (isSetInAll && std::ranges::all_of(parts, agrees))
                 continue;
-            const NoteCommandData denied{rule.command, false, Symbol::False};
-            common = isSetInAll && isPermission(rule.command) ? AddToCellStyle(common, {&denied, 1})
-                                                              : SetCellStyleFlag(common, rule.command, false);
+            const OptionRule denied{rule.command, false, Symbol::False};
+            common = isSetInAll && isPermission(rule.command)
+                         ? AddToCellStyle(common, {&denied, 1})
+                         : MarkCellStyleOption(common, rule.command, false);
         }
-        options = CellStyleHasValues(common) ? common : nullptr;
+        options = CellStyleSetsAny(common) ? common : nullptr;
     }
 
     void takeOptions(StyleBox& box) const
     {
-        NoteCommandDataArray common;
-        GetCellStyleOptionFullForm(options, EverySetOption, common);
-        sCellStyle* left = box.ownOptions();
-        for (NoteCommandData const& rule : common)
+        OptionRuleArray common;
+        GetCellStyleRules(options, EverySetOption, common);
+        CellStyle* left = box.ownOptions();
+        for (OptionRule const& rule : common)
             if (hasSameValue(options, left, rule.command))
-                left = SetCellStyleFlag(left, rule.command, false);
+                left = MarkCellStyleOption(left, rule.command, false);
         box.setOwnOptions(left);
     }
 
     std::span<BoxSlot* const> parts;
-    sCellStyle* options = nullptr;
+    CellStyle* options = nullptr;
     char const* name = nullptr;
 };
 
@@ -129,7 +130,7 @@ std::vector<BoxSlot*> writtenParts(Box& row)
 {
     std::vector<BoxSlot*> parts;
     for (BoxSlot& part : row.children())
-        if (!part->is(BoxTypeNumber::BasicBox) || !LexInfoOf(*part)->implicit)
+        if (!part->is(BoxTypeNumber::BasicBox) || !LexicalClassOf(*part)->implicit)
             parts.push_back(&part);
     return parts;
 }
@@ -140,7 +141,8 @@ bool haveSameWrapper(std::span<BoxSlot* const> parts)
     Box const& first = **parts.front();
     const bool isStyle = first.is(BoxTypeNumber::StyleBox);
     return std::ranges::all_of(parts, [&](BoxSlot const* part) {
-        return (*part)->is(first.typeNumber()) && (isStyle || (*part)->metaclass() == first.metaclass());
+        return (*part)->is(first.typeNumber()) &&
+               (isStyle || (*part)->optionValues() == first.optionValues());
     });
 }
 
@@ -148,7 +150,7 @@ bool haveSameWrapper(std::span<BoxSlot* const> parts)
 class WrappedPieces
 {
 public:
-    WrappedPieces(LineDEQueue& line, Box const& wrapper)
+    WrappedPieces(SplitLine& line, Box const& wrapper)
         : line(line), wrapper(wrapper), left(line.leftCount()), right(line.rightCount())
     {}
 
@@ -166,41 +168,40 @@ public:
     }
 
 private:
-    LineDEQueue& line;
+    SplitLine& line;
     Box const& wrapper;
     int const left, right;
 };
 
-BoxSlot splitStructure(Box& wrapper, int left, int right, LineDEQueue& line, BoxSlot replacement, int& shift,
-                       SplitInfo info)
+BoxSlot splitStructure(Box& wrapper, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                       SplitOptions info)
 {
     const bool isBare = replacement && !info.wrapsWhereCut();
     info.reflattenMark = -1;
     WrappedPieces pieces(line, wrapper);
     BoxSlot content = std::move(wrapper.children()[0]);
     Box& split = *content;
-    replacement = split.boxSplitLeftAndRight(std::move(content), left, right, line, std::move(replacement),
-                                             shift, info);
+    replacement =
+        split.splitAround(std::move(content), left, right, line, std::move(replacement), shift, info);
     pieces.wrap();
     return replacement && !isBare ? RewrapInStyleBox(std::move(replacement), &wrapper)
                                   : std::move(replacement);
 }
 
-BoxSlot splitRow(BoxSlot wrapper, int left, int right, LineDEQueue& line, BoxSlot replacement, int& shift,
-                 SplitInfo info)
+BoxSlot splitRow(BoxSlot wrapper, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                 SplitOptions info)
 {
     if (replacement && info.wrapsWhereCut()) {
         const bool isRow = replacement->is(BoxTypeNumber::RowBox);
         replacement = RewrapInStyleBox(std::move(replacement), wrapper.get());
         if (isRow)
-            ExpandStyleBox(replacement);
+            SpreadWrapper(replacement);
         if (info.keepBare == 0)
             info.keepBare = 1;
     }
-    ExpandStyleBox(wrapper);
+    SpreadWrapper(wrapper);
     Box& row = *wrapper;
-    return row.boxSplitLeftAndRight(std::move(wrapper), left, right, line, std::move(replacement), shift,
-                                    info);
+    return row.splitAround(std::move(wrapper), left, right, line, std::move(replacement), shift, info);
 }
 
 }
@@ -212,15 +213,15 @@ Box const* ThroughSpreadableWrappers(Box const* box)
     return box;
 }
 
-BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, sCellStyle* style)
+BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, CellStyle* style)
 {
     if (!model)
         return box;
     // A token's automatic styles give way to the style box right around it.
     box->set(BoxMark::NeedsFormat);
     if (model->is(BoxTypeNumber::StyleBox))
-        return MakeStyleBox(std::move(box), model->ownOptions(), BoxMetaclassRef(model->metaclass()), style);
-    return CreateBox(model->typeNumber(), {&box, 1}, BoxMetaclassRef(model->metaclass()), style);
+        return MakeStyleBox(std::move(box), model->ownOptions(), BoxOptionsRef(model->optionValues()), style);
+    return CreateBox(model->typeNumber(), {&box, 1}, BoxOptionsRef(model->optionValues()), style);
 }
 
 void RewrapLike(BoxSlot& content, Box const& model)
@@ -230,31 +231,31 @@ void RewrapLike(BoxSlot& content, Box const& model)
     if (model.child(0))
         RewrapLike(content, *model.child(0));
     const bool isStyling = model.is(BoxTypeNumber::StyleBox) || model.is(BoxTypeNumber::AdjustmentBox);
-    sCellStyle const* const own = model.ownOptions();
-    const bool goesToo = own && CellStyleSetsOption(own, CellStyleCommand::StyleBoxAutoDelete) &&
-                         GetCellStyleBool(own, CellStyleCommand::StyleBoxAutoDelete);
+    CellStyle const* const own = model.ownOptions();
+    const bool goesToo = own && CellStyleSetsOption(own, StyleOption::StyleBoxAutoDelete) &&
+                         GetCellStyleBool(own, StyleOption::StyleBoxAutoDelete);
     if (isStyling && !goesToo)
         content = RewrapInStyleBox(std::move(content), &model);
 }
 
-void ExpandStyleBox(BoxSlot& slot)
+void SpreadWrapper(BoxSlot& slot)
 {
     Box const* const content = slot && slot->is(BoxFlag::Admin) ? slot->child(0) : nullptr;
     if (!content || content->is(BoxFlag::Leaf))
         return;
     const BoxSlot wrapper = SwitchOutBox(slot, std::move(slot->children()[0]));
     if (slot->is(BoxFlag::Spreadable))
-        ExpandStyleBox(slot);
+        SpreadWrapper(slot);
     if (slot->is(BoxTypeNumber::TextBox))
         static_cast<TextBox&>(*slot).forgetSource();
     for (BoxSlot& part : slot->children())
         if (part)
             part = RewrapInStyleBox(std::move(part), wrapper.get());
-    slot->recomputeFlags();
+    slot->recomputeMarks();
     slot->invalidateFormat();
 }
 
-void ExpandedStyleBoxUnthread(BoxSlot& row)
+void GatherWrappers(BoxSlot& row)
 {
     const auto isWrapped = [](BoxSlot const& part) { return part->is(BoxFlag::Spreadable); };
     if (std::ranges::none_of(row->children(), isWrapped))
@@ -268,16 +269,16 @@ void ExpandedStyleBoxUnthread(BoxSlot& row)
         if (common.isEmpty())
             return;
         common.takeFromParts();
-        row->recomputeFlags();
+        row->recomputeMarks();
         if (!(*parts.front())->is(BoxTypeNumber::StyleBox))
-            ExpandedStyleBoxUnthread(row);
+            GatherWrappers(row);
         row = common.putAround(std::move(row));
     } else {
         BoxSlot wrapper = (*parts.front())->cloneWithoutChildren();
         for (BoxSlot* const part : parts)
             *part = TakeOnlyChild(std::move(*part));
-        row->recomputeFlags();
-        ExpandedStyleBoxUnthread(row);
+        row->recomputeMarks();
+        GatherWrappers(row);
         row = RewrapInStyleBox(std::move(row), wrapper.get());
     }
     row->parent = parent;
@@ -291,10 +292,10 @@ void StripEmptyStyleBoxes(BoxSlot& slot)
         StripEmptyStyleBoxes(slot->children()[0]);
 }
 
-BoxSlot SplitSpreadableWrapper(BoxSlot wrapper, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                               int& shift, SplitInfo const& info)
+BoxSlot SplitSpreadableWrapper(BoxSlot wrapper, int left, int right, SplitLine& line, BoxSlot replacement,
+                               int& shift, SplitOptions const& info)
 {
-    const int length = wrapper->nChars;
+    const int length = wrapper->characterCount;
     const bool isCut = left < length && right > 0 && (left > 0 || right < length);
     Box const& content = *ThroughSpreadableWrappers(wrapper.get());
     const bool isToken = content.is(BoxFlag::Leaf) && !content.is(BoxFlag::Value);
@@ -302,9 +303,8 @@ BoxSlot SplitSpreadableWrapper(BoxSlot wrapper, int left, int right, LineDEQueue
         return splitRow(std::move(wrapper), left, right, line, std::move(replacement), shift, info);
     if (isCut && !isToken)
         return splitStructure(*wrapper, left, right, line, std::move(replacement), shift, info);
-    SplitInfo whole = info;
+    SplitOptions whole = info;
     if (isCut && isToken)
         whole.keepBare = 0;
-    return BoxSplitLeftAndRightFinalizer(std::move(wrapper), left, right, line, std::move(replacement),
-                                         whole);
+    return SplitFinisher(std::move(wrapper), left, right, line, std::move(replacement), whole);
 }

@@ -4,22 +4,22 @@
 
 #include "Boxes/Box.h"
 
-class LineDEQueue;
-struct SplitInfo;
+class SplitLine;
+struct SplitOptions;
 
 // A wrapper around a row becomes a row of wrappers around its parts.
-void ExpandStyleBox(BoxSlot& slot);
+void SpreadWrapper(BoxSlot& slot);
 // The way back, as far as the parts have something in common. For whoever makes a row.
-void ExpandedStyleBoxUnthread(BoxSlot& row);
+void GatherWrappers(BoxSlot& row);
 // What such wrappers hold, through all of them.
 Box const* ThroughSpreadableWrappers(Box const* box);
 // Takes away the style boxes that carry nothing, through other administrative wrappers.
 void StripEmptyStyleBoxes(BoxSlot& slot);
 // Puts the box into a wrapper like the model, or leaves it without a model. With a style it is laid out.
-BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, sCellStyle* style = nullptr);
+BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, CellStyle* style = nullptr);
 // New content is styled as what it replaces was, but for wrappers that say they go with their content.
 void RewrapLike(BoxSlot& content, Box const& model);
 
-// boxSplitLeftAndRight of these wrappers: every piece that the split leaves has its own.
-BoxSlot SplitSpreadableWrapper(BoxSlot wrapper, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                               int& shift, SplitInfo const& info);
+// splitAround of these wrappers: every piece that the split leaves has its own.
+BoxSlot SplitSpreadableWrapper(BoxSlot wrapper, int left, int right, SplitLine& line, BoxSlot replacement,
+                               int& shift, SplitOptions const& info);

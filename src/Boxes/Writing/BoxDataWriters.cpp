@@ -5,7 +5,7 @@
 #include "Boxes/Writing/BoxWriters.h"
 #include "Boxes/Writing/Statements.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Options/CellStyle.h"
 #include "Synaptor/Synaptor.h"
 
@@ -40,18 +40,18 @@ void putStatements(BoxDataBox const& root, std::span<Statement const> statements
     }
 }
 
-void putBoxes(Statement const& statement, SYLink* link, BoxToSynaptorInfo const& info)
+void putBoxes(Statement const& statement, SYLink* link, BoxLinkWriting const& info)
 {
     if (statement.boxes.size() > 1) {
         SYPutFunction(link, "RowBox", 1);
         SYPutFunction(link, "List", int(statement.boxes.size()));
     }
     for (Box const* const box : statement.boxes)
-        box->writeToSynaptor(link, info);
+        box->writeToLink(link, info);
 }
 
 void putWithin(std::span<Box const* const> wrappers, Statement const& statement, SYLink* link,
-               BoxToSynaptorInfo const& info)
+               BoxLinkWriting const& info)
 {
     if (wrappers.empty()) {
         putBoxes(statement, link, info);
@@ -66,30 +66,30 @@ void putWithin(std::span<Box const* const> wrappers, Statement const& statement,
     PutBoxOptions(wrapper, link);
 }
 
-void writeBoxes(Statement const& statement, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+void writeBoxes(Statement const& statement, TextStream* stream, BoxTextWriting const& info)
 {
     if (statement.boxes.size() == 1) {
         Box const& box = *statement.boxes.front();
         if (info.mode == BoxTextMode::ExpressionOrFragment && !BoxNeedsFullForm(box))
             WriteBoxAsLinearSyntax(&box, BoxTextMode::GroupedLinearSyntax, stream);
         else
-            box.writeToNoteStream(stream, info);
+            box.writeToTextStream(stream, info);
         return;
     }
-    WriteStringToNoteStream(stream, "\nRowBox[{");
-    AdvanceNoteStreamPosition(stream, 1);
+    WriteStringToTextStream(stream, "\nRowBox[{");
+    ChangeTextStreamIndentLevel(stream, 1);
     for (Box const* const box : statement.boxes) {
         if (box != statement.boxes.front())
-            WriteMarkToNoteStream(stream, ", ");
-        box->writeToNoteStream(stream, info);
+            WriteMarkToTextStream(stream, ", ");
+        box->writeToTextStream(stream, info);
     }
-    AdvanceNoteStreamPosition(stream, -1);
-    WriteMarkToNoteStream(stream, "}]");
+    ChangeTextStreamIndentLevel(stream, -1);
+    WriteMarkToTextStream(stream, "}]");
 }
 
 }
 
-void BoxDataBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void BoxDataBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     const Statements statements = info.isInput ? InputStatements(*this) : StoredStatements(*this);
     const int options = info.isInput ? 0 : CountOptionsToWrite(*this);
@@ -100,41 +100,41 @@ void BoxDataBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info)
 }
 
 // The line-wrap box knows the lines.
-void BoxDataBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int, int, BoxToSynaptorInfo const& info) const
+void BoxDataBox::writeFragmentToLink(SYLink* link, int, int, BoxLinkWriting const& info) const
 {
     std::vector<Statement> statements = StoredStatements(*this).all;
     std::erase_if(statements, &Statement::isLineBreak);
     putStatements(*this, statements, 0, link, [&](Statement const& statement) {
-        child()->writeMarkedUpFragmentToSynaptor(link, statement.start, statement.end, info);
+        child()->writeFragmentToLink(link, statement.start, statement.end, info);
     });
 }
 
-bool BoxDataBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool BoxDataBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     const std::vector<Statement> statements = StoredStatements(*this).all;
-    WriteMarkToNoteStream(stream, "BoxData[");
+    WriteMarkToTextStream(stream, "BoxData[");
     if (statements.empty())
-        WriteStringToNoteStream(stream, "\"\"");
+        WriteStringToTextStream(stream, "\"\"");
     if (statements.size() > 1)
-        WriteMarkToNoteStream(stream, "{");
-    AdvanceNoteStreamPosition(stream, 1);
+        WriteMarkToTextStream(stream, "{");
+    ChangeTextStreamIndentLevel(stream, 1);
     for (Statement const& statement : statements) {
         if (&statement != &statements.front())
-            WriteMarkToNoteStream(stream, ", ");
+            WriteMarkToTextStream(stream, ", ");
         const bool isWrapped = hasForm(*this) && !statement.isLineBreak;
         if (isWrapped)
-            WriteStringToNoteStream(stream, "\nFormBox[");
+            WriteStringToTextStream(stream, "\nFormBox[");
         writeBoxes(statement, stream, info);
         if (isWrapped) {
-            WriteMarkToNoteStream(stream, ", ");
-            FullFormToNoteStream(FormNameExpression(formatType()).get(), stream, 0);
-            WriteMarkToNoteStream(stream, "]");
+            WriteMarkToTextStream(stream, ", ");
+            WriteExprToTextStream(FormNameExpression(formatType()).get(), stream, 0);
+            WriteMarkToTextStream(stream, "]");
         }
     }
-    AdvanceNoteStreamPosition(stream, -1);
+    ChangeTextStreamIndentLevel(stream, -1);
     if (statements.size() > 1)
-        WriteMarkToNoteStream(stream, "}");
+        WriteMarkToTextStream(stream, "}");
     WriteBoxOptions(*this, stream, info);
-    WriteMarkToNoteStream(stream, "]");
+    WriteMarkToTextStream(stream, "]");
     return false;
 }

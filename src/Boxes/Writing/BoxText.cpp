@@ -2,8 +2,8 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/RowBox.h"
-#include "Expressions/LexicalInfo.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Expressions/LexicalClass.h"
+#include "Foundation/Streams/TextStream.h"
 
 #include <algorithm>
 #include <string>
@@ -16,71 +16,71 @@ constexpr int BracketPrecedence = 1000;
 class OutsideStrings
 {
 public:
-    explicit OutsideStrings(sNoteStream* stream) : stream(stream), depth(GetNoteStreamStringDepth(stream))
+    explicit OutsideStrings(TextStream* stream) : stream(stream), depth(GetTextStreamStringDepth(stream))
     {
-        SetNoteStreamIndent(stream, false, 0);
+        SetTextStreamStringDepth(stream, false, 0);
     }
-    ~OutsideStrings() { SetNoteStreamIndent(stream, false, depth); }
+    ~OutsideStrings() { SetTextStreamStringDepth(stream, false, depth); }
     OutsideStrings(OutsideStrings const&) = delete;
     OutsideStrings& operator=(OutsideStrings const&) = delete;
 
 private:
-    sNoteStream* const stream;
+    TextStream* const stream;
     int const depth;
 };
 
 // Either keeps the text that follows together; gives the mode to put back.
-bool suspendBreaks(sNoteStream* stream, bool unlimitedWidth)
+bool suspendBreaks(TextStream* stream, bool unlimitedWidth)
 {
-    return unlimitedWidth ? SetNoteStreamLineBreakMode(stream, false) : SetNoteStreamEscapeMode(stream, true);
+    return unlimitedWidth ? SetTextStreamLineBreakMode(stream, false) : SetTextStreamUnitMode(stream, true);
 }
 
-void resumeBreaks(sNoteStream* stream, bool unlimitedWidth, bool modeBefore)
+void resumeBreaks(TextStream* stream, bool unlimitedWidth, bool modeBefore)
 {
-    unlimitedWidth ? SetNoteStreamLineBreakMode(stream, modeBefore)
-                   : SetNoteStreamEscapeMode(stream, modeBefore);
+    unlimitedWidth ? SetTextStreamLineBreakMode(stream, modeBefore)
+                   : SetTextStreamUnitMode(stream, modeBefore);
 }
 
 bool isOperandToken(Box const* box)
 {
-    return box->is(BoxFlag::Leaf) && box->getLexInfo()->type() == eOperand;
+    return box->is(BoxFlag::Leaf) && box->getLexicalClass()->type() == OperandToken;
 }
 
 }
 
-void WriteEscapedChar(sNoteStream* stream, Unicode mark)
+void WriteEscapedChar(TextStream* stream, Unicode mark)
 {
-    const int strings = GetNoteStreamStringDepth(stream);
+    const int strings = GetTextStreamStringDepth(stream);
     if (strings > 1) {
         const OutsideStrings outside(stream);
-        WriteStringToNoteStream(stream, std::string((std::size_t(1) << (strings - 1)) - 1, '\\'));
+        WriteStringToTextStream(stream, std::string((std::size_t(1) << (strings - 1)) - 1, '\\'));
     }
-    WriteUnicodeToNoteStream(stream, &mark, 1);
+    WriteUnicodeToTextStream(stream, &mark, 1);
 }
 
-LinearGroup::LinearGroup(sNoteStream* stream, BoxToNoteStreamInfo const& info, bool hasMarks)
+LinearGroup::LinearGroup(TextStream* stream, BoxTextWriting const& info, bool hasMarks)
     : stream(stream), hasMarks(hasMarks), unlimitedWidth(info.unlimitedWidth)
 {
     if (hasMarks)
         WriteEscapedChar(stream, RawOpen);
     else
         modeBefore = suspendBreaks(stream, unlimitedWidth);
-    AdvanceNoteStreamPosition(stream, 1);
+    ChangeTextStreamIndentLevel(stream, 1);
 }
 
 LinearGroup::~LinearGroup()
 {
-    AdvanceNoteStreamPosition(stream, -1);
+    ChangeTextStreamIndentLevel(stream, -1);
     if (hasMarks)
         WriteEscapedChar(stream, RawClose);
     else
         resumeBreaks(stream, unlimitedWidth, modeBefore);
 }
 
-void WriteClosingText(sNoteStream* stream, BoxToNoteStreamInfo const& info, char const* text)
+void WriteClosingText(TextStream* stream, BoxTextWriting const& info, char const* text)
 {
     const bool modeBefore = suspendBreaks(stream, info.unlimitedWidth);
-    WriteStringToNoteStream(stream, text);
+    WriteStringToTextStream(stream, text);
     resumeBreaks(stream, info.unlimitedWidth, modeBefore);
 }
 
@@ -122,7 +122,7 @@ int BoxTypePrecedence(BoxTypeNumber type)
     }
 }
 
-bool NeedsPrecedenceParentheses(Box const& box, BoxToNoteStreamInfo const& info)
+bool NeedsPrecedenceParentheses(Box const& box, BoxTextWriting const& info)
 {
     if (info.precedence >= BoxTypePrecedence(box.typeNumber()) ||
         info.mode == BoxTextMode::GroupedLinearSyntax)
@@ -130,13 +130,13 @@ bool NeedsPrecedenceParentheses(Box const& box, BoxToNoteStreamInfo const& info)
     const std::span<BoxSlot const> children = box.children();
     if (children.empty())
         return false;
-    LexicalType const first = children.front()->getLexInfo()->type();
-    const bool beginsOperand = first == eOperand || first <= eOpenQE;
+    LexicalType const first = children.front()->getLexicalClass()->type();
+    const bool beginsOperand = first == OperandToken || first <= OpeningToken;
     return (children.front()->is(BoxFlag::Leaf) && !beginsOperand) ||
            (children.back()->is(BoxFlag::Leaf) && !isOperandToken(children.back().get()));
 }
 
-bool NeedsRowParentheses(BoxToNoteStreamInfo const& info)
+bool NeedsRowParentheses(BoxTextWriting const& info)
 {
     return info.mode == BoxTextMode::InputText && !info.keepsStructure && info.followsTimes;
 }
@@ -152,32 +152,32 @@ public:
     bool find(RowOperator& found) const
     {
         for (int i = 0; i < int(children.size()); ++i) {
-            LexicalInfo const* const info = classOf(i);
+            LexicalClass const* const info = classOf(i);
             switch (info->type()) {
-            case eOperand:
-            case eScriptBase:
+            case OperandToken:
+            case ScriptBaseToken:
                 continue;
-            case eWhitespace:
-                if (i == 0 || isLast(i) || classOf(i - 1)->type() != eOperand ||
-                    classOf(i + 1)->type() != eOperand)
+            case WhitespaceToken:
+                if (i == 0 || isLast(i) || classOf(i - 1)->type() != OperandToken ||
+                    classOf(i + 1)->type() != OperandToken)
                     continue;
                 return take(found, i, InvisibleWhitespaceLexInfo, InvisibleWhitespaceLexInfo->precedence);
-            case ePrefix:
+            case PrefixToken:
                 return !isLast(i) && !endsInSpace() && take(found, i, info, info->precedence);
-            case eOpenQE:
+            case OpeningToken:
                 return !isLast(i) && !endsInSpace() && take(found, i, info, BracketPrecedence);
-            case eInfix:
+            case InfixToken:
                 return (!isLast(i) || info == SemicolonLexInfo) && !endsInSpace() && hasLeftOperand(i) &&
                        take(found, i, info, info->precedence);
-            case eInfixOpen:
-            case eInfixClose:
-                return !isLast(i) && classOf(int(children.size()) - 1)->type() == eCloseQE &&
+            case CallOpeningToken:
+            case InfixClosingToken:
+                return !isLast(i) && classOf(int(children.size()) - 1)->type() == ClosingToken &&
                        hasLeftOperand(i) && take(found, i, info, callPrecedence);
-            case ePostfix:
+            case PostfixToken:
                 return hasLeftOperand(i) && take(found, i, info, info->precedence);
-            case eMatchfix:
+            case MatchfixToken:
                 return take(found, i, info, info->precedence);
-            case eCloseQE:
+            case ClosingToken:
                 return false;
             }
         }
@@ -187,11 +187,11 @@ public:
 private:
     static constexpr int callPrecedence = 750;
 
-    LexicalInfo const* classOf(int i) const { return children[std::size_t(i)]->getLexInfo(); }
+    LexicalClass const* classOf(int i) const { return children[std::size_t(i)]->getLexicalClass(); }
     bool isLast(int i) const { return i + 1 == int(children.size()); }
-    bool endsInSpace() const { return children.back()->getLexInfo()->type() == eWhitespace; }
-    bool hasLeftOperand(int i) const { return i > 0 && classOf(0)->type() != eWhitespace; }
-    static bool take(RowOperator& found, int i, LexicalInfo const* info, int own)
+    bool endsInSpace() const { return children.back()->getLexicalClass()->type() == WhitespaceToken; }
+    bool hasLeftOperand(int i) const { return i > 0 && classOf(0)->type() != WhitespaceToken; }
+    static bool take(RowOperator& found, int i, LexicalClass const* info, int own)
     {
         found = {own, info->precedence, info, i};
         return true;
@@ -206,7 +206,7 @@ RowOperator GetBoxPrecedence(Box const& box)
 {
     if (!box.is(BoxTypeNumber::RowBox)) {
         const int precedence = BoxTypePrecedence(box.typeNumber());
-        return {precedence, box.is(BoxTypeNumber::GridBox) ? 0 : precedence, box.getLexInfo(), 0};
+        return {precedence, box.is(BoxTypeNumber::GridBox) ? 0 : precedence, box.getLexicalClass(), 0};
     }
     RowOperator found{0, BracketPrecedence, SymbolLexInfo, 0};
     RowOperatorSearch(box.children()).find(found);

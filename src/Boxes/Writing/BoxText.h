@@ -1,9 +1,9 @@
 // What the text writers of boxes have in common: fragments and groups of linear syntax, parentheses, tokens.
-// A box that has a short form overrides writeToNoteStream; every other is written by
-// WriteBoxExpressionToNoteStream. Who writes its children another way hands them a changed copy of the
+// A box that has a short form overrides writeToTextStream; every other is written by
+// WriteBoxExpressionToTextStream. Who writes its children another way hands them a changed copy of the
 // record.
 //
-// The stream knows in how many strings the text stands and escapes it (SetNoteStreamIndent).
+// The stream knows in how many strings the text stands and escapes it (SetTextStreamStringDepth).
 #pragma once
 
 #include "Boxes/Writing/BoxWriters.h"
@@ -13,56 +13,56 @@
 constexpr std::int16_t NeedsGroup = 1000;
 
 // A mark of linear syntax. In a string within a string it has as many backslashes as a line end has there.
-void WriteEscapedChar(sNoteStream* stream, Unicode mark);
+void WriteEscapedChar(TextStream* stream, Unicode mark);
 
 // Around the text of a box in linear syntax, while this lives: \( and \) where they are needed, else no line
 // breaks.
 class LinearGroup
 {
 public:
-    LinearGroup(sNoteStream* stream, BoxToNoteStreamInfo const& info, bool hasMarks);
+    LinearGroup(TextStream* stream, BoxTextWriting const& info, bool hasMarks);
     ~LinearGroup();
     LinearGroup(LinearGroup const&) = delete;
     LinearGroup& operator=(LinearGroup const&) = delete;
 
 private:
-    sNoteStream* const stream;
+    TextStream* const stream;
     bool const hasMarks;
     bool const unlimitedWidth;
     bool modeBefore = false;
 };
 
 // "]" and its like stay on the line of what they close.
-void WriteClosingText(sNoteStream* stream, BoxToNoteStreamInfo const& info, char const* text);
+void WriteClosingText(TextStream* stream, BoxTextWriting const& info, char const* text);
 
 // Whether something in the tree would be lost in linear syntax.
 bool BoxNeedsFullForm(Box const& box);
 
 // A box that keeps its expression: in linear syntax that stands behind a mark, or it would be code.
-void WriteKeptExpression(ExprObject const* expression, sNoteStream* stream, BoxToNoteStreamInfo const& info);
+void WriteKeptExpression(ExprObject const* expression, TextStream* stream, BoxTextWriting const& info);
 
 // How tightly a type holds its parts together, as an operator would.
 int BoxTypePrecedence(BoxTypeNumber type);
 // Whether the box needs the marks of a group where it stands.
-bool NeedsPrecedenceParentheses(Box const& box, BoxToNoteStreamInfo const& info);
+bool NeedsPrecedenceParentheses(Box const& box, BoxTextWriting const& info);
 // In input text: a fragment behind a multiplication stands in parentheses.
-bool NeedsRowParentheses(BoxToNoteStreamInfo const& info);
+bool NeedsRowParentheses(BoxTextWriting const& info);
 
 // What decides how tightly a box binds: in a row its operator, the child with that index.
 struct RowOperator
 {
     int own = 0;         // against the text around
     int operands = 1000; // for what it stands between
-    LexicalInfo const* lexInfo;
+    LexicalClass const* lexicalClass;
     int index = 0;
 };
 RowOperator GetBoxPrecedence(Box const& box);
 
 // The characters of a token as the mode wants them. Answers whether they end in an operand.
-bool WriteTokenToNoteStream(std::u16string_view characters, LexicalInfo const* lexInfo, sNoteStream* stream,
-                            BoxToNoteStreamInfo const& info);
+bool WriteTokenToTextStream(std::u16string_view characters, LexicalClass const* lexicalClass,
+                            TextStream* stream, BoxTextWriting const& info);
 
 // A whole tree: in a mode of linear syntax as one fragment, in any other as the mode says. Null writes
 // nothing.
-void WriteBoxAsLinearSyntax(Box const* box, BoxTextMode mode, sNoteStream* stream,
+void WriteBoxAsLinearSyntax(Box const* box, BoxTextMode mode, TextStream* stream,
                             bool unlimitedWidth = false);

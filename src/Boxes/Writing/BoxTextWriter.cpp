@@ -5,10 +5,10 @@
 #include "Boxes/Wrappers/FormBox.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Expressions/BuiltinSymbols.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Options/EvaluationContext.h"
 
 #include <string_view>
@@ -18,18 +18,18 @@ namespace {
 using namespace std::string_view_literals;
 
 // name[child, …, argument, …, option -> value, …]
-void writeExpression(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& childInfo,
-                     BoxToNoteStreamInfo const& info)
+void writeExpression(Box const& box, TextStream* stream, BoxTextWriting const& childInfo,
+                     BoxTextWriting const& info)
 {
-    WriteStringToNoteStream(stream, box.type().name);
-    WriteMarkToNoteStream(stream, "[");
-    box.writeArgumentsToNoteStream(stream, childInfo);
+    WriteStringToTextStream(stream, box.type().name);
+    WriteMarkToTextStream(stream, "[");
+    box.writeArgumentsToTextStream(stream, childInfo);
     WriteBoxOptions(box, stream, childInfo);
     WriteClosingText(stream, info, "]");
 }
 
 // The record for what stands in the expression: its texts are strings.
-BoxToNoteStreamInfo expressionInfo(BoxToNoteStreamInfo info)
+BoxTextWriting expressionInfo(BoxTextWriting info)
 {
     info.mode = BoxTextMode::Expression;
     info.precedence = 0;
@@ -38,10 +38,10 @@ BoxToNoteStreamInfo expressionInfo(BoxToNoteStreamInfo info)
     return info;
 }
 
-void writeInLinearSyntax(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+void writeInLinearSyntax(Box const& box, TextStream* stream, BoxTextWriting const& info)
 {
     const bool isFull = BoxNeedsFullForm(box);
-    BoxToNoteStreamInfo inner = isFull ? expressionInfo(info) : info;
+    BoxTextWriting inner = isFull ? expressionInfo(info) : info;
     inner.keepsStructure = true;
     if (!isFull) {
         inner.precedence = NeedsGroup;
@@ -58,13 +58,13 @@ void writeInLinearSyntax(Box const& box, sNoteStream* stream, BoxToNoteStreamInf
 }
 
 // In plain text a box that text cannot show is a fragment.
-void writeFragment(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+void writeFragment(Box const& box, TextStream* stream, BoxTextWriting const& info)
 {
-    BoxToNoteStreamInfo inner = expressionInfo(info);
+    BoxTextWriting inner = expressionInfo(info);
     inner.keepsStructure = true;
     const bool hasParentheses = NeedsRowParentheses(info);
     if (hasParentheses)
-        WriteMarkToNoteStream(stream, "(");
+        WriteMarkToTextStream(stream, "(");
     WriteEscapedChar(stream, RawInterpret);
     {
         const LinearGroup group(stream, info, true);
@@ -72,16 +72,15 @@ void writeFragment(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo cons
         writeExpression(box, stream, inner, info);
     }
     if (hasParentheses)
-        WriteMarkToNoteStream(stream, ")");
+        WriteMarkToTextStream(stream, ")");
 }
 
 // Input text: what the kernel makes of the box, when it knows. Anything but a held expression is no answer.
-bool writeMeaning(Box const& box, sNoteStream* stream)
+bool writeMeaning(Box const& box, TextStream* stream)
 {
-    const ExprRef call =
-        MakeFunctionExpr("MakeExpression", ReadExprThroughLoopback(box), Symbol::StandardForm);
+    const ExprRef call = MakeFunctionExpr("MakeExpression", ExpressionFromBox(box), Symbol::StandardForm);
     EvaluationContext context(box);
-    const ExprRef meaning = EvaluateFullFormForOption(context, call.get());
+    const ExprRef meaning = EvaluateForOption(context, call.get());
     if (!meaning || !meaning->isCallOf("HoldComplete", 1))
         return false;
     meaning->part(1)->writeText(stream);
@@ -89,19 +88,19 @@ bool writeMeaning(Box const& box, sNoteStream* stream)
 }
 
 // A control shows its content where it has any.
-bool writeControl(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+bool writeControl(Box const& box, TextStream* stream, BoxTextWriting const& info)
 {
     if (info.mode == BoxTextMode::InputText)
         return writeMeaning(box, stream);
     Box const* const content = box.is(BoxFlag::ControlWithoutText) ? nullptr : box.child(0);
     if (info.mode != BoxTextMode::PlainText || !content)
         return false;
-    content->writeToNoteStream(stream, info);
+    content->writeToTextStream(stream, info);
     return true;
 }
 
 // What stands for a box that only adds to its content. What a template shows is no input.
-Box const* textOf(Box const& box, BoxToNoteStreamInfo const& info)
+Box const* textOf(Box const& box, BoxTextWriting const& info)
 {
     const bool isMadeUp = box.is(BoxTypeNumber::TemplateBox) && info.mode == BoxTextMode::InputText;
     const bool isTransparent = !isMadeUp && (box.is(BoxFlag::TextOfChild) || box.is(BoxFlag::RestyledChild));
@@ -121,7 +120,7 @@ Box const* fragmentContent(Box const* box, char const*& form)
     return box;
 }
 
-void writeWholeFragment(Box const& box, char const* form, sNoteStream* stream, BoxToNoteStreamInfo info)
+void writeWholeFragment(Box const& box, char const* form, TextStream* stream, BoxTextWriting info)
 {
     if (info.mode != BoxTextMode::GroupedLinearSyntax)
         WriteEscapedChar(stream, RawInterpret);
@@ -136,16 +135,16 @@ void writeWholeFragment(Box const& box, char const* form, sNoteStream* stream, B
         info.keepsStructure = true;
         WriteEscapedChar(stream, RawBox);
         if (hasForm)
-            WriteMarkToNoteStream(stream, "FormBox[");
+            WriteMarkToTextStream(stream, "FormBox[");
     } else if (hasForm) {
-        WriteStringToNoteStream(stream, form);
+        WriteStringToTextStream(stream, form);
         WriteEscapedChar(stream, RawForm);
         info.precedence = std::int16_t(BoxTypePrecedence(BoxTypeNumber::FormBox));
     }
-    box.writeToNoteStream(stream, info);
+    box.writeToTextStream(stream, info);
     if (isExpression && hasForm) {
-        WriteMarkToNoteStream(stream, ", ");
-        FullFormToNoteStream(name.get(), stream, 0);
+        WriteMarkToTextStream(stream, ", ");
+        WriteExprToTextStream(name.get(), stream, 0);
         WriteClosingText(stream, info, "]");
     }
 }
@@ -154,62 +153,62 @@ void writeWholeFragment(Box const& box, char const* form, sNoteStream* stream, B
 class UnlimitedLines
 {
 public:
-    UnlimitedLines(sNoteStream* stream, bool isUnlimited)
-        : stream(stream), width(GetNoteStreamLineWidth(stream))
+    UnlimitedLines(TextStream* stream, bool isUnlimited)
+        : stream(stream), width(GetTextStreamLineWidth(stream))
     {
         if (isUnlimited)
-            SetNoteStreamLineWidth(stream, -1);
+            SetTextStreamLineWidth(stream, -1);
     }
-    ~UnlimitedLines() { SetNoteStreamLineWidth(stream, width); }
+    ~UnlimitedLines() { SetTextStreamLineWidth(stream, width); }
     UnlimitedLines(UnlimitedLines const&) = delete;
     UnlimitedLines& operator=(UnlimitedLines const&) = delete;
 
 private:
-    sNoteStream* const stream;
+    TextStream* const stream;
     int const width;
 };
 
 }
 
-void Box::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+void Box::writeArgumentsToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     // Fragments are parts of a text, whose lines may be as long as they like.
-    const bool hasLines = !info.keepsStructure || GetNoteStreamLineWidth(stream) >= 0;
+    const bool hasLines = !info.keepsStructure || GetTextStreamLineWidth(stream) >= 0;
     bool isFirst = true;
     for (BoxSlot const& child : writtenChildren()) {
         if (!child)
             continue;
         if (!isFirst)
-            WriteMarkToNoteStream(stream, ", ");
+            WriteMarkToTextStream(stream, ", ");
         isFirst = false;
-        child->writeToNoteStream(stream, info);
+        child->writeToTextStream(stream, info);
     }
     for (ExprRef const& argument : writtenArguments()) {
         if (!isFirst)
-            WriteStringToNoteStream(stream, hasLines ? ",\n" : ", ");
+            WriteStringToTextStream(stream, hasLines ? ",\n" : ", ");
         isFirst = false;
-        FullFormToNoteStream(argument.get(), stream, info.precedence);
+        WriteExprToTextStream(argument.get(), stream, info.precedence);
     }
 }
 
-void WriteKeptExpression(ExprObject const* expression, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+void WriteKeptExpression(ExprObject const* expression, TextStream* stream, BoxTextWriting const& info)
 {
     if (!info.isLinearSyntax() || info.isArgument) {
-        FullFormToNoteStream(expression, stream, 0);
+        WriteExprToTextStream(expression, stream, 0);
         return;
     }
     const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
     WriteEscapedChar(stream, RawBox);
-    FullFormToNoteStream(expression, stream, 0);
+    WriteExprToTextStream(expression, stream, 0);
 }
 
-bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+bool WriteBoxExpressionToTextStream(Box const& box, TextStream* stream, BoxTextWriting const& info)
 {
     if (info.isPlainText()) {
         if (box.is(BoxFlag::Control) && writeControl(box, stream, info))
             return false;
         if (Box const* const text = textOf(box, info))
-            return text->writeToNoteStream(stream, info);
+            return text->writeToTextStream(stream, info);
         writeFragment(box, stream, info);
         return false;
     }
@@ -218,18 +217,18 @@ bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNo
         return false;
     }
     if (!info.keepsStructure)
-        WriteStringToNoteStream(stream, "\n");
-    AdvanceNoteStreamPosition(stream, 1);
+        WriteStringToTextStream(stream, "\n");
+    ChangeTextStreamIndentLevel(stream, 1);
     writeExpression(box, stream, expressionInfo(info), info);
-    AdvanceNoteStreamPosition(stream, -1);
+    ChangeTextStreamIndentLevel(stream, -1);
     return false;
 }
 
-void WriteBoxAsLinearSyntax(Box const* box, BoxTextMode mode, sNoteStream* stream, bool unlimitedWidth)
+void WriteBoxAsLinearSyntax(Box const* box, BoxTextMode mode, TextStream* stream, bool unlimitedWidth)
 {
     if (!box)
         return;
-    BoxToNoteStreamInfo info;
+    BoxTextWriting info;
     info.mode = mode;
     info.unlimitedWidth = unlimitedWidth;
     char const* form = "StandardForm";
@@ -238,6 +237,6 @@ void WriteBoxAsLinearSyntax(Box const* box, BoxTextMode mode, sNoteStream* strea
         const UnlimitedLines lines(stream, unlimitedWidth);
         writeWholeFragment(*box, form, stream, info);
     } else {
-        box->writeToNoteStream(stream, info);
+        box->writeToTextStream(stream, info);
     }
 }

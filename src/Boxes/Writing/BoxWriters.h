@@ -4,7 +4,7 @@
 
 #include "Boxes/Box.h"
 
-struct BoxToSynaptorInfo
+struct BoxLinkWriting
 {
     BoxContext context = BoxContext::Typeset; // that of the graphic around, if any
     bool isInput = false;                     // for the kernel to evaluate: without what only looks
@@ -24,7 +24,7 @@ enum class BoxTextMode : std::uint8_t
     RichText = 7
 };
 
-struct BoxToNoteStreamInfo
+struct BoxTextWriting
 {
     BoxTextMode mode = BoxTextMode::Expression;
     std::int16_t precedence = 0; // of the text around; 1000 where everything needs to be a group
@@ -48,8 +48,8 @@ struct BoxToNoteStreamInfo
 };
 
 // The characters from `start` to `end` of a token, as a string.
-void SYPutTokenRange(std::u16string_view characters, LexicalInfo const* lexInfo, int start, int end,
-                     SYLink* link);
+void PutTokenRange(std::u16string_view characters, LexicalClass const* lexicalClass, int start, int end,
+                   SYLink* link);
 
 // Option rules.
 
@@ -57,10 +57,10 @@ int CountOptionsToWrite(Box const& box);
 // What the reader could not make sense of comes first, as it was; then the others by name.
 void PutBoxOptions(Box const& box, SYLink* link);
 // Each after a comma.
-void WriteBoxOptions(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info);
+void WriteBoxOptions(Box const& box, TextStream* stream, BoxTextWriting const& info);
 
 // name[child, …, option -> value, …]
-bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info);
+bool WriteBoxExpressionToTextStream(Box const& box, TextStream* stream, BoxTextWriting const& info);
 
 // What the kernel asks of a cell whose lines it wants to know: the extent of its content, width in ems and
 // height in ex heights, {{0., width}, {-descent, ascent}}, or the content with its line breaks. $Failed for

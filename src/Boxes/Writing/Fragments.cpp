@@ -9,7 +9,7 @@ std::vector<ChildFragment> FragmentsOfChildren(Box const& box, int start, int en
     for (BoxSlot const& child : box.writtenChildren()) {
         if (!child)
             continue;
-        const int childEnd = place + child->nChars;
+        const int childEnd = place + child->characterCount;
         if (childEnd > start && (place < end || fragments.empty()))
             fragments.push_back(
                 {child.get(), std::max(start - place, 0), std::max(std::min(end, childEnd) - place, 0)});

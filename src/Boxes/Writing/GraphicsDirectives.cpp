@@ -4,8 +4,8 @@
 #include "Expressions/MakeExpr.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/Values/OptionReports.h"
 
 #include <algorithm>
@@ -15,16 +15,17 @@
 
 namespace {
 
-using enum NMenuCommand;
+using enum CommandOrOption;
 
-constexpr NMenuCommand PlainOptions[] = {GraphicsColor, PointSize, Thickness, Opacity, Dashing, Arrowheads};
-constexpr NMenuCommand EdgeOptions[] = {EdgeColor, EdgeOpacity, EdgeThickness, EdgeDashing};
+constexpr CommandOrOption PlainOptions[] = {GraphicsColor, PointSize, Thickness,
+                                            Opacity,       Dashing,   Arrowheads};
+constexpr CommandOrOption EdgeOptions[] = {EdgeColor, EdgeOpacity, EdgeThickness, EdgeDashing};
 
 struct FaceOptions
 {
-    NMenuCommand draw, color, opacity, glow, specularColor, specularExponent;
+    CommandOrOption draw, color, opacity, glow, specularColor, specularExponent;
 
-    std::array<NMenuCommand, 5> looks() const
+    std::array<CommandOrOption, 5> looks() const
     {
         return {color, opacity, glow, specularColor, specularExponent};
     }
@@ -37,8 +38,8 @@ constexpr FaceOptions Back = {DrawBackFaces,     BackFaceColor,         BackFace
 template <class Function>
 void forEachDrawingOption(Function function)
 {
-    const auto each = [&](std::span<NMenuCommand const> options) {
-        for (const NMenuCommand option : options)
+    const auto each = [&](std::span<CommandOrOption const> options) {
+        for (const CommandOrOption option : options)
             function(option);
     };
     each(PlainOptions);
@@ -52,7 +53,7 @@ void forEachDrawingOption(Function function)
 class DirectiveWriter
 {
 public:
-    DirectiveWriter(sCellStyle* style, BoxContext context, BoxTypeNumber element)
+    DirectiveWriter(CellStyle* style, BoxContext context, BoxTypeNumber element)
         : style(style), rest(style), isInSpace(context == BoxContext::Graphics3D),
           kind(KindOfElement(element))
     {}
@@ -62,32 +63,35 @@ public:
 private:
     using Directives = std::vector<ExprRef>;
 
-    bool sets(NMenuCommand option) const { return CellStyleSetsOption(style, option); }
-    bool isLeft(NMenuCommand option) const { return CellStyleSetsOption(rest, option); }
-    ExprObject const* value(NMenuCommand option) const
+    bool sets(CommandOrOption option) const { return CellStyleSetsOption(style, option); }
+    bool isLeft(CommandOrOption option) const { return CellStyleSetsOption(rest, option); }
+    ExprObject const* value(CommandOrOption option) const
     {
         return CellStyleOptionValue(style, option)->value();
     }
-    bool areAlike(NMenuCommand a, NMenuCommand b) const { return value(a) == value(b); }
-    bool isOn(NMenuCommand option) const { return sets(option) && value(option) == ExprRef(Symbol::True); }
-    bool isOff(NMenuCommand option) const { return sets(option) && value(option) == ExprRef(Symbol::False); }
+    bool areAlike(CommandOrOption a, CommandOrOption b) const { return value(a) == value(b); }
+    bool isOn(CommandOrOption option) const { return sets(option) && value(option) == ExprRef(Symbol::True); }
+    bool isOff(CommandOrOption option) const
+    {
+        return sets(option) && value(option) == ExprRef(Symbol::False);
+    }
     // A directive sets several options at once. What the style leaves alone has to stay as it is, where that
     // can be seen.
-    bool maySet(NMenuCommand option) const { return sets(option) || !IsDrawnWith(kind, option); }
+    bool maySet(CommandOrOption option) const { return sets(option) || !IsDrawnWith(kind, option); }
 
-    void said(NMenuCommand option) { rest = SetCellStyleFlag(rest, option, false); }
-    void said(std::span<NMenuCommand const> options)
+    void said(CommandOrOption option) { rest = MarkCellStyleOption(rest, option, false); }
+    void said(std::span<CommandOrOption const> options)
     {
-        for (const NMenuCommand option : options)
+        for (const CommandOrOption option : options)
             said(option);
     }
-    static void add(Directives& directives, NMenuCommand option, ExprObject const* value,
+    static void add(Directives& directives, CommandOrOption option, ExprObject const* value,
                     ExprObject const* exponent = nullptr)
     {
         if (ExprRef directive = GetDirectiveFormOfOption(option, value, exponent))
             directives.push_back(std::move(directive));
     }
-    void addPlain(NMenuCommand option, std::initializer_list<NMenuCommand> setAsWell);
+    void addPlain(CommandOrOption option, std::initializer_list<CommandOrOption> setAsWell);
     void addEdges();
     void addLight();
     void addFaces();
@@ -99,8 +103,8 @@ private:
                                       : MakeListExpr(std::span<ExprRef const>(directives));
     }
 
-    sCellStyle* const style;
-    sCellStyle* rest;
+    CellStyle* const style;
+    CellStyle* rest;
     bool const isInSpace;
     ElementKind const kind;
     Directives directives;
@@ -108,7 +112,7 @@ private:
 
 StyleAsDirectives DirectiveWriter::write()
 {
-    for (const NMenuCommand option : PlainOptions) {
+    for (const CommandOrOption option : PlainOptions) {
         if (option == GraphicsColor)
             addPlain(option, {FontColor, FrontFaceColor, BackFaceColor});
         else if (option == Opacity)
@@ -122,13 +126,14 @@ StyleAsDirectives DirectiveWriter::write()
     return {std::move(directives), rest};
 }
 
-void DirectiveWriter::addPlain(NMenuCommand option, std::initializer_list<NMenuCommand> setAsWell)
+void DirectiveWriter::addPlain(CommandOrOption option, std::initializer_list<CommandOrOption> setAsWell)
 {
-    if (!sets(option) || !std::ranges::all_of(setAsWell, [this](NMenuCommand each) { return maySet(each); }))
+    if (!sets(option) ||
+        !std::ranges::all_of(setAsWell, [this](CommandOrOption each) { return maySet(each); }))
         return;
     add(directives, option, value(option));
     said(option);
-    for (const NMenuCommand other : setAsWell)
+    for (const CommandOrOption other : setAsWell)
         if (areAlike(option, other))
             said(other);
 }
@@ -143,7 +148,7 @@ void DirectiveWriter::addEdges()
         return;
     }
     Directives edges;
-    for (const NMenuCommand option : EdgeOptions)
+    for (const CommandOrOption option : EdgeOptions)
         if (sets(option) && maySet(DrawEdges))
             add(edges, option, value(option));
     if (edges.empty())
@@ -194,7 +199,7 @@ std::vector<ExprRef> DirectiveWriter::face(FaceOptions const& options)
     Directives face;
     if (!maySet(options.draw))
         return face;
-    for (const NMenuCommand option : {options.color, options.opacity, options.glow})
+    for (const CommandOrOption option : {options.color, options.opacity, options.glow})
         if (isLeft(option)) {
             add(face, option, value(option));
             said(option);
@@ -234,7 +239,7 @@ ElementKind KindOfElement(BoxTypeNumber element)
     }
 }
 
-bool IsDrawnWith(ElementKind kind, NMenuCommand option)
+bool IsDrawnWith(ElementKind kind, CommandOrOption option)
 {
     const auto isOneOf = [option](auto const& options) {
         return std::ranges::find(options, option) != std::end(options);
@@ -256,20 +261,20 @@ bool IsDrawnWith(ElementKind kind, NMenuCommand option)
     return true;
 }
 
-StyleAsDirectives WriteAsDirectives(sCellStyle* style, BoxContext context, BoxTypeNumber element)
+StyleAsDirectives WriteAsDirectives(CellStyle* style, BoxContext context, BoxTypeNumber element)
 {
     return DirectiveWriter(style, context, element).write();
 }
 
 // Directives set several options at once: with one of them the others go along.
-static sCellStyle* withWholeDirectives(sCellStyle* style)
+static CellStyle* withWholeDirectives(CellStyle* style)
 {
-    const auto sets = [&](NMenuCommand option) { return CellStyleSetsOption(style, option); };
-    const auto include = [&](std::initializer_list<NMenuCommand> options) {
-        for (const NMenuCommand option : options)
-            style = SetCellStyleFlag(style, option, true);
+    const auto sets = [&](CommandOrOption option) { return CellStyleSetsOption(style, option); };
+    const auto include = [&](std::initializer_list<CommandOrOption> options) {
+        for (const CommandOrOption option : options)
+            style = MarkCellStyleOption(style, option, true);
     };
-    const auto isOwn = [&](NMenuCommand option, NMenuCommand plain) {
+    const auto isOwn = [&](CommandOrOption option, CommandOrOption plain) {
         return sets(option) && !(sets(plain) && CellStyleOptionValue(style, option)->value() ==
                                                     CellStyleOptionValue(style, plain)->value());
     };
@@ -286,25 +291,27 @@ static sCellStyle* withWholeDirectives(sCellStyle* style)
     return style;
 }
 
-sCellStyle* OnlyGraphicsDirectives(sCellStyle* style)
+CellStyle* OnlyGraphicsDirectives(CellStyle* style)
 {
-    static sCellStyle* directives = nullptr;
-    static const RegisterCachedStyleSlot registered(directives);
+    static CellStyle* directives = nullptr;
+    static const CachedStyleSlot registered(directives);
     if (!directives) {
-        const auto add = [](NMenuCommand option) { directives = SetCellStyleFlag(directives, option, true); };
-        directives = CellStyleWithoutValues(GetBaseCellStyle());
+        const auto add = [](CommandOrOption option) {
+            directives = MarkCellStyleOption(directives, option, true);
+        };
+        directives = CellStyleWithNothingSet(GetBaseCellStyle());
         forEachDrawingOption(add);
     }
     return withWholeDirectives(StyleReduction(directives, style));
 }
 
-sCellStyle* GraphicsDirectivesBetween(sCellStyle const* around, sCellStyle* style)
+CellStyle* GraphicsDirectivesBetween(CellStyle const* around, CellStyle* style)
 {
-    sCellStyle* directives = CellStyleWithoutValues(style);
-    forEachDrawingOption([&](NMenuCommand option) {
+    CellStyle* directives = CellStyleWithNothingSet(style);
+    forEachDrawingOption([&](CommandOrOption option) {
         if (CellStyleOptionValue(style, option)->value() == CellStyleOptionValue(around, option)->value())
             return;
-        directives = SetCellStyleFlag(directives, option, true);
+        directives = MarkCellStyleOption(directives, option, true);
     });
     return withWholeDirectives(directives);
 }

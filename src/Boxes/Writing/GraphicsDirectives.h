@@ -7,16 +7,16 @@
 
 #include <vector>
 
-struct sCellStyle;
+struct CellStyle;
 
 struct StyleAsDirectives
 {
     std::vector<ExprRef> directives; // colours, sizes, then EdgeForm and FaceForm
-    sCellStyle* rest;                // what no directive says, and what one would say more than that
+    CellStyle* rest;                 // what no directive says, and what one would say more than that
 };
 // What is read again from both draws the element as the style does. Backs of faces count in three dimensions
 // only.
-StyleAsDirectives WriteAsDirectives(sCellStyle* style, BoxContext context, BoxTypeNumber element);
+StyleAsDirectives WriteAsDirectives(CellStyle* style, BoxContext context, BoxTypeNumber element);
 
 enum class ElementKind
 {
@@ -29,9 +29,9 @@ enum class ElementKind
 };
 ElementKind KindOfElement(BoxTypeNumber element);
 // Whether a graphics option changes how such elements look. Those that hold something may have use for each.
-bool IsDrawnWith(ElementKind kind, NMenuCommand option);
+bool IsDrawnWith(ElementKind kind, CommandOrOption option);
 
 // What drawing in a graphic depends on, and nothing else that the style sets.
-sCellStyle* OnlyGraphicsDirectives(sCellStyle* style);
+CellStyle* OnlyGraphicsDirectives(CellStyle* style);
 // What gives things the look of the second where the first holds.
-sCellStyle* GraphicsDirectivesBetween(sCellStyle const* around, sCellStyle* style);
+CellStyle* GraphicsDirectivesBetween(CellStyle const* around, CellStyle* style);

@@ -6,8 +6,8 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Boxes/Writing/Fragments.h"
 #include "Editing/Syntax/Parse.h"
-#include "Expressions/LexicalInfo.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Expressions/LexicalClass.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>
@@ -26,8 +26,8 @@ bool isType(Box const& box, std::initializer_list<BoxTypeNumber> types)
 
 bool isTimes(Box const& box)
 {
-    LexicalInfo const* const lexInfo = box.getLexInfo();
-    return lexInfo->type() == eInfix && lexInfo->precedence == TimesLexInfo->precedence;
+    LexicalClass const* const lexicalClass = box.getLexicalClass();
+    return lexicalClass->type() == InfixToken && lexicalClass->precedence == TimesLexInfo->precedence;
 }
 
 using Children = std::vector<Box const*>;
@@ -39,7 +39,7 @@ bool keepsNumberApart(RowBox const& row, int index)
     if (index == 0 || index + 1 == row.childCount() || !blank.is(BoxFlag::Leaf) || BoxIsInsertedToken(&blank))
         return false;
     const std::u16string_view next = row.child(index + 1)->characters();
-    return row.child(index - 1)->getLexInfo() == NumberLexInfo && next.find_first_of(u"eEbB") == 0;
+    return row.child(index - 1)->getLexicalClass() == NumberLexInfo && next.find_first_of(u"eEbB") == 0;
 }
 
 // For the kernel comments and space are nothing; for files only implicit tokens are. One child stays in any
@@ -64,7 +64,8 @@ bool isUntokenized(RowBox const& row)
         return !child->characters().empty() && !BoxIsInsertedToken(child.get());
     };
     return row.childCount() > 1 &&
-           (row.child(0)->getLexInfo() == DefaultLexInfo || row.child(1)->getLexInfo() == DefaultLexInfo) &&
+           (row.child(0)->getLexicalClass() == DefaultLexInfo ||
+            row.child(1)->getLexicalClass() == DefaultLexInfo) &&
            std::ranges::all_of(row.children(), isText);
 }
 
@@ -83,7 +84,7 @@ bool needsBoxSyntax(RowBox const& row)
     using enum BoxTypeNumber;
     return isType(*row.child(0), {SubsuperscriptBox, UnderoverscriptBox}) ||
            std::ranges::any_of(row.children(), [](BoxSlot const& child) {
-               return child->getLexInfo()->type() < eOperand && isType(*child, {SubscriptBox});
+               return child->getLexicalClass()->type() < OperandToken && isType(*child, {SubscriptBox});
            });
 }
 
@@ -94,34 +95,34 @@ bool needsSpaceBetween(Box const& left, Box const& right)
         return true;
     Box const& end = *StripWrapperBoxes(&left);
     const bool isPlainNumber =
-        end.is(BoxFlag::Leaf) && end.getLexInfo() == NumberLexInfo &&
+        end.is(BoxFlag::Leaf) && end.getLexicalClass() == NumberLexInfo &&
         end.characters().find_first_not_of(u"0123456789.") == std::u16string_view::npos;
     const bool isBracketed =
-        end.is(BoxTypeNumber::RowBox) && end.children().back()->getLexInfo()->type() == eCloseQE;
-    LexicalInfo const* const begin = BoxFirstLeaf(const_cast<Box*>(&right))->getLexInfo();
+        end.is(BoxTypeNumber::RowBox) && end.children().back()->getLexicalClass()->type() == ClosingToken;
+    LexicalClass const* const begin = BoxFirstLeaf(const_cast<Box*>(&right))->getLexicalClass();
     return !(isPlainNumber || isBracketed) || !(begin == SymbolLexInfo || begin->opens());
 }
 
-void writeExpression(RowBox const& row, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+void writeExpression(RowBox const& row, TextStream* stream, BoxTextWriting const& info)
 {
     const Children written = childrenToWrite(row, false);
     const bool isRow = written.size() != 1 || CountOptionsToWrite(row) > 0;
-    AdvanceNoteStreamPosition(stream, 1);
+    ChangeTextStreamIndentLevel(stream, 1);
     if (isRow) {
-        WriteStringToNoteStream(stream, row.type().name);
-        WriteMarkToNoteStream(stream, "[{");
+        WriteStringToTextStream(stream, row.type().name);
+        WriteMarkToTextStream(stream, "[{");
     }
     for (Box const* const each : written) {
         if (each != written.front())
-            WriteMarkToNoteStream(stream, ", ");
-        each->writeToNoteStream(stream, info);
+            WriteMarkToTextStream(stream, ", ");
+        each->writeToTextStream(stream, info);
     }
     if (isRow) {
-        WriteMarkToNoteStream(stream, "}");
+        WriteMarkToTextStream(stream, "}");
         WriteBoxOptions(row, stream, info);
-        WriteMarkToNoteStream(stream, "]");
+        WriteMarkToTextStream(stream, "]");
     }
-    AdvanceNoteStreamPosition(stream, -1);
+    ChangeTextStreamIndentLevel(stream, -1);
 }
 
 // 1`+2 is a number, with its precision.
@@ -135,7 +136,7 @@ bool joinsNumber(Box const& number, Box const* next)
 class RowTextWriter
 {
 public:
-    RowTextWriter(RowBox const& row, sNoteStream* stream, BoxToNoteStreamInfo const& outer)
+    RowTextWriter(RowBox const& row, TextStream* stream, BoxTextWriting const& outer)
         : row(row), stream(stream), info(outer)
     {
         if (row.rowKind() == RowKind::Comment && info.isPlainText())
@@ -147,13 +148,13 @@ public:
 private:
     bool writeChildren();
     void writeBetween(int index);
-    BoxToNoteStreamInfo childInfo(int index) const;
+    BoxTextWriting childInfo(int index) const;
     bool needsGroup(int index) const;
     bool isSpacedApart(Box const& child, Box const* next) const;
 
     RowBox const& row;
-    sNoteStream* const stream;
-    BoxToNoteStreamInfo info;
+    TextStream* const stream;
+    BoxTextWriting info;
     bool endsInOperand = false; // the child before
     std::int16_t operandPrecedence = 0;
 };
@@ -163,7 +164,7 @@ bool RowTextWriter::write()
     const bool isFragment = info.isPlainText() && info.mode != BoxTextMode::PlainText && needsBoxSyntax(row);
     const bool hasParentheses = isFragment && NeedsRowParentheses(info);
     if (hasParentheses)
-        WriteMarkToNoteStream(stream, "(");
+        WriteMarkToTextStream(stream, "(");
     if (isFragment) {
         WriteEscapedChar(stream, RawInterpret);
         info.mode = BoxTextMode::LinearSyntax;
@@ -171,7 +172,7 @@ bool RowTextWriter::write()
     }
     const RowOperator rowOperator = GetBoxPrecedence(row);
     operandPrecedence = std::int16_t(rowOperator.operands);
-    const bool isOneOfTwo = rowOperator.lexInfo->next && rowOperator.lexInfo->type() != eInfix;
+    const bool isOneOfTwo = rowOperator.lexicalClass->next && rowOperator.lexicalClass->type() != InfixToken;
     const bool isGroup =
         info.mode == BoxTextMode::LinearSyntax && (rowOperator.own <= info.precedence || isOneOfTwo);
     if (isGroup) {
@@ -182,7 +183,7 @@ bool RowTextWriter::write()
         writeChildren();
     }
     if (hasParentheses)
-        WriteMarkToNoteStream(stream, ")");
+        WriteMarkToTextStream(stream, ")");
     return endsInOperand;
 }
 
@@ -195,12 +196,12 @@ bool RowTextWriter::writeChildren()
             writeBetween(i);
             continue;
         }
-        endsInOperand = child.writeToNoteStream(stream, childInfo(i));
+        endsInOperand = child.writeToTextStream(stream, childInfo(i));
         const bool isApart = info.isLinearSyntax() ? joinsNumber(child, row.child(i + 1))
                                                    : info.mode == BoxTextMode::SpacedText &&
                                                          isSpacedApart(child, row.child(i + 1));
         if (isApart) {
-            WriteMarkToNoteStream(stream, " ");
+            WriteMarkToTextStream(stream, " ");
             endsInOperand = false;
         }
     }
@@ -220,13 +221,13 @@ void RowTextWriter::writeBetween(int index)
         info.isLinearSyntax() && left && left->is(BoxFlag::Leaf) && left->characters().ends_with(u'.');
     if (!isSpace || hasSpace)
         return;
-    WriteMarkToNoteStream(stream, " ");
+    WriteMarkToTextStream(stream, " ");
     endsInOperand = false;
 }
 
-BoxToNoteStreamInfo RowTextWriter::childInfo(int index) const
+BoxTextWriting RowTextWriter::childInfo(int index) const
 {
-    BoxToNoteStreamInfo inner = info;
+    BoxTextWriting inner = info;
     inner.followsOperand = endsInOperand;
     inner.followsTimes = index > 0 && isTimes(*row.child(index - 1));
     inner.isArgument = false;
@@ -234,9 +235,9 @@ BoxToNoteStreamInfo RowTextWriter::childInfo(int index) const
     if (info.mode == BoxTextMode::GroupedLinearSyntax)
         inner.precedence = 0;
     if (Box const* const next = row.child(index + 1)) {
-        LexicalInfo const* const lexInfo = next->getLexInfo();
-        inner.unlimitedWidth =
-            lexInfo == InvisibleWhitespaceLexInfo || (lexInfo->hasSpacing() && !lexInfo->breakBefore);
+        LexicalClass const* const lexicalClass = next->getLexicalClass();
+        inner.unlimitedWidth = lexicalClass == InvisibleWhitespaceLexInfo ||
+                               (lexicalClass->hasSpacing() && !lexicalClass->breakBefore);
     }
     return inner;
 }
@@ -250,21 +251,22 @@ bool RowTextWriter::needsGroup(int index) const
         child.is(BoxFlag::Scripts) ||
         isType(child, {BoxTypeNumber::RadicalBox, BoxTypeNumber::SqrtBox, BoxTypeNumber::FractionBox});
     return next && isOpenEnded && info.isLinearSyntax() &&
-           (BoxIsInsertedToken(next) || next->getLexInfo() == ColonLexInfo ||
-            next->getLexInfo()->type() == eInfixOpen);
+           (BoxIsInsertedToken(next) || next->getLexicalClass() == ColonLexInfo ||
+            next->getLexicalClass()->type() == CallOpeningToken);
 }
 
 bool RowTextWriter::isSpacedApart(Box const& child, Box const* next) const
 {
     constexpr int wide = 3;
-    if (!next || child.getLexInfo()->type() == eWhitespace || next->getLexInfo()->type() == eWhitespace)
+    if (!next || child.getLexicalClass()->type() == WhitespaceToken ||
+        next->getLexicalClass()->type() == WhitespaceToken)
         return false;
-    return next->getLexInfo()->leftSpace > wide || child.getLexInfo()->rightSpace > wide;
+    return next->getLexicalClass()->leftSpace > wide || child.getLexicalClass()->rightSpace > wide;
 }
 
 }
 
-void RowBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void RowBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     const bool isToken = kind == RowKind::OneToken;
     if ((isToken && info.isInput) || isUntokenized(*this)) {
@@ -281,13 +283,12 @@ void RowBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) con
         SYPutFunction(link, "List", int(written.size()));
     }
     for (Box const* const each : written)
-        each->writeToSynaptor(link, info);
+        each->writeToLink(link, info);
     if (options > 0)
         PutBoxOptions(*this, link);
 }
 
-void RowBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                             BoxToSynaptorInfo const& info) const
+void RowBox::writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const
 {
     std::vector<ChildFragment> fragments = FragmentsOfChildren(*this, start, end);
     if (fragments.size() > 1)
@@ -298,18 +299,18 @@ void RowBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
         SYPutFunction(link, "List", int(fragments.size()));
     }
     for (ChildFragment const& fragment : fragments)
-        fragment.box->writeMarkedUpFragmentToSynaptor(link, fragment.start, fragment.end, info);
+        fragment.box->writeFragmentToLink(link, fragment.start, fragment.end, info);
 }
 
-bool RowBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool RowBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     if (!info.isExpression())
         return RowTextWriter(*this, stream, info).write();
     if (!info.keepsStructure)
-        WriteStringToNoteStream(stream, "\n");
+        WriteStringToTextStream(stream, "\n");
     if (kind == RowKind::OneToken) {
-        WriteStringToNoteStream(stream, TokenWrapper);
-        WriteMarkToNoteStream(stream, "[");
+        WriteStringToTextStream(stream, TokenWrapper);
+        WriteMarkToTextStream(stream, "[");
     }
     writeExpression(*this, stream, info);
     if (kind == RowKind::OneToken)

@@ -18,17 +18,17 @@ struct Part
 
 bool endsStatement(Part const& part)
 {
-    return part.box->getLexInfo() == InvisibleStatementLexInfo;
+    return part.box->getLexicalClass() == InvisibleStatementLexInfo;
 }
 
 bool isLineBreak(Part const& part)
 {
-    return endsStatement(part) || part.box->getLexInfo() == NewlineLexInfo;
+    return endsStatement(part) || part.box->getLexicalClass() == NewlineLexInfo;
 }
 
 bool isSpacing(Part const& part)
 {
-    return part.box->getLexInfo()->type() == eWhitespace || BoxIsInsertedToken(part.box);
+    return part.box->getLexicalClass()->type() == WhitespaceToken || BoxIsInsertedToken(part.box);
 }
 
 // Divides the content. Space at either end stands beside the row with the statements: that row is opened.
@@ -48,7 +48,7 @@ public:
     {
         if (std::ranges::none_of(parts, endsStatement)) {
             if (std::ranges::any_of(parts, [this](Part const& part) { return isWritten(part); }))
-                found.all.push_back({{isInput ? innermost : content}, 0, content->nChars});
+                found.all.push_back({{isInput ? innermost : content}, 0, content->characterCount});
             return std::move(found);
         }
         const std::span<Part const> all = parts;
@@ -58,7 +58,8 @@ public:
                 continue;
             add(all.subspan(first, i - first));
             if (!isInput)
-                found.all.push_back({{all[i].box}, all[i].start, all[i].start + all[i].box->nChars, true});
+                found.all.push_back(
+                    {{all[i].box}, all[i].start, all[i].start + all[i].box->characterCount, true});
             first = i + 1;
         }
         add(all.subspan(first));
@@ -76,7 +77,7 @@ private:
         Box const* box = only->box;
         std::vector<Box const*> kept;
         for (; isInput && box->is(BoxFlag::Admin) && box->child(0); box = box->child(0))
-            if (!static_cast<ChildedBox const*>(box)->isStrippedOnInput())
+            if (!static_cast<SingleChildBox const*>(box)->isStrippedOnInput())
                 kept.push_back(box);
         const bool isOpened = IsParsedRow(*box) && (isInput || CountOptionsToWrite(*box) == 0);
         if (!isOpened)
@@ -87,7 +88,7 @@ private:
         int place = only->start;
         for (BoxSlot const& child : box->children()) {
             children.push_back({child.get(), place});
-            place += child->nChars;
+            place += child->characterCount;
         }
         parts.insert(parts.erase(only), children.begin(), children.end());
         return true;
@@ -107,7 +108,7 @@ private:
         if (statement.boxes.empty())
             return;
         statement.start = line.front().start;
-        statement.end = line.back().start + line.back().box->nChars;
+        statement.end = line.back().start + line.back().box->characterCount;
         found.all.push_back(std::move(statement));
     }
 

@@ -1,8 +1,8 @@
 // The characters of tokens, to links and as text.
 #include "Boxes/BoxKinds.h"
 #include "Boxes/Writing/BoxText.h"
-#include "Expressions/LexicalInfo.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Expressions/LexicalClass.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Synaptor/Synaptor.h"
 
@@ -52,21 +52,21 @@ std::u16string inLinearSyntax(std::u16string_view characters)
 }
 
 // What a scanner takes for something else when it meets the characters again.
-bool needsQuotes(std::u16string_view characters, LexicalInfo const* lexInfo)
+bool needsQuotes(std::u16string_view characters, LexicalClass const* lexicalClass)
 {
-    return lexInfo == DefaultLexInfo || lexInfo == FileNameLexInfo || lexInfo == RestOfLineLexInfo ||
-           characters.find(u'"') != characters.npos;
+    return lexicalClass == DefaultLexInfo || lexicalClass == FileNameLexInfo ||
+           lexicalClass == RestOfLineLexInfo || characters.find(u'"') != characters.npos;
 }
 
 // Linear syntax that becomes boxes when it is laid out.
-bool isUnreadGroup(std::u16string_view characters, LexicalInfo const* lexInfo)
+bool isUnreadGroup(std::u16string_view characters, LexicalClass const* lexicalClass)
 {
-    return lexInfo == DefaultLexInfo && characters.size() > 1 && characters.front() == RawOpen &&
+    return lexicalClass == DefaultLexInfo && characters.size() > 1 && characters.front() == RawOpen &&
            characters.back() == RawClose;
 }
 
 // As it came. Strings in it have escapes of their own.
-void writeUnreadGroup(std::u16string_view group, sNoteStream* stream)
+void writeUnreadGroup(std::u16string_view group, TextStream* stream)
 {
     const auto endsText = [](Unicode c) { return c == '"' || c == RawBlank || IsLinearSyntaxCharacter(c); };
     while (!group.empty()) {
@@ -77,105 +77,104 @@ void writeUnreadGroup(std::u16string_view group, sNoteStream* stream)
                 length += group[length] == '\\' ? 2 : 1;
             length = std::min(length + 1, group.size());
             // Its characters may stand there by their names.
-            WriteUnicodeToNoteStream(stream, WithResolvedCharacterEscapes(group.substr(0, length)));
+            WriteUnicodeToTextStream(stream, WithResolvedCharacterEscapes(group.substr(0, length)));
         } else if (first == RawBlank) {
-            WriteMarkToNoteStream(stream, " ");
+            WriteMarkToTextStream(stream, " ");
         } else if (IsLinearSyntaxCharacter(first)) {
             WriteEscapedChar(stream, first);
         } else {
             length = std::size_t(std::ranges::find_if(group, endsText) - group.begin());
-            WriteUnicodeToNoteStream(stream, inLinearSyntax(group.substr(0, length)));
+            WriteUnicodeToTextStream(stream, inLinearSyntax(group.substr(0, length)));
         }
         group.remove_prefix(length);
     }
 }
 
 // No line ends inside the token; behind it one may, unless it holds on to what follows.
-void writeUnit(std::u16string_view text, LexicalInfo const* lexInfo, sNoteStream* stream,
-               BoxToNoteStreamInfo const& info)
+void writeUnit(std::u16string_view text, LexicalClass const* lexicalClass, TextStream* stream,
+               BoxTextWriting const& info)
 {
-    const bool holdsOn = info.unlimitedWidth || lexInfo == InvisibleWhitespaceLexInfo ||
-                         (lexInfo->hasSpacing() && !lexInfo->breakAfter);
+    const bool holdsOn = info.unlimitedWidth || lexicalClass == InvisibleWhitespaceLexInfo ||
+                         (lexicalClass->hasSpacing() && !lexicalClass->breakAfter);
     const std::size_t together = holdsOn || text.empty() ? text.size() : text.size() - 1;
-    const bool isOperator = lexInfo->type() < eOperand && text.size() > 1;
-    const bool wasUnit = SetNoteStreamEscapeMode(stream, true);
-    const bool brokeLines = GetNoteStreamLineBreakMode(stream);
-    SetNoteStreamLineBreakMode(stream, brokeLines && !isOperator);
-    WriteUnicodeToNoteStream(stream, text.substr(0, together));
-    SetNoteStreamLineBreakMode(stream, brokeLines);
-    SetNoteStreamEscapeMode(stream, wasUnit);
-    WriteUnicodeToNoteStream(stream, text.substr(together));
+    const bool isOperator = lexicalClass->type() < OperandToken && text.size() > 1;
+    const bool wasUnit = SetTextStreamUnitMode(stream, true);
+    const bool brokeLines = GetTextStreamLineBreakMode(stream);
+    SetTextStreamLineBreakMode(stream, brokeLines && !isOperator);
+    WriteUnicodeToTextStream(stream, text.substr(0, together));
+    SetTextStreamLineBreakMode(stream, brokeLines);
+    SetTextStreamUnitMode(stream, wasUnit);
+    WriteUnicodeToTextStream(stream, text.substr(together));
 }
 
-bool writeInLinearSyntax(std::u16string_view characters, LexicalInfo const* lexInfo, sNoteStream* stream,
-                         BoxToNoteStreamInfo const& info)
+bool writeInLinearSyntax(std::u16string_view characters, LexicalClass const* lexicalClass, TextStream* stream,
+                         BoxTextWriting const& info)
 {
-    if (isUnreadGroup(characters, lexInfo)) {
+    if (isUnreadGroup(characters, lexicalClass)) {
         writeUnreadGroup(characters, stream);
         return false;
     }
-    if (needsQuotes(characters, lexInfo)) {
+    if (needsQuotes(characters, lexicalClass)) {
         const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
         WriteEscapedChar(stream, RawBox);
-        WriteQuotedUnicodeToNoteStream(stream, characters);
+        WriteQuotedUnicodeToTextStream(stream, characters);
         return false;
     }
     const std::u16string text = inLinearSyntax(characters);
-    const bool isSpaceInRow = lexInfo->type() == eWhitespace && !info.isArgument;
+    const bool isSpaceInRow = lexicalClass->type() == WhitespaceToken && !info.isArgument;
     if (info.precedence >= NeedsGroup && !isSpaceInRow) {
         const LinearGroup group(stream, info, true);
-        writeUnit(text, lexInfo, stream, info);
+        writeUnit(text, lexicalClass, stream, info);
         return false;
     }
-    const bool isOperand = lexInfo->type() == eOperand;
+    const bool isOperand = lexicalClass->type() == OperandToken;
     // A point beside a digit would belong to the number.
     const bool isOpenLeft = text.starts_with(u'.');
     const bool isOpenRight = text.ends_with(u'.');
     if (isOpenLeft || (isOperand && info.followsOperand))
-        WriteMarkToNoteStream(stream, " ");
-    writeUnit(text, lexInfo, stream, info);
+        WriteMarkToTextStream(stream, " ");
+    writeUnit(text, lexicalClass, stream, info);
     if (isOpenRight)
-        WriteMarkToNoteStream(stream, " ");
+        WriteMarkToTextStream(stream, " ");
     return isOperand && !isOpenRight;
 }
 
 }
 
-bool WriteTokenToNoteStream(std::u16string_view characters, LexicalInfo const* lexInfo, sNoteStream* stream,
-                            BoxToNoteStreamInfo const& info)
+bool WriteTokenToTextStream(std::u16string_view characters, LexicalClass const* lexicalClass,
+                            TextStream* stream, BoxTextWriting const& info)
 {
-    if (lexInfo->implicit)
+    if (lexicalClass->implicit)
         characters = {};
     if (info.isLinearSyntax())
-        return writeInLinearSyntax(characters, lexInfo, stream, info);
+        return writeInLinearSyntax(characters, lexicalClass, stream, info);
     if (info.isExpression()) {
-        WriteQuotedUnicodeToNoteStream(stream, withPlainSpaces(characters));
+        WriteQuotedUnicodeToTextStream(stream, withPlainSpaces(characters));
         return false;
     }
-    writeUnit(inPlainText(characters), lexInfo, stream, info);
-    return lexInfo->type() == eOperand;
+    writeUnit(inPlainText(characters), lexicalClass, stream, info);
+    return lexicalClass->type() == OperandToken;
 }
 
-bool LeafBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool LeafBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    return WriteTokenToNoteStream(characters(), getLexInfo(), stream, info);
+    return WriteTokenToTextStream(characters(), getLexicalClass(), stream, info);
 }
 
-void LeafBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
+void LeafBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const&) const
 {
-    SYPutTokenRange(characters(), getLexInfo(), 0, int(characters().size()), link);
+    PutTokenRange(characters(), getLexicalClass(), 0, int(characters().size()), link);
 }
 
-void LeafBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                              BoxToSynaptorInfo const&) const
+void LeafBox::writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const&) const
 {
-    SYPutTokenRange(characters(), getLexInfo(), start, end, link);
+    PutTokenRange(characters(), getLexicalClass(), start, end, link);
 }
 
-void SYPutTokenRange(std::u16string_view characters, LexicalInfo const* lexInfo, int start, int end,
-                     SYLink* link)
+void PutTokenRange(std::u16string_view characters, LexicalClass const* lexicalClass, int start, int end,
+                   SYLink* link)
 {
-    const int length = lexInfo->implicit ? 0 : int(characters.size());
+    const int length = lexicalClass->implicit ? 0 : int(characters.size());
     const int from = std::clamp(start, 0, length);
     const std::u16string text = withPlainSpaces(
         characters.substr(std::size_t(from), std::size_t(std::clamp(end, from, length) - from)));

@@ -1,12 +1,12 @@
 #include "Cells/Layout/AttachedCells.h"
 
 #include "Cells/CellOperations.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -23,11 +23,11 @@ namespace {
 using Side = AttachedCells::Place;
 
 // None for a place without a cell.
-ExprObject const* valueFor(sCellStyle const* style, Side place)
+ExprObject const* valueFor(CellStyle const* style, Side place)
 {
     if (place == AttachedCells::Dingbat)
-        return GetCellStyleExpr(style, CellStyleCommand::CellDingbat);
-    ExprObject const* const labels = GetCellStyleExpr(style, CellStyleCommand::CellFrameLabels);
+        return GetCellStyleExpr(style, StyleOption::CellDingbat);
+    ExprObject const* const labels = GetCellStyleExpr(style, StyleOption::CellFrameLabels);
     const int row = place == AttachedCells::BottomLabel || place == AttachedCells::TopLabel ? 2 : 1;
     const int column = place == AttachedCells::RightLabel || place == AttachedCells::TopLabel ? 2 : 1;
     if (!labels->isList() || labels->length() < row || labels->part(row)->length() < column)
@@ -41,27 +41,27 @@ bool isNone(ExprObject const* value)
 }
 
 // Null when the value is no cell and nothing that can be the content of one.
-CellHandle readAttachedCell(cellRecord& cell, ExprObject const* value, Side place)
+CellOwner readAttachedCell(Cell& cell, ExprObject const* value, Side place)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     if (!link || !value->putToLink(link.get()))
         return nullptr;
-    CellHandle attached = ReadCellFromExpression(link.get(), cell.notebook());
+    CellOwner attached = ReadCellFromExpression(link.get(), cell.notebook());
     if (!attached)
         return nullptr;
     if (!attached->styleName)
-        attached->styleName = InternCString(place == AttachedCells::Dingbat ? "CellDingbat" : "FrameLabel");
-    attached->setOwnStyle(SetCellStyleBool(attached->ownStyle(), CellStyleCommand::Selectable, false));
+        attached->styleName = InternText(place == AttachedCells::Dingbat ? "CellDingbat" : "FrameLabel");
+    attached->setOwnStyle(SetCellStyleBool(attached->ownStyle(), StyleOption::Selectable, false));
     attached->parentCell = &cell;
-    attached->inlineHost = std::make_unique<InlineHost>();
+    attached->inlinePlacement = std::make_unique<InlinePlacement>();
     return attached;
 }
 
 // What the cell says about its text holds for the labels too.
-void layOut(cellRecord& attached, cellRecord const& cell)
+void layOut(Cell& attached, Cell const& cell)
 {
-    InlineHost& host = *attached.inlineHost;
-    sCellStyle* const style = CellStyleWithoutValues(cell.style());
+    InlinePlacement& host = *attached.inlinePlacement;
+    CellStyle* const style = CellStyleWithNothingSet(cell.style());
     if (std::exchange(host.style, style) != style)
         attached.forgetStyle();
     const FixCoord width = CellPageWidth(cell);
@@ -71,20 +71,20 @@ void layOut(cellRecord& attached, cellRecord const& cell)
     LayoutCell(attached);
 }
 
-FixCoord baselineOf(cellRecord const& cell)
+FixCoord baselineOf(Cell const& cell)
 {
     return cell.frame.content.top + cell.measures.baseline;
 }
 
-NPoint cornerOf(cellRecord const& cell, Side place)
+Point cornerOf(Cell const& cell, Side place)
 {
-    cellRecord const& attached = *cell.attached->cells[place];
+    Cell const& attached = *cell.attached->cells[place];
     const FixCoord width = attached.measures.width, height = attached.measures.height;
-    const NRect frame = cell.frame.border;
-    const NRect margins = ScaledSides(cell.style(), CellStyleCommand::CellFrameLabelMargins);
-    const auto besideFrame = [&](FixCoord left) -> NPoint {
-        return {left, CellBaselineIsBaseline(attached) ? baselineOf(cell) - baselineOf(attached)
-                                                       : (frame.top + frame.bottom - height) / 2};
+    const Rect frame = cell.frame.border;
+    const Rect margins = ScaledSides(cell.style(), StyleOption::CellFrameLabelMargins);
+    const auto besideFrame = [&](FixCoord left) -> Point {
+        return {left, IsCellAlignedAtBaseline(attached) ? baselineOf(cell) - baselineOf(attached)
+                                                        : (frame.top + frame.bottom - height) / 2};
     };
     const FixCoord centred = (frame.left + frame.right - width) / 2;
     switch (place) {
@@ -106,21 +106,21 @@ NPoint cornerOf(cellRecord const& cell, Side place)
     }
 }
 
-void drawAttachedCell(NGraphics& graphics, cellRecord& attached, NRect const& place, NRect area)
+void drawAttachedCell(Graphics& graphics, Cell& attached, Rect const& place, Rect area)
 {
-    if (!SectNRect(area, place, area))
+    if (!IntersectRects(area, place, area))
         return;
-    OffsetNRect(area, -place.left, -place.top);
+    OffsetRect(area, -place.left, -place.top);
     graphics.gsave();
     graphics.concatTransform(
         Transform2D(1, 0, 0, 1, FixCoordToPoints(place.left), FixCoordToPoints(place.top)));
-    CellDraw(graphics, attached, area);
+    DrawContentOfCell(graphics, attached, area);
     graphics.grestore();
 }
 
 }
 
-void UpdateAttachedCells(cellRecord& cell)
+void UpdateAttachedCells(Cell& cell)
 {
     if (cell.isInline())
         return;
@@ -136,26 +136,26 @@ void UpdateAttachedCells(cellRecord& cell)
             cell.attached->values[place] = ExprRef(value);
             cell.attached->cells[place] = isNone(value) ? nullptr : readAttachedCell(cell, value, place);
         }
-        if (CellHandle const& attached = cell.attached->cells[place])
+        if (CellOwner const& attached = cell.attached->cells[place])
             layOut(*attached, cell);
     }
 }
 
-void PlaceAttachedCells(cellRecord& cell)
+void PlaceAttachedCells(Cell& cell)
 {
     if (!cell.attached)
         return;
     for (int index = 0; index < AttachedCells::Count; ++index) {
-        CellHandle const& attached = cell.attached->cells[index];
+        CellOwner const& attached = cell.attached->cells[index];
         if (!attached)
             continue;
-        const NPoint corner = attached->inlineHost->place = cornerOf(cell, Side(index));
+        const Point corner = attached->inlinePlacement->place = cornerOf(cell, Side(index));
         cell.attached->rects[index] = {corner.x, corner.y, corner.x + attached->measures.width,
                                        corner.y + attached->measures.height};
     }
 }
 
-cellRecord* CellAttachedAt(cellRecord const& cell, NPoint point)
+Cell* CellAttachedAt(Cell const& cell, Point point)
 {
     if (!cell.attached || CellIsClosed(cell))
         return nullptr;
@@ -165,11 +165,11 @@ cellRecord* CellAttachedAt(cellRecord const& cell, NPoint point)
     return nullptr;
 }
 
-void CellDrawAttached(NGraphics& graphics, cellRecord const& cell, NRect const& area)
+void DrawAttachedCells(Graphics& graphics, Cell const& cell, Rect const& area)
 {
     if (!cell.attached || CellIsClosed(cell))
         return;
     for (int index = 0; index < AttachedCells::Count; ++index)
-        if (CellHandle const& attached = cell.attached->cells[index])
+        if (CellOwner const& attached = cell.attached->cells[index])
             drawAttachedCell(graphics, *attached, cell.attached->rects[index], area);
 }

@@ -5,13 +5,13 @@
 
 #include "Foundation/Geometry.h"
 
-class NGraphics;
-struct cellRecord;
+class Graphics;
+struct Cell;
 
 // Before the cell's own layout, which has to leave room for them.
-void UpdateAttachedCells(cellRecord& cell);
+void UpdateAttachedCells(Cell& cell);
 // After it.
-void PlaceAttachedCells(cellRecord& cell);
+void PlaceAttachedCells(Cell& cell);
 // Null elsewhere. All in the cell's coordinates.
-cellRecord* CellAttachedAt(cellRecord const& cell, NPoint point);
-void CellDrawAttached(NGraphics& graphics, cellRecord const& cell, NRect const& area);
+Cell* CellAttachedAt(Cell const& cell, Point point);
+void DrawAttachedCells(Graphics& graphics, Cell const& cell, Rect const& area);

@@ -21,13 +21,13 @@ struct CellSurroundings
 struct CellFrame
 {
     FixCoord brackets = 0; // where the room for them begins
-    NRect bracket = EmptyRect;
-    NRect groupIcon = EmptyRect; // by which the head of a closed group says how much it hides
-    NRect opener = EmptyRect;    // of the group that the cell heads
-    NRect label = EmptyRect;     // in the left margin
-    NRect header = EmptyRect;    // the line with label and tags
-    NRect labelled = EmptyRect;  // the border with the labels at its sides
-    NRect border = EmptyRect;    // the frame around the content with its margins
-    NRect lines = EmptyRect;     // how wide its line is on each side
-    NRect content = EmptyRect;   // without height, and half way down, in a closed cell
+    Rect bracket = EmptyRect;
+    Rect groupIcon = EmptyRect; // by which the head of a closed group says how much it hides
+    Rect opener = EmptyRect;    // of the group that the cell heads
+    Rect label = EmptyRect;     // in the left margin
+    Rect header = EmptyRect;    // the line with label and tags
+    Rect labelled = EmptyRect;  // the border with the labels at its sides
+    Rect border = EmptyRect;    // the frame around the content with its margins
+    Rect lines = EmptyRect;     // how wide its line is on each side
+    Rect content = EmptyRect;   // without height, and half way down, in a closed cell
 };

@@ -1,13 +1,13 @@
 #include "Cells/Layout/CellGeometry.h"
 
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageWidths.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 
@@ -20,62 +20,62 @@ constexpr FixCoord BracketRoom = 2 * OnePoint;
 constexpr FixCoord LabelRoom = 2 * OnePoint; // between the label in the margin and the content
 constexpr FixCoord GroupOpenerWidth = 15 * OnePoint;
 
-FixCoord elementSpacing(cellRecord const& cell, CellStyleCommand option)
+FixCoord elementSpacing(Cell const& cell, StyleOption option)
 {
     return GetCellStyleInt(cell.style(), option);
 }
 
 // The room for brackets is kept as long as any group around the cell shows one.
-bool keepsBracketRoom(cellRecord const& cell)
+bool keepsBracketRoom(Cell const& cell)
 {
-    for (cellRecord const* at = &cell; at; at = at->parentCell)
+    for (Cell const* at = &cell; at; at = at->parentCell)
         if (CellShowsBracket(*at))
             return true;
     return false;
 }
 
 // An empty section, or a closed group: what follows comes closer.
-bool endsInClosedStrip(cellRecord const& cell)
+bool endsInClosedStrip(Cell const& cell)
 {
     constexpr int sectionGrouping = 3;
     if (CellIsGroupHead(cell))
         return CellGroupState(cell) == GroupState::Closed;
-    return GetCellStyleGrouping(cell.style(), CellStyleCommand::CellGroupingRules).kind == sectionGrouping;
+    return GetCellStyleGrouping(cell.style(), StyleOption::CellGroupingRules).kind == sectionGrouping;
 }
 
 // The cell before it that stands in the same group, or heads one beside it.
-cellRecord const* previousSibling(cellRecord const& cell)
+Cell const* previousSibling(Cell const& cell)
 {
-    cellRecord const* at = cell.node.previous;
+    Cell const* at = cell.node.previous;
     while (at && at->parentCell && !CellIsInGroupOf(*at->parentCell, cell))
         at = at->parentCell;
     return at;
 }
 
-bool showsOpener(cellRecord const& cell, CellSurroundings const& around)
+bool showsOpener(Cell const& cell, CellSurroundings const& around)
 {
-    return around.isHead && cell.isOn(CellStyleCommand::ShowGroupOpener);
+    return around.isHead && cell.isOn(StyleOption::ShowGroupOpener);
 }
 
 // What stands at the left of the frame: sign, label, group opener.
-FixCoord marginColumn(cellRecord const& cell, CellSurroundings const& around)
+FixCoord marginColumn(Cell const& cell, CellSurroundings const& around)
 {
     FixCoord width = CellMarginLabelWidth(cell);
-    if (showsOpener(cell, around) && !cell.isOn(CellStyleCommand::GroupOpenerInsideFrame))
+    if (showsOpener(cell, around) && !cell.isOn(StyleOption::GroupOpenerInsideFrame))
         width += GroupOpenerWidth;
     if (width == 0)
         return 0;
-    return width + ScaledSides(cell.style(), CellStyleCommand::CellFrameLabelMargins).left +
+    return width + ScaledSides(cell.style(), StyleOption::CellFrameLabelMargins).left +
            ScaledLength(cell.style(), LabelRoom);
 }
 
-NRect frameLabelSides(cellRecord const& cell)
+Rect frameLabelSides(Cell const& cell)
 {
     if (!cell.attached)
         return EmptyRect;
-    const NRect margins = ScaledSides(cell.style(), CellStyleCommand::CellFrameLabelMargins);
+    const Rect margins = ScaledSides(cell.style(), StyleOption::CellFrameLabelMargins);
     const auto room = [&](AttachedCells::Place place, FixCoord CellMeasures::*size, FixCoord margin) {
-        cellRecord const* const label = cell.attached->cells[place].get();
+        Cell const* const label = cell.attached->cells[place].get();
         return label ? label->measures.*size + margin : 0;
     };
     return {room(AttachedCells::LeftLabel, &CellMeasures::width, margins.left),
@@ -85,9 +85,9 @@ NRect frameLabelSides(cellRecord const& cell)
 }
 
 // Fonts made of pixels stand on whole ones.
-NRect onWholePoints(cellRecord const& cell, NRect const& rect)
+Rect onWholePoints(Cell const& cell, Rect const& rect)
 {
-    if (NoteFontTypeIsOne(cell.style()->font))
+    if (IsOutlineFont(cell.style()->font))
         return rect;
     const auto down = [](FixCoord value) { return value & ~(OnePoint - 1); };
     return {down(rect.left), down(rect.top), down(rect.right + OnePoint - 1),
@@ -95,87 +95,86 @@ NRect onWholePoints(cellRecord const& cell, NRect const& rect)
 }
 
 // Content lower than a label at its side stands in the middle of it.
-void centerOnFrameLabels(cellRecord const& cell, NRect& content, FixCoord top)
+void centerOnFrameLabels(Cell const& cell, Rect& content, FixCoord top)
 {
     if (!cell.attached)
         return;
     for (const auto place : {AttachedCells::LeftLabel, AttachedCells::RightLabel}) {
-        cellRecord const* const label = cell.attached->cells[place].get();
-        if (!label || CellBaselineIsBaseline(*label))
+        Cell const* const label = cell.attached->cells[place].get();
+        if (!label || IsCellAlignedAtBaseline(*label))
             continue;
         const FixCoord down = label->measures.height / 2 - content.height() / 2 - (content.top - top);
         if (down > 0)
-            OffsetNRect(content, 0, down);
+            OffsetRect(content, 0, down);
     }
 }
 
 }
 
-NRect ScaledSides(sCellStyle const* style, CellStyleCommand option)
+Rect ScaledSides(CellStyle const* style, StyleOption option)
 {
-    NRect sides = GetCellStyleRect(style, option);
+    Rect sides = GetCellStyleRect(style, option);
     for (FixCoord* const side : {&sides.left, &sides.top, &sides.right, &sides.bottom})
         *side = ScaledLength(style, ResolveLengthKeyword(*side));
     return sides;
 }
 
 // Readers of paper close and open nothing.
-static bool isOnBarePaper(cellRecord const& cell)
+static bool isOnBarePaper(Cell const& cell)
 {
     NotebookDisplay const* const display = cell.notebook().display;
     return display && display->isPaper() &&
-           !cell.notebook().isOn(CellStyleCommand::PrintingOptionsPrintCellBrackets);
+           !cell.notebook().isOn(StyleOption::PrintingOptionsPrintCellBrackets);
 }
 
-bool CellShowsBracket(cellRecord const& cell)
+bool CellShowsBracket(Cell const& cell)
 {
     NotebookDisplay const* const display = cell.notebook().display;
     if (display && display->isPaper())
         return !isOnBarePaper(cell);
-    return cell.type == CellType::StyleData || cell.isOn(CellStyleCommand::ShowCellBracket);
+    return cell.type == CellType::StyleData || cell.isOn(StyleOption::ShowCellBracket);
 }
 
 // What a definition says of other cells does not close it.
-bool CellIsClosed(cellRecord const& cell)
+bool CellIsClosed(Cell const& cell)
 {
     return cell.isNative && !cell.isInline() && cell.type != CellType::StyleData &&
-           !cell.isOn(CellStyleCommand::CellOpen);
+           !cell.isOn(StyleOption::CellOpen);
 }
 
-bool CellShowsClosedGroup(cellRecord const& cell)
+bool CellShowsClosedGroup(Cell const& cell)
 {
     return !cell.isInline() && CellGroupState(cell) == GroupState::Closed &&
-           cell.isOn(CellStyleCommand::ShowClosedCellArea) && !isOnBarePaper(cell);
+           cell.isOn(StyleOption::ShowClosedCellArea) && !isOnBarePaper(cell);
 }
 
-bool CellHasOwnBackground(cellRecord const& cell)
+bool CellHasOwnBackground(Cell const& cell)
 {
     RGBColor own, around;
-    if (!GetNoteFontBackground(cell.style()->font, own))
+    if (!GetFontBackground(cell.style()->font, own))
         return false;
-    GetNoteFontBackground(cell.notebook().style()->font, around);
+    GetFontBackground(cell.notebook().style()->font, around);
     return !(own == around);
 }
 
-bool CellBaselineIsBaseline(cellRecord const& cell)
+bool IsCellAlignedAtBaseline(Cell const& cell)
 {
-    if (GetCellStyleInt(cell.ownStyle(), CellStyleCommand::CellBaseline) !=
-        int(CellBaselineKeyword::Baseline))
+    if (GetCellStyleInt(cell.ownStyle(), StyleOption::CellBaseline) != int(CellBaselineKeyword::Baseline))
         return false;
-    if (CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::CellBaseline))
+    if (CellStyleSetsOption(cell.ownStyle(), StyleOption::CellBaseline))
         return true;
-    sCellStyle const* const named =
+    CellStyle const* const named =
         cell.styleName ? GetNamedCellStyle({cell.notebook(), cell.styleName}) : nullptr;
-    return named && CellStyleSetsOption(named, CellStyleCommand::CellBaseline);
+    return named && CellStyleSetsOption(named, StyleOption::CellBaseline);
 }
 
-NRect CellBounds(cellRecord const& cell)
+Rect CellBounds(Cell const& cell)
 {
     return {0, 0, cell.isInline() ? cell.measures.width : cell.notebook().cellAreaWidth(),
             cell.measures.height};
 }
 
-CellSurroundings SurroundingsOf(cellRecord const& cell)
+CellSurroundings SurroundingsOf(Cell const& cell)
 {
     if (cell.isInline())
         return {};
@@ -183,21 +182,21 @@ CellSurroundings SurroundingsOf(cellRecord const& cell)
     around.depth = CellGroupDepth(cell);
     around.isHead = CellIsGroupHead(cell);
     around.hasBrackets = keepsBracketRoom(cell);
-    cellRecord const* const previous = previousSibling(cell);
+    Cell const* const previous = previousSibling(cell);
     around.followsClosed = previous && endsInClosedStrip(*previous);
     if (around.isHead && CellShowsClosedGroup(cell)) {
         CellList const& cells = cell.notebook().cells;
-        around.hidden = cells.indexOf(LastCellOfGroup(const_cast<cellRecord&>(cell))) - cells.indexOf(cell);
+        around.hidden = cells.indexOf(LastCellOfGroup(const_cast<Cell&>(cell))) - cells.indexOf(cell);
     }
     return around;
 }
 
-CellSides::CellSides(cellRecord const& cell, CellSurroundings const& around)
+CellSides::CellSides(Cell const& cell, CellSurroundings const& around)
     : margins(EmptyRect), labels(frameLabelSides(cell)),
-      lines(ScaledSides(cell.style(), CellStyleCommand::CellFrame))
+      lines(ScaledSides(cell.style(), StyleOption::CellFrame))
 {
-    sCellStyle const* const style = cell.style();
-    const NRect beside = ScaledSides(style, CellStyleCommand::CellFrameMargins);
+    CellStyle const* const style = cell.style();
+    const Rect beside = ScaledSides(style, StyleOption::CellFrameMargins);
     const bool hasAllSides = !cell.isInline() && CellHasOwnBackground(cell);
     const auto side = [&](FixCoord line, FixCoord margin) { return hasAllSides || line ? line + margin : 0; };
     frame = {side(lines.left, beside.left), side(lines.top, beside.top), side(lines.right, beside.right),
@@ -205,8 +204,8 @@ CellSides::CellSides(cellRecord const& cell, CellSurroundings const& around)
     if (cell.isInline())
         return;
 
-    const NPoint bracketMargins = GetCellStylePoint(style, CellStyleCommand::CellBracketOptionsMargins);
-    const NPoint levelWidths = GetCellStylePoint(style, CellStyleCommand::CellBracketOptionsWidths);
+    const Point bracketMargins = GetCellStylePoint(style, StyleOption::CellBracketOptionsMargins);
+    const Point levelWidths = GetCellStylePoint(style, StyleOption::CellBracketOptionsWidths);
     indent = bracketMargins.x + (around.depth - around.isHead) * levelWidths.x;
     // So that the cells of most notebooks end at one edge, however many groups are around each.
     constexpr int usualDepth = 4;
@@ -215,8 +214,8 @@ CellSides::CellSides(cellRecord const& cell, CellSurroundings const& around)
         brackets = bracketMargins.y + (around.depth + 1) * levelWidths.y + BracketRoom + spare;
     }
 
-    const FixCoord toStrip = elementSpacing(cell, CellStyleCommand::CellElementSpacingsClosedGroupTopMargin);
-    margins = ScaledSides(style, CellStyleCommand::CellMargins);
+    const FixCoord toStrip = elementSpacing(cell, StyleOption::CellElementSpacingsClosedGroupTopMargin);
+    margins = ScaledSides(style, StyleOption::CellMargins);
     margins.left = std::max(margins.left + indent, marginColumn(cell, around));
     if (around.followsClosed)
         margins.top = std::min(margins.top, toStrip);
@@ -224,78 +223,77 @@ CellSides::CellSides(cellRecord const& cell, CellSurroundings const& around)
         margins.bottom = toStrip;
 }
 
-FixCoord ComputeCellFormatWidth(cellRecord const& cell)
+FixCoord ComputeCellFormatWidth(Cell const& cell)
 {
     return ComputeCellFormatWidth(cell, CellSides(cell));
 }
 
-FixCoord ComputeCellFormatWidth(cellRecord const& cell, CellSides const& sides)
+FixCoord ComputeCellFormatWidth(Cell const& cell, CellSides const& sides)
 {
     const FixCoord page = CellPageWidth(cell);
     if (page >= UnboundedWidth)
         return UnboundedWidth;
-    const NRect around = sides.sum();
+    const Rect around = sides.sum();
     FixCoord width = page - around.left - around.right;
     if (cell.isInline())
         return std::max(width - ScaledLength(cell.style(), OnePoint), OnePoint);
     const bool isAsWideAsWindow =
-        GetCellStyleInt(cell.style(), CellStyleCommand::PageWidth) == int(PageWidthKeyword::WindowWidth);
-    if (isAsWideAsWindow || cell.notebook().isOn(CellStyleCommand::PrintingOptionsPrintCellBrackets))
+        GetCellStyleInt(cell.style(), StyleOption::PageWidth) == int(PageWidthKeyword::WindowWidth);
+    if (isAsWideAsWindow || cell.notebook().isOn(StyleOption::PrintingOptionsPrintCellBrackets))
         width -= sides.brackets;
     return std::max(width, OnePoint);
 }
 
 namespace {
 
-NRect placeOfContent(cellRecord const& cell, CellSides const& sides, FixCoord room)
+Rect placeOfContent(Cell const& cell, CellSides const& sides, FixCoord room)
 {
     CellMeasures const& measures = cell.measures;
     if (CellIsClosed(cell))
         return {0, measures.height / 2, 0, measures.height / 2};
-    const NRect around = sides.sum();
+    const Rect around = sides.sum();
     const FixCoord left = around.left, top = around.top + (cell.isInline() ? 0 : measures.headerHeight);
     FixCoord width = measures.contentWidth;
     if (!cell.isInline())
         if (width = ComputeCellFormatWidth(cell, sides); width == UnboundedWidth)
             width = std::max(measures.contentWidth, room - left);
-    NRect content = onWholePoints(cell, {left, top, left + width, top + measures.contentHeight});
+    Rect content = onWholePoints(cell, {left, top, left + width, top + measures.contentHeight});
     if (!cell.isInline())
         centerOnFrameLabels(cell, content, sides.margins.top);
     return content;
 }
 
-NRect grown(NRect const& rect, NRect const& sides)
+Rect grown(Rect const& rect, Rect const& sides)
 {
     return {rect.left - sides.left, rect.top - sides.top, rect.right + sides.right,
             rect.bottom + sides.bottom};
 }
 
 // The more cells are hidden, the wider it is.
-NRect placeOfGroupIcon(cellRecord const& cell, CellSides const& sides, int hidden, FixCoord right)
+Rect placeOfGroupIcon(Cell const& cell, CellSides const& sides, int hidden, FixCoord right)
 {
     const FixCoord bottom = cell.measures.height - sides.margins.bottom;
     const FixCoord top = bottom -
-                         elementSpacing(cell, CellStyleCommand::CellElementSpacingsGroupIconBottomMargin) +
-                         elementSpacing(cell, CellStyleCommand::CellElementSpacingsGroupIconTopMargin);
+                         elementSpacing(cell, StyleOption::CellElementSpacingsGroupIconBottomMargin) +
+                         elementSpacing(cell, StyleOption::CellElementSpacingsGroupIconTopMargin);
     return {right - BracketRoom - std::min(hidden * OnePoint, right), top, right, bottom};
 }
 
 // On the line of the cell's first text; the opener stands left of the label, or of the content.
-void placeInMargin(cellRecord const& cell, CellFrame& frame)
+void placeInMargin(Cell const& cell, CellFrame& frame)
 {
     constexpr FixCoord openerSide = 11 * OnePoint, gap = 3 * OnePoint;
-    const FixCoord beside = ScaledSides(cell.style(), CellStyleCommand::CellFrameLabelMargins).left;
+    const FixCoord beside = ScaledSides(cell.style(), StyleOption::CellFrameLabelMargins).left;
     const FixCoord baseline = frame.content.top + cell.measures.baseline;
     if (const FixCoord width = CellLabelWidth(cell); width > 0 && !CellIsClosed(cell)) {
         const FixCoord right = frame.labelled.left - beside;
-        sNoteFont* const font = CellLabelStyle(cell.notebook())->font;
-        frame.label = {right - width, baseline - GetNoteFontAscent(font), right,
-                       baseline + GetNoteFontDescent(font)};
+        Font* const font = CellLabelStyle(cell.notebook())->font;
+        frame.label = {right - width, baseline - GetFontAscent(font), right, baseline + GetFontDescent(font)};
     }
     if (!showsOpener(cell, cell.surroundings))
         return;
     const FixCoord label = CellMarginLabelWidth(cell);
-    const FixCoord right = (cell.isOn(CellStyleCommand::GroupOpenerInsideFrame)
+    const FixCoord right = (cell.isOn(StyleOption::GroupOpenerInsideFrame)
                                 ? frame.content.left
                                 : frame.labelled.left - (label ? label + beside : 0)) -
                            gap;
@@ -306,9 +304,9 @@ void placeInMargin(cellRecord const& cell, CellFrame& frame)
 
 }
 
-CellFrame PlaceInCell(cellRecord const& cell, CellSides const& sides)
+CellFrame PlaceInCell(Cell const& cell, CellSides const& sides)
 {
-    const NRect bounds = CellBounds(cell), margins = sides.margins;
+    const Rect bounds = CellBounds(cell), margins = sides.margins;
     CellFrame frame;
     frame.brackets = bounds.right - sides.brackets;
     frame.lines = sides.lines;
@@ -320,7 +318,7 @@ CellFrame PlaceInCell(cellRecord const& cell, CellSides const& sides)
     const bool hidesCells = CellShowsClosedGroup(cell);
     if (CellIsClosed(cell)) {
         const FixCoord icon =
-            hidesCells ? elementSpacing(cell, CellStyleCommand::CellElementSpacingsGroupIconBottomMargin) : 0;
+            hidesCells ? elementSpacing(cell, StyleOption::CellElementSpacingsGroupIconBottomMargin) : 0;
         frame.border = {0, margins.top, frame.brackets, bounds.bottom - margins.bottom - icon};
         frame.labelled = frame.border;
     }
@@ -329,12 +327,12 @@ CellFrame PlaceInCell(cellRecord const& cell, CellSides const& sides)
         frame.groupIcon = placeOfGroupIcon(cell, sides, cell.surroundings.hidden, frame.brackets);
     if (CellShowsBracket(cell)) {
         const FixCoord left = frame.brackets + BracketRoom + sides.spare;
-        const FixCoord width = GetCellStylePoint(cell.style(), CellStyleCommand::CellBracketOptionsWidths).y;
+        const FixCoord width = GetCellStylePoint(cell.style(), StyleOption::CellBracketOptionsWidths).y;
         frame.bracket = {left, margins.top, left + width - 3 * OnePoint,
                          bounds.bottom - margins.bottom - OnePoint};
     }
     if (cell.measures.headerHeight > 0) {
-        const NRect beside = ScaledSides(cell.style(), CellStyleCommand::CellLabelMargins);
+        const Rect beside = ScaledSides(cell.style(), StyleOption::CellLabelMargins);
         const FixCoord left = beside.left + sides.indent;
         frame.header = {left, margins.top, std::max(frame.brackets, left + OnePoint),
                         margins.top + cell.measures.headerHeight - beside.bottom};

@@ -3,29 +3,29 @@
 
 #include "Cells/Layout/CellFrame.h"
 
-struct cellRecord;
-struct sCellStyle;
+struct Cell;
+struct CellStyle;
 
 // The whole cell, as wide as the notebook's place for cells.
-NRect CellBounds(cellRecord const& cell);
+Rect CellBounds(Cell const& cell);
 
-CellSurroundings SurroundingsOf(cellRecord const& cell);
+CellSurroundings SurroundingsOf(Cell const& cell);
 
 // What a cell has on each side of its content.
 struct CellSides
 {
-    explicit CellSides(cellRecord const& cell) : CellSides(cell, SurroundingsOf(cell)) {}
-    CellSides(cellRecord const& cell, CellSurroundings const& around);
+    explicit CellSides(Cell const& cell) : CellSides(cell, SurroundingsOf(cell)) {}
+    CellSides(Cell const& cell, CellSurroundings const& around);
 
     FixCoord indent = 0;   // what the groups around it take of the left margin
-    NRect margins;         // with the label, the sign and the opener at the left
+    Rect margins;          // with the label, the sign and the opener at the left
     FixCoord brackets = 0; // beyond the right margin
     FixCoord spare = 0;    // of that, what cells in more groups need
-    NRect labels;          // at the frame
-    NRect frame;           // only a side with a line has any, unless the cell has a background of its own
-    NRect lines;           // of the frame
+    Rect labels;           // at the frame
+    Rect frame;            // only a side with a line has any, unless the cell has a background of its own
+    Rect lines;            // of the frame
 
-    NRect sum() const
+    Rect sum() const
     {
         return {margins.left + labels.left + frame.left, margins.top + labels.top + frame.top,
                 margins.right + labels.right + frame.right, margins.bottom + labels.bottom + frame.bottom};
@@ -33,21 +33,21 @@ struct CellSides
 };
 
 // How wide lines may be.
-FixCoord ComputeCellFormatWidth(cellRecord const& cell);
-FixCoord ComputeCellFormatWidth(cellRecord const& cell, CellSides const& sides);
+FixCoord ComputeCellFormatWidth(Cell const& cell);
+FixCoord ComputeCellFormatWidth(Cell const& cell, CellSides const& sides);
 // From margin to margin, brackets included.
-FixCoord CellPageWidth(cellRecord const& cell);
-FixCoord PrintablePaperWidth(sCellStyle const* notebookStyle);
+FixCoord CellPageWidth(Cell const& cell);
+FixCoord PrintablePaperWidth(CellStyle const* notebookStyle);
 
 // Once the cell's measures are known.
-CellFrame PlaceInCell(cellRecord const& cell, CellSides const& sides);
+CellFrame PlaceInCell(Cell const& cell, CellSides const& sides);
 
 // Whether only a strip of the cell shows.
-bool CellIsClosed(cellRecord const& cell);
+bool CellIsClosed(Cell const& cell);
 // Whether the cell heads a closed group and shows so.
-bool CellShowsClosedGroup(cellRecord const& cell);
-bool CellHasOwnBackground(cellRecord const& cell);
+bool CellShowsClosedGroup(Cell const& cell);
+bool CellHasOwnBackground(Cell const& cell);
 // At the window; on paper all cells do, or none.
-bool CellShowsBracket(cellRecord const& cell);
+bool CellShowsBracket(Cell const& cell);
 // Whether a label is asked to stand on the line beside it.
-bool CellBaselineIsBaseline(cellRecord const& cell);
+bool IsCellAlignedAtBaseline(Cell const& cell);

@@ -1,16 +1,16 @@
 #include "Cells/Layout/CellHeader.h"
 
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 #include "Synaptor/LinkText.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 namespace {
 
@@ -21,27 +21,26 @@ enum class LabelPositioning
     Above
 };
 
-bool showsLabel(cellRecord const& cell)
+bool showsLabel(Cell const& cell)
 {
-    return !cell.isInline() && !cell.label.empty() && cell.isOn(CellStyleCommand::ShowCellLabel);
+    return !cell.isInline() && !cell.label.empty() && cell.isOn(StyleOption::ShowCellLabel);
 }
 
-FixCoord dingbatWidth(cellRecord const& cell)
+FixCoord dingbatWidth(Cell const& cell)
 {
-    cellRecord const* const dingbat =
-        cell.attached ? cell.attached->cells[AttachedCells::Dingbat].get() : nullptr;
+    Cell const* const dingbat = cell.attached ? cell.attached->cells[AttachedCells::Dingbat].get() : nullptr;
     return dingbat ? dingbat->measures.width : 0;
 }
 
-FixCoord labelWidth(cellRecord const& cell)
+FixCoord labelWidth(Cell const& cell)
 {
     return GetWidthOfString(CellLabelStyle(cell.notebook())->font, cell.label);
 }
 
-VXRec headerLine(cellRecord const& cell, std::u16string text)
+StyledText headerLine(Cell const& cell, std::u16string text)
 {
-    sCellStyle* const style = CellLabelStyle(cell.notebook());
-    VXRec line(std::move(text), {nullptr, style});
+    CellStyle* const style = CellLabelStyle(cell.notebook());
+    StyledText line(std::move(text), {nullptr, style});
     TextSettings settings = GetTextSettings(style);
     settings.width = ComputeCellFormatWidth(cell);
     line.setSettings(settings);
@@ -50,43 +49,43 @@ VXRec headerLine(cellRecord const& cell, std::u16string text)
 
 }
 
-sCellStyle* CellLabelStyle(Notebook& notebook)
+CellStyle* CellLabelStyle(Notebook& notebook)
 {
-    sCellStyle* const style = GetNamedCellStyle({.place = notebook, .name = "CellLabel", .inherit = true});
+    CellStyle* const style = GetNamedCellStyle({.place = notebook, .name = "CellLabel", .inherit = true});
     return style ? style : notebook.style();
 }
 
-bool CellLabelIsAtLeft(cellRecord const& cell)
+bool CellLabelIsAtLeft(Cell const& cell)
 {
-    switch (LabelPositioning(GetCellStyleInt(cell.style(), CellStyleCommand::CellLabelPositioning))) {
+    switch (LabelPositioning(GetCellStyleInt(cell.style(), StyleOption::CellLabelPositioning))) {
     case LabelPositioning::Left:
         return true;
     case LabelPositioning::Above:
         return false;
     default:
         return cell.label.empty() || dingbatWidth(cell) + labelWidth(cell) <
-                                         ScaledSides(cell.style(), CellStyleCommand::CellMargins).left;
+                                         ScaledSides(cell.style(), StyleOption::CellMargins).left;
     }
 }
 
-FixCoord CellLabelWidth(cellRecord const& cell)
+FixCoord CellLabelWidth(Cell const& cell)
 {
     return showsLabel(cell) && CellLabelIsAtLeft(cell) ? labelWidth(cell) + FixCoordsPerPoint : 0;
 }
 
-FixCoord CellMarginLabelWidth(cellRecord const& cell)
+FixCoord CellMarginLabelWidth(Cell const& cell)
 {
     return dingbatWidth(cell) + CellLabelWidth(cell);
 }
 
-std::u16string CellHeaderLineText(cellRecord const& cell)
+std::u16string CellHeaderLineText(Cell const& cell)
 {
     std::u16string text;
     if (cell.isInline())
         return text;
     if (showsLabel(cell) && !CellLabelIsAtLeft(cell))
         text = cell.label;
-    if (cell.tags.empty() || !cell.isOn(CellStyleCommand::ShowCellTags))
+    if (cell.tags.empty() || !cell.isOn(StyleOption::ShowCellTags))
         return text;
     std::u16string_view separator = text.empty() ? u"" : u"   ";
     for (std::string const& tag : cell.tags) {
@@ -97,25 +96,25 @@ std::u16string CellHeaderLineText(cellRecord const& cell)
     return text;
 }
 
-FixCoord CellHeaderLineHeight(cellRecord const& cell)
+FixCoord CellHeaderLineHeight(Cell const& cell)
 {
     std::u16string text = CellHeaderLineText(cell);
     if (text.empty())
         return 0;
     const FixCoord height = headerLine(cell, std::move(text)).height() +
-                            ScaledSides(cell.style(), CellStyleCommand::CellLabelMargins).bottom;
-    return NoteFontUsesIntegerLineHeights(cell.style()->font)
+                            ScaledSides(cell.style(), StyleOption::CellLabelMargins).bottom;
+    return FontUsesIntegerLineHeights(cell.style()->font)
                ? (height + FixCoordsPerPoint - 1) / FixCoordsPerPoint * FixCoordsPerPoint
                : height;
 }
 
-void CellDrawHeaderLine(NGraphics& graphics, cellRecord const& cell, NRect const& area)
+void DrawCellHeaderLine(Graphics& graphics, Cell const& cell, Rect const& area)
 {
-    const NRect rect = cell.frame.header;
-    NRect visible;
-    if (!SectNRect(rect, area, visible))
+    const Rect rect = cell.frame.header;
+    Rect visible;
+    if (!IntersectRects(rect, area, visible))
         return;
-    GFXFillBackgroundRect(graphics, rect, CellLabelStyle(cell.notebook())->font->background,
-                          cell.notebook().windowFrame());
+    PaintBackgroundRect(graphics, rect, CellLabelStyle(cell.notebook())->font->background,
+                        cell.notebook().windowFrame());
     headerLine(cell, CellHeaderLineText(cell)).draw(graphics, {rect.left, rect.top}, visible);
 }

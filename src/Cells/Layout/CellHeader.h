@@ -6,19 +6,19 @@
 
 #include <string>
 
-class NGraphics;
+class Graphics;
 class Notebook;
-struct cellRecord;
-struct sCellStyle;
+struct Cell;
+struct CellStyle;
 
-sCellStyle* CellLabelStyle(Notebook& notebook);
-bool CellLabelIsAtLeft(cellRecord const& cell);
+CellStyle* CellLabelStyle(Notebook& notebook);
+bool CellLabelIsAtLeft(Cell const& cell);
 // Of the label alone, when it stands at the left.
-FixCoord CellLabelWidth(cellRecord const& cell);
+FixCoord CellLabelWidth(Cell const& cell);
 // With the sign that may stand before the content.
-FixCoord CellMarginLabelWidth(cellRecord const& cell);
+FixCoord CellMarginLabelWidth(Cell const& cell);
 
 // Empty when the cell has no such line.
-std::u16string CellHeaderLineText(cellRecord const& cell);
-FixCoord CellHeaderLineHeight(cellRecord const& cell);
-void CellDrawHeaderLine(NGraphics& graphics, cellRecord const& cell, NRect const& area);
+std::u16string CellHeaderLineText(Cell const& cell);
+FixCoord CellHeaderLineHeight(Cell const& cell);
+void DrawCellHeaderLine(Graphics& graphics, Cell const& cell, Rect const& area);

@@ -5,7 +5,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellHeader.h"
@@ -29,21 +29,21 @@ namespace {
 constexpr FixCoord LeastContentHeight = FixCoordsPerPoint;
 constexpr FixCoord MostContentHeight = (1 << 30) - 1000;
 
-sCellStyle* formatStyle(cellRecord const& cell)
+CellStyle* formatStyle(Cell const& cell)
 {
-    using enum CellStyleCommand;
-    sCellStyle* const style = CombineCellStyles(nullptr, cell.style(), DefaultContentStyle(false), nullptr,
-                                                StyleCombination::NoValues, false);
+    using enum StyleOption;
+    CellStyle* const style = CombineCellStyles(nullptr, cell.style(), DefaultContentStyle(false), nullptr,
+                                               StyleCombination::NoValues, false);
     const int level = GetCellStyleInt(cell.style(), ScriptLevel);
     // Inherited: what is typed does not say it.
     return level == GetCellStyleInt(style, ScriptLevel)
                ? style
-               : SetCellStyleFlag(SetCellStyleInt(style, ScriptLevel, level), ScriptLevel, false);
+               : MarkCellStyleOption(SetCellStyleInt(style, ScriptLevel, level), ScriptLevel, false);
 }
 
-FixCoord baselineOf(cellRecord const& cell, CellContent const& content)
+FixCoord baselineOf(Cell const& cell, CellContent const& content)
 {
-    const FixCoord asked = GetCellStyleInt(cell.style(), CellStyleCommand::CellBaseline);
+    const FixCoord asked = GetCellStyleInt(cell.style(), StyleOption::CellBaseline);
     switch (CellBaselineKeyword(asked)) {
     case CellBaselineKeyword::Top:
         return 0;
@@ -59,17 +59,17 @@ FixCoord baselineOf(cellRecord const& cell, CellContent const& content)
     }
 }
 
-FixCoord onWholePoints(cellRecord const& cell, FixCoord length)
+FixCoord onWholePoints(Cell const& cell, FixCoord length)
 {
-    return NoteFontUsesIntegerLineHeights(cell.style()->font) ? length + (-length & (FixCoordsPerPoint - 1))
-                                                              : length;
+    return FontUsesIntegerLineHeights(cell.style()->font) ? length + (-length & (FixCoordsPerPoint - 1))
+                                                          : length;
 }
 
-void measureContent(cellRecord& cell, CellContent const& content, CellSides const& sides)
+void measureContent(Cell& cell, CellContent const& content, CellSides const& sides)
 {
-    const NPoint asked = GetCellStylePoint(cell.style(), CellStyleCommand::CellSize);
+    const Point asked = GetCellStylePoint(cell.style(), StyleOption::CellSize);
     // Of a cell among others, the asked size is that of the whole.
-    const NRect frame = cell.isInline() ? sides.frame : EmptyRect;
+    const Rect frame = cell.isInline() ? sides.frame : EmptyRect;
     const auto size = [&](FixCoord length, FixCoord natural, FixCoord insets) {
         return length == AutomaticLength ? natural : ScaledLength(cell.style(), length) - insets;
     };
@@ -84,62 +84,61 @@ void measureContent(cellRecord& cell, CellContent const& content, CellSides cons
 }
 
 // A strip, whatever is in it.
-void measureClosed(cellRecord& cell, CellSides const& sides)
+void measureClosed(Cell& cell, CellSides const& sides)
 {
     constexpr FixCoord leastStrip = 5 * FixCoordsPerPoint;
-    const FixCoord height =
-        GetCellStyleInt(cell.style(), CellStyleCommand::CellElementSpacingsClosedCellHeight);
+    const FixCoord height = GetCellStyleInt(cell.style(), StyleOption::CellElementSpacingsClosedCellHeight);
     cell.measures.width = 0;
     cell.measures.headerHeight = 0;
     cell.measures.height =
         std::max(ScaledLength(cell.style(), height), sides.margins.top + sides.margins.bottom + leastStrip);
 }
 
-void measureInline(cellRecord& cell, NRect const& frame)
+void measureInline(Cell& cell, Rect const& frame)
 {
     cell.measures.width = cell.measures.contentWidth + frame.left + frame.right;
     cell.measures.height = cell.measures.contentHeight + frame.top + frame.bottom;
 }
 
 // Labels at its sides and a sign that reaches lower can make a cell higher than its content.
-FixCoord heightWithAttachedCells(cellRecord const& cell, NRect const& margins, FixCoord height)
+FixCoord heightWithAttachedCells(Cell const& cell, Rect const& margins, FixCoord height)
 {
     if (!cell.attached)
         return height;
     const auto at = [&](AttachedCells::Place place) { return cell.attached->cells[place].get(); };
-    for (cellRecord const* const label : {at(AttachedCells::LeftLabel), at(AttachedCells::RightLabel)})
-        if (label && !CellBaselineIsBaseline(*label))
+    for (Cell const* const label : {at(AttachedCells::LeftLabel), at(AttachedCells::RightLabel)})
+        if (label && !IsCellAlignedAtBaseline(*label))
             height = std::max(height, label->measures.height + margins.top + margins.bottom);
-    const auto descent = [](cellRecord const& each) {
+    const auto descent = [](Cell const& each) {
         return each.measures.contentHeight - each.measures.baseline;
     };
-    if (cellRecord const* const dingbat = at(AttachedCells::Dingbat))
+    if (Cell const* const dingbat = at(AttachedCells::Dingbat))
         height += std::max(descent(*dingbat) - descent(cell), 0);
     return height;
 }
 
-void measureOuter(cellRecord& cell, CellSides const& sides)
+void measureOuter(Cell& cell, CellSides const& sides)
 {
-    const auto spacing = [&](CellStyleCommand option) { return GetCellStyleInt(cell.style(), option); };
+    const auto spacing = [&](StyleOption option) { return GetCellStyleInt(cell.style(), option); };
     CellMeasures& measures = cell.measures;
     measures.contentHeight =
-        std::max(measures.contentHeight, spacing(CellStyleCommand::CellElementSpacingsCellMinHeight));
-    const NRect around = sides.sum();
+        std::max(measures.contentHeight, spacing(StyleOption::CellElementSpacingsCellMinHeight));
+    const Rect around = sides.sum();
     FixCoord height = measures.contentHeight + measures.headerHeight + around.top + around.bottom;
     if (CellShowsClosedGroup(cell))
-        height += spacing(CellStyleCommand::CellElementSpacingsGroupIconBottomMargin);
+        height += spacing(StyleOption::CellElementSpacingsGroupIconBottomMargin);
     measures.height = heightWithAttachedCells(cell, sides.margins, height);
 }
 
 // So that the rest of the notebook can still be shown.
-void closeForLackOfMemory(cellRecord& cell)
+void closeForLackOfMemory(Cell& cell)
 {
     ReportError(TextResource::cellClosedNoMemory);
-    cell.setOwnStyle(SetCellStyleBool(cell.ownStyle(), CellStyleCommand::CellOpen, false));
+    cell.setOwnStyle(SetCellStyleBool(cell.ownStyle(), StyleOption::CellOpen, false));
     cell.notebook().markOptionsChanged();
 }
 
-void measure(cellRecord& cell, CellContent const& content, CellSides const& sides)
+void measure(Cell& cell, CellContent const& content, CellSides const& sides)
 {
     measureContent(cell, content, sides);
     if (cell.isInline())
@@ -152,20 +151,20 @@ void measure(cellRecord& cell, CellContent const& content, CellSides const& side
     if (cell.isInline() || CellIsClosed(cell))
         return;
     // With as much beside the content as there is now.
-    NRect const& place = cell.frame.content;
+    Rect const& place = cell.frame.content;
     const FixCoord shown = std::min(place.right, cell.frame.brackets) - place.left;
     cell.measures.width = std::max(cell.measures.contentWidth - shown, 0);
 }
 
 // What the cell keeps evaluated as long as it shows.
-void requestOwnValue(cellRecord& cell)
+void requestOwnValue(Cell& cell)
 {
-    ExprObject const* const value = GetCellStyleExpr(cell.style(), CellStyleCommand::CellDynamicExpression);
+    ExprObject const* const value = GetCellStyleExpr(cell.style(), StyleOption::CellDynamicExpression);
     if (value != BuiltinSymbol(Symbol::Null) && !cell.notebook().isCopy)
         GetEvaluationServices().requestValue(EvaluationContext(cell), value);
 }
 
-bool wasLaidOut(cellRecord const& cell)
+bool wasLaidOut(Cell const& cell)
 {
     return cell.measures.contentHeight > 0;
 }
@@ -173,7 +172,7 @@ bool wasLaidOut(cellRecord const& cell)
 // How far layouts have come that go on in another moment.
 struct LongLayout
 {
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
     int character = 0;
 };
 std::vector<LongLayout>& longLayouts()
@@ -183,7 +182,7 @@ std::vector<LongLayout>& longLayouts()
 }
 
 // False when the moment was over before.
-bool layOut(cellRecord& cell, LayoutMoment* moment)
+bool layOut(Cell& cell, LayoutMoment* moment)
 {
     const CellScope scope(cell);
     CellContent& content = scope.shown();
@@ -216,19 +215,19 @@ bool layOut(cellRecord& cell, LayoutMoment* moment)
 
 }
 
-bool IsCellValid(cellRecord const& cell)
+bool IsCellValid(Cell const& cell)
 {
     return cell.laidOutGeneration == cell.notebook().generation() &&
            (cell.isInline() || cell.surroundings == SurroundingsOf(cell));
 }
 
-void LayoutCell(cellRecord& cell)
+void LayoutCell(Cell& cell)
 {
     if (!IsCellValid(cell))
         layOut(cell, nullptr);
 }
 
-bool IsLayoutLong(cellRecord const& cell)
+bool IsLayoutLong(Cell const& cell)
 {
     constexpr std::size_t usual = 100'000; // in characters
     CellContent const* const content = cell.textForm ? cell.textForm.get() : cell.content.get();
@@ -236,7 +235,7 @@ bool IsLayoutLong(cellRecord const& cell)
 }
 
 // To read it takes a moment of its own.
-bool LayoutCellWithin(LayoutMoment& moment, cellRecord& cell)
+bool LayoutCellWithin(LayoutMoment& moment, Cell& cell)
 {
     if (!cell.content && !cell.textForm) {
         const CellScope reading(cell);
@@ -253,7 +252,7 @@ bool LayoutCellWithin(LayoutMoment& moment, cellRecord& cell)
     return isDone;
 }
 
-void ValidateCell(LiveRef<cellRecord> cell)
+void ValidateCell(LiveRef<Cell> cell)
 {
     constexpr int mostPasses = 4; // values may depend on the layout that they change
     for (int pass = 0; cell && pass < mostPasses; ++pass) {
@@ -263,7 +262,7 @@ void ValidateCell(LiveRef<cellRecord> cell)
     }
 }
 
-void InvalidateCellLayout(cellRecord& cell)
+void InvalidateCellLayout(Cell& cell)
 {
     cell.laidOutGeneration = 0;
     if (cell.isLinked())
@@ -272,7 +271,7 @@ void InvalidateCellLayout(cellRecord& cell)
         cell.notebook().display->layoutChanged();
 }
 
-void FormatCellAnew(cellRecord& cell)
+void FormatCellAnew(Cell& cell)
 {
     cell.formatsAnew = true;
     CellChanged(cell, CellChange::Layout);

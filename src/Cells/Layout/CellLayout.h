@@ -4,12 +4,12 @@
 
 #include "Foundation/LiveRef.h"
 
-struct cellRecord;
+struct Cell;
 
-bool IsCellValid(cellRecord const& cell);
-void LayoutCell(cellRecord& cell);
-void ValidateCell(LiveRef<cellRecord> cell);
+bool IsCellValid(Cell const& cell);
+void LayoutCell(Cell& cell);
+void ValidateCell(LiveRef<Cell> cell);
 // It alone has to be laid out again; CellChanged tells the cells around it, too.
-void InvalidateCellLayout(cellRecord& cell);
+void InvalidateCellLayout(Cell& cell);
 // All that it shows is made anew, though nothing in the cell has changed.
-void FormatCellAnew(cellRecord& cell);
+void FormatCellAnew(Cell& cell);

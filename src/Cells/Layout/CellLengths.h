@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 // In pairs of lengths, such as CellSize.
 constexpr FixCoord AutomaticLength = -32014;
@@ -27,10 +27,10 @@ constexpr FixCoord ResolveLengthKeyword(FixCoord value)
     return index >= 0 && index < int(std::size(points)) ? points[index] * FixCoordsPerPoint : value;
 }
 
-inline FixCoord ScaledLength(sCellStyle const* style, FixCoord length)
+inline FixCoord ScaledLength(CellStyle const* style, FixCoord length)
 {
-    return BoundedFixCoord(std::int64_t(length * GetNoteFontMagnificationRatio(style->font)));
+    return BoundedFixCoord(std::int64_t(length * GetFontMagnificationRatio(style->font)));
 }
 
 // Each side by itself.
-NRect ScaledSides(sCellStyle const* style, CellStyleCommand option);
+Rect ScaledSides(CellStyle const* style, StyleOption option);

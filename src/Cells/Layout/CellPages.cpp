@@ -4,7 +4,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 
@@ -15,15 +15,15 @@ constexpr FixCoord UsualPage = 648 * FixCoordsPerPoint;
 
 // The tops of the lines, and the bottom of the last one. A table that stands in a line, and that no page can
 // hold, has lines of its own.
-std::vector<FixCoord> linesOf(cellRecord& cell, FixCoord pageHeight)
+std::vector<FixCoord> linesOf(Cell& cell, FixCoord pageHeight)
 {
     const CellScope scope(cell);
     std::vector<FixCoord> places = scope.shown().pageBreaks();
     const FixCoord top = cell.frame.content.top;
     for (FixCoord& place : places)
         place += top;
-    VXRec const* const text = scope.shown().styledText();
-    for (cellRecord* const inside : text ? scope.shown().inlineCells() : std::vector<cellRecord*>()) {
+    StyledText const* const text = scope.shown().styledText();
+    for (Cell* const inside : text ? scope.shown().inlineCells() : std::vector<Cell*>()) {
         if (inside->measures.contentHeight <= pageHeight)
             continue;
         const FixCoord start = top + text->objectRect(scope.shown().rangeOfInlineCell(*inside).start).top;
@@ -90,7 +90,7 @@ private:
 
 }
 
-std::vector<FixCoord> CellPageBreaks(cellRecord& cell, FixCoord pageHeight, FixCoord placeOnPage)
+std::vector<FixCoord> CellPageBreaks(Cell& cell, FixCoord pageHeight, FixCoord placeOnPage)
 {
     constexpr std::size_t fewPlaces = 2;
     if (cell.isHidden)

@@ -3,8 +3,8 @@
 #pragma once
 
 class LayoutMoment;
-struct cellRecord;
+struct Cell;
 
-bool IsLayoutLong(cellRecord const& cell);
+bool IsLayoutLong(Cell const& cell);
 // As much as the moment allows, which first goes to reading it. True once the cell is valid.
-bool LayoutCellWithin(LayoutMoment& moment, cellRecord& cell);
+bool LayoutCellWithin(LayoutMoment& moment, Cell& cell);

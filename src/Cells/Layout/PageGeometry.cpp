@@ -12,16 +12,16 @@ namespace {
 struct Paper
 {
     int width, height; // in millimetres, as the desktop's region names them
-    NPoint size;
+    Point size;
 };
-constexpr NPoint points(double width, double height)
+constexpr Point points(double width, double height)
 {
     return {PointsToFixCoord(width), PointsToFixCoord(height)};
 }
 constexpr Paper KnownPapers[] = {{216, 279, points(612, 792)}, {210, 297, points(595.28, 841.89)}};
 
 // What the region of the user prints on.
-NPoint desktopPaper()
+Point desktopPaper()
 {
     // These items are numbers in the place of texts.
     const auto millimetres = [](nl_item item) {
@@ -46,49 +46,49 @@ void center(FixCoord& start, FixCoord& end, FixCoord length)
 
 }
 
-bool GetPageOrientation(sCellStyle const* notebookStyle)
+bool IsPageLandscape(CellStyle const* notebookStyle)
 {
-    return GetCellStyleBool(notebookStyle, CellStyleCommand::PaperOrientation);
+    return GetCellStyleBool(notebookStyle, StyleOption::PaperOrientation);
 }
 
-NRect GetPrinterPaperRect(sCellStyle const* notebookStyle)
+Rect GetPrinterPaperRect(CellStyle const* notebookStyle)
 {
-    NPoint size = desktopPaper();
-    if (GetPageOrientation(notebookStyle))
+    Point size = desktopPaper();
+    if (IsPageLandscape(notebookStyle))
         std::swap(size.x, size.y);
     return {0, 0, size.x, size.y};
 }
 
-NRect GetNotebookPaperRect(sCellStyle const* notebookStyle)
+Rect GetNotebookPaperRect(CellStyle const* notebookStyle)
 {
-    NRect paper = GetPrinterPaperRect(notebookStyle);
-    const NPoint asked = GetCellStylePoint(notebookStyle, CellStyleCommand::PrintingOptionsPageSize);
+    Rect paper = GetPrinterPaperRect(notebookStyle);
+    const Point asked = GetCellStylePoint(notebookStyle, StyleOption::PrintingOptionsPageSize);
     center(paper.left, paper.right, asked.x);
     center(paper.top, paper.bottom, asked.y);
     return paper;
 }
 
-NPoint PrintableSize(sCellStyle const* notebookStyle)
+Point PrintableSize(CellStyle const* notebookStyle)
 {
     constexpr FixCoord least = 20 * FixCoordsPerPoint;
-    constexpr NPoint usual = points(504, 648);
-    const NRect paper = GetNotebookPaperRect(notebookStyle);
-    const NRect margins = GetCellStyleRect(notebookStyle, CellStyleCommand::PrintingOptionsPrintingMargins);
+    constexpr Point usual = points(504, 648);
+    const Rect paper = GetNotebookPaperRect(notebookStyle);
+    const Rect margins = GetCellStyleRect(notebookStyle, StyleOption::PrintingOptionsPrintingMargins);
     const std::int64_t width = std::int64_t(paper.width()) - margins.left - margins.right;
     const std::int64_t height = std::int64_t(paper.height()) - margins.top - margins.bottom;
     return {width > least ? BoundedFixCoord(width) : usual.x,
             height > least ? BoundedFixCoord(height) : usual.y};
 }
 
-NPoint PageTextSize(sCellStyle const* notebookStyle)
+Point PageTextSize(CellStyle const* notebookStyle)
 {
-    const NPoint size = PrintableSize(notebookStyle);
+    const Point size = PrintableSize(notebookStyle);
     const double scale = PrintingScale(notebookStyle);
     return {BoundedFixCoord(std::int64_t(size.x / scale)), BoundedFixCoord(std::int64_t(size.y / scale))};
 }
 
-double PrintingScale(sCellStyle const* notebookStyle)
+double PrintingScale(CellStyle const* notebookStyle)
 {
-    const double scale = GetCellStyleDouble(notebookStyle, CellStyleCommand::PrintingOptionsMagnification);
+    const double scale = GetCellStyleDouble(notebookStyle, StyleOption::PrintingOptionsMagnification);
     return scale > 0 ? scale : 1;
 }

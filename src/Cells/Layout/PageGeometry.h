@@ -4,16 +4,16 @@
 
 #include "Foundation/Geometry.h"
 
-struct sCellStyle;
+struct CellStyle;
 
 // By the notebook's options.
-bool GetPageOrientation(sCellStyle const* notebookStyle); // true when it lies on its side
-NRect GetPrinterPaperRect(sCellStyle const* notebookStyle);
+bool IsPageLandscape(CellStyle const* notebookStyle); // true when it lies on its side
+Rect GetPrinterPaperRect(CellStyle const* notebookStyle);
 // Centred on the printer's.
-NRect GetNotebookPaperRect(sCellStyle const* notebookStyle);
+Rect GetNotebookPaperRect(CellStyle const* notebookStyle);
 // Between the printing margins.
-NPoint PrintableSize(sCellStyle const* notebookStyle);
+Point PrintableSize(CellStyle const* notebookStyle);
 // How much larger than its styles say the text comes onto paper.
-double PrintingScale(sCellStyle const* notebookStyle);
+double PrintingScale(CellStyle const* notebookStyle);
 // What text has room for between the margins, before it is printed so much larger.
-NPoint PageTextSize(sCellStyle const* notebookStyle);
+Point PageTextSize(CellStyle const* notebookStyle);

@@ -1,7 +1,7 @@
 #include "Cells/Layout/PageWidths.h"
 
 #include "Cells/CellContent.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLengths.h"
@@ -21,17 +21,17 @@ bool hasWindowOfContentWidth(Notebook& notebook)
     constexpr int fit = -32013, all = -32012;
     if (notebook.display && notebook.display->isPaper())
         return false;
-    const FixCoord width = GetCellStylePoint(notebook.style(), CellStyleCommand::WindowSize).x;
+    const FixCoord width = GetCellStylePoint(notebook.style(), StyleOption::WindowSize).x;
     return width == fit || width == all;
 }
 
-bool setsMagnification(sCellStyle const* style)
+bool setsMagnification(CellStyle const* style)
 {
-    return style && CellStyleSetsOption(style, NMenuCommand::Magnification);
+    return style && CellStyleSetsOption(style, CommandOrOption::Magnification);
 }
 
 // Rather than the notebook.
-bool hasOwnMagnification(cellRecord const& cell)
+bool hasOwnMagnification(Cell const& cell)
 {
     const auto named = [&](char const* name) {
         return name ? GetNamedCellStyle({cell.notebook(), name}) : nullptr;
@@ -41,7 +41,7 @@ bool hasOwnMagnification(cellRecord const& cell)
 }
 
 // As it shows at the cell's magnification when the print has another one.
-FixCoord paperWidth(cellRecord const& cell)
+FixCoord paperWidth(Cell const& cell)
 {
     Notebook& notebook = cell.notebook();
     if (notebook.display && notebook.display->isPaper())
@@ -52,27 +52,27 @@ FixCoord paperWidth(cellRecord const& cell)
     return ScaledLength(cell.style(), BoundedFixCoord(std::int64_t(paper / PrintingScale(notebook.style()))));
 }
 
-FixCoord inlinePageWidth(cellRecord const& cell)
+FixCoord inlinePageWidth(Cell const& cell)
 {
-    const FixCoord asked = GetCellStylePoint(cell.style(), CellStyleCommand::CellSize).x;
+    const FixCoord asked = GetCellStylePoint(cell.style(), StyleOption::CellSize).x;
     if (asked != AutomaticLength)
         return ScaledLength(cell.style(), asked);
-    const FixCoord place = cell.inlineHost->formatWidth;
+    const FixCoord place = cell.inlinePlacement->formatWidth;
     return cell.parentCell ? std::min(place, CellPageWidth(*cell.parentCell)) : place;
 }
 
 }
 
-FixCoord PrintablePaperWidth(sCellStyle const* notebookStyle)
+FixCoord PrintablePaperWidth(CellStyle const* notebookStyle)
 {
     return PrintableSize(notebookStyle).x;
 }
 
-FixCoord CellPageWidth(cellRecord const& cell)
+FixCoord CellPageWidth(Cell const& cell)
 {
     if (cell.isInline())
         return inlinePageWidth(cell);
-    const FixCoord width = GetCellStyleInt(cell.style(), CellStyleCommand::PageWidth);
+    const FixCoord width = GetCellStyleInt(cell.style(), StyleOption::PageWidth);
     switch (PageWidthKeyword(width)) {
     case PageWidthKeyword::Infinity:
         return UnboundedWidth;
@@ -88,35 +88,35 @@ FixCoord CellPageWidth(cellRecord const& cell)
     return hasWindowOfContentWidth(cell.notebook()) ? UnboundedWidth : cell.notebook().cellAreaWidth();
 }
 
-FixCoord CellWindowTextWidth(cellRecord const& cell)
+FixCoord CellWindowTextWidth(Cell const& cell)
 {
-    const FixCoord margin = ScaledSides(cell.style(), CellStyleCommand::CellMargins).left;
+    const FixCoord margin = ScaledSides(cell.style(), StyleOption::CellMargins).left;
     const CellSides sides(cell);
     return std::max(CellBounds(cell).right - sides.brackets - sides.indent - margin, FixCoordsPerPoint);
 }
 
-FixCoord CellOutputFormPageWidth(cellRecord const& cell)
+FixCoord CellOutputFormPageWidth(Cell const& cell)
 {
     const bool isForPaper =
-        GetCellStyleInt(cell.style(), CellStyleCommand::PrivateEvaluationOptionsOutputFormPageWidth) ==
+        GetCellStyleInt(cell.style(), StyleOption::PrivateEvaluationOptionsOutputFormPageWidth) ==
         int(PageWidthKeyword::PaperWidth);
     const FixCoord width = isForPaper ? ComputeCellFormatWidth(cell) : CellWindowTextWidth(cell);
-    return FixCoord(width / GetNoteFontMagnificationRatio(cell.style()->font));
+    return FixCoord(width / GetFontMagnificationRatio(cell.style()->font));
 }
 
-NPoint MostPictureSize(cellRecord const& cell)
+Point MostPictureSize(Cell const& cell)
 {
     Notebook& notebook = cell.notebook();
     if (!notebook.display || !notebook.display->isPaper())
         return {UnboundedWidth, UnboundedWidth};
-    cellRecord const* outer = &cell;
+    Cell const* outer = &cell;
     while (outer->isInline() && outer->parentCell)
         outer = outer->parentCell;
     constexpr int linesBeside = 4; // what introduces it, and a caption
-    const NRect sides = CellSides(*outer).sum();
+    const Rect sides = CellSides(*outer).sum();
     const FixCoord around = sides.top + sides.bottom + CellHeaderLineHeight(*outer) +
-                            linesBeside * GetNoteFontLineHeight(notebook.style()->font);
-    const bool hasPagesBeside = notebook.isOn(CellStyleCommand::PrintingOptionsPrintMultipleHorizontalPages);
+                            linesBeside * GetFontLineHeight(notebook.style()->font);
+    const bool hasPagesBeside = notebook.isOn(StyleOption::PrintingOptionsPrintMultipleHorizontalPages);
     return {hasPagesBeside ? UnboundedWidth : ComputeCellFormatWidth(*outer),
             std::max(PageTextSize(notebook.style()).y - around, FixCoordsPerPoint)};
 }

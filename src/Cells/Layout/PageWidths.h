@@ -3,7 +3,7 @@
 
 #include "Foundation/Geometry.h"
 
-struct cellRecord;
+struct Cell;
 
 enum class PageWidthKeyword
 {
@@ -14,8 +14,8 @@ enum class PageWidthKeyword
 };
 
 // From the content's left edge to the brackets at the window's right.
-FixCoord CellWindowTextWidth(cellRecord const& cell);
+FixCoord CellWindowTextWidth(Cell const& cell);
 // For output of characters, which a kernel breaks into lines; before magnification.
-FixCoord CellOutputFormPageWidth(cellRecord const& cell);
+FixCoord CellOutputFormPageWidth(Cell const& cell);
 // Of pictures in the cell, which no page may cut; without an end off paper.
-NPoint MostPictureSize(cellRecord const& cell);
+Point MostPictureSize(Cell const& cell);

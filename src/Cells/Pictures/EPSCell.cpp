@@ -6,41 +6,41 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Images/ImageFiles.h"
 #include "PostScript/EPSHeader.h"
 #include "PostScript/PlotPicture.h"
 #include "Resources/FileFormats.h"
 #include "Synaptor/Handles.h"
 
-CellHandle ReadCarriedCell(std::string_view text, Notebook& notebook)
+CellOwner ReadCarriedCell(std::string_view text, Notebook& notebook)
 {
     const ExprRef expression = text.empty() ? nullptr : ParseStringToExpr(text);
     if (!expression || !expression->hasHead("Cell") || !IsHarmless(*expression))
         return nullptr;
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     expression->putToLink(link.get());
-    CellHandle cell = ReadCellFromExpression(link.get(), notebook);
-    return cell && !HoldsCode(*cell) ? std::move(cell) : CellHandle();
+    CellOwner cell = ReadCellFromExpression(link.get(), notebook);
+    return cell && !HoldsCode(*cell) ? std::move(cell) : CellOwner();
 }
 
-CellHandle MakeCellFromEPS(std::string_view bytes, Notebook& notebook)
+CellOwner MakeCellFromEPS(std::string_view bytes, Notebook& notebook)
 {
     std::optional<EPSFile> file = ReadEPSFile(bytes);
     if (!file || file->postScript.empty())
         return nullptr;
-    if (CellHandle cell =
+    if (CellOwner cell =
             ReadCarriedCell(EmbeddedPostScriptComment(file->postScript, CarriedCellName), notebook))
         return cell;
     if (IsPlotText(file->postScript)) {
         StripType1Fonts(file->postScript);
         TrimPostScript(file->postScript);
     }
-    CellHandle cell = NewPictureCell(CellType::PostScript, notebook);
+    CellOwner cell = NewPictureCell(CellType::PostScript, notebook);
     cell->content =
         std::make_unique<PictureContent>(*cell, PictureDataExpression("PostScript", file->postScript));
     // What the file shows where no PostScript can be run.
-    const NData preview(file->tiffPreview);
+    const ByteArray preview(file->tiffPreview);
     KeepPictureOf(*cell, file->tiffPreview.empty() ? nullptr : ImportBitmapFromData(&preview));
     return cell;
 }

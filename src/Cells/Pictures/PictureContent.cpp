@@ -6,13 +6,13 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageWidths.h"
-#include "Cells/Pictures/BitmapsApart.h"
 #include "Cells/Pictures/EPSCell.h"
+#include "Cells/Pictures/ExtractedBitmaps.h"
 #include "Cells/Pictures/PictureCoordinates.h"
 #include "Cells/Pictures/PictureQueue.h"
 #include "Cells/Pictures/PictureSounds.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Pictures/BitmapPicture.h"
 #include "Drawing/Pictures/MoviePlayer.h"
 #include "Drawing/Pictures/PictureFormats.h"
@@ -23,13 +23,13 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileThread.h"
-#include "Files/PutFileOptions.h"
 #include "Files/TrustedPlaces.h"
+#include "Files/WritingOptions.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
 #include "Foundation/Streams/SixBitText.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/System/ThreadWork.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -38,12 +38,12 @@
 #include "Images/ImageFiles.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/DesktopEvent.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacEvent.h"
-#include "Platform/MacWindow.h"
 #include "Platform/Sound/SoundOutput.h"
 #include "Resources/FileFormats.h"
 
@@ -63,7 +63,7 @@ bool isPictureData(ExprObject const* data)
 }
 
 // Null for other forms, and for data that came to harm.
-FERef<NBitmap> bitmapOf(ExprObject const* data)
+CountedRef<Bitmap> bitmapOf(ExprObject const* data)
 {
     if (!isPictureData(data))
         return nullptr;
@@ -77,12 +77,12 @@ FERef<NBitmap> bitmapOf(ExprObject const* data)
 std::string bytesOf(PictureFormat const& format, char const* text)
 {
     if (!format.opensLate)
-        return SYStringToCString(text);
-    const NData encoded{std::string_view(text)};
-    return std::string(DecodeSixBitTextToNData(&encoded)->text());
+        return LinkTextToBytes(text);
+    const ByteArray encoded{std::string_view(text)};
+    return std::string(DecodeSixBitText(&encoded)->text());
 }
 
-FERef<Picture> pictureOf(ExprObject const* data, bool isTrusted)
+CountedRef<Picture> pictureOf(ExprObject const* data, bool isTrusted)
 {
     if (!isPictureData(data))
         return nullptr;
@@ -90,16 +90,16 @@ FERef<Picture> pictureOf(ExprObject const* data, bool isTrusted)
         return OpenStoredBitmap(BitmapLiteralOf(data->text(2)), form == Compressed);
     PictureFormat const* const format = FindPictureFormat(data->text(1));
     const bool opens = format && (isTrusted || !format->opensLate);
-    return opens ? OpenPicture(format, bytesOf(*format, data->text(2))) : FERef<Picture>();
+    return opens ? OpenPicture(format, bytesOf(*format, data->text(2))) : CountedRef<Picture>();
 }
 
-FloatPoint sizeInPoints(NBitmap const& picture)
+FloatPoint sizeInPoints(Bitmap const& picture)
 {
-    const NRect bounds = BitmapSizeRect(&picture);
+    const Rect bounds = BitmapSizeRect(&picture);
     return {FixCoordToPoints(bounds.right), FixCoordToPoints(bounds.bottom)};
 }
 
-FloatPoint sizeInPoints(NRect const& place)
+FloatPoint sizeInPoints(Rect const& place)
 {
     return {FixCoordToPoints(place.width()), FixCoordToPoints(place.height())};
 }
@@ -120,25 +120,24 @@ bool isShownAsPicture(ExprObject const* data)
 }
 
 // A frame with the sign of players, for a movie that nobody has seen yet.
-void drawMovieSign(NGraphics& graphics, NRect const& place)
+void drawMovieSign(Graphics& graphics, Rect const& place)
 {
     constexpr std::uint16_t gray = 0x8888;
-    const NPoint middle = {place.left + place.width() / 2, place.top + place.height() / 2};
+    const Point middle = {place.left + place.width() / 2, place.top + place.height() / 2};
     const FixCoord size = std::min({place.width(), place.height(), 60 * FixCoordsPerPoint}) / 4;
     graphics.gsave();
     graphics.setForeground({gray, gray, gray});
     graphics.setLineWidth(FixCoordsPerPoint);
     graphics.frameRect(place);
-    graphics.fillPolygon(std::array{NPoint{middle.x - size, middle.y - size},
-                                    NPoint{middle.x + size, middle.y},
-                                    NPoint{middle.x - size, middle.y + size}},
+    graphics.fillPolygon(std::array{Point{middle.x - size, middle.y - size}, Point{middle.x + size, middle.y},
+                                    Point{middle.x - size, middle.y + size}},
                          nullptr);
     graphics.grestore();
 }
 
 // A loudspeaker with the length of what it plays.
-void drawSoundSign(NGraphics& graphics, NRect const& place, std::vector<FERef<Sound>> const& sounds,
-                   sNoteFont* font)
+void drawSoundSign(Graphics& graphics, Rect const& place, std::vector<CountedRef<Sound>> const& sounds,
+                   Font* font)
 {
     constexpr std::uint16_t gray = 0x7777;
     const FixCoord size = std::min(place.width(), place.height()) / 6, x = place.left + 2 * size,
@@ -146,17 +145,17 @@ void drawSoundSign(NGraphics& graphics, NRect const& place, std::vector<FERef<So
     graphics.gsave();
     graphics.setForeground({gray, gray, gray});
     graphics.setLineWidth(size / 4);
-    graphics.fillPolygon(std::array{NPoint{x - size, y - size / 2}, NPoint{x - size / 3, y - size / 2},
-                                    NPoint{x + size / 2, y - size * 5 / 4},
-                                    NPoint{x + size / 2, y + size * 5 / 4},
-                                    NPoint{x - size / 3, y + size / 2}, NPoint{x - size, y + size / 2}},
+    graphics.fillPolygon(std::array{Point{x - size, y - size / 2}, Point{x - size / 3, y - size / 2},
+                                    Point{x + size / 2, y - size * 5 / 4},
+                                    Point{x + size / 2, y + size * 5 / 4}, Point{x - size / 3, y + size / 2},
+                                    Point{x - size, y + size / 2}},
                          nullptr);
     for (const FixCoord wave : {size, size * 7 / 4}) {
         constexpr double half = 45; // of its angle
         graphics.frameOval({x - wave + size / 2, y - wave, x + wave + size / 2, y + wave}, -half, half);
     }
     double seconds = 0;
-    for (FERef<Sound> const& sound : sounds)
+    for (CountedRef<Sound> const& sound : sounds)
         seconds += sound->rate > 0 ? double(sound->length) / sound->rate : 0;
     char length[40];
     std::snprintf(length, sizeof length, seconds < 9.95 ? "%.1f s" : "%.0f s", seconds);
@@ -166,47 +165,47 @@ void drawSoundSign(NGraphics& graphics, NRect const& place, std::vector<FERef<So
 }
 
 // That of the notebook's letters, which grow with the zoom, too.
-double magnificationOf(cellRecord const& cell)
+double magnificationOf(Cell const& cell)
 {
-    sNoteFont* const font = cell.style()->font;
-    return GetNoteFontExactMagnification(font) * GetNoteFontMagnificationRatio(font);
+    Font* const font = cell.style()->font;
+    return GetFontExactMagnification(font) * GetFontMagnificationRatio(font);
 }
 
 // Notebooks come from anywhere.
-NRect marginsOf(cellRecord const& cell)
+Rect marginsOf(Cell const& cell)
 {
-    const NRect margins = ScaledSides(cell.style(), CellStyleCommand::ImageMargins);
+    const Rect margins = ScaledSides(cell.style(), StyleOption::ImageMargins);
     return {std::max(margins.left, 0), std::max(margins.top, 0), 0, std::max(margins.bottom, 0)};
 }
 
 }
 
 // The style keeps what it does not know itself.
-FERef<NBitmap> CachedPictureOf(cellRecord const& cell)
+CountedRef<Bitmap> CachedPictureOf(Cell const& cell)
 {
     ExprObject const* const picture = UnknownRuleValue(cell.ownStyle(), "ImageCache");
-    const bool holds = picture && cell.isOn(CellStyleCommand::ImageCacheValid);
+    const bool holds = picture && cell.isOn(StyleOption::ImageCacheValid);
     return holds ? bitmapOf(picture) : nullptr;
 }
 
-void KeepPictureOf(cellRecord& cell, FERef<NBitmap> const& picture)
+void KeepPictureOf(Cell& cell, CountedRef<Bitmap> const& picture)
 {
     const ExprRef data = PictureDataExpression(picture);
     if (!data)
         return;
     const ExprRef rule = MakeRuleExpr(MakeSymbolExpr("ImageCache"), data);
     ExprObject const* const rules[] = {rule.get()};
-    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, cell.ownStyle(), {cell}))
+    if (CellStyle* const style = ReadCellStyleFromExprs(rules, cell.ownStyle(), {cell}))
         cell.setOwnStyle(style);
 }
 
-NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentFormat const& format,
-                     FixCoord mostHeight)
+Point SizeOfPicture(FloatPoint const& natural, Cell const& cell, ContentFormat const& format,
+                    FixCoord mostHeight)
 {
-    const NPoint fallback = GetCellStylePoint(cell.style(), CellStyleCommand::ImageSize);
-    const NPoint asked = CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::ImageSize)
-                             ? GetCellStylePoint(cell.ownStyle(), CellStyleCommand::ImageSize)
-                             : NPoint{};
+    const Point fallback = GetCellStylePoint(cell.style(), StyleOption::ImageSize);
+    const Point asked = CellStyleSetsOption(cell.ownStyle(), StyleOption::ImageSize)
+                            ? GetCellStylePoint(cell.ownStyle(), StyleOption::ImageSize)
+                            : Point{};
     const bool hasSize = natural.x > 0 && natural.y > 0;
     const double ratio = hasSize ? natural.y / natural.x : natural.y > 0 ? natural.y : 1;
     const double own = hasSize          ? natural.x * FixCoordsPerPoint
@@ -219,7 +218,7 @@ NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentF
         width = std::sqrt(asked.x * -double(asked.y) / ratio);
         height = width * ratio;
     }
-    const double magnification = GetNoteFontMagnificationRatio(format.style->font);
+    const double magnification = GetFontMagnificationRatio(format.style->font);
     width *= magnification;
     height *= magnification;
     const double scale =
@@ -229,20 +228,21 @@ NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentF
     return {BoundedFixCoord(std::lround(width)), BoundedFixCoord(std::lround(height))};
 }
 
-NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentFormat const& format)
+Point SizeOfPicture(Bitmap const& picture, Cell const& cell, ContentFormat const& format)
 {
     return SizeOfPicture(sizeInPoints(picture), cell, format, MostPictureSize(cell).y);
 }
 
-PictureContent::PictureContent(cellRecord& cell, ExprRef expression, FERef<Picture> picture)
-    : KeptContent(cell, expression,
-                  picture || isShownAsPicture(expression.get()) ? std::optional(std::u16string())
-                                                                : std::nullopt),
+PictureContent::PictureContent(Cell& cell, ExprRef expression, CountedRef<Picture> picture)
+    : ExpressionContent(cell, expression,
+                        picture || isShownAsPicture(expression.get()) ? std::optional(std::u16string())
+                                                                      : std::nullopt),
       picture(std::move(picture))
 {}
 
-PictureContent::PictureContent(cellRecord& cell, BitmapLiteral bitmap, FERef<Picture> picture)
-    : KeptContent(cell, ExprRef(), std::u16string()), bitmap(std::move(bitmap)), picture(std::move(picture))
+PictureContent::PictureContent(Cell& cell, BitmapLiteral bitmap, CountedRef<Picture> picture)
+    : ExpressionContent(cell, ExprRef(), std::u16string()), bitmap(std::move(bitmap)),
+      picture(std::move(picture))
 {}
 
 PictureContent::~PictureContent()
@@ -255,7 +255,7 @@ bool PictureContent::isBeingCompressed(double seconds) const
     return bitmap.valid() && !IsReady(bitmap, std::chrono::duration<double>(seconds));
 }
 
-static PictureContent const* findUnwrittenIn(cellRecord const& cell)
+static PictureContent const* findUnwrittenIn(Cell const& cell)
 {
     if (cell.stored || !cell.content)
         return nullptr;
@@ -264,7 +264,7 @@ static PictureContent const* findUnwrittenIn(cellRecord const& cell)
         return picture && picture->isBeingCompressed() ? picture : nullptr;
     }
     if (cell.type == CellType::Text)
-        for (cellRecord const* const inside : cell.content->inlineCells())
+        for (Cell const* const inside : cell.content->inlineCells())
             if (PictureContent const* const picture = findUnwrittenIn(*inside))
                 return picture;
     return nullptr;
@@ -272,7 +272,7 @@ static PictureContent const* findUnwrittenIn(cellRecord const& cell)
 
 PictureContent const* FindUnwrittenPicture(Notebook const& notebook)
 {
-    for (cellRecord const& cell : notebook.cells)
+    for (Cell const& cell : notebook.cells)
         if (PictureContent const* const picture = findUnwrittenIn(cell))
             return picture;
     return nullptr;
@@ -291,27 +291,27 @@ std::size_t PictureContent::dataSize() const
 {
     // Until it is compressed it takes what its pixels do.
     if (!bitmap.valid())
-        return KeptContent::dataSize();
+        return ExpressionContent::dataSize();
     constexpr double bytesOfPixel = 4;
     return isBeingCompressed() ? std::size_t(picture->size().x * picture->size().y * bytesOfPixel)
                                : bitmap.get()->size();
 }
 
-static void writeRaw(sNoteStream* stream, std::string_view text)
+static void writeRaw(TextStream* stream, std::string_view text)
 {
-    WriteBytesToNoteStreamRaw(stream, text.data(), int(text.size()));
+    WriteRawBytesToTextStream(stream, text.data(), int(text.size()));
 }
 
-void PictureContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const
+void PictureContent::write(StreamOrLink& target, WritingOptions const& options) const
 {
     if (!bitmap.valid())
-        return KeptContent::write(target, options);
+        return ExpressionContent::write(target, options);
     if (target.theStream) {
-        WriteStringToNoteStream(target.theStream, "GraphicsData[\"CompressedBitmap\", ");
+        WriteStringToTextStream(target.theStream, "GraphicsData[\"CompressedBitmap\", ");
         writeRaw(target.theStream, "\\\n\"");
-        WriteLongTextToNoteStream(target.theStream, bitmap.get());
+        WriteLongTextToTextStream(target.theStream, bitmap.get());
         writeRaw(target.theStream, "\"");
-        WriteStringToNoteStream(target.theStream, "]");
+        WriteStringToTextStream(target.theStream, "]");
     }
     if (target.theLink)
         data().putToLink(target.theLink);
@@ -334,20 +334,20 @@ void PictureContent::stopPlaying() const
 
 void PictureContent::stopSounds() const
 {
-    for (FERef<Sound> const& sound : std::exchange(played, {}))
+    for (CountedRef<Sound> const& sound : std::exchange(played, {}))
         SoundOutput::shared().remove(*sound);
 }
 
-std::unique_ptr<CellContent> PictureContent::read(cellRecord& cell, SYLink* link)
+std::unique_ptr<CellContent> PictureContent::read(Cell& cell, SYLink* link)
 {
     const ExprRef expression = ReadExprFromLink(link);
     if (!expression)
         return nullptr;
-    const std::optional<SharedText> apart = BitmapsApart::take(cell, *expression);
+    const std::optional<SharedText> apart = ExtractedBitmaps::take(cell, *expression);
     return apart ? readStored(cell, *apart) : std::make_unique<PictureContent>(cell, expression);
 }
 
-std::unique_ptr<CellContent> PictureContent::readStored(cellRecord& cell, SharedText const& stored)
+std::unique_ptr<CellContent> PictureContent::readStored(Cell& cell, SharedText const& stored)
 {
     constexpr std::string_view head = "GraphicsData[\"CompressedBitmap\",", end = "\"]";
     constexpr std::size_t longestAtOnce = 1 << 20;
@@ -366,12 +366,12 @@ std::unique_ptr<CellContent> PictureContent::readStored(cellRecord& cell, Shared
     return std::make_unique<PictureContent>(cell, copy, OpenStoredBitmap(copy, true, text));
 }
 
-std::unique_ptr<CellContent> PictureContent::makeEmpty(cellRecord& cell)
+std::unique_ptr<CellContent> PictureContent::makeEmpty(Cell& cell)
 {
     return std::make_unique<PictureContent>(cell, MakeStringExpr(""));
 }
 
-std::unique_ptr<CellContent> PictureContent::duplicate(cellRecord& target) const
+std::unique_ptr<CellContent> PictureContent::duplicate(Cell& target) const
 {
     return bitmap.valid() ? std::make_unique<PictureContent>(target, bitmap, picture)
                           : std::make_unique<PictureContent>(target, expression, picture);
@@ -418,11 +418,11 @@ void PictureContent::layOutKnownSize()
         CellChanged(cell, CellChange::Layout);
 }
 
-void AwaitPictures(cellRecord& cell)
+void AwaitPictures(Cell& cell)
 {
-    std::vector<FERef<Picture const>> pictures;
-    std::vector<LiveRef<cellRecord>> cells;
-    const auto add = [&](cellRecord& shown) {
+    std::vector<CountedRef<Picture const>> pictures;
+    std::vector<LiveRef<Cell>> cells;
+    const auto add = [&](Cell& shown) {
         auto* const content = dynamic_cast<PictureContent*>(CellScope(shown).native());
         if (Picture const* const picture = content ? content->getPicture() : nullptr) {
             pictures.emplace_back(picture);
@@ -432,17 +432,17 @@ void AwaitPictures(cellRecord& cell)
     if (IsGraphicsType(cell.type))
         add(cell);
     else
-        for (cellRecord* const inside : CellScope(cell).shown().inlineCells())
+        for (Cell* const inside : CellScope(cell).shown().inlineCells())
             add(*inside);
-    for (FERef<Picture const> const& picture : pictures)
+    for (CountedRef<Picture const> const& picture : pictures)
         picture->await();
-    for (LiveRef<cellRecord> const& shown : cells)
+    for (LiveRef<Cell> const& shown : cells)
         if (auto* const content = shown ? dynamic_cast<PictureContent*>(CellScope(*shown).native()) : nullptr)
             content->layOutKnownSize();
     LayoutCell(cell);
 }
 
-NBitmap* PictureContent::keptPicture() const
+Bitmap* PictureContent::keptPicture() const
 {
     if (!std::exchange(isKeptRead, true))
         kept = CachedPictureOf(cell);
@@ -453,29 +453,29 @@ void PictureContent::format(ContentFormat const& format)
 {
     openPicture();
     if (!isPicture)
-        return KeptContent::format(format);
-    const NRect margins = marginsOf(cell);
+        return ExpressionContent::format(format);
+    const Rect margins = marginsOf(cell);
     ContentFormat inside = format;
     inside.width = std::max(format.width - margins.left, FixCoordsPerPoint);
     laidOutSize = picture ? picture->size() : keptPicture() ? sizeInPoints(*keptPicture()) : EmptySize;
     const FixCoord most = std::max(MostPictureSize(cell).y - margins.top - margins.bottom, FixCoordsPerPoint);
-    const NPoint size = SizeOfPicture(laidOutSize, cell, inside, most);
+    const Point size = SizeOfPicture(laidOutSize, cell, inside, most);
     frame = {margins.left, margins.top, margins.left + size.x, margins.top + size.y};
     below = margins.bottom;
 }
 
-NRect PictureContent::pictureFrame() const
+Rect PictureContent::pictureFrame() const
 {
-    NRect shown = frame;
-    OffsetNRect(shown, place.x, place.y);
+    Rect shown = frame;
+    OffsetRect(shown, place.x, place.y);
     return shown;
 }
 
 // The option names its sides in parts of the frame, upwards from below.
-NRect PictureContent::wholePicture() const
+Rect PictureContent::wholePicture() const
 {
-    const NRect shown = pictureFrame();
-    const FloatRect region = GetCellStyleFloatRect(cell.style(), CellStyleCommand::ImageRegion);
+    const Rect shown = pictureFrame();
+    const FloatRect region = GetCellStyleFloatRect(cell.style(), StyleOption::ImageRegion);
     if (!(region.right > region.left && region.top > region.bottom))
         return shown;
     const auto along = [](FixCoord start, double part, FixCoord length) {
@@ -488,26 +488,26 @@ NRect PictureContent::wholePicture() const
 
 std::vector<FixCoord> PictureContent::pageBreaks() const
 {
-    return isPicture ? std::vector<FixCoord>() : KeptContent::pageBreaks();
+    return isPicture ? std::vector<FixCoord>() : ExpressionContent::pageBreaks();
 }
 
-void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const
+void PictureContent::draw(Graphics& graphics, Rect const& area, ContentSelection const* selection) const
 {
     if (!isPicture)
-        return KeptContent::draw(graphics, area, selection);
+        return ExpressionContent::draw(graphics, area, selection);
     const ClipScope clip(graphics, pictureFrame());
-    const NRect place = wholePicture();
+    const Rect place = wholePicture();
     if (graphics.getWindow())
-        playMovie(cell.isOn(CellStyleCommand::AnimationRunning));
+        playMovie(cell.isOn(StyleOption::AnimationRunning));
     if (movieFrame && graphics.getWindow()) {
         graphics.drawBitmap(movieFrame.get(), place);
     } else if (queued && graphics.getWindow()) {
         double across, down;
         graphics.getState()->transform().scaleFactors(across, down);
-        NBitmap* const ready = queued->look(sizeInPoints(place), magnificationOf(cell),
-                                            graphics.getPixelDensity() * std::max(across, down));
+        Bitmap* const ready = queued->look(sizeInPoints(place), magnificationOf(cell),
+                                           graphics.getPixelDensity() * std::max(across, down));
         const bool isKeptBetter = (!ready || queued->isMissing()) && keptPicture();
-        if (NBitmap* const shown = isKeptBetter ? keptPicture() : ready)
+        if (Bitmap* const shown = isKeptBetter ? keptPicture() : ready)
             graphics.drawBitmap(shown, place);
     } else if (picture) {
         drawWhole(graphics, place);
@@ -515,10 +515,10 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
         graphics.drawBitmap(keptPicture(), place);
     } else if (cell.type == CellType::Movie) {
         drawMovieSign(graphics, place);
-    } else if (std::vector<FERef<Sound>> const heard = sounds(); !heard.empty()) {
+    } else if (std::vector<CountedRef<Sound>> const heard = sounds(); !heard.empty()) {
         drawSoundSign(graphics, place, heard, cell.style()->font);
     } else if (bitmap.valid() || (isPictureData(expression.get()) && *expression->text(2))) {
-        DrawPicturePlaceholder(graphics, NRectToFloatRect(place), {});
+        DrawPicturePlaceholder(graphics, RectToFloatRect(place), {});
         tellLeftOut();
     }
     DrawPictureMarks(cell, graphics);
@@ -531,7 +531,7 @@ void PictureContent::playMovie(bool plays) const
     movie = plays ? picture->play() : nullptr;
     if (!movie)
         return;
-    movie->onFrame = [this](FERef<NBitmap> frame) {
+    movie->onFrame = [this](CountedRef<Bitmap> frame) {
         // At its end it shows the last one.
         if (!frame)
             return;
@@ -549,12 +549,12 @@ int CountOfLeftOutPictures()
 }
 
 // For documents and paper. What can't be drawn gives way to what was kept of it.
-void PictureContent::drawWhole(NGraphics& graphics, NRect const& place) const
+void PictureContent::drawWhole(Graphics& graphics, Rect const& place) const
 {
     const double magnification = magnificationOf(cell);
     Transform2D magnified;
     magnified.scale(magnification, magnification);
-    FloatRect natural = NRectToFloatRect(place);
+    FloatRect natural = RectToFloatRect(place);
     for (double* side : {&natural.left, &natural.right, &natural.bottom, &natural.top})
         *side /= magnification;
     graphics.gsave();
@@ -580,7 +580,7 @@ void PictureContent::drawWhole(NGraphics& graphics, NRect const& place) const
 void PictureContent::tellLeftOut() const
 {
     const bool isWanted =
-        cell.type != CellType::PostScript || !cell.isOn(CellStyleCommand::RenderingOptionsDrawDummyGraphics);
+        cell.type != CellType::PostScript || !cell.isOn(StyleOption::RenderingOptionsDrawDummyGraphics);
     if (!isWanted)
         return;
     ++LeftOutPictures;
@@ -598,21 +598,21 @@ std::optional<PicturePart> PictureContent::plotAt(FloatPoint const& at) const
     return part == parts.rend() ? std::nullopt : std::optional(*part);
 }
 
-FloatPoint PictureContent::inPicture(NPoint point) const
+FloatPoint PictureContent::inPicture(Point point) const
 {
-    const NRect place = wholePicture();
+    const Rect place = wholePicture();
     const double magnification = magnificationOf(cell);
     return {FixCoordToPoints(point.x - place.left) / magnification,
             FixCoordToPoints(point.y - place.top) / magnification};
 }
 
-FERef<Sound> PictureContent::soundAt(NPoint point) const
+CountedRef<Sound> PictureContent::soundAt(Point point) const
 {
     const std::optional<PicturePart> plot = isPicture ? plotAt(inPicture(point)) : std::nullopt;
-    return plot && plot->sound && !plot->sound->isEmpty() ? plot->sound : FERef<Sound>();
+    return plot && plot->sound && !plot->sound->isEmpty() ? plot->sound : CountedRef<Sound>();
 }
 
-std::optional<FloatPoint> PictureContent::coordinatesAt(NPoint point) const
+std::optional<FloatPoint> PictureContent::coordinatesAt(Point point) const
 {
     if (!isPicture)
         return std::nullopt;
@@ -626,21 +626,19 @@ std::optional<FloatPoint> PictureContent::coordinatesAt(NPoint point) const
 // With the Command key a function that the cell names gets the coordinates. False where there is none.
 bool PictureContent::tellDisplayFunction(FloatPoint const& at) const
 {
-    ExprObject const* const function =
-        GetCellStyleExpr(cell.style(), CellStyleCommand::CoordinateDisplayFunction);
+    ExprObject const* const function = GetCellStyleExpr(cell.style(), StyleOption::CoordinateDisplayFunction);
     if (!function || function == BuiltinSymbol(Symbol::Automatic) || !(GetCurrentModifiers() & CommandKey))
         return false;
     EvaluationServices const& services = GetEvaluationServices();
     if (!services.hasRunningEvaluation(cell.notebook()))
-        services.runAction(EvaluationContext(cell),
-                           MakeFunctionExpr(function, MakeRealExpr(at.x), MakeRealExpr(at.y)).get(),
-                           CodeAuthor::Document,
-                           {.evaluator = GetCellStyleString(cell.style(), CellStyleCommand::Evaluator)});
+        services.runAction(
+            EvaluationContext(cell), MakeFunctionExpr(function, MakeRealExpr(at.x), MakeRealExpr(at.y)).get(),
+            CodeAuthor::Document, {.evaluator = GetCellStyleString(cell.style(), StyleOption::Evaluator)});
     return true;
 }
 
 // Plots tell their coordinates.
-PointedContent PictureContent::pointAt(NPoint point) const
+PointedContent PictureContent::pointAt(Point point) const
 {
     PointedContent pointed;
     const bool isMarking = CurrentGraphicsTool(Tools2D) == GraphicsTool::GetCoordinates;
@@ -669,7 +667,7 @@ bool PictureContent::isDrawn() const
 void PictureContent::prepare()
 {
     LayoutCell(cell);
-    MacWindow* const window = cell.notebook().window();
+    DesktopWindow* const window = cell.notebook().window();
     if (DrawingSurface const* const surface = window ? window->surface() : nullptr; surface && queued)
         queued->expect(sizeInPoints(wholePicture()), magnificationOf(cell), surface->scale());
 }
@@ -702,7 +700,7 @@ std::vector<ExprRef> PictureContent::keptLooks() const
     if (!isKept || !queued || queued->isWaiting())
         return rules;
     if (!queued->isMissing())
-        add("ImageCache", PictureDataExpression(FERef<NBitmap>(queued->latest())));
+        add("ImageCache", PictureDataExpression(CountedRef<Bitmap>(queued->latest())));
     std::vector<ExprRef> ranges, sounds;
     for (PicturePart const& part : queued->parts()) {
         const FloatRect& at = part.place;
@@ -727,7 +725,7 @@ std::vector<ExprRef> PictureContent::keptLooks() const
 
 // The plots in a picture that files tell of: {{{left, right}, {bottom, top}} -> …, …}, or All for the whole.
 template <class Visit>
-static void forEachKeptRange(cellRecord const& cell, char const* option, Visit visit)
+static void forEachKeptRange(Cell const& cell, char const* option, Visit visit)
 {
     ExprObject const* const ranges = UnknownRuleValue(cell.ownStyle(), option);
     for (int i = 1; ranges && ranges->isList() && i <= ranges->length(); ++i) {
@@ -759,10 +757,10 @@ std::vector<PicturePart> PictureContent::parts() const
     return kept;
 }
 
-std::vector<FERef<Sound>> PictureContent::sounds() const
+std::vector<CountedRef<Sound>> PictureContent::sounds() const
 {
-    std::vector<FERef<Sound>> sounds;
-    const auto add = [&](FERef<Sound> sound) {
+    std::vector<CountedRef<Sound>> sounds;
+    const auto add = [&](CountedRef<Sound> sound) {
         if (sound && !sound->isEmpty())
             sounds.push_back(std::move(sound));
     };
@@ -780,13 +778,14 @@ std::vector<FERef<Sound>> PictureContent::sounds() const
 }
 
 // Compressed where that can be done. Null for a picture that can't be written.
-ExprRef PictureDataExpression(FERef<NBitmap> const& picture)
+ExprRef PictureDataExpression(CountedRef<Bitmap> const& picture)
 {
     if (!picture)
         return nullptr;
     constexpr int lineWidth = 60;
     for (const std::string_view form : {Compressed, Plain})
-        if (const std::unique_ptr<NData> text = BitmapToText(picture.get(), lineWidth, form == Compressed);
+        if (const std::unique_ptr<ByteArray> text =
+                BitmapToText(picture.get(), lineWidth, form == Compressed);
             text && !text->isEmpty())
             return MakeFunctionExpr(DataHead, MakeStringExpr(form), MakeStringExpr(text->text()));
     return nullptr;
@@ -795,13 +794,13 @@ ExprRef PictureDataExpression(FERef<NBitmap> const& picture)
 ExprRef PictureDataExpression(std::string_view format, std::string_view bytes)
 {
     PictureFormat const* const row = FindPictureFormat(format);
-    const NData data(bytes);
-    const std::string text = row && row->opensLate ? std::string(EncodeNDataAsSixBitText(&data)->text())
-                                                   : ByteCountToSYString(bytes.data(), int(bytes.size()));
+    const ByteArray data(bytes);
+    const std::string text = row && row->opensLate ? std::string(EncodeAsSixBitText(&data)->text())
+                                                   : BytesToLinkText(bytes.data(), int(bytes.size()));
     return MakeFunctionExpr(DataHead, MakeStringExpr(format), MakeStringExpr(text));
 }
 
-ExprRef PictureCellExpression(FERef<NBitmap> const& picture)
+ExprRef PictureCellExpression(CountedRef<Bitmap> const& picture)
 {
     ExprRef data = PictureDataExpression(picture);
     if (!data)
@@ -812,32 +811,32 @@ ExprRef PictureCellExpression(FERef<NBitmap> const& picture)
                             MakeRuleExpr(MakeSymbolExpr("ImageSize"), points));
 }
 
-CellHandle NewPictureCell(CellType type, Notebook& notebook)
+CellOwner NewPictureCell(CellType type, Notebook& notebook)
 {
-    using enum CellStyleCommand;
+    using enum StyleOption;
     constexpr int normalGrouping = 1;
-    CellHandle cell = CellHandle::make(notebook, InternCString("Graphics"), type);
+    CellOwner cell = CellOwner::make(notebook, InternText("Graphics"), type);
     cell->setOwnStyle(SetCellStyleGrouping(
         SetCellStyleBool(SetCellStyleBool(cell->ownStyle(), CellAutoOverwrite, false), GeneratedCell, false),
         CellGroupingRules, normalGrouping, 0));
     return cell;
 }
 
-CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook)
+CellOwner MakePictureCell(CountedRef<Bitmap> const& picture, Notebook& notebook)
 {
     if (!picture || !picture->pixels)
         return nullptr;
-    CellHandle cell = NewPictureCell(CellType::Bitmap, notebook);
-    const NRect size = BitmapSizeRect(picture.get());
+    CellOwner cell = NewPictureCell(CellType::Bitmap, notebook);
+    const Rect size = BitmapSizeRect(picture.get());
     const double density = PixelsPerPoint(*picture);
-    cell->setOwnStyle(SetCellStylePoint(cell->ownStyle(), CellStyleCommand::ImageSize,
+    cell->setOwnStyle(SetCellStylePoint(cell->ownStyle(), StyleOption::ImageSize,
                                         {FixCoord(size.right / density), FixCoord(size.bottom / density)}));
     cell->content = std::make_unique<PictureContent>(*cell, CompressInThread(*picture),
-                                                     FERef<BitmapPicture>::make(picture));
+                                                     CountedRef<BitmapPicture>::make(picture));
     return cell;
 }
 
-CellHandle MakePictureCell(FileFormat named, std::string_view bytes, Notebook& notebook)
+CellOwner MakePictureCell(FileFormat named, std::string_view bytes, Notebook& notebook)
 {
     constexpr std::int64_t mostPixelsAtOnce = 1 << 20;
     const FileFormat format = FormatOfPicture(bytes, named);
@@ -849,12 +848,12 @@ CellHandle MakePictureCell(FileFormat named, std::string_view bytes, Notebook& n
         return decoded ? MakePictureCell((*decoded)(), notebook) : nullptr;
     }
     PictureFormat const* const row = FindPictureFormat(format);
-    FERef<Picture> picture = OpenPicture(row, bytes);
+    CountedRef<Picture> picture = OpenPicture(row, bytes);
     if (!picture)
         return nullptr;
     if (auto const* const bitmap = dynamic_cast<BitmapPicture const*>(picture.get()))
         return MakePictureCell(bitmap->getBitmap(), notebook);
-    CellHandle cell = NewPictureCell(CellTypeFromGraphicsFormat(row->dataName), notebook);
+    CellOwner cell = NewPictureCell(CellTypeFromGraphicsFormat(row->dataName), notebook);
     cell->content = std::make_unique<PictureContent>(*cell, PictureDataExpression(row->dataName, bytes),
                                                      std::move(picture));
     return cell;

@@ -2,42 +2,45 @@
 // that was kept of it in the file, with the option ImageCache, and is written back as it came.
 #pragma once
 
-#include "Cells/KeptContent.h"
+#include "Cells/ExpressionContent.h"
 #include "Drawing/Pictures/StoredBitmap.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 class MoviePlayer;
 enum class FileFormat : std::uint8_t;
 enum class SoundMode;
 class QueuedPicture;
 
-class PictureContent final : public KeptContent
+class PictureContent final : public ExpressionContent
 {
 public:
     // The picture that the expression holds, when it is known already.
-    PictureContent(cellRecord& cell, ExprRef expression, FERef<Picture> picture = {});
+    PictureContent(Cell& cell, ExprRef expression, CountedRef<Picture> picture = {});
     // A bitmap whose expression is made when somebody asks for it.
-    PictureContent(cellRecord& cell, BitmapLiteral bitmap, FERef<Picture> picture = {});
+    PictureContent(Cell& cell, BitmapLiteral bitmap, CountedRef<Picture> picture = {});
     ~PictureContent() override;
 
-    static std::unique_ptr<CellContent> read(cellRecord& cell, SYLink* link);
+    static std::unique_ptr<CellContent> read(Cell& cell, SYLink* link);
     // Of the text of a file, without a look at its pixels; null for what is no compressed bitmap.
-    static std::unique_ptr<CellContent> readStored(cellRecord& cell, SharedText const& stored);
-    static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
+    static std::unique_ptr<CellContent> readStored(Cell& cell, SharedText const& stored);
+    static std::unique_ptr<CellContent> makeEmpty(Cell& cell);
 
-    std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
+    std::unique_ptr<CellContent> duplicate(Cell& target) const override;
     std::size_t dataSize() const override;
-    void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;
+    void write(StreamOrLink& target, WritingOptions const& options) const override;
     // Whoever writes it now waits for a thread. False once that has ended, which it is given some seconds
     // for.
     bool isBeingCompressed(double seconds = 0) const;
     void format(ContentFormat const& format) override;
-    FixCoord width() const override { return isPicture ? frame.right : KeptContent::width(); }
-    FixCoord height() const override { return isPicture ? frame.bottom + below : KeptContent::height(); }
-    FixCoord baseline() const override { return isPicture ? frame.bottom : KeptContent::baseline(); }
+    FixCoord width() const override { return isPicture ? frame.right : ExpressionContent::width(); }
+    FixCoord height() const override
+    {
+        return isPicture ? frame.bottom + below : ExpressionContent::height();
+    }
+    FixCoord baseline() const override { return isPicture ? frame.bottom : ExpressionContent::baseline(); }
     std::vector<FixCoord> pageBreaks() const override;
-    void draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const override;
-    PointedContent pointAt(NPoint point) const override;
+    void draw(Graphics& graphics, Rect const& area, ContentSelection const* selection) const override;
+    PointedContent pointAt(Point point) const override;
 
     // GraphicsData[…], OLEData[…] or JavaApplet[…], as it stands in the file.
     ExprObject const& data() const;
@@ -54,12 +57,12 @@ public:
     // Not while it shows its expression, as nobody knows the format.
     bool showsPicture() const { return isPicture; }
     // What shows of the picture, in the cell's coordinates.
-    NRect pictureFrame() const;
+    Rect pictureFrame() const;
     // All of it, of which the frame may show a part.
-    NRect wholePicture() const;
+    Rect wholePicture() const;
 
     // Of the plot there, or in points where there is none; nothing while nobody knows the picture.
-    std::optional<FloatPoint> coordinatesAt(NPoint point) const;
+    std::optional<FloatPoint> coordinatesAt(Point point) const;
 
     // What was last asked for shows.
     bool isDrawn() const;
@@ -74,9 +77,9 @@ public:
     // already stay as they are.
     std::vector<ExprRef> keptLooks() const;
     // Its own, and those of the plots in it.
-    std::vector<FERef<Sound>> sounds() const;
+    std::vector<CountedRef<Sound>> sounds() const;
     // Of the plot there; null without any.
-    FERef<Sound> soundAt(NPoint point) const;
+    CountedRef<Sound> soundAt(Point point) const;
     // False without any. They end with the cell.
     bool playSounds(SoundMode mode) const;
     // Movies go on when they are drawn again.
@@ -85,12 +88,12 @@ public:
 private:
     // These load what they name when it is first needed.
     void openPicture();
-    NBitmap* keptPicture() const;
-    void drawWhole(NGraphics& graphics, NRect const& place) const;
+    Bitmap* keptPicture() const;
+    void drawWhole(Graphics& graphics, Rect const& place) const;
     void tellLeftOut() const;
     std::vector<PicturePart> parts() const;
     // In points from the picture's corner.
-    FloatPoint inPicture(NPoint point) const;
+    FloatPoint inPicture(Point point) const;
     std::optional<PicturePart> plotAt(FloatPoint const& at) const;
     void playMovie(bool plays) const;
     void stopSounds() const;
@@ -98,21 +101,21 @@ private:
 
     BitmapLiteral const bitmap; // in the place of the expression
     mutable ExprRef bitmapExpression;
-    FERef<Picture> picture;
+    CountedRef<Picture> picture;
     FloatPoint laidOutSize; // of the picture itself
     bool isPicture = false, isOpened = false, isWanted = false;
     std::unique_ptr<QueuedPicture> queued;
     mutable std::unique_ptr<MoviePlayer> movie; // while it plays
-    mutable FERef<NBitmap> movieFrame;
-    mutable std::vector<FERef<Sound>> played;
-    mutable FERef<NBitmap> kept;
+    mutable CountedRef<Bitmap> movieFrame;
+    mutable std::vector<CountedRef<Sound>> played;
+    mutable CountedRef<Bitmap> kept;
     mutable bool isKeptRead = false, isToldLeftOut = false;
-    NRect frame;        // from the content's top left corner
+    Rect frame;         // from the content's top left corner
     FixCoord below = 0; // the margin there
 };
 
 // Runs a loop until the pictures in the cell can be drawn at once, for documents.
-void AwaitPictures(cellRecord& cell);
+void AwaitPictures(Cell& cell);
 
 // So many times a document or a bitmap got less than the picture that it should show. Grows only.
 int CountOfLeftOutPictures();
@@ -120,24 +123,24 @@ int CountOfLeftOutPictures();
 // The first one of the notebook that a thread still compresses; null without any.
 PictureContent const* FindUnwrittenPicture(Notebook const& notebook);
 // What the file keeps of how the cell looked; null without any that still holds.
-FERef<NBitmap> CachedPictureOf(cellRecord const& cell);
+CountedRef<Bitmap> CachedPictureOf(Cell const& cell);
 // Has the file keep it; null changes nothing.
-void KeepPictureOf(cellRecord& cell, FERef<NBitmap> const& picture);
+void KeepPictureOf(Cell& cell, CountedRef<Bitmap> const& picture);
 // As the cell asks for, or as large as the picture is itself: in points, or {0, height / width} where no more
 // is known. No wider than its place, and no higher: a page would cut it.
-NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentFormat const& format,
-                     FixCoord mostHeight = UnboundedWidth);
-NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentFormat const& format);
+Point SizeOfPicture(FloatPoint const& natural, Cell const& cell, ContentFormat const& format,
+                    FixCoord mostHeight = UnboundedWidth);
+Point SizeOfPicture(Bitmap const& picture, Cell const& cell, ContentFormat const& format);
 
 // GraphicsData[…]; null for a picture that can't be written.
-ExprRef PictureDataExpression(FERef<NBitmap> const& picture);
+ExprRef PictureDataExpression(CountedRef<Bitmap> const& picture);
 ExprRef PictureDataExpression(std::string_view format, std::string_view bytes);
 // Without content. What somebody has brought belongs to no evaluation above it.
-CellHandle NewPictureCell(CellType type, Notebook& notebook);
+CellOwner NewPictureCell(CellType type, Notebook& notebook);
 // A new cell that shows it in its own size, also as Cell[GraphicsData[…], "Graphics", …]; null for a picture
 // that can't be written.
-CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook);
-ExprRef PictureCellExpression(FERef<NBitmap> const& picture);
+CellOwner MakePictureCell(CountedRef<Bitmap> const& picture, Notebook& notebook);
+ExprRef PictureCellExpression(CountedRef<Bitmap> const& picture);
 // Of the bytes of a picture file, which the cell keeps where notebooks know the format; null when they are
 // none.
-CellHandle MakePictureCell(FileFormat format, std::string_view bytes, Notebook& notebook);
+CellOwner MakePictureCell(FileFormat format, std::string_view bytes, Notebook& notebook);

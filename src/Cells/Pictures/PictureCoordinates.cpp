@@ -1,15 +1,15 @@
 #include "Cells/Pictures/PictureCoordinates.h"
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Cells/Pictures/PictureContent.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/UTF8.h"
 #include "Graphics/GraphicsTools.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
-#include "Options/NoteFont.h"
-#include "Platform/MacEvent.h"
+#include "Options/Font.h"
+#include "Platform/DesktopEvent.h"
 
 #include <algorithm>
 #include <cmath>
@@ -27,7 +27,7 @@ struct PictureMark
 
 struct MarkedPicture
 {
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
     std::vector<PictureMark> marks;
 
     static MarkedPicture& shared()
@@ -37,7 +37,7 @@ struct MarkedPicture
     }
 };
 
-PictureContent const* pictureOf(cellRecord const* cell)
+PictureContent const* pictureOf(Cell const* cell)
 {
     auto const* const picture = cell ? dynamic_cast<PictureContent const*>(cell->content.get()) : nullptr;
     return picture && picture->showsPicture() ? picture : nullptr;
@@ -48,7 +48,7 @@ bool isToolChosen()
     return CurrentGraphicsTool(Tools2D) == GraphicsTool::GetCoordinates;
 }
 
-NPoint placeOf(FloatPoint const& part, NRect const& picture)
+Point placeOf(FloatPoint const& part, Rect const& picture)
 {
     return {picture.left + FixCoord(std::lround(part.x * picture.width())),
             picture.top + FixCoord(std::lround(part.y * picture.height()))};
@@ -57,18 +57,18 @@ NPoint placeOf(FloatPoint const& part, NRect const& picture)
 class MarkPress final : public ReleasedPress
 {
 public:
-    MarkPress(cellRecord& cell, NPoint start, bool isRectangle)
+    MarkPress(Cell& cell, Point start, bool isRectangle)
         : cell(cell), start(start), last(start), isRectangle(isRectangle)
     {}
 
-    void dragTo(NPoint point) override
+    void dragTo(Point point) override
     {
         PictureContent const* const picture = pictureOf(cell.get());
         if (!picture)
             return;
         std::vector<PictureMark>& marks = MarkedPicture::shared().marks;
-        const NRect place = picture->wholePicture();
-        const auto partOf = [&](NPoint at) {
+        const Rect place = picture->wholePicture();
+        const auto partOf = [&](Point at) {
             return FloatPoint{double(at.x - place.left) / std::max(place.width(), 1),
                               double(at.y - place.top) / std::max(place.height(), 1)};
         };
@@ -86,15 +86,15 @@ public:
         }
         cell->notebook().invalidate(*cell, picture->pictureFrame());
     }
-    void release(NPoint point) override { dragTo(point); }
+    void release(Point point) override { dragTo(point); }
     bool takesClicks() const override { return true; }
     // So that the marks can be copied.
     bool selects() const override { return true; }
 
 private:
-    LiveRef<cellRecord> const cell;
-    NPoint const start;
-    NPoint last;
+    LiveRef<Cell> const cell;
+    Point const start;
+    Point last;
     bool const isRectangle;
     bool hasBegun = false;
 };
@@ -117,7 +117,7 @@ std::string pairText(double a, double b)
 
 }
 
-std::unique_ptr<ReleasedPress> PressPictureCoordinates(cellRecord& cell, NPoint point, unsigned modifiers)
+std::unique_ptr<ReleasedPress> PressPictureCoordinates(Cell& cell, Point point, unsigned modifiers)
 {
     PictureContent const* const picture = isToolChosen() ? pictureOf(&cell) : nullptr;
     if (!picture || !picture->pictureFrame().contains(point))
@@ -125,7 +125,7 @@ std::unique_ptr<ReleasedPress> PressPictureCoordinates(cellRecord& cell, NPoint 
     return std::make_unique<MarkPress>(cell, point, modifiers & OptionKey);
 }
 
-void DrawPictureMarks(cellRecord const& cell, NGraphics& graphics)
+void DrawPictureMarks(Cell const& cell, Graphics& graphics)
 {
     MarkedPicture& marked = MarkedPicture::shared();
     PictureContent const* const picture = marked.cell.get() == &cell ? pictureOf(&cell) : nullptr;
@@ -134,9 +134,9 @@ void DrawPictureMarks(cellRecord const& cell, NGraphics& graphics)
     if (!isToolChosen())
         marked = {};
     constexpr FixCoord radius = 2 * FixCoordsPerPoint;
-    const NRect place = picture->wholePicture();
+    const Rect place = picture->wholePicture();
     for (PictureMark const& mark : marked.marks) {
-        const NPoint first = placeOf(mark.first, place);
+        const Point first = placeOf(mark.first, place);
         if (mark.isRectangle)
             graphics.highlightRect(RectFromCorners(first, placeOf(mark.second, place)), true);
         else
@@ -148,9 +148,9 @@ std::optional<std::u16string> CopiedPictureCoordinates(Notebook& notebook)
 {
     MarkedPicture const& marked = MarkedPicture::shared();
     PictureContent const* const picture = pictureOf(marked.cell.get());
-    if (!picture || marked.marks.empty() || notebook.selection.theCell != marked.cell.get())
+    if (!picture || marked.marks.empty() || notebook.selection.anchorCell != marked.cell.get())
         return std::nullopt;
-    const NRect place = picture->wholePicture();
+    const Rect place = picture->wholePicture();
     const auto coordinates = [&](FloatPoint const& part) {
         return picture->coordinatesAt(placeOf(part, place)).value_or(FloatPoint());
     };

@@ -7,11 +7,11 @@
 #include <optional>
 #include <string>
 
-class NGraphics;
+class Graphics;
 class Notebook;
 
 // Null where the cell is no picture, or another tool is chosen.
-std::unique_ptr<ReleasedPress> PressPictureCoordinates(cellRecord& cell, NPoint point, unsigned modifiers);
-void DrawPictureMarks(cellRecord const& cell, NGraphics& graphics);
+std::unique_ptr<ReleasedPress> PressPictureCoordinates(Cell& cell, Point point, unsigned modifiers);
+void DrawPictureMarks(Cell const& cell, Graphics& graphics);
 // Ready to be pasted into code; none when no picture with marks is selected.
 std::optional<std::u16string> CopiedPictureCoordinates(Notebook& notebook);

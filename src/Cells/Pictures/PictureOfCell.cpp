@@ -11,25 +11,25 @@
 #include "Cells/Pictures/PictureSounds.h"
 #include "Drawing/BackEnds/InputFormGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Pictures/MovieFile.h"
 #include "Drawing/Pictures/MoviePlayer.h"
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/Pictures/PICTFile.h"
 #include "Drawing/Pictures/PICTPicture.h"
-#include "Drawing/Port.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
 #include "Files/WriteCell.h"
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/Transform2D.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "PostScript/EPSHeader.h"
@@ -45,13 +45,13 @@ constexpr std::string_view PictureFormats[] = {
     "PICT",   "PICTBitmap",        "PICTEmbeddedPS", "QuickTime"};
 
 // With which a picture can become what it was made of. Pictures of pictures have none.
-std::string carriedCell(cellRecord& cell)
+std::string carriedCell(Cell& cell)
 {
     return IsGraphicsType(cell.type) ? std::string() : WriteCellText(cell);
 }
 
 // Its content, with the corner at the origin.
-void drawContent(NGraphics& graphics, cellRecord& cell, NRect const& content)
+void drawContent(Graphics& graphics, Cell& cell, Rect const& content)
 {
     Transform2D placement;
     placement.translate(-FixCoordToPoints(content.left), -FixCoordToPoints(content.top));
@@ -60,16 +60,17 @@ void drawContent(NGraphics& graphics, cellRecord& cell, NRect const& content)
     scope.shown().draw(graphics, content, nullptr);
 }
 
-FERef<NBitmap> drawBitmap(cellRecord& cell, NRect const& content, int pixelsPerPoint)
+CountedRef<Bitmap> drawBitmap(Cell& cell, Rect const& content, int pixelsPerPoint)
 {
-    FERef<NBitmap> bitmap = NBitmap::create(
+    CountedRef<Bitmap> bitmap = Bitmap::create(
         (content.width() + FixCoordsPerPoint - 1) / FixCoordsPerPoint * pixelsPerPoint,
         (content.height() + FixCoordsPerPoint - 1) / FixCoordsPerPoint * pixelsPerPoint, false);
     if (!bitmap)
         return nullptr;
-    bitmap->pixels->getGWorld()->setScale(pixelsPerPoint);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
-    const PortScope port(*graphics);
+    bitmap->pixels->drawingSurface()->setScale(pixelsPerPoint);
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
+    const GraphicsScope port(*graphics);
     drawContent(*graphics, cell, content);
     graphics->flush();
     return bitmap;
@@ -77,16 +78,16 @@ FERef<NBitmap> drawBitmap(cellRecord& cell, NRect const& content, int pixelsPerP
 
 constexpr int PixelsPerPoint = 2;
 
-ExprRef bitmapOf(cellRecord& cell, NRect const& content)
+ExprRef bitmapOf(Cell& cell, Rect const& content)
 {
     return PictureDataExpression(drawBitmap(cell, content, PixelsPerPoint));
 }
 
 template <class Graphics, class... Kind>
-std::string documentOf(cellRecord& cell, NRect const& content, Kind... kind)
+std::string documentOf(Cell& cell, Rect const& content, Kind... kind)
 {
     Graphics graphics(nullptr, kind...);
-    const PortScope port(graphics);
+    const GraphicsScope port(graphics);
     graphics.startDocument();
     graphics.startPage({0, 0, content.width(), content.height()}, 1);
     if (const std::string text = carriedCell(cell); !text.empty())
@@ -97,17 +98,17 @@ std::string documentOf(cellRecord& cell, NRect const& content, Kind... kind)
     return std::string(graphics.getStreamData()->text());
 }
 
-ExprRef pdfOf(cellRecord& cell, NRect const& content)
+ExprRef pdfOf(Cell& cell, Rect const& content)
 {
     return PictureDataExpression("PDF", documentOf<PDFGraphics>(cell, content));
 }
 
-std::string postScriptTextOf(cellRecord& cell, NRect const& content)
+std::string postScriptTextOf(Cell& cell, Rect const& content)
 {
     return documentOf<PostScriptGraphics>(cell, content, PostScriptOutput::Picture);
 }
 
-ExprRef postScriptOf(cellRecord& cell, NRect const& content)
+ExprRef postScriptOf(Cell& cell, Rect const& content)
 {
     return PictureDataExpression("PostScript", postScriptTextOf(cell, content));
 }
@@ -118,9 +119,9 @@ ExprRef pictData(std::string const& picture)
 }
 
 template <bool hasPostScript>
-ExprRef pictOf(cellRecord& cell, NRect const& content)
+ExprRef pictOf(Cell& cell, Rect const& content)
 {
-    const FERef<NBitmap> bitmap = drawBitmap(cell, content, PixelsPerPoint);
+    const CountedRef<Bitmap> bitmap = drawBitmap(cell, content, PixelsPerPoint);
     const std::string carried = carriedCell(cell),
                       postScript = hasPostScript ? postScriptTextOf(cell, content) : std::string();
     return bitmap ? pictData(WritePICT(*bitmap, PixelsPerPoint, {carried, postScript})) : ExprRef();
@@ -130,7 +131,7 @@ struct Conversion
 {
     std::string_view format;
     CellType type;
-    ExprRef (*draw)(cellRecord& cell, NRect const& content);
+    ExprRef (*draw)(Cell& cell, Rect const& content);
 };
 constexpr Conversion Conversions[] = {{"Bitmap", CellType::Bitmap, bitmapOf},
                                       {"BitmapConditional", CellType::Bitmap, bitmapOf},
@@ -147,16 +148,16 @@ Conversion const* conversionTo(std::string_view format)
 }
 
 // As large as it is now, whatever its pixels.
-void setImageOptions(cellRecord& picture, NRect const& content)
+void setImageOptions(Cell& picture, Rect const& content)
 {
-    const double ratio = GetNoteFontMagnificationRatio(picture.style()->font);
+    const double ratio = GetFontMagnificationRatio(picture.style()->font);
     const auto points = [=](FixCoord length) { return std::to_string(FixCoordToPoints(length) / ratio); };
     const ExprRef options =
         ParseStringToExpr("{ImageSize -> {" + points(content.width()) + ", " + points(content.height()) +
                           "}, ImageMargins -> 0, ImageRegion -> {{0, 1}, {0, 1}}, "
                           "Evaluatable -> False}");
     ExprObject const* const rules = options.get();
-    if (sCellStyle* const style =
+    if (CellStyle* const style =
             ReadCellStyleFromExprs({&rules, 1}, picture.ownStyle(), {picture.notebook()}))
         picture.setOwnStyle(style);
 }
@@ -165,13 +166,13 @@ void setImageOptions(cellRecord& picture, NRect const& content)
 class OpenedCell
 {
 public:
-    explicit OpenedCell(cellRecord& cell) : cell(cell)
+    explicit OpenedCell(Cell& cell) : cell(cell)
     {
         LayoutCell(cell);
         if (!CellIsClosed(cell))
             return;
         closedStyle = cell.ownStyle();
-        cell.setOwnStyle(SetCellStyleBool(closedStyle, CellStyleCommand::CellOpen, true));
+        cell.setOwnStyle(SetCellStyleBool(closedStyle, StyleOption::CellOpen, true));
         InvalidateCellLayout(cell);
         LayoutCell(cell);
     }
@@ -185,31 +186,31 @@ public:
     OpenedCell(OpenedCell const&) = delete;
     OpenedCell& operator=(OpenedCell const&) = delete;
 
-    NRect content() const
+    Rect content() const
     {
-        NRect content = cell.frame.content;
+        Rect content = cell.frame.content;
         content.right = content.left + std::max(cell.measures.contentWidth, FixCoordsPerPoint);
         return content;
     }
 
 private:
-    cellRecord& cell;
-    sCellStyle* closedStyle = nullptr;
+    Cell& cell;
+    CellStyle* closedStyle = nullptr;
 };
 
-std::vector<FERef<Sound>> soundsOf(cellRecord& cell)
+std::vector<CountedRef<Sound>> soundsOf(Cell& cell)
 {
     const CellScope scope(cell);
     auto const* const picture = dynamic_cast<PictureContent const*>(&scope.shown());
-    return picture ? picture->sounds() : std::vector<FERef<Sound>>();
+    return picture ? picture->sounds() : std::vector<CountedRef<Sound>>();
 }
 
 // Holds that data, and is otherwise as the cell.
-CellHandle pictureInPlaceOf(cellRecord& cell, NRect const& content, CellType type, ExprRef const& data)
+CellOwner pictureInPlaceOf(Cell& cell, Rect const& content, CellType type, ExprRef const& data)
 {
     if (!data)
         return nullptr;
-    CellHandle picture = CellHandle::make(cell.notebook(), cell.styleName, type);
+    CellOwner picture = CellOwner::make(cell.notebook(), cell.styleName, type);
     picture->content = std::make_unique<PictureContent>(*picture, data);
     picture->setOwnStyle(cell.ownStyle());
     picture->tags = cell.tags;
@@ -220,7 +221,7 @@ CellHandle pictureInPlaceOf(cellRecord& cell, NRect const& content, CellType typ
 
 }
 
-bool HoldsWhatIsLive(cellRecord& cell)
+bool HoldsDynamicContent(Cell& cell)
 {
     const CellScope scope(cell);
     CellContent const* const content = scope.native();
@@ -240,25 +241,25 @@ bool CanMakePicture(std::string_view format)
     return format == "QuickTime" || conversionTo(format);
 }
 
-CellHandle PictureOfCell(cellRecord& cell, std::string_view format)
+CellOwner PictureOfCell(Cell& cell, std::string_view format)
 {
     const bool isConditional = format == "BitmapConditional";
     Conversion const* const conversion = conversionTo(format);
-    if (!conversion || cell.type == conversion->type || (isConditional && HoldsWhatIsLive(cell)))
+    if (!conversion || cell.type == conversion->type || (isConditional && HoldsDynamicContent(cell)))
         return nullptr;
     const OpenedCell open(cell);
-    const NRect content = open.content();
+    const Rect content = open.content();
     ExprRef data = conversion->draw(cell, content);
-    if (const FERef<Sound> sound = JoinSounds(soundsOf(cell)))
+    if (const CountedRef<Sound> sound = JoinSounds(soundsOf(cell)))
         data = DataWithSound(data, conversion->type, *sound);
-    CellHandle picture = pictureInPlaceOf(cell, content, conversion->type, data);
+    CellOwner picture = pictureInPlaceOf(cell, content, conversion->type, data);
     // Only where the file does not grow for it.
     const bool isTooLong =
         isConditional && picture && WriteCellText(*picture).size() >= 2 * WriteCellText(cell).size();
     return isTooLong ? nullptr : std::move(picture);
 }
 
-static CellHandle inputOf(std::u16string_view text, Notebook& notebook)
+static CellOwner inputOf(std::u16string_view text, Notebook& notebook)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     MakeFunctionExpr("Cell", MakeStringExprFromUnicode(WithSpelledOperators(text)), MakeStringExpr("Input"))
@@ -266,7 +267,7 @@ static CellHandle inputOf(std::u16string_view text, Notebook& notebook)
     return text.empty() ? nullptr : ReadCellFromExpression(link.get(), notebook);
 }
 
-CellHandle CellOfPicture(cellRecord& picture)
+CellOwner CellOfPicture(Cell& picture)
 {
     std::string bytes;
     std::u16string text;
@@ -283,26 +284,26 @@ CellHandle CellOfPicture(cellRecord& picture)
                                     ? EmbeddedPostScriptComment(bytes, CarriedCellName)
                                 : picture.type == CellType::PICT ? CellsInPICT(bytes)
                                                                  : std::string();
-    if (CellHandle cell = ReadCarriedCell(carried, picture.notebook()))
+    if (CellOwner cell = ReadCarriedCell(carried, picture.notebook()))
         return cell;
     if (text.empty())
         text = FromUTF8(documentOf<InputFormGraphics>(picture, OpenedCell(picture).content(), false));
     return inputOf(text, picture.notebook());
 }
 
-CellHandle MovieOfCells(std::span<cellRecord* const> cells)
+CellOwner MovieOfCells(std::span<Cell* const> cells)
 {
     constexpr double shortest = 0.01;
-    NRect largest{0, 0, 0, 0};
-    for (cellRecord* const cell : cells) {
-        const NRect content = OpenedCell(*cell).content();
+    Rect largest{0, 0, 0, 0};
+    for (Cell* const cell : cells) {
+        const Rect content = OpenedCell(*cell).content();
         largest.right = std::max(largest.right, content.width());
         largest.bottom = std::max(largest.bottom, content.height());
     }
-    std::vector<FERef<NBitmap>> frames;
-    for (cellRecord* const cell : cells) {
+    std::vector<CountedRef<Bitmap>> frames;
+    for (Cell* const cell : cells) {
         const OpenedCell open(*cell);
-        NRect content = open.content();
+        Rect content = open.content();
         content.right = content.left + largest.right;
         content.bottom = content.top + largest.bottom;
         frames.push_back(drawBitmap(*cell, content, 1));
@@ -311,19 +312,19 @@ CellHandle MovieOfCells(std::span<cellRecord* const> cells)
     }
     if (frames.empty())
         return nullptr;
-    cellRecord& first = *cells.front();
-    const double time = GetCellStyleDouble(first.style(), CellStyleCommand::AnimationDisplayTime);
+    Cell& first = *cells.front();
+    const double time = GetCellStyleDouble(first.style(), StyleOption::AnimationDisplayTime);
     const std::string movie = WriteMovie(frames, 1 / std::max(time, shortest));
-    CellHandle cell = movie.empty() ? nullptr
-                                    : pictureInPlaceOf(first, largest, CellType::Movie,
-                                                       PictureDataExpression("QuickTime", movie));
+    CellOwner cell = movie.empty() ? nullptr
+                                   : pictureInPlaceOf(first, largest, CellType::Movie,
+                                                      PictureDataExpression("QuickTime", movie));
     // The first of them shows where no movie may be opened.
     if (cell)
         KeepPictureOf(*cell, frames.front());
     return cell;
 }
 
-std::vector<CellHandle> PicturesOfMovie(cellRecord& cell)
+std::vector<CellOwner> PicturesOfMovie(Cell& cell)
 {
     constexpr std::size_t mostPictures = 10'000;
     std::unique_ptr<MoviePlayer> player;
@@ -333,14 +334,14 @@ std::vector<CellHandle> PicturesOfMovie(cellRecord& cell)
         Picture const* const movie = content ? content->getPicture() : nullptr;
         player = movie ? movie->play() : nullptr;
     }
-    std::vector<CellHandle> pictures;
-    const NRect content = OpenedCell(cell).content();
+    std::vector<CellOwner> pictures;
+    const Rect content = OpenedCell(cell).content();
     for (double time = 0; player && time >= 0 && pictures.size() < mostPictures;
          time = player->nextFrameTime()) {
         player->seek(time);
-        const FERef<NBitmap> frame = player->frame();
-        CellHandle picture = pictureInPlaceOf(cell, content, CellType::PICT,
-                                              frame ? pictData(WritePICT(*frame, 1)) : ExprRef());
+        const CountedRef<Bitmap> frame = player->frame();
+        CellOwner picture = pictureInPlaceOf(cell, content, CellType::PICT,
+                                             frame ? pictData(WritePICT(*frame, 1)) : ExprRef());
         if (!picture)
             return {};
         if (!pictures.empty())

@@ -1,7 +1,7 @@
 // Cells become pictures of themselves.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 
 #include <span>
 #include <string_view>
@@ -13,15 +13,15 @@ class ExprObject;
 bool IsPictureFormat(std::string_view format);
 bool CanMakePicture(std::string_view format);
 // Controls, and values that change: what a picture of the cell would no longer be.
-bool HoldsWhatIsLive(cellRecord& cell);
+bool HoldsDynamicContent(Cell& cell);
 // A cell in the same style that shows what the content looks like now; null where the format can't be made. A
 // cell that is such a picture already becomes none.
-CellHandle PictureOfCell(cellRecord& cell, std::string_view format);
+CellOwner PictureOfCell(Cell& cell, std::string_view format);
 // The cell that a picture carries, or else the text in it, or the shapes that it consists of, as input.
-CellHandle CellOfPicture(cellRecord& picture);
+CellOwner CellOfPicture(Cell& picture);
 
 // Shows the contents one after another, each for as long as the first cell's AnimationDisplayTime says; null
 // when no movie can be made of them.
-CellHandle MovieOfCells(std::span<cellRecord* const> cells);
+CellOwner MovieOfCells(std::span<Cell* const> cells);
 // A cell for each picture of a movie; none for what is no movie.
-std::vector<CellHandle> PicturesOfMovie(cellRecord& cell);
+std::vector<CellOwner> PicturesOfMovie(Cell& cell);

@@ -1,14 +1,14 @@
 #include "Cells/Pictures/PictureQueue.h"
 
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
+#include "Drawing/Graphics.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Transform2D.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/PendingTasks.h"
@@ -25,8 +25,8 @@ using Clock = std::chrono::steady_clock;
 
 struct QueuedPicture::Drawing
 {
-    FERef<NBitmap> bitmap;
-    std::unique_ptr<NGraphics> graphics;
+    CountedRef<Bitmap> bitmap;
+    std::unique_ptr<Graphics> graphics;
     std::unique_ptr<PictureRun> run;
     Clock::time_point const start = Clock::now();
 };
@@ -52,7 +52,7 @@ public:
         AddPendingTask({.nextStep = [this] { return step(); }});
         // Nothing else may happen by itself.
         if (GetMainLoop())
-            GetMainLoop()->postTickle();
+            GetMainLoop()->requestIdlePass();
     }
 
 private:
@@ -119,7 +119,7 @@ private:
     std::unique_ptr<MainLoop::Timer> timer;
 };
 
-QueuedPicture::QueuedPicture(FERef<Picture> picture, std::function<sCellStyle const*()> style,
+QueuedPicture::QueuedPicture(CountedRef<Picture> picture, std::function<CellStyle const*()> style,
                              std::function<void()> changed)
     : picture(std::move(picture)), style(std::move(style)), changed(std::move(changed))
 {
@@ -150,12 +150,12 @@ void QueuedPicture::want(FloatPoint const& size, double magnification, double de
     const double most = std::max(std::max(size.x, size.y) * density, 1.0);
     const double fitting = density * std::min(longestSide / most, 1.0);
     const auto pixels = [&](double length) { return std::max(int(std::ceil(length * fitting)), 1); };
-    sCellStyle const* const style = this->style();
+    CellStyle const* const style = this->style();
     Look look{pixels(size.x), pixels(size.y), magnification, fitting};
-    for (const CellStyleCommand option :
-         {CellStyleCommand::AspectRatioFixed, CellStyleCommand::RenderingOptionsRenderFilledAreas,
-          CellStyleCommand::RenderingOptionsRenderLines, CellStyleCommand::RenderingOptionsRenderThickness,
-          CellStyleCommand::RenderingOptionsDrawDummyGraphics})
+    for (const StyleOption option :
+         {StyleOption::AspectRatioFixed, StyleOption::RenderingOptionsRenderFilledAreas,
+          StyleOption::RenderingOptionsRenderLines, StyleOption::RenderingOptionsRenderThickness,
+          StyleOption::RenderingOptionsDrawDummyGraphics})
         look.options = look.options << 1 | GetCellStyleBool(style, option);
     if (look != wanted) {
         wanted = look;
@@ -173,12 +173,11 @@ void QueuedPicture::expect(FloatPoint const& size, double magnification, double 
 }
 
 // Nothing is drawn here: while the user scrolls, most pictures have gone before their turn comes.
-NBitmap* QueuedPicture::look(FloatPoint const& size, double magnification, double density)
+Bitmap* QueuedPicture::look(FloatPoint const& size, double magnification, double density)
 {
     PictureQueue::shared().note(*this);
     want(size, magnification, density);
-    if (drawing && !bitmap &&
-        GetCellStyleBool(style(), CellStyleCommand::RenderingOptionsRenderIncrementally))
+    if (drawing && !bitmap && GetCellStyleBool(style(), StyleOption::RenderingOptionsRenderIncrementally))
         showUnfinished();
     return bitmap.get();
 }
@@ -192,12 +191,12 @@ FloatRect QueuedPicture::place() const
 std::unique_ptr<QueuedPicture::Drawing> QueuedPicture::emptyDrawing() const
 {
     auto next = std::make_unique<Drawing>();
-    next->bitmap = NBitmap::create(MacBitmap::create(wanted.width, wanted.height, true, true));
+    next->bitmap = Bitmap::create(PixelBuffer::create(wanted.width, wanted.height, true, true));
     if (!next->bitmap)
         return nullptr;
     next->bitmap->pixels->clear({}, 0);
-    next->bitmap->pixels->getGWorld()->setScale(wanted.density);
-    next->graphics = CreateGraphics(nullptr, next->bitmap->pixels->getGWorld(), true);
+    next->bitmap->pixels->drawingSurface()->setScale(wanted.density);
+    next->graphics = CreateGraphics(nullptr, next->bitmap->pixels->drawingSurface(), true);
     Transform2D magnified;
     magnified.scale(wanted.magnification, wanted.magnification);
     next->graphics->concatTransform(magnified);
@@ -217,7 +216,7 @@ void QueuedPicture::showThatItIsDrawn()
     const std::unique_ptr<Drawing> sign = emptyDrawing();
     if (!sign)
         return;
-    const std::string line[] = {NString(GetTextResourceString(TextResource::titleRenderingMark)).toUTF8()};
+    const std::string line[] = {String(GetTextResourceString(TextResource::titleRenderingMark)).toUTF8()};
     DrawPicturePlaceholder(*sign->graphics, place(), line);
     sign->graphics->flush();
     bitmap = sign->bitmap;

@@ -8,9 +8,9 @@
 #include <functional>
 #include <memory>
 
-class NBitmap;
+class Bitmap;
 class Notebook;
-struct sCellStyle;
+struct CellStyle;
 
 // How one picture looks in one place. Belongs to what shows it.
 class QueuedPicture
@@ -18,7 +18,7 @@ class QueuedPicture
 public:
     // The style is that of the cell, whenever a drawing begins; `changed` is called when there is more to
     // see.
-    QueuedPicture(FERef<Picture> picture, std::function<sCellStyle const*()> style,
+    QueuedPicture(CountedRef<Picture> picture, std::function<CellStyle const*()> style,
                   std::function<void()> changed);
     ~QueuedPicture();
     QueuedPicture(QueuedPicture const&) = delete;
@@ -27,11 +27,11 @@ public:
     // What there is of it at present; null for nothing. A size or a style that it was not drawn for yet asks
     // for a new drawing, and the old one is shown meanwhile. The size is in points, at this magnification and
     // density of pixels.
-    NBitmap* look(FloatPoint const& size, double magnification, double density);
+    Bitmap* look(FloatPoint const& size, double magnification, double density);
     // It will be looked at like this, maybe: drawn after all that somebody has seen, while there is room.
     void expect(FloatPoint const& size, double magnification, double density);
     // What there is without asking for anything.
-    NBitmap* latest() const { return bitmap.get(); }
+    Bitmap* latest() const { return bitmap.get(); }
     // Only its placeholder shows.
     bool isMissing() const { return hasNothing; }
     // Shows what there is so far, or all that there will be.
@@ -66,12 +66,12 @@ private:
     bool goOn(double seconds);
     std::size_t bytes() const;
 
-    const FERef<Picture> picture;
-    const std::function<sCellStyle const*()> style;
+    const CountedRef<Picture> picture;
+    const std::function<CellStyle const*()> style;
     const std::function<void()> changed;
     Look wanted, shown;
     std::unique_ptr<Drawing> drawing;
-    FERef<NBitmap> bitmap;
+    CountedRef<Bitmap> bitmap;
     bool hasNothing = false;
     std::vector<PicturePart> finishedParts;
     std::uint64_t lastSeen = 0;

@@ -4,7 +4,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Expressions/MakeExpr.h"
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Streams/SixBitText.h"
 #include "Notebook/CellList.h"
 
@@ -14,7 +14,7 @@ namespace {
 
 constexpr CellType KeepSounds[] = {CellType::Bitmap, CellType::PICT, CellType::Metafile, CellType::Movie};
 
-PictureContent* pictureIn(cellRecord& cell)
+PictureContent* pictureIn(Cell& cell)
 {
     return dynamic_cast<PictureContent*>(CellScope(cell).native());
 }
@@ -26,24 +26,24 @@ bool keepsSounds(CellType type)
 
 }
 
-FERef<Sound> SoundInData(ExprObject const& data)
+CountedRef<Sound> SoundInData(ExprObject const& data)
 {
     const bool hasSound = data.length() >= 4 && data.part(3)->isString() && data.part(4)->isString() &&
                           data.text(3) == std::string_view(SoundForm);
-    return hasSound ? SoundFromText(data.text(4)) : FERef<Sound>();
+    return hasSound ? SoundFromText(data.text(4)) : CountedRef<Sound>();
 }
 
-FERef<Sound> SoundFromText(char const* stored)
+CountedRef<Sound> SoundFromText(char const* stored)
 {
-    const NData encoded{std::string_view(stored)};
-    return SoundFromStored(std::string(DecodeSixBitTextToNData(&encoded)->text()));
+    const ByteArray encoded{std::string_view(stored)};
+    return SoundFromStored(std::string(DecodeSixBitText(&encoded)->text()));
 }
 
 ExprRef TextOfSound(Sound const& sound)
 {
     const std::string stored = StoredSound(sound);
-    const NData data(stored);
-    return MakeStringExpr(EncodeNDataAsSixBitText(&data)->text());
+    const ByteArray data(stored);
+    return MakeStringExpr(EncodeAsSixBitText(&data)->text());
 }
 
 ExprRef DataWithSound(ExprRef data, CellType type, Sound const& sound)
@@ -54,9 +54,9 @@ ExprRef DataWithSound(ExprRef data, CellType type, Sound const& sound)
                             TextOfSound(sound));
 }
 
-CellHandle MakeSoundCell(Sound const& sound, Notebook& notebook)
+CellOwner MakeSoundCell(Sound const& sound, Notebook& notebook)
 {
-    CellHandle cell = NewPictureCell(CellType::PICT, notebook);
+    CellOwner cell = NewPictureCell(CellType::PICT, notebook);
     cell->content = std::make_unique<PictureContent>(
         *cell, DataWithSound(PictureDataExpression("PICT", ""), CellType::PICT, sound));
     return cell;
@@ -64,23 +64,23 @@ CellHandle MakeSoundCell(Sound const& sound, Notebook& notebook)
 
 bool AreSoundCells(CellList const& cells)
 {
-    return !cells.isEmpty() && std::ranges::all_of(cells, [](cellRecord& cell) {
+    return !cells.isEmpty() && std::ranges::all_of(cells, [](Cell& cell) {
         PictureContent const* const picture = cell.type == CellType::PICT ? pictureIn(cell) : nullptr;
         return picture && SoundInData(picture->data()) && !*picture->data().text(2);
     });
 }
 
-CellHandle PictureWithSounds(cellRecord& picture, CellList const& sounds)
+CellOwner PictureWithSounds(Cell& picture, CellList const& sounds)
 {
     PictureContent const* const content = pictureIn(picture);
     if (!content || !keepsSounds(picture.type) || content->data().length() < 2)
         return nullptr;
-    std::vector<FERef<Sound>> all;
-    if (FERef<Sound> own = SoundInData(content->data()))
+    std::vector<CountedRef<Sound>> all;
+    if (CountedRef<Sound> own = SoundInData(content->data()))
         all.push_back(std::move(own));
-    for (cellRecord& cell : sounds)
+    for (Cell& cell : sounds)
         all.push_back(SoundInData(pictureIn(cell)->data()));
-    CellHandle changed = DuplicateCell(picture, picture.notebook());
+    CellOwner changed = DuplicateCell(picture, picture.notebook());
     changed->content = std::make_unique<PictureContent>(
         *changed, DataWithSound(&content->data(), picture.type, *JoinSounds(all)));
     return changed;

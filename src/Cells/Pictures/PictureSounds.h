@@ -1,7 +1,7 @@
 // Beside its picture a cell can have a sound: GraphicsData["PICT", "…", "MacintoshSound", "…"].
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Platform/Sound/Sound.h"
 
 class CellList;
@@ -9,14 +9,14 @@ class CellList;
 constexpr char const* SoundForm = "MacintoshSound";
 
 // Null for data that hold none.
-FERef<Sound> SoundInData(ExprObject const& data);
-FERef<Sound> SoundFromText(char const* stored);
+CountedRef<Sound> SoundInData(ExprObject const& data);
+CountedRef<Sound> SoundFromText(char const* stored);
 ExprRef TextOfSound(Sound const& sound);
 
 // A picture cell without a picture, which plays it.
-CellHandle MakeSoundCell(Sound const& sound, Notebook& notebook);
+CellOwner MakeSoundCell(Sound const& sound, Notebook& notebook);
 bool AreSoundCells(CellList const& cells);
 // The same data with a sound, or as they are where the format has no place for any.
 ExprRef DataWithSound(ExprRef data, CellType type, Sound const& sound);
 // The picture with these sounds behind its own; null where its format has no place for any.
-CellHandle PictureWithSounds(cellRecord& picture, CellList const& sounds);
+CellOwner PictureWithSounds(Cell& picture, CellList const& sounds);

@@ -1,7 +1,7 @@
 // Pictures that will show when the user scrolls on.
 #pragma once
 
-struct cellRecord;
+struct Cell;
 
 // Lays out and draws those below the cell while nothing else is to do, where the notebook wants it.
-void PreparePicturesBelow(cellRecord const& last);
+void PreparePicturesBelow(Cell const& last);

@@ -11,7 +11,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
 #include "Files/WriteCell.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
@@ -22,18 +22,18 @@
 namespace {
 
 // As many characters as stand side by side in the window.
-int lineWidth(cellRecord const& cell)
+int lineWidth(Cell const& cell)
 {
     constexpr int least = 30, usual = 78, room = 3;
-    const FixCoord character = GetWidthOfString(GetCompositeNoteFont(cell.style()->font), u"x");
+    const FixCoord character = GetWidthOfString(GetCompositeFont(cell.style()->font), u"x");
     return character > 0 ? std::max(cell.notebook().cellAreaWidth() / character - room, least) : usual;
 }
 
 std::string sourceOf(CellContent const* form)
 {
-    return WriteToText({}, [&](sNoteStream* stream) {
+    return WriteToText({}, [&](TextStream* stream) {
         if (form)
-            WriteUnicodeToNoteStream(stream, form->asText(TextUse::Input));
+            WriteUnicodeToTextStream(stream, form->asText(TextUse::Input));
     });
 }
 
@@ -44,7 +44,7 @@ SYLinkHandle parse(std::string_view source, ParserOffsets& offsets)
     return SYLinkHandle(link);
 }
 
-void takeOver(cellRecord& cell, cellRecord const& read)
+void takeOver(Cell& cell, Cell const& read)
 {
     cell.type = read.type;
     cell.styleName = read.styleName;
@@ -58,49 +58,49 @@ void takeOver(cellRecord& cell, cellRecord const& read)
 }
 
 // Nothing can be selected in the other form any more, nor in cells inside of it.
-void selectWhole(cellRecord& cell)
+void selectWhole(Cell& cell)
 {
-    NoteSelection const& selection = cell.notebook().selection;
-    cellRecord* const selected = selection.theCell;
+    NotebookSelection const& selection = cell.notebook().selection;
+    Cell* const selected = selection.anchorCell;
     const bool isInside = selected && &OutermostCell(*selected) == &cell;
     if (isInside && (selection.content || selected != &cell))
-        NoteSelectGap(cell.notebook(), cell, NoteSelection::OnCell);
+        SelectGap(cell.notebook(), cell, NotebookSelection::OnCell);
 }
 
 }
 
-std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, std::string_view bytes)
+std::unique_ptr<CellContent> MakeTextForm(Cell& cell, std::string_view bytes)
 {
     std::u16string characters;
     for (const char byte : bytes)
         characters.push_back(static_cast<unsigned char>(byte));
     return std::make_unique<TextContent>(
-        cell, VXRec(std::move(characters), {nullptr, CellStyleWithoutValues(GetBaseCellStyle())}));
+        cell, StyledText(std::move(characters), {nullptr, CellStyleWithNothingSet(GetBaseCellStyle())}));
 }
 
-std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, ExprObject const& styledText)
+std::unique_ptr<CellContent> MakeTextForm(Cell& cell, ExprObject const& styledText)
 {
     return std::make_unique<TextContent>(cell, ReadTextExpression(&styledText, cell.notebook()));
 }
 
-bool ReadCellFromTextForm(cellRecord& cell)
+bool ReadCellFromTextForm(Cell& cell)
 {
     ParserOffsets offsets;
     const SYLinkHandle link = parse(sourceOf(cell.textForm.get()), offsets);
-    const CellHandle read = link ? ReadCellFromExpression(link.get(), cell.notebook()) : nullptr;
+    const CellOwner read = link ? ReadCellFromExpression(link.get(), cell.notebook()) : nullptr;
     if (!read || !read->content)
         return false;
     takeOver(cell, *read);
     return true;
 }
 
-void CellShowAsText(cellRecord& cell, bool asText)
+void ShowCellAsText(Cell& cell, bool asText)
 {
     const CellScope scope(cell);
     if (asText == bool(cell.textForm))
         return;
     if (asText) {
-        PutFileOptions options;
+        WritingOptions options;
         options.copiesStored = false;
         options.isShownInCell = true;
         options.lineWidth = lineWidth(cell);

@@ -6,11 +6,11 @@
 
 class CellContent;
 class ExprObject;
-struct cellRecord;
+struct Cell;
 
 // Of any text, also one that makes no cell.
-std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, std::string_view bytes);
+std::unique_ptr<CellContent> MakeTextForm(Cell& cell, std::string_view bytes);
 // Somebody may have given parts of it styles.
-std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, ExprObject const& styledText);
+std::unique_ptr<CellContent> MakeTextForm(Cell& cell, ExprObject const& styledText);
 // The cell becomes what its text says. False when that is none, and the cell stays as it is.
-bool ReadCellFromTextForm(cellRecord& cell);
+bool ReadCellFromTextForm(Cell& cell);

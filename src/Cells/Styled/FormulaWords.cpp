@@ -5,7 +5,7 @@
 #include "Boxes/BoxTree.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/FunctionWords.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Resources/CharacterSyntax.h"
 #include "Text/FormatRuns.h"
@@ -28,8 +28,8 @@ bool isSign(std::u16string_view word)
 {
     constexpr std::u16string_view signs = u"=<>~+-*/";
     const bool areSigns = std::ranges::all_of(word, [signs](char16_t c) {
-        LexicalInfo const* const info = c > u'\x7F' ? LexicalInfoFor(c) : nullptr;
-        return signs.find(c) != signs.npos || (info && info->type() == eInfix);
+        LexicalClass const* const info = c > u'\x7F' ? LexicalInfoFor(c) : nullptr;
+        return signs.find(c) != signs.npos || (info && info->type() == InfixToken);
     });
     return !word.empty() && word != u"--" && (areSigns || word == u":=");
 }
@@ -365,7 +365,7 @@ std::u16string WithoutBlanksAtSigns(std::u16string_view words)
 
 bool AwaitsOperand(Box const& formula)
 {
-    const Neighbour before = NeighboursOf(formula, formula.nChars, formula.nChars).before;
+    const Neighbour before = NeighboursOf(formula, formula.characterCount, formula.characterCount).before;
     return before.precedence > 0 && (!before.isOperand || IsFunctionWord(lastName(formula)));
 }
 
@@ -418,7 +418,7 @@ bool IsFactorBehindFormula(Box const& formula, std::u16string_view words, char16
 {
     constexpr std::u16string_view followers = u" +*/([²³", ends = u".,;:)]}\n", relations = u"=<>≤≥≈≪≫∝∼";
     const auto holdsRelation = [&formula, relations] {
-        return OutlineOf(formula, formula.nChars).find_first_of(relations) != std::u16string::npos;
+        return OutlineOf(formula, formula.characterCount).find_first_of(relations) != std::u16string::npos;
     };
     if (words.starts_with(u'\'')) {
         const std::u16string_view rest = words.substr(1), word = rest.substr(0, letterCount(rest));

@@ -4,13 +4,13 @@
 #include "Boxes/CellServices.h"
 #include "Boxes/EmbeddedCell.h"
 #include "Boxes/EvaluationServices.h"
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
+#include "Cells/CellPath.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
-#include "Cells/CellWay.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/ReleasedPress.h"
@@ -28,11 +28,11 @@
 #include "Expressions/ParseExpr.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Platform/Sound/Speech.h"
 #include "Synaptor/Handles.h"
 #include "Synaptor/LinkText.h"
@@ -60,13 +60,13 @@ TextSelection const& placeOf(ContentSelection const& selection)
 }
 
 // Other programs read it, to which an arrow is no ->, and which have a meaning of their own for \.14.
-bool isReadByOthers(cellRecord const& cell, sCellStyle const* style)
+bool isReadByOthers(Cell const& cell, CellStyle const* style)
 {
     return cell.notebook().fileKind == Notebook::FileKind::Text || IsCodeInOtherLanguage(style);
 }
 
 // To what stands between the brackets around the selection, and them.
-bool selectBalanced(VXRec const& text, TextSelection& selection)
+bool selectBalanced(StyledText const& text, TextSelection& selection)
 {
     const std::optional<TextSpan> around =
         ExtendToEnclosingBrackets(text.text(), {selection.start, selection.end});
@@ -76,7 +76,7 @@ bool selectBalanced(VXRec const& text, TextSelection& selection)
 }
 
 // As in formulas, ever more of the code around it. Answers how many times it grew.
-int selectPartsAround(VXRec const& text, TextSelection& selection, int count)
+int selectPartsAround(StyledText const& text, TextSelection& selection, int count)
 {
     const CharacterRange all = {0, text.length()};
     int done = 0;
@@ -90,7 +90,7 @@ int selectPartsAround(VXRec const& text, TextSelection& selection, int count)
     return done;
 }
 
-bool removeBrackets(VXRec& text, TextSelection& selection)
+bool removeBrackets(StyledText& text, TextSelection& selection)
 {
     const auto [start, end] = std::pair(selection.start, selection.end);
     if (!IsSelectionBracketed(text.text(), {start, end}))
@@ -101,16 +101,16 @@ bool removeBrackets(VXRec& text, TextSelection& selection)
     return true;
 }
 
-cellRecord* cellOf(FormatRec const& run)
+Cell* cellOf(TextRun const& run)
 {
     EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
     return inside ? &inside->cell() : nullptr;
 }
 
 // The formula that is all there is selected.
-cellRecord* formulaAlone(VXRec const& text, TextSelection const& selected)
+Cell* formulaAlone(StyledText const& text, TextSelection const& selected)
 {
-    cellRecord* const inside =
+    Cell* const inside =
         selected.end == selected.start + 1 ? cellOf(text.runs().at(selected.start)) : nullptr;
     return inside && CellScope(*inside).shown().boxTree() ? inside : nullptr;
 }
@@ -120,12 +120,12 @@ cellRecord* formulaAlone(VXRec const& text, TextSelection const& selected)
 class TextContent::Press final : public ContentPress
 {
 public:
-    Press(TextContent& content, TextSelection& selection, NPoint point, int clickCount, bool isExtending)
+    Press(TextContent& content, TextSelection& selection, Point point, int clickCount, bool isExtending)
         : content(content),
           press(content.characters, selection, content.fromCell(point), clickCount, isExtending)
     {}
 
-    void dragTo(NPoint point) override { press.dragTo(content.fromCell(point)); }
+    void dragTo(Point point) override { press.dragTo(content.fromCell(point)); }
 
 private:
     TextContent& content;
@@ -139,8 +139,8 @@ public:
         : content(content), press(content.characters, selection, link)
     {}
 
-    void dragTo(NPoint point) override { press.dragTo(content.fromCell(point)); }
-    void release(NPoint point) override
+    void dragTo(Point point) override { press.dragTo(content.fromCell(point)); }
+    void release(Point point) override
     {
         if (const std::optional<HotText> clicked = press.end(content.fromCell(point)))
             FollowLink(content.cell, content.characters, *clicked);
@@ -157,7 +157,7 @@ void TextContentSelection::markStylesInUse() const
         MarkCellStyleInUse(place.typing->style);
 }
 
-TextContent::TextContent(cellRecord& cell, VXRec text) : CellContent(cell), characters(std::move(text))
+TextContent::TextContent(Cell& cell, StyledText text) : CellContent(cell), characters(std::move(text))
 {
     joinNotebook();
 }
@@ -168,7 +168,7 @@ void TextContent::joinNotebook()
     CellContent::joinNotebook();
 }
 
-std::unique_ptr<CellContent> TextContent::read(cellRecord& cell, SYLink* link)
+std::unique_ptr<CellContent> TextContent::read(Cell& cell, SYLink* link)
 {
     const ExprRef expression = ReadExprFromLink(link);
     if (!expression)
@@ -176,9 +176,9 @@ std::unique_ptr<CellContent> TextContent::read(cellRecord& cell, SYLink* link)
     return std::make_unique<TextContent>(cell, ReadTextExpression(expression.get(), cell.notebook()));
 }
 
-std::unique_ptr<CellContent> TextContent::makeEmpty(cellRecord& cell)
+std::unique_ptr<CellContent> TextContent::makeEmpty(Cell& cell)
 {
-    return std::make_unique<TextContent>(cell, VXRec({nullptr, CellStyleWithoutValues(cell.style())}));
+    return std::make_unique<TextContent>(cell, StyledText({nullptr, CellStyleWithNothingSet(cell.style())}));
 }
 
 bool TextContent::isTextForm() const
@@ -186,13 +186,13 @@ bool TextContent::isTextForm() const
     return cell.textForm.get() == this;
 }
 
-std::unique_ptr<CellContent> TextContent::duplicate(cellRecord& target) const
+std::unique_ptr<CellContent> TextContent::duplicate(Cell& target) const
 {
     return std::make_unique<TextContent>(target, characters.copy(0, characters.length()));
 }
 
 // Names of characters are only a way to show them; what leaves the cell has the characters.
-VXRec TextContent::withoutNames(VXRec text) const
+StyledText TextContent::withoutNames(StyledText text) const
 {
     TextSettings settings = text.settings();
     if (settings.specialCharacters != SpecialCharacters::ByName || isTextForm())
@@ -200,12 +200,12 @@ VXRec TextContent::withoutNames(VXRec text) const
     settings.specialCharacters = SpecialCharacters::AsCharacters;
     text.setSettings(settings);
     TextSelection nowhere;
-    VXParseRange(text, nowhere, 0, text.length());
+    ConvertEscapes(text, nowhere, 0, text.length());
     return text;
 }
 
 std::unique_ptr<CellContent> TextContent::duplicateSelected(ContentSelection const& selection,
-                                                            cellRecord& target) const
+                                                            Cell& target) const
 {
     TextSelection const& selected = placeOf(selection);
     return selected.isCaret() ? nullptr
@@ -218,24 +218,24 @@ std::size_t TextContent::dataSize() const
     return characters.bytes();
 }
 
-std::vector<cellRecord*> TextContent::inlineCells() const
+std::vector<Cell*> TextContent::inlineCells() const
 {
-    std::vector<cellRecord*> cells;
-    for (FormatRec const& run : characters.runs().all())
-        if (cellRecord* const inside = cellOf(run))
+    std::vector<Cell*> cells;
+    for (TextRun const& run : characters.runs().all())
+        if (Cell* const inside = cellOf(run))
             cells.push_back(inside);
     return cells;
 }
 
-cellRecord* TextContent::inlineCellAt(NPoint point) const
+Cell* TextContent::inlineCellAt(Point point) const
 {
     const int position = characters.cellAt(fromCell(point));
     return position < 0 ? nullptr : cellOf(characters.runs().at(position));
 }
 
-ContentSelection::Range TextContent::rangeOfInlineCell(cellRecord const& inside) const
+ContentSelection::Range TextContent::rangeOfInlineCell(Cell const& inside) const
 {
-    for (FormatRec const& run : characters.runs().all())
+    for (TextRun const& run : characters.runs().all())
         if (cellOf(run) == &inside)
             return {run.start, run.start + 1};
     return {};
@@ -276,7 +276,7 @@ void TextContent::showCharactersAs(SpecialCharacters form)
     characters.setSettings(settings);
     TextContentSelection* const selection = ownSelection();
     TextSelection nowhere;
-    VXParseRange(characters, selection ? selection->place : nowhere, 0, characters.length());
+    ConvertEscapes(characters, selection ? selection->place : nowhere, 0, characters.length());
 }
 
 // An inline cell is as wide as its lines, unless it is given a width.
@@ -285,7 +285,7 @@ void TextContent::alignInOwnWidth(TextSettings settings)
     settings.justification = 0;
     settings.alignmentWidth = characters.settings().alignmentWidth;
     characters.setSettings(settings);
-    const bool hasWidth = GetCellStylePoint(cell.style(), CellStyleCommand::CellSize).x != AutomaticLength;
+    const bool hasWidth = GetCellStylePoint(cell.style(), StyleOption::CellSize).x != AutomaticLength;
     settings.alignmentWidth = settings.alignment == -1 ? 0
                               : hasWidth               ? settings.width
                                                        : characters.widthNeeded();
@@ -294,10 +294,10 @@ void TextContent::alignInOwnWidth(TextSettings settings)
 
 void TextContent::placeInlineCells() const
 {
-    for (FormatRec const& run : characters.runs().all())
-        if (cellRecord* const inside = cellOf(run)) {
-            const NRect rect = inCell(characters.objectRect(run.start));
-            inside->inlineHost->place = {rect.left, rect.top};
+    for (TextRun const& run : characters.runs().all())
+        if (Cell* const inside = cellOf(run)) {
+            const Rect rect = inCell(characters.objectRect(run.start));
+            inside->inlinePlacement->place = {rect.left, rect.top};
         }
 }
 
@@ -307,7 +307,7 @@ FixCoord TextContent::width() const
     if (cell.isInline())
         return width + FixCoordsPerPoint;
     if (characters.settings().alignment != -1)
-        for (LineRec const& line : characters.lines())
+        for (TextLine const& line : characters.lines())
             width = std::max(width, LineLeft(characters, line) + line.width);
     return width;
 }
@@ -315,19 +315,19 @@ FixCoord TextContent::width() const
 std::vector<FixCoord> TextContent::pageBreaks() const
 {
     std::vector<FixCoord> places;
-    for (LineRec const& line : characters.lines())
+    for (TextLine const& line : characters.lines())
         places.push_back(line.top);
     places.push_back(characters.height());
     return places;
 }
 
-NRect TextContent::inCell(NRect rect) const
+Rect TextContent::inCell(Rect rect) const
 {
-    OffsetNRect(rect, place.x, place.y);
+    OffsetRect(rect, place.x, place.y);
     return rect;
 }
 
-void TextContent::draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const
+void TextContent::draw(Graphics& graphics, Rect const& area, ContentSelection const* selection) const
 {
     if (cell.isInline())
         drawBackground(graphics, area);
@@ -337,7 +337,7 @@ void TextContent::draw(NGraphics& graphics, NRect const& area, ContentSelection 
                           {static_cast<TextContentSelection const*>(selection)->isActive});
 }
 
-void TextContent::drawBackground(NGraphics& graphics, NRect const& area) const
+void TextContent::drawBackground(Graphics& graphics, Rect const& area) const
 {
     TypedColor const& background = characters.settings().background;
     if (HasOwnGround(cell, background))
@@ -349,7 +349,7 @@ std::unique_ptr<ContentSelection> TextContent::makeSelection()
     return std::make_unique<TextContentSelection>();
 }
 
-std::unique_ptr<ContentPress> TextContent::press(ContentSelection& selection, NPoint point, int clickCount,
+std::unique_ptr<ContentPress> TextContent::press(ContentSelection& selection, Point point, int clickCount,
                                                  bool isExtending)
 {
     TextSelection& selected = own(selection).place;
@@ -366,29 +366,29 @@ void TextContent::select(ContentSelection& selection, int start, int end)
     own(selection).place.setRange(std::clamp(start, 0, length()), std::clamp(end, 0, length()));
 }
 
-NRect TextContent::selectionRect(ContentSelection const& selection) const
+Rect TextContent::selectionRect(ContentSelection const& selection) const
 {
     return inCell(TextSelectionArea(characters, placeOf(selection)));
 }
 
-PointedContent TextContent::pointAt(NPoint point) const
+PointedContent TextContent::pointAt(Point point) const
 {
-    const NPoint inText = fromCell(point);
+    const Point inText = fromCell(point);
     const TextHit hit = characters.hitTest(inText);
     const std::optional<HotText> link = FindHotText(characters, inText);
-    sCellStyle const* const style = link ? link->style : characters.runs().at(hit.position).style;
+    CellStyle const* const style = link ? link->style : characters.runs().at(hit.position).style;
     PointedContent pointed;
     pointed.cursor = link                                       ? MouseCursor::ActiveText
                      : IsSelectableAt(characters, hit.position) ? MouseCursor::Text
                                                                 : MouseCursor::Arrow;
     pointed.status = link ? NoteOfLink(cell, characters, *link) : std::u16string();
-    char const* const note = GetCellStyleString(style, CellStyleCommand::MousePointerNote);
+    char const* const note = GetCellStyleString(style, StyleOption::MousePointerNote);
     if (pointed.status.empty() && note)
         pointed.status = DecodeLinkText(note);
     return pointed;
 }
 
-bool TextContent::isInSelection(ContentSelection const& selection, NPoint point) const
+bool TextContent::isInSelection(ContentSelection const& selection, Point point) const
 {
     TextSelection const& selected = placeOf(selection);
     return IsOnText(characters, {selected.start, selected.end}, fromCell(point));
@@ -407,10 +407,10 @@ CompletionContext TextContent::completionContext(ContentSelection const& selecti
         if (const CompletionContext open = FindOpenName(characters, selected.start);
             open.kind != CompletionKind::None)
             return open;
-    const bool isCode = isTextForm() || cell.isOn(CellStyleCommand::Evaluatable);
+    const bool isCode = isTextForm() || cell.isOn(StyleOption::Evaluatable);
     const TextSpan name = selected.start == selected.end
                               ? NameAround(characters, selected.start, !isCode,
-                                           isCode && cell.isOn(CellStyleCommand::TraditionalFunctionNotation))
+                                           isCode && cell.isOn(StyleOption::TraditionalFunctionNotation))
                               : selected;
     const std::u16string_view typed =
         characters.text().substr(std::size_t(name.start), std::size_t(name.end - name.start));
@@ -432,15 +432,15 @@ bool TextContent::findNext(ContentSelection& selection, ContentQuery const& quer
 
 TextContentSelection* TextContent::ownSelection() const
 {
-    NoteSelection const& selection = cell.notebook().selection;
-    const bool isHere = selection.type == NoteSelection::Content && selection.theCell == &cell;
+    NotebookSelection const& selection = cell.notebook().selection;
+    const bool isHere = selection.type == NotebookSelection::Content && selection.anchorCell == &cell;
     return isHere ? dynamic_cast<TextContentSelection*>(selection.content.get()) : nullptr;
 }
 
 std::unique_ptr<UndoStep> TextContent::recordUndo()
 {
-    return RecordText([place = CellWay(cell)]() -> UndoableText* {
-        cellRecord* const found = place.find();
+    return RecordText([place = CellPath(cell)]() -> UndoableText* {
+        Cell* const found = place.find();
         return found ? dynamic_cast<TextContent*>(&CellScope(*found).shown()) : nullptr;
     });
 }
@@ -451,19 +451,19 @@ TextSelection TextContent::undoableSelection() const
     return selection ? selection->place : TextSelection();
 }
 
-void TextContent::exchangeText(int start, int end, VXRec& text, TextSelection const& selection)
+void TextContent::exchangeText(int start, int end, StyledText& text, TextSelection const& selection)
 {
     const CellScope scope(cell);
-    NoteDeselect(cell.notebook()); // it may lie in a cell that goes
+    DeselectAll(cell.notebook()); // it may lie in a cell that goes
     characters.exchange(start, end, text);
     CellChanged(cell);
     LayoutCell(cell);
-    NoteSelectContent(cell.notebook(), cell, std::make_unique<TextContentSelection>(selection));
+    SelectContent(cell.notebook(), cell, std::make_unique<TextContentSelection>(selection));
 }
 
 void TextContent::invalidateChanges()
 {
-    const NRect changed = characters.takeChangedArea();
+    const Rect changed = characters.takeChangedArea();
     if (!changed.isEmpty())
         cell.notebook().invalidate(cell, inCell(changed));
 }
@@ -476,7 +476,7 @@ void TextContent::typeText(ContentSelection& selection, std::u16string_view type
 }
 
 // How many repetitions were left. Where it came upon a cell, that is where the selection goes on.
-int TextContent::runAction(TextContentSelection& selection, NMenuCommand command, int count)
+int TextContent::runAction(TextContentSelection& selection, CommandOrOption command, int count)
 {
     selection.entered = {};
     const int left = count - RunTextAction(command, characters, selection.place, count);
@@ -488,27 +488,26 @@ int TextContent::runAction(TextContentSelection& selection, NMenuCommand command
     return left;
 }
 
-int TextContent::doCommand(ContentSelection& selection, NMenuCommand command, int count)
+int TextContent::doCommand(ContentSelection& selection, CommandOrOption command, int count)
 {
     if (IsFormulaCommand(command))
         return count - TypeFormulaInText(cell, characters, own(selection).place, command, count);
     // Its characters have names anyway.
-    if (command == NMenuCommand::ShortNameDelimiter && isTextForm())
+    if (command == CommandOrOption::ShortNameDelimiter && isTextForm())
         return count;
-    const bool isUnbracketing = command == NMenuCommand::CellUnbracket;
+    const bool isUnbracketing = command == CommandOrOption::CellUnbracket;
     const int left = isUnbracketing ? count - removeBrackets(characters, own(selection).place)
                                     : runAction(own(selection), command, count);
     invalidateChanges();
     return left;
 }
 
-int TextContent::moveSelection(ContentSelection& selection, NMenuCommand command, int count)
+int TextContent::moveSelection(ContentSelection& selection, CommandOrOption command, int count)
 {
     const TextSelection before = placeOf(selection);
     cell.notebook().invalidate(cell, selectionRect(selection));
-    const bool isInCode =
-        command == NMenuCommand::ExpandSelection && cell.isOn(CellStyleCommand::Evaluatable);
-    const int left = command == NMenuCommand::CellBalance
+    const bool isInCode = command == CommandOrOption::ExpandSelection && cell.isOn(StyleOption::Evaluatable);
+    const int left = command == CommandOrOption::CellBalance
                          ? count - selectBalanced(characters, own(selection).place)
                      : isInCode ? count - selectPartsAround(characters, own(selection).place, count)
                                 : runAction(own(selection), command, count);
@@ -520,10 +519,10 @@ int TextContent::moveSelection(ContentSelection& selection, NMenuCommand command
 void TextContent::speakMotion(TextSelection const& before, TextSelection const& after) const
 {
     // It starts a kernel, for which documents of others can't ask.
-    const bool isWanted = MayReachOut(cell.notebook()) ||
-                          GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::SpeechNavigation);
-    if (!isWanted || !cell.isOn(CellStyleCommand::SpeechNavigation) ||
-        !cell.isOn(CellStyleCommand::SpeechNavigationOptionsMotion))
+    const bool isWanted =
+        MayReachOut(cell.notebook()) || GetCellStyleBool(GetGlobalCellStyle(), StyleOption::SpeechNavigation);
+    if (!isWanted || !cell.isOn(StyleOption::SpeechNavigation) ||
+        !cell.isOn(StyleOption::SpeechNavigationOptionsMotion))
         return;
     const std::u16string_view passed = TextPassedOver(characters, before, after);
     if (passed.empty())
@@ -535,7 +534,7 @@ void TextContent::speakMotion(TextSelection const& before, TextSelection const& 
                                       CodeAuthor::Program, {"Automatic"});
 }
 
-bool TextContent::applyStyle(ContentSelection& selection, sCellStyle* options, char const* styleName)
+bool TextContent::applyStyle(ContentSelection& selection, CellStyle* options, char const* styleName)
 {
     TextStyleChange change;
     change.removesName = styleName && styleName == cell.styleName;
@@ -547,29 +546,29 @@ bool TextContent::applyStyle(ContentSelection& selection, sCellStyle* options, c
     TextSelection& selected = own(selection).place;
     if (!styleName && IsSlantAlone(options) && formulaAlone(characters, selected)) {
         characters.changeFormat(selected.start, selected.end,
-                                [options](FormatRec& run) { ApplyStyleToContent(*cellOf(run), options); });
+                                [options](TextRun& run) { ApplyStyleToContent(*cellOf(run), options); });
         return true;
     }
-    VXSetSelectionStyle(characters, selected, change);
+    StyleSelectedText(characters, selected, change);
     return true;
 }
 
-void TextContent::removeStyle(ContentSelection& selection, sCellStyle const* options)
+void TextContent::removeStyle(ContentSelection& selection, CellStyle const* options)
 {
-    ChangeSelectedFormat(characters, own(selection).place, [&](FormatRec& run) {
+    ChangeSelectedFormat(characters, own(selection).place, [&](TextRun& run) {
         run.style = CellStyleWithoutOptions(run.style, options);
-        if (cellRecord* const inside = cellOf(run))
+        if (Cell* const inside = cellOf(run))
             RemoveStylesFromCell(*inside, options);
     });
 }
 
 void TextContent::forEachSelectedStyle(ContentSelection const& selection,
-                                       std::function<void(sCellStyle*)> const& visit) const
+                                       std::function<void(CellStyle*)> const& visit) const
 {
     TextSelection const& selected = placeOf(selection);
     if (selected.isCaret())
         return visit(TypingFormat(characters, selected).style);
-    if (cellRecord* const formula = formulaAlone(characters, selected);
+    if (Cell* const formula = formulaAlone(characters, selected);
         formula && HasItalicLetters(*CellScope(*formula).shown().boxTree()))
         return visit(StyleWithItalicSlant(formula->ownStyle()));
     FormatRuns const& runs = characters.runs();
@@ -586,16 +585,16 @@ bool TextContent::insertBoxes(ContentSelection& selection, BoxSlot boxes)
                MakeCellInText(MakeFormulaCell(cell, TypingFormat(characters, selected), std::move(boxes))));
 }
 
-cellRecord* TextContent::insertCell(ContentSelection& selection, CellHandle inside)
+Cell* TextContent::insertCell(ContentSelection& selection, CellOwner inside)
 {
     TextSelection& selected = own(selection).place;
-    cellRecord* const inserted = inside.get();
+    Cell* const inserted = inside.get();
     const bool isInserted = MayHoldCells(cell) && IsOnlyCharacters(characters, selected) &&
                             InsertObject(characters, selected, MakeCellInText(std::move(inside)));
     return isInserted ? inserted : nullptr;
 }
 
-std::unique_ptr<CellContent> TextContent::splitOff(ContentSelection& selection, cellRecord& target)
+std::unique_ptr<CellContent> TextContent::splitOff(ContentSelection& selection, Cell& target)
 {
     TextSelection& selected = own(selection).place;
     const auto isBreak = [&](int position) { return characters.text()[std::size_t(position)] == u'\n'; };
@@ -610,23 +609,23 @@ std::unique_ptr<CellContent> TextContent::splitOff(ContentSelection& selection, 
 
 int TextContent::putInFront(CellContent const& other)
 {
-    VXRec const& text = static_cast<TextContent const&>(other).characters;
+    StyledText const& text = static_cast<TextContent const&>(other).characters;
     characters.insert(0, text);
     return text.length();
 }
 
-void TextContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const
+void TextContent::write(StreamOrLink& target, WritingOptions const& options) const
 {
     const bool showsNames =
         !isTextForm() && characters.settings().specialCharacters == SpecialCharacters::ByName;
-    const VXRec converted = showsNames ? withoutNames(characters) : VXRec();
-    VXRec const& written = showsNames ? converted : characters;
-    const auto writeTo = [&](sNoteStream* stream) {
+    const StyledText converted = showsNames ? withoutNames(characters) : StyledText();
+    StyledText const& written = showsNames ? converted : characters;
+    const auto writeTo = [&](TextStream* stream) {
         char const* const head = isTextForm() ? "RawData[" : written.hasStyledRuns() ? "TextData[" : "";
-        WriteStringToNoteStream(stream, head);
+        WriteStringToTextStream(stream, head);
         WriteTextExpression(written, stream);
         if (*head)
-            WriteStringToNoteStream(stream, "]");
+            WriteStringToTextStream(stream, "]");
     };
     if (target.theStream)
         writeTo(target.theStream);

@@ -4,9 +4,9 @@
 #include "Cells/CellContent.h"
 #include "Text/Editing/TextSelection.h"
 #include "Text/Editing/TextUndo.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
-class NGraphics;
+class Graphics;
 
 class TextContentSelection final : public ContentSelection
 {
@@ -31,63 +31,64 @@ public:
 class TextContent final : public CellContent, private UndoableText
 {
 public:
-    TextContent(cellRecord& cell, VXRec text);
+    TextContent(Cell& cell, StyledText text);
 
-    static std::unique_ptr<CellContent> read(cellRecord& cell, SYLink* link);
-    static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
+    static std::unique_ptr<CellContent> read(Cell& cell, SYLink* link);
+    static std::unique_ptr<CellContent> makeEmpty(Cell& cell);
 
     // Another form of the cell stands behind this one: it is the cell's expression.
     bool isTextForm() const;
 
     CellType type() const override { return CellType::Text; }
-    std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
+    std::unique_ptr<CellContent> duplicate(Cell& target) const override;
     std::unique_ptr<CellContent> duplicateSelected(ContentSelection const& selection,
-                                                   cellRecord& target) const override;
+                                                   Cell& target) const override;
     std::u16string asText(TextUse use, ContentSelection const* part) const override;
     BoxSlot asBoxes(ContentSelection const* part) const override;
     bool isPlainText() const override;
-    VXRec* styledText() override { return &characters; }
+    StyledText* styledText() override { return &characters; }
     std::size_t dataSize() const override;
     void markStylesInUse() override { characters.markStylesInUse(); }
-    std::vector<cellRecord*> inlineCells() const override;
+    std::vector<Cell*> inlineCells() const override;
     void joinNotebook() override;
-    cellRecord* inlineCellAt(NPoint point) const override;
-    ContentSelection::Range rangeOfInlineCell(cellRecord const& inside) const override;
+    Cell* inlineCellAt(Point point) const override;
+    ContentSelection::Range rangeOfInlineCell(Cell const& inside) const override;
 
     void format(ContentFormat const& format) override;
     FixCoord width() const override;
     FixCoord height() const override { return characters.height(); }
     FixCoord baseline() const override { return characters.baseline(); }
     std::vector<FixCoord> pageBreaks() const override;
-    void draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const override;
+    void draw(Graphics& graphics, Rect const& area, ContentSelection const* selection) const override;
 
     std::unique_ptr<ContentSelection> makeSelection() override;
-    std::unique_ptr<ContentPress> press(ContentSelection& selection, NPoint point, int clickCount,
+    std::unique_ptr<ContentPress> press(ContentSelection& selection, Point point, int clickCount,
                                         bool isExtending) override;
     int length() const override { return characters.length(); }
     void select(ContentSelection& selection, int start, int end) override;
-    NRect selectionRect(ContentSelection const& selection) const override;
-    PointedContent pointAt(NPoint point) const override;
-    bool isInSelection(ContentSelection const& selection, NPoint point) const override;
+    Rect selectionRect(ContentSelection const& selection) const override;
+    PointedContent pointAt(Point point) const override;
+    bool isInSelection(ContentSelection const& selection, Point point) const override;
     bool isEditable(ContentSelection const& selection) const override;
     CompletionContext completionContext(ContentSelection const& selection) const override;
     bool findNext(ContentSelection& selection, ContentQuery const& query) override;
 
     void typeText(ContentSelection& selection, std::u16string_view typed) override;
-    int doCommand(ContentSelection& selection, NMenuCommand command, int count) override;
-    int moveSelection(ContentSelection& selection, NMenuCommand command, int count) override;
-    bool applyStyle(ContentSelection& selection, sCellStyle* options, char const* styleName) override;
-    void removeStyle(ContentSelection& selection, sCellStyle const* options) override;
+    int doCommand(ContentSelection& selection, CommandOrOption command, int count) override;
+    int moveSelection(ContentSelection& selection, CommandOrOption command, int count) override;
+    bool applyStyle(ContentSelection& selection, CellStyle* options, char const* styleName) override;
+    void removeStyle(ContentSelection& selection, CellStyle const* options) override;
     void forEachSelectedStyle(ContentSelection const& selection,
-                              std::function<void(sCellStyle*)> const& visit) const override;
+                              std::function<void(CellStyle*)> const& visit) const override;
     bool insertBoxes(ContentSelection& selection, BoxSlot boxes) override;
-    cellRecord* insertCell(ContentSelection& selection, CellHandle inside) override;
-    bool insertContents(ContentSelection& selection, CellList const& cells, PieceUse const& use) override;
-    std::unique_ptr<CellContent> splitOff(ContentSelection& selection, cellRecord& target) override;
+    Cell* insertCell(ContentSelection& selection, CellOwner inside) override;
+    bool insertContents(ContentSelection& selection, CellList const& cells,
+                        InsertionSettings const& use) override;
+    std::unique_ptr<CellContent> splitOff(ContentSelection& selection, Cell& target) override;
     int putInFront(CellContent const& other) override;
     std::unique_ptr<UndoStep> recordUndo() override;
 
-    void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;
+    void write(StreamOrLink& target, WritingOptions const& options) const override;
 
 private:
     class Press;
@@ -96,23 +97,23 @@ private:
     void placeChanged() override { placeInlineCells(); }
     void placeInlineCells() const;
     void showCharactersAs(SpecialCharacters form);
-    VXRec withoutNames(VXRec text) const;
+    StyledText withoutNames(StyledText text) const;
     TextContentSelection* ownSelection() const;
     void alignInOwnWidth(TextSettings settings);
-    void drawBackground(NGraphics& graphics, NRect const& area) const;
+    void drawBackground(Graphics& graphics, Rect const& area) const;
 
-    VXRec& undoableText() override { return characters; }
+    StyledText& undoableText() override { return characters; }
     TextSelection undoableSelection() const override;
-    void exchangeText(int start, int end, VXRec& text, TextSelection const& selection) override;
+    void exchangeText(int start, int end, StyledText& text, TextSelection const& selection) override;
 
-    bool insertContent(ContentSelection& selection, cellRecord& other, PieceUse const& use);
-    bool insertFormula(ContentSelection& selection, BoxSlot boxes, PieceUse const& use);
-    int runAction(TextContentSelection& selection, NMenuCommand command, int count);
+    bool insertContent(ContentSelection& selection, Cell& other, InsertionSettings const& use);
+    bool insertFormula(ContentSelection& selection, BoxSlot boxes, InsertionSettings const& use);
+    int runAction(TextContentSelection& selection, CommandOrOption command, int count);
     void speakMotion(TextSelection const& before, TextSelection const& after) const;
     void invalidateChanges();
 
-    NPoint fromCell(NPoint point) const { return {point.x - place.x, point.y - place.y}; }
-    NRect inCell(NRect rect) const;
+    Point fromCell(Point point) const { return {point.x - place.x, point.y - place.y}; }
+    Rect inCell(Rect rect) const;
 
-    VXRec characters;
+    StyledText characters;
 };

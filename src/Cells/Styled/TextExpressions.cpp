@@ -13,21 +13,21 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NString.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionStyles.h"
 #include "Synaptor/Handles.h"
 #include "Text/Editing/Typing.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <utility>
@@ -56,17 +56,17 @@ public:
     void read(ExprObject const& expression, TextFormat const& format, int depth = 0)
     {
         if (expression.isAtom())
-            readCharacters(ExprToNoteString(&expression).view(), format);
+            readCharacters(ExprToUnicode(&expression).view(), format);
         else if (depth > MostLevels)
             keep(expression, format);
         else if (expression.isList() || expression.hasHead("RowBox") || expression.hasHead("TextData") ||
                  expression.hasHead("RawData"))
             readAll(expression, format, depth);
         else if (expression.hasHead("StyleBox") || expression.hasHead("StyleForm"))
-            readStyled(expression, format, NMenuCommand::None, depth);
+            readStyled(expression, format, CommandOrOption::None, depth);
         else if (expression.hasHead("ButtonBox"))
             readStyled(expression, {format.styleName, activeStyle(format.style)},
-                       NMenuCommand::ButtonBoxOptions, depth);
+                       CommandOrOption::ButtonBoxOptions, depth);
         else if (expression.hasHead("Cell"))
             readCell(expression, format);
         else if (isValue(expression))
@@ -77,12 +77,12 @@ public:
             readUnknown(expression, format);
     }
 
-    VXRec text{TextFormat{nullptr, CellStyleWithoutValues(GetBaseCellStyle())}};
+    StyledText text{TextFormat{nullptr, CellStyleWithNothingSet(GetBaseCellStyle())}};
 
 private:
-    static sCellStyle* activeStyle(sCellStyle* style)
+    static CellStyle* activeStyle(CellStyle* style)
     {
-        return SetCellStyleBool(style, CellStyleCommand::IActive, true);
+        return SetCellStyleBool(style, StyleOption::IActive, true);
     }
 
     // An empty text has a format too, for what is typed there.
@@ -91,7 +91,7 @@ private:
         if (!characters.empty())
             text.replace(text.length(), text.length(), characters, format);
         else if (text.isEmpty())
-            text.changeFormat(0, 0, [&](FormatRec& run) { static_cast<TextFormat&>(run) = format; });
+            text.changeFormat(0, 0, [&](TextRun& run) { static_cast<TextFormat&>(run) = format; });
     }
     void append(std::unique_ptr<TextObject> object, TextFormat const& format)
     {
@@ -130,13 +130,13 @@ private:
     }
 
     // The content, perhaps a style's name, and options, which may be those of a group.
-    void readStyled(ExprObject const& box, TextFormat format, NMenuCommand group, int depth)
+    void readStyled(ExprObject const& box, TextFormat format, CommandOrOption group, int depth)
     {
         if (box.length() < 1)
             return;
         int next = 2;
         if (ExprObject const* const name = box.part(2); name && name->isString()) {
-            if (char const* const outer = std::exchange(format.styleName, InternCString(name->text())))
+            if (char const* const outer = std::exchange(format.styleName, InternText(name->text())))
                 keepFontOf(outer, format);
             ++next;
         }
@@ -153,20 +153,20 @@ private:
     void keepFontOf(char const* outerName, TextFormat& format) const
     {
         const auto fontOf = [this](char const* name) {
-            sCellStyle const* const style = GetNamedCellStyle({notebook, name});
-            return style ? style->font->description : NoteFontDescription();
+            CellStyle const* const style = GetNamedCellStyle({notebook, name});
+            return style ? style->font->description : FontDescription();
         };
-        const NoteFontDescription outer = fontOf(outerName);
-        NoteFontDescription font = format.style->font->description;
+        const FontDescription outer = fontOf(outerName);
+        FontDescription font = format.style->font->description;
         CopyFontDescription(outer, font, outer.setBits & ~fontOf(format.styleName).setBits & ~font.setBits);
-        format.style = CellStyleWithNoteFont(format.style, NoteFontFromDescription(font));
+        format.style = CellStyleWithFont(format.style, FontFromDescription(font));
     }
 
     void readCell(ExprObject const& expression, TextFormat const& format)
     {
         const SYLinkHandle link(cellsBeingRead < MostCellsInCells ? SYLoopbackOpen(ExprLinkEnvironment())
                                                                   : nullptr);
-        CellHandle cell;
+        CellOwner cell;
         if (link && expression.putToLink(link.get())) {
             ++cellsBeingRead;
             cell = ReadCellFromExpression(link.get(), notebook);
@@ -180,18 +180,18 @@ private:
 
     void readValue(ExprObject const& expression, TextFormat format)
     {
-        BoxSlot box = BoxFromBoxExpr(&expression);
+        BoxSlot box = BoxFromExpression(&expression);
         const bool isRead = box && expression.hasHead(box->type().name);
         if (!isRead)
             return keep(expression, format);
-        format.style = WithBoxOptions(format.style, box->metaclass());
+        format.style = WithBoxOptions(format.style, box->optionValues());
         append(MakeValueInText(std::move(box)), format);
     }
 
     void readUnknown(ExprObject const& expression, TextFormat const& format)
     {
         char const* const head = expression.head()->isSymbol() ? expression.head()->text() : nullptr;
-        ReportError(TextResource::unknownTextElement, head ? NString(head).toUTF8() : "Null");
+        ReportError(TextResource::unknownTextElement, head ? String(head).toUTF8() : "Null");
         keep(expression, format);
     }
 
@@ -199,7 +199,7 @@ private:
 };
 
 // Long texts and those with lines of their own stand on lines of their own.
-void writeQuoted(sNoteStream* stream, std::u16string_view characters)
+void writeQuoted(TextStream* stream, std::u16string_view characters)
 {
     // Formulas are objects. Signs of linear syntax among the characters, from wherever they came, spell none.
     if (std::ranges::any_of(characters, IsLinearSyntaxCharacter))
@@ -208,19 +208,19 @@ void writeQuoted(sNoteStream* stream, std::u16string_view characters)
     const bool isWide = std::ranges::any_of(characters, [](Unicode c) { return c > 127; });
     const bool isLong = characters.size() * (isWide ? 2 : 1) > longestInLine;
     if ((!isLong && characters.find(u'\n') == characters.npos) || characters.find(u"\\[") != characters.npos)
-        return WriteQuotedUnicodeToNoteStream(stream, characters);
+        return WriteQuotedUnicodeToTextStream(stream, characters);
     bool wasUnicode = false, wasWide = false;
-    GetNoteStreamCharWidths(stream, &wasUnicode, &wasWide);
-    SetNoteStreamCharWidths(stream, true, true);
-    WriteQuotedDataToNoteStream(stream, characters.data(), int(characters.size() * sizeof(Unicode)), true,
+    GetTextStreamInputForm(stream, &wasUnicode, &wasWide);
+    SetTextStreamInputForm(stream, true, true);
+    WriteQuotedDataToTextStream(stream, characters.data(), int(characters.size() * sizeof(Unicode)), true,
                                 true);
-    SetNoteStreamCharWidths(stream, wasUnicode, wasWide);
+    SetTextStreamInputForm(stream, wasUnicode, wasWide);
 }
 
 class TextWriting
 {
 public:
-    TextWriting(VXRec const& text, sNoteStream* stream) : text(text), stream(stream) {}
+    TextWriting(StyledText const& text, TextStream* stream) : text(text), stream(stream) {}
 
     void write()
     {
@@ -229,90 +229,90 @@ public:
             return writeQuoted(stream, text.text());
         if (count == 1)
             return writeRuns(0, 1);
-        WriteStringToNoteStream(stream, "{");
-        AdvanceNoteStreamPosition(stream, 1);
-        WriteStringToNoteStream(stream, "\n");
+        WriteStringToTextStream(stream, "{");
+        ChangeTextStreamIndentLevel(stream, 1);
+        WriteStringToTextStream(stream, "\n");
         for (int run = 0, next = 0; run < count; run = next) {
             if (run > 0)
-                WriteStringToNoteStream(stream, ",\n");
+                WriteStringToTextStream(stream, ",\n");
             ++next;
             while (isPlain(run) && next < count && isPlain(next))
                 ++next;
             writeRuns(run, next);
         }
-        AdvanceNoteStreamPosition(stream, -1);
-        WriteStringToNoteStream(stream, "\n}");
+        ChangeTextStreamIndentLevel(stream, -1);
+        WriteStringToTextStream(stream, "\n}");
     }
 
 private:
     bool isPlain(int index) const
     {
-        FormatRec const& run = text.runs()[index];
-        return !run.object && !run.styleName && !CellStyleHasValues(run.style);
+        TextRun const& run = text.runs()[index];
+        return !run.object && !run.styleName && !CellStyleSetsAny(run.style);
     }
 
     // One, or some that say nothing of how they look.
     void writeRuns(int index, int end)
     {
-        FormatRec const& run = text.runs()[index];
-        sCellStyle* style = run.object ? run.object->plainTextStyle(run) : run.style;
-        const bool isLink = GetCellStyleBool(style, CellStyleCommand::IActive);
+        TextRun const& run = text.runs()[index];
+        CellStyle* style = run.object ? run.object->plainTextStyle(run) : run.style;
+        const bool isLink = GetCellStyleBool(style, StyleOption::IActive);
         if (isLink)
-            style = SetCellStyleFlag(WithoutBoxOptions(style, BoxTypeNumber::ButtonBox),
-                                     CellStyleCommand::IActive, false);
-        const bool isStyled = run.styleName || CellStyleHasValues(style);
+            style = MarkCellStyleOption(WithoutBoxOptions(style, BoxTypeNumber::ButtonBox),
+                                        StyleOption::IActive, false);
+        const bool isStyled = run.styleName || CellStyleSetsAny(style);
         const int levels = isStyled || isLink;
-        AdvanceNoteStreamPosition(stream, levels);
+        ChangeTextStreamIndentLevel(stream, levels);
         if (isStyled)
-            WriteStringToNoteStream(stream, "StyleBox[");
+            WriteStringToTextStream(stream, "StyleBox[");
         if (isLink)
-            WriteStringToNoteStream(stream, "ButtonBox[");
+            WriteStringToTextStream(stream, "ButtonBox[");
         if (run.object)
             WriteTextObject(*run.object, stream);
         else
-            WriteQuotedUnicodeToNoteStream(
+            WriteQuotedUnicodeToTextStream(
                 stream, WithSpelledOperators(text.text(run.start, text.runs().endOf(end - 1))));
         if (isLink)
             writeLinkOptions(run);
         if (isStyled)
             writeStyle(run.styleName, style);
-        AdvanceNoteStreamPosition(stream, -levels);
+        ChangeTextStreamIndentLevel(stream, -levels);
     }
 
-    void writeLinkOptions(FormatRec const& run)
+    void writeLinkOptions(TextRun const& run)
     {
         BoxSlot content = MakePlaceholder();
         const BoxSlot button = CreateBox(BoxTypeNumber::ButtonBox, {&content, 1},
-                                         BoxMetaclassRef(BoxOptionsOf(run.style, BoxTypeNumber::ButtonBox)));
+                                         BoxOptionsRef(BoxOptionsOf(run.style, BoxTypeNumber::ButtonBox)));
         WriteBoxOptions(*button, stream, {});
-        WriteStringToNoteStream(stream, "]");
+        WriteStringToTextStream(stream, "]");
     }
 
-    void writeStyle(char const* name, sCellStyle const* style)
+    void writeStyle(char const* name, CellStyle const* style)
     {
         if (name) {
-            WriteStringToNoteStream(stream, ", ");
-            WriteQuotedStringToNoteStream(stream, name, false, false, true);
+            WriteStringToTextStream(stream, ", ");
+            WriteQuotedStringToTextStream(stream, name, false, false, true);
         }
         bool needComma = true;
-        WriteCellStyleToNoteStream(style, {stream, nullptr}, needComma);
-        WriteStringToNoteStream(stream, "]");
+        WriteCellStyle(style, {stream, nullptr}, needComma);
+        WriteStringToTextStream(stream, "]");
     }
 
-    VXRec const& text;
-    sNoteStream* const stream;
+    StyledText const& text;
+    TextStream* const stream;
 };
 
 // Boxes come as a cell of their own.
 class ReplacementReader final : public TextReader
 {
-    std::optional<VXRec> read(VXRec const& place, ExprObject const* expression) const override
+    std::optional<StyledText> read(StyledText const& place, ExprObject const* expression) const override
     {
         if (!place.owner.notebook)
             return {};
         if (isStyledText(*expression))
             return ReadTextExpression(expression, *place.owner.notebook);
-        if (!GetCellStyleBool(place.settings().style, CellStyleCommand::AllowInlineCells))
+        if (!GetCellStyleBool(place.settings().style, StyleOption::AllowInlineCells))
             return {};
         const ExprRef cell = MakeFunctionExpr("Cell", MakeFunctionExpr("BoxData", ExprRef(expression)));
         return ReadTextExpression(cell.get(), *place.owner.notebook);
@@ -332,14 +332,14 @@ class ReplacementReader final : public TextReader
 
 }
 
-VXRec ReadTextExpression(ExprObject const* expression, Notebook& notebook)
+StyledText ReadTextExpression(ExprObject const* expression, Notebook& notebook)
 {
     TextReading reading(notebook);
     reading.read(*expression, reading.text.typingFormat(0));
     return std::move(reading.text);
 }
 
-void WriteTextExpression(VXRec const& text, sNoteStream* stream)
+void WriteTextExpression(StyledText const& text, TextStream* stream)
 {
     TextWriting(text, stream).write();
 }

@@ -2,15 +2,15 @@
 // links, cells and values. What is none of these stays as it was written.
 #pragma once
 
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 class ExprObject;
 class Notebook;
-struct sNoteStream;
+struct TextStream;
 
 // Cells in the text belong to the notebook.
-VXRec ReadTextExpression(ExprObject const* expression, Notebook& notebook);
-void WriteTextExpression(VXRec const& text, sNoteStream* stream);
+StyledText ReadTextExpression(ExprObject const* expression, Notebook& notebook);
+void WriteTextExpression(StyledText const& text, TextStream* stream);
 
 // Aliases and replacements may stand for styled text, values and formulas. Once at start-up.
 void ConnectTextsToCells();

@@ -1,7 +1,7 @@
 // What a text is as characters, and as boxes.
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
-#include "Cells/PlainLooks.h"
+#include "Cells/CellLegibility.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Styled/TextExpressions.h"
 #include "Cells/Styled/TextObjects.h"
@@ -11,8 +11,8 @@
 #include "Expressions/RewriteExpr.h"
 #include "Files/WriteCell.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -22,16 +22,16 @@ namespace {
 
 using namespace std::string_view_literals;
 
-CompatibilityType shiftOf(FormatRec const& run)
+CompatibilityType shiftOf(TextRun const& run)
 {
-    return GetNoteFontCompatibilityType(run.style->font);
+    return GetFontCompatibilityType(run.style->font);
 }
 
 // Otherwise it stays as it is written, exponents too.
-bool isReadAsTyped(cellRecord const& cell)
+bool isReadAsTyped(Cell const& cell)
 {
-    const int form = GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::ImportTypesetOptionsFormatType);
-    return cell.isOn(CellStyleCommand::AutoSpacing) && ClipboardFormat(form) != ClipboardFormat::PlainText;
+    const int form = GetCellStyleInt(GetGlobalCellStyle(), StyleOption::ImportTypesetOptionsFormatType);
+    return cell.isOn(StyleOption::AutoSpacing) && ClipboardFormat(form) != ClipboardFormat::PlainText;
 }
 
 // Cells of boxes give these, in a style of their own when they have one; everything else means in boxes what
@@ -86,7 +86,7 @@ std::u16string TextContent::asText(TextUse use, ContentSelection const* part) co
 
     shown = isFormula ? u"\\!\\(" : u"";
     for (int i = first; i < last; ++i) {
-        FormatRec const& run = runs[i];
+        TextRun const& run = runs[i];
         if (LeavesOutHidden(use) && run.style && AreWordsHidden(run.style, &cell.notebook()))
             continue;
         const CompatibilityType shift = isFormula ? shiftOf(run) : CompatibilityType::Normal;
@@ -112,14 +112,14 @@ BoxSlot TextContent::asBoxes(ContentSelection const* part) const
     const auto [start, end] = part ? part->range() : ContentSelection::Range{0, length()};
     if (part && start == end)
         return nullptr;
-    const VXRec text = characters.copy(start, end);
+    const StyledText text = characters.copy(start, end);
     if (!text.hasStyledRuns())
         return isReadAsTyped(cell) ? CreateBoxFromWords(text.text(), cell.style())
-                                   : CreateBoxFromCString(text.text(), cell.style());
+                                   : CreateBoxFromText(text.text(), cell.style());
     const ExprRef written =
-        ParseStringToExpr(WriteToText({}, [&](sNoteStream* stream) { WriteTextExpression(text, stream); }));
+        ParseStringToExpr(WriteToText({}, [&](TextStream* stream) { WriteTextExpression(text, stream); }));
     // Brackets and operators may stand in other parts than what belongs to them.
-    BoxSlot boxes = BoxFromBoxExpr(boxesOfText(*written).get());
+    BoxSlot boxes = BoxFromExpression(boxesOfText(*written).get());
     ReadRowsAgain(boxes, cell.style());
     return boxes;
 }

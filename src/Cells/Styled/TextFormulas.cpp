@@ -9,7 +9,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/FormulaWords.h"
 #include "Cells/Styled/TextContent.h"
@@ -44,21 +44,22 @@
 
 namespace {
 
-constexpr NMenuCommand FormulaCommands[] = {
-    NMenuCommand::Superscript, NMenuCommand::Subscript, NMenuCommand::Fraction,
-    NMenuCommand::Radical,     NMenuCommand::Above,     NMenuCommand::Below,
-    NMenuCommand::NewColumn,   NMenuCommand::NewRow,    NMenuCommand::Make2D,
+constexpr CommandOrOption FormulaCommands[] = {
+    CommandOrOption::Superscript, CommandOrOption::Subscript, CommandOrOption::Fraction,
+    CommandOrOption::Radical,     CommandOrOption::Above,     CommandOrOption::Below,
+    CommandOrOption::NewColumn,   CommandOrOption::NewRow,    CommandOrOption::Make2D,
 };
 
-bool isForTable(NMenuCommand command)
+bool isForTable(CommandOrOption command)
 {
-    return command == NMenuCommand::NewColumn || command == NMenuCommand::NewRow;
+    return command == CommandOrOption::NewColumn || command == CommandOrOption::NewRow;
 }
 
-bool isInTable(cellRecord const& cell)
+bool isInTable(Cell const& cell)
 {
-    for (cellRecord const* each = &cell; each && each->isInline(); each = each->parentCell)
-        if (Box* const box = each->inlineHost->box; box && box->findAncestorOfType(BoxTypeNumber::GridBox))
+    for (Cell const* each = &cell; each && each->isInline(); each = each->parentCell)
+        if (Box* const box = each->inlinePlacement->box;
+            box && box->findAncestorOfType(BoxTypeNumber::GridBox))
             return true;
     return false;
 }
@@ -71,12 +72,12 @@ enum class Takes
 };
 
 // One Undo takes it back together with what was done to the text.
-void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand command, Takes takes)
+void continueInside(Cell& cell, std::u16string const& typed, CommandOrOption command, Takes takes)
 {
     LayoutCell(OutermostCell(cell));
     const auto select = [&](Takes part) {
         const int end = CellScope(cell).shown().length();
-        NoteSelectContent(cell.notebook(), cell, part == Takes::All ? 0 : end, end);
+        SelectContent(cell.notebook(), cell, part == Takes::All ? 0 : end, end);
     };
     select(typed.empty() ? takes : Takes::All);
     const auto change = [&](auto const& edit) {
@@ -94,30 +95,30 @@ void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand 
     }
     change(
         [&](CellContent& content, ContentSelection& selection) { content.doCommand(selection, command, 1); });
-    if (command == NMenuCommand::Make2D && !typed.empty()) {
+    if (command == CommandOrOption::Make2D && !typed.empty()) {
         const int end = CellScope(cell).shown().length();
-        NoteSelectContent(cell.notebook(), cell, end, end);
+        SelectContent(cell.notebook(), cell, end, end);
     }
 }
 
-void continueLater(cellRecord& cell, std::u16string typed, NMenuCommand command, Takes takes = Takes::All)
+void continueLater(Cell& cell, std::u16string typed, CommandOrOption command, Takes takes = Takes::All)
 {
-    NoLoopScope::afterwards([inside = LiveRef<cellRecord>(cell), typed = std::move(typed), command, takes,
-                             place = UserPlace::now()] {
-        const UserPlace user(place);
-        if (inside)
-            continueInside(*inside, typed, command, takes);
-    });
+    NoLoopScope::afterwards(
+        [inside = LiveRef<Cell>(cell), typed = std::move(typed), command, takes, place = UserPlace::now()] {
+            const UserPlace user(place);
+            if (inside)
+                continueInside(*inside, typed, command, takes);
+        });
 }
 
-cellRecord* formulaAt(VXRec const& text, int place)
+Cell* formulaAt(StyledText const& text, int place)
 {
     TextObject* const object = text.objectAt(place);
     EmbeddedCell* const inside = object ? object->cell() : nullptr;
     return inside && inside->cell().type == CellType::Typeset ? &inside->cell() : nullptr;
 }
 
-std::u16string outlineOf(cellRecord& formula, int end = std::numeric_limits<int>::max())
+std::u16string outlineOf(Cell& formula, int end = std::numeric_limits<int>::max())
 {
     const CellScope scope(formula);
     Box const* const boxes = scope.shown().boxTree();
@@ -125,16 +126,16 @@ std::u16string outlineOf(cellRecord& formula, int end = std::numeric_limits<int>
 }
 
 // Formulas in the line belong to it as what they show.
-std::u16string shownAt(VXRec const& text, int place)
+std::u16string shownAt(StyledText const& text, int place)
 {
-    cellRecord* const formula = formulaAt(text, place);
+    Cell* const formula = formulaAt(text, place);
     return formula ? outlineOf(*formula) : std::u16string(text.text(place, place + 1));
 }
 
 // All of a text, and a part of it.
 struct ShownCode
 {
-    ShownCode(VXRec const& code, int partStart, int partEnd)
+    ShownCode(StyledText const& code, int partStart, int partEnd)
     {
         for (int place = 0; place < code.length(); ++place) {
             text += shownAt(code, place);
@@ -154,7 +155,7 @@ struct ShownCode
 // A line up to there, and `more` of the formula there.
 struct LineOfCode
 {
-    LineOfCode(VXRec const& code, int end, std::u16string_view more = {})
+    LineOfCode(StyledText const& code, int end, std::u16string_view more = {})
     {
         const std::u16string_view before = code.text(0, end);
         const std::size_t lineEnd = before.find_last_of(u"\n\r");
@@ -174,17 +175,17 @@ struct LineOfCode
 };
 
 // Where the operand begins that ends there, or behind `more` of the formula there.
-int startOfOperand(VXRec const& text, int end, NMenuCommand command, std::u16string_view more = {})
+int startOfOperand(StyledText const& text, int end, CommandOrOption command, std::u16string_view more = {})
 {
     const LineOfCode line(text, end, more);
     const std::size_t operand =
-        (command == NMenuCommand::Fraction ? LastQuotientOf(line.text) : LastOperandOf(line.text)).size();
+        (command == CommandOrOption::Fraction ? LastQuotientOf(line.text) : LastOperandOf(line.text)).size();
     return line.places[line.text.size() - std::max(operand, isForTable(command) ? line.entryLength() : 0)];
 }
 
 // Where the line of `end` begins, or goes on behind an article that may not become a factor. The matrix of
 // "A x = b" begins sentences in English and German.
-std::size_t startOfLine(cellRecord const& cell, std::u16string_view text, std::size_t end)
+std::size_t startOfLine(Cell const& cell, std::u16string_view text, std::size_t end)
 {
     const std::size_t line = text.substr(0, end).find_last_of(u"\n\r") + 1; // 0 for the first
     const std::string language = GetTextLanguage(cell.style()).name;
@@ -193,7 +194,7 @@ std::size_t startOfLine(cellRecord const& cell, std::u16string_view text, std::s
 }
 
 // "The vector k = (" is the beginning of an equation.
-int startOfEquation(cellRecord const& cell, VXRec const& text, int end)
+int startOfEquation(Cell const& cell, StyledText const& text, int end)
 {
     const std::u16string_view before = text.text(0, end);
     const std::size_t line = startOfLine(cell, before, before.size());
@@ -211,7 +212,7 @@ bool areWords(std::u16string_view inside)
 }
 
 // Of the bracket or bar of a matrix whose first entry ends there: "(b - c" and "2|b - c"; -1 without one.
-int startOfMatrix(VXRec const& text, int end)
+int startOfMatrix(StyledText const& text, int end)
 {
     const LineOfCode line(text, end);
     const auto isOpen = [&line](std::u16string_view inside) {
@@ -228,9 +229,9 @@ int startOfMatrix(VXRec const& text, int end)
 }
 
 // Of ½ a t², where a is the acceleration; that of "¼ a ½" is a word.
-bool isFractionAt(VXRec const& text, int place)
+bool isFractionAt(StyledText const& text, int place)
 {
-    cellRecord* const formula = place >= 0 ? formulaAt(text, place) : nullptr;
+    Cell* const formula = place >= 0 ? formulaAt(text, place) : nullptr;
     if (!formula)
         return false;
     const CellScope scope(*formula);
@@ -239,27 +240,27 @@ bool isFractionAt(VXRec const& text, int place)
 }
 
 // Of 3 m², 5 km² and 2 m/s, but no letters as x, y and t² that nobody measures in.
-bool mayBeUnit(std::u16string_view factor, NMenuCommand command)
+bool mayBeUnit(std::u16string_view factor, CommandOrOption command)
 {
-    const bool isPower = command == NMenuCommand::Superscript;
-    return command != NMenuCommand::Subscript &&
+    const bool isPower = command == CommandOrOption::Superscript;
+    return command != CommandOrOption::Subscript &&
            (factor.size() > 1 || IsUpperCase(factor[0]) ||
             std::u16string_view(isPower ? u"ms" : u"abdghlmstu").find(factor[0]) != factor.npos);
 }
 
 // Where the product begins that goes on there with another factor: in "n k_B T" all are of one formula. Units
 // behind a number get exponents, but no index.
-int startOfProduct(VXRec const& text, int start, bool isUnit)
+int startOfProduct(StyledText const& text, int start, bool isUnit)
 {
     const std::u16string_view all = text.text();
     if (BeginsWithWord(all.substr(std::size_t(start))))
         return start;
     for (std::size_t place = std::size_t(start); place > 1 && all[place - 1] == u' '; place -= 2) {
-        if (cellRecord* const formula = formulaAt(text, int(place) - 2)) {
+        if (Cell* const formula = formulaAt(text, int(place) - 2)) {
             const CellScope scope(*formula);
             Box const* const boxes = scope.shown().boxTree();
             const bool isJoined =
-                boxes && !formula->inlineHost->takesWords && !(isUnit && EndsInNumber(*boxes));
+                boxes && !formula->inlinePlacement->takesWords && !(isUnit && EndsInNumber(*boxes));
             return isJoined ? int(place) - 2 : start;
         }
         if (place < 3 || all[place - 3] != u' ' ||
@@ -271,7 +272,7 @@ int startOfProduct(VXRec const& text, int start, bool isUnit)
 }
 
 // "sin x" is divided as a whole, and the "T=" of "T=ln 2" comes along.
-int startOfFunction(VXRec const& text, int start, int end)
+int startOfFunction(StyledText const& text, int start, int end)
 {
     std::u16string_view before = text.text(0, start);
     if (!before.ends_with(u' '))
@@ -283,8 +284,7 @@ int startOfFunction(VXRec const& text, int start, int end)
                : start;
 }
 
-bool isFactorBehind(cellRecord& formula, std::u16string_view words, char16_t next,
-                    std::u16string_view sentence)
+bool isFactorBehind(Cell& formula, std::u16string_view words, char16_t next, std::u16string_view sentence)
 {
     const CellScope scope(formula);
     Box const* const boxes = scope.shown().boxTree();
@@ -293,15 +293,15 @@ bool isFactorBehind(cellRecord& formula, std::u16string_view words, char16_t nex
 
 // Of code in whatever language only what the command is meant for; of other text all up to the last blank,
 // and the equation that goes on there.
-Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection& selection,
-                             NMenuCommand command)
+Takes selectWhatStandsBefore(Cell const& cell, StyledText& text, TextSelection& selection,
+                             CommandOrOption command)
 {
-    if (cell.isOn(CellStyleCommand::Evaluatable)) {
+    if (cell.isOn(StyleOption::Evaluatable)) {
         const int operand = startOfOperand(text, selection.end, command);
         // Of a sum or an integral the sign itself takes limits alone.
         const std::u16string_view before = text.text(operand, selection.end);
-        LexicalInfo const* const sign = before.size() == 1 ? LexicalInfoFor(before[0]) : nullptr;
-        if (command == NMenuCommand::Fraction && sign && sign->marked)
+        LexicalClass const* const sign = before.size() == 1 ? LexicalInfoFor(before[0]) : nullptr;
+        if (command == CommandOrOption::Fraction && sign && sign->marked)
             return Takes::All;
         int start = operand;
         // The 2 of 2x goes with it: languages that write f(x) need a sign there, which formulas do without.
@@ -313,7 +313,7 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
             start == operand && taken.find(ObjectCharacter) == taken.npos && !BeginsWithPath(taken);
         return isOne || isForTable(command) ? Takes::All : Takes::LastOperand;
     }
-    if (command == NMenuCommand::Radical) {
+    if (command == CommandOrOption::Radical) {
         selection.setRange(selection.end, startOfEquation(cell, text, selection.end));
         return Takes::LastOperand;
     }
@@ -322,7 +322,7 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
         selection.setRange(selection.end, startOfEquation(cell, text, bracket));
         return Takes::LastOperand;
     }
-    RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
+    RunTextAction(CommandOrOption::SelectPreviousExpression, text, selection, 1);
     // Of x₁–x it is the last x.
     for (int place = selection.end - 1; place > selection.start; --place)
         if (const std::u16string_view before = text.text(0, place);
@@ -348,7 +348,7 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     selection.setRange(
         selection.end,
         startOfProduct(text, selection.start, mayBeUnit(text.text(selection.start, selection.end), command)));
-    if (command == NMenuCommand::Fraction)
+    if (command == CommandOrOption::Fraction)
         selection.setRange(selection.end, startOfFunction(text, selection.start, selection.end));
     const std::u16string_view before = text.text(selection.start, selection.end);
     if (before.find(ObjectCharacter) != before.npos)
@@ -361,10 +361,11 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
 }
 
 // The bracket of a call looks raised together with its function, so it is.
-void takeInFunction(cellRecord const& cell, VXRec const& text, TextSelection& selection, NMenuCommand command)
+void takeInFunction(Cell const& cell, StyledText const& text, TextSelection& selection,
+                    CommandOrOption command)
 {
     const std::u16string_view selected = text.text(selection.start, selection.end);
-    const bool isScript = command == NMenuCommand::Superscript || command == NMenuCommand::Subscript;
+    const bool isScript = command == CommandOrOption::Superscript || command == CommandOrOption::Subscript;
     if (isScript && IsOtherLanguage(cell.style()) &&
         (selected.starts_with(u'(') || selected.starts_with(u'[')))
         selection.setRange(selection.end,
@@ -373,7 +374,7 @@ void takeInFunction(cellRecord const& cell, VXRec const& text, TextSelection& se
 
 // That connects it with what stands before. Among words the minus of "at -b" is that of b, and "a-b" and
 // "a - b" are differences.
-bool beginsWithSign(VXRec const& text, TextSelection const& selection)
+bool beginsWithSign(StyledText const& text, TextSelection const& selection)
 {
     const std::u16string_view all = text.text(), signs = u"+-";
     const std::size_t sign = all.find_first_not_of(u' ', std::size_t(selection.start));
@@ -383,12 +384,12 @@ bool beginsWithSign(VXRec const& text, TextSelection const& selection)
 }
 
 // Of a part of a text with formulas in it; null where something else stands among them.
-BoxSlot boxesOf(cellRecord& cell, VXRec const& text, int start, int end)
+BoxSlot boxesOf(Cell& cell, StyledText const& text, int start, int end)
 {
-    const bool isCode = cell.isOn(CellStyleCommand::Evaluatable);
+    const bool isCode = cell.isOn(StyleOption::Evaluatable);
     std::vector<BoxSlot> parts;
     for (int i = start; i < end;) {
-        if (cellRecord* const formula = formulaAt(text, i)) {
+        if (Cell* const formula = formulaAt(text, i)) {
             parts.push_back(CellScope(*formula).shown().asBoxes());
             ++i;
             continue;
@@ -403,7 +404,7 @@ BoxSlot boxesOf(cellRecord& cell, VXRec const& text, int start, int end)
             words.erase(0, 1);
         }
         if (!words.empty())
-            parts.push_back(CreateBoxFromCString(words, cell.style(), true));
+            parts.push_back(CreateBoxFromText(words, cell.style(), true));
         i += int(characters.size());
     }
     BoxSlot row = CreateBox(BoxTypeNumber::RowBox, parts);
@@ -412,22 +413,22 @@ BoxSlot boxesOf(cellRecord& cell, VXRec const& text, int start, int end)
 }
 
 // The selection becomes one formula; null, after a message, when it cannot.
-cellRecord* joinIntoFormula(cellRecord& cell, VXRec& text, TextSelection& selection)
+Cell* joinIntoFormula(Cell& cell, StyledText& text, TextSelection& selection)
 {
     BoxSlot boxes = boxesOf(cell, text, selection.start, selection.end);
     if (!boxes) {
         ReportError(TextResource::cellCannotDoThat);
         return nullptr;
     }
-    CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection), std::move(boxes));
-    cellRecord* const made = formula.get();
+    CellOwner formula = MakeFormulaCell(cell, TypingFormat(text, selection), std::move(boxes));
+    Cell* const made = formula.get();
     return InsertObject(text, selection, MakeCellInText(std::move(formula))) ? made : nullptr;
 }
 
 // The text that a formula is written in, and its place there; no text for any other formula.
 struct TextAround
 {
-    explicit TextAround(cellRecord const& formula) : cell(formula.isInline() ? formula.parentCell : nullptr)
+    explicit TextAround(Cell const& formula) : cell(formula.isInline() ? formula.parentCell : nullptr)
     {
         if (!cell || cell->type != CellType::Text)
             return;
@@ -439,11 +440,11 @@ struct TextAround
     }
 
     // With what stands between there and it.
-    LiveRef<cellRecord> join(int start) const
+    LiveRef<Cell> join(int start) const
     {
-        LiveRef<cellRecord> joined;
+        LiveRef<Cell> joined;
         const int end = place + 1;
-        NoteSelectContent(cell->notebook(), *cell, end, end); // where Undo leaves the caret
+        SelectContent(cell->notebook(), *cell, end, end); // where Undo leaves the caret
         EditCell(*cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
             TextSelection& selected = static_cast<TextContentSelection&>(selection).place;
             selected.setRange(end, start);
@@ -455,16 +456,16 @@ struct TextAround
         return joined;
     }
 
-    cellRecord* cell;
-    VXRec const* text = nullptr;
+    Cell* cell;
+    StyledText const* text = nullptr;
     int place = 0;
 };
 
 struct CodeAround : TextAround
 {
-    explicit CodeAround(cellRecord const& formula) : TextAround(formula)
+    explicit CodeAround(Cell const& formula) : TextAround(formula)
     {
-        if (text && !cell->isOn(CellStyleCommand::Evaluatable))
+        if (text && !cell->isOn(StyleOption::Evaluatable))
             text = nullptr;
     }
 };
@@ -493,24 +494,24 @@ std::u16string withPowersOfTen(std::u16string typed)
 
 }
 
-bool MayHoldCells(cellRecord const& cell)
+bool MayHoldCells(Cell const& cell)
 {
     if (cell.textForm)
         ReportError(TextResource::noInlineCellInTextView);
-    else if (!cell.isOn(CellStyleCommand::AllowInlineCells))
+    else if (!cell.isOn(StyleOption::AllowInlineCells))
         ReportError(TextResource::inlineCellsNotAllowed);
     else
         return true;
     return false;
 }
 
-CellHandle MakeFormulaCell(cellRecord& around, TextFormat const& format, BoxSlot boxes)
+CellOwner MakeFormulaCell(Cell& around, TextFormat const& format, BoxSlot boxes)
 {
-    CellHandle cell = CellHandle::make(around.notebook(), nullptr, CellType::Typeset);
-    cell->inlineHost = std::make_unique<InlineHost>();
-    cell->inlineHost->style = format.style;
+    CellOwner cell = CellOwner::make(around.notebook(), nullptr, CellType::Typeset);
+    cell->inlinePlacement = std::make_unique<InlinePlacement>();
+    cell->inlinePlacement->style = format.style;
     // Files keep no format of a cell in a text but the cell's own.
-    if (!GetCellStyleBool(format.style, CellStyleCommand::IActive)) {
+    if (!GetCellStyleBool(format.style, StyleOption::IActive)) {
         cell->styleName = format.styleName;
         cell->setOwnStyle(MergeCellStyleValues(cell->ownStyle(), format.style));
     }
@@ -520,7 +521,7 @@ CellHandle MakeFormulaCell(cellRecord& around, TextFormat const& format, BoxSlot
     return cell;
 }
 
-bool IsOnlyCharacters(VXRec const& text, TextSelection const& selection)
+bool IsOnlyCharacters(StyledText const& text, TextSelection const& selection)
 {
     if (text.text(selection.start, selection.end).find(ObjectCharacter) == std::u16string_view::npos)
         return true;
@@ -528,22 +529,22 @@ bool IsOnlyCharacters(VXRec const& text, TextSelection const& selection)
     return false;
 }
 
-bool IsFormulaCommand(NMenuCommand command)
+bool IsFormulaCommand(CommandOrOption command)
 {
     return std::ranges::find(FormulaCommands, command) != std::end(FormulaCommands);
 }
 
-int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, NMenuCommand command,
+int TypeFormulaInText(Cell& cell, StyledText& text, TextSelection& selection, CommandOrOption command,
                       int count)
 {
     if (isForTable(command) && isInTable(cell))
         return 0;
     if (!MayHoldCells(cell))
         return count;
-    const bool isCode = cell.isOn(CellStyleCommand::Evaluatable);
+    const bool isCode = cell.isOn(StyleOption::Evaluatable);
     const TextSelection selected = selection;
     bool needsPlus = false;
-    if (command != NMenuCommand::Make2D &&
+    if (command != CommandOrOption::Make2D &&
         (isCode ? !selection.isCaret() : beginsWithSign(text, selection))) {
         const ShownCode code(text, selection.start, selection.end);
         const SelectedOperand operand = OperandIn(code.text, code.start, code.end);
@@ -555,11 +556,12 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     if (isCode)
         takeInFunction(cell, text, selection, command);
     // By themselves a formula and the root of code begin empty; the others take what stands before them.
-    const bool beginsEmpty = command == NMenuCommand::Make2D || (isCode && command == NMenuCommand::Radical);
+    const bool beginsEmpty =
+        command == CommandOrOption::Make2D || (isCode && command == CommandOrOption::Radical);
     const Takes takes = selection.isCaret() && !beginsEmpty
                             ? selectWhatStandsBefore(cell, text, selection, command)
                             : Takes::All;
-    const auto goOnIn = [&, start = selection.start](cellRecord& formula, std::u16string words, Takes taken) {
+    const auto goOnIn = [&, start = selection.start](Cell& formula, std::u16string words, Takes taken) {
         if (needsPlus) {
             selection.setCaret(start);
             InsertText(text, selection, u"+");
@@ -567,50 +569,48 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
         }
         continueLater(formula, std::move(words), command, taken);
     };
-    if (cellRecord* const only = selection.length() == 1 ? formulaAt(text, selection.start) : nullptr) {
+    if (Cell* const only = selection.length() == 1 ? formulaAt(text, selection.start) : nullptr) {
         only->parentCell = &cell; // it may have come without being laid out since
         goOnIn(*only, {}, takes);
         return count;
     }
     std::u16string typed(text.text(selection.start, selection.end));
     if (typed.find(ObjectCharacter) != typed.npos) {
-        if (cellRecord* const joined = joinIntoFormula(cell, text, selection))
+        if (Cell* const joined = joinIntoFormula(cell, text, selection))
             goOnIn(*joined, {}, takes);
         else
             selection.setCaret(selected.end); // what is typed next would replace all of it
         return count;
     }
-    CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection));
-    if (command == NMenuCommand::Make2D)
-        formula->inlineHost->takesWords = true;
+    CellOwner formula = MakeFormulaCell(cell, TypingFormat(text, selection));
+    if (command == CommandOrOption::Make2D)
+        formula->inlinePlacement->takesWords = true;
     else
-        formula->inlineHost->words = typed;
+        formula->inlinePlacement->words = typed;
     if (!IsOtherLanguage(cell.style()))
         typed = withPowersOfTen(std::move(typed));
     if (!isCode && takes == Takes::LastOperand)
         typed = WithoutBlanksAtSigns(typed);
-    ExprObject const* const style =
-        GetCellStyleExpr(cell.style(), CellStyleCommand::DefaultNewInlineCellStyle);
+    ExprObject const* const style = GetCellStyleExpr(cell.style(), StyleOption::DefaultNewInlineCellStyle);
     formula->setOwnStyle(ReadCellStyleFromExprs({&style, 1}, formula->ownStyle(), {cell}));
-    const LiveRef<cellRecord> made = *formula;
+    const LiveRef<Cell> made = *formula;
     if (InsertObject(text, selection, MakeCellInText(std::move(formula))))
         goOnIn(*made, std::move(typed), takes);
     return count;
 }
 
-bool EndsAtWords(cellRecord const& formula)
+bool EndsAtWords(Cell const& formula)
 {
-    return formula.isInline() && !formula.inlineHost->takesWords && formula.parentCell &&
-           formula.parentCell->type == CellType::Text &&
-           !formula.parentCell->isOn(CellStyleCommand::Evaluatable);
+    return formula.isInline() && !formula.inlinePlacement->takesWords && formula.parentCell &&
+           formula.parentCell->type == CellType::Text && !formula.parentCell->isOn(StyleOption::Evaluatable);
 }
 
-void TakeBackFormula(cellRecord& formula)
+void TakeBackFormula(Cell& formula)
 {
-    if (!formula.isInline() || formula.inlineHost->takesWords || !formula.parentCell ||
+    if (!formula.isInline() || formula.inlinePlacement->takesWords || !formula.parentCell ||
         formula.parentCell->type != CellType::Text)
         return;
-    std::u16string words = formula.inlineHost->words;
+    std::u16string words = formula.inlinePlacement->words;
     {
         const CellScope scope(formula);
         CellContent const& content = scope.shown();
@@ -623,37 +623,37 @@ void TakeBackFormula(cellRecord& formula)
         if (words.empty() ? content.dataSize() != 0 : !areLeft)
             return;
     }
-    cellRecord& around = *formula.parentCell;
+    Cell& around = *formula.parentCell;
     const ContentSelection::Range place = CellScope(around).shown().rangeOfInlineCell(formula);
-    NoteSelectContent(around.notebook(), around, place.start, place.end);
+    SelectContent(around.notebook(), around, place.start, place.end);
     EditCell(around, UndoType::Deleting, [&](CellContent& content, ContentSelection& selection) {
-        VXRec& text = *content.styledText();
+        StyledText& text = *content.styledText();
         TextSelection& formulaPlace = static_cast<TextContentSelection&>(selection).place;
         return words.empty() ? DeleteSelection(text, formulaPlace) : InsertText(text, formulaPlace, words);
     });
 }
 
 // The hyphen of "x₁-axis" is one of the word.
-static bool isBeforeWord(VXRec const& text, int place)
+static bool isBeforeWord(StyledText const& text, int place)
 {
     return place < text.length() && IsLetter(text.text()[std::size_t(place)]);
 }
 
 // Directly behind which the caret stands in the words of a text.
-static cellRecord* formulaBeforeCaret(cellRecord& text)
+static Cell* formulaBeforeCaret(Cell& text)
 {
     const ContentSelection::Range place = text.notebook().selection.content->range();
-    if (text.type != CellType::Text || text.isOn(CellStyleCommand::Evaluatable) || !place.isCaret())
+    if (text.type != CellType::Text || text.isOn(StyleOption::Evaluatable) || !place.isCaret())
         return nullptr;
-    VXRec const* const characters = CellScope(text).shown().styledText();
+    StyledText const* const characters = CellScope(text).shown().styledText();
     return characters && place.end > 0 && !isBeforeWord(*characters, place.end)
                ? formulaAt(*characters, place.end - 1)
                : nullptr;
 }
 
-void GoBackIntoFormula(cellRecord& text)
+void GoBackIntoFormula(Cell& text)
 {
-    cellRecord* const formula = formulaBeforeCaret(text);
+    Cell* const formula = formulaBeforeCaret(text);
     if (!formula)
         return;
     int end = 0;
@@ -665,20 +665,20 @@ void GoBackIntoFormula(cellRecord& text)
             return;
         end = scope.shown().length();
     }
-    NoteSelectContent(text.notebook(), *formula, end, end);
+    SelectContent(text.notebook(), *formula, end, end);
 }
 
 std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view typed)
 {
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     const ContentSelection::Range place = notebook.selection.content->range();
-    if (cell.type != CellType::Text || cell.isOn(CellStyleCommand::Evaluatable) || !place.isCaret())
+    if (cell.type != CellType::Text || cell.isOn(StyleOption::Evaluatable) || !place.isCaret())
         return {};
     std::u16string words;
-    LiveRef<cellRecord> formula;
+    LiveRef<Cell> formula;
     {
         const CellScope scope(cell);
-        VXRec const* const text = scope.shown().styledText();
+        StyledText const* const text = scope.shown().styledText();
         constexpr int longest = 12; // " arctan x" before its bracket
         const int start = std::max(place.end - longest, 0);
         const std::u16string_view before = text ? text->text(start, place.end) : std::u16string_view();
@@ -698,32 +698,31 @@ std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view t
             !(formula && isFactorBehind(*formula, words, typed.front(), text->text(0, place.end))))
             return {};
     }
-    if (!formula || formula->inlineHost->takesWords)
+    if (!formula || formula->inlinePlacement->takesWords)
         return {};
-    NoteSelectContent(notebook, cell, place.end - int(words.size()), place.end);
+    SelectContent(notebook, cell, place.end - int(words.size()), place.end);
     EditCell(cell, UndoType::Typing, [](CellContent& content, ContentSelection& selection) {
         return DeleteSelection(*content.styledText(), static_cast<TextContentSelection&>(selection).place);
     });
     const int end = CellScope(*formula).shown().length();
-    NoteSelectContent(notebook, *formula, end, end);
+    SelectContent(notebook, *formula, end, end);
     return words;
 }
 
 // K=(k₁ in words, where the bracket of a matrix comes along.
-static void takeBracketIntoFormula(TextAround const& around, cellRecord& formula, int caret)
+static void takeBracketIntoFormula(TextAround const& around, Cell& formula, int caret)
 {
     const int bracket = startOfMatrix(*around.text, around.place);
     if (bracket < 0)
         return;
     const int behind = CellScope(formula).shown().length() - caret;
-    if (const LiveRef<cellRecord> joined =
-            around.join(startOfEquation(*around.cell, *around.text, bracket))) {
+    if (const LiveRef<Cell> joined = around.join(startOfEquation(*around.cell, *around.text, bracket))) {
         const int place = CellScope(*joined).shown().length() - behind;
-        NoteSelectContent(joined->notebook(), *joined, place, place);
+        SelectContent(joined->notebook(), *joined, place, place);
     }
 }
 
-bool IsInBracketOfEquation(cellRecord const& formula)
+bool IsInBracketOfEquation(Cell const& formula)
 {
     const TextAround around(formula);
     std::u16string_view before = around.text ? around.text->text(0, around.place) : std::u16string_view();
@@ -734,21 +733,21 @@ bool IsInBracketOfEquation(cellRecord const& formula)
     return end > 0 && (before[end - 1] == u'=' || IsLetter(before.back()));
 }
 
-bool TakePartnerIntoFormula(cellRecord& formula, char16_t closing)
+bool TakePartnerIntoFormula(Cell& formula, char16_t closing)
 {
     const TextAround around(formula);
     if (!around.text || !around.text->text(0, around.place).ends_with(OpeningBracketOf(closing)))
         return false;
     const int start = startOfEquation(*around.cell, *around.text, around.place - 1);
-    const LiveRef<cellRecord> joined = around.join(startOfProduct(*around.text, start, true));
+    const LiveRef<Cell> joined = around.join(startOfProduct(*around.text, start, true));
     if (!joined)
         return false;
     const int end = CellScope(*joined).shown().length();
-    NoteSelectContent(joined->notebook(), *joined, end, end);
+    SelectContent(joined->notebook(), *joined, end, end);
     return true;
 }
 
-void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command)
+void TakeOperandIntoFormula(Cell& formula, int caret, CommandOrOption command)
 {
     const TextAround around(formula);
     if (!around.text)
@@ -759,7 +758,7 @@ void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command
         isForTable(command)
             ? EndOfOpenEntry(static_cast<BoxSelection const&>(*notebook.selection.content).boxes)
             : -1;
-    if (!around.cell->isOn(CellStyleCommand::Evaluatable)) {
+    if (!around.cell->isOn(StyleOption::Evaluatable)) {
         if (entryEnd >= 0)
             takeBracketIntoFormula(around, formula, caret);
         return;
@@ -771,7 +770,7 @@ void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command
     // All of a quotient is divided, also where it begins in front of the formula or of a bracket there.
     const std::u16string_view rest =
         std::u16string_view(before).substr(0, before.size() - LastQuotientOf(before).size());
-    const bool isDivisor = command == NMenuCommand::Fraction &&
+    const bool isDivisor = command == CommandOrOption::Fraction &&
                            (rest.empty() ? around.text->text(0, around.place) : rest).ends_with(u'/');
     // A bar closes only beside the one that opens it: what follows in |a² - b| + c is no sign of c.
     const LineOfCode line(*around.text, around.place);
@@ -782,19 +781,19 @@ void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command
     const int operand = startOfOperand(*around.text, around.place, command, before);
     const int start = closesBar ? std::min(operand, line.places[line.text.size() - insideBar - 1]) : operand;
     const int behind = CellScope(formula).shown().length() - takenEnd;
-    const LiveRef<cellRecord> joined = start < around.place ? around.join(start) : formula;
+    const LiveRef<Cell> joined = start < around.place ? around.join(start) : formula;
     if (!joined || (start == around.place && !isEntry))
         return;
     const int end = CellScope(*joined).shown().length() - behind;
-    NoteSelectContent(notebook, *joined, isEntry ? 0 : end, end);
+    SelectContent(notebook, *joined, isEntry ? 0 : end, end);
 }
 
-Neighbours NeighboursInCode(cellRecord const& formula, Selection const& selection)
+Neighbours NeighboursInCode(Cell const& formula, Selection const& selection)
 {
     const CodeAround around(formula);
     if (!around.text)
         return NeighboursOf(selection);
-    VXRec const& text = *around.text;
+    StyledText const& text = *around.text;
     const int behind = around.place + 1;
     const std::size_t lineStart = text.text(0, around.place).find_last_of(u"\n\r");
     const std::size_t length = text.text(behind, text.length()).find_first_of(u"\n\r");
@@ -806,19 +805,19 @@ Neighbours NeighboursInCode(cellRecord const& formula, Selection const& selectio
     return NeighboursOf(selection, boxes(start, around.place), boxes(behind, end));
 }
 
-bool IsPartOfCode(VXRec const& text, int start, int end)
+bool IsPartOfCode(StyledText const& text, int start, int end)
 {
     const ShownCode code(text, start, end);
     return IsPart(code.text, code.start, code.end);
 }
 
-bool HasOneValueInCode(VXRec const& text, int start, int end)
+bool HasOneValueInCode(StyledText const& text, int start, int end)
 {
     const ShownCode code(text, start, end);
     return HasOneValue(code.text, code.start, code.end);
 }
 
-bool IsOperandInCode(cellRecord& formula)
+bool IsOperandInCode(Cell& formula)
 {
     if (!CodeAround(formula).text)
         return false;
@@ -827,7 +826,7 @@ bool IsOperandInCode(cellRecord& formula)
     return boxes && isOneOperand(*boxes);
 }
 
-std::u16string FormulaInCode(cellRecord& formula, std::u16string const& written, std::u16string_view code,
+std::u16string FormulaInCode(Cell& formula, std::u16string const& written, std::u16string_view code,
                              int place)
 {
     const CellScope scope(formula);

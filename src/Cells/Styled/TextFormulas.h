@@ -3,62 +3,62 @@
 #pragma once
 
 #include "Boxes/BoxSlot.h"
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Options/CommandTypes.h"
 
 class Selection;
-class VXRec;
+class StyledText;
 struct Neighbours;
 struct TextFormat;
 struct TextSelection;
 
 // After a message where the cell may hold none.
-bool MayHoldCells(cellRecord const& cell);
+bool MayHoldCells(Cell const& cell);
 // In a new inline cell, which looks as characters of that format do; null makes an empty one.
-CellHandle MakeFormulaCell(cellRecord& around, TextFormat const& format, BoxSlot boxes = nullptr);
+CellOwner MakeFormulaCell(Cell& around, TextFormat const& format, BoxSlot boxes = nullptr);
 // Before something is made of the characters that are selected: false, after a message, when there is more
 // than characters, which would be lost.
-bool IsOnlyCharacters(VXRec const& text, TextSelection const& selection);
+bool IsOnlyCharacters(StyledText const& text, TextSelection const& selection);
 
-bool IsFormulaCommand(NMenuCommand command);
+bool IsFormulaCommand(CommandOrOption command);
 // The cell gets the selection, and the command goes on in there, when the walk is over. It answers how many
 // repetitions were performed: none where the command is for the table around the text.
-int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, NMenuCommand command,
+int TypeFormulaInText(Cell& cell, StyledText& text, TextSelection& selection, CommandOrOption command,
                       int count);
 
 // Of those of a sentence that a key has made, where the words behind them go back to the text.
-bool EndsAtWords(cellRecord const& formula);
+bool EndsAtWords(Cell const& formula);
 // After a deletion in a formula that a key has made of words: they are words again when nothing else is left.
-void TakeBackFormula(cellRecord& formula);
+void TakeBackFormula(Cell& formula);
 // Where what was typed behind a formula of several operands is deleted again, the caret goes back into it:
 // the next key takes the last of them as before, and not all.
-void GoBackIntoFormula(cellRecord& text);
+void GoBackIntoFormula(Cell& text);
 
 // "∑ₓ p(x) log q(x)": the caret comes back into the formula that the words before it go on with. They are
 // gone from the text, and come first in what is typed there.
 std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view typed);
 
 // "k = (" and "f(" before it, where the formula is one of several parts.
-bool IsInBracketOfEquation(cellRecord const& formula);
+bool IsInBracketOfEquation(Cell const& formula);
 
 // The bracket right before it that this one will close: what follows, a fraction or an exponent, is of both.
 // False where another one stands there, or none.
-bool TakePartnerIntoFormula(cellRecord& formula, char16_t closing);
+bool TakePartnerIntoFormula(Cell& formula, char16_t closing);
 
 // Behind a bracket that closes one of the text in front of the formula, or a divisor of that text which is
 // divided once more: what stands before becomes one formula with it, of which the command can take all. So
 // does the entry of a matrix whose bracket stands in that text.
-void TakeOperandIntoFormula(cellRecord& formula, int caret, NMenuCommand command);
+void TakeOperandIntoFormula(Cell& formula, int caret, CommandOrOption command);
 
 // What the user sees is one formula, wherever a text of code has formulas of their own in it. So these ask
 // about all of its line: what stands beside a part of such a formula, and whether a part of the text is one
 // of the formula.
-Neighbours NeighboursInCode(cellRecord const& formula, Selection const& selection);
-bool IsPartOfCode(VXRec const& text, int start, int end);
-bool HasOneValueInCode(VXRec const& text, int start, int end);
+Neighbours NeighboursInCode(Cell const& formula, Selection const& selection);
+bool IsPartOfCode(StyledText const& text, int start, int end);
+bool HasOneValueInCode(StyledText const& text, int start, int end);
 // Whether all of it is one operand among code, as a fraction is.
-bool IsOperandInCode(cellRecord& formula);
+bool IsOperandInCode(Cell& formula);
 // What was written for the formula at that place of code. A fraction, or what stands in brackets, stays one
 // operand there.
-std::u16string FormulaInCode(cellRecord& formula, std::u16string const& written, std::u16string_view code,
+std::u16string FormulaInCode(Cell& formula, std::u16string const& written, std::u16string_view code,
                              int place);

@@ -4,8 +4,8 @@
 #include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
+#include "Cells/Cell.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Styled/TextStyles.h"
@@ -18,16 +18,16 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/WebFiles.h"
 #include "Files/WriteCell.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
-#include "Options/BoxMetaclass.h"
+#include "Options/BoxOptions.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Exchange/WebBrowser.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Editing/HotText.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <iterator>
@@ -36,9 +36,9 @@
 namespace {
 
 // Null when none is set.
-BoxMetaclass const* optionsOf(sCellStyle const* style, BoxTypeNumber type)
+BoxOptions const* optionsOf(CellStyle const* style, BoxTypeNumber type)
 {
-    BoxMetaclass const* const options = BoxOptionsOf(style, type);
+    BoxOptions const* const options = BoxOptionsOf(style, type);
     return options && options->optionsPresent() ? options : nullptr;
 }
 
@@ -52,24 +52,24 @@ ExprRef calling(ExprObject const* function, ExprRef argument, ExprRef data)
 class LinkCall
 {
 public:
-    LinkCall(cellRecord& cell, sCellStyle const* style) : cell(cell), style(style) {}
+    LinkCall(Cell& cell, CellStyle const* style) : cell(cell), style(style) {}
 
     // Null when the link does not act.
     ExprRef make(std::u16string_view clicked) const
     {
-        ExprObject const* const function = value(NMenuCommand::ButtonBoxOptionsButtonFunction);
+        ExprObject const* const function = value(CommandOrOption::ButtonBoxOptionsButtonFunction);
         if (clicked.empty() || !function || !isActive())
             return nullptr;
-        ExprRef data = value(NMenuCommand::ButtonBoxOptionsButtonData);
+        ExprRef data = value(CommandOrOption::ButtonBoxOptionsButtonData);
         return calling(function, argument(clicked, data), data);
     }
 
 private:
-    ExprObject const* value(NMenuCommand option) const
+    ExprObject const* value(CommandOrOption option) const
     {
         return CellStyleOptionValue(style, option)->value();
     }
-    char const* word(NMenuCommand option) const
+    char const* word(CommandOrOption option) const
     {
         char const* const text = value(option) ? value(option)->text() : nullptr;
         return text ? text : "";
@@ -77,19 +77,19 @@ private:
 
     bool isActive() const
     {
-        const auto isOn = [](sCellStyle const* holder) {
-            return GetCellStyleBool(holder, CellStyleCommand::Active) ||
-                   GetCellStyleBool(holder, CellStyleCommand::Deployed);
+        const auto isOn = [](CellStyle const* holder) {
+            return GetCellStyleBool(holder, StyleOption::Active) ||
+                   GetCellStyleBool(holder, StyleOption::Deployed);
         };
-        const std::string active = word(NMenuCommand::ButtonBoxOptionsActive);
+        const std::string active = word(CommandOrOption::ButtonBoxOptionsActive);
         const bool acts = active == "Automatic" ? isOn(style) : active != "False";
         return acts || isOn(cell.style());
     }
 
     ExprRef argument(std::u16string_view clicked, ExprRef const& data) const
     {
-        std::string source = word(NMenuCommand::ButtonBoxOptionsButtonSource);
-        if (source == "Automatic" && CellStyleSetsOption(style, NMenuCommand::ButtonBoxOptionsButtonData))
+        std::string source = word(CommandOrOption::ButtonBoxOptionsButtonSource);
+        if (source == "Automatic" && CellStyleSetsOption(style, CommandOrOption::ButtonBoxOptionsButtonData))
             source = "ButtonData";
         if (source == "ButtonData")
             return data;
@@ -100,18 +100,18 @@ private:
         return MakeStringExprFromUnicode(clicked);
     }
 
-    cellRecord& cell;
-    sCellStyle const* const style;
+    Cell& cell;
+    CellStyle const* const style;
 };
 
 // Of the counter or value that stands there; null for other text.
-BoxMetaclass const* optionsOfValue(sCellStyle const* style)
+BoxOptions const* optionsOfValue(CellStyle const* style)
 {
     if (optionsOf(style, BoxTypeNumber::ButtonBox))
         return nullptr;
     for (const BoxTypeNumber type :
          {BoxTypeNumber::CounterBox, BoxTypeNumber::ValueBox, BoxTypeNumber::OptionValueBox})
-        if (BoxMetaclass const* const options = optionsOf(style, type))
+        if (BoxOptions const* const options = optionsOf(style, type))
             return options;
     return nullptr;
 }
@@ -148,7 +148,7 @@ ExprRef placeOf(ExprObject const& target)
 ExprRef placeToGoTo(EvaluationContext const& context, ExprObject const& call)
 {
     EvaluationContext around({context.notebook(), context.cell()});
-    FullFormEvaluationData data(&around);
+    EvaluationData data(&around);
     data.dependencyCallback = nullptr;
     data.kernel = false;
     const ExprRef packet = call.hasHead("FrontEndExecute") ? ExprRef(&call) : EvaluateInFrontEnd(&call, data);
@@ -160,16 +160,16 @@ ExprRef placeToGoTo(EvaluationContext const& context, ExprObject const& call)
     return place ? goingTo(std::move(place)) : nullptr;
 }
 
-ExprRef callOf(cellRecord& cell, VXRec const& text, HotText const& link)
+ExprRef callOf(Cell& cell, StyledText const& text, HotText const& link)
 {
-    BoxMetaclass const* const options = optionsOfValue(link.style);
+    BoxOptions const* const options = optionsOfValue(link.style);
     return options ? CallOfReference(*options)
                    : LinkCall(cell, link.style).make(text.text(link.span.start, link.span.end));
 }
 
 }
 
-ExprRef CallOfReference(BoxMetaclass const& options)
+ExprRef CallOfReference(BoxOptions const& options)
 {
     char const* const file = options.indexedOption(ValueBoxOption::ReferenceFile)->textValue();
     char const* const tag = options.indexedOption(ValueBoxOption::ReferenceTag)->textValue();
@@ -180,29 +180,29 @@ ExprRef CallOfReference(BoxMetaclass const& options)
                                : MakeStringExpr(tag));
 }
 
-void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link)
+void FollowLink(Cell& cell, StyledText const& text, HotText const& link)
 {
     FollowLink(cell, callOf(cell, text, link));
 }
 
 ExprRef CallOfSelectedLink(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (!selection.content)
         return nullptr;
-    const CellScope scope(*selection.theCell);
-    VXRec const* const text = scope.shown().styledText();
+    const CellScope scope(*selection.anchorCell);
+    StyledText const* const text = scope.shown().styledText();
     const ContentSelection::Range range = selection.content->range();
     const std::optional<HotText> link = text ? FindHotTextBeside(*text, range.start) : std::nullopt;
     const bool isMeant =
         link && (range.isCaret() || (link->span.start == range.start && link->span.end == range.end));
-    return isMeant ? callOf(*selection.theCell, *text, *link) : nullptr;
+    return isMeant ? callOf(*selection.anchorCell, *text, *link) : nullptr;
 }
 
-std::vector<ContentSelection::Range> LinksIn(cellRecord& cell)
+std::vector<ContentSelection::Range> LinksIn(Cell& cell)
 {
     const CellScope scope(cell);
-    VXRec const* const text = scope.shown().styledText();
+    StyledText const* const text = scope.shown().styledText();
     std::vector<ContentSelection::Range> links;
     for (int place = 0; text && place < text->length();) {
         const std::optional<HotText> link = HotTextAt(*text, place);
@@ -213,14 +213,14 @@ std::vector<ContentSelection::Range> LinksIn(cellRecord& cell)
     return links;
 }
 
-void FollowLink(cellRecord& cell, ExprRef const& call)
+void FollowLink(Cell& cell, ExprRef const& call)
 {
     if (!call)
         return;
     const EvaluationContext context(cell);
     if (const ExprRef place = placeToGoTo(context, *call))
         return GetEvaluationServices().runAction(context, place.get(), CodeAuthor::Program);
-    GetEvaluationServices().whenTrusted(context, call.get(), [call, clicked = LiveRef<cellRecord>(cell)] {
+    GetEvaluationServices().whenTrusted(context, call.get(), [call, clicked = LiveRef<Cell>(cell)] {
         if (!clicked)
             return;
         const EvaluationContext place(*clicked);
@@ -240,15 +240,15 @@ static ExprRef callOfLink(Box const& box)
 {
     if (auto const* const button = dynamic_cast<ButtonBox const*>(&box))
         return button->isLink() ? button->call({}) : nullptr;
-    return dynamic_cast<ValueBox const*>(&box) ? CallOfReference(*box.metaclass()) : nullptr;
+    return dynamic_cast<ValueBox const*>(&box) ? CallOfReference(*box.optionValues()) : nullptr;
 }
 
-std::vector<ReadersLink> LinksForReaders(cellRecord& cell)
+std::vector<ReadersLink> LinksForReaders(Cell& cell)
 {
     const CellScope scope(cell);
     const EvaluationContext context(cell);
     std::vector<ReadersLink> links;
-    const auto add = [&](ExprRef const& call, std::vector<NRect> areas) {
+    const auto add = [&](ExprRef const& call, std::vector<Rect> areas) {
         const ExprRef packet = call ? placeToGoTo(context, *call) : nullptr;
         if (!packet)
             return;
@@ -259,10 +259,10 @@ std::vector<ReadersLink> LinksForReaders(cellRecord& cell)
             links.push_back({std::move(areas), {}, target->text()});
     };
     for (ContentSelection::Range const range : LinksIn(cell)) {
-        VXRec const& text = *scope.shown().styledText();
-        std::vector<NRect> lines;
-        for (NRect line : text.highlightRects(range.start, range.end)) {
-            OffsetNRect(line, cell.frame.content.left, cell.frame.content.top);
+        StyledText const& text = *scope.shown().styledText();
+        std::vector<Rect> lines;
+        for (Rect line : text.highlightRects(range.start, range.end)) {
+            OffsetRect(line, cell.frame.content.left, cell.frame.content.top);
             if (!line.isEmpty())
                 lines.push_back(RectInOutermostCell(cell, line));
         }
@@ -274,7 +274,7 @@ std::vector<ReadersLink> LinksForReaders(cellRecord& cell)
                 add(call, {AreaInOutermostCell(cell, box)});
             return false;
         });
-    for (cellRecord* const inside : scope.shown().inlineCells())
+    for (Cell* const inside : scope.shown().inlineCells())
         std::ranges::move(LinksForReaders(*inside), std::back_inserter(links));
     return links;
 }
@@ -285,22 +285,22 @@ std::u16string ShownAddressOf(EvaluationContext const& context, ExprObject const
     return FromUTF8(URLForOthers(webAddressOf(context, call)));
 }
 
-std::u16string WebAddressOfLink(cellRecord& cell, VXRec const& text, HotText const& link)
+std::u16string WebAddressOfLink(Cell& cell, StyledText const& text, HotText const& link)
 {
     const ExprRef call = callOf(cell, text, link);
     return call ? FromUTF8(webAddressOf(EvaluationContext(cell), *call)) : std::u16string();
 }
 
-std::u16string NoteOfLink(cellRecord& cell, VXRec const& text, HotText const& link)
+std::u16string NoteOfLink(Cell& cell, StyledText const& text, HotText const& link)
 {
     const ExprRef call = callOf(cell, text, link);
     if (std::u16string address = call ? ShownAddressOf(EvaluationContext(cell), *call) : std::u16string();
         !address.empty())
         return address;
-    if (BoxMetaclass const* const options = optionsOfValue(link.style))
+    if (BoxOptions const* const options = optionsOfValue(link.style))
         return std::u16string(
-            ExprToNoteString(options->indexedOption(ValueBoxOption::OptionName)->written()).view());
+            ExprToUnicode(options->indexedOption(ValueBoxOption::OptionName)->written()).view());
     ExprObject const* const note =
-        CellStyleOptionValue(link.style, NMenuCommand::ButtonBoxOptionsButtonNote)->value();
+        CellStyleOptionValue(link.style, CommandOrOption::ButtonBoxOptionsButtonNote)->value();
     return note && note->isString() ? DecodeLinkText(note->text()) : std::u16string();
 }

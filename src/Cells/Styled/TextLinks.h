@@ -8,33 +8,33 @@
 #include <string>
 #include <vector>
 
-class BoxMetaclass;
+class BoxOptions;
 class EvaluationContext;
 class Notebook;
 struct HotText;
-class VXRec;
-struct cellRecord;
+class StyledText;
+struct Cell;
 
 // It takes place when the walk is over.
-void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link);
-void FollowLink(cellRecord& cell, ExprRef const& call);
+void FollowLink(Cell& cell, StyledText const& text, HotText const& link);
+void FollowLink(Cell& cell, ExprRef const& call);
 // The one in which the caret stands, or that is selected; null without one.
 ExprRef CallOfSelectedLink(Notebook& notebook);
 // All that act, from front to back.
-std::vector<ContentSelection::Range> LinksIn(cellRecord& cell);
+std::vector<ContentSelection::Range> LinksIn(Cell& cell);
 // Those that readers of a document can follow: to an address on the web, or to the cell that has the tag.
 // Also in formulas and tables.
 struct ReadersLink
 {
-    std::vector<NRect> areas; // in the outermost cell
+    std::vector<Rect> areas; // in the outermost cell
     std::string address, tag;
 };
-std::vector<ReadersLink> LinksForReaders(cellRecord& cell);
+std::vector<ReadersLink> LinksForReaders(Cell& cell);
 // By the options of a counter or value; null when it names no place.
-ExprRef CallOfReference(BoxMetaclass const& options);
+ExprRef CallOfReference(BoxOptions const& options);
 
 // Where a call leads on the web, as readers are told; empty for any other.
 std::u16string ShownAddressOf(EvaluationContext const& context, ExprObject const& call);
-std::u16string WebAddressOfLink(cellRecord& cell, VXRec const& text, HotText const& link);
+std::u16string WebAddressOfLink(Cell& cell, StyledText const& text, HotText const& link);
 // What the status line says of it: where it leads on the web, else what its author has written.
-std::u16string NoteOfLink(cellRecord& cell, VXRec const& text, HotText const& link);
+std::u16string NoteOfLink(Cell& cell, StyledText const& text, HotText const& link);

@@ -2,7 +2,7 @@
 
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 
@@ -30,7 +30,7 @@ std::size_t fileNameIn(std::u16string_view text)
 
 }
 
-CompletionContext FindOpenName(VXRec const& text, int caret)
+CompletionContext FindOpenName(StyledText const& text, int caret)
 {
     const int start = StepFrom(text, caret, {TextUnit::ParagraphEdge, false});
     const std::u16string_view paragraph = text.text(start, caret);
@@ -46,7 +46,7 @@ CompletionContext FindOpenName(VXRec const& text, int caret)
     return {};
 }
 
-TextSpan NameAround(VXRec const& text, int caret, bool isWhole, bool hasUnderscores)
+TextSpan NameAround(StyledText const& text, int caret, bool isWhole, bool hasUnderscores)
 {
     const std::u16string_view characters = text.text();
     const auto at = [&](int place) {

@@ -4,10 +4,10 @@
 #include "Editing/Selecting/CodeContext.h"
 #include "Text/Editing/TextMotion.h"
 
-class VXRec;
+class StyledText;
 
 // What was begun and not yet closed before the caret: the name of a character, an alias, or a file's name
 // behind << or >> at the start of the text.
-CompletionContext FindOpenName(VXRec const& text, int caret);
+CompletionContext FindOpenName(StyledText const& text, int caret);
 // The name before the caret, or all of the word that it stands in. Empty without one.
-TextSpan NameAround(VXRec const& text, int caret, bool isWhole, bool hasUnderscores = false);
+TextSpan NameAround(StyledText const& text, int caret, bool isWhole, bool hasUnderscores = false);

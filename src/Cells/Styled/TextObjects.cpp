@@ -2,9 +2,9 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/FormatInfo.h"
-#include "Boxes/Traversal.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
@@ -12,21 +12,21 @@
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
+#include "Cells/InsertionSettings.h"
 #include "Cells/Layout/CellGeometry.h"
-#include "Cells/PieceUse.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Styled/TextStyles.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/WriteCell.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Layout/Lines/LineWrapBox.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Text/FormatRuns.h"
+#include "Text/StyledText.h"
 #include "Text/TextFont.h"
-#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <utility>
@@ -35,14 +35,14 @@ namespace {
 
 std::string textOf(TextObject const& object)
 {
-    return WriteToText({}, [&](sNoteStream* stream) { WriteTextObject(object, stream); });
+    return WriteToText({}, [&](TextStream* stream) { WriteTextObject(object, stream); });
 }
 
 class WrittenObject : public TextObject
 {
 public:
     bool equals(TextObject const& other) const override { return textOf(*this) == textOf(other); }
-    virtual void write(sNoteStream* stream) const = 0;
+    virtual void write(TextStream* stream) const = 0;
     virtual std::u16string asText(TextObjectPlace const& place, TextUse use) const = 0;
 };
 
@@ -63,7 +63,7 @@ public:
     TextObjectMetrics metrics(TextObjectPlace const&) const override
     {
         const EmbeddedCell::Extent extent = content->extent();
-        const std::span<LineBreak const> lines = brokenLines();
+        const std::span<BrokenLine const> lines = brokenLines();
         if (lines.empty())
             return {extent.width, extent.ascent, extent.descent};
         const FixCoord down = toLastLine(lines);
@@ -73,7 +73,7 @@ public:
                 .widthAbove = extent.width,
                 .heightAbove = extent.ascent + down + lines.back().top};
     }
-    void draw(NGraphics& graphics, TextObjectPlace const& place, NPoint baseline, bool fillsBackground,
+    void draw(Graphics& graphics, TextObjectPlace const& place, Point baseline, bool fillsBackground,
               FixCoord above, FixCoord below) const override
     {
         if (fillsBackground)
@@ -81,21 +81,21 @@ public:
                 graphics, place.text.owner,
                 {baseline.x, baseline.y - above, baseline.x + content->extent().width, baseline.y + below},
                 place.run.style->font->background);
-        content->draw(graphics, {baseline.x, baseline.y - toLastLine(brokenLines())}, LargeNRect);
+        content->draw(graphics, {baseline.x, baseline.y - toLastLine(brokenLines())}, LargeRect);
     }
 
     EmbeddedCell* cell() const override { return content.get(); }
     bool isDeletable() const override { return content->isDeletable(); }
 
-    Style shownStyle(FormatRec const&) const override
+    Style shownStyle(TextRun const&) const override
     {
         return {content->cell().styleName, content->cell().ownStyle()};
     }
-    sCellStyle* plainTextStyle(FormatRec const& run) const override
+    CellStyle* plainTextStyle(TextRun const& run) const override
     {
-        return CellStyleWithoutValues(run.style);
+        return CellStyleWithNothingSet(run.style);
     }
-    sCellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
+    CellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
     bool restyle(TextObjectPlace const& place) override;
     void applyStyle(TextStyleChange const& change) override;
     void markStylesInUse() const override { content->markStylesInUse(); }
@@ -105,11 +105,11 @@ public:
         const CellScope scope(content->cell());
         return {content->dataSize(), scope.shown().length()};
     }
-    void write(sNoteStream* stream) const override { content->writeToStream(stream); }
+    void write(TextStream* stream) const override { content->writeToStream(stream); }
     std::u16string asText(TextObjectPlace const& place, TextUse use) const override
     {
         const std::u16string text = TextOfCell(content->cell(), use);
-        cellRecord const* const around = place.text.owner.cell;
+        Cell const* const around = place.text.owner.cell;
         return around && !around->isInline() && IsForFormulas(*around)
                    ? FormulaInCode(content->cell(), text, place.text.text(), place.run.start)
                    : text;
@@ -117,17 +117,17 @@ public:
 
 private:
     // Of a formula that has several.
-    std::span<LineBreak const> brokenLines() const
+    std::span<BrokenLine const> brokenLines() const
     {
-        cellRecord const& inside = content->cell();
+        Cell const& inside = content->cell();
         Box const* const boxes = inside.content && !inside.textForm ? inside.content->boxTree() : nullptr;
-        const std::span<LineBreak const> lines = boxes ? LinesIn(*boxes) : std::span<LineBreak const>();
-        return lines.size() > 1 ? lines : std::span<LineBreak const>();
+        const std::span<BrokenLine const> lines = boxes ? LinesIn(*boxes) : std::span<BrokenLine const>();
+        return lines.size() > 1 ? lines : std::span<BrokenLine const>();
     }
-    static FixCoord toLastLine(std::span<LineBreak const> lines)
+    static FixCoord toLastLine(std::span<BrokenLine const> lines)
     {
         FixCoord down = 0;
-        for (LineBreak const& line : lines)
+        for (BrokenLine const& line : lines)
             down += line.advance;
         return down;
     }
@@ -138,7 +138,7 @@ private:
 
 bool CellInText::restyle(TextObjectPlace const& place)
 {
-    cellRecord const* const around = place.text.owner.cell;
+    Cell const* const around = place.text.owner.cell;
     if (!around)
         return false;
     content->format({place.text.owner, place.run.style, ComputeCellFormatWidth(*around)}, false);
@@ -148,7 +148,7 @@ bool CellInText::restyle(TextObjectPlace const& place)
 
 void CellInText::applyStyle(TextStyleChange const& change)
 {
-    cellRecord& inside = content->cell();
+    Cell& inside = content->cell();
     if (change.name)
         SetCellStyleName(inside, change.name);
     if (change.style)
@@ -162,17 +162,17 @@ public:
     TextObjectMetrics metrics(TextObjectPlace const& place) const override
     {
         TextObjectMetrics metrics{GetWidthOfString(TextFont(place.run.style), characters), 0, 0};
-        GetNoteFontAscentDescent(place.run.style->font, metrics.ascent, metrics.descent);
+        GetFontAscentDescent(place.run.style->font, metrics.ascent, metrics.descent);
         return metrics;
     }
-    void draw(NGraphics& graphics, TextObjectPlace const& place, NPoint baseline, bool fillsBackground,
+    void draw(Graphics& graphics, TextObjectPlace const& place, Point baseline, bool fillsBackground,
               FixCoord above, FixCoord below) const override
     {
-        const FixCoord shift = GetNoteFontVerticalShift(place.run.style->font);
+        const FixCoord shift = GetFontVerticalShift(place.run.style->font);
         DrawTextRun(graphics, baseline.x, baseline.y + shift, TextFont(place.run.style), above + shift,
                     below - shift, characters, 0, fillsBackground);
     }
-    Style shownStyle(FormatRec const& run) const override { return {run.styleName, run.style}; }
+    Style shownStyle(TextRun const& run) const override { return {run.styleName, run.style}; }
     std::u16string asText(TextObjectPlace const&, TextUse) const override { return characters; }
 
 protected:
@@ -193,11 +193,8 @@ public:
         return std::make_unique<ValueInText>(box->clone(), characters);
     }
 
-    sCellStyle* plainTextStyle(FormatRec const& run) const override
-    {
-        return WithoutValueBoxOptions(run.style);
-    }
-    sCellStyle* styleLayer(TextObjectPlace const& place) const override
+    CellStyle* plainTextStyle(TextRun const& run) const override { return WithoutValueBoxOptions(run.style); }
+    CellStyle* styleLayer(TextObjectPlace const& place) const override
     {
         EvaluationContext context(place.text.owner);
         return LayBoxStyles(context, GetBaseCellStyle(), place.run.style, box->typeNumber());
@@ -206,11 +203,11 @@ public:
     void markStylesInUse() const override { MarkBoxStylesInUse(*box); }
 
     std::u16string asText(TextObjectPlace const& place, TextUse) const override;
-    void write(sNoteStream* stream) const override
+    void write(TextStream* stream) const override
     {
-        BoxToNoteStreamInfo info;
+        BoxTextWriting info;
         info.keepsStructure = true; // it begins no line of its own
-        box->writeToNoteStream(stream, info);
+        box->writeToTextStream(stream, info);
     }
 
 private:
@@ -246,18 +243,17 @@ class ExpressionInText final : public ShownText
 {
 public:
     explicit ExpressionInText(ExprRef expression)
-        : ShownText(std::u16string(ExprToNoteString(expression.get()).view())),
-          expression(std::move(expression))
+        : ShownText(std::u16string(ExprToUnicode(expression.get()).view())), expression(std::move(expression))
     {}
 
     std::unique_ptr<TextObject> clone() const override
     {
         return std::make_unique<ExpressionInText>(expression);
     }
-    sCellStyle* plainTextStyle(FormatRec const& run) const override { return run.style; }
-    sCellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
+    CellStyle* plainTextStyle(TextRun const& run) const override { return run.style; }
+    CellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
     bool restyle(TextObjectPlace const&) override { return false; }
-    void write(sNoteStream* stream) const override { FullFormToNoteStream(expression.get(), stream, 1000); }
+    void write(TextStream* stream) const override { WriteExprToTextStream(expression.get(), stream, 1000); }
 
 private:
     ExprRef const expression;
@@ -265,7 +261,7 @@ private:
 
 }
 
-std::unique_ptr<TextObject> MakeCellInText(CellHandle cell)
+std::unique_ptr<TextObject> MakeCellInText(CellOwner cell)
 {
     return std::make_unique<CellInText>(MakeEmbeddedCell(std::move(cell)));
 }
@@ -280,7 +276,7 @@ std::unique_ptr<TextObject> MakeExpressionInText(ExprRef expression)
     return std::make_unique<ExpressionInText>(std::move(expression));
 }
 
-void WriteTextObject(TextObject const& object, sNoteStream* stream)
+void WriteTextObject(TextObject const& object, TextStream* stream)
 {
     if (auto const* const written = dynamic_cast<WrittenObject const*>(&object))
         written->write(stream);

@@ -2,12 +2,12 @@
 
 #include "Boxes/CellServices.h"
 #include "Notebook/CellCounters.h"
-#include "Options/BoxMetaclass.h"
+#include "Options/BoxOptions.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <vector>
@@ -17,10 +17,10 @@ namespace {
 class RunStyles
 {
 public:
-    RunStyles(VXRec const& text, sCellStyle* around) : text(text), around(around), context(text.owner) {}
+    RunStyles(StyledText const& text, CellStyle* around) : text(text), around(around), context(text.owner) {}
 
     // Texts have many runs and few formats.
-    sCellStyle* styleOf(FormatRec const& run)
+    CellStyle* styleOf(TextRun const& run)
     {
         constexpr std::size_t mostKnown = 32;
         if (run.object)
@@ -37,16 +37,15 @@ private:
     struct Known
     {
         TextFormat format;
-        sCellStyle* resolved;
+        CellStyle* resolved;
     };
 
-    sCellStyle* workOut(FormatRec const& run)
+    CellStyle* workOut(TextRun const& run)
     {
-        sCellStyle* below = CombineNamedStyle(context, around, run.styleName);
-        if (CellStyleSetsOption(run.style, CellStyleCommand::FormatType))
-            below = CombineNamedStyle(context, below,
-                                      GetCellStyleString(run.style, CellStyleCommand::FormatType));
-        if (GetCellStyleBool(run.style, CellStyleCommand::IActive))
+        CellStyle* below = CombineNamedStyle(context, around, run.styleName);
+        if (CellStyleSetsOption(run.style, StyleOption::FormatType))
+            below = CombineNamedStyle(context, below, GetCellStyleString(run.style, StyleOption::FormatType));
+        if (GetCellStyleBool(run.style, StyleOption::IActive))
             below = LayBoxStyles(context, below, over(below, run.style), BoxTypeNumber::ButtonBox);
         if (run.object)
             below = CombineCellStyles(&context, below, run.object->styleLayer({text, run}), nullptr,
@@ -54,13 +53,13 @@ private:
         return over(below, run.style);
     }
 
-    sCellStyle* over(sCellStyle* below, sCellStyle* own)
+    CellStyle* over(CellStyle* below, CellStyle* own)
     {
         return CombineCellStyles(&context, below, own, nullptr, StyleCombination::OverlayValues, true);
     }
 
-    VXRec const& text;
-    sCellStyle* const around;
+    StyledText const& text;
+    CellStyle* const around;
     EvaluationContext context;
     std::vector<Known> formats;
 };
@@ -68,20 +67,20 @@ private:
 }
 
 // Lines are broken again only where something has changed.
-void RestyleRuns(VXRec& text, sCellStyle* around)
+void RestyleRuns(StyledText& text, CellStyle* around)
 {
     RunStyles styles(text, around);
     CounterWalk counters(text);
     int index = 0;
     do {
-        FormatRec const& run = text.runs()[index];
+        TextRun const& run = text.runs()[index];
         const int start = run.start, end = text.runs().endOf(index);
-        sCellStyle* const style = styles.styleOf(run);
+        CellStyle* const style = styles.styleOf(run);
         if (style != run.style) {
-            text.changeFormat(start, end, [=](FormatRec& changed) { changed.style = style; });
+            text.changeFormat(start, end, [=](TextRun& changed) { changed.style = style; });
             index = text.runs().indexAt(start); // it may have joined the one before
         }
-        FormatRec const& restyled = text.runs()[index];
+        TextRun const& restyled = text.runs()[index];
         const bool countsItself = restyled.object && !restyled.object->cell();
         counters.comeTo(restyled.start + countsItself);
         if (restyled.object && restyled.object->restyle({text, restyled}))
@@ -90,43 +89,43 @@ void RestyleRuns(VXRec& text, sCellStyle* around)
     } while (index < text.runs().count());
 }
 
-sCellStyle* LayBoxStyles(EvaluationContext& context, sCellStyle* around, sCellStyle const* options,
-                         BoxTypeNumber type)
+CellStyle* LayBoxStyles(EvaluationContext& context, CellStyle* around, CellStyle const* options,
+                        BoxTypeNumber type)
 {
-    BoxMetaclass const* const holder = BoxOptionsOf(options, type);
+    BoxOptions const* const holder = BoxOptionsOf(options, type);
     for (const BoxStyleOption which : {BoxStyleOption::DefaultBaseStyle, BoxStyleOption::BaseStyle}) {
         // A link in a text has the font of the text, and not that of buttons.
         if (type == BoxTypeNumber::ButtonBox && which == BoxStyleOption::DefaultBaseStyle)
             continue;
-        FullFormPlusCache const* const value = holder ? holder->styleOption(which) : nullptr;
+        OptionValue const* const value = holder ? holder->styleOption(which) : nullptr;
         if (!value)
             continue;
-        sCellStyle* const style = StyleFromOptionCache(value, context.notebook());
+        CellStyle* const style = StyleFromOptionValue(value, context.notebook());
         around = CombineCellStyles(&context, around, style, nullptr, StyleCombination::BothValues, false);
     }
     return around;
 }
 
-BoxMetaclass const* BoxOptionsOf(sCellStyle const* style, BoxTypeNumber type)
+BoxOptions const* BoxOptionsOf(CellStyle const* style, BoxTypeNumber type)
 {
-    return style->boxOptions ? style->boxOptions->metaclasses[std::size_t(type)].get() : nullptr;
+    return style->boxOptions ? style->boxOptions->optionsByType[std::size_t(type)].get() : nullptr;
 }
 
-sCellStyle* WithBoxOptions(sCellStyle* style, BoxMetaclass const* options)
+CellStyle* WithBoxOptions(CellStyle* style, BoxOptions const* options)
 {
     return style->boxOptions && options
-               ? CellStyleWithBoxCellStyle(style, BoxCellStyleSetMetaclass(style->boxOptions, options))
+               ? CellStyleWithBoxOptions(style, StyleBoxOptionsWith(style->boxOptions, options))
                : style;
 }
 
-sCellStyle* WithoutBoxOptions(sCellStyle* style, BoxTypeNumber type)
+CellStyle* WithoutBoxOptions(CellStyle* style, BoxTypeNumber type)
 {
-    BoxMetaclass const* const holder = BoxOptionsOf(style, type);
+    BoxOptions const* const holder = BoxOptionsOf(style, type);
     return holder && holder->optionsPresent() ? WithBoxOptions(style, holder->markAllOptions(false).get())
                                               : style;
 }
 
-sCellStyle* WithoutValueBoxOptions(sCellStyle* style)
+CellStyle* WithoutValueBoxOptions(CellStyle* style)
 {
     for (const BoxTypeNumber type :
          {BoxTypeNumber::CounterBox, BoxTypeNumber::ValueBox, BoxTypeNumber::OptionValueBox})

@@ -4,21 +4,21 @@
 
 #include "Options/BoxTypeNumbers.h"
 
-class BoxMetaclass;
+class BoxOptions;
 class EvaluationContext;
-class VXRec;
-struct sCellStyle;
+class StyledText;
+struct CellStyle;
 
 // Works out every run's style anew, and lets objects find theirs.
-void RestyleRuns(VXRec& text, sCellStyle* around);
+void RestyleRuns(StyledText& text, CellStyle* around);
 
 // What boxes of a type with the options of that style lay over the style around them.
-sCellStyle* LayBoxStyles(EvaluationContext& context, sCellStyle* around, sCellStyle const* options,
-                         BoxTypeNumber type);
+CellStyle* LayBoxStyles(EvaluationContext& context, CellStyle* around, CellStyle const* options,
+                        BoxTypeNumber type);
 
 // Null before there are types of boxes.
-BoxMetaclass const* BoxOptionsOf(sCellStyle const* style, BoxTypeNumber type);
-sCellStyle* WithBoxOptions(sCellStyle* style, BoxMetaclass const* options);
+BoxOptions const* BoxOptionsOf(CellStyle const* style, BoxTypeNumber type);
+CellStyle* WithBoxOptions(CellStyle* style, BoxOptions const* options);
 // None of these options is set any more.
-sCellStyle* WithoutBoxOptions(sCellStyle* style, BoxTypeNumber type);
-sCellStyle* WithoutValueBoxOptions(sCellStyle* style);
+CellStyle* WithoutBoxOptions(CellStyle* style, BoxTypeNumber type);
+CellStyle* WithoutValueBoxOptions(CellStyle* style);

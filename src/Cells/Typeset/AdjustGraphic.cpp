@@ -2,13 +2,13 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"
+#include "Cells/Cell.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellRecord.h"
+#include "Cells/CellPath.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellWay.h"
 #include "Cells/Typeset/BoxSelection.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
+#include "Graphics/GraphicRoot.h"
 #include "Notebook/Notebook.h"
 
 #include <algorithm>
@@ -21,33 +21,33 @@ namespace {
 class AdjustmentStep final : public UndoStep
 {
 public:
-    AdjustmentStep(cellRecord& cell, BoxPlace const& place, GraphEditBox const& box)
+    AdjustmentStep(Cell& cell, BoxPlace const& place, GraphicElement const& box)
         : way(cell), place(place), before(box)
     {}
 
     void exchange() override
     {
-        cellRecord& cell = *way.find();
+        Cell& cell = *way.find();
         const CellScope scope(cell);
-        GraphEditBox* const box = findIn(cell);
+        GraphicElement* const box = findIn(cell);
         const Settings taken = std::exchange(before, Settings(*box));
-        box->setMetaclass(taken.options);
+        box->setOptionValues(taken.options);
         if (!taken.places.empty())
             box->setPlaces(taken.places);
         if (Box* const graphic = BoxFindEnclosingGraphic(box->parent))
-            static_cast<GraphEditRootBox*>(graphic)->keepEdit(*box);
+            static_cast<GraphicRoot*>(graphic)->keepEdit(*box);
         box->invalidateFormat();
         CellChanged(cell);
     }
     bool hasChange() const override
     {
-        cellRecord* const cell = way.find();
-        GraphEditBox const* const box = cell ? findIn(*cell) : nullptr;
+        Cell* const cell = way.find();
+        GraphicElement const* const box = cell ? findIn(*cell) : nullptr;
         return box && Settings(*box) != before;
     }
     bool isPossible() const override
     {
-        cellRecord* const cell = way.find();
+        Cell* const cell = way.find();
         return cell && findIn(*cell);
     }
     std::size_t bytes() const override { return sizeof *this; }
@@ -55,9 +55,9 @@ public:
 private:
     struct Settings
     {
-        explicit Settings(GraphEditBox const& box) : options(box.metaclass())
+        explicit Settings(GraphicElement const& box) : options(box.optionValues())
         {
-            for (GraphCoordArray const* const place : box.places())
+            for (CoordinateArray const* const place : box.places())
                 places.emplace_back(place->written());
         }
         bool operator!=(Settings const& other) const
@@ -65,17 +65,17 @@ private:
             return options.get() != other.options.get() || places != other.places;
         }
 
-        BoxMetaclassRef options;
+        BoxOptionsRef options;
         std::vector<ExprRef> places;
     };
 
-    GraphEditBox* findIn(cellRecord& cell) const
+    GraphicElement* findIn(Cell& cell) const
     {
         BoxDataBox* const root = CellScope(cell).shown().boxTree();
-        return root ? static_cast<GraphEditBox*>(place.findIn(*root)) : nullptr;
+        return root ? static_cast<GraphicElement*>(place.findIn(*root)) : nullptr;
     }
 
-    CellWay const way;
+    CellPath const way;
     BoxPlace const place;
     Settings before;
 };
@@ -91,7 +91,7 @@ void gatherGraphics(Box& box, std::vector<BoxPlace>& places)
             gatherGraphics(*child, places);
 }
 
-std::vector<BoxPlace> graphicsOf(cellRecord& cell, Selection* selection)
+std::vector<BoxPlace> graphicsOf(Cell& cell, Selection* selection)
 {
     std::vector<BoxPlace> places;
     const CellScope scope(cell);
@@ -104,8 +104,8 @@ std::vector<BoxPlace> graphicsOf(cellRecord& cell, Selection* selection)
     gatherGraphics(*root, all);
     for (BoxPlace const& place : all) {
         Box const* const graphic = place.findIn(*root);
-        const int start = graphic->ncharOffsetInAncestor(root);
-        if (!selection || selection->segments.contains(start, start + graphic->nChars))
+        const int start = graphic->characterOffsetInAncestor(root);
+        if (!selection || selection->segments.contains(start, start + graphic->characterCount))
             places.push_back(place);
     }
     return places;
@@ -113,23 +113,23 @@ std::vector<BoxPlace> graphicsOf(cellRecord& cell, Selection* selection)
 
 }
 
-UndoScope::StepMaker RecordAdjustment(LiveRef<cellRecord> const& cell, BoxPlace const& place)
+UndoScope::StepMaker RecordAdjustment(LiveRef<Cell> const& cell, BoxPlace const& place)
 {
     return [cell, place]() -> std::unique_ptr<UndoStep> {
         BoxDataBox* const root = CellScope(*cell).shown().boxTree();
         Box const* const box = root ? place.findIn(*root) : nullptr;
-        return box ? std::make_unique<AdjustmentStep>(*cell, place, static_cast<GraphEditBox const&>(*box))
+        return box ? std::make_unique<AdjustmentStep>(*cell, place, static_cast<GraphicElement const&>(*box))
                    : nullptr;
     };
 }
 
-static std::vector<LiveRef<cellRecord>> cellsToSearch(Notebook& notebook)
+static std::vector<LiveRef<Cell>> cellsToSearch(Notebook& notebook)
 {
-    std::vector<LiveRef<cellRecord>> cells;
+    std::vector<LiveRef<Cell>> cells;
     if (notebook.selection.content)
-        cells.emplace_back(*notebook.selection.theCell);
+        cells.emplace_back(*notebook.selection.anchorCell);
     else
-        for (cellRecord* const cell : SelectedCells(notebook))
+        for (Cell* const cell : SelectedCells(notebook))
             cells.emplace_back(*cell);
     return cells;
 }
@@ -138,22 +138,22 @@ static std::vector<LiveRef<cellRecord>> cellsToSearch(Notebook& notebook)
 bool AreGraphicsSelected(Notebook& notebook)
 {
     Selection* const selection = SelectionInBoxes(notebook.selection);
-    return std::ranges::any_of(cellsToSearch(notebook), [=](LiveRef<cellRecord> const& cell) {
+    return std::ranges::any_of(cellsToSearch(notebook), [=](LiveRef<Cell> const& cell) {
         return cell->type == CellType::Typeset && (!cell->content || !graphicsOf(*cell, selection).empty());
     });
 }
 
-bool AdjustSelectedGraphics(Notebook& notebook, std::function<bool(GraphEditRootBox&)> const& change)
+bool AdjustSelectedGraphics(Notebook& notebook, std::function<bool(GraphicRoot&)> const& change)
 {
     Selection* const selection = SelectionInBoxes(notebook.selection);
-    const std::vector<LiveRef<cellRecord>> cells = cellsToSearch(notebook);
+    const std::vector<LiveRef<Cell>> cells = cellsToSearch(notebook);
     bool isChanged = false;
-    for (LiveRef<cellRecord> const& cell : cells)
+    for (LiveRef<Cell> const& cell : cells)
         for (BoxPlace const& place : graphicsOf(*cell, selection)) {
             notebook.changes().endRun();
             isChanged |= AdjustCell(cell, RecordAdjustment(cell, place), [&](CellContent& content) {
                 Box* const graphic = place.findIn(*content.boxTree());
-                return graphic && change(static_cast<GraphEditRootBox&>(*graphic));
+                return graphic && change(static_cast<GraphicRoot&>(*graphic));
             });
         }
     notebook.changes().endRun();

@@ -5,13 +5,13 @@
 #include "Cells/EditCell.h"
 #include "Graphics/Editing/BoxPlace.h"
 
-class GraphEditRootBox;
+class GraphicRoot;
 class Notebook;
 
 // The step that gives the graphic or the locator at that place the options and coordinates that it has now.
-UndoScope::StepMaker RecordAdjustment(LiveRef<cellRecord> const& cell, BoxPlace const& place);
+UndoScope::StepMaker RecordAdjustment(LiveRef<Cell> const& cell, BoxPlace const& place);
 
 // Graphics that are selected, or lie in selected cells, or have something selected in them: whether there are
 // any, and a change of each. False when the function has changed none.
 bool AreGraphicsSelected(Notebook& notebook);
-bool AdjustSelectedGraphics(Notebook& notebook, std::function<bool(GraphEditRootBox&)> const& change);
+bool AdjustSelectedGraphics(Notebook& notebook, std::function<bool(GraphicRoot&)> const& change);

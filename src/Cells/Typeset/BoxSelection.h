@@ -4,7 +4,7 @@
 #include "Cells/ContentSelection.h"
 #include "Editing/Selection.h"
 
-struct NoteSelection;
+struct NotebookSelection;
 
 class BoxSelection final : public ContentSelection
 {
@@ -21,4 +21,4 @@ public:
 };
 
 // Null when it is no selection in boxes.
-Selection* SelectionInBoxes(NoteSelection& selection);
+Selection* SelectionInBoxes(NotebookSelection& selection);

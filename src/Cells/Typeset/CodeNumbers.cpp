@@ -47,12 +47,12 @@ bool isListInBraces(Box const& row)
     return holds(u"{") && holds(u"}");
 }
 
-void rewrite(BoxSlot& slot, sCellStyle* style)
+void rewrite(BoxSlot& slot, CellStyle* style)
 {
     const bool isOtherLanguage = IsOtherLanguage(style);
     const auto replace = [style](BoxSlot& old, std::u16string_view written) {
         Box* const parent = old->parent;
-        old = CreateBoxFromCString(written, style);
+        old = CreateBoxFromText(written, style);
         old->parent = parent;
     };
     if (isMarkedNumber(*slot))
@@ -69,12 +69,12 @@ void rewrite(BoxSlot& slot, sCellStyle* style)
 
 }
 
-BoxSlot WithValuesOfCode(Box const& root, sCellStyle* style)
+BoxSlot WithValuesOfCode(Box const& root, CellStyle* style)
 {
     const auto isWrittenOtherwise = [isOtherLanguage = IsOtherLanguage(style)](Box const& box) {
         return isMarkedNumber(box) || (isOtherLanguage && isListInBraces(box));
     };
-    if (!FindOuterBox(root, 0, root.nChars, isWrittenOtherwise))
+    if (!FindOuterBox(root, 0, root.characterCount, isWrittenOtherwise))
         return nullptr;
     BoxSlot written = root.clone();
     rewrite(written, style);

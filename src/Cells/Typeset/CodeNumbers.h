@@ -5,7 +5,7 @@
 #include "Boxes/BoxSlot.h"
 
 class Box;
-struct sCellStyle;
+struct CellStyle;
 
 // The tree as code of that style has it, with all digits; null where nothing of that is in it.
-BoxSlot WithValuesOfCode(Box const& root, sCellStyle* style);
+BoxSlot WithValuesOfCode(Box const& root, CellStyle* style);

@@ -1,13 +1,13 @@
 #include "Cells/Typeset/ContentOverlay.h"
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 
 static ContentOverlay* current = nullptr;
 
-ContentOverlay::ContentOverlay(cellRecord& cell, Draw draw) : cell(cell), draw(std::move(draw))
+ContentOverlay::ContentOverlay(Cell& cell, Draw draw) : cell(cell), draw(std::move(draw))
 {
     current = this;
 }
@@ -23,11 +23,11 @@ void ContentOverlay::changed() const
 {
     if (!cell)
         return;
-    cellRecord& outermost = OutermostCell(*cell);
+    Cell& outermost = OutermostCell(*cell);
     outermost.notebook().invalidate(outermost, CellBounds(outermost));
 }
 
-void ContentOverlay::drawOver(cellRecord const& cell, NGraphics& graphics)
+void ContentOverlay::drawOver(Cell const& cell, Graphics& graphics)
 {
     if (current && current->cell.get() == &cell)
         current->draw(graphics);

@@ -6,25 +6,25 @@
 
 #include <functional>
 
-class NGraphics;
-struct cellRecord;
+class Graphics;
+struct Cell;
 
 class ContentOverlay
 {
 public:
-    using Draw = std::function<void(NGraphics&)>;
+    using Draw = std::function<void(Graphics&)>;
 
     // In the coordinates of the cell's content, as long as it lives.
-    ContentOverlay(cellRecord& cell, Draw draw);
+    ContentOverlay(Cell& cell, Draw draw);
     ~ContentOverlay();
     ContentOverlay(ContentOverlay const&) = delete;
     ContentOverlay& operator=(ContentOverlay const&) = delete;
 
     // It looks different now.
     void changed() const;
-    static void drawOver(cellRecord const& cell, NGraphics& graphics);
+    static void drawOver(Cell const& cell, Graphics& graphics);
 
 private:
-    LiveRef<cellRecord> const cell;
+    LiveRef<Cell> const cell;
     Draw const draw;
 };

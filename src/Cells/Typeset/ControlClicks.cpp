@@ -24,16 +24,16 @@
 #include "Editing/Actions/Templates.h"
 #include "Editing/GraphicHandles.h"
 #include "Editing/Undo.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/ChangeTime.h"
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/DesktopEvent.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacEvent.h"
-#include "Platform/MacWindow.h"
 
 #include <algorithm>
 #include <optional>
@@ -43,11 +43,11 @@
 
 namespace {
 
-ControlPoint pointOn(ControlBox const& control, cellRecord const& cell, NPoint point, int clickCount)
+ControlPoint pointOn(ControlBox const& control, Cell const& cell, Point point, int clickCount)
 {
-    MacEvent now(EventKind::MouseMoved);
-    InitFEEvent(now);
-    MacWindow const* const window = cell.notebook().window();
+    DesktopEvent now(EventKind::MouseMoved);
+    FillEventFromInput(now);
+    DesktopWindow const* const window = cell.notebook().window();
     return {PointInControl(control, PointFromOutermostCell(cell, point)), now.modifiers, clickCount,
             now.location, window ? window->magnification() : 1};
 }
@@ -55,14 +55,14 @@ ControlPoint pointOn(ControlBox const& control, cellRecord const& cell, NPoint p
 // What a control sets of the document itself can be taken back. What stands behind a Dynamic has changed
 // elsewhere, and whoever keeps it hears of it before anything else happens.
 template <class Action>
-void operate(cellRecord& cell, ControlBox const& control, Action const& action)
+void operate(Cell& cell, ControlBox const& control, Action const& action)
 {
     if (!control.hasValueOfItsOwn() || control.isButton()) {
-        if (IsInsideDynamicModule(&control)) // whose variables are saved with the cell
+        if (InnermostModuleAround(&control)) // whose variables are saved with the cell
             NoteChosenValue(cell.notebook());
         cell.notebook().changes().endRun(); // what is typed next is another step
         action();
-        return NoLoopScope::afterwards([operated = LiveRef<cellRecord>(cell)] {
+        return NoLoopScope::afterwards([operated = LiveRef<Cell>(cell)] {
             if (operated)
                 GetEvaluationServices().awaitValues(OutermostCell(*operated));
         });
@@ -73,7 +73,7 @@ void operate(cellRecord& cell, ControlBox const& control, Action const& action)
 }
 
 // Its loops may take anything away.
-void carryOut(LiveRef<cellRecord> const& cell, ControlRef const& control, std::unique_ptr<ControlTask> given)
+void carryOut(LiveRef<Cell> const& cell, ControlRef const& control, std::unique_ptr<ControlTask> given)
 {
     if (!given)
         return;
@@ -103,11 +103,11 @@ public:
         carryOut(cell, control, this->press->takeTask());
     }
 
-    void dragTo(NPoint point) override
+    void dragTo(Point point) override
     {
         follow(point, [this](ControlPoint const& at) { press->dragTo(at); });
     }
-    void release(NPoint point) override
+    void release(Point point) override
     {
         follow(point, [this](ControlPoint const& at) { press->release(at); });
         if (cell)
@@ -116,7 +116,7 @@ public:
 
 private:
     template <class Action>
-    void follow(NPoint point, Action action)
+    void follow(Point point, Action action)
     {
         if (!cell)
             return press.reset();
@@ -132,7 +132,7 @@ private:
     }
 
     // A slider in the content of a Dynamic that shows the value, too, comes anew with each change.
-    void takeOver(CellScope const& scope, NPoint point)
+    void takeOver(CellScope const& scope, Point point)
     {
         press.reset();
         BoxDataBox* const root = scope.shown().boxTree();
@@ -145,7 +145,7 @@ private:
         press = next->press(pointOn(*next, *cell, point, 1));
     }
 
-    LiveRef<cellRecord> const cell;
+    LiveRef<Cell> const cell;
     ControlRef control;
     BoxPlace const place;
     std::vector<ExprRef> const written;
@@ -154,7 +154,7 @@ private:
 };
 
 // In one go, with the pointer where it is.
-void pass(PointedControl const& pointed, NPoint point)
+void pass(PointedControl const& pointed, Point point)
 {
     const CellScope scope(*pointed.cell);
     ControlPoint at = pointOn(*pointed.control, *pointed.cell, point, 1);
@@ -163,7 +163,7 @@ void pass(PointedControl const& pointed, NPoint point)
         ControlDrag(pointed, std::move(press), true).release(point);
 }
 
-void click(cellRecord& cell, ControlBox& control, ControlPoint const& at = {})
+void click(Cell& cell, ControlBox& control, ControlPoint const& at = {})
 {
     std::unique_ptr<ControlPress> const press = control.press(at);
     if (!press)
@@ -178,7 +178,7 @@ ControlPoint middleOf(ControlBox const& control, Notebook& notebook)
     ControlPoint at;
     at.point = {control.width / 2, (control.descent - control.ascent) / 2};
     at.clickCount = 2;
-    if (const std::optional<NRect> area = SelectionOnDesktop(notebook))
+    if (const std::optional<Rect> area = SelectionOnDesktop(notebook))
         at.onDesktop = {(area->left + area->right) / 2, (area->top + area->bottom) / 2};
     at.scale = notebook.window() ? notebook.window()->magnification() : 1;
     return at;
@@ -201,7 +201,7 @@ Box* buttonAmongBlanks(Selection const& selection)
     if (!button || button.right > right)
         return nullptr;
     const FoundBox other = FindBoxFromEdge(*selection.root, left, right, true, [&](Box const& box) {
-        const bool isBlank = box.getLexInfo() && box.getLexInfo()->type() == eWhitespace;
+        const bool isBlank = box.getLexicalClass() && box.getLexicalClass()->type() == WhitespaceToken;
         return isBlank || &box == button.box ? BoxAnswer::Skip
                : box.childCount() == 0       ? BoxAnswer::Take
                                              : BoxAnswer::LookInside;
@@ -216,7 +216,7 @@ ControlBox* controlIn(Selection& selection)
     if (Box* const button = selection.isRange() ? buttonAmongBlanks(selection) : nullptr)
         return AsControl(button);
     while (selected && !isControlWithKeys(selected) && selected->childCount() == 1 && selected->child(0) &&
-           selected->child(0)->nChars == selected->nChars)
+           selected->child(0)->characterCount == selected->characterCount)
         selected = selected->child(0);
     return AsControl(selected);
 }
@@ -243,7 +243,8 @@ bool hasPlaceholderAhead(Box& field, Selection const& selection)
 {
     return FindInTree(&field, [&](Box& box) {
         return &box != &field && IsPlaceholderOfKind(box, PlaceholderKind::Any) &&
-               box.nChars < field.child(0)->nChars && box.ncharOffsetInAncestor() >= selection.last();
+               box.characterCount < field.child(0)->characterCount &&
+               box.characterOffsetInAncestor() >= selection.last();
     });
 }
 
@@ -255,7 +256,7 @@ std::vector<ControlBox*> controlsFrom(Box& root, int place, bool isForward)
     FindInTree(&root, [&](Box& box) {
         ControlBox* const control = AsControl(&box);
         if (control && TakesKeys(*control))
-            (control->ncharOffsetInAncestor(&root) < place ? before : behind).push_back(control);
+            (control->characterOffsetInAncestor(&root) < place ? before : behind).push_back(control);
         return false;
     });
     behind.insert(behind.end(), before.begin(), before.end());
@@ -273,9 +274,9 @@ ControlBox* selectedControl(Notebook& notebook)
 // Palettes and docked cells have no places between cells.
 void leaveCell(Notebook& notebook, bool isForward)
 {
-    cellRecord& cell = OutermostCell(*notebook.selection.theCell);
-    if (notebook.isOn(CellStyleCommand::WindowClickSelect) && !cell.isDocked)
-        NoteSelectGap(notebook, cell, isForward ? NoteSelection::BelowCell : NoteSelection::AboveCell);
+    Cell& cell = OutermostCell(*notebook.selection.anchorCell);
+    if (notebook.isOn(StyleOption::WindowClickSelect) && !cell.isDocked)
+        SelectGap(notebook, cell, isForward ? NotebookSelection::BelowCell : NotebookSelection::AboveCell);
 }
 
 bool areChoicesOfOne(ControlBox& control, ControlBox& other)
@@ -283,7 +284,7 @@ bool areChoicesOfOne(ControlBox& control, ControlBox& other)
     const bool isChoice = control.is(BoxTypeNumber::RadioButtonBox) || control.is(BoxTypeNumber::SetterBox);
     return isChoice && other.typeNumber() == control.typeNumber() && !control.hasValueOfItsOwn() &&
            other.value()->written() == control.value()->written() &&
-           IsInsideDynamicModule(&other) == IsInsideDynamicModule(&control);
+           InnermostModuleAround(&other) == InnermostModuleAround(&control);
 }
 
 // Of the choices for a variable Tab stops at the one that holds; arrows lead to the others.
@@ -301,7 +302,7 @@ ControlBox& stopAt(ControlBox& control, std::span<ControlBox* const> controls)
 bool takeNextChoice(Notebook& notebook, KeyAction key)
 {
     const bool isForward = key == KeyAction::Right || key == KeyAction::Down;
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     std::unique_ptr<ContentSelection> selection;
     {
         const CellScope scope(cell);
@@ -309,9 +310,9 @@ bool takeNextChoice(Notebook& notebook, KeyAction key)
         if (!control)
             return false;
         Box& root = *scope.shown().boxTree();
-        const int place = control->ncharOffsetInAncestor(&root);
+        const int place = control->characterOffsetInAncestor(&root);
         for (ControlBox* const other : controlsFrom(root, place, isForward)) {
-            const int otherPlace = other->ncharOffsetInAncestor(&root);
+            const int otherPlace = other->characterOffsetInAncestor(&root);
             const bool isAhead = isForward ? otherPlace > place : otherPlace < place;
             if (!selection && isAhead && areChoicesOfOne(*control, *other))
                 selection = selectionOf(*other, scope.shown());
@@ -319,37 +320,37 @@ bool takeNextChoice(Notebook& notebook, KeyAction key)
     }
     if (!selection)
         return false;
-    NoteSelectContent(notebook, cell, std::move(selection));
+    SelectContent(notebook, cell, std::move(selection));
     return OperateSelectedControl(notebook, KeyAction::Press);
 }
 
 // What a click on the counter or value there does; null when none names another place.
-ExprRef referenceAt(cellRecord& cell, NPoint point)
+ExprRef referenceAt(Cell& cell, Point point)
 {
-    cellRecord& inside = InnermostCellAt(cell, point);
+    Cell& inside = InnermostCellAt(cell, point);
     const CellScope scope(inside);
     BoxDataBox* const root = scope.shown().boxTree();
     for (Box const* box = root ? root->boxAtPoint(PointFromOutermostCell(inside, point)) : nullptr; box;
          box = box->parent)
         if (dynamic_cast<ValueBox const*>(box))
-            return CallOfReference(*box->metaclass());
+            return CallOfReference(*box->optionValues());
     return nullptr;
 }
 
 class ReferencePress final : public ReleasedPress
 {
 public:
-    ReferencePress(cellRecord& cell, ExprRef call) : cell(cell), call(std::move(call)) {}
+    ReferencePress(Cell& cell, ExprRef call) : cell(cell), call(std::move(call)) {}
 
-    void dragTo(NPoint) override {}
-    void release(NPoint point) override
+    void dragTo(Point) override {}
+    void release(Point point) override
     {
         if (cell && referenceAt(*cell, point) == call)
             FollowLink(*cell, call);
     }
 
 private:
-    LiveRef<cellRecord> const cell;
+    LiveRef<Cell> const cell;
     ExprRef const call;
 };
 
@@ -374,11 +375,11 @@ ControlBox* controlBefore(Box const& box)
 }
 
 // The one that is checked and has its label there, right behind it. In code people click there to type.
-PointedControl controlLabelledAt(cellRecord& cell, NPoint point)
+PointedControl controlLabelledAt(Cell& cell, Point point)
 {
-    cellRecord& inside = PointedCellAt(cell, point);
+    Cell& inside = PointedCellAt(cell, point);
     const CellScope scope(inside);
-    BoxDataBox* const root = inside.isOn(CellStyleCommand::Evaluatable) ? nullptr : scope.shown().boxTree();
+    BoxDataBox* const root = inside.isOn(StyleOption::Evaluatable) ? nullptr : scope.shown().boxTree();
     Box const* box = root ? root->boxAtPoint(PointFromOutermostCell(inside, point)) : nullptr;
     for (; box && box->parent && !box->is(BoxTypeNumber::GridBox) && !AsControl(const_cast<Box*>(box));
          box = box->parent) {
@@ -393,12 +394,11 @@ PointedControl controlLabelledAt(cellRecord& cell, NPoint point)
 class LabelPress final : public ReleasedPress
 {
 public:
-    LabelPress(cellRecord& cell, PointedControl const& labelled)
-        : cell(cell), control(labelled.control->handle())
+    LabelPress(Cell& cell, PointedControl const& labelled) : cell(cell), control(labelled.control->handle())
     {}
 
-    void dragTo(NPoint) override {}
-    void release(NPoint point) override
+    void dragTo(Point) override {}
+    void release(Point point) override
     {
         const PointedControl labelled = cell && control ? controlLabelledAt(*cell, point) : PointedControl();
         if (labelled && labelled.control == &control->control &&
@@ -407,23 +407,23 @@ public:
     }
 
 private:
-    LiveRef<cellRecord> const cell;
+    LiveRef<Cell> const cell;
     ControlRef const control;
 };
 
 // The one under the pointer looks different.
-void markHot(PointedControl const& pointed, NPoint point)
+void markHot(PointedControl const& pointed, Point point)
 {
-    static LiveRef<cellRecord> hotCell;
-    if (hotCell && !(pointed && pointed.control->isHot())) {
-        const CellScope scope(*hotCell);
-        ControlBox::setHotControl(nullptr);
+    static LiveRef<Cell> hoveredCell;
+    if (hoveredCell && !(pointed && pointed.control->isHovered())) {
+        const CellScope scope(*hoveredCell);
+        ControlBox::setHoveredControl(nullptr);
     }
-    hotCell = pointed.cell;
+    hoveredCell = pointed.cell;
     if (!pointed)
         return;
     const CellScope scope(*pointed.cell);
-    ControlBox::setHotControl(pointed.control);
+    ControlBox::setHoveredControl(pointed.control);
     pointed.control->hoverAt(PointInControl(*pointed.control, PointFromOutermostCell(*pointed.cell, point)));
 }
 
@@ -451,46 +451,46 @@ void SelectPassedControl(Notebook& notebook)
 {
     ControlBox* const control = SelectionInBoxes(notebook.selection) ? selectedControl(notebook) : nullptr;
     if (control && !control->is(BoxFlag::InputField))
-        SelectControl(*notebook.selection.theCell, *control);
+        SelectControl(*notebook.selection.anchorCell, *control);
 }
 
 void SelectLabelledControlAroundCaret(Notebook& notebook, bool isForward)
 {
     Selection const* const selection = SelectionInBoxes(notebook.selection);
-    cellRecord* const cell = notebook.selection.theCell;
-    if (!selection || !selection->isCursor() || cell->isOn(CellStyleCommand::Evaluatable))
+    Cell* const cell = notebook.selection.anchorCell;
+    if (!selection || !selection->isCaret() || cell->isOn(StyleOption::Evaluatable))
         return;
     Box* box = selection->enclosingBox();
     while (box && !(AsControl(box) && AsControl(box)->isLabelled()))
         box = box->parent;
-    const int start = box ? box->ncharOffsetInAncestor(selection->root) : 0,
-              end = box ? start + box->nChars : 0;
+    const int start = box ? box->characterOffsetInAncestor(selection->root) : 0,
+              end = box ? start + box->characterCount : 0;
     if (selection->left() <= start || selection->left() >= end)
         return;
     const int beside = isForward ? end : start;
     if (!TakesKeys(*AsControl(box)) || !SelectControl(*cell, *AsControl(box)))
-        NoteSelectContent(notebook, *cell, beside, beside);
+        SelectContent(notebook, *cell, beside, beside);
 }
 
-bool SelectControl(cellRecord& cell, ControlBox& control)
+bool SelectControl(Cell& cell, ControlBox& control)
 {
     std::unique_ptr<ContentSelection> selection = selectionOf(control, CellScope(cell).shown());
     if (!selection)
         return false;
-    NoteSelectContent(cell.notebook(), cell, std::move(selection));
+    SelectContent(cell.notebook(), cell, std::move(selection));
     return true;
 }
 
-PointedControl FindControlAt(cellRecord& cell, NPoint point)
+PointedControl FindControlAt(Cell& cell, Point point)
 {
-    cellRecord& inside = PointedCellAt(cell, point);
+    Cell& inside = PointedCellAt(cell, point);
     const CellScope scope(inside);
     BoxDataBox* const root = scope.shown().boxTree();
     return root ? PointedControl{&inside, ControlAt(*root, PointFromOutermostCell(inside, point))}
                 : PointedControl();
 }
 
-std::unique_ptr<ContentPress> PressControl(cellRecord& cell, NPoint point, int clickCount)
+std::unique_ptr<ContentPress> PressControl(Cell& cell, Point point, int clickCount)
 {
     const PointedControl pointed = FindControlAt(cell, point);
     if (!pointed) {
@@ -508,7 +508,7 @@ std::unique_ptr<ContentPress> PressControl(cellRecord& cell, NPoint point, int c
     return press ? std::make_unique<ControlDrag>(pointed, std::move(press)) : nullptr;
 }
 
-void PointAtControl(cellRecord* cell, NPoint point)
+void PointAtControl(Cell* cell, Point point)
 {
     PointedControl pointed = cell ? FindControlAt(*cell, point) : PointedControl();
     if (pointed && !pointed.control->isEnabled())
@@ -522,7 +522,7 @@ void PointAtControl(cellRecord* cell, NPoint point)
     isOperating = false;
 }
 
-void SelectControlAt(cellRecord& cell, NPoint point)
+void SelectControlAt(Cell& cell, Point point)
 {
     const PointedControl pointed = FindControlAt(cell, point);
     if (!pointed || pointed.control->isButton() || OutermostCell(*pointed.cell).isDocked)
@@ -534,10 +534,10 @@ void SelectControlAt(cellRecord& cell, NPoint point)
             selection = selectionOf(*pointed.control, scope.shown());
     }
     if (selection)
-        NoteSelectContent(cell.notebook(), *pointed.cell, std::move(selection));
+        SelectContent(cell.notebook(), *pointed.cell, std::move(selection));
 }
 
-std::vector<ControlBox*> ControlsForKeys(cellRecord& cell)
+std::vector<ControlBox*> ControlsForKeys(Cell& cell)
 {
     Box* const root = CellScope(cell).shown().boxTree();
     return root ? controlsFrom(*root, 0, true) : std::vector<ControlBox*>();
@@ -555,7 +555,7 @@ bool SelectNextControl(Notebook& notebook, bool isForward)
     Selection* const present = SelectionInBoxes(notebook.selection);
     if (!present)
         return false;
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     std::unique_ptr<ContentSelection> selection;
     {
         const CellScope scope(cell);
@@ -564,10 +564,10 @@ bool SelectNextControl(Notebook& notebook, bool isForward)
         if (isForward && HasPlaceAheadInField(notebook))
             return false;
         // In code a Tab is a Tab; what has come of it is only used.
-        if (!start && cell.isOn(CellStyleCommand::Evaluatable))
+        if (!start && cell.isOn(StyleOption::Evaluatable))
             return false;
         Box& root = *scope.shown().boxTree();
-        const int place = start ? start->ncharOffsetInAncestor(&root) : present->left();
+        const int place = start ? start->characterOffsetInAncestor(&root) : present->left();
         const std::vector<ControlBox*> controls = controlsFrom(root, place, isForward);
         ControlBox* const left = start ? AsControl(start) : nullptr;
         for (ControlBox* const control : controls)
@@ -577,7 +577,7 @@ bool SelectNextControl(Notebook& notebook, bool isForward)
             return false;
     }
     if (selection)
-        NoteSelectContent(notebook, cell, std::move(selection));
+        SelectContent(notebook, cell, std::move(selection));
     else
         leaveCell(notebook, isForward);
     return true;
@@ -585,7 +585,7 @@ bool SelectNextControl(Notebook& notebook, bool isForward)
 
 bool SelectControlInNextRow(Notebook& notebook, bool isBelow)
 {
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     ControlBox* nearest = nullptr;
     {
         const CellScope scope(cell);
@@ -594,17 +594,17 @@ bool SelectControlInNextRow(Notebook& notebook, bool isBelow)
             return false;
         // Upwards all is counted as in a mirror.
         const auto place = [isBelow](ControlBox const& control) {
-            const NRect rect = RectOfBox(control);
-            return isBelow ? rect : NRect{rect.left, -rect.bottom, rect.right, -rect.top};
+            const Rect rect = RectOfBox(control);
+            return isBelow ? rect : Rect{rect.left, -rect.bottom, rect.right, -rect.top};
         };
-        const NRect from = place(*present);
+        const Rect from = place(*present);
         FixCoord rowEnd = 0;
-        const auto distance = [&](NRect const& rect) {
+        const auto distance = [&](Rect const& rect) {
             return std::abs(rect.left + rect.right - from.left - from.right);
         };
         std::vector<ControlBox*> controls = ControlsForKeys(cell);
         std::erase_if(controls, [&](ControlBox* control) {
-            const NRect rect = place(*control);
+            const Rect rect = place(*control);
             return rect.top + rect.bottom <= 2 * from.bottom;
         });
         for (ControlBox const* const control : controls)
@@ -620,14 +620,14 @@ bool SelectControlInNextRow(Notebook& notebook, bool isBelow)
 
 bool LeaveControl(Notebook& notebook)
 {
-    if (!notebook.isOn(CellStyleCommand::WindowClickSelect) || !ControlWithKeys(notebook))
+    if (!notebook.isOn(StyleOption::WindowClickSelect) || !ControlWithKeys(notebook))
         return false;
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     GiveUpFieldAtCaret(notebook);
     LayoutCell(cell);
     if (ControlBox const* const control = ControlWithKeys(notebook)) {
-        const int end = control->ncharOffsetInAncestor() + control->nChars;
-        NoteSelectContent(notebook, cell, end, end);
+        const int end = control->characterOffsetInAncestor() + control->characterCount;
+        SelectContent(notebook, cell, end, end);
     }
     // In what is only used, there may be no place beside it.
     if (ControlWithKeys(notebook))
@@ -639,7 +639,7 @@ bool IsControlSelected(Notebook& notebook)
 {
     if (!SelectionInBoxes(notebook.selection))
         return false;
-    const CellScope scope(*notebook.selection.theCell);
+    const CellScope scope(*notebook.selection.anchorCell);
     ControlBox const* const control = selectedControl(notebook);
     return control && !control->is(BoxFlag::InputField) && TakesKeys(*control);
 }
@@ -650,7 +650,7 @@ bool OperateSelectedControl(Notebook& notebook, KeyAction key)
         return false;
     if (key != KeyAction::Press && takeNextChoice(notebook, key))
         return true;
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     const CellScope scope(cell);
     ControlBox* const control = selectedControl(notebook);
     if (!control || !control->isEnabled())
@@ -674,7 +674,7 @@ bool TypeAtSelectedControl(Notebook& notebook, std::u16string_view text)
         return true;
     if (!IsControlSelected(notebook))
         return false;
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     const CellScope scope(cell);
     auto* const menu = dynamic_cast<PopupMenuBox*>(selectedControl(notebook));
     const bool isForActions = menu && menu->opensBelow();
@@ -687,7 +687,7 @@ bool TypeAtSelectedControl(Notebook& notebook, std::u16string_view text)
 
 void SetSelectedSlider(Notebook& notebook, double value)
 {
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     const CellScope scope(cell);
     ControlBox* const control = selectedControl(notebook);
     if (auto* const slider = dynamic_cast<SliderBox*>(control); slider && slider->isEnabled())

@@ -9,21 +9,21 @@ class ControlBox;
 class Notebook;
 class Selection;
 enum class KeyAction;
-struct cellRecord;
+struct Cell;
 
 struct PointedControl
 {
-    cellRecord* cell = nullptr; // the innermost, which holds it
+    Cell* cell = nullptr; // the innermost, which holds it
     ControlBox* control = nullptr;
 
     explicit operator bool() const { return control; }
 };
 // What a click there operates. The point is in the coordinates of the outermost cell.
-PointedControl FindControlAt(cellRecord& cell, NPoint point);
+PointedControl FindControlAt(Cell& cell, Point point);
 // The pointer is there, with no button down; without a cell it is on none.
-void PointAtControl(cellRecord* cell, NPoint point);
+void PointAtControl(Cell* cell, Point point);
 // What a click there operates is selected, too, for the keys. Buttons are not: they may act on the selection.
-void SelectControlAt(cellRecord& cell, NPoint point);
+void SelectControlAt(Cell& cell, Point point);
 // Whether it is more than a frame for what can be edited.
 bool TakesKeys(ControlBox const& control);
 // The one that is all that is selected; null for none.
@@ -31,14 +31,14 @@ ControlBox* SelectedControl(Selection const& selection);
 // That of the notebook, or the field with the caret; null for none.
 ControlBox* ControlWithKeys(Notebook& notebook);
 // False where more would be selected than the control.
-bool SelectControl(cellRecord& cell, ControlBox& control);
+bool SelectControl(Cell& cell, ControlBox& control);
 // After a motion that has taken in nothing but a control.
 void SelectPassedControl(Notebook& notebook);
 // After one that has led into the label of a control, but for code: nobody types there. Beyond one that takes
 // no keys the caret goes on.
 void SelectLabelledControlAroundCaret(Notebook& notebook, bool isForward);
 // From front to back.
-std::vector<ControlBox*> ControlsForKeys(cellRecord& cell);
+std::vector<ControlBox*> ControlsForKeys(Cell& cell);
 // From a field, a selected control or, outside of code, the caret, in circles around the cell; from the only
 // one out of the cell. False when there is none to go to.
 bool SelectNextControl(Notebook& notebook, bool isForward);
@@ -62,4 +62,4 @@ void SetSelectedSlider(Notebook& notebook, double value);
 bool SetSelectedSliderToEnd(Notebook& notebook, bool isLast);
 // The button went down there, on a control, on the label of one that is checked, or on a counter or value
 // that leads to another place. Null when that selects, as everywhere else.
-std::unique_ptr<ContentPress> PressControl(cellRecord& cell, NPoint point, int clickCount);
+std::unique_ptr<ContentPress> PressControl(Cell& cell, Point point, int clickCount);

@@ -1,8 +1,8 @@
 #include "Cells/Typeset/CoordinatesTool.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Cells/Cell.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
@@ -16,7 +16,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/EvaluationContext.h"
 #include "Platform/CoordinateTooltip.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 
 #include <cmath>
 
@@ -32,7 +32,7 @@ public:
     }
 
     // Those of another graphic go.
-    void take(LiveRef<cellRecord> const& newCell, BoxPlace const& newPlace)
+    void take(LiveRef<Cell> const& newCell, BoxPlace const& newPlace)
     {
         if (find(newCell.get()) && *place == newPlace)
             return;
@@ -48,12 +48,12 @@ public:
         place.reset();
     }
     // Null when it is in another cell, or gone.
-    GraphEditRootBox* find(cellRecord const* where) const
+    GraphicRoot* find(Cell const* where) const
     {
         if (!where || cell.get() != where || !place)
             return nullptr;
         BoxDataBox* const root = CellScope(*cell).shown().boxTree();
-        return root ? static_cast<GraphEditRootBox*>(place->findIn(*root)) : nullptr;
+        return root ? static_cast<GraphicRoot*>(place->findIn(*root)) : nullptr;
     }
     void redraw() const
     {
@@ -64,21 +64,21 @@ public:
     CoordinateMarkers markers;
 
 private:
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
     std::optional<BoxPlace> place;
 };
 
 class MarkerPress final : public ReleasedPress
 {
 public:
-    MarkerPress(cellRecord& cell, GraphicsBox const& graphic, NPoint start, unsigned modifiers)
+    MarkerPress(Cell& cell, GraphicsBox const& graphic, Point start, unsigned modifiers)
         : cell(cell), place(graphic), start(toPoints(start)), last(this->start), modifiers(modifiers)
     {}
 
-    void dragTo(NPoint point) override
+    void dragTo(Point point) override
     {
         MarkedGraphic& marked = MarkedGraphic::shared();
-        GraphEditRootBox* const graphic = begin();
+        GraphicRoot* const graphic = begin();
         if (!graphic || modifiers & CommandKey)
             return;
         const FloatPoint now = toPoints(PointFromOutermostCell(*cell, point));
@@ -93,7 +93,7 @@ public:
         }
         marked.redraw();
     }
-    void release(NPoint point) override
+    void release(Point point) override
     {
         dragTo(point);
         MarkedGraphic& marked = MarkedGraphic::shared();
@@ -109,19 +109,16 @@ public:
     bool selects() const override { return true; }
 
 private:
-    static FloatPoint toPoints(NPoint point)
-    {
-        return {FixCoordToPoints(point.x), FixCoordToPoints(point.y)};
-    }
+    static FloatPoint toPoints(Point point) { return {FixCoordToPoints(point.x), FixCoordToPoints(point.y)}; }
 
-    GraphEditRootBox* begin()
+    GraphicRoot* begin()
     {
         MarkedGraphic& marked = MarkedGraphic::shared();
         if (!cell)
             return nullptr;
         if (!hasBegun)
             marked.take(cell, place);
-        GraphEditRootBox* const graphic = marked.find(cell.get());
+        GraphicRoot* const graphic = marked.find(cell.get());
         if (std::exchange(hasBegun, true) || !graphic)
             return graphic;
         hold = marked.markers.at(*graphic, start);
@@ -132,7 +129,7 @@ private:
         return graphic;
     }
 
-    LiveRef<cellRecord> const cell;
+    LiveRef<Cell> const cell;
     BoxPlace const place;
     FloatPoint const start;
     FloatPoint last;
@@ -143,13 +140,13 @@ private:
 
 }
 
-std::unique_ptr<ReleasedPress> PressCoordinatesTool(cellRecord& cell, GraphicsBox const& graphic,
-                                                    NPoint point, unsigned modifiers)
+std::unique_ptr<ReleasedPress> PressCoordinatesTool(Cell& cell, GraphicsBox const& graphic, Point point,
+                                                    unsigned modifiers)
 {
     return std::make_unique<MarkerPress>(cell, graphic, point, modifiers);
 }
 
-ExprRef CoordinatesTooltip(Box& root, NPoint point)
+ExprRef CoordinatesTooltip(Box& root, Point point)
 {
     if (CurrentGraphicsTool(Tools2D) != GraphicsTool::GetCoordinates)
         return nullptr;
@@ -162,14 +159,14 @@ ExprRef CoordinatesTooltip(Box& root, NPoint point)
     return MakeCoordinateTooltip(context, function.get(), pointed.plain.x, pointed.plain.y, false);
 }
 
-void DrawCoordinateMarkers(cellRecord const& cell, NGraphics& graphics)
+void DrawCoordinateMarkers(Cell const& cell, Graphics& graphics)
 {
     MarkedGraphic& marked = MarkedGraphic::shared();
     if (marked.markers.isEmpty())
         return;
     if (CurrentGraphicsTool(Tools2D) != GraphicsTool::GetCoordinates)
         marked.clear();
-    else if (GraphEditRootBox const* const graphic = marked.find(&cell))
+    else if (GraphicRoot const* const graphic = marked.find(&cell))
         marked.markers.draw(graphics, *graphic);
 }
 
@@ -179,8 +176,8 @@ std::optional<std::u16string> CopiedCoordinates(Notebook& notebook)
     MarkedGraphic& marked = MarkedGraphic::shared();
     if (!selection || marked.markers.isEmpty())
         return std::nullopt;
-    const CellScope scope(*notebook.selection.theCell);
-    GraphEditRootBox* const graphic = marked.find(notebook.selection.theCell);
+    const CellScope scope(*notebook.selection.anchorCell);
+    GraphicRoot* const graphic = marked.find(notebook.selection.anchorCell);
     if (!graphic || selection->enclosingGraphicsBox() != graphic)
         return std::nullopt;
     return marked.markers.text(*graphic);

@@ -11,15 +11,15 @@
 
 class Box;
 class GraphicsBox;
-class NGraphics;
+class Graphics;
 class Notebook;
 
 // A click adds a point, with Option held a rectangle; with Command it takes away the marker there. The point
 // is in the cell's own coordinates.
-std::unique_ptr<ReleasedPress> PressCoordinatesTool(cellRecord& cell, GraphicsBox const& graphic,
-                                                    NPoint point, unsigned modifiers);
+std::unique_ptr<ReleasedPress> PressCoordinatesTool(Cell& cell, GraphicsBox const& graphic, Point point,
+                                                    unsigned modifiers);
 // Null where there is none to show.
-ExprRef CoordinatesTooltip(Box& root, NPoint point);
-void DrawCoordinateMarkers(cellRecord const& cell, NGraphics& graphics);
+ExprRef CoordinatesTooltip(Box& root, Point point);
+void DrawCoordinateMarkers(Cell const& cell, Graphics& graphics);
 // None when the selection is in no graphic with markers.
 std::optional<std::u16string> CopiedCoordinates(Notebook& notebook);

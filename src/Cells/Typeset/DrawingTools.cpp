@@ -11,22 +11,22 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ContentOverlay.h"
-#include "Cells/Typeset/WaysInGraphics.h"
+#include "Cells/Typeset/GraphicNavigation.h"
 #include "Editing/Undo.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/Editing/NewElement.h"
 #include "Graphics2D/GraphicsBox.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Input/PointerPlace.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacEvent.h"
 
 #include <algorithm>
 #include <cmath>
@@ -36,7 +36,7 @@ namespace {
 
 using enum GraphicsTool;
 
-FloatPoint toPoints(NPoint point)
+FloatPoint toPoints(Point point)
 {
     return {FixCoordToPoints(point.x), FixCoordToPoints(point.y)};
 }
@@ -58,11 +58,11 @@ void putToolAway()
 class DrawnGraphic
 {
 public:
-    DrawnGraphic(cellRecord& cell, GraphicsBox const& graphic) : cell(cell), place(graphic) {}
+    DrawnGraphic(Cell& cell, GraphicsBox const& graphic) : cell(cell), place(graphic) {}
 
     // The element is selected then. Its content is a text cell when there is one. False when the graphic has
     // gone, or may not be changed.
-    bool add(BoxSlot element, CellHandle text = nullptr, UndoType type = UndoType::Single) const
+    bool add(BoxSlot element, CellOwner text = nullptr, UndoType type = UndoType::Single) const
     {
         if (!cell || !element)
             return false;
@@ -70,7 +70,7 @@ public:
         if (!select())
             return false;
         const bool isText = text.get() != nullptr;
-        const LiveRef<cellRecord> inside = text.get();
+        const LiveRef<Cell> inside = text.get();
         Box* const bare = StripAdminBoxes(element.get());
         const bool isInset = bare->is(BoxTypeNumber::InsetBox);
         if (isText)
@@ -82,7 +82,7 @@ public:
                 return false;
             const CharacterRange added =
                 AddElement(static_cast<GraphicsBox&>(*graphic), std::exchange(element, nullptr));
-            start = graphic->ncharOffsetInAncestor(content.boxTree()) + added.start;
+            start = graphic->characterOffsetInAncestor(content.boxTree()) + added.start;
             static_cast<BoxSelection&>(at).boxes.setSegment(start, start + added.length);
             return true;
         });
@@ -91,13 +91,13 @@ public:
         LayoutCell(OutermostCell(*cell));
         const int caret = start + 2; // in the tag, which keeps the formula from being evaluated
         if (inside)
-            NoteSelectContent(cell->notebook(), *inside, 0, 0);
+            SelectContent(cell->notebook(), *inside, 0, 0);
         else if (!isText)
-            NoteSelectContent(cell->notebook(), *cell, caret, caret);
+            SelectContent(cell->notebook(), *cell, caret, caret);
         return true;
     }
 
-    LiveRef<cellRecord> const cell;
+    LiveRef<Cell> const cell;
 
 private:
     // So that it can be changed.
@@ -113,10 +113,10 @@ private:
             Box const* const graphic = root ? place.findIn(*root) : nullptr;
             if (!graphic)
                 return false;
-            const int start = graphic->ncharOffsetInAncestor(root);
-            NoteSelectContent(notebook, *cell, start, start + graphic->nChars);
+            const int start = graphic->characterOffsetInAncestor(root);
+            SelectContent(notebook, *cell, start, start + graphic->characterCount);
         }
-        return !NoteSelectionIsProtected(notebook, SelectionChange::Edit) && cell;
+        return !IsSelectionProtected(notebook, SelectionChange::Edit) && cell;
     }
 
     BoxPlace const place;
@@ -124,13 +124,13 @@ private:
 
 struct Sketch
 {
-    Sketch(cellRecord& cell, GraphicsBox const& graphic, GraphicsTool tool)
-        : graphic(cell, graphic), tool(tool), style(graphic.cstyle), element(graphic, tool)
+    Sketch(Cell& cell, GraphicsBox const& graphic, GraphicsTool tool)
+        : graphic(cell, graphic), tool(tool), style(graphic.resolvedStyle), element(graphic, tool)
     {}
 
     DrawnGraphic const graphic;
     GraphicsTool const tool;
-    sCellStyle* const style;
+    CellStyle* const style;
     NewElement element;
 };
 
@@ -139,21 +139,21 @@ struct Sketch
 class CornersTracker final : public EventTracker
 {
 public:
-    CornersTracker(cellRecord& cell, Sketch begun)
+    CornersTracker(Cell& cell, Sketch begun)
         : EventTracker(cell.notebook().window(), cell.notebook(), cell), sketch(std::move(begun)),
-          overlay(cell, [this](NGraphics& graphics) { sketch.element.draw(graphics, sketch.style); })
+          overlay(cell, [this](Graphics& graphics) { sketch.element.draw(graphics, sketch.style); })
     {}
 
-    bool trackMouseMoved(MacWindow*, MacEvent const& event) override
+    bool trackMouseMoved(DesktopWindow*, DesktopEvent const& event) override
     {
         if (const std::optional<FloatPoint> point = pointOf(event)) {
             corners().back() = *point;
             overlay.changed();
         }
-        FESetCursor(CursorOfDrawingTool(sketch.tool).value());
+        SetMouseCursor(CursorOfDrawingTool(sketch.tool).value());
         return true;
     }
-    bool trackMouseDown(MacWindow* pressed, MacEvent const* event) override
+    bool trackMouseDown(DesktopWindow* pressed, DesktopEvent const* event) override
     {
         if (isEntering)
             return false; // somebody is asked whether the graphic may be changed
@@ -180,32 +180,32 @@ public:
         return true;
     }
     // Nothing that was drawn is lost but by Escape.
-    bool trackKeyDown(MacWindow*, MacEvent const&, MenuCommandRecord const& record) override
+    bool trackKeyDown(DesktopWindow*, DesktopEvent const&, CommandRecord const& record) override
     {
-        if (record.command == NMenuCommand::ShortNameDelimiter)
+        if (record.command == CommandOrOption::ShortNameDelimiter)
             giveUp();
-        else if (record.command == NMenuCommand::DeletePrevious)
+        else if (record.command == CommandOrOption::DeletePrevious)
             takeBackCorner();
         else
             finishAsDrawn();
         return true;
     }
-    bool trackCommand(MacWindow*, MenuCommandRecord const& record) override
+    bool trackCommand(DesktopWindow*, CommandRecord const& record) override
     {
-        const bool isUndo = record.command == NMenuCommand::Undo;
+        const bool isUndo = record.command == CommandOrOption::Undo;
         isUndo ? takeBackCorner() : finishAsDrawn();
         return isUndo;
     }
     bool trackModifiersChanged() override { return false; }
-    bool trackOwnsCell(cellRecord const*) const override { return false; }
+    bool trackOwnsCell(Cell const*) const override { return false; }
 
 private:
     std::vector<FloatPoint>& corners() { return sketch.element.points; }
 
-    std::optional<FloatPoint> pointOf(MacEvent const& event)
+    std::optional<FloatPoint> pointOf(DesktopEvent const& event)
     {
         const PointerPlace place(event);
-        cellRecord* const drawnIn = cell.get();
+        Cell* const drawnIn = cell.get();
         if (!place.cell || !drawnIn || place.cell.get() != &OutermostCell(*drawnIn))
             return std::nullopt;
         const FloatPoint point = toPoints(PointFromOutermostCell(*drawnIn, place.inCell));
@@ -256,7 +256,7 @@ private:
     }
     void end()
     {
-        if (cellRecord* const drawnIn = cell.get())
+        if (Cell* const drawnIn = cell.get())
             drawnIn->notebook().changes().endRun();
         dispose();
         putToolAway();
@@ -286,8 +286,8 @@ private:
         const FloatPoint mouse = corners().back();
         corners().pop_back();
         if (enter(sketch.element.make()))
-            DoNoteCommand(sketch.graphic.cell->notebook(),
-                          {isOneStep ? NMenuCommand::Undo : NMenuCommand::DeletePrevious});
+            DoNotebookCommand(sketch.graphic.cell->notebook(),
+                              {isOneStep ? CommandOrOption::Undo : CommandOrOption::DeletePrevious});
         corners().push_back(mouse);
         isEntered = false;
     }
@@ -301,26 +301,26 @@ private:
 class DrawingPress final : public ReleasedPress
 {
 public:
-    DrawingPress(Sketch begun, NPoint start) : sketch(std::move(begun)), start(toPoints(start)) {}
+    DrawingPress(Sketch begun, Point start) : sketch(std::move(begun)), start(toPoints(start)) {}
 
-    void dragTo(NPoint point) override
+    void dragTo(Point point) override
     {
         if (!sketch.graphic.cell)
             return;
-        cellRecord& cell = *sketch.graphic.cell;
+        Cell& cell = *sketch.graphic.cell;
         follow(toPoints(PointFromOutermostCell(cell, point)), GetCurrentModifiers() & ShiftKey);
         if (!overlay)
             overlay.emplace(cell,
-                            [this](NGraphics& graphics) { sketch.element.draw(graphics, sketch.style); });
+                            [this](Graphics& graphics) { sketch.element.draw(graphics, sketch.style); });
         overlay->changed();
     }
-    void release(NPoint point) override
+    void release(Point point) override
     {
         dragTo(point);
         overlay.reset();
         if (!sketch.graphic.cell)
             return;
-        cellRecord& cell = *sketch.graphic.cell;
+        Cell& cell = *sketch.graphic.cell;
         std::vector<FloatPoint> const& points = sketch.element.points;
         if (sketch.tool == DrawPolyline || sketch.tool == DrawPolygon) {
             StartTracker<CornersTracker>(cell, std::move(sketch));
@@ -388,7 +388,7 @@ std::optional<MouseCursor> CursorOfDrawingTool(GraphicsTool tool)
     return row == std::end(Cursors) ? std::nullopt : std::optional(row->second);
 }
 
-std::unique_ptr<ReleasedPress> PressDrawingTool(cellRecord& cell, GraphicsBox const& graphic, NPoint point,
+std::unique_ptr<ReleasedPress> PressDrawingTool(Cell& cell, GraphicsBox const& graphic, Point point,
                                                 GraphicsTool tool)
 {
     return std::make_unique<DrawingPress>(Sketch(cell, graphic, tool), point);

@@ -10,12 +10,12 @@
 #include <optional>
 
 class GraphicsBox;
-struct cellRecord;
+struct Cell;
 
 // None for a tool that draws nothing.
 std::optional<MouseCursor> CursorOfDrawingTool(GraphicsTool tool);
 // The point is in the cell's own coordinates. Lines and areas with many corners go on with further clicks:
 // one at the last corner or at the first ends them, as do Return and whatever is done next. Backspace takes
 // back the last corner, Escape gives them up.
-std::unique_ptr<ReleasedPress> PressDrawingTool(cellRecord& cell, GraphicsBox const& graphic, NPoint point,
+std::unique_ptr<ReleasedPress> PressDrawingTool(Cell& cell, GraphicsBox const& graphic, Point point,
                                                 GraphicsTool tool);

@@ -5,8 +5,8 @@
 #include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
+#include "Cells/CellPath.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellWay.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellLayout.h"
@@ -16,8 +16,8 @@
 #include "Editing/EditingActions.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NData.h"
-#include "Foundation/NString.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/PointerPlace.h"
@@ -54,11 +54,11 @@ void tellWhetherTaken(Notebook& notebook, TypedValueKind kind, bool isTaken)
 {
     const TextResource complaint =
         kind == TypedValueKind::Number ? TextResource::wantsNumber : TextResource::QEinternalErrorParseAction;
-    ShowStatusText(notebook, isTaken ? NString() : NString(GetTextResourceString(complaint)));
+    ShowStatusText(notebook, isTaken ? String() : String(GetTextResourceString(complaint)));
 }
 
 // Making a value of boxes may take a kernel, which may do anything.
-void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field, FieldCaret caret)
+void takeValue(LiveRef<Cell> const& cell, ControlRef const& field, FieldCaret caret)
 {
     NoLoopScope::afterwards([=] {
         if (!cell || !field)
@@ -106,53 +106,53 @@ void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field, FieldCa
     });
 }
 
-bool isBetween(NMenuCommand command, NMenuCommand first, NMenuCommand last)
+bool isBetween(CommandOrOption command, CommandOrOption first, CommandOrOption last)
 {
     return command >= first && command <= last;
 }
 
-bool isAboutText(NMenuCommand command)
+bool isAboutText(CommandOrOption command)
 {
-    const bool isTyping = isBetween(command, NMenuCommand::InsertChar, NMenuCommand::Dump);
-    return (isTyping && command != NMenuCommand::Tab) || command == NMenuCommand::Undo ||
-           command == NMenuCommand::Redo ||
-           isBetween(command, NMenuCommand::Cut, NMenuCommand::SelectionSaveSpecial);
+    const bool isTyping = isBetween(command, CommandOrOption::InsertChar, CommandOrOption::Dump);
+    return (isTyping && command != CommandOrOption::Tab) || command == CommandOrOption::Undo ||
+           command == CommandOrOption::Redo ||
+           isBetween(command, CommandOrOption::Cut, CommandOrOption::SelectionSaveSpecial);
 }
 
 class FieldTracker final : public EventTracker
 {
 public:
-    FieldTracker(cellRecord& cell, ControlRef field)
+    FieldTracker(Cell& cell, ControlRef field)
         : EventTracker(cell.notebook().window(), cell.notebook(), cell), field(std::move(field))
     {}
 
-    bool trackKeyDown(MacWindow*, MacEvent const&, MenuCommandRecord const& record) override
+    bool trackKeyDown(DesktopWindow*, DesktopEvent const&, CommandRecord const& record) override
     {
-        if (record.command == NMenuCommand::Tab)
+        if (record.command == CommandOrOption::Tab)
             finish();
         return false;
     }
-    bool trackCommand(MacWindow*, MenuCommandRecord const& record) override
+    bool trackCommand(DesktopWindow*, CommandRecord const& record) override
     {
         if (!isAboutText(record.command))
             finish();
         return false;
     }
-    bool trackMouseDown(MacWindow*, MacEvent const* event) override
+    bool trackMouseDown(DesktopWindow*, DesktopEvent const* event) override
     {
         if (!event || !isOnField(PointerPlace(*event)))
             finish();
         return false;
     }
     bool trackModifiersChanged() override { return false; }
-    bool trackOwnsCell(cellRecord const*) const override { return false; }
+    bool trackOwnsCell(Cell const*) const override { return false; }
 
     bool isFor(ControlRef const& other) const { return field == other; }
-    cellRecord* place() const { return field ? cell.get() : nullptr; }
+    Cell* place() const { return field ? cell.get() : nullptr; }
 
     void finish(FieldCaret caret = FieldCaret::Leaves)
     {
-        const LiveRef<cellRecord> place = cell.get();
+        const LiveRef<Cell> place = cell.get();
         const ControlRef edited = field;
         dispose();
         takeValue(place, edited, caret);
@@ -163,7 +163,7 @@ private:
     {
         if (!pressed.cell || !field)
             return false;
-        cellRecord& inside = PointedCellAt(*pressed.cell, pressed.inCell);
+        Cell& inside = PointedCellAt(*pressed.cell, pressed.inCell);
         if (&inside != cell.get())
             return false;
         const CellScope scope(inside);
@@ -193,18 +193,18 @@ std::vector<Control*> controlsIn(Box& root)
 
 struct PlacedField
 {
-    cellRecord* cell;
+    Cell* cell;
     InputFieldBox* field;
 };
 
-std::vector<PlacedField> fieldsIn(cellRecord& cell)
+std::vector<PlacedField> fieldsIn(Cell& cell)
 {
     const CellScope scope(cell);
     std::vector<PlacedField> fields;
     if (BoxDataBox* const boxes = scope.shown().boxTree())
         for (InputFieldBox* const field : controlsIn<InputFieldBox>(*boxes))
             fields.push_back({&cell, field});
-    for (cellRecord* const inside : scope.shown().inlineCells())
+    for (Cell* const inside : scope.shown().inlineCells())
         std::ranges::copy(fieldsIn(*inside), std::back_inserter(fields));
     return fields;
 }
@@ -220,7 +220,7 @@ ExprRef variableOf(ControlBox const& control)
 class FieldStep final : public UndoStep
 {
 public:
-    FieldStep(cellRecord& cell, InputFieldBox const& field) : place(cell), variable(variableOf(field))
+    FieldStep(Cell& cell, InputFieldBox const& field) : place(cell), variable(variableOf(field))
     {
         for (PlacedField const& other : fieldsOf(cell)) {
             if (other.field == &field)
@@ -232,12 +232,12 @@ public:
 
     void exchange() override
     {
-        cellRecord& cell = *place.find();
+        Cell& cell = *place.find();
         Notebook& notebook = cell.notebook();
         InputFieldBox* const field = find();
         isOver = !field || (left && !field->isLeftBy(left->content.typing));
         if (isOver)
-            return ShowStatusText(notebook, NString(GetTextResourceString(TextResource::cantUndoThat)));
+            return ShowStatusText(notebook, String(GetTextResourceString(TextResource::cantUndoThat)));
         const bool wasEdited = field->isEdited();
         const State now = {field->content(), left ? left->selected : selectedIn(*field, notebook), wasEdited};
         if (edited)
@@ -248,8 +248,8 @@ public:
             CellChanged(cell);
             LayoutCell(cell);
             if (InputFieldBox const* const shown = find()) {
-                const int start = shown->child(0)->ncharOffsetInAncestor();
-                NoteSelectContent(notebook, cell, start + others.selected.start, start + others.selected.end);
+                const int start = shown->child(0)->characterOffsetInAncestor();
+                SelectContent(notebook, cell, start + others.selected.start, start + others.selected.end);
             }
         }
         left = std::exchange(others, now);
@@ -285,10 +285,10 @@ private:
         Selection const* const selection = SelectionInBoxes(notebook.selection);
         if (!selection || selection->parentInputField() != &field)
             return {};
-        const int start = field.child(0)->ncharOffsetInAncestor();
+        const int start = field.child(0)->characterOffsetInAncestor();
         return {selection->left() - start, selection->last() - start};
     }
-    static std::vector<PlacedField> fieldsOf(cellRecord& cell)
+    static std::vector<PlacedField> fieldsOf(Cell& cell)
     {
         std::vector<PlacedField> fields = fieldsIn(cell);
         std::erase_if(fields, [&](PlacedField const& field) { return field.cell != &cell; });
@@ -296,7 +296,7 @@ private:
     }
     InputFieldBox* find() const
     {
-        cellRecord* const cell = place.find();
+        Cell* const cell = place.find();
         int before = number;
         for (PlacedField const& other : cell ? fieldsOf(*cell) : std::vector<PlacedField>())
             if (variableOf(*other.field) == variable && before-- == 0)
@@ -304,7 +304,7 @@ private:
         return nullptr;
     }
 
-    CellWay const place;
+    CellPath const place;
     ExprRef const variable;
     int number = 0; // among the fields for the same one
     State others;
@@ -316,10 +316,10 @@ private:
 
 bool IsInField(Notebook& notebook)
 {
-    NoteSelection& selection = notebook.selection;
+    NotebookSelection& selection = notebook.selection;
     if (!selection.content)
         return false;
-    const CellScope scope(*selection.theCell);
+    const CellScope scope(*selection.anchorCell);
     Selection* const inBoxes = SelectionInBoxes(selection);
     if (inBoxes && !inBoxes->box)
         inBoxes->computeSelectedBox();
@@ -339,7 +339,7 @@ bool FollowFieldEdit(Notebook& notebook)
     const ControlRef field = fieldAtCaret(notebook);
     if (!field)
         return false;
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     if (fieldOf(field).isEdited() && fieldOf(field).takesEachChange())
         takeValue(cell, field, FieldCaret::Stays);
     else if (fieldOf(field).isEdited() && !(edited && edited->isFor(field))) {
@@ -350,7 +350,7 @@ bool FollowFieldEdit(Notebook& notebook)
     return true;
 }
 
-std::unique_ptr<UndoStep> RecordAtCaret(cellRecord& cell)
+std::unique_ptr<UndoStep> RecordAtCaret(Cell& cell)
 {
     const ControlRef field = fieldAtCaret(cell.notebook());
     return field ? std::make_unique<FieldStep>(cell, fieldOf(field)) : CellScope(cell).shown().recordUndo();
@@ -372,7 +372,7 @@ void NoteRestoredControls(Box& restored, Box& replaced)
     // Nobody has told them of changes while they were away.
     FindInTree(&restored, [](Box& box) {
         if (ControlBox* const control = AsControl(&box))
-            control->markStale(WholeObjectSubID);
+            control->markStale(AllObjectValues);
         return false;
     });
 }
@@ -393,7 +393,7 @@ bool FinishFieldAtCaret(Notebook& notebook, FieldCaret caret)
     if (edited)
         edited->finish(caret);
     else if (fieldOf(field).isEdited())
-        takeValue(*notebook.selection.theCell, field, caret);
+        takeValue(*notebook.selection.anchorCell, field, caret);
     return true;
 }
 
@@ -404,9 +404,9 @@ void GiveUpFieldAtCaret(Notebook& notebook)
         return;
     if (edited)
         edited->dispose();
-    const CellScope scope(*notebook.selection.theCell);
+    const CellScope scope(*notebook.selection.anchorCell);
     fieldOf(field).forgetTyped();
-    CellChanged(*notebook.selection.theCell, CellChange::Layout);
+    CellChanged(*notebook.selection.anchorCell, CellChange::Layout);
 }
 
 // As files and other sessions know it: kernels number what is local.
@@ -420,7 +420,7 @@ static std::string nameOfVariable(InputFieldBox const& field)
     return name;
 }
 
-static std::vector<PlacedField> fieldsFor(std::string const& variable, cellRecord& cell)
+static std::vector<PlacedField> fieldsFor(std::string const& variable, Cell& cell)
 {
     std::vector<PlacedField> fields = fieldsIn(cell);
     std::erase_if(fields,
@@ -430,11 +430,11 @@ static std::vector<PlacedField> fieldsFor(std::string const& variable, cellRecor
 
 FieldDraft DraftInField(Notebook const& notebook)
 {
-    cellRecord* const place = edited ? edited->place() : nullptr;
+    Cell* const place = edited ? edited->place() : nullptr;
     if (!place || &place->notebook() != &notebook)
         return {};
     const auto isEdited = [](PlacedField const& placed) { return edited->isFor(placed.field->handle()); };
-    cellRecord& cell = OutermostCell(*place);
+    Cell& cell = OutermostCell(*place);
     const std::vector<PlacedField> all = fieldsIn(cell);
     const auto found = std::ranges::find_if(all, isEdited);
     const CellScope scope(*place);
@@ -455,10 +455,10 @@ bool TypeDraft(FieldDraft const& draft)
         return false;
     auto const& [cell, field] = fields[std::size_t(draft.field.number)];
     Box const& content = *field->child(0);
-    const int start = content.ncharOffsetInAncestor();
-    NoteSelectContent(cell->notebook(), *cell, start, start + content.nChars);
+    const int start = content.characterOffsetInAncestor();
+    SelectContent(cell->notebook(), *cell, start, start + content.characterCount);
     EditCell(*cell, UndoType::Single, [&](CellContent& shown, ContentSelection& place) {
-        BoxSlot boxes = BoxFromBoxExpr(ParseStringToExpr(draft.boxes).get());
+        BoxSlot boxes = BoxFromExpression(ParseStringToExpr(draft.boxes).get());
         return boxes && shown.insertBoxes(place, std::move(boxes));
     });
     return true;
@@ -473,25 +473,26 @@ FieldGuard::FieldGuard(Notebook& notebook) : notebook(notebook), field(fieldAtCa
     end = selection.last();
 }
 
-bool FieldGuard::keepsIn(NMenuCommand command)
+bool FieldGuard::keepsIn(CommandOrOption command)
 {
-    const bool isDeletion = isBetween(command, NMenuCommand::DeletePrevious, NMenuCommand::DeleteCellEnd);
+    const bool isDeletion =
+        isBetween(command, CommandOrOption::DeletePrevious, CommandOrOption::DeleteCellEnd);
     const bool isMotion = IsMovementCommand(command) || IsSelectionCommand(command);
-    if (!field || !(isDeletion || isMotion) || !notebook.selection.theCell)
+    if (!field || !(isDeletion || isMotion) || !notebook.selection.anchorCell)
         return false;
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     const CellScope scope(cell);
     Box const& content = *fieldOf(field).child(0);
-    const int first = content.ncharOffsetInAncestor(), last = first + content.nChars;
+    const int first = content.characterOffsetInAncestor(), last = first + content.characterCount;
     Selection const* const now = SelectionInBoxes(notebook.selection);
     if (now && now->type > SelectNone && now->left() >= first && now->last() <= last)
         return true;
     if (isMotion) {
         const RetryAction direction = RetryActionForCommand(command);
-        const bool isBack = direction == eRetryCursorBack, isForward = direction == eRetryCursorForward;
+        const bool isBack = direction == eRetryCaretBack, isForward = direction == eRetryCaretForward;
         start = isForward ? last : direction == eRetryExtendForward ? start : first;
         end = isBack ? first : direction == eRetryExtendBack ? end : last;
     }
-    NoteSelectContent(notebook, cell, std::clamp(start, first, last), std::clamp(end, first, last));
+    SelectContent(notebook, cell, std::clamp(start, first, last), std::clamp(end, first, last));
     return true;
 }

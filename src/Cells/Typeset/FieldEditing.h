@@ -13,7 +13,7 @@
 class Box;
 class Notebook;
 class Selection;
-struct cellRecord;
+struct Cell;
 
 // Whether the caret is in one, or what is selected.
 bool IsInField(Notebook& notebook);
@@ -23,7 +23,7 @@ bool IsInTextField(Selection& selection);
 bool FollowFieldEdit(Notebook& notebook);
 // Before a change at the caret: what takes that back. In a field it is the field alone, with its value. Null
 // when it can't be taken back.
-std::unique_ptr<UndoStep> RecordAtCaret(cellRecord& cell);
+std::unique_ptr<UndoStep> RecordAtCaret(Cell& cell);
 // Undo has put other boxes into a cell, which are to be laid out next.
 void NoteRestoredControls(Box& restored, Box& replaced);
 // Once the caret is back.
@@ -50,7 +50,7 @@ struct FieldDraft
         int number = 0, alike = 0;
     };
 
-    cellRecord* cell = nullptr; // of the notebook; null when there is none
+    Cell* cell = nullptr; // of the notebook; null when there is none
     Field field = {};
     std::string boxes = {}; // as the text of an expression
 };
@@ -66,7 +66,7 @@ public:
     explicit FieldGuard(Notebook& notebook);
 
     // Afterwards. True when the command was one that stays in the field, which is then all it does.
-    bool keepsIn(NMenuCommand command);
+    bool keepsIn(CommandOrOption command);
 
 private:
     Notebook& notebook;

@@ -3,8 +3,8 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/EvaluationServices.h"
+#include "Cells/Cell.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
@@ -14,11 +14,11 @@
 #include "Cells/Typeset/ContentOverlay.h"
 #include "Cells/Typeset/CoordinatesTool.h"
 #include "Cells/Typeset/DrawingTools.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Editing/GraphicHandles.h"
 #include "Editing/Undo.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/Editing/AxisPress.h"
 #include "Graphics/Editing/BoxPlace.h"
@@ -27,7 +27,7 @@
 #include "Graphics/Editing/RangePress.h"
 #include "Graphics/Editing/SelectedElements.h"
 #include "Graphics/Editing/SizePress.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics2D/GraphicsBox.h"
 #include "Graphics2D/LocatorBox.h"
 #include "Graphics3D/Graphics3DBox.h"
@@ -37,8 +37,8 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacEvent.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
@@ -59,12 +59,12 @@ public:
     using Begin = std::function<std::unique_ptr<GraphicsPress>(Box& root)>;
 
     // The box is what an adjustment changes.
-    GraphicDrag(cellRecord& cell, GraphEditBox const& adjusted, NPoint start, Begin begin, PressUse use = {})
+    GraphicDrag(Cell& cell, GraphicElement const& adjusted, Point start, Begin begin, PressUse use = {})
         : cell(cell), place(adjusted), start(start), begin(std::move(begin)), use(use)
     {}
 
-    void dragTo(NPoint point) override { dragTo(point, false); }
-    void dragTo(NPoint point, bool isLast)
+    void dragTo(Point point) override { dragTo(point, false); }
+    void dragTo(Point point, bool isLast)
     {
         if (cell && begin) {
             cell->notebook().changes().endRun();
@@ -97,7 +97,7 @@ public:
         if (isOver)
             press.reset();
     }
-    void release(NPoint point) override
+    void release(Point point) override
     {
         dragTo(point, true);
         if (!cell)
@@ -121,7 +121,7 @@ public:
         const MessageArgument size[] = {FixCoordToPoints(graphic->width),
                                         FixCoordToPoints(graphic->ascent + graphic->descent)};
         return std::u16string(
-            NString(FormatMessageText(GetTextResourceString(TextResource::sizeReadOut), size)).view());
+            String(FormatMessageText(GetTextResourceString(TextResource::sizeReadOut), size)).view());
     }
 
 private:
@@ -132,9 +132,9 @@ private:
         return root ? press->question(*root, drag) : nullptr;
     }
 
-    LiveRef<cellRecord> const cell;
+    LiveRef<Cell> const cell;
     BoxPlace const place;
-    NPoint const start;
+    Point const start;
     Begin begin;                          // null once it has begun
     std::unique_ptr<GraphicsPress> press; // null when it is over
     PressUse const use;
@@ -144,15 +144,14 @@ private:
 class FrameDrag final : public ReleasedPress
 {
 public:
-    FrameDrag(cellRecord& cell, GraphicsBox const& graphic, NPoint start, bool isDoubleClick,
-              bool isExtending)
+    FrameDrag(Cell& cell, GraphicsBox const& graphic, Point start, bool isDoubleClick, bool isExtending)
         : cell(cell), place(graphic), start(start), now(start), isDoubleClick(isDoubleClick),
-          isExtending(isExtending), overlay(cell, [this](NGraphics& graphics) {
+          isExtending(isExtending), overlay(cell, [this](Graphics& graphics) {
               graphics.highlightRect(RectFromCorners(this->start, now), true);
           })
     {}
 
-    void dragTo(NPoint point) override
+    void dragTo(Point point) override
     {
         Selection* const selection = cell ? SelectionInBoxes(cell->notebook().selection) : nullptr;
         if (!selection)
@@ -174,14 +173,14 @@ public:
             found.toggle(*before);
         next.segments = std::move(found);
         next.type = GraphicsBoxRange;
-        if (next.nSegments() == 0)
+        if (next.segmentCount() == 0)
             next.selectBox(graphic, false);
         else
             next.restructureAndCompute(eRetryNearest);
         *selection = std::move(next);
         overlay.changed();
     }
-    void release(NPoint point) override
+    void release(Point point) override
     {
         if (!before && isReshaping())
             SetGraphicsTool(Tools2D, GraphicsTool::Select, false);
@@ -193,10 +192,10 @@ public:
 private:
     static bool isReshaping() { return CurrentGraphicsTool(Tools2D) == GraphicsTool::Reshape; }
 
-    LiveRef<cellRecord> const cell;
+    LiveRef<Cell> const cell;
     BoxPlace const place;
-    NPoint const start;
-    NPoint now;
+    Point const start;
+    Point now;
     bool const isDoubleClick, isExtending;
     std::optional<SelectionSegments> before;
     bool wasInGraphic = false;
@@ -236,21 +235,21 @@ struct PointedPart
         View
     };
     Part part = Nothing;
-    GraphEditBox* box = nullptr; // the graphic, or the locator
+    GraphicElement* box = nullptr; // the graphic, or the locator
     RectHandle handle = {};
     bool isSelected = false; // the element
 };
 
-bool isOnFrame(NRect const& rect, NPoint point)
+bool isOnFrame(Rect const& rect, Point point)
 {
     constexpr FixCoord nearby = 2 * FixCoordsPerPoint;
-    NRect outside = rect, inside = rect;
-    InsetNRect(outside, -nearby, -nearby);
-    InsetNRect(inside, nearby, nearby);
+    Rect outside = rect, inside = rect;
+    InsetRect(outside, -nearby, -nearby);
+    InsetRect(inside, nearby, nearby);
     return outside.contains(point) && !inside.contains(point);
 }
 
-LocatorBox* locatorAt(Box const& root, NPoint point)
+LocatorBox* locatorAt(Box const& root, Point point)
 {
     Box* const box = const_cast<Box*>(root.boxAtPoint(point));
     auto* const locator = dynamic_cast<LocatorBox*>(box);
@@ -260,47 +259,47 @@ LocatorBox* locatorAt(Box const& root, NPoint point)
 // Texts in a graphic take clicks themselves, once the caret is in them.
 bool isInText(Selection const& selected, Box const& element)
 {
-    const int start = element.ncharOffsetInAncestor(selected.root);
+    const int start = element.characterOffsetInAncestor(selected.root);
     return element.childCount() > 0 && selected.type != GraphicsBoxRange &&
-           selected.segments.isStrictlyWithin(start, start + element.nChars);
+           selected.segments.isStrictlyWithin(start, start + element.characterCount);
 }
 
 // One in space that is shown within another graphic turns as anywhere else.
-GraphEditRootBox* viewWithin(Box& box, NPoint point)
+GraphicRoot* viewWithin(Box& box, Point point)
 {
     if (box.is(BoxTypeNumber::Graphics3DBox)) {
-        auto& graphic = static_cast<GraphEditRootBox&>(box);
-        DrawingWorld world;
-        BoxComputeRootOffset(graphic.child(0), world);
-        const bool isMeant = world.RectToScreen(graphic.imageRect()).contains(point) &&
-                             !GetCellStyleBool(graphic.cstyle, CellStyleCommand::Deployed);
+        auto& graphic = static_cast<GraphicRoot&>(box);
+        CoordinateFrames frames;
+        BoxComputeRootOffset(graphic.child(0), frames);
+        const bool isMeant = frames.rectToDrawing(graphic.imageRect()).contains(point) &&
+                             !GetCellStyleBool(graphic.resolvedStyle, StyleOption::Deployed);
         return isMeant ? &graphic : nullptr;
     }
     for (BoxSlot const& child : box.children())
-        if (GraphEditRootBox* const found = child ? viewWithin(*child, point) : nullptr)
+        if (GraphicRoot* const found = child ? viewWithin(*child, point) : nullptr)
             return found;
     return nullptr;
 }
 
 // The graphic in which a drawing tool draws there; null without one.
-GraphicsBox* drawnGraphicAt(Box& root, NPoint point)
+GraphicsBox* drawnGraphicAt(Box& root, Point point)
 {
     auto* const plane = IsDrawingTool(CurrentGraphicsTool(Tools2D))
                             ? dynamic_cast<GraphicsBox*>(GraphicsAt(root, point).graphic)
                             : nullptr;
     const bool takesTools =
-        plane && plane->takesTools() && !GetCellStyleBool(plane->cstyle, CellStyleCommand::Deployed);
+        plane && plane->takesTools() && !GetCellStyleBool(plane->resolvedStyle, StyleOption::Deployed);
     return takesTools ? plane : nullptr;
 }
 
 // Small elements, too, can be taken hold of between their handles.
-std::optional<RectHandle> elementHandleAt(Selection const& selected, NPoint point)
+std::optional<RectHandle> elementHandleAt(Selection const& selected, Point point)
 {
-    const std::optional<NRect> frame = FrameOfElements(selected);
+    const std::optional<Rect> frame = FrameOfElements(selected);
     return frame && !frame->contains(point) ? HandleAt(HandlesAround(*frame), point) : std::nullopt;
 }
 
-PointedPart pointedPart(Box& root, NPoint point)
+PointedPart pointedPart(Box& root, Point point)
 {
     using enum PointedPart::Part;
     if (GraphicsBox* const drawn = drawnGraphicAt(root, point))
@@ -309,17 +308,16 @@ PointedPart pointedPart(Box& root, NPoint point)
         return {Locator, locator};
     Selection const* const selected = selectionIn(root);
     Box* const whole = selected ? SelectedGraphic(*selected) : nullptr;
-    if (whole && !GetCellStyleBool(whole->cstyle, CellStyleCommand::Deployed)) {
+    if (whole && !GetCellStyleBool(whole->resolvedStyle, StyleOption::Deployed)) {
         if (const std::optional<RectHandle> handle = HandleAt(RectOfBox(*whole), point))
-            return {GraphicHandle, static_cast<GraphEditRootBox*>(whole), *handle};
+            return {GraphicHandle, static_cast<GraphicRoot*>(whole), *handle};
         if (isOnFrame(RectOfBox(*whole), point))
-            return {GraphicFrame, static_cast<GraphEditRootBox*>(whole)};
+            return {GraphicFrame, static_cast<GraphicRoot*>(whole)};
     }
     if (const std::optional<RectHandle> handle = selected ? elementHandleAt(*selected, point) : std::nullopt)
-        return {ElementHandle, static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(selected->box)),
-                *handle};
-    GraphEditRootBox* const graphic = GraphicsAt(root, point).graphic;
-    if (!graphic || GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed))
+        return {ElementHandle, static_cast<GraphicRoot*>(BoxFindEnclosingGraphic(selected->box)), *handle};
+    GraphicRoot* const graphic = GraphicsAt(root, point).graphic;
+    if (!graphic || GetCellStyleBool(graphic->resolvedStyle, StyleOption::Deployed))
         return {};
     auto* const plane = dynamic_cast<GraphicsBox*>(graphic);
     if (!plane) {
@@ -332,8 +330,8 @@ PointedPart pointedPart(Box& root, NPoint point)
     if (tool == GraphicsTool::ZoomView || tool == GraphicsTool::PanView)
         return {Range, plane};
     Box const* const element = root.boxAtPoint(point);
-    if (!selected || !plane->isOpenTo(*selected, plane->ncharOffsetInAncestor(&root))) {
-        GraphEditRootBox* const view =
+    if (!selected || !plane->isOpenTo(*selected, plane->characterOffsetInAncestor(&root))) {
+        GraphicRoot* const view =
             element->is(BoxTypeNumber::InsetBox) ? viewWithin(*const_cast<Box*>(element), point) : nullptr;
         return view ? PointedPart{View, view} : PointedPart();
     }
@@ -341,9 +339,9 @@ PointedPart pointedPart(Box& root, NPoint point)
         return {AxesAt(*plane, point) ? Axis : EmptyPlace, plane};
     if (isInText(*selected, *element))
         return {};
-    const int start = element->ncharOffsetInAncestor(&root);
+    const int start = element->characterOffsetInAncestor(&root);
     const bool isSelected = const_cast<Selection*>(selected)->isInsideGraphics() &&
-                            selected->segments.contains(start, start + element->nChars);
+                            selected->segments.contains(start, start + element->characterCount);
     return {Element, plane, {}, isSelected};
 }
 
@@ -356,7 +354,7 @@ static MouseCursor cursorOfAxes(AxesAtPoint axes)
                                   : MouseCursor::ResizeHorizontally;
 }
 
-std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned modifiers)
+std::optional<MouseCursor> CursorInGraphic(Box& root, Point point, unsigned modifiers)
 {
     const PointedPart pointed = pointedPart(root, point);
     switch (pointed.part) {
@@ -389,9 +387,9 @@ std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned mod
     return std::nullopt;
 }
 
-cellRecord* DrawnCellAt(cellRecord& outer, NPoint point)
+Cell* DrawnCellAt(Cell& outer, Point point)
 {
-    for (cellRecord* cell = &InnermostCellAt(outer, point); cell; cell = cell->parentCell) {
+    for (Cell* cell = &InnermostCellAt(outer, point); cell; cell = cell->parentCell) {
         const CellScope scope(*cell);
         BoxDataBox* const root = scope.shown().boxTree();
         if (root && drawnGraphicAt(*root, PointFromOutermostCell(*cell, point)))
@@ -402,40 +400,39 @@ cellRecord* DrawnCellAt(cellRecord& outer, NPoint point)
     return nullptr;
 }
 
-cellRecord* CellOfHandleAt(cellRecord const& outer, NPoint point)
+Cell* CellOfHandleAt(Cell const& outer, Point point)
 {
-    NoteSelection& selection = outer.notebook().selection;
+    NotebookSelection& selection = outer.notebook().selection;
     Selection* const selected = SelectionInBoxes(selection);
-    if (!selected || !selected->isInsideGraphics() || &OutermostCell(*selection.theCell) != &outer ||
+    if (!selected || !selected->isInsideGraphics() || &OutermostCell(*selection.anchorCell) != &outer ||
         IsDrawingTool(CurrentGraphicsTool(Tools2D)))
         return nullptr;
-    const NPoint inCell = PointFromOutermostCell(*selection.theCell, point);
-    return elementHandleAt(*selected, inCell) ? selection.theCell : nullptr;
+    const Point inCell = PointFromOutermostCell(*selection.anchorCell, point);
+    return elementHandleAt(*selected, inCell) ? selection.anchorCell : nullptr;
 }
 
-bool IsGraphicAt(cellRecord& outer, NPoint point)
+bool IsGraphicAt(Cell& outer, Point point)
 {
-    cellRecord& cell = InnermostCellAt(outer, point);
+    Cell& cell = InnermostCellAt(outer, point);
     const CellScope scope(cell);
     BoxDataBox* const root = scope.shown().boxTree();
     return root && GraphicsAt(*root, PointFromOutermostCell(cell, point)).graphic;
 }
 
-bool IsClosedToDrawing(cellRecord& outer, NPoint point)
+bool IsClosedToDrawing(Cell& outer, Point point)
 {
     return IsDrawingTool(CurrentGraphicsTool(Tools2D)) && !DrawnCellAt(outer, point) &&
            (IsGraphicsType(InnermostCellAt(outer, point).type) || IsGraphicAt(outer, point));
 }
 
-std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsigned modifiers,
-                                           int clickCount)
+std::unique_ptr<ContentPress> PressGraphic(Cell& outer, Point point, unsigned modifiers, int clickCount)
 {
-    cellRecord* const drawnOn = DrawnCellAt(outer, point);
-    cellRecord* const held = drawnOn ? drawnOn : CellOfHandleAt(outer, point);
-    cellRecord& cell = held ? *held : InnermostCellAt(outer, point);
+    Cell* const drawnOn = DrawnCellAt(outer, point);
+    Cell* const held = drawnOn ? drawnOn : CellOfHandleAt(outer, point);
+    Cell& cell = held ? *held : InnermostCellAt(outer, point);
     const CellScope scope(cell);
     BoxDataBox* const root = scope.shown().boxTree();
-    const NPoint start = PointFromOutermostCell(cell, point);
+    const Point start = PointFromOutermostCell(cell, point);
     if (!root)
         return PressPictureCoordinates(cell, start, modifiers);
     PointedPart pointed = pointedPart(*root, start);
@@ -460,20 +457,19 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
             [place = BoxPlace(*pointed.box), handle = pointed.handle,
              change = sizeChangeFor(modifiers)](Box& boxes) {
                 Box* const graphic = place.findIn(boxes);
-                return graphic ? PressHandle(static_cast<GraphEditRootBox&>(*graphic), handle, change)
-                               : nullptr;
+                return graphic ? PressHandle(static_cast<GraphicRoot&>(*graphic), handle, change) : nullptr;
             },
             {.sizes = true});
     case PointedPart::GraphicFrame:
         return drag([place = BoxPlace(*pointed.box)](Box& boxes) {
             Box* const graphic = place.findIn(boxes);
-            return graphic ? PressFrame(static_cast<GraphEditRootBox&>(*graphic)) : nullptr;
+            return graphic ? PressFrame(static_cast<GraphicRoot&>(*graphic)) : nullptr;
         });
     case PointedPart::ElementHandle:
         return drag(
             [handle = pointed.handle](Box& boxes) -> std::unique_ptr<GraphicsPress> {
                 Selection const* const selected = selectionIn(boxes);
-                const std::optional<NRect> frame = selected ? FrameOfElements(*selected) : std::nullopt;
+                const std::optional<Rect> frame = selected ? FrameOfElements(*selected) : std::nullopt;
                 return frame ? PressElementHandle(SelectedElements(*selected), *frame, handle) : nullptr;
             },
             {.edits = true});
@@ -519,13 +515,13 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
     return nullptr;
 }
 
-bool NudgeElement(Box& root, Selection& selected, NMenuCommand command, int count)
+bool NudgeElement(Box& root, Selection& selected, CommandOrOption command, int count)
 {
-    constexpr std::pair<NMenuCommand, NPoint> ways[] = {{NMenuCommand::NudgeLeft, {-1, 0}},
-                                                        {NMenuCommand::NudgeRight, {1, 0}},
-                                                        {NMenuCommand::NudgeUp, {0, -1}},
-                                                        {NMenuCommand::NudgeDown, {0, 1}}};
-    auto const* const way = std::ranges::find(ways, command, &std::pair<NMenuCommand, NPoint>::first);
+    constexpr std::pair<CommandOrOption, Point> ways[] = {{CommandOrOption::NudgeLeft, {-1, 0}},
+                                                          {CommandOrOption::NudgeRight, {1, 0}},
+                                                          {CommandOrOption::NudgeUp, {0, -1}},
+                                                          {CommandOrOption::NudgeDown, {0, 1}}};
+    auto const* const way = std::ranges::find(ways, command, &std::pair<CommandOrOption, Point>::first);
     if (way == std::end(ways) || !selected.isInsideGraphics())
         return false;
     const auto press = PressElements(SelectedElements(selected));

@@ -9,24 +9,23 @@
 
 class Box;
 class Selection;
-struct cellRecord;
+struct Cell;
 
 // What dragging the mouse from there moves in a graphic; null when nothing does. A click without a movement
 // selects, as everywhere else.
-std::unique_ptr<ContentPress> PressGraphic(cellRecord& cell, NPoint point, unsigned modifiers,
-                                           int clickCount = 1);
+std::unique_ptr<ContentPress> PressGraphic(Cell& cell, Point point, unsigned modifiers, int clickCount = 1);
 // The cell with the graphic in which a drawing tool draws there: texts are a part of what it draws on. Null
 // where none draws.
-cellRecord* DrawnCellAt(cellRecord& outer, NPoint point);
+Cell* DrawnCellAt(Cell& outer, Point point);
 // That with the selected elements of which a handle is there. At the edge of a graphic these lie outside of
 // the cell's content. Null without one.
-cellRecord* CellOfHandleAt(cellRecord const& outer, NPoint point);
-bool IsGraphicAt(cellRecord& outer, NPoint point);
+Cell* CellOfHandleAt(Cell const& outer, Point point);
+bool IsGraphicAt(Cell& outer, Point point);
 // A graphic or picture there on which the drawing tool that is chosen does not draw.
-bool IsClosedToDrawing(cellRecord& outer, NPoint point);
+bool IsClosedToDrawing(Cell& outer, Point point);
 // Tells what that would be, in the boxes of one cell.
-std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned modifiers);
+std::optional<MouseCursor> CursorInGraphic(Box& root, Point point, unsigned modifiers);
 
 // Moves the selected element of a graphic by so many pixels, as the mouse would. False when the command is
 // none of those that do, or no element is selected that can move.
-bool NudgeElement(Box& root, Selection& selected, NMenuCommand command, int count);
+bool NudgeElement(Box& root, Selection& selected, CommandOrOption command, int count);

@@ -3,7 +3,7 @@
 #include "Boxes/Box.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Cells/PlainLooks.h"
+#include "Cells/CellLegibility.h"
 #include "Options/CellStyle.h"
 #include "Options/Place.h"
 #include "Options/StyleOptionNumbers.h"
@@ -14,11 +14,11 @@ bool isHidden(Box const& box)
 {
     if (!box.is(BoxTypeNumber::StyleBox))
         return false;
-    if (box.cstyle)
-        return AreWordsHidden(box.cstyle, Place::current().notebook);
+    if (box.resolvedStyle)
+        return AreWordsHidden(box.resolvedStyle, Place::current().notebook);
     // Before it was laid out only its own options tell.
-    sCellStyle const* const style = box.ownOptions();
-    return style && !GetCellStyleBool(style, CellStyleCommand::ShowContents);
+    CellStyle const* const style = box.ownOptions();
+    return style && !GetCellStyleBool(style, StyleOption::ShowContents);
 }
 
 void takeOut(BoxSlot& slot)
@@ -38,7 +38,7 @@ void takeOut(BoxSlot& slot)
 
 BoxSlot WithoutHiddenBoxes(Box const& root)
 {
-    if (!FindOuterBox(root, 0, root.nChars, isHidden))
+    if (!FindOuterBox(root, 0, root.characterCount, isHidden))
         return nullptr;
     BoxSlot shown = root.clone();
     takeOut(shown);

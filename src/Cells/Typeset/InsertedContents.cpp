@@ -7,7 +7,7 @@
 #include "Boxes/Wrappers/FormBox.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
-#include "Cells/PieceUse.h"
+#include "Cells/InsertionSettings.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/CodeNumbers.h"
@@ -35,17 +35,17 @@ namespace {
 bool isSpaced(Selection& selection)
 {
     return !selection.isInsideTextBox() &&
-           (!selection.cstyle || GetCellStyleBool(selection.cstyle, CellStyleCommand::AutoSpacing));
+           (!selection.resolvedStyle || GetCellStyleBool(selection.resolvedStyle, StyleOption::AutoSpacing));
 }
 
 bool takesValues(Selection& selection)
 {
-    return isSpaced(selection) && selection.cstyle &&
-           GetCellStyleBool(selection.cstyle, CellStyleCommand::Evaluatable);
+    return isSpaced(selection) && selection.resolvedStyle &&
+           GetCellStyleBool(selection.resolvedStyle, StyleOption::Evaluatable);
 }
 
 // As a file of measured values opens.
-bool holdsValues(cellRecord& cell)
+bool holdsValues(Cell& cell)
 {
     const CellScope scope(cell);
     CellContent const& content = scope.shown();
@@ -55,23 +55,23 @@ bool holdsValues(cellRecord& cell)
     return ListOfValues(text) != text;
 }
 
-BoxSlot boxesFor(Selection& selection, cellRecord& cell, bool isAlone)
+BoxSlot boxesFor(Selection& selection, Cell& cell, bool isAlone)
 {
     const CellScope scope(cell);
     CellContent const& content = scope.shown();
     const std::u16string table = takesValues(selection) ? TextOfTable(cell) : std::u16string();
     if (const std::u16string values = ListOfValues(table); values != table)
-        return CreateBoxFromCString(values, selection.cstyle, true, SpelledCodeIn(cell));
+        return CreateBoxFromText(values, selection.resolvedStyle, true, SpelledCodeIn(cell));
     if (content.boxTree() || !content.isPlainText()) {
         BoxSlot boxes = content.asBoxes();
-        const bool isOtherLanguage = takesValues(selection) && IsOtherLanguage(selection.cstyle);
-        BoxSlot written = isOtherLanguage ? WithValuesOfCode(*boxes, selection.cstyle) : nullptr;
+        const bool isOtherLanguage = takesValues(selection) && IsOtherLanguage(selection.resolvedStyle);
+        BoxSlot written = isOtherLanguage ? WithValuesOfCode(*boxes, selection.resolvedStyle) : nullptr;
         if (written)
             return written;
-        constexpr CellStyleCommand calls = CellStyleCommand::TraditionalFunctionNotation;
-        if (isSpaced(selection) && selection.cstyle && !GetCellStyleBool(selection.cstyle, calls) &&
-            GetCellStyleBool(cell.style(), calls))
-            ReadCallsAsIn(boxes, selection.cstyle);
+        constexpr StyleOption calls = StyleOption::TraditionalFunctionNotation;
+        if (isSpaced(selection) && selection.resolvedStyle &&
+            !GetCellStyleBool(selection.resolvedStyle, calls) && GetCellStyleBool(cell.style(), calls))
+            ReadCallsAsIn(boxes, selection.resolvedStyle);
         return boxes;
     }
     std::u16string text = content.asText(TextUse::Input);
@@ -79,8 +79,8 @@ BoxSlot boxesFor(Selection& selection, cellRecord& cell, bool isAlone)
         text = ListOfValues(std::move(text));
     const SpelledCode code = SpelledCodeIn(cell);
     return isAlone && isSpaced(selection)
-               ? CreateBoxFromWords(WithoutLastLineEnds(text), selection.cstyle, code)
-               : CreateBoxFromCString(text, selection.cstyle, isSpaced(selection), code);
+               ? CreateBoxFromWords(WithoutLastLineEnds(text), selection.resolvedStyle, code)
+               : CreateBoxFromText(text, selection.resolvedStyle, isSpaced(selection), code);
 }
 
 std::vector<std::vector<BoxSlot>> rowsOf(GridBox const& table)
@@ -92,25 +92,25 @@ std::vector<std::vector<BoxSlot>> rowsOf(GridBox const& table)
 }
 
 // Columns of a spreadsheet, or of another table, that the user puts into a table.
-bool fillTable(Selection& selection, cellRecord& pasted, PieceUse const& use)
+bool fillTable(Selection& selection, Cell& pasted, InsertionSettings const& use)
 {
     const CellScope scope(pasted);
     CellContent const& content = scope.shown();
-    if (!selection.cstyle)
+    if (!selection.resolvedStyle)
         return false;
     if (BoxDataBox const* const boxes = content.boxTree()) {
         const bool isTable = boxes->content()->is(BoxTypeNumber::GridBox);
-        return isTable && use.keepsValue == KeepsValue::Formulas && !use.fillsTemplate &&
+        return isTable && use.addedBrackets == AddedBrackets::Formulas && !use.fillsTemplate &&
                FillGridItems(selection, rowsOf(static_cast<GridBox const&>(*boxes->content())));
     }
     if (!content.isPlainText())
         return false;
     std::vector<std::vector<BoxSlot>> rows;
-    const bool isCode = GetCellStyleBool(selection.cstyle, CellStyleCommand::Evaluatable);
+    const bool isCode = GetCellStyleBool(selection.resolvedStyle, StyleOption::Evaluatable);
     for (auto const& row : EntriesOfTable(content.asText(TextUse::Input), isCode)) {
         rows.emplace_back();
         for (std::u16string const& entry : row)
-            rows.back().push_back(CreateBoxFromCString(entry, selection.cstyle, true));
+            rows.back().push_back(CreateBoxFromText(entry, selection.resolvedStyle, true));
     }
     return !rows.empty() && FillGridItems(selection, std::move(rows));
 }
@@ -118,7 +118,7 @@ bool fillTable(Selection& selection, cellRecord& pasted, PieceUse const& use)
 BoxSlot boxesFor(Selection& selection, CellList const& cells, bool areAlone)
 {
     std::vector<BoxSlot> parts;
-    for (cellRecord& cell : cells) {
+    for (Cell& cell : cells) {
         if (!parts.empty())
             parts.push_back(TokenizeAndCreate(u"\n"));
         parts.push_back(boxesFor(selection, cell, areAlone));
@@ -126,37 +126,39 @@ BoxSlot boxesFor(Selection& selection, CellList const& cells, bool areAlone)
     return parts.size() == 1 ? std::move(parts.front()) : CreateBox(BoxTypeNumber::RowBox, parts);
 }
 
-std::optional<GraphicUnits> unitsOf(cellRecord& cell)
+std::optional<GraphicUnits> unitsOf(Cell& cell)
 {
     const CellScope scope(cell);
     auto const* const content = dynamic_cast<TypesetContent const*>(&scope.shown());
     return content ? content->graphicUnits() : std::nullopt;
 }
 
-KeepsValue valueToKeep(CellList const& cells, PieceUse const& use)
+AddedBrackets valueToKeep(CellList const& cells, InsertionSettings const& use)
 {
     const bool isFormula = cells.size() == 1 && HoldsFormula(*cells.first());
-    return isFormula || use.keepsValue != KeepsValue::Formulas ? use.keepsValue : KeepsValue::AsWritten;
+    return isFormula || use.addedBrackets != AddedBrackets::Formulas ? use.addedBrackets
+                                                                     : AddedBrackets::AsWritten;
 }
 
-void placeKeepingValue(cellRecord const& cell, Selection& selection, BoxSlot inserted, KeepsValue keeps,
-                       PostSelectionType placement)
+void placeKeepingValue(Cell const& cell, Selection& selection, BoxSlot inserted, AddedBrackets keeps,
+                       SelectionAfterInsert placement)
 {
     const BoxSlot selected = selection.isRange() ? SelectionToBoxCopy(selection) : nullptr;
     const bool isTheSame = BoxesEqual(selected.get(), inserted.get(), false); // with what belongs to it here
-    if (keeps == KeepsValue::Formulas && !isTheSame)
+    if (keeps == AddedBrackets::Formulas && !isTheSame)
         KeepTogether(inserted, NeighboursInCode(cell, selection));
-    else if (keeps == KeepsValue::Everything)
+    else if (keeps == AddedBrackets::Everything)
         KeepApart(inserted, NeighboursInCode(cell, selection));
     PlaceAfterInsert(selection, std::move(inserted), placement);
 }
 
 }
 
-bool TypesetContent::insertContents(ContentSelection& place, CellList const& cells, PieceUse const& use)
+bool TypesetContent::insertContents(ContentSelection& place, CellList const& cells,
+                                    InsertionSettings const& use)
 {
     Selection& selection = static_cast<BoxSelection&>(place).boxes;
-    cellRecord& first = FormulaAloneIn(*cells.first());
+    Cell& first = FormulaAloneIn(*cells.first());
     if (use.keepsTextCell && cells.size() == 1 && first.type == CellType::Text &&
         !selection.isInsideTextBox() &&
         !(takesValues(selection) && (IsForFormulas(first) || holdsValues(first))))
@@ -170,7 +172,8 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
     if (use.form)
         inserted = MakeFormBox(std::move(inserted), use.form);
     if (use.fillsTemplate && FindPlaceholder(*inserted, PlaceholderKind::TakesSelection))
-        SubstituteIntoTemplate(selection, std::move(inserted), true, use.placement == PostSelectionType::All);
+        SubstituteIntoTemplate(selection, std::move(inserted), true,
+                               use.placement == SelectionAfterInsert::All);
     else
         placeKeepingValue(cell, selection, std::move(inserted), valueToKeep(cells, use), use.placement);
     return true;

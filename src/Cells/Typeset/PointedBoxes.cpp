@@ -3,7 +3,7 @@
 #include "Boxes/BoxErrors.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/HitTest.h"
 #include "Cells/Styled/TextLinks.h"
 #include "Cells/Typeset/CoordinatesTool.h"
 #include "Cells/Typeset/GraphicsClicks.h"
@@ -12,9 +12,9 @@
 #include "Controls/TooltipBox.h"
 #include "Editing/Selection.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Graphics/Editing/GraphicsPoint.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
 #include "Platform/EventUtilities.h"
@@ -38,11 +38,11 @@ MouseCursor textCursor(Box const& box)
     return cursors[std::size_t(std::lround(eighths) + 8) % cursors.size()];
 }
 
-MouseCursor cursorFor(PointToSelectionInfo const& info, Box const& box)
+MouseCursor cursorFor(HitTest const& info, Box const& box)
 {
     if (info.cursor == PointerCursor::BoxSelection)
         return MouseCursor::BoxSelection;
-    return IsFreelySelectable(box.cstyle) ? textCursor(box) : MouseCursor::Arrow;
+    return IsFreelySelectable(box.resolvedStyle) ? textCursor(box) : MouseCursor::Arrow;
 }
 
 // Which value is shown there, or what it is tagged as.
@@ -51,7 +51,7 @@ std::u16string nameOf(Box const& box)
     const std::vector<ExprRef> arguments = box.writtenArguments();
     char const* const name = arguments.empty() ? nullptr : arguments.front()->text();
     const bool isNamed = !arguments.empty() && !(name && name == "None"sv);
-    return isNamed ? std::u16string(ExprToNoteString(arguments.front().get()).view()) : std::u16string();
+    return isNamed ? std::u16string(ExprToUnicode(arguments.front().get()).view()) : std::u16string();
 }
 
 // A link says where it leads, whatever its author has written. Only its function is worked out for that.
@@ -92,7 +92,7 @@ private:
 };
 
 // What the box itself has to say there; null without anything.
-ExprRef tooltipOf(Box const& box, NPoint point)
+ExprRef tooltipOf(Box const& box, Point point)
 {
     if (auto const* const animator = dynamic_cast<AnimatorBox const*>(&box))
         return animator->tooltipAt(PointInControl(*animator, point));
@@ -101,7 +101,7 @@ ExprRef tooltipOf(Box const& box, NPoint point)
 
 // From the outermost to the innermost. A graphic is selected as a whole, yet its elements speak for
 // themselves.
-std::vector<Box const*> boxesAround(Box& root, NPoint point, PointToSelectionInfo const& info)
+std::vector<Box const*> boxesAround(Box& root, Point point, HitTest const& info)
 {
     std::vector<Box const*> boxes(info.boxPath.begin(), info.boxPath.end());
     if (Box const* const graphic = GraphicsAt(root, point).graphic) {
@@ -114,14 +114,14 @@ std::vector<Box const*> boxesAround(Box& root, NPoint point, PointToSelectionInf
 
 }
 
-PointedContent PointAtBoxes(Box& root, NPoint point)
+PointedContent PointAtBoxes(Box& root, Point point)
 {
     Selection hit(&root, Place::current());
-    hit.setCursor(0);
+    hit.setCaret(0);
     hit.type = SelectNone;
-    PointToSelectionInfo info(point, &root);
+    HitTest info(point, &root);
     info.selectsUnits = true;
-    root.pointToSelection(point, 0, hit, info);
+    root.selectAtPoint(point, 0, hit, info);
 
     PointedContent pointed;
     StatusText status;

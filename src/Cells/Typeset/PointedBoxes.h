@@ -6,4 +6,4 @@
 class Box;
 
 // The point is in the coordinates of the cell.
-PointedContent PointAtBoxes(Box& root, NPoint point);
+PointedContent PointAtBoxes(Box& root, Point point);

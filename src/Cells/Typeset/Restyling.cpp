@@ -6,21 +6,21 @@
 #include "Boxes/CellBox.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Editing/ReplaceSelection.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/SelectionStyles.h"
-#include "Editing/Update.h"
 #include "Graphics/Editing/ElementStyles.h"
 #include "Graphics/Editing/SelectedElements.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <utility>
@@ -28,7 +28,7 @@
 
 namespace {
 
-void restyleCell(cellRecord& cell, sCellStyle* options, char const* styleName)
+void restyleCell(Cell& cell, CellStyle* options, char const* styleName)
 {
     if (styleName)
         SetCellStyleName(cell, styleName);
@@ -46,35 +46,35 @@ Box& innermost(Box& box)
 }
 
 // The options that the style has for a type of box; null when it sets none of them.
-BoxMetaclass const* optionsFor(BoxTypeNumber type, sCellStyle const* style)
+BoxOptions const* optionsFor(BoxTypeNumber type, CellStyle const* style)
 {
-    BoxMetaclass const* const options =
-        style && style->boxOptions ? style->boxOptions->metaclasses[std::size_t(type)].get() : nullptr;
+    BoxOptions const* const options =
+        style && style->boxOptions ? style->boxOptions->optionsByType[std::size_t(type)].get() : nullptr;
     return options && options->optionsPresent() ? options : nullptr;
 }
 
-sCellStyle* withoutOptionsFor(BoxTypeNumber type, sCellStyle* style)
+CellStyle* withoutOptionsFor(BoxTypeNumber type, CellStyle* style)
 {
-    const BoxMetaclassRef none = optionsFor(type, style)->markAllOptions(false);
-    return CellStyleWithBoxCellStyle(style, BoxCellStyleSetMetaclass(style->boxOptions, none.get()));
+    const BoxOptionsRef none = optionsFor(type, style)->markAllOptions(false);
+    return CellStyleWithBoxOptions(style, StyleBoxOptionsWith(style->boxOptions, none.get()));
 }
 
 void replaceSelected(Selection& selection, BoxSlot content)
 {
     selection.recomputeGeometry();
-    SelectionUpdate(selection, std::move(content), selection.left() - selection.last(), 0, true, true,
-                    SplitInfo(SplitInfo::OnlyCutWrappers));
+    ReplaceSelectionOnScreen(selection, std::move(content), selection.left() - selection.last(), 0, true,
+                             true, SplitOptions(SplitOptions::OnlyCutWrappers));
 }
 
-void setBoxOptions(Selection& selection, BoxMetaclass const& options)
+void setBoxOptions(Selection& selection, BoxOptions const& options)
 {
     BoxSlot content = SelectionToBoxCopy(selection);
     if (!content)
         return;
     Box& box = innermost(*content);
     EvaluationContext context(selection.place.at(box));
-    box.setMetaclass(MergeBoxMetaclasses(&context, box.metaclass(), &options, nullptr,
-                                         int(StyleCombination::BothValues), true));
+    box.setOptionValues(MergeBoxOptions(&context, box.optionValues(), &options, nullptr,
+                                        int(StyleCombination::BothValues), true));
     box.setNeedsFormatRecursive();
     replaceSelected(selection, std::move(content));
 }
@@ -85,11 +85,11 @@ bool keepsItsStyles(Box const& box)
     using enum BoxTypeNumber;
     if (box.isGraphicsRoot() || box.is(BoxDataBox) || box.is(DynamicModuleBox) || box.is(DynamicBox))
         return true;
-    sCellStyle const* const options = box.ownOptions();
-    return options && GetCellStyleBool(options, CellStyleCommand::Deployed);
+    CellStyle const* const options = box.ownOptions();
+    return options && GetCellStyleBool(options, StyleOption::Deployed);
 }
 
-void removeStyles(BoxSlot& slot, sCellStyle const* options)
+void removeStyles(BoxSlot& slot, CellStyle const* options)
 {
     if (CellBox* const inside = AsCellBox(slot.get()))
         return RemoveStylesFromCell(inside->getCell(), options);
@@ -105,7 +105,7 @@ void removeStyles(BoxSlot& slot, sCellStyle const* options)
 // The boxes in a graphic that are selected as a whole, lists too.
 void gatherSelected(Box& box, int position, SelectionSegments const& segments, std::vector<Box*>& found)
 {
-    const int end = position + box.nChars;
+    const int end = position + box.characterCount;
     if (!segments.intersects(position, end))
         return;
     const bool isContent = box.parent && BoxFindEnclosingGraphic(box.parent) &&
@@ -146,9 +146,9 @@ Box& withOwnStyles(Box& element)
 }
 
 // What the box has of it, and what stands around nothing else, makes room.
-void restyleBox(Box& box, sCellStyle* options)
+void restyleBox(Box& box, CellStyle* options)
 {
-    if (!CellStyleHasValues(options))
+    if (!CellStyleSetsAny(options))
         return;
     removeStyles(*withOwnStyles(box).slot(), options);
     Box* const around = box.parent;
@@ -157,11 +157,11 @@ void restyleBox(Box& box, sCellStyle* options)
     slot = MakeStyleBox(std::move(slot), options);
     slot->parent = parent;
     BoxChildrenChanged(parent);
-    static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(parent))->keepEdit(*slot);
+    static_cast<GraphicRoot*>(BoxFindEnclosingGraphic(parent))->keepEdit(*slot);
 }
 
 // Elements of one kind get it together.
-void restyleByKind(Box& box, sCellStyle* options)
+void restyleByKind(Box& box, CellStyle* options)
 {
     if (const std::optional<ElementKind> kind = KindOfElements(box))
         return restyleBox(box, StyleForElements(options, *kind));
@@ -187,7 +187,7 @@ void forSelectedElements(Selection& selection, Restyle restyle)
 
 }
 
-void RestyleSelection(Selection& selection, sCellStyle* options, char const* styleName)
+void RestyleSelection(Selection& selection, CellStyle* options, char const* styleName)
 {
     Box* const selected = selection.isRange() ? selection.selectedBox() : nullptr;
     if (CellBox* const inside = AsCellBox(selected)) {
@@ -196,7 +196,7 @@ void RestyleSelection(Selection& selection, sCellStyle* options, char const* sty
     }
     if (selected) {
         const BoxTypeNumber type = innermost(*selected).typeNumber();
-        if (BoxMetaclass const* const own = optionsFor(type, options)) {
+        if (BoxOptions const* const own = optionsFor(type, options)) {
             setBoxOptions(selection, *own);
             options = withoutOptionsFor(type, options);
         }
@@ -206,18 +206,18 @@ void RestyleSelection(Selection& selection, sCellStyle* options, char const* sty
                             [whole = WithWholeColor(options)](Box& box) { restyleBox(box, whole); });
         options = nullptr;
     }
-    const bool hasOptions = options && CellStyleHasValues(options);
+    const bool hasOptions = options && CellStyleSetsAny(options);
     ApplyStyleToSelection(selection, hasOptions ? options : nullptr, styleName);
 }
 
-void RestyleElementsByKind(Selection& selection, sCellStyle* options)
+void RestyleElementsByKind(Selection& selection, CellStyle* options)
 {
     forSelectedElements(selection, [options](Box& box) { restyleByKind(box, options); });
 }
 
-void RemoveStylesFromSelection(Selection& selection, sCellStyle const* options)
+void RemoveStylesFromSelection(Selection& selection, CellStyle const* options)
 {
-    if (selection.isCursor())
+    if (selection.isCaret())
         return selection.clearStyleWrappers(); // what was chosen for the next characters
     BoxSlot content = SelectionToBoxCopy(selection);
     if (!content)
@@ -228,50 +228,50 @@ void RemoveStylesFromSelection(Selection& selection, sCellStyle const* options)
 
 namespace {
 
-sCellStyle* styleWithOptions(Box& shown)
+CellStyle* styleWithOptions(Box& shown)
 {
     Box const& box = innermost(shown);
-    sCellStyle* const style = box.cstyle ? box.cstyle : shown.cstyle;
-    const bool hasOptions = style && box.metaclass() && box.metaclass()->shared()->hasOptions();
-    return hasOptions ? CellStyleWithBoxCellStyle(
-                            style, BoxCellStyleSetMetaclass(style->boxOptions, box.metaclass()))
-                      : style;
+    CellStyle* const style = box.resolvedStyle ? box.resolvedStyle : shown.resolvedStyle;
+    const bool hasOptions = style && box.optionValues() && box.optionValues()->shared()->hasOptions();
+    return hasOptions
+               ? CellStyleWithBoxOptions(style, StyleBoxOptionsWith(style->boxOptions, box.optionValues()))
+               : style;
 }
 
-void visitRange(Box& box, int left, int right, std::function<void(sCellStyle*)> const& visit)
+void visitRange(Box& box, int left, int right, std::function<void(CellStyle*)> const& visit)
 {
-    const bool isWhole = left <= 0 && right >= box.nChars;
+    const bool isWhole = left <= 0 && right >= box.characterCount;
     if (isWhole || box.children().empty()) {
-        if (sCellStyle* const style = styleWithOptions(box)) {
-            const bool mayHaveLetters = GetCellStyleBool(style, CellStyleCommand::SingleLetterItalics);
+        if (CellStyle* const style = styleWithOptions(box)) {
+            const bool mayHaveLetters = GetCellStyleBool(style, StyleOption::SingleLetterItalics);
             visit(mayHaveLetters && HasItalicLetters(box) ? StyleWithItalicSlant(style) : style);
         }
         return;
     }
     int start = box.type().charactersBefore;
     for (BoxSlot const& child : box.children()) {
-        const int end = start + child->nChars;
+        const int end = start + child->characterCount;
         if (start < right && end > left)
             visitRange(*child, left - start, right - start, visit);
         start = end + box.type().charactersBetween;
     }
 }
 
-sCellStyle* typingStyle(Selection const& selection)
+CellStyle* typingStyle(Selection const& selection)
 {
     Box const* const waiting = selection.hasStyleWrappers() ? selection.innermostStyleBox() : nullptr;
-    sCellStyle* const options = waiting ? waiting->ownOptions() : nullptr;
+    CellStyle* const options = waiting ? waiting->ownOptions() : nullptr;
     EvaluationContext context(selection.place);
-    return CombineCellStyles(&context, selection.cstyle, options, nullptr, StyleCombination::BothValues,
-                             true);
+    return CombineCellStyles(&context, selection.resolvedStyle, options, nullptr,
+                             StyleCombination::BothValues, true);
 }
 
 }
 
-void ForEachSelectedStyle(Selection const& selection, std::function<void(sCellStyle*)> const& visit)
+void ForEachSelectedStyle(Selection const& selection, std::function<void(CellStyle*)> const& visit)
 {
-    if (selection.isCursor()) {
-        if (selection.cstyle)
+    if (selection.isCaret()) {
+        if (selection.resolvedStyle)
             visit(typingStyle(selection));
         return;
     }

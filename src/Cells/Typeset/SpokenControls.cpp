@@ -9,21 +9,21 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/FieldEditing.h"
-#include "Cells/Typeset/ReadableText.h"
+#include "Cells/Typeset/FormulaAsText.h"
 #include "Controls/AnimatorBox.h"
 #include "Controls/MultiValuedControlBox.h"
 #include "Controls/SliderBox.h"
 #include "Controls/TabViewBox.h"
 #include "Controls/TooltipBox.h"
 #include "Expressions/BuiltinSymbols.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Grids/GridBox.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NoteCommands.h"
 #include "Options/CommandNumbers.h"
 
 #include <algorithm>
@@ -71,7 +71,7 @@ Role roleOf(ControlBox const& control)
 // What a token shows: signs that stand for nothing to see are left out.
 std::u16string_view shownCharacters(Box const& token)
 {
-    LexicalInfo const* const info = token.getLexInfo();
+    LexicalClass const* const info = token.getLexicalClass();
     return info && info->implicit ? std::u16string_view() : token.characters();
 }
 
@@ -102,7 +102,7 @@ std::u16string typedIn(Box const& field)
 
 std::u16string textOf(ExprObject const* value)
 {
-    return value ? std::u16string(ExprToNoteString(value).view()) : std::u16string();
+    return value ? std::u16string(ExprToUnicode(value).view()) : std::u16string();
 }
 
 bool hasControls(Box const& box)
@@ -145,7 +145,7 @@ bool hasLabel(ControlBox const& control)
 
 void describeValue(ControlBox const& control, ReadableControl& told)
 {
-    FullFormPlusCache const& value = *control.value();
+    OptionValue const& value = *control.value();
     ExprObject const* const present = value.hasValue() ? value.value() : nullptr;
     auto const* const choices = dynamic_cast<MultiValuedControlBox const*>(&control);
     switch (told.role) {
@@ -184,7 +184,7 @@ void describeValue(ControlBox const& control, ReadableControl& told)
 std::u16string noteOf(ControlBox const& control)
 {
     auto const* const noted = dynamic_cast<TooltipBox const*>(control.parent);
-    const BoxSlot note = noted ? BoxFromBoxExpr(noted->tooltip().get()) : nullptr;
+    const BoxSlot note = noted ? BoxFromExpression(noted->tooltip().get()) : nullptr;
     return note ? SpokenText(*note) : std::u16string();
 }
 
@@ -223,7 +223,7 @@ std::u16string variableOf(ControlBox const& control)
 class ControlTeller
 {
 public:
-    ControlTeller(cellRecord const& cell, Box const* selected) : cell(cell), selected(selected) {}
+    ControlTeller(Cell const& cell, Box const* selected) : cell(cell), selected(selected) {}
 
     void read(Box& box)
     {
@@ -263,7 +263,7 @@ private:
     void readStructure(Box const& box)
     {
         const bool isBehindNumber = !text.empty() && text.back() >= u'0' && text.back() <= u'9';
-        text += (isBehindNumber ? u" " : u"") + ReadableText(box);
+        text += (isBehindNumber ? u" " : u"") + FormulaAsText(box);
         endsWithResult = false;
     }
     void tell(ControlBox& control)
@@ -329,7 +329,7 @@ private:
         return first == text.npos ? std::u16string() : text.substr(first, last - first + 1);
     }
 
-    cellRecord const& cell;
+    Cell const& cell;
     Box const* const selected;
     std::u16string text; // since the control before
     bool endsWithResult = false;
@@ -360,7 +360,7 @@ void speak(BoxSlot& slot, std::u16string (*textOf)(ControlBox const& control))
     ControlBox* const control = AsControl(slot.get());
     if (control && showsValue(*control) && !control->is(BoxTypeNumber::TabViewBox)) {
         const std::u16string text = textOf(*control);
-        slot = BoxFromBoxExpr(MakeStringExprFromUnicode(u"\" " + text + u" \"").get());
+        slot = BoxFromExpression(MakeStringExprFromUnicode(u"\" " + text + u" \"").get());
         slot->parent = parent;
         return;
     }
@@ -374,7 +374,7 @@ void speak(BoxSlot& slot, std::u16string (*textOf)(ControlBox const& control))
         slot = std::move(content);
         slot->parent = parent;
     }
-    slot->recomputeFlags();
+    slot->recomputeMarks();
 }
 
 // Selects the control of that number, if there is one, for what `act` does with it.
@@ -384,7 +384,7 @@ void actOnControl(Notebook& notebook, int number, Act act)
     FinishFieldAtCaret(notebook, FieldCaret::Leaves); // may bring other boxes
     if (!SelectionInBoxes(notebook.selection))
         return;
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     const CellScope scope(cell);
     ControlTeller teller(cell, nullptr);
     teller.read(*scope.shown().boxTree());
@@ -400,13 +400,13 @@ std::u16string textWith(std::u16string (*textOf)(ControlBox const& control), Cel
 {
     const auto isLive = [](Box const& box) { return AsControl(const_cast<Box*>(&box)) != nullptr; };
     BoxDataBox const* const root = content.boxTree();
-    if (!root || !FindOuterBox(*root, 0, root->nChars, isLive))
+    if (!root || !FindOuterBox(*root, 0, root->characterCount, isLive))
         return content.asText(TextUse::Reading, part);
     BoxSlot spoken = content.asBoxes(part);
     if (!spoken)
         return {};
     speak(spoken, textOf);
-    std::u16string text = ReadableText(*spoken);
+    std::u16string text = FormulaAsText(*spoken);
     dropQuotes(text);
     return text;
 }
@@ -420,7 +420,7 @@ std::u16string SpokenText(CellContent const& content, ContentSelection const* pa
 
 std::u16string SpokenText(Box const& label)
 {
-    std::u16string text = ReadableText(label);
+    std::u16string text = FormulaAsText(label);
     dropQuotes(text);
     return withoutBlanksAround(text);
 }
@@ -429,7 +429,7 @@ std::vector<ReadableControl> ControlsAtCaret(Notebook& notebook)
 {
     if (!SelectionInBoxes(notebook.selection))
         return {};
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     const CellScope scope(cell);
     ControlBox* const withKeys = ControlWithKeys(notebook);
     ControlTeller teller(cell, withKeys);
@@ -438,7 +438,7 @@ std::vector<ReadableControl> ControlsAtCaret(Notebook& notebook)
     const auto typedInto = std::ranges::find(controls, true, &ReadableControl::hasKeys);
     if (typedInto != controls.end() && typedInto->role == Role::Field) {
         Selection const& selection = *SelectionInBoxes(notebook.selection);
-        const int before = withKeys->child(0)->ncharOffsetInAncestor(selection.root);
+        const int before = withKeys->child(0)->characterOffsetInAncestor(selection.root);
         const auto placeOf = [&](int place) {
             return std::clamp(place - before, 0, int(typedInto->value.size()));
         };
@@ -452,7 +452,7 @@ ReadableSurroundings TextAroundControlsAtCaret(Notebook& notebook)
 {
     if (!SelectionInBoxes(notebook.selection))
         return {};
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     return {&cell, textWith(nothing, CellScope(cell).shown(), nullptr)};
 }
 
@@ -478,6 +478,6 @@ void SetFieldAtCaret(Notebook& notebook, int number, std::u16string const& text)
     actOnControl(notebook, number,
                  [&](ControlBox const& control) { isSelected = control.is(BoxFlag::InputField); });
     if (isSelected)
-        text.empty() ? void(NoteEditingCommand(notebook, NMenuCommand::DeletePrevious))
-                     : NoteTypeText(notebook, text);
+        text.empty() ? void(DoEditingCommand(notebook, CommandOrOption::DeletePrevious))
+                     : TypeTextAtSelection(notebook, text);
 }

@@ -2,20 +2,20 @@
 
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/CellBox.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/FormatInfo.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/FormatPass.h"
+#include "Boxes/HitTest.h"
 #include "Boxes/Reading/BoxDataReader.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxWriters.h"
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
+#include "Cells/CellPath.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellWay.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Styled/TextFormulas.h"
@@ -28,7 +28,7 @@
 #include "Cells/Typeset/PointedBoxes.h"
 #include "Cells/Typeset/Restyling.h"
 #include "Controls/LocatorPaneBox.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Editing/Actions/Templates.h"
 #include "Editing/Actions/Units.h"
 #include "Editing/EditingActions.h"
@@ -40,9 +40,9 @@
 #include "Editing/SelectionPainting.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/NeededBrackets.h"
-#include "Expressions/LexicalInfo.h"
-#include "Files/PutFileOptions.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Expressions/LexicalClass.h"
+#include "Files/WritingOptions.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Graphics/Editing/Arrange.h"
 #include "Graphics/Editing/ElementHighlight.h"
 #include "Graphics/Editing/ElementSelecting.h"
@@ -52,8 +52,8 @@
 #include "Layout/Lines/LineWrapBox.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 
 #include <algorithm>
 #include <utility>
@@ -69,7 +69,7 @@ Selection const& boxesOf(ContentSelection const& selection)
     return static_cast<BoxSelection const&>(selection).boxes;
 }
 
-class CellBoxes final : public BasicTraverseData
+class CellBoxes final : public PositionWalk
 {
 public:
     bool visit(Box& box, int position) override
@@ -93,41 +93,42 @@ int placeInNextRow(Box& box, bool isForward)
     Box const* const next = grid->child(item);
     Box const& target = next ? *next : *grid;
     const bool isAtEnd = next ? !isForward : isForward;
-    return target.ncharOffsetInAncestor() + (isAtEnd ? target.nChars : 0);
+    return target.characterOffsetInAncestor() + (isAtEnd ? target.characterCount : 0);
 }
 
 class BoxPress final : public ContentPress
 {
 public:
-    BoxPress(Selection& selection, NPoint point, int clickCount, bool isExtending)
+    BoxPress(Selection& selection, Point point, int clickCount, bool isExtending)
         : press(selection, point, clickCount, isExtending)
     {}
-    void dragTo(NPoint point) override { press.dragTo(point); }
+    void dragTo(Point point) override { press.dragTo(point); }
 
 private:
     MouseSelection press;
 };
 
 // A table in a text is all of its formula, and what is typed behind it goes on with the text.
-bool hasLeftTable(cellRecord const& cell, Selection const& selection, NMenuCommand motion)
+bool hasLeftTable(Cell const& cell, Selection const& selection, CommandOrOption motion)
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     const bool isForward = motion == MoveNext || motion == MoveNextWord || motion == MoveExpressionEnd;
-    if (!cell.isInline() || !selection.isCursor() ||
+    if (!cell.isInline() || !selection.isCaret() ||
         !(isForward || motion == MovePrevious || motion == MovePreviousWord))
         return false;
-    return selection.left() == (isForward ? selection.root->nChars : 0) &&
+    return selection.left() == (isForward ? selection.root->characterCount : 0) &&
            StripWrapperBoxes(BoxShownContent(selection.root))->is(BoxTypeNumber::GridBox);
 }
 
 // The line that a formula of a text stands on is that of the text.
-bool goesOnAlongText(cellRecord const& cell, Selection const& selection, NMenuCommand motion)
+bool goesOnAlongText(Cell const& cell, Selection const& selection, CommandOrOption motion)
 {
-    const bool isToEnd = motion == NMenuCommand::MoveLineEnd;
-    if (!isToEnd && motion != NMenuCommand::MoveLineBeginning)
+    const bool isToEnd = motion == CommandOrOption::MoveLineEnd;
+    if (!isToEnd && motion != CommandOrOption::MoveLineBeginning)
         return false;
     const bool isInText = cell.isInline() && cell.parentCell && cell.parentCell->type == CellType::Text;
-    return isInText && selection.isCursor() && selection.left() == (isToEnd ? selection.root->nChars : 0);
+    return isInText && selection.isCaret() &&
+           selection.left() == (isToEnd ? selection.root->characterCount : 0);
 }
 
 }
@@ -143,15 +144,15 @@ ContentSelection::Entry BoxSelection::enteredCell() const
     return {&box->getCell(), isAtEnd};
 }
 
-Selection* SelectionInBoxes(NoteSelection& selection)
+Selection* SelectionInBoxes(NotebookSelection& selection)
 {
-    auto* const boxes = selection.type == NoteSelection::Content
+    auto* const boxes = selection.type == NotebookSelection::Content
                             ? dynamic_cast<BoxSelection*>(selection.content.get())
                             : nullptr;
     return boxes ? &boxes->boxes : nullptr;
 }
 
-TypesetContent::TypesetContent(cellRecord& cell, BoxSlot content) : CellContent(cell)
+TypesetContent::TypesetContent(Cell& cell, BoxSlot content) : CellContent(cell)
 {
     boxes = content->is(BoxTypeNumber::BoxDataBox) ? std::move(content) : MakeBoxDataBox(std::move(content));
     root().cell = &cell;
@@ -161,19 +162,19 @@ TypesetContent::TypesetContent(cellRecord& cell, BoxSlot content) : CellContent(
 
 TypesetContent::~TypesetContent() = default;
 
-std::unique_ptr<CellContent> TypesetContent::read(cellRecord& cell, SYLink* link)
+std::unique_ptr<CellContent> TypesetContent::read(Cell& cell, SYLink* link)
 {
-    BoxSlot boxes = SynaptorReadBoxData(link);
+    BoxSlot boxes = ReadBoxDataFromLink(link);
     return boxes ? std::make_unique<TypesetContent>(cell, std::move(boxes)) : nullptr;
 }
 
-std::unique_ptr<CellContent> TypesetContent::makeEmpty(cellRecord& cell)
+std::unique_ptr<CellContent> TypesetContent::makeEmpty(Cell& cell)
 {
     const DefaultFormat form = GetStyleDefaultFormatType(cell.style(), cell.isInline());
     return std::make_unique<TypesetContent>(cell, MakeBoxDataBox(MakeEmptyOperand(), form.name));
 }
 
-std::unique_ptr<CellContent> TypesetContent::duplicate(cellRecord& target) const
+std::unique_ptr<CellContent> TypesetContent::duplicate(Cell& target) const
 {
     auto copy = std::make_unique<TypesetContent>(target, boxes->clone());
     copy->units = units;
@@ -181,7 +182,7 @@ std::unique_ptr<CellContent> TypesetContent::duplicate(cellRecord& target) const
 }
 
 std::unique_ptr<CellContent> TypesetContent::duplicateSelected(ContentSelection const& selection,
-                                                               cellRecord& target) const
+                                                               Cell& target) const
 {
     if (selection.range().isCaret())
         return nullptr;
@@ -199,7 +200,8 @@ std::unique_ptr<CellContent> TypesetContent::duplicateSelected(ContentSelection 
 
 static bool isEmptyPlace(Box const& box)
 {
-    LexicalInfo const* const only = box.nChars == 1 ? StripWrapperBoxes(&box)->getLexInfo() : nullptr;
+    LexicalClass const* const only =
+        box.characterCount == 1 ? StripWrapperBoxes(&box)->getLexicalClass() : nullptr;
     return only && (only->implicit || only->placeholder);
 }
 
@@ -210,8 +212,8 @@ std::size_t TypesetContent::dataSize() const
 
 char const* TypesetContent::formatName() const
 {
-    char const* const own = CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::FormatType)
-                                ? GetCellStyleString(cell.ownStyle(), CellStyleCommand::FormatType)
+    char const* const own = CellStyleSetsOption(cell.ownStyle(), StyleOption::FormatType)
+                                ? GetCellStyleString(cell.ownStyle(), StyleOption::FormatType)
                                 : nullptr;
     return own ? own : root().formatType();
 }
@@ -221,22 +223,23 @@ void TypesetContent::markStylesInUse()
     MarkBoxStylesInUse(*boxes);
 }
 
-void TypesetContent::selectBeside(ContentSelection& selection, cellRecord const& inside, NMenuCommand motion)
+void TypesetContent::selectBeside(ContentSelection& selection, Cell const& inside, CommandOrOption motion)
 {
     const RetryAction direction = RetryActionForCommand(motion);
-    const bool isForward = direction == eRetryCursorForward;
-    const bool isVertical = motion == NMenuCommand::MovePreviousLine || motion == NMenuCommand::MoveNextLine;
-    Box& box = *inside.inlineHost->box;
+    const bool isForward = direction == eRetryCaretForward;
+    const bool isVertical =
+        motion == CommandOrOption::MovePreviousLine || motion == CommandOrOption::MoveNextLine;
+    Box& box = *inside.inlinePlacement->box;
     const int below = isVertical ? placeInNextRow(box, isForward) : -1;
     const ContentSelection::Range range = rangeOfInlineCell(inside);
     Selection& selected = boxesOf(selection);
-    selected.setCursor(below >= 0 ? below : isForward ? range.end : range.start);
+    selected.setCaret(below >= 0 ? below : isForward ? range.end : range.start);
     selected.restructureAndCompute(direction);
 }
 
-std::vector<cellRecord*> TypesetContent::inlineCells() const
+std::vector<Cell*> TypesetContent::inlineCells() const
 {
-    std::vector<cellRecord*> cells;
+    std::vector<Cell*> cells;
     CellBoxes boxesWithCells;
     boxesWithCells.visit(*boxes, 0);
     for (CellBox const* const box : boxesWithCells.found)
@@ -244,34 +247,35 @@ std::vector<cellRecord*> TypesetContent::inlineCells() const
     return cells;
 }
 
-cellRecord* TypesetContent::inlineCellAt(NPoint point) const
+Cell* TypesetContent::inlineCellAt(Point point) const
 {
     if (!boxes->has(BoxMark::HoldsInlineCell))
         return nullptr;
     Selection hit(boxes.get(), cell);
-    hit.setCursor(0);
+    hit.setCaret(0);
     hit.type = SelectNone;
-    PointToSelectionInfo info(point, boxes.get());
-    boxes->pointToSelection(point, 0, hit, info);
-    if (cellRecord* const entered = BoxSelection(hit).enteredCell().cell)
+    HitTest info(point, boxes.get());
+    boxes->selectAtPoint(point, 0, hit, info);
+    if (Cell* const entered = BoxSelection(hit).enteredCell().cell)
         return entered;
     // All of the item's room is the cell's.
     CellBoxes cells;
     cells.visit(*boxes, 0);
     for (CellBox const* const box : cells.found) {
-        const int start = box->ncharOffsetInAncestor(boxes.get());
-        const bool isBeside = hit.isCursor() && (hit.left() == start || hit.left() == start + box->nChars);
+        const int start = box->characterOffsetInAncestor(boxes.get());
+        const bool isBeside =
+            hit.isCaret() && (hit.left() == start || hit.left() == start + box->characterCount);
         if (isBeside && box->fillsGridItem())
             return &box->getCell();
     }
     return nullptr;
 }
 
-ContentSelection::Range TypesetContent::rangeOfInlineCell(cellRecord const& inside) const
+ContentSelection::Range TypesetContent::rangeOfInlineCell(Cell const& inside) const
 {
-    Box const* const box = inside.inlineHost->box;
-    const int start = box->ncharOffsetInAncestor(boxes.get());
-    return {start, start + box->nChars};
+    Box const* const box = inside.inlinePlacement->box;
+    const int start = box->characterOffsetInAncestor(boxes.get());
+    return {start, start + box->characterCount};
 }
 
 void TypesetContent::placeChanged()
@@ -283,7 +287,7 @@ void TypesetContent::placeChanged()
 
 void TypesetContent::format(ContentFormat const& format)
 {
-    FormatInfo info(cell);
+    FormatPass info(cell);
     info.forceAll = isSheetChanged() || format.isForced;
     info.setFormatWidth(FormulaWidth(format.width));
     BoxSelection* const selection = ownSelection();
@@ -317,9 +321,9 @@ bool TypesetContent::isSheetChanged()
 // Something that concerns all cells may have changed those in here, and not the boxes around them.
 void TypesetContent::markInvalidCells()
 {
-    for (cellRecord const* const inside : inlineCells())
+    for (Cell const* const inside : inlineCells())
         if (!IsCellValid(*inside))
-            for (Box* box = inside->inlineHost->box; box; box = box->parent)
+            for (Box* box = inside->inlinePlacement->box; box; box = box->parent)
                 box->set(BoxMark::NeedsFormat);
 }
 
@@ -350,18 +354,18 @@ std::vector<FixCoord> TypesetContent::pageBreaks() const
     return places;
 }
 
-void TypesetContent::draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const
+void TypesetContent::draw(Graphics& graphics, Rect const& area, ContentSelection const* selection) const
 {
     if (picture)
         return graphics.drawBitmap(picture.get(),
-                                   NRect{place.x, place.y, place.x + pictureSize.x, place.y + pictureSize.y});
+                                   Rect{place.x, place.y, place.x + pictureSize.x, place.y + pictureSize.y});
     // The place to fill is for who writes there, not for readers.
     if (!graphics.getWindow() && isEmptyPlace(root()))
         return;
     if (cell.isInline())
         drawInline(graphics, area);
     else
-        QuorEditBoxRedraw(graphics, root(), area, cell);
+        RedrawCellContent(graphics, root(), area, cell);
     if (selection)
         drawSelection(graphics, boxesOf(*selection));
     DrawCoordinateMarkers(cell, graphics);
@@ -371,19 +375,19 @@ void TypesetContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
         tracker->draw(graphics);
 }
 
-void TypesetContent::drawSelection(NGraphics& graphics, Selection const& selection) const
+void TypesetContent::drawSelection(Graphics& graphics, Selection const& selection) const
 {
     ControlBox const* const control =
         selection.activeHighlight && SelectionIsShown(selection) ? SelectedControl(selection) : nullptr;
     if (control) {
-        const NRect bounds = selection.screenBounds();
+        const Rect bounds = selection.screenBounds();
         graphics.gsave();
         graphics.concatTransform(selection.baseTransform);
         PaintKeysFrame(graphics, bounds);
         if (auto const* const pane = dynamic_cast<LocatorPaneBox const*>(control)) {
-            const NRect own = pane->boundingRect(0, 0);
-            NRect point = pane->boundsOfKeyPoint();
-            OffsetNRect(point, bounds.left - own.left, bounds.top - own.top);
+            const Rect own = pane->boundingRect(0, 0);
+            Rect point = pane->boundsOfKeyPoint();
+            OffsetRect(point, bounds.left - own.left, bounds.top - own.top);
             if (!point.isEmpty())
                 PaintKeysFrame(graphics, point);
         }
@@ -402,7 +406,7 @@ void TypesetContent::drawSelection(NGraphics& graphics, Selection const& selecti
         DrawSelectedElements(graphics, selection);
 }
 
-void TypesetContent::drawInline(NGraphics& graphics, NRect const& area) const
+void TypesetContent::drawInline(Graphics& graphics, Rect const& area) const
 {
     TypedColor const& background = cell.formattedStyle->font->background;
     if (HasOwnGround(cell, background))
@@ -417,7 +421,7 @@ std::unique_ptr<ContentSelection> TypesetContent::makeSelection()
     return std::make_unique<BoxSelection>(selection);
 }
 
-std::unique_ptr<ContentPress> TypesetContent::press(ContentSelection& selection, NPoint point, int clickCount,
+std::unique_ptr<ContentPress> TypesetContent::press(ContentSelection& selection, Point point, int clickCount,
                                                     bool isExtending)
 {
     return std::make_unique<BoxPress>(boxesOf(selection), point, clickCount, isExtending);
@@ -425,7 +429,7 @@ std::unique_ptr<ContentPress> TypesetContent::press(ContentSelection& selection,
 
 int TypesetContent::length() const
 {
-    return boxes->nChars;
+    return boxes->characterCount;
 }
 
 void TypesetContent::select(ContentSelection& selection, int start, int end)
@@ -434,11 +438,11 @@ void TypesetContent::select(ContentSelection& selection, int start, int end)
     if (start < end)
         selected.setRange(start, end);
     else
-        selected.setCursor(start);
+        selected.setCaret(start);
     selected.restructureAndCompute(eRetryNearest);
 }
 
-NRect TypesetContent::selectionRect(ContentSelection const& selection) const
+Rect TypesetContent::selectionRect(ContentSelection const& selection) const
 {
     return boxesOf(selection).screenBounds();
 }
@@ -446,23 +450,23 @@ NRect TypesetContent::selectionRect(ContentSelection const& selection) const
 bool TypesetContent::isEditable(ContentSelection const& selection) const
 {
     const auto isLocked = [](Box const* box) {
-        return box && box->cstyle && !GetCellStyleBool(box->cstyle, CellStyleCommand::Editable);
+        return box && box->resolvedStyle && !GetCellStyleBool(box->resolvedStyle, StyleOption::Editable);
     };
     Box const* const around = boxesOf(selection).enclosingBox();
     // All that a field holds can be changed as any part of it.
     return !isLocked(around) || (around->childCount() == 1 && !isLocked(around->child(0)));
 }
 
-PointedContent TypesetContent::pointAt(NPoint point) const
+PointedContent TypesetContent::pointAt(Point point) const
 {
     return PointAtBoxes(*boxes, point);
 }
 
-bool TypesetContent::isInSelection(ContentSelection const& selection, NPoint point) const
+bool TypesetContent::isInSelection(ContentSelection const& selection, Point point) const
 {
     Selection const& selected = boxesOf(selection);
     return selected.type >= Rectangle && selected.type <= Rectangle3 &&
-           std::ranges::any_of(selected.screenRects, [=](NRect const& rect) { return rect.contains(point); });
+           std::ranges::any_of(selected.screenRects, [=](Rect const& rect) { return rect.contains(point); });
 }
 
 CompletionContext TypesetContent::completionContext(ContentSelection const& selection) const
@@ -472,7 +476,7 @@ CompletionContext TypesetContent::completionContext(ContentSelection const& sele
 
 bool TypesetContent::findNext(ContentSelection& selection, ContentQuery const& query)
 {
-    FindDataRepresentations find(nullptr);
+    FindRequest find(nullptr);
     find.text = query.formula.empty() ? query.text : query.formula;
     find.ignoresSpacing = true;
     find.ignoresCase = query.ignoresCase;
@@ -480,21 +484,21 @@ bool TypesetContent::findNext(ContentSelection& selection, ContentQuery const& q
     return !query.text.empty() && FindNextMatch(boxesOf(selection), find);
 }
 
-bool TypesetContent::applyStyle(ContentSelection& selection, sCellStyle* options, char const* styleName)
+bool TypesetContent::applyStyle(ContentSelection& selection, CellStyle* options, char const* styleName)
 {
     flash.end();
     RestyleSelection(boxesOf(selection), options, styleName);
     return true;
 }
 
-void TypesetContent::removeStyle(ContentSelection& selection, sCellStyle const* options)
+void TypesetContent::removeStyle(ContentSelection& selection, CellStyle const* options)
 {
     flash.end();
     RemoveStylesFromSelection(boxesOf(selection), options);
 }
 
 void TypesetContent::forEachSelectedStyle(ContentSelection const& selection,
-                                          std::function<void(sCellStyle*)> const& visit) const
+                                          std::function<void(CellStyle*)> const& visit) const
 {
     ForEachSelectedStyle(boxesOf(selection), visit);
 }
@@ -502,7 +506,7 @@ void TypesetContent::forEachSelectedStyle(ContentSelection const& selection,
 bool TypesetContent::insertBoxes(ContentSelection& selection, BoxSlot inserted)
 {
     flash.end();
-    PlaceAfterInsert(boxesOf(selection), std::move(inserted), PostSelectionType::After);
+    PlaceAfterInsert(boxesOf(selection), std::move(inserted), SelectionAfterInsert::After);
     return true;
 }
 
@@ -513,14 +517,14 @@ bool TypesetContent::fillTemplate(ContentSelection& selection, BoxSlot box, bool
     return true;
 }
 
-cellRecord* TypesetContent::insertCell(ContentSelection& selection, CellHandle inside)
+Cell* TypesetContent::insertCell(ContentSelection& selection, CellOwner inside)
 {
-    cellRecord* const inserted = inside.get();
+    Cell* const inserted = inside.get();
     insertBoxes(selection, std::make_unique<CellBox>(MakeEmbeddedCell(std::move(inside))));
     return inserted;
 }
 
-std::unique_ptr<CellContent> TypesetContent::splitOff(ContentSelection& selection, cellRecord& target)
+std::unique_ptr<CellContent> TypesetContent::splitOff(ContentSelection& selection, Cell& target)
 {
     DividedBoxes parts = DivideAtSelection(boxesOf(selection));
     if (!parts.before && !parts.after && !parts.selected)
@@ -552,7 +556,7 @@ void TypesetContent::typeText(ContentSelection& selection, std::u16string_view t
     flash.end();
     InsertText(selected, text, !IsInTextField(selected));
     showJump(boxesOf(selection));
-    flash.start(boxesOf(selection), boxes->cstyle, [this] { endFlash(); });
+    flash.start(boxesOf(selection), boxes->resolvedStyle, [this] { endFlash(); });
 }
 
 void TypesetContent::endFlash()
@@ -564,13 +568,13 @@ void TypesetContent::endFlash()
 // An edit has taken the caret somewhere else, where the eye has to find it.
 void TypesetContent::showJump(Selection& caret)
 {
-    const bool hasJumped = caret.isCursor() && caret.caret == Selection::Caret::Jumped;
-    const auto isOn = [this](CellStyleCommand option) { return cell.isOn(option); };
-    if (!hasJumped || !isOn(CellStyleCommand::ShowCursorTracker) || !isOn(CellStyleCommand::ShowSelection))
+    const bool hasJumped = caret.isCaret() && caret.caret == Selection::Caret::Jumped;
+    const auto isOn = [this](StyleOption option) { return cell.isOn(option); };
+    if (!hasJumped || !isOn(StyleOption::ShowCursorTracker) || !isOn(StyleOption::ShowSelection))
         return;
     caret.caret = Selection::Caret::Settled;
     tracker.emplace(caret.screenBounds(), 1, cell.style(),
-                    [this](NRect const& area) { cell.notebook().invalidate(cell, area); });
+                    [this](Rect const& area) { cell.notebook().invalidate(cell, area); });
 }
 
 // Formulas that were once too wide get their own form back.
@@ -588,11 +592,10 @@ void TypesetContent::wrapLinesAnew()
 bool TypesetContent::entersCellBeside(ContentSelection& selection, bool isForward) const
 {
     Selection& caret = boxesOf(selection);
-    if (!boxes->has(BoxMark::HoldsInlineCell) || !caret.isCursor())
+    if (!boxes->has(BoxMark::HoldsInlineCell) || !caret.isCaret())
         return false;
     Selection deleted = caret;
-    const FoundBox beside =
-        SelectOnLeftOrRightCore(deleted, MotionUnit::Character, isForward, UnitUse::Delete);
+    const FoundBox beside = PassUnit(deleted, MotionUnit::Character, isForward, UnitUse::Delete);
     if (!beside || !beside.box->is(BoxTypeNumber::CellBox))
         return false;
     caret.type = InlineCell;
@@ -602,51 +605,52 @@ bool TypesetContent::entersCellBeside(ContentSelection& selection, bool isForwar
 }
 
 // Behind the first or last character of a text in a graphic stands the text itself, which would go unseen.
-static bool isAtEndOfInset(Selection const& caret, NMenuCommand command)
+static bool isAtEndOfInset(Selection const& caret, CommandOrOption command)
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     const bool isForward =
         command == DeleteNext || command == DeleteNextWord || command == DeleteNextExpression;
     const bool isBackward =
         command == DeletePrevious || command == DeletePreviousWord || command == DeletePreviousExpression;
-    if (!caret.isCursor() || (!isForward && !isBackward))
+    if (!caret.isCaret() || (!isForward && !isBackward))
         return false;
     const auto isInset = [](Box const& box) { return box.is(BoxTypeNumber::InsetBox); };
     const FoundBox inset = FindBoxAround(*caret.root, caret.left(), caret.left(), isInset);
     Box const* const words = inset ? inset.box->child(0) : nullptr;
-    const int edge = isForward && words ? words->nChars : 0;
+    const int edge = isForward && words ? words->characterCount : 0;
     return words && !isEmptyPlace(*words) &&
-           caret.left() == inset.left + inset.box->ncharOffsetToChild(0) + edge;
+           caret.left() == inset.left + inset.box->characterOffsetToChild(0) + edge;
 }
 
 // What a deleted structure leaves of all the formula goes on among the code around it.
-static void keepOneOperand(cellRecord const& cell, Selection& selection)
+static void keepOneOperand(Cell const& cell, Selection& selection)
 {
     Selection all = selection;
-    all.setRange(0, all.root->nChars);
+    all.setRange(0, all.root->characterCount);
     BoxSlot content = SelectionToBoxCopy(all);
-    const int length = content ? content->nChars : 0;
+    const int length = content ? content->characterCount : 0;
     Neighbours around = NeighboursInCode(cell, all);
     around.isTorn = false; // it was a part while the structure was there
     KeepTogether(content, around);
-    if (!content || content->nChars == length)
+    if (!content || content->characterCount == length)
         return;
     const bool isCaretBefore = selection.left() == 0;
     selection = all;
     PlaceAfterInsert(selection, std::move(content),
-                     isCaretBefore ? PostSelectionType::Before : PostSelectionType::After);
+                     isCaretBefore ? SelectionAfterInsert::Before : SelectionAfterInsert::After);
 }
 
-int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command, int count)
+int TypesetContent::doCommand(ContentSelection& selection, CommandOrOption command, int count)
 {
     flash.end();
-    if (command == NMenuCommand::ExpressionLinewrap) {
+    if (command == CommandOrOption::ExpressionLinewrap) {
         wrapLinesAnew();
         return 0;
     }
-    const bool isDeleting = command == NMenuCommand::DeletePrevious || command == NMenuCommand::DeleteNext;
+    const bool isDeleting =
+        command == CommandOrOption::DeletePrevious || command == CommandOrOption::DeleteNext;
     // There are no lines, and only what is selected can be deleted.
-    const bool isNothing = command == NMenuCommand::Linebreak ||
+    const bool isNothing = command == CommandOrOption::Linebreak ||
                            (UndoTypeOf(command) == UndoType::Deleting && !boxesOf(selection).isRange());
     if ((isNothing && boxesOf(selection).isInsideGraphics()) || isAtEndOfInset(boxesOf(selection), command))
         return 0;
@@ -655,9 +659,10 @@ int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command,
     if (NudgeElement(*boxes, boxesOf(selection), command, count) ||
         (isDeleting && RemovePoints(boxesOf(selection))))
         return 0;
-    const ActionProc action = FindEditingAction(command);
-    const bool entersCell = (command == NMenuCommand::DeletePrevious && entersCellBeside(selection, false)) ||
-                            (command == NMenuCommand::DeleteNext && entersCellBeside(selection, true));
+    const EditingAction action = FindEditingAction(command);
+    const bool entersCell =
+        (command == CommandOrOption::DeletePrevious && entersCellBeside(selection, false)) ||
+        (command == CommandOrOption::DeleteNext && entersCellBeside(selection, true));
     if (!action || entersCell)
         return count;
     const bool wasOperand = isDeleting && IsOperandInCode(cell);
@@ -670,7 +675,7 @@ int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command,
 }
 
 // A motion that leads out of the content leaves the selection as it was.
-int TypesetContent::moveSelection(ContentSelection& selection, NMenuCommand command, int count)
+int TypesetContent::moveSelection(ContentSelection& selection, CommandOrOption command, int count)
 {
     Selection& selected = boxesOf(selection);
     const Selection before = selected;
@@ -684,8 +689,8 @@ int TypesetContent::moveSelection(ContentSelection& selection, NMenuCommand comm
 
 BoxSelection* TypesetContent::ownSelection() const
 {
-    NoteSelection& selection = cell.notebook().selection;
-    return selection.type == NoteSelection::Content && selection.theCell == &cell &&
+    NotebookSelection& selection = cell.notebook().selection;
+    return selection.type == NotebookSelection::Content && selection.anchorCell == &cell &&
                    cell.content.get() == this && !cell.textForm
                ? static_cast<BoxSelection*>(selection.content.get())
                : nullptr;
@@ -699,8 +704,8 @@ SelectionSegments TypesetContent::undoableSelection() const
 
 std::unique_ptr<UndoStep> TypesetContent::recordUndo()
 {
-    return RecordBoxes([place = CellWay(cell)]() -> UndoableBoxes* {
-        cellRecord* const found = place.find();
+    return RecordBoxes([place = CellPath(cell)]() -> UndoableBoxes* {
+        Cell* const found = place.find();
         return found ? dynamic_cast<TypesetContent*>(&CellScope(*found).shown()) : nullptr;
     });
 }
@@ -716,24 +721,24 @@ void TypesetContent::exchangeBoxes(BoxSlot& others, SelectionSegments const& seg
     CellChanged(cell);
     LayoutCell(cell);
     const int first = std::max(segments.first(), 0); // before anything was selected there is no place
-    NoteSelectContent(cell.notebook(), cell, first, std::max(segments.last(), first));
+    SelectContent(cell.notebook(), cell, first, std::max(segments.last(), first));
     BoxSelection* const selection = ownSelection();
-    if (selection && segments.nSegments() > 1) {
+    if (selection && segments.segmentCount() > 1) {
         selection->boxes.segments = segments;
         selection->boxes.restructureAndCompute(eRetryNearest);
     }
     FollowRestoredCaret(cell.notebook());
 }
 
-void TypesetContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const
+void TypesetContent::write(StreamOrLink& target, WritingOptions const& options) const
 {
     const bool isShort = options.isShownInCell
-                             ? cell.isOn(CellStyleCommand::ShowShortBoxForm)
-                             : cell.notebook().isOn(CellStyleCommand::PrivateNotebookOptionsShortBoxForm);
-    BoxToNoteStreamInfo info;
+                             ? cell.isOn(StyleOption::ShowShortBoxForm)
+                             : cell.notebook().isOn(StyleOption::PrivateNotebookOptionsShortBoxForm);
+    BoxTextWriting info;
     info.mode = isShort ? BoxTextMode::ExpressionOrFragment : BoxTextMode::Expression;
     if (target.theStream)
-        boxes->writeToNoteStream(target.theStream, info);
+        boxes->writeToTextStream(target.theStream, info);
     if (target.theLink)
-        boxes->rawWriteToSynaptor(target.theLink, {});
+        boxes->writeUnnumberedToLink(target.theLink, {});
 }

@@ -2,18 +2,18 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/Tokens/TextBox.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/FormulaAsText.h"
 #include "Cells/Typeset/HiddenBoxes.h"
-#include "Cells/Typeset/ReadableText.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -64,7 +64,7 @@ std::u16string typedCharacters(std::u16string_view characters)
     typed.reserve(characters.size());
     bool isBehindImplicit = false;
     for (const char16_t c : characters) {
-        LexicalInfo const* const known = BuiltinLexicalInfo(c);
+        LexicalClass const* const known = BuiltinLexicalInfo(c);
         if (known && known->implicit) {
             isBehindImplicit = true;
             continue;
@@ -87,13 +87,13 @@ bool isStringWithBoxes(Box const& box)
 // Tags, templates and what could not be read stand for more than they show.
 bool saysAllInCharacters(Box const& root)
 {
-    return !FindOuterBox(root, 0, root.nChars, [](Box const& each) {
+    return !FindOuterBox(root, 0, root.characterCount, [](Box const& each) {
         return isStringWithBoxes(each) ||
                (each.is(BoxFlag::NeedsFullForm) && !each.is(BoxFlag::RestyledChild));
     });
 }
 
-class RowSearch : public FindBoxesData
+class RowSearch : public FindingWalk
 {
 public:
     explicit RowSearch(Box& root)
@@ -111,27 +111,31 @@ bool isHeldLoosely(std::span<BoxSlot const> row, std::size_t index)
     if (!content->is(BoxTypeNumber::RowBox) || content->children().empty())
         return false;
     const int precedence = GetBoxPrecedence(*content).own;
-    const LexicalType last = content->children().back()->getLexInfo()->type();
-    const bool isPostfix = last == ePostfix; // it reaches as far to the left as it can
-    if (precedence == 0 || (last != eOperand && last != eCloseQE && !isPostfix)) // code is not complete
+    const LexicalType last = content->children().back()->getLexicalClass()->type();
+    const bool isPostfix = last == PostfixToken; // it reaches as far to the left as it can
+    if (precedence == 0 ||
+        (last != OperandToken && last != ClosingToken && !isPostfix)) // code is not complete
         return false;
     const auto takes = [&](BoxSlot const& next) {
-        LexicalInfo const* const info = next->getLexInfo();
-        const bool isOperator = info->type() == ePrefix || info->type() == eInfix || info->type() == ePostfix;
+        LexicalClass const* const info = next->getLexicalClass();
+        const bool isOperator =
+            info->type() == PrefixToken || info->type() == InfixToken || info->type() == PostfixToken;
         return isOperator && info->precedence >= precedence;
     };
-    const auto isSeen = [](BoxSlot const& next) { return next->getLexInfo()->type() != eWhitespace; };
+    const auto isSeen = [](BoxSlot const& next) {
+        return next->getLexicalClass()->type() != WhitespaceToken;
+    };
     const auto before = std::ranges::find_if(row.first(index).rbegin(), row.first(index).rend(), isSeen);
     const auto after = std::ranges::find_if(row.subspan(index + 1), isSeen);
     return (before != row.first(index).rend() && takes(*before)) ||
            (!isPostfix && after != row.end() &&
-            (takes(*after) || (*after)->getLexInfo()->type() == eInfixOpen));
+            (takes(*after) || (*after)->getLexicalClass()->type() == CallOpeningToken));
 }
 
 bool isSpace(char16_t c)
 {
-    LexicalInfo const* const known = BuiltinLexicalInfo(c);
-    return c <= u' ' || (known && (known->implicit || known->type() == eWhitespace));
+    LexicalClass const* const known = BuiltinLexicalInfo(c);
+    return c <= u' ' || (known && (known->implicit || known->type() == WhitespaceToken));
 }
 
 // How many characters that are no space stand before each.
@@ -151,22 +155,22 @@ std::u16string withNeededBrackets(Box& root, std::u16string const& characters)
     for (std::size_t i = 0; i < rows.boxes.size(); ++i) {
         const std::span<BoxSlot const> children = rows.boxes[i]->children();
         int start = rows.positions[i];
-        for (std::size_t child = 0; child < children.size(); start += children[child++]->nChars)
+        for (std::size_t child = 0; child < children.size(); start += children[child++]->characterCount)
             if (isHeldLoosely(children, child))
-                groups.emplace_back(start, start + children[child]->nChars);
+                groups.emplace_back(start, start + children[child]->characterCount);
     }
     if (groups.empty())
         return characters;
 
     const BoxSlot read = TokenizeAndCreate(typedCharacters(characters));
     const std::vector<int> seen = countsOfSeen(characters), seenAgain = countsOfSeen(FlattenTree(read.get()));
-    if (seenAgain.size() <= std::size_t(read->nChars))
+    if (seenAgain.size() <= std::size_t(read->characterCount))
         return characters;
     std::set<std::pair<int, int>> rowsAgain;
     const RowSearch again(*read);
     for (std::size_t i = 0; i < again.boxes.size(); ++i) {
         const auto start = std::size_t(again.positions[i]);
-        rowsAgain.emplace(seenAgain[start], seenAgain[start + std::size_t(again.boxes[i]->nChars)]);
+        rowsAgain.emplace(seenAgain[start], seenAgain[start + std::size_t(again.boxes[i]->characterCount)]);
     }
     std::vector<int> opening(characters.size() + 1), closing(characters.size() + 1);
     for (auto [start, end] : groups) {
@@ -188,11 +192,11 @@ std::u16string withNeededBrackets(Box& root, std::u16string const& characters)
     return text;
 }
 
-BoxTextMode modeFor(TextUse use, sCellStyle const* style)
+BoxTextMode modeFor(TextUse use, CellStyle const* style)
 {
     ClipboardFormat form = use == TextUse::Package ? ClipboardFormat::Package : ClipboardFormat::InputText;
     if (LeavesOutHidden(use))
-        form = ClipboardFormat(GetCellStyleInt(style, CellStyleCommand::TextClipboardType));
+        form = ClipboardFormat(GetCellStyleInt(style, StyleOption::TextClipboardType));
     return form == ClipboardFormat::PlainText ? BoxTextMode::PlainText
            : form == ClipboardFormat::Package ? BoxTextMode::InputText
                                               : BoxTextMode::SpacedText;
@@ -226,13 +230,13 @@ std::u16string TypesetContent::asText(TextUse use, ContentSelection const* part)
     Box const* const all = part ? selected.get() : root().content();
     const BoxSlot shown = all && LeavesOutHidden(use) ? WithoutHiddenBoxes(*all) : nullptr;
     if (all && use == TextUse::Reading && modeFor(use, cell.style()) == BoxTextMode::PlainText)
-        return ReadableText(shown ? *shown : *all, cell.isOn(CellStyleCommand::Evaluatable)
-                                                       ? ReadableNames::OfFunctions
-                                                       : ReadableNames::OfSigns);
-    const auto write = [&](sNoteStream* stream) {
+        return FormulaAsText(shown ? *shown : *all, cell.isOn(StyleOption::Evaluatable)
+                                                        ? ReadableNames::OfFunctions
+                                                        : ReadableNames::OfSigns);
+    const auto write = [&](TextStream* stream) {
         WriteBoxAsLinearSyntax(shown ? shown.get() : all, modeFor(use, cell.style()), stream);
     };
-    PutFileOptions options;
+    WritingOptions options;
     options.lineWidth = -1;
     return WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, write)));
 }

@@ -18,7 +18,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Commands.h"
-#include "Platform/Controls/MacControl.h"
+#include "Platform/Controls/DesktopControl.h"
 #include "Platform/Dialogs/ErrorsDialog.h"
 #include "Resources/TextResources.h"
 #include "Synaptor/LinkText.h"
@@ -30,28 +30,29 @@ namespace {
 
 constexpr FixCoord ColumnsHeight = 170 * FixCoordsPerPoint;
 
-constexpr std::pair<CellStyleCommand, CellStyleCommand> PlaceOptions[] = {
-    {CellStyleCommand::WindowSize, CellStyleCommand::HelpBrowserSettingsWindowSize},
-    {CellStyleCommand::WindowMargins, CellStyleCommand::HelpBrowserSettingsWindowMargins}};
+constexpr std::pair<StyleOption, StyleOption> PlaceOptions[] = {
+    {StyleOption::WindowSize, StyleOption::HelpBrowserSettingsWindowSize},
+    {StyleOption::WindowMargins, StyleOption::HelpBrowserSettingsWindowMargins}};
 
 // Where the last one stood.
-sCellStyle* styleOfBrowser()
+CellStyle* styleOfBrowser()
 {
     const ExprRef options = ParseStringToExpr("{Saveable -> False, Editable -> False, WindowToolbars -> "
                                               "{\"EditBar\"}, WindowSize -> {725, 775}}");
     ExprObject const* const list = options.get();
-    sCellStyle* style = ReadCellStyleFromExprs({&list, 1}, CellStyleWithoutValues(GetGlobalCellStyle()));
+    CellStyle* style = ReadCellStyleFromExprs({&list, 1}, CellStyleWithNothingSet(GetGlobalCellStyle()));
     for (auto const& [own, kept] : PlaceOptions)
         if (CellStyleSetsOption(GetGlobalCellStyle(), kept))
-            style = SetCellStyleValue(style, own, OptionValueRead(GetGlobalCellStyle(), kept)->written());
+            style =
+                SetCellStyleValue(style, own, CellStyleOptionValue(GetGlobalCellStyle(), kept)->written());
     return style;
 }
 
 void keepPlace(Notebook& notebook)
 {
-    sCellStyle* global = GetGlobalCellStyle();
+    CellStyle* global = GetGlobalCellStyle();
     for (auto const& [own, kept] : PlaceOptions)
-        global = SetCellStyleValue(global, kept, OptionValueRead(notebook.ownStyle(), own)->written());
+        global = SetCellStyleValue(global, kept, CellStyleOptionValue(notebook.ownStyle(), own)->written());
     if (global != GetGlobalCellStyle())
         ApplyGlobalOptionChanges(global);
 }
@@ -60,7 +61,7 @@ void keepPlace(Notebook& notebook)
 // place in the index: many have the same name.
 std::string linkOf(HelpIndex const& index, int entry)
 {
-    const bool isTerm = index[entry].flags & sFunctionCategory::IndexTerm;
+    const bool isTerm = index[entry].flags & HelpNode::IndexTerm;
     std::string link(isTerm ? "MasterIndex" : index.name(index.topCategoryOf(entry)));
     link.append("\n").append(index.key(entry)).append("\n");
     link.append(isTerm ? std::string_view() : index.tag(entry, HelpTag::Find));
@@ -88,7 +89,7 @@ std::string titleFor(std::string_view label)
 
 HelpBrowser::HelpBrowser(std::shared_ptr<HelpIndex const> index, Notebook& page, HelpToolbar& tools)
     : index(std::move(index)), page(page), tools(tools),
-      shownColumns(FERef<HelpColumns>::make(page.window(), *this->index, [this](int node) {
+      shownColumns(CountedRef<HelpColumns>::make(page.window(), *this->index, [this](int node) {
           if (!(*this->index)[node].isCategory())
               showEntry(node);
       }))
@@ -108,17 +109,17 @@ HelpBrowser* HelpBrowser::make()
     notebook->fileKind = Notebook::FileKind::Help;
     notebook->isCopy = true;
     notebook->setOwnStyle(
-        SetCellStyleString(styleOfBrowser(), CellStyleCommand::WindowTitle, titleFor({}).c_str()));
+        SetCellStyleString(styleOfBrowser(), StyleOption::WindowTitle, titleFor({}).c_str()));
     notebook->setModified(false);
     auto& window = static_cast<NotebookWindow&>(*ShowNotebook(std::move(notebook), false));
-    const auto tools = FERef<HelpToolbar>::make(std::move(index), *window.notebook());
-    window.setTools(FERef<MacNoteToolbar>(tools));
+    const auto tools = CountedRef<HelpToolbar>::make(std::move(index), *window.notebook());
+    window.setTools(CountedRef<NotebookToolbar>(tools));
     return &tools->browser();
 }
 
 HelpBrowser* HelpBrowser::find(Notebook const* notebook)
 {
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | HiddenWindowsToo))
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows | HiddenWindowsToo))
         if (auto* const tools = dynamic_cast<HelpToolbar*>(window->toolbar());
             tools && (!notebook || window->notebook() == notebook))
             return &tools->browser();
@@ -140,17 +141,17 @@ void HelpBrowser::closeAll()
 void HelpBrowser::placeColumns()
 {
     const bool isShown =
-        GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::HelpBrowserSettingsShowCategories);
+        GetCellStyleBool(GetGlobalCellStyle(), StyleOption::HelpBrowserSettingsShowCategories);
     if (page && std::exchange(areColumnsShown, isShown) != isShown)
         static_cast<NotebookWindow*>(page->window())
-            ->setViewAbove(FERef<MacView>(&columns().view()), isShown ? ColumnsHeight : 0);
+            ->setViewAbove(CountedRef<DesktopView>(&columns().view()), isShown ? ColumnsHeight : 0);
 }
 
 void HelpBrowser::bringForward()
 {
     if (!page)
         return;
-    MacWindow* const window = page->window();
+    DesktopWindow* const window = page->window();
     const bool isNew = !window->isVisible();
     window->setVisible(true);
     window->select();
@@ -202,10 +203,10 @@ bool HelpBrowser::lookUp(std::string_view category, std::string_view text)
 
 bool HelpBrowser::showEntry(int entry)
 {
-    const FERef<HelpBrowser> held(this);
+    const CountedRef<HelpBrowser> held(this);
     if (!page)
         return false;
-    GoBackHistory& history = page->history();
+    PageHistory& history = page->history();
     history.recordPlace();
     if (!showPage(entry))
         return false;
@@ -222,7 +223,7 @@ bool HelpBrowser::showPage(int entry)
     const std::string label(shown->key(entry));
     if (!ShowHelpPage(page, *shown, entry, titleFor(label)) || shown != index)
         return false;
-    if (MacControl* const field = tools.field())
+    if (DesktopControl* const field = tools.field())
         field->setText(FromUTF8(label));
     if (columns().chosen() != entry)
         columns().choose(entry);
@@ -236,7 +237,7 @@ bool HelpBrowser::showFirstPage()
     for (const int category : index->below(HelpIndex::Top))
         if (const int first = index->entryBeside(category, true); first != HelpIndex::None) {
             const bool isShown = showEntry(first);
-            if (MacControl* const field = tools.field())
+            if (DesktopControl* const field = tools.field())
                 field->setText({}); // for what will be looked up
             return isShown;
         }
@@ -252,7 +253,7 @@ void HelpBrowser::showEntryBeside(bool isForward)
 
 bool HelpBrowser::showLink(Notebook& notebook, std::string const& link)
 {
-    const FERef<HelpBrowser> browser(find(&notebook));
+    const CountedRef<HelpBrowser> browser(find(&notebook));
     const int entry = browser ? entryOfLink(*browser->index, link) : HelpIndex::None;
     if (entry == HelpIndex::None || !browser->showPage(entry))
         return false;
@@ -279,7 +280,7 @@ bool OpenHelpBrowser(std::string_view text, bool alwaysNew)
 static bool openBrowser(CommandCall& call)
 {
     char const* const text = call.record.argument ? call.record.argument->text() : nullptr;
-    return text ? OpenHelpBrowser(ToUTF8(NString(text))) : OpenHelpBrowser({}, true);
+    return text ? OpenHelpBrowser(ToUTF8(String(text))) : OpenHelpBrowser({}, true);
 }
 
 static bool rebuildIndex(CommandCall&)
@@ -291,8 +292,8 @@ static bool rebuildIndex(CommandCall&)
 void InitHelpBrowser()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::NewHelpBrowser, openBrowser},
-        {NMenuCommand::RebuildHelpIndex, rebuildIndex},
+        {CommandOrOption::NewHelpBrowser, openBrowser},
+        {CommandOrOption::RebuildHelpIndex, rebuildIndex},
     };
     AddCommandHandlers(Handlers);
     SetLinkedPages(HelpBrowser::showLink);

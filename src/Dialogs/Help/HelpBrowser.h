@@ -10,10 +10,10 @@
 #include <string_view>
 
 class HelpToolbar;
-class MacWindow;
+class DesktopWindow;
 class Notebook;
 
-class HelpBrowser final : public FERefCountedObject
+class HelpBrowser final : public CountedObject
 {
 public:
     // Null, after a message, without documentation. The window is hidden until the browser comes forward.
@@ -54,7 +54,7 @@ private:
     std::shared_ptr<HelpIndex const> const index;
     LiveRef<Notebook> const page;
     HelpToolbar& tools;
-    FERef<HelpColumns> const shownColumns;
+    CountedRef<HelpColumns> const shownColumns;
     std::optional<bool> areColumnsShown; // as the user's options said last
 };
 

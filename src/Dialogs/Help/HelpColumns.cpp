@@ -2,15 +2,15 @@
 
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
-#include "Platform/Exchange/MacDrag.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
 
-class HelpColumns::FunctionListItem final : public NListItem
+class HelpColumns::HelpColumnRow final : public ListItem
 {
 public:
-    FunctionListItem(HelpColumns& columns, int node) : node(node), columns(columns)
+    HelpColumnRow(HelpColumns& columns, int node) : node(node), columns(columns)
     {
         HelpIndex const& index = columns.index;
         const bool isCategory = index[node].isCategory();
@@ -21,7 +21,7 @@ public:
             return;
         }
         setColumnText(ListColumnTag, FromUTF8(index.shownName(node)));
-        setColumnIcon(ListColumnTag, FERef<MacIcon>::make(isCategory ? "folder" : "text-x-generic"));
+        setColumnIcon(ListColumnTag, CountedRef<DesktopIcon>::make(isCategory ? "folder" : "text-x-generic"));
     }
 
     int const node;
@@ -38,7 +38,7 @@ private:
     }
 
     // Where it is dropped and evaluated it opens the entry.
-    bool getDragFlavors(MacDragItem& item) override
+    bool getExchangeFormats(ExchangedItem& item) override
     {
         if (isContainer())
             return false;
@@ -48,21 +48,22 @@ private:
                 name += '\\';
             name += letter;
         }
-        item.addFlavor(Flavor::HelpTopic, "FrontEnd`HelpBrowserLookup[\"MasterIndex\", \"" + name + "\"]");
+        item.addFormat(ExchangeFormat::HelpTopic,
+                       "FrontEnd`HelpBrowserLookup[\"MasterIndex\", \"" + name + "\"]");
         return true;
     }
 
     HelpColumns& columns;
 };
 
-HelpColumns::HelpColumns(MacWindow* window, HelpIndex const& index, ChoiceAction chosen)
-    : index(index), tell(std::move(chosen)), shown(FERef<MacBrowserView>::make(window, NRect{}))
+HelpColumns::HelpColumns(DesktopWindow* window, HelpIndex const& index, ChoiceAction chosen)
+    : index(index), tell(std::move(chosen)), shown(CountedRef<DesktopColumnView>::make(window, Rect{}))
 {
-    std::vector<FERef<NListItem>> top;
+    std::vector<CountedRef<ListItem>> top;
     for (const int category : index.below(HelpIndex::Top))
         top.emplace_back(&rowOf(category));
     shown->addItems(top);
-    shown->setReadableName(NString(GetTextResourceString(TextResource::optionCategoryHelpAndDocumentation)));
+    shown->setReadableName(String(GetTextResourceString(TextResource::optionCategoryHelpAndDocumentation)));
 }
 
 HelpColumns::~HelpColumns()
@@ -70,19 +71,19 @@ HelpColumns::~HelpColumns()
     shown->removeAll();
 }
 
-HelpColumns::FunctionListItem& HelpColumns::rowOf(int node)
+HelpColumns::HelpColumnRow& HelpColumns::rowOf(int node)
 {
-    FERef<FunctionListItem>& row = rows[node];
+    CountedRef<HelpColumnRow>& row = rows[node];
     if (!row)
-        row = FERef<FunctionListItem>::make(*this, node);
+        row = CountedRef<HelpColumnRow>::make(*this, node);
     return *row;
 }
 
-void HelpColumns::fill(FunctionListItem& category)
+void HelpColumns::fill(HelpColumnRow& category)
 {
     if (!category.isContainer() || std::exchange(category.isFilled, true))
         return;
-    std::vector<FERef<NListItem>> inside;
+    std::vector<CountedRef<ListItem>> inside;
     for (const int node : index.below(category.node))
         inside.emplace_back(&rowOf(node));
     shown->addItems(inside, &category);
@@ -90,16 +91,16 @@ void HelpColumns::fill(FunctionListItem& category)
 
 int HelpColumns::chosen() const
 {
-    const std::vector<NListItem*> path = shown->selectionPath();
-    return path.empty() ? HelpIndex::Top : static_cast<FunctionListItem&>(*path.back()).node;
+    const std::vector<ListItem*> path = shown->selectionPath();
+    return path.empty() ? HelpIndex::Top : static_cast<HelpColumnRow&>(*path.back()).node;
 }
 
 void HelpColumns::choose(int node)
 {
-    std::vector<NListItem*> path;
+    std::vector<ListItem*> path;
     for (; node > HelpIndex::Top; node = index.parentOf(node))
         path.insert(path.begin(), &rowOf(node));
-    for (NListItem* const row : path)
-        fill(static_cast<FunctionListItem&>(*row));
+    for (ListItem* const row : path)
+        fill(static_cast<HelpColumnRow&>(*row));
     shown->setSelectionPath(path);
 }

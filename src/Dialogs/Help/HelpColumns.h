@@ -2,31 +2,31 @@
 #pragma once
 
 #include "Dialogs/Help/HelpIndex.h"
-#include "Platform/Lists/MacListView.h"
+#include "Platform/Lists/DesktopListView.h"
 
 #include <functional>
 #include <unordered_map>
 
-class HelpColumns final : public FERefCountedObject
+class HelpColumns final : public CountedObject
 {
 public:
     // Told of what the user chooses.
     using ChoiceAction = std::function<void(int node)>;
-    HelpColumns(MacWindow* window, HelpIndex const& index, ChoiceAction chosen);
+    HelpColumns(DesktopWindow* window, HelpIndex const& index, ChoiceAction chosen);
     ~HelpColumns() override;
 
-    MacBrowserView& view() const { return *shown; }
+    DesktopColumnView& view() const { return *shown; }
     int chosen() const; // the top for none
     void choose(int node);
 
 private:
-    class FunctionListItem;
+    class HelpColumnRow;
 
-    FunctionListItem& rowOf(int node);
-    void fill(FunctionListItem& category);
+    HelpColumnRow& rowOf(int node);
+    void fill(HelpColumnRow& category);
 
     HelpIndex const& index;
     ChoiceAction const tell;
-    FERef<MacBrowserView> const shown;
-    std::unordered_map<int, FERef<FunctionListItem>> rows; // those that have shown
+    CountedRef<DesktopColumnView> const shown;
+    std::unordered_map<int, CountedRef<HelpColumnRow>> rows; // those that have shown
 };

@@ -106,16 +106,16 @@ std::string_view HelpIndex::text(int node, int number) const
 
 std::string_view HelpIndex::path(int node) const
 {
-    return (*this)[node].flags & sFunctionCategory::HasPath ? text(node, 1) : std::string_view();
+    return (*this)[node].flags & HelpNode::HasPath ? text(node, 1) : std::string_view();
 }
 
 std::string_view HelpIndex::tag(int node, HelpTag kind, int index) const
 {
-    sFunctionCategory const& entry = (*this)[node];
+    HelpNode const& entry = (*this)[node];
     const int counts[] = {entry.indexTags, entry.copyTags, entry.findTags};
     if (index >= counts[int(kind)])
         return {};
-    int place = 1 + (entry.flags & sFunctionCategory::HasPath ? 1 : 0) + index;
+    int place = 1 + (entry.flags & HelpNode::HasPath ? 1 : 0) + index;
     for (int before = 0; before < int(kind); ++before)
         place += counts[before];
     return text(node, place);
@@ -190,7 +190,7 @@ int HelpIndex::findKey(std::string_view pattern, int first, int last) const
         const std::uint32_t letter = std::uint32_t(at - keys.data()) + (pattern.front() == '\0');
         const auto next = std::ranges::upper_bound(begin, end, letter, {}, &KeyPlace::start);
         const int node = std::prev(next)->node;
-        if ((*this)[node].flags & sFunctionCategory::MainEntry)
+        if ((*this)[node].flags & HelpNode::MainEntry)
             return node;
         if (other == None)
             other = node;
@@ -245,11 +245,11 @@ int HelpIndex::add(int parent, Node const& node)
         constexpr std::size_t mostTags = 1000;
         return std::uint16_t(std::min(tags.size(), mostTags));
     };
-    sFunctionCategory added;
+    HelpNode added;
     added.parent = parent;
     added.end = size() + 1;
     added.texts = std::uint32_t(texts.size());
-    added.flags = std::uint16_t(node.flags | (node.path.empty() ? 0 : sFunctionCategory::HasPath));
+    added.flags = std::uint16_t(node.flags | (node.path.empty() ? 0 : HelpNode::HasPath));
     added.indexTags = count(node.indexTags);
     added.copyTags = count(node.copyTags);
     added.findTags = count(node.findTags);
@@ -280,7 +280,7 @@ std::unique_ptr<HelpIndex> HelpIndex::read(std::string const& file, std::string_
         return nullptr;
     auto index = std::make_unique<HelpIndex>();
     index->looksEverywhere = reader.number();
-    index->nodes = reader.table<sFunctionCategory>();
+    index->nodes = reader.table<HelpNode>();
     index->texts = reader.text();
     for (std::size_t left = reader.countOf(1); left > 0; --left)
         index->notebooks.push_back(reader.text());

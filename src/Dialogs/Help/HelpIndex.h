@@ -10,7 +10,7 @@
 #include <vector>
 
 // A category or an entry. All stand in one array, each followed by those below it.
-struct sFunctionCategory
+struct HelpNode
 {
     enum Flag : std::uint16_t
     {
@@ -43,7 +43,7 @@ public:
     static constexpr int None = -1, Top = 0;
 
     int size() const { return int(nodes.size()); }
-    sFunctionCategory const& operator[](int node) const { return nodes[std::size_t(node)]; }
+    HelpNode const& operator[](int node) const { return nodes[std::size_t(node)]; }
     std::vector<int> below(int category) const;
     int parentOf(int node) const { return nodes[std::size_t(node)].parent; }
     // The one directly below the first that the node stands in; None for that first one.
@@ -99,7 +99,7 @@ private:
     int findKey(std::string_view pattern, int first, int last) const;
     std::vector<int> entriesWithWord(std::string_view word) const;
 
-    std::vector<sFunctionCategory> nodes;
+    std::vector<HelpNode> nodes;
     std::string texts; // each ends in a zero
     std::vector<std::string> notebooks;
 

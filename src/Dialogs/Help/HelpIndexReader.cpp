@@ -4,8 +4,8 @@
 #include "Files/ReadNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/NString.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/Collation.h"
 #include "Foundation/Text/UTF8.h"
@@ -78,7 +78,7 @@ void HelpIndexReader::showProgress()
 {
     const MessageArgument counts[] = {index->size() - categories, categories};
     const std::string format = GetTextResourceString(TextResource::buildingHelpBrowserCache);
-    progress.show(0, 0, NString(FormatMessageText(format, counts)));
+    progress.show(0, 0, String(FormatMessageText(format, counts)));
 }
 
 std::unique_ptr<HelpIndex> HelpIndexReader::read(ExprObject const* setup, std::string const& source)
@@ -110,7 +110,7 @@ void HelpIndexReader::readElement(ExprObject const* element, Place const& place)
     else if (element->hasHead("HelpMasterIndex"))
         addMasterIndex(inside);
     else
-        ReportErrorToKernel(TextResource::browserCategoryElementNotItemOrCategory, place.source);
+        ReportErrorOfObject(TextResource::browserCategoryElementNotItemOrCategory, place.source);
 }
 
 // BrowserCategory[name, directory, {…}, options]
@@ -118,15 +118,15 @@ void HelpIndexReader::readCategory(ExprObject const* call, Place const& place)
 {
     constexpr int mostArguments = 4;
     if (call->length() < 1 || call->length() > mostArguments)
-        return ReportErrorToKernel(TextResource::wrongNumberOfArgumentsInBrowserIndex, place.source);
+        return ReportErrorOfObject(TextResource::wrongNumberOfArgumentsInBrowserIndex, place.source);
     if (!call->part(1)->isString())
-        return ReportErrorToKernel(TextResource::firstArgOfBrowserCategoryNotString, place.source);
+        return ReportErrorOfObject(TextResource::firstArgOfBrowserCategoryNotString, place.source);
     int next = 2;
-    HelpIndex::Node category{sFunctionCategory::Category, textOf(call->part(1))};
+    HelpIndex::Node category{HelpNode::Category, textOf(call->part(1))};
     ExprObject const* const directory = call->part(next);
     const bool hasDirectory = directory && directory->isSymbolOrString();
     if (directory && !hasDirectory && !directory->isList())
-        return ReportErrorToKernel(TextResource::secondArgOfBrowserCategoryNotString, place.source);
+        return ReportErrorOfObject(TextResource::secondArgOfBrowserCategoryNotString, place.source);
     std::string own;
     if (hasDirectory) {
         ++next;
@@ -136,7 +136,7 @@ void HelpIndexReader::readCategory(ExprObject const* call, Place const& place)
         place.directory.empty() || IsWholeHelpPath(own) ? own : AppendPathComponent(place.directory, own);
     ExprObject const* const list = call->part(next);
     if (list && !list->isList())
-        return ReportErrorToKernel(TextResource::thirdArgOfBrowserCategoryNotList, place.source);
+        return ReportErrorOfObject(TextResource::thirdArgOfBrowserCategoryNotList, place.source);
     const int node = index->add(place.category, category);
     ++categories;
     if (list)
@@ -155,9 +155,9 @@ void HelpIndexReader::readCategory(ExprObject const* call, Place const& place)
 void HelpIndexReader::readItem(ExprObject const* call, Place const& place)
 {
     if (call->length() < 1)
-        return ReportErrorToKernel(TextResource::noArgumentsToFunctionBrowserItem, place.source);
+        return ReportErrorOfObject(TextResource::noArgumentsToFunctionBrowserItem, place.source);
     if (!call->part(1)->isSymbolOrString())
-        return ReportErrorToKernel(TextResource::firstArgToFunctionBrowserItemNotString, place.source);
+        return ReportErrorOfObject(TextResource::firstArgToFunctionBrowserItemNotString, place.source);
     HelpIndex::Node item{0, textOf(call->part(1))};
     if (isNamed(call->part(1), "Delimiter"))
         item.name = HelpIndex::Separator;
@@ -170,11 +170,11 @@ void HelpIndexReader::readItem(ExprObject const* call, Place const& place)
     for (; next <= call->length(); ++next) {
         ExprObject const* const option = call->part(next);
         if (!option->isRule()) {
-            ReportErrorToKernel(TextResource::optionPositionInHelpBrowserItemNotRule, place.source);
+            ReportErrorOfObject(TextResource::optionPositionInHelpBrowserItemNotRule, place.source);
             continue;
         }
         if (!option->part(1)->isString()) {
-            ReportErrorToKernel(TextResource::lhsOfOptionInHelpBrowserItemNotRule, place.source);
+            ReportErrorOfObject(TextResource::lhsOfOptionInHelpBrowserItemNotRule, place.source);
             continue;
         }
         const std::string_view name = option->text(1);
@@ -187,12 +187,12 @@ void HelpIndexReader::readItem(ExprObject const* call, Place const& place)
             hasCopyTag = true;
             item.copyTags = isNamed(value, "None") ? std::vector<std::string>() : readTags(value);
         } else if (name == "MainEntry") {
-            item.flags |= isTrue(value) ? sFunctionCategory::MainEntry : 0;
+            item.flags |= isTrue(value) ? HelpNode::MainEntry : 0;
         } else {
-            ReportErrorToKernel(TextResource::unknownOptionInHelpBrowserItem, place.source, name);
+            ReportErrorOfObject(TextResource::unknownOptionInHelpBrowserItem, place.source, name);
         }
     }
-    item.flags |= hasCopyTag ? 0 : sFunctionCategory::CopiesKey;
+    item.flags |= hasCopyTag ? 0 : HelpNode::CopiesKey;
     index->add(place.category, item);
 }
 
@@ -202,11 +202,11 @@ void HelpIndexReader::readListing(ExprObject const* call, Place const& place)
     ExprObject const* const from = call->part(1);
     std::vector<std::string> directories;
     if (from && from->isSymbolOrString()) {
-        const NMenuCommand option = OptionNumberFromName(from->text());
-        const NoteCommandDataRHSType type = CommandRHSType(option);
-        if (type < NoteCommandDataRHSType::StringList || type > NoteCommandDataRHSType::KeywordStringList)
+        const CommandOrOption option = OptionNumberFromName(from->text());
+        const OptionValueType type = CommandValueType(option);
+        if (type < OptionValueType::StringList || type > OptionValueType::KeywordStringList)
             return;
-        directories = DirectoriesOfOption(CommandCellStyleCommand(option));
+        directories = DirectoriesOfOption(CommandStyleOption(option));
     } else if (from && from->isList()) {
         directories = FileNameExprsToPaths(from);
     }
@@ -240,7 +240,7 @@ std::string HelpIndexReader::findDirectory(std::string const& path) const
 {
     std::vector<std::string> places = {path};
     if (!IsAbsoluteFileName(path)) {
-        places = ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::SystemHelpPath), "Documentation");
+        places = ExpandFileNameTokens(DirectoriesOfOption(StyleOption::SystemHelpPath), "Documentation");
         for (std::string& place : places)
             place = AppendPathComponent(place, path);
     }
@@ -279,7 +279,7 @@ void HelpIndexReader::readDirectory(std::string const& path, Place const& place)
         if (const ExprRef content = ParseStringToExpr(readFile(file), TextEncoding::Bytes, UnparsedAsNull))
             readElement(content.get(), {place.category, file, directory, place.depth});
         else
-            ReportErrorToKernel(TextResource::syntaxErrorInBrowserIndexFile, file);
+            ReportErrorOfObject(TextResource::syntaxErrorInBrowserIndexFile, file);
     }
     open.pop_back();
 }
@@ -289,7 +289,7 @@ void HelpIndexReader::collectTerms(std::string const& path)
 {
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     notebook->isCopy = true;
-    if (!ReadNotebookText(*notebook, FERef<StoredText>::make(readFile(path)),
+    if (!ReadNotebookText(*notebook, CountedRef<StoredText>::make(readFile(path)),
                           ContentOrigin::ofDocumentation(path)))
         return;
     const std::vector<std::string> tags = CollectCellTags(*notebook);
@@ -315,7 +315,7 @@ void HelpIndexReader::addMasterIndex(Place const& place)
         const std::string name = ToUTF8(DecodeLinkText(term.name)), number = std::to_string(term.notebook);
         std::vector<HelpIndex::Node>& entries = found->second;
         if (entries.empty() || entries.back().name != name)
-            entries.push_back({sFunctionCategory::IndexTerm | sFunctionCategory::CopiesKey, name});
+            entries.push_back({HelpNode::IndexTerm | HelpNode::CopiesKey, name});
         entries.back().findTags.push_back(number);
     };
     for (Term const& term : terms) {
@@ -324,7 +324,7 @@ void HelpIndexReader::addMasterIndex(Place const& place)
             file(std::string(SystemVariables), term);
     }
     for (auto const& [group, entries] : groups) {
-        const int category = index->add(place.category, {sFunctionCategory::Category, group});
+        const int category = index->add(place.category, {HelpNode::Category, group});
         for (HelpIndex::Node const& entry : entries)
             index->add(category, entry);
         index->end(category);
@@ -376,7 +376,7 @@ std::string MasterIndexGroupName(std::string_view term)
 static std::string currentStamp(std::string const& setupFile, std::string const& language)
 {
     std::string stamp = language + ' ' + std::to_string(CacheStamp(setupFile));
-    for (const CellStyleCommand option : {CellStyleCommand::SystemHelpPath, CellStyleCommand::AddOnHelpPath})
+    for (const StyleOption option : {StyleOption::SystemHelpPath, StyleOption::AddOnHelpPath})
         for (std::string const& directory :
              ExpandFileNameTokens(DirectoriesOfOption(option), "Documentation"))
             for (std::string const& folder : {language, std::string("English")})

@@ -101,8 +101,8 @@ void allEntries(PacketCall& call)
     const std::shared_ptr<HelpIndex const> index = GetHelpBrowserIndex();
     std::vector<ExprRef> entries;
     for (int node = 1; index && node < index->size(); ++node) {
-        sFunctionCategory const& entry = (*index)[node];
-        if (entry.flags & (sFunctionCategory::Category | sFunctionCategory::IndexTerm))
+        HelpNode const& entry = (*index)[node];
+        if (entry.flags & (HelpNode::Category | HelpNode::IndexTerm))
             continue;
         const bool isSeparator = index->isSeparator(node);
         std::vector<ExprRef> way;

@@ -54,7 +54,7 @@ Notebook* openHelpFile(std::string const& path)
     LineEnds::normalize(read.text);
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     notebook->isCopy = true;
-    if (!ReadNotebookText(*notebook, FERef<StoredText>::make(std::move(read.text)),
+    if (!ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::move(read.text)),
                           ContentOrigin::ofDocumentation(path)))
         return nullptr;
     file = {path, time, std::move(notebook)};
@@ -70,7 +70,7 @@ std::string findHelpFile(std::string const& path)
     }
     if (FileExistsAndReadable(path))
         return path;
-    for (const CellStyleCommand option : {CellStyleCommand::SystemHelpPath, CellStyleCommand::AddOnHelpPath})
+    for (const StyleOption option : {StyleOption::SystemHelpPath, StyleOption::AddOnHelpPath})
         for (std::string const& directory : ExpandFileNameTokens(DirectoriesOfOption(option)))
             if (std::string found = AppendPathComponent(directory, path); FileExistsAndReadable(found))
                 return found;
@@ -80,7 +80,7 @@ std::string findHelpFile(std::string const& path)
 void addCells(Notebook& source, std::string_view tag, std::string& cells)
 {
     const std::string written = EncodeLinkText(FromUTF8(tag));
-    for (int i = 1; cellRecord* const cell = FindTaggedCell(source, written, i); ++i)
+    for (int i = 1; Cell* const cell = FindTaggedCell(source, written, i); ++i)
         cells.append(cells.empty() ? "" : ",\n").append(WriteCellText(*cell));
 }
 
@@ -119,7 +119,7 @@ HelpPage pageOfEntry(HelpIndex const& index, int entry)
     page.styles = source->getStyleDefinitions();
     if (index[entry].copyTags > 0)
         addCells(*source, index.tag(entry, HelpTag::Copy), page.cells);
-    else if (index[entry].flags & sFunctionCategory::CopiesKey)
+    else if (index[entry].flags & HelpNode::CopiesKey)
         addCells(*source, index.key(entry), page.cells);
     return page;
 }
@@ -128,31 +128,31 @@ HelpPage pageOfEntry(HelpIndex const& index, int entry)
 
 bool ShowHelpPage(LiveRef<Notebook> notebook, HelpIndex const& index, int entry, std::string const& title)
 {
-    const HelpPage page = index[entry].flags & sFunctionCategory::IndexTerm ? pageOfTerm(index, entry)
-                                                                            : pageOfEntry(index, entry);
+    const HelpPage page =
+        index[entry].flags & HelpNode::IndexTerm ? pageOfTerm(index, entry) : pageOfEntry(index, entry);
     if (!notebook) // closed while its page was fetched
         return false;
     if (page.path.empty()) {
         ReportError(TextResource::cantFindHelpFile, index.fullPath(entry));
         return false;
     }
-    sCellStyle* const own = notebook->ownStyle();
-    const FERef<StoredText> text = page.cells.empty()
-                                       ? FERef<StoredText>(lastFile().notebook->stored.text)
-                                       : FERef<StoredText>::make("Notebook[{\n" + page.cells + "\n}]\n");
+    CellStyle* const own = notebook->ownStyle();
+    const CountedRef<StoredText> text =
+        page.cells.empty() ? CountedRef<StoredText>(lastFile().notebook->stored.text)
+                           : CountedRef<StoredText>::make("Notebook[{\n" + page.cells + "\n}]\n");
     if (!ReadNotebookText(*notebook, text, ContentOrigin::ofDocumentation(page.path)))
         return false;
     notebook->setStyleDefinitions(page.styles.get());
-    notebook->setOwnStyle(SetCellStyleString(own, CellStyleCommand::WindowTitle, title.c_str()));
+    notebook->setOwnStyle(SetCellStyleString(own, StyleOption::WindowTitle, title.c_str()));
     if (IsInWebCache(page.path))
-        notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource,
-                                                 InternCString(WebSourceOf(page.path))));
+        notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::NotebookWebSource,
+                                                 InternText(WebSourceOf(page.path))));
     notebook->filePath = page.path;
     notebook->setModified(false);
-    const bool isTerm = index[entry].flags & sFunctionCategory::IndexTerm;
+    const bool isTerm = index[entry].flags & HelpNode::IndexTerm;
     const std::string found(isTerm ? std::string_view() : index.tag(entry, HelpTag::Find));
     if (found.empty() || !SelectCellsWithTag(*notebook, EncodeLinkText(FromUTF8(found))))
-        NoteSelectStart(*notebook);
+        SelectNotebookStart(*notebook);
     if (notebook->display)
         notebook->display->scrollToSelection();
     return true;
@@ -160,8 +160,7 @@ bool ShowHelpPage(LiveRef<Notebook> notebook, HelpIndex const& index, int entry,
 
 int FindHelpPageSaying(HelpIndex const& index, std::string_view question)
 {
-    constexpr int others =
-        sFunctionCategory::Category | sFunctionCategory::IndexTerm | sFunctionCategory::CopiesKey;
+    constexpr int others = HelpNode::Category | HelpNode::IndexTerm | HelpNode::CopiesKey;
     const std::vector<std::string> words = WordsOfQuestion(question);
     std::vector<std::vector<int>> found(words.size());
     std::set<std::string> seen;
@@ -173,7 +172,7 @@ int FindHelpPageSaying(HelpIndex const& index, std::string_view question)
         Notebook* const page = openHelpFile(findHelpFile(path));
         for (std::size_t i = 0; page && i < words.size(); ++i) {
             const ContentQuery query{.text = FromUTF8(words[i]), .ignoresCase = true};
-            if (std::ranges::any_of(page->cells, [&](cellRecord& cell) { return IsInCell(cell, query); }))
+            if (std::ranges::any_of(page->cells, [&](Cell& cell) { return IsInCell(cell, query); }))
                 found[i].push_back(entry);
         }
     }

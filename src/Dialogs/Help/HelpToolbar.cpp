@@ -5,42 +5,43 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/PageHistory.h"
 #include "Options/CommandNumbers.h"
-#include "Platform/Controls/MacControl.h"
-#include "Platform/Controls/MacSegmentedView.h"
+#include "Platform/Controls/DesktopControl.h"
+#include "Platform/Controls/DesktopSegmentedView.h"
 #include "Resources/TextResources.h"
 
 namespace {
 
 constexpr char Pages[] = "pages", LookUp[] = "lookup", Previous[] = "previous", Next[] = "next";
 
-NString textOf(TextResource text)
+String textOf(TextResource text)
 {
-    return NString(GetTextResourceString(text));
+    return String(GetTextResourceString(text));
 }
 
-MacSegmentedView::Segment historySegment(TextResource label, char const* icon, int pages)
+DesktopSegmentedView::Segment historySegment(TextResource label, char const* icon, int pages)
 {
-    MenuCommandRecord record{NMenuCommand::HelpViewerMoveInHistory};
+    CommandRecord record{CommandOrOption::HelpViewerMoveInHistory};
     record.argument = MakeIntegerExpr(pages);
     record.isFromUser = true;
-    return {textOf(label), record, FERef<MacIcon>::make(icon)};
+    return {textOf(label), record, CountedRef<DesktopIcon>::make(icon)};
 }
 
-FERef<MacView> makePagesView(MacWindow* window)
+CountedRef<DesktopView> makePagesView(DesktopWindow* window)
 {
-    const MacSegmentedView::Segment segments[] = {historySegment(TextResource::BackString, "go-previous", -1),
-                                                  historySegment(TextResource::ForwardString, "go-next", 1)};
-    return FERef<MacSegmentedView>::make(window, NRect{}, segments);
+    const DesktopSegmentedView::Segment segments[] = {
+        historySegment(TextResource::BackString, "go-previous", -1),
+        historySegment(TextResource::ForwardString, "go-next", 1)};
+    return CountedRef<DesktopSegmentedView>::make(window, Rect{}, segments);
 }
 
-MacToolbarItem controlItem(TextResource label, ControlKind kind, NString const& tooltip = {})
+DesktopToolbarItem controlItem(TextResource label, ControlKind kind, String const& tooltip = {})
 {
-    MacToolbarItem item{textOf(label), tooltip};
-    item.makeView = [label, kind](MacWindow* window) {
-        const auto control = FERef<MacControl>::make(window, NRect{}, kind);
+    DesktopToolbarItem item{textOf(label), tooltip};
+    item.makeView = [label, kind](DesktopWindow* window) {
+        const auto control = CountedRef<DesktopControl>::make(window, Rect{}, kind);
         if (kind == ControlKind::Button)
             control->setText(textOf(label));
-        return FERef<MacView>(control);
+        return CountedRef<DesktopView>(control);
     };
     return item;
 }
@@ -48,9 +49,9 @@ MacToolbarItem controlItem(TextResource label, ControlKind kind, NString const& 
 }
 
 HelpToolbar::HelpToolbar(std::shared_ptr<HelpIndex const> index, Notebook& page)
-    : MacNoteToolbar("helpbrowser"), owned(FERef<HelpBrowser>::make(std::move(index), page, *this))
+    : NotebookToolbar("helpbrowser"), owned(CountedRef<HelpBrowser>::make(std::move(index), page, *this))
 {
-    MacToolbarItem pages{textOf(TextResource::BackString)};
+    DesktopToolbarItem pages{textOf(TextResource::BackString)};
     pages.makeView = makePagesView;
     registerItem(Pages, std::move(pages));
     registerItem(LookUp, controlItem(TextResource::LookupString, ControlKind::SearchField));
@@ -65,25 +66,25 @@ std::vector<std::string> HelpToolbar::defaultItems() const
     return {Pages, LookUp, Previous, Next};
 }
 
-MacControl* HelpToolbar::field() const
+DesktopControl* HelpToolbar::field() const
 {
-    return dynamic_cast<MacControl*>(viewOfItem(LookUp));
+    return dynamic_cast<DesktopControl*>(viewOfItem(LookUp));
 }
 
 void HelpToolbar::update(Notebook& notebook)
 {
-    MacNoteToolbar::update(notebook);
+    NotebookToolbar::update(notebook);
     owned->placeColumns();
-    auto* const pages = dynamic_cast<MacSegmentedView*>(viewOfItem(Pages));
+    auto* const pages = dynamic_cast<DesktopSegmentedView*>(viewOfItem(Pages));
     if (!pages)
         return;
     pages->setSegmentEnabled(0, notebook.history().backList(false)->length() > 0);
     pages->setSegmentEnabled(1, notebook.history().forwardList(false)->length() > 0);
 }
 
-MacNoteToolbar::Choice HelpToolbar::takeChoice(MacView const& control, bool isReturn)
+NotebookToolbar::Choice HelpToolbar::takeChoice(DesktopView const& control, bool isReturn)
 {
-    const FERef<HelpBrowser> held = owned;
+    const CountedRef<HelpBrowser> held = owned;
     if (&control == field()) {
         const std::string text = field()->text().toUTF8();
         if (!isReturn)
@@ -92,7 +93,7 @@ MacNoteToolbar::Choice HelpToolbar::takeChoice(MacView const& control, bool isRe
     }
     const bool isNext = &control == viewOfItem(Next);
     if (!isNext && &control != viewOfItem(Previous))
-        return MacNoteToolbar::takeChoice(control, isReturn);
+        return NotebookToolbar::takeChoice(control, isReturn);
     held->showEntryBeside(isNext);
     return Choice::IsTyping;
 }

@@ -3,23 +3,23 @@
 #pragma once
 
 #include "Dialogs/Help/HelpBrowser.h"
-#include "Notebook/View/MacNoteToolbar.h"
+#include "Notebook/View/NotebookToolbar.h"
 
-class MacControl;
+class DesktopControl;
 
-class HelpToolbar final : public MacNoteToolbar
+class HelpToolbar final : public NotebookToolbar
 {
 public:
     HelpToolbar(std::shared_ptr<HelpIndex const> index, Notebook& page);
 
     HelpBrowser& browser() const { return *owned; }
-    MacControl* field() const;
+    DesktopControl* field() const;
 
     void update(Notebook& notebook) override;
-    Choice takeChoice(MacView const& control, bool isReturn) override;
+    Choice takeChoice(DesktopView const& control, bool isReturn) override;
 
 private:
     std::vector<std::string> defaultItems() const override;
 
-    FERef<HelpBrowser> const owned;
+    CountedRef<HelpBrowser> const owned;
 };

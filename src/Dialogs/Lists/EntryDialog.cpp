@@ -38,19 +38,19 @@ ExprRef withPart(ExprRef const& entry, EntryField const& field, ExprRef part)
 std::vector<ControlItem> choicesOf(EntryPart form)
 {
     if (form == EntryPart::State)
-        return {{NString(u"Automatic")}, {NString(u"True")}, {NString(u"False")}};
+        return {{String(u"Automatic")}, {String(u"True")}, {String(u"False")}};
     std::vector<ControlItem> families;
     for (std::string const& family : GetInstalledFontFamilies())
-        families.push_back({NString(FromUTF8(family))});
+        families.push_back({String(FromUTF8(family))});
     return families;
 }
 
 }
 
-NString PathOfEntry(ExprObject const* entry)
+String PathOfEntry(ExprObject const* entry)
 {
     const std::string path = entry && !entry->isAtom() ? FileNameExprToPath(entry) : std::string();
-    return !path.empty() ? NString(FromUTF8(path)) : entry ? ExprToNoteString(entry) : NString();
+    return !path.empty() ? String(FromUTF8(path)) : entry ? ExprToUnicode(entry) : String();
 }
 
 ExprObject const* SettingIn(ExprObject const* settings, char const* name)
@@ -81,15 +81,15 @@ ExprRef WithSetting(ExprRef const& settings, char const* name, ExprRef const& va
 
 ExprRef EntryDialog::run()
 {
-    const FERef<NoteDialog> held(this);
+    const CountedRef<ItemDialog> held(this);
     if (create(held, {.isShown = false}))
         runModal();
     return isKept ? entry : nullptr;
 }
 
-bool EntryDialog::initFunction(bool, bool)
+bool EntryDialog::fillItems(bool, bool)
 {
-    setTitle(NString(title));
+    setTitle(String(title));
     for (EntryField const& field : fields)
         show(field);
     editItem(fields.front().item);
@@ -99,10 +99,10 @@ bool EntryDialog::initFunction(bool, bool)
 void EntryDialog::show(EntryField const& field)
 {
     ExprObject const* const part = partOf(*entry, field);
-    MacControl& control = item(field.item);
+    DesktopControl& control = item(field.item);
     switch (field.form) {
     case EntryPart::Text:
-        control.setText(part ? ExprToNoteString(part).view() : std::u16string_view());
+        control.setText(part ? ExprToUnicode(part).view() : std::u16string_view());
         break;
     case EntryPart::Expression:
         ShowExpression(*this, field.item, part);
@@ -117,7 +117,7 @@ void EntryDialog::show(EntryField const& field)
     case EntryPart::Font:
         control.setItems(choicesOf(field.form));
         // A font that is not installed stays in the entry, and no other one seems to be chosen.
-        if (!control.chooseValue(part ? ExprToNoteString(part).view() : u"Automatic"))
+        if (!control.chooseValue(part ? ExprToUnicode(part).view() : u"Automatic"))
             control.setValue(0);
         break;
     }
@@ -126,7 +126,7 @@ void EntryDialog::show(EntryField const& field)
 
 std::u16string EntryDialog::shownIn(int number) const
 {
-    MacControl const& control = item(number);
+    DesktopControl const& control = item(number);
     return control.kind() == ControlKind::CheckBox ? std::u16string(control.value() ? u"True" : u"False")
                                                    : std::u16string(control.text().view());
 }
@@ -170,7 +170,7 @@ bool EntryDialog::keep()
     return isKept = true;
 }
 
-bool EntryDialog::itemsFunction(int used, bool)
+bool EntryDialog::itemUsed(int used, bool)
 {
     constexpr int ok = 1, cancel = 2;
     if (used == ok)

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 
 #include <map>
 
@@ -25,19 +25,19 @@ struct EntryField
     char const* setting = nullptr; // or a rule of that name in the entry's second part
 };
 
-class EntryDialog : public NoteDialog
+class EntryDialog : public ItemDialog
 {
 public:
     EntryDialog(DialogID id, std::span<EntryField const> fields, ExprRef entry, std::string title)
-        : NoteDialog(id), entry(std::move(entry)), fields(fields), title(std::move(title))
+        : ItemDialog(id), entry(std::move(entry)), fields(fields), title(std::move(title))
     {}
 
     // Null when the user has given up.
     ExprRef run();
 
 protected:
-    bool initFunction(bool, bool) override;
-    bool itemsFunction(int used, bool isDoubleClick) final;
+    bool fillItems(bool, bool) override;
+    bool itemUsed(int used, bool isDoubleClick) final;
     virtual void use(int /*item*/) {}
 
     ExprRef entry;
@@ -56,7 +56,7 @@ private:
 };
 
 // As people write it, also where the entry names a folder that may move.
-NString PathOfEntry(ExprObject const* entry);
+String PathOfEntry(ExprObject const* entry);
 
 // Lists of rules that stand for settings. Null when there is none of that name.
 ExprObject const* SettingIn(ExprObject const* settings, char const* name);

@@ -4,11 +4,11 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Launch/EvaluatorConfig.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 
 #include <algorithm>
 #include <array>
@@ -69,27 +69,27 @@ std::u16string trimmed(std::u16string text)
     return text;
 }
 
-class EditKernelDialog final : public NoteDialog
+class EditKernelDialog final : public ItemDialog
 {
 public:
     EditKernelDialog(ExprRef const& entry, std::span<ExprRef const> others)
-        : NoteDialog(DialogID::KernelSettings), name(entry->text(1)), settings(entry->part(2)), others(others)
+        : ItemDialog(DialogID::KernelSettings), name(entry->text(1)), settings(entry->part(2)), others(others)
     {}
 
     ExprRef entry() const { return MakeRuleExpr(MakeStringExpr(name), settings); }
     bool isKept = false;
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
-        item(Item::KernelName).setText(NString(name));
+        item(Item::KernelName).setText(String(name));
         item(isAdvanced() ? Item::Advanced : Item::Basic).setValue(1);
         show();
         editItem(Item::KernelName);
         return true;
     }
 
-    bool itemsFunction(int used, bool) override
+    bool itemUsed(int used, bool) override
     {
         if (used == Item::Cancel || used == CancelItem)
             return true;
@@ -193,11 +193,11 @@ private:
 
     bool keep()
     {
-        const std::string wanted = item(Item::KernelName).text().getCString();
+        const std::string wanted = item(Item::KernelName).text().toLinkText();
         const bool isTaken = std::ranges::any_of(
             others, [&](ExprRef const& other) { return other->text(1) && wanted == other->text(1); });
         if (isTaken && wanted != name) {
-            ReportError(TextResource::evaluatorNameTaken, NString(wanted).toUTF8());
+            ReportError(TextResource::evaluatorNameTaken, String(wanted).toUTF8());
             editItem(Item::KernelName);
             return false;
         }
@@ -225,8 +225,8 @@ ExprRef NewKernelEntry(ExprRef const& name)
 
 ExprRef RunEditKernelDialog(ExprRef const& entry, std::span<ExprRef const> others)
 {
-    const auto dialog = FERef<EditKernelDialog>::make(entry, others);
-    if (NoteDialog::create(dialog, {.isShown = false}))
+    const auto dialog = CountedRef<EditKernelDialog>::make(entry, others);
+    if (ItemDialog::create(dialog, {.isShown = false}))
         dialog->runModal();
     return dialog->isKept ? dialog->entry() : nullptr;
 }

@@ -16,7 +16,7 @@
 #include "Options/CommandTable.h"
 #include "Options/Styles/StyleSheet.h"
 #include "Options/TypedColor.h"
-#include "Platform/Dialogs/MacNavDialog.h"
+#include "Platform/Dialogs/ChooserDialog.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/TextResources.h"
 
@@ -26,7 +26,7 @@
 
 namespace {
 
-using Type = NoteCommandDataRHSType;
+using Type = OptionValueType;
 
 // Words that are symbols in every option.
 bool isCommonWord(std::string_view word)
@@ -37,11 +37,11 @@ bool isCommonWord(std::string_view word)
 }
 
 // As notebooks write it.
-ExprRef wordAsValue(NMenuCommand option, std::string_view word)
+ExprRef wordAsValue(CommandOrOption option, std::string_view word)
 {
     const OptionClass kind = CommandValueClass(option);
     const bool isText = kind == OptionClass::String || kind == OptionClass::BitSet ||
-                        CommandRHSType(option) == Type::KeywordString;
+                        CommandValueType(option) == Type::KeywordString;
     return isText && !isCommonWord(word) ? MakeStringExpr(word) : MakeSymbolExpr(word);
 }
 
@@ -75,7 +75,7 @@ Names environmentNames(Notebook* notebook)
 Names interfaceLanguages(Notebook*)
 {
     Names languages;
-    for (std::string const& language : CommandTableStringList(KeywordList::NaturalLanguage))
+    for (std::string const& language : KeywordsOfList(KeywordList::NaturalLanguage))
         if (language == "English" || HasTextsInLanguage(language))
             languages.push_back(language);
     return languages;
@@ -97,14 +97,14 @@ Names encodingNames(Notebook*)
 // What depends on the system and on the notebook, behind words of its own.
 struct ChangingChoices
 {
-    NMenuCommand option;
+    CommandOrOption option;
     Names (*names)(Notebook* notebook);
     std::vector<std::string_view> words = {};
 };
 
-ChangingChoices const* changingChoicesOf(NMenuCommand option)
+ChangingChoices const* changingChoicesOf(CommandOrOption option)
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     static const ChangingChoices table[] = {
         {FontFamily, fontFamilies},
         {Language, interfaceLanguages},
@@ -151,10 +151,10 @@ bool isMember(ExprObject const* set, std::string_view word)
 }
 
 // One member stands alone.
-ExprRef setWithTurned(NMenuCommand option, ExprObject const* present, std::string_view turned)
+ExprRef setWithTurned(CommandOrOption option, ExprObject const* present, std::string_view turned)
 {
     std::vector<ExprRef> members;
-    for (std::string const& word : CommandTableStringList(CommandKeywordList(option)))
+    for (std::string const& word : KeywordsOfList(CommandKeywordList(option)))
         if (!word.empty() && isMember(present, word) != (word == turned))
             members.push_back(wordAsValue(option, word));
     return members.size() == 1 ? members.front() : MakeListExpr(std::span(members));
@@ -162,18 +162,18 @@ ExprRef setWithTurned(NMenuCommand option, ExprObject const* present, std::strin
 
 // The same word may stand for several codes, and some codes have none.
 template <class Add>
-void forEachWord(NMenuCommand option, Add const& add)
+void forEachWord(CommandOrOption option, Add const& add)
 {
     const KeywordList list = CommandKeywordList(option);
     if (list == KeywordList::None)
         return;
-    std::vector<std::string> const& words = CommandTableStringList(list);
+    std::vector<std::string> const& words = KeywordsOfList(list);
     for (auto word = words.begin(); word != words.end(); ++word)
         if (!word->empty() && std::find(words.begin(), word, *word) == word)
             add(*word, FromUTF8(LoadKeywordDisplayNames(list)[std::size_t(word - words.begin())]));
 }
 
-std::vector<OptionChoice> membersOfSet(NMenuCommand option, ExprObject const* present)
+std::vector<OptionChoice> membersOfSet(CommandOrOption option, ExprObject const* present)
 {
     std::vector<OptionChoice> choices;
     forEachWord(option, [&](std::string const& word, std::u16string shown) {
@@ -182,7 +182,7 @@ std::vector<OptionChoice> membersOfSet(NMenuCommand option, ExprObject const* pr
     return choices;
 }
 
-std::vector<OptionChoice> wordsOf(NMenuCommand option)
+std::vector<OptionChoice> wordsOf(CommandOrOption option)
 {
     std::vector<OptionChoice> choices;
     forEachWord(option, [&](std::string const& word, std::u16string shown) {
@@ -192,47 +192,48 @@ std::vector<OptionChoice> wordsOf(NMenuCommand option)
     return choices;
 }
 
-bool isFileChosen(NMenuCommand option)
+bool isFileChosen(CommandOrOption option)
 {
-    using enum NMenuCommand;
-    return CommandRHSType(option) == Type::Directory || option == DefaultNotebook ||
+    using enum CommandOrOption;
+    return CommandValueType(option) == Type::Directory || option == DefaultNotebook ||
            option == DefaultStyleDefinitions || option == DefaultPackageStyleDefinitions ||
            option == MenuConfigurationFile;
 }
 
-ExprRef chooseFile(NMenuCommand option, MacWindow* window)
+ExprRef chooseFile(CommandOrOption option, DesktopWindow* window)
 {
-    const bool isFolder = CommandRHSType(option) == Type::Directory;
-    MacNavDialog dialog{.purpose = isFolder ? MacNavDialog::ChooseFolder : MacNavDialog::Open};
-    dialog.title = NString(
+    const bool isFolder = CommandValueType(option) == Type::Directory;
+    ChooserDialog dialog{.purpose = isFolder ? ChooserDialog::ChooseFolder : ChooserDialog::Open};
+    dialog.title = String(
         GetTextResourceString(isFolder ? TextResource::chooseDirectoryTitle : TextResource::chooseFileTitle));
     dialog.parent = window;
     return dialog.run() ? FileNameToExpression(dialog.paths.front()) : ExprRef();
 }
 
-ExprRef chooseColor(ExprObject const* present, MacWindow* window)
+ExprRef chooseColor(ExprObject const* present, DesktopWindow* window)
 {
     TypedColor color;
     if (present)
-        ReadTypedColorFromFullForm(present, color, SurfaceForms::Refused);
+        ReadTypedColor(present, color, SurfaceForms::Refused);
     RGBColor chosen = TypedColorToRGBColor(color);
-    return PickColorWithDialog(chosen, window) ? TypedColorToFullForm(TypedColor(chosen)) : ExprRef();
+    return PickColorWithDialog(chosen, window) ? TypedColorToExpr(TypedColor(chosen)) : ExprRef();
 }
 
 }
 
-OptionWidget WidgetOfOption(NMenuCommand option)
+OptionWidget WidgetOfOption(CommandOrOption option)
 {
     const KeywordList words = CommandKeywordList(option);
-    if (CommandRHSType(option) == Type::Boolean || words == KeywordList::Toggle)
+    if (CommandValueType(option) == Type::Boolean || words == KeywordList::Toggle)
         return OptionWidget::CheckBox;
-    if (CommandRHSType(option) == Type::Color || isFileChosen(option) || HasListEditor(option))
+    if (CommandValueType(option) == Type::Color || isFileChosen(option) || HasListEditor(option))
         return OptionWidget::Editor;
-    const bool hasWords = words != KeywordList::None && !CommandTableStringList(words).empty();
+    const bool hasWords = words != KeywordList::None && !KeywordsOfList(words).empty();
     return hasWords || changingChoicesOf(option) ? OptionWidget::Menu : OptionWidget::None;
 }
 
-std::vector<OptionChoice> GetOptionChoices(NMenuCommand option, ExprObject const* present, Notebook* notebook)
+std::vector<OptionChoice> GetOptionChoices(CommandOrOption option, ExprObject const* present,
+                                           Notebook* notebook)
 {
     const bool isSet = CommandValueClass(option) == OptionClass::BitSet;
     std::vector<OptionChoice> choices;
@@ -248,9 +249,10 @@ std::vector<OptionChoice> GetOptionChoices(NMenuCommand option, ExprObject const
     return choices;
 }
 
-ExprRef EditOptionValue(NMenuCommand option, ExprObject const* present, MacWindow* window)
+ExprRef EditOptionValue(CommandOrOption option, ExprObject const* present, DesktopWindow* window)
 {
     if (HasListEditor(option))
         return EditOptionList(option, present);
-    return CommandRHSType(option) == Type::Color ? chooseColor(present, window) : chooseFile(option, window);
+    return CommandValueType(option) == Type::Color ? chooseColor(present, window)
+                                                   : chooseFile(option, window);
 }

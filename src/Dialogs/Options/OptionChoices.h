@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-class MacWindow;
+class DesktopWindow;
 class Notebook;
 
 // How a row lets the user change its value, besides typing.
@@ -19,7 +19,7 @@ enum class OptionWidget
     Menu,
     Editor // a dialog
 };
-OptionWidget WidgetOfOption(NMenuCommand option);
+OptionWidget WidgetOfOption(CommandOrOption option);
 
 struct OptionChoice
 {
@@ -28,8 +28,8 @@ struct OptionChoice
     bool isMarked = false;
 };
 // A value that is a set has a choice for each member, which turns that one alone.
-std::vector<OptionChoice> GetOptionChoices(NMenuCommand option, ExprObject const* present,
+std::vector<OptionChoice> GetOptionChoices(CommandOrOption option, ExprObject const* present,
                                            Notebook* notebook);
 
 // Asks the user in the dialog that belongs to the option. Null when nothing is to be set.
-ExprRef EditOptionValue(NMenuCommand option, ExprObject const* present, MacWindow* window);
+ExprRef EditOptionValue(CommandOrOption option, ExprObject const* present, DesktopWindow* window);

@@ -5,8 +5,8 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
-#include "Foundation/ShellState.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -15,8 +15,8 @@
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/DialogTable.h"
-#include "Platform/Dialogs/NoteDialog.h"
-#include "Platform/Exchange/MacDrag.h"
+#include "Platform/Dialogs/ItemDialog.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Resources/TextResources.h"
 
 #include <utility>
@@ -32,46 +32,46 @@ enum class View
     Text = 3
 };
 
-NString resourceText(TextResource text)
+String resourceText(TextResource text)
 {
-    return NString(GetTextResourceString(text));
+    return String(GetTextResourceString(text));
 }
 
 // Both settings are words whose codes are those of the enumerations.
-int readSetting(CellStyleCommand option)
+int readSetting(StyleOption option)
 {
     return GetCellStyleInt(GetGlobalCellStyle(), option);
 }
 
-void keepSetting(CellStyleCommand option, int code)
+void keepSetting(StyleOption option, int code)
 {
     char const* const word = CommandKeywordFromValue(PlaceOfStyleOption(option).command, code);
     if (readSetting(option) != code && word)
         ApplyGlobalOptionChanges(SetCellStyleValue(GetGlobalCellStyle(), option, MakeStringExpr(word).get()));
 }
 
-constexpr auto ScopeSetting = CellStyleCommand::OptionInspectorSettingsScope;
-constexpr auto ViewSetting = CellStyleCommand::OptionInspectorSettingsViewAs;
+constexpr auto ScopeSetting = StyleOption::OptionInspectorSettingsScope;
+constexpr auto ViewSetting = StyleOption::OptionInspectorSettingsViewAs;
 
-class OptionInspectorDialog final : public NoteDialog
+class OptionInspectorDialog final : public ItemDialog
 {
 public:
     OptionInspectorDialog(std::optional<OptionScope> scope, std::u16string_view search)
-        : NoteDialog(DialogID::OptionInspector), wantedScope(scope), wantedSearch(search)
+        : ItemDialog(DialogID::OptionInspector), wantedScope(scope), wantedSearch(search)
     {}
 
 protected:
-    void copyFunction(NoteDialog& other) override
+    void takeOverFromNew(ItemDialog& other) override
     {
         auto& asked = static_cast<OptionInspectorDialog&>(other);
         wantedScope = asked.wantedScope;
         wantedSearch = std::move(asked.wantedSearch);
     }
 
-    bool initFunction(bool, bool isNew) override
+    bool fillItems(bool, bool isNew) override
     {
         if (isNew) {
-            rows = FERef<OptionRowRegistry>::make(this);
+            rows = CountedRef<OptionInspectorList>::make(this);
             setItemView(Item::Options, rows->list());
             constexpr TextResource views[] = {TextResource::inspectorViewByCategory,
                                               TextResource::inspectorViewAlphabetical,
@@ -92,7 +92,7 @@ protected:
         return true;
     }
 
-    bool itemsFunction(int used, bool isReturn) override
+    bool itemUsed(int used, bool isReturn) override
     {
         switch (used) {
         case Item::Search:
@@ -120,7 +120,7 @@ protected:
     }
 
     // Options, the selection, or the windows have changed.
-    void updateFunction(bool) override
+    void updateItems(bool) override
     {
         if (std::exchange(isUpdating, true))
             return;
@@ -148,7 +148,7 @@ private:
         target.scope = !notebook ? OptionScope::GlobalPreferences
                                  : wantedScope.value_or(OptionScope(readSetting(ScopeSetting)));
         fillScopes();
-        NString title = NString(FromUTF8(FindDialogRow(dialogID())->title));
+        String title = String(FromUTF8(FindDialogRow(dialogID())->title));
         if (target.scope == OptionScope::GlobalSession)
             title.append(resourceText(TextResource::inspectorSessionSubject));
         else if (target.scope == OptionScope::GlobalPreferences || !notebook || !notebook->window())
@@ -175,7 +175,7 @@ private:
         }
         for (LiveRef<Notebook> const& notebook : notebooks)
             entries.push_back({notebook->window()->getTitle()});
-        MacControl& popUp = item(Item::Scope);
+        DesktopControl& popUp = item(Item::Scope);
         bool isSame = popUp.itemCount() == int(entries.size());
         for (int i = 1; isSame && i <= popUp.itemCount(); ++i)
             isSame = popUp.item(i).text == entries[std::size_t(i) - 1].text;
@@ -223,8 +223,8 @@ private:
         item(Item::Search).setEnabled(!isText);
         refresh();
         if (!isText)
-            rows->show(view == View::Alphabetical ? OptionRowRegistry::View::Alphabetical
-                                                  : OptionRowRegistry::View::Browser,
+            rows->show(view == View::Alphabetical ? OptionInspectorList::View::Alphabetical
+                                                  : OptionInspectorList::View::Browser,
                        item(Item::Search).text(), DebugFlag);
     }
 
@@ -237,9 +237,9 @@ private:
     // The options that the scope sets. What the user writes stays until they are others.
     void showText()
     {
-        std::u16string text = FromUTF8(WriteToText({}, [&](sNoteStream* stream) {
+        std::u16string text = FromUTF8(WriteToText({}, [&](TextStream* stream) {
             bool needComma = false;
-            WriteCellStyleToNoteStream(target.style(), {stream, nullptr}, needComma);
+            WriteCellStyle(target.style(), {stream, nullptr}, needComma);
         }));
         if (text == shownText)
             return;
@@ -260,14 +260,14 @@ private:
 
     static void copySchema()
     {
-        MacDrag scrap;
-        scrap.items.emplace_back().addFlavor(Flavor::Text, WriteOptionSchema(DebugFlag));
-        PutSystemScrap(std::move(scrap));
+        ExchangedData scrap;
+        scrap.items.emplace_back().addFormat(ExchangeFormat::Text, WriteOptionSchema(DebugFlag));
+        PutSystemClipboard(std::move(scrap));
     }
 
     std::optional<OptionScope> wantedScope; // in place of what the user has chosen last
     std::u16string wantedSearch;
-    FERef<OptionRowRegistry> rows;
+    CountedRef<OptionInspectorList> rows;
     OptionTarget target;
     View view{};
     std::vector<LiveRef<Notebook>> notebooks; // in the order of the pop-up
@@ -279,7 +279,7 @@ private:
 bool openInspector(CommandCall& call)
 {
     char const* const search = call.record.argument ? call.record.argument->text() : nullptr;
-    const bool isForPreferences = call.record.command == NMenuCommand::PreferencesDialog;
+    const bool isForPreferences = call.record.command == CommandOrOption::PreferencesDialog;
     return OpenOptionInspector(isForPreferences ? std::optional(OptionScope::GlobalPreferences)
                                                 : std::nullopt,
                                search ? FromUTF8(search) : std::u16string());
@@ -289,17 +289,17 @@ bool openInspector(CommandCall& call)
 
 bool OpenOptionInspector(std::optional<OptionScope> scope, std::u16string_view search)
 {
-    NoteDialog::Request request;
-    request.geometry = {CellStyleCommand::OptionInspectorSettingsWindowMargins,
-                        CellStyleCommand::OptionInspectorSettingsWindowSize};
-    return NoteDialog::create(FERef<OptionInspectorDialog>::make(scope, search), request);
+    ItemDialog::Request request;
+    request.geometry = {StyleOption::OptionInspectorSettingsWindowMargins,
+                        StyleOption::OptionInspectorSettingsWindowSize};
+    return ItemDialog::create(CountedRef<OptionInspectorDialog>::make(scope, search), request);
 }
 
 void InitOptionInspector()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::OptionInspector, openInspector},
-        {NMenuCommand::PreferencesDialog, openInspector},
+        {CommandOrOption::OptionInspector, openInspector},
+        {CommandOrOption::PreferencesDialog, openInspector},
     };
     AddCommandHandlers(Handlers);
 }

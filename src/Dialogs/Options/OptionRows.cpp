@@ -4,7 +4,7 @@
 #include "Dialogs/Options/OptionChoices.h"
 #include "Dialogs/Options/OptionTexts.h"
 #include "Drawing/ControlInfo.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
@@ -16,8 +16,8 @@
 #include "Options/CommandTable.h"
 #include "Options/OptionValue.h"
 #include "Options/TypedColor.h"
-#include "Platform/MacWindow.h"
-#include "Platform/Menus/MacMenu.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Menus/DesktopMenu.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
@@ -31,9 +31,9 @@ constexpr ColumnTag NameColumn = 0x4E616D65, SetColumn = 0x53657420, WidgetColum
 std::vector<ListColumn> columns()
 {
     constexpr int nameWidth = 260, setWidth = 40, widgetWidth = 32, rowHeight = 22;
-    return {{.tag = NameColumn, .title = NString(u"Option"), .width = nameWidth},
-            {.tag = SetColumn, .title = NString(u"Set"), .width = setWidth, .isCheckBox = true},
-            {.tag = ValueColumn, .title = NString(u"Value"), .isStretched = true, .isEditable = true},
+    return {{.tag = NameColumn, .title = String(u"Option"), .width = nameWidth},
+            {.tag = SetColumn, .title = String(u"Set"), .width = setWidth, .isCheckBox = true},
+            {.tag = ValueColumn, .title = String(u"Value"), .isStretched = true, .isEditable = true},
             {.tag = WidgetColumn, .width = widgetWidth, .isDrawn = true, .rowHeight = rowHeight}};
 }
 
@@ -47,12 +47,12 @@ std::u16string_view sortedText(std::u16string_view text)
     return first == text.end() ? text : text.substr(std::size_t(first - text.begin()));
 }
 
-int compareRows(NListItem const& a, NListItem const& b, ColumnTag tag)
+int compareRows(ListItem const& a, ListItem const& b, ColumnTag tag)
 {
     if (tag == SetColumn)
         return int(a.columnValue(tag)) - int(b.columnValue(tag));
     const ColumnTag compared = tag == WidgetColumn ? ValueColumn : tag;
-    const NString textA = a.columnText(compared), textB = b.columnText(compared);
+    const String textA = a.columnText(compared), textB = b.columnText(compared);
     return sortedText(textA).compare(sortedText(textB));
 }
 
@@ -63,21 +63,21 @@ bool isWord(ExprObject const* value, std::string_view word)
 
 }
 
-class OptionListItem final : public NListItem
+class OptionListItem final : public ListItem
 {
 public:
-    OptionListItem(OptionRowRegistry& registry, NMenuCommand option)
+    OptionListItem(OptionInspectorList& registry, CommandOrOption option)
         : option(option), registry(registry), widget(WidgetOfOption(option))
     {
         constexpr std::u16string_view readable[] = {u"", u"", u"Menu", u"Dialog"};
         setColumnText(WidgetColumn, readable[int(widget)]);
     }
 
-    NMenuCommand const option;
+    CommandOrOption const option;
 
-    void update(sCellStyle const* style, OptionReach const& reach)
+    void update(CellStyle const* style, OptionReach const& reach)
     {
-        FullFormPlusCache const* const found = CellStyleOptionValue(style, option);
+        OptionValue const* const found = CellStyleOptionValue(style, option);
         ExprObject const* const now = found ? found->written() : nullptr;
         if (now != value.get() || columnText(ValueColumn).isEmpty()) {
             value = now;
@@ -94,7 +94,7 @@ public:
     // What the drawn button does; without one the value can be typed.
     void use()
     {
-        const FERef<OptionRowRegistry> held(&registry);
+        const CountedRef<OptionInspectorList> held(&registry);
         if (!isEnabled())
             return;
         const OptionTarget where = registry.target().fixed();
@@ -118,16 +118,16 @@ private:
     static constexpr std::size_t LongestField = 30'000;
 
     bool isEditable(ColumnTag) const override { return !isLong; }
-    NString textToEdit(ColumnTag tag) const override
+    String textToEdit(ColumnTag tag) const override
     {
         registry.typingBegins();
-        return tag == ValueColumn ? NString(ExpressionToType(value.get())) : columnText(tag);
+        return tag == ValueColumn ? String(ExpressionToType(value.get())) : columnText(tag);
     }
 
     // The registry shows what has come of it.
     bool columnEdited(ColumnTag tag, std::u16string_view text, bool isSet) override
     {
-        const FERef<OptionRowRegistry> held(&registry);
+        const CountedRef<OptionInspectorList> held(&registry);
         if (tag == SetColumn)
             registry.set(registry.target(), option, isSet ? ExprRef(value).get() : nullptr);
         else if (!text.empty() && text != ExpressionToType(value.get()))
@@ -152,7 +152,7 @@ private:
             use();
     }
 
-    void drawColumn(ColumnTag, NGraphics& graphics, NRect const& area, DrawnState state) override
+    void drawColumn(ColumnTag, Graphics& graphics, Rect const& area, DrawnState state) override
     {
         const FixCoord margin = (widget == OptionWidget::CheckBox ? 4 : 1) * FixCoordsPerPoint;
         const auto describe = [&](ControlInfo& info) {
@@ -176,21 +176,19 @@ private:
     }
 
     // The colour that the option has, else three points: a dialog comes.
-    void drawFace(NGraphics& graphics, NRect const& button) const
+    void drawFace(Graphics& graphics, Rect const& button) const
     {
         constexpr FixCoord inset = 5 * FixCoordsPerPoint, dot = 2 * FixCoordsPerPoint;
         TypedColor color;
-        if (value && ReadTypedColorFromFullForm(value.get(), color, SurfaceForms::Refused) &&
-            color.isColor()) {
+        if (value && ReadTypedColor(value.get(), color, SurfaceForms::Refused) && color.isColor()) {
             graphics.setColor(color);
             return graphics.paintRect(
                 {button.left + inset, button.top + inset, button.right - inset, button.bottom - inset});
         }
-        ReadTypedColorFromFullForm(MakeStringExpr(isEnabled() ? "DialogText" : "DialogTextDisabled").get(),
-                                   color, SurfaceForms::Refused);
+        ReadTypedColor(MakeStringExpr(isEnabled() ? "DialogText" : "DialogTextDisabled").get(), color,
+                       SurfaceForms::Refused);
         graphics.setColor(color);
-        const NPoint middle = {(button.left + button.right - dot) / 2,
-                               (button.top + button.bottom - dot) / 2};
+        const Point middle = {(button.left + button.right - dot) / 2, (button.top + button.bottom - dot) / 2};
         for (const FixCoord place : {middle.x - 2 * dot, middle.x, middle.x + 2 * dot})
             graphics.paintRect({place, middle.y, place + dot, middle.y + dot});
     }
@@ -198,35 +196,36 @@ private:
     void chooseFromMenu(OptionTarget const& where)
     {
         const std::vector<OptionChoice> choices = GetOptionChoices(option, value.get(), where.notebook());
-        const FERef<MacMenu> menu = FERef<MacMenu>::make();
+        const CountedRef<DesktopMenu> menu = CountedRef<DesktopMenu>::make();
         int marked = 0;
         for (OptionChoice const& choice : choices) {
             const int item = menu->appendItem(choice.text);
             if (choice.isMarked)
-                menu->setItemMark(marked = item, MacMenu::Mark::Checked);
+                menu->setItemMark(marked = item, DesktopMenu::Mark::Checked);
         }
-        MacListView const& list = registry.list();
-        const NRect button = list.columnBounds(*this, WidgetColumn);
-        const NPoint corner = list.convertPoint({button.left, button.bottom}, nullptr);
+        DesktopListView const& list = registry.list();
+        const Rect button = list.columnBounds(*this, WidgetColumn);
+        const Point corner = list.convertPoint({button.left, button.bottom}, nullptr);
         if (const int chosen = menu->popUpAtPoint(corner, nullptr))
             registry.set(where, option, choices[std::size_t(chosen) - 1].value.get());
     }
 
-    int compareTo(NListItem const& other, ColumnTag tag) const override
+    int compareTo(ListItem const& other, ColumnTag tag) const override
     {
         return compareRows(*this, other, tag);
     }
 
-    OptionRowRegistry& registry;
+    OptionInspectorList& registry;
     OptionWidget const widget;
     ExprRef value;
     bool isLong = false;
 };
 
-class OptionCategoryListItem final : public NListItem
+class OptionCategoryListItem final : public ListItem
 {
 public:
-    OptionCategoryListItem(OptionRowRegistry& registry, int category) : category(category), registry(registry)
+    OptionCategoryListItem(OptionInspectorList& registry, int category)
+        : category(category), registry(registry)
     {
         setColumnText(NameColumn, category == OftenChangedCategory
                                       ? FromUTF8(GetTextResourceString(TextResource::preferencesOften))
@@ -245,7 +244,7 @@ private:
         else if (what == ListNotification::Closed)
             registry.categoryClosed(category);
     }
-    int compareTo(NListItem const& other, ColumnTag tag) const override
+    int compareTo(ListItem const& other, ColumnTag tag) const override
     {
         auto const* const beside = dynamic_cast<OptionCategoryListItem const*>(&other);
         if (beside && (category == OftenChangedCategory) != (beside->category == OftenChangedCategory))
@@ -253,15 +252,15 @@ private:
         return compareRows(*this, other, tag);
     }
 
-    OptionRowRegistry& registry;
+    OptionInspectorList& registry;
 };
 
-OptionRowRegistry::OptionRowRegistry(MacWindow* window)
-    : shown(FERef<MacListView>::make(window, NRect{}, columns())),
-      options(std::size_t(lastPublicCellStyleCom - firstPublicCellStyleCom + 1))
+OptionInspectorList::OptionInspectorList(DesktopWindow* window)
+    : shown(CountedRef<DesktopListView>::make(window, Rect{}, columns())),
+      options(std::size_t(lastPublicStyleOption - firstPublicStyleOption + 1))
 {
     shown->setSorted(NameColumn);
-    shown->setDoubleClickAction([this](NListItem& row) {
+    shown->setDoubleClickAction([this](ListItem& row) {
         if (auto* const option = dynamic_cast<OptionListItem*>(&row))
             option->use();
         else
@@ -269,39 +268,39 @@ OptionRowRegistry::OptionRowRegistry(MacWindow* window)
     });
 }
 
-OptionRowRegistry::~OptionRowRegistry()
+OptionInspectorList::~OptionInspectorList()
 {
     shown->removeAll();
 }
 
 // What rows are made from while the list is filled.
-struct OptionRowRegistry::Filling
+struct OptionInspectorList::Filling
 {
     explicit Filling(OptionTarget const& target, std::u16string_view text = {})
         : text(text), style(target.style()), reach(target)
     {}
 
     std::u16string_view const text;
-    sCellStyle const* const style;
+    CellStyle const* const style;
     OptionReach const reach;
 };
 
-bool OptionRowRegistry::isCategoryShown(int category) const
+bool OptionInspectorList::isCategoryShown(int category) const
 {
     return category < HiddenOptionCategory || (withInternal && category >= FirstInternalOptionCategory);
 }
 
 template <class Accepts>
-auto OptionRowRegistry::optionRows(Filling const& filling, bool isAmongAll, Accepts const& accepts) -> Rows
+auto OptionInspectorList::optionRows(Filling const& filling, bool isAmongAll, Accepts const& accepts) -> Rows
 {
     Rows rows;
-    for (NMenuCommand option = firstPublicCellStyleCom; option <= lastPublicCellStyleCom;
+    for (CommandOrOption option = firstPublicStyleOption; option <= lastPublicStyleOption;
          option = option + 1) {
         if (!accepts(option) || !OptionMatches(option, filling.text))
             continue;
-        FERef<OptionListItem>& row = options[std::size_t(option - firstPublicCellStyleCom)];
+        CountedRef<OptionListItem>& row = options[std::size_t(option - firstPublicStyleOption)];
         if (!row)
-            row = FERef<OptionListItem>::make(*this, option);
+            row = CountedRef<OptionListItem>::make(*this, option);
         row->setColumnText(NameColumn, GetOptionDisplayName(option, isAmongAll));
         row->update(filling.style, filling.reach);
         rows.push_back(row);
@@ -310,9 +309,9 @@ auto OptionRowRegistry::optionRows(Filling const& filling, bool isAmongAll, Acce
 }
 
 // Answers whether there are any. A category whose name matches gets all of its rows when it opens.
-bool OptionRowRegistry::addRowsBelow(int category, NListItem* parent, Filling const& filling)
+bool OptionInspectorList::addRowsBelow(int category, ListItem* parent, Filling const& filling)
 {
-    const Rows found = optionRows(filling, false, [category](NMenuCommand option) {
+    const Rows found = optionRows(filling, false, [category](CommandOrOption option) {
         return CommandCategory(option) == category && IsOptionVisible(option);
     });
     shown->addItems(found, parent);
@@ -320,7 +319,7 @@ bool OptionRowRegistry::addRowsBelow(int category, NListItem* parent, Filling co
     for (OptionCategory const& below : OptionCategoryTable) {
         if (below.parent != category || !isCategoryShown(below.id))
             continue;
-        const auto row = FERef<OptionCategoryListItem>::make(*this, below.id);
+        const auto row = CountedRef<OptionCategoryListItem>::make(*this, below.id);
         shown->addItem(row, parent);
         if (CategoryMatches(below.id, filling.text) || addRowsBelow(below.id, row.get(), filling))
             hasRows = true;
@@ -331,10 +330,10 @@ bool OptionRowRegistry::addRowsBelow(int category, NListItem* parent, Filling co
 }
 
 // What people look for first, in plain words. Answers whether there are any.
-bool OptionRowRegistry::addOftenChanged(Filling const& filling)
+bool OptionInspectorList::addOftenChanged(Filling const& filling)
 {
-    using enum NMenuCommand;
-    static constexpr std::pair<NMenuCommand, TextResource> choices[] = {
+    using enum CommandOrOption;
+    static constexpr std::pair<CommandOrOption, TextResource> choices[] = {
         {Magnification, TextResource::preferenceTextSize},
         {DefaultStyleDefinitions, TextResource::preferenceSheet},
         {WindowToolbars, TextResource::preferenceToolbars},
@@ -348,28 +347,28 @@ bool OptionRowRegistry::addOftenChanged(Filling const& filling)
     };
     if (oftenChanged.empty())
         for (auto const& [option, title] : choices) {
-            oftenChanged.push_back(FERef<OptionListItem>::make(*this, option));
+            oftenChanged.push_back(CountedRef<OptionListItem>::make(*this, option));
             oftenChanged.back()->setColumnText(NameColumn, FromUTF8(GetTextResourceString(title)));
         }
     Rows found;
-    for (FERef<OptionListItem> const& row : oftenChanged)
+    for (CountedRef<OptionListItem> const& row : oftenChanged)
         if (TitleMatches(row->columnText(NameColumn).view(), filling.text)) {
             row->update(filling.style, filling.reach);
             found.push_back(row);
         }
     if (found.empty())
         return false;
-    const auto category = FERef<OptionCategoryListItem>::make(*this, OftenChangedCategory);
+    const auto category = CountedRef<OptionCategoryListItem>::make(*this, OftenChangedCategory);
     shown->addItem(category, nullptr);
     shown->addItems(found, category.get());
     return true;
 }
 
-void OptionRowRegistry::openCategories(NListItem const* parent, std::set<int> const* which)
+void OptionInspectorList::openCategories(ListItem const* parent, std::set<int> const* which)
 {
     const int count = parent ? int(parent->rows().size()) : shown->count();
     for (int i = 0; i < count; ++i) {
-        NListItem* const row = parent ? parent->rows()[std::size_t(i)].get() : shown->itemAt(i + 1);
+        ListItem* const row = parent ? parent->rows()[std::size_t(i)].get() : shown->itemAt(i + 1);
         auto const* const category = dynamic_cast<OptionCategoryListItem*>(row);
         if (!category || (which && !which->contains(category->category)))
             continue;
@@ -378,7 +377,7 @@ void OptionRowRegistry::openCategories(NListItem const* parent, std::set<int> co
     }
 }
 
-void OptionRowRegistry::show(View view, std::u16string_view text, bool withInternalOptions)
+void OptionInspectorList::show(View view, std::u16string_view text, bool withInternalOptions)
 {
     withInternal = withInternalOptions;
     const std::set<int> wasOpen = open;
@@ -396,43 +395,43 @@ void OptionRowRegistry::show(View view, std::u16string_view text, bool withInter
     openCategories(nullptr, text.empty() ? &wasOpen : nullptr);
 }
 
-void OptionRowRegistry::categoryOpened(OptionCategoryListItem& row)
+void OptionInspectorList::categoryOpened(OptionCategoryListItem& row)
 {
     open.insert(row.category);
     if (row.rows().empty())
         addRowsBelow(row.category, &row, Filling(place));
 }
 
-void OptionRowRegistry::update(OptionTarget const& newTarget)
+void OptionInspectorList::update(OptionTarget const& newTarget)
 {
     place = newTarget;
     if (shown->isEditing())
         return;
     const Filling filling(place);
-    for (std::vector<FERef<OptionListItem>> const* const rows : {&options, &oftenChanged})
-        for (FERef<OptionListItem> const& row : *rows)
+    for (std::vector<CountedRef<OptionListItem>> const* const rows : {&options, &oftenChanged})
+        for (CountedRef<OptionListItem> const& row : *rows)
             if (row && row->parent())
                 row->update(filling.style, filling.reach);
 }
 
-void OptionRowRegistry::selectOption(std::u16string_view name)
+void OptionInspectorList::selectOption(std::u16string_view name)
 {
-    for (FERef<OptionListItem> const& row : options)
+    for (CountedRef<OptionListItem> const& row : options)
         if (row && row->parent() && IsNameOfOption(row->option, name))
             return shown->selectRow(row.get());
-    NListItem* row = shown->itemAt(1);
+    ListItem* row = shown->itemAt(1);
     while (row && !row->rows().empty())
         row = row->rows().front().get();
     shown->selectRow(row);
 }
 
-void OptionRowRegistry::typingBegins()
+void OptionInspectorList::typingBegins()
 {
     if (!shown->isEditing())
         typingPlace = place.fixed();
 }
 
-void OptionRowRegistry::set(OptionTarget const& where, NMenuCommand option, ExprObject const* value)
+void OptionInspectorList::set(OptionTarget const& where, CommandOrOption option, ExprObject const* value)
 {
     SetOptionAt(where, option, value);
     update(place);

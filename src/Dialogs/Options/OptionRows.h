@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Dialogs/Options/OptionTarget.h"
-#include "Platform/Lists/MacListView.h"
+#include "Platform/Lists/DesktopListView.h"
 
 #include <set>
 
@@ -12,13 +12,13 @@ class OptionListItem;
 // Above the others, and not in their table.
 constexpr int OftenChangedCategory = 0;
 
-class OptionRowRegistry final : public FERefCountedObject
+class OptionInspectorList final : public CountedObject
 {
 public:
-    explicit OptionRowRegistry(MacWindow* window);
-    ~OptionRowRegistry() override;
+    explicit OptionInspectorList(DesktopWindow* window);
+    ~OptionInspectorList() override;
 
-    MacListView& list() const { return *shown; }
+    DesktopListView& list() const { return *shown; }
 
     enum class View
     {
@@ -35,7 +35,7 @@ public:
 
     // For the rows.
     OptionTarget const& target() const { return place; }
-    void set(OptionTarget const& where, NMenuCommand option, ExprObject const* value);
+    void set(OptionTarget const& where, CommandOrOption option, ExprObject const* value);
     // What is typed belongs to where the user began, whatever is in front when the field closes.
     void typingBegins();
     OptionTarget const& typedInto() const { return typingPlace; }
@@ -43,20 +43,20 @@ public:
     void categoryClosed(int category) { open.erase(category); }
 
 private:
-    using Rows = std::vector<FERef<NListItem>>;
+    using Rows = std::vector<CountedRef<ListItem>>;
     struct Filling;
 
     bool isCategoryShown(int category) const;
     template <class Accepts>
     Rows optionRows(Filling const& filling, bool isAmongAll, Accepts const& accepts);
-    bool addRowsBelow(int category, NListItem* parent, Filling const& filling);
+    bool addRowsBelow(int category, ListItem* parent, Filling const& filling);
     bool addOftenChanged(Filling const& filling);
     // All, or those of the set.
-    void openCategories(NListItem const* parent, std::set<int> const* which);
+    void openCategories(ListItem const* parent, std::set<int> const* which);
 
-    FERef<MacListView> const shown;
-    std::vector<FERef<OptionListItem>> options;      // by their numbers; made when they first show
-    std::vector<FERef<OptionListItem>> oftenChanged; // once more, above the categories
+    CountedRef<DesktopListView> const shown;
+    std::vector<CountedRef<OptionListItem>> options;      // by their numbers; made when they first show
+    std::vector<CountedRef<OptionListItem>> oftenChanged; // once more, above the categories
     OptionTarget place, typingPlace;
     std::set<int> open = {OftenChangedCategory};
     bool withInternal = false;

@@ -11,7 +11,7 @@
 
 namespace {
 
-using Type = NoteCommandDataRHSType;
+using Type = OptionValueType;
 
 // What an option takes, beside its words.
 constexpr std::pair<Type, std::string_view> Patterns[] = {
@@ -84,13 +84,13 @@ constexpr WordList WordLists[] = {
     {Type::KeywordList, "", "_Symbol", false}, {Type::NumberOrKeywordList, "number ", "", false},
 };
 
-std::string wordsOf(NMenuCommand option, bool isQuoted)
+std::string wordsOf(CommandOrOption option, bool isQuoted)
 {
     std::string text;
     const KeywordList list = CommandKeywordList(option);
     if (list == KeywordList::None)
         return text;
-    for (std::string const& word : CommandTableStringList(list)) {
+    for (std::string const& word : KeywordsOfList(list)) {
         if (word.empty())
             continue;
         text += text.empty() ? "" : " | ";
@@ -99,9 +99,9 @@ std::string wordsOf(NMenuCommand option, bool isQuoted)
     return text;
 }
 
-std::string valuesOf(NMenuCommand option)
+std::string valuesOf(CommandOrOption option)
 {
-    const Type type = CommandRHSType(option);
+    const Type type = CommandValueType(option);
     const auto list = std::ranges::find(WordLists, type, &WordList::type);
     if (list != std::end(WordLists)) {
         const std::string words = wordsOf(option, list->isQuoted);
@@ -119,12 +119,12 @@ std::string valuesOf(NMenuCommand option)
     return text + words;
 }
 
-std::string_view levelOf(NMenuCommand option)
+std::string_view levelOf(CommandOrOption option)
 {
     constexpr std::string_view levels[] = {"Global", "Global", "Notebook",  "Notebook",
                                            "Cell",   "Cell",   "Character", ""};
-    const CellStyleCommand place = CommandCellStyleCommand(option);
-    const bool isInStyle = CommandOwner(option) == OptionOwner::Style && place != CellStyleCommand::None;
+    const StyleOption place = CommandStyleOption(option);
+    const bool isInStyle = CommandOwner(option) == OptionOwner::Style && place != StyleOption::None;
     return isInStyle ? levels[StyleOptionLevel(place)] : "Character";
 }
 
@@ -164,24 +164,24 @@ private:
 
     void writeOptions(int category)
     {
-        NMenuCommand group{};
-        for (NMenuCommand option = firstPublicCellStyleCom; option <= lastPublicCellStyleCom;
+        CommandOrOption group{};
+        for (CommandOrOption option = firstPublicStyleOption; option <= lastPublicStyleOption;
              option = option + 1) {
             if (CommandCategory(option) != category || !IsOptionVisible(option))
                 continue;
-            if (const NMenuCommand own = CommandParentOption(option); own != group) {
-                if (group != NMenuCommand())
+            if (const CommandOrOption own = CommandGroup(option); own != group) {
+                if (group != CommandOrOption())
                     end("}");
-                if (own != NMenuCommand())
+                if (own != CommandOrOption())
                     text.append(CommandName(own)).append(" -> {\n");
                 group = own;
             }
             const std::string name = CommandOwnName(option);
             text.append("{").append(levelOf(option)).append(", ");
-            text.append(group == NMenuCommand() ? name : '"' + name + '"');
+            text.append(group == CommandOrOption() ? name : '"' + name + '"');
             text.append(" -> ").append(valuesOf(option)).append("},\n");
         }
-        if (group != NMenuCommand())
+        if (group != CommandOrOption())
             end("}");
     }
 

@@ -23,7 +23,7 @@ constexpr int NotebookOptions = 1055, CellOptions = 1065, FormattingOptions = 10
 
 bool isInsideCell(Notebook const* notebook)
 {
-    return notebook && notebook->selection.type == NoteSelection::Content;
+    return notebook && notebook->selection.type == NotebookSelection::Content;
 }
 
 // Some options belong to one kind of box.
@@ -38,7 +38,7 @@ std::uint32_t flagOfSelectedBox(Notebook& notebook)
         {"GraphicsComplexBox", CommandFlag::OnlyInGraphicsComplexBox},
         {"GraphicsComplex3DBox", CommandFlag::OnlyInGraphicsComplexBox},
         {"RasterBox", CommandFlag::OnlyInRasterBox}};
-    const CellScope scope(*notebook.selection.theCell);
+    const CellScope scope(*notebook.selection.anchorCell);
     BoxDataBox* const root = scope.shown().boxTree();
     if (!root)
         return 0;
@@ -52,11 +52,11 @@ std::uint32_t flagOfSelectedBox(Notebook& notebook)
 
 // What the notebook itself says about the style of the selected cell, or the one below it, over what is in
 // force.
-sCellStyle* styleWithDefinition(Notebook& notebook, OptionScope scope, sCellStyle* inForce)
+CellStyle* styleWithDefinition(Notebook& notebook, OptionScope scope, CellStyle* inForce)
 {
-    cellRecord const* const cell = FirstSelectedCell(notebook);
+    Cell const* const cell = FirstSelectedCell(notebook);
     if (!cell || !cell->styleName)
-        return CellStyleWithoutValues(inForce);
+        return CellStyleWithNothingSet(inForce);
     char const* const name = scope == OptionScope::SelectionCellDefaultStyle ? "Notebook" : cell->styleName;
     return CombineCellStyles(nullptr, inForce, OwnStyleDefinition(notebook, name), nullptr,
                              StyleCombination::OverlayValues, false);
@@ -77,7 +77,7 @@ bool changeAt(OptionTarget const& target, Change const& change)
 std::vector<Notebook*> InspectedNotebooks()
 {
     std::vector<Notebook*> notebooks;
-    for (MacWindow* const window : MatchingWindows(NotebookWindows))
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows))
         if (Notebook* const notebook = WindowNotebook(window); !IsHelpBrowser(*notebook))
             notebooks.push_back(notebook);
     return notebooks;
@@ -113,16 +113,16 @@ int OptionTarget::firstCategory() const
     }
 }
 
-sCellStyle* OptionTarget::style() const
+CellStyle* OptionTarget::style() const
 {
     if (scope == OptionScope::GlobalSession)
         return GetSessionCellStyle();
     Notebook* const shown = notebook();
     if (scope == OptionScope::GlobalPreferences || !shown)
         return GetGlobalCellStyle();
-    const std::vector<sCellStyle*> styles = StylesInScope(*shown, scope);
+    const std::vector<CellStyle*> styles = StylesInScope(*shown, scope);
     if (styles.empty())
-        return CellStyleWithoutValues(shown->style());
+        return CellStyleWithNothingSet(shown->style());
     const bool isDefinition =
         scope == OptionScope::SelectionCellParentStyle || scope == OptionScope::SelectionCellDefaultStyle;
     return isDefinition ? styleWithDefinition(*shown, scope, styles.front()) : styles.front();
@@ -133,7 +133,7 @@ OptionReach::OptionReach(OptionTarget const& target)
 {
     Notebook* const notebook = target.notebook();
     hasNotebook = notebook != nullptr;
-    cellRecord const* const cell = notebook ? FirstSelectedCell(*notebook) : nullptr;
+    Cell const* const cell = notebook ? FirstSelectedCell(*notebook) : nullptr;
     hasCell = cell != nullptr;
     if (!cell)
         return;
@@ -162,18 +162,18 @@ bool OptionReach::isLevelReached(int level) const
     }
 }
 
-bool OptionReach::includes(NMenuCommand option) const
+bool OptionReach::includes(CommandOrOption option) const
 {
     if (CommandCategory(option) < firstCategory)
         return false;
     if (const std::uint32_t only = CommandFlags(option))
         return scope == OptionScope::Selection && (only & selectedBox) != 0;
-    const CellStyleCommand place = CommandCellStyleCommand(option);
-    const bool isInStyle = CommandOwner(option) == OptionOwner::Style && place != CellStyleCommand::None;
+    const StyleOption place = CommandStyleOption(option);
+    const bool isInStyle = CommandOwner(option) == OptionOwner::Style && place != StyleOption::None;
     return isLevelReached(isInStyle ? int(StyleOptionLevel(place)) : int(StyleLevel::Internal));
 }
 
-bool SetOptionAt(OptionTarget const& target, NMenuCommand option, ExprObject const* value)
+bool SetOptionAt(OptionTarget const& target, CommandOrOption option, ExprObject const* value)
 {
     const ExprRef kept(value);
     return changeAt(target, [&](Notebook& notebook) {

@@ -26,7 +26,7 @@ struct OptionTarget
     // Options of categories before this one can't be set there.
     int firstCategory() const;
     // In force there, with what the scope sets itself told by its set bits. For the running command only.
-    sCellStyle* style() const;
+    CellStyle* style() const;
 };
 
 // Whether each option can take effect at the target, worked out once for all of them.
@@ -34,7 +34,7 @@ class OptionReach
 {
 public:
     explicit OptionReach(OptionTarget const& target);
-    bool includes(NMenuCommand option) const;
+    bool includes(CommandOrOption option) const;
 
 private:
     bool isLevelReached(int level) const;
@@ -46,6 +46,6 @@ private:
 };
 
 // Without a value the option goes back to what it inherits. False, after a message, when that can't be.
-bool SetOptionAt(OptionTarget const& target, NMenuCommand option, ExprObject const* value);
+bool SetOptionAt(OptionTarget const& target, CommandOrOption option, ExprObject const* value);
 // The rules take the place of all that the scope has set.
 bool SetAllOptionsAt(OptionTarget const& target, ExprObject const* rules);

@@ -1,6 +1,6 @@
 #include "Dialogs/Options/OptionTexts.h"
 
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/CommandTable.h"
 #include "Resources/ResourceExpressions.h"
@@ -30,12 +30,12 @@ char16_t lowerLetter(char16_t letter)
 }
 
 // Several groups can have options of one name in a category.
-bool isNameTaken(NMenuCommand option)
+bool isNameTaken(CommandOrOption option)
 {
     using Names = std::map<std::pair<int, std::string_view>, int>;
     static const Names counts = [] {
         Names names;
-        for (NMenuCommand each = firstPublicCellStyleCom; each <= lastPublicCellStyleCom; each = each + 1)
+        for (CommandOrOption each = firstPublicStyleOption; each <= lastPublicStyleOption; each = each + 1)
             if (IsOptionVisible(each))
                 ++names[{CommandCategory(each), CommandOwnName(each)}];
         return names;
@@ -52,26 +52,26 @@ std::u16string GetCategoryDisplayName(int category)
     return withTranslation(DecodeLinkText(name), translation(name));
 }
 
-bool IsOptionVisible(NMenuCommand option)
+bool IsOptionVisible(CommandOrOption option)
 {
     const OptionClass kind = CommandValueClass(option);
     return kind != OptionClass::None && kind != OptionClass::Group && !IsInternalCommand(option);
 }
 
-bool IsOptionShown(NMenuCommand option)
+bool IsOptionShown(CommandOrOption option)
 {
     return IsOptionVisible(option) && CommandCategory(option) < HiddenOptionCategory;
 }
 
-std::u16string GetOptionDisplayName(NMenuCommand option, bool isAmongAll)
+std::u16string GetOptionDisplayName(CommandOrOption option, bool isAmongAll)
 {
     char const* const own = CommandOwnName(option);
     std::u16string name = FromUTF8(own);
     if (IsCommandNameQuoted(option))
         name.insert(0, u"\"").append(u"\"");
     name = withTranslation(std::move(name), translation(own));
-    const NMenuCommand group = CommandParentOption(option);
-    const bool needsGroup = group != NMenuCommand() && (isAmongAll || isNameTaken(option));
+    const CommandOrOption group = CommandGroup(option);
+    const bool needsGroup = group != CommandOrOption() && (isAmongAll || isNameTaken(option));
     return needsGroup ? withTranslation(std::move(name), FromUTF8(CommandName(group))) : name;
 }
 
@@ -89,13 +89,13 @@ bool TitleMatches(std::u16string_view title, std::u16string_view text)
            std::search(title.begin(), title.end(), text.begin(), text.end(), isSame) != title.end();
 }
 
-bool IsNameOfOption(NMenuCommand option, std::u16string_view text)
+bool IsNameOfOption(CommandOrOption option, std::u16string_view text)
 {
     const std::u16string name = FromUTF8(CommandName(option)), letters = withoutBlanks(text);
     return name.size() == letters.size() && TitleMatches(name, letters);
 }
 
-bool OptionMatches(NMenuCommand option, std::u16string_view text)
+bool OptionMatches(CommandOrOption option, std::u16string_view text)
 {
     return TitleMatches(FromUTF8(CommandName(option)), withoutBlanks(text)) ||
            TitleMatches(translation(CommandOwnName(option)), text);

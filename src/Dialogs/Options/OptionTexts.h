@@ -19,18 +19,18 @@ extern const std::span<const OptionCategory> OptionCategoryTable;
 std::u16string GetCategoryDisplayName(int category);
 
 // Whether people see the option at all, and whether in a list without categories.
-bool IsOptionVisible(NMenuCommand option);
-bool IsOptionShown(NMenuCommand option);
+bool IsOptionVisible(CommandOrOption option);
+bool IsOptionShown(CommandOrOption option);
 
 // As it is written; that of a sub-option without the name of its group, unless it needs that to be told from
 // others around it.
-std::u16string GetOptionDisplayName(NMenuCommand option, bool isAmongAll);
+std::u16string GetOptionDisplayName(CommandOrOption option, bool isAmongAll);
 // Large and small letters are the same, and blanks don't count.
-bool IsNameOfOption(NMenuCommand option, std::u16string_view text);
+bool IsNameOfOption(CommandOrOption option, std::u16string_view text);
 // A search for the text finds what holds it, in capitals or not; the empty text is in all.
 bool TitleMatches(std::u16string_view title, std::u16string_view text);
 // By any of its names.
-bool OptionMatches(NMenuCommand option, std::u16string_view text);
+bool OptionMatches(CommandOrOption option, std::u16string_view text);
 bool CategoryMatches(int category, std::u16string_view text);
 
 // What people see of a value has its meaning in their language behind it.

@@ -1,11 +1,11 @@
 #include "Drawing/BackEnds/DocumentText.h"
 
-#include "Drawing/NGPath.h"
+#include "Drawing/GraphicsPath.h"
 
-DocumentText& DocumentText::putPath(NGConcretePath const& path)
+DocumentText& DocumentText::putPath(GraphicsPath const& path)
 {
-    using Kind = NGConcretePath::OperationKind;
-    path.walkOperations([&](NGConcretePath::Operation const& operation, int index) {
+    using Kind = GraphicsPath::OperationKind;
+    path.walkOperations([&](GraphicsPath::Operation const& operation, int index) {
         if (index > 0)
             put(' ');
         switch (operation.kind) {

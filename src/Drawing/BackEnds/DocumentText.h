@@ -9,7 +9,7 @@
 #include <string_view>
 #include <utility>
 
-class NGConcretePath;
+class GraphicsPath;
 
 class DocumentText
 {
@@ -23,7 +23,7 @@ public:
     }
 
     // M 0,0 L 10,0 C 10,5 5,10 0,10 Z
-    DocumentText& putPath(NGConcretePath const& path);
+    DocumentText& putPath(GraphicsPath const& path);
 
     std::string const& view() const { return text; }
     std::string take() { return std::exchange(text, {}); }
@@ -41,7 +41,7 @@ private:
         putNumber(number == 0 ? 0.0 : number, std::chars_format::general, significantDigits);
     }
     // In points, to a thousandth.
-    void putPiece(NPoint const& point) { put(FixCoordToPoints(point.x), ',', FixCoordToPoints(point.y)); }
+    void putPiece(Point const& point) { put(FixCoordToPoints(point.x), ',', FixCoordToPoints(point.y)); }
     void putPiece(FloatPoint const& point)
     {
         put(std::round(1000 * point.x) / 1000, ',', std::round(1000 * point.y) / 1000);

@@ -1,9 +1,9 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
 
-#include "Foundation/NPolygon.h"
+#include "Foundation/ClipPolygon.h"
 #include "Foundation/Text/UTF8.h"
-#include "Images/NBitmap.h"
-#include "Options/NoteFont.h"
+#include "Images/Bitmap.h"
+#include "Options/Font.h"
 
 #include <cstring>
 
@@ -91,44 +91,44 @@ void DumpGraphics::begin(std::string_view name)
 
 std::string DumpGraphics::clipText() const
 {
-    NGState const& state = *getState();
-    NRect const& bounds = state.getClipBounds();
-    if (bounds == LargeNRect)
+    GraphicsState const& state = *getState();
+    Rect const& bounds = state.getClipBounds();
+    if (bounds == LargeRect)
         return noClip;
     DocumentText text;
     if (state.isClipRect()) {
-        text.put(NPoint{bounds.left, bounds.top}, ' ', FixCoordToPoints(bounds.width()), 'x',
+        text.put(Point{bounds.left, bounds.top}, ' ', FixCoordToPoints(bounds.width()), 'x',
                  FixCoordToPoints(bounds.height()));
         return text.take();
     }
-    NPolygon clip;
+    ClipPolygon clip;
     state.getClip(clip);
-    for (NPoint const& corner : clip.getPoints())
+    for (Point const& corner : clip.getPoints())
         text.put(text.view().empty() ? "" : " ", corner);
     return text.take();
 }
 
-void DumpGraphics::putRect(NRect const& rect)
+void DumpGraphics::putRect(Rect const& rect)
 {
     Transform2D const& transform = getState()->transform();
     if (!transform.keepsAxes()) {
-        const NPoint corners[] = {{rect.left, rect.top},
-                                  {rect.right, rect.top},
-                                  {rect.right, rect.bottom},
-                                  {rect.left, rect.bottom}};
+        const Point corners[] = {{rect.left, rect.top},
+                                 {rect.right, rect.top},
+                                 {rect.right, rect.bottom},
+                                 {rect.left, rect.bottom}};
         putPoints(corners);
         return;
     }
-    NRect device = rect;
+    Rect device = rect;
     if (!transform.isIdentity())
         Transform2D::mapRect(device, transform, rect);
-    output.put(' ', NPoint{device.left, device.top}, ' ', FixCoordToPoints(device.width()), 'x',
+    output.put(' ', Point{device.left, device.top}, ' ', FixCoordToPoints(device.width()), 'x',
                FixCoordToPoints(device.height()));
 }
 
-void DumpGraphics::putPoints(std::span<NPoint const> points)
+void DumpGraphics::putPoints(std::span<Point const> points)
 {
-    for (NPoint const& point : points)
+    for (Point const& point : points)
         output.put(' ', getState()->transform().mapFixPoint(point));
 }
 
@@ -156,7 +156,7 @@ void DumpGraphics::endFilled(RGBColor const* color)
 
 void DumpGraphics::endStroked()
 {
-    NGState const& state = *getState();
+    GraphicsState const& state = *getState();
     constexpr char const* caps[] = {" butt", " round", ""};
     constexpr char const* joins[] = {"", " round-joined", " bevelled"};
     if (state.getDeviceLineWidth() != 1)
@@ -170,7 +170,7 @@ void DumpGraphics::endStroked()
     endFilled();
 }
 
-void DumpGraphics::startPage(NRect const& page, int index)
+void DumpGraphics::startPage(Rect const& page, int index)
 {
     output.put("page ", index, ' ', FixCoordToPoints(page.width()), 'x', FixCoordToPoints(page.height()),
                '\n');
@@ -186,9 +186,9 @@ void DumpGraphics::sendPostScript(std::string_view text)
     output.put("postscript ", text, '\n');
 }
 
-void DumpGraphics::drawText_(std::u16string_view characters, NPoint const& point)
+void DumpGraphics::drawText_(std::u16string_view characters, Point const& point)
 {
-    sNoteFont const* font = getState()->getFont();
+    Font const* font = getState()->getFont();
     begin(hasTextCharacters(font) ? "text" : "glyphs");
     putPoints({&point, 1});
     if (hasTextCharacters(font))
@@ -196,42 +196,42 @@ void DumpGraphics::drawText_(std::u16string_view characters, NPoint const& point
     else
         for (char16_t code : characters)
             output.put(' ', int(code));
-    output.put(' ', GetNoteFontFamily(font), ' ',
-               FixCoordToPoints(GetNoteFontSize(font)) * GetNoteFontMagnificationRatio(font));
-    if (IsBoldFontWeight(GetNoteFontWeight(font)))
+    output.put(' ', GetFontFamily(font), ' ',
+               FixCoordToPoints(GetFontSize(font)) * GetFontMagnificationRatio(font));
+    if (IsBoldFontWeight(GetFontWeight(font)))
         output.put(" bold");
-    if (GetNoteFontSlant(font) != PlainFontSlant)
+    if (GetFontSlant(font) != PlainFontSlant)
         output.put(" italic");
-    if (GetNoteFontRotationAngle(font) != 0)
-        output.put(" turned ", GetNoteFontRotationAngle(font) / 16.0);
+    if (GetFontRotationAngle(font) != 0)
+        output.put(" turned ", GetFontRotationAngle(font) / 16.0);
     Transform2D const& transform = getState()->transform();
     if (transform.hasLinearPart())
         output.put(" under ", transform.a, ' ', transform.b, ' ', transform.c, ' ', transform.d);
     endFilled();
 }
 
-void DumpGraphics::polyLine(std::span<NPoint const> points)
+void DumpGraphics::polyLine(std::span<Point const> points)
 {
     begin("line");
     putPoints(points);
     endStroked();
 }
 
-void DumpGraphics::framePolygon(std::span<NPoint const> points)
+void DumpGraphics::framePolygon(std::span<Point const> points)
 {
     begin("outline");
     putPoints(points);
     endStroked();
 }
 
-void DumpGraphics::frameRect(NRect const& rect)
+void DumpGraphics::frameRect(Rect const& rect)
 {
     begin("frame");
     putRect(rect);
     endStroked();
 }
 
-void DumpGraphics::frameOval(NRect const& oval, double start, double end)
+void DumpGraphics::frameOval(Rect const& oval, double start, double end)
 {
     begin("frame oval");
     putRect(oval);
@@ -242,11 +242,11 @@ void DumpGraphics::frameOval(NRect const& oval, double start, double end)
 void DumpGraphics::paintRect_(FloatRect const& rect)
 {
     begin("paint");
-    putRect(FloatRectToNRect(rect));
+    putRect(FloatRectToRect(rect));
     endFilled();
 }
 
-void DumpGraphics::paintOval(NRect const& oval, double start, double end)
+void DumpGraphics::paintOval(Rect const& oval, double start, double end)
 {
     begin("paint oval");
     putRect(oval);
@@ -254,15 +254,15 @@ void DumpGraphics::paintOval(NRect const& oval, double start, double end)
     endFilled();
 }
 
-void DumpGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
+void DumpGraphics::fillPolygon(std::span<Point const> points, RGBColor const* color)
 {
     begin("polygon");
     putPoints(points);
     endFilled(color);
 }
 
-void DumpGraphics::fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
-                                    std::span<float const, 3> alphas)
+void DumpGraphics::shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
+                                 std::span<float const, 3> alphas)
 {
     begin("shaded");
     for (int i = 0; i < 3; ++i) {
@@ -274,14 +274,14 @@ void DumpGraphics::fillTriangleMesh(std::span<NPoint const, 3> points, std::span
     output.put('\n');
 }
 
-void DumpGraphics::eraseRect(NRect const& rect, int)
+void DumpGraphics::eraseRect(Rect const& rect, int)
 {
     begin("erase");
     putRect(rect);
     output.put('\n');
 }
 
-void DumpGraphics::highlightRect(NRect const& rect, bool frame, bool roundTop, bool roundBottom)
+void DumpGraphics::highlightRect(Rect const& rect, bool frame, bool roundTop, bool roundBottom)
 {
     begin("highlight");
     putRect(rect);
@@ -289,7 +289,7 @@ void DumpGraphics::highlightRect(NRect const& rect, bool frame, bool roundTop, b
                '\n');
 }
 
-bool DumpGraphics::togglePolygon_(std::span<NPoint const> points, RGBColor const&)
+bool DumpGraphics::togglePolygon_(std::span<Point const> points, RGBColor const&)
 {
     begin("invert");
     putPoints(points);
@@ -297,7 +297,7 @@ bool DumpGraphics::togglePolygon_(std::span<NPoint const> points, RGBColor const
     return true;
 }
 
-void DumpGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
+void DumpGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
 {
     begin(stroke && fill ? "fill and stroke path " : stroke ? "stroke path " : "fill path ");
     output.putPath(path);
@@ -316,19 +316,19 @@ void DumpGraphics::drawControl(ControlInfo const& info)
     output.put('\n');
 }
 
-void DumpGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
+void DumpGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)
 {
     begin("image");
-    putRect(FloatRectToNRect(rect));
+    putRect(FloatRectToRect(rect));
     if (bitmap && bitmap->pixels)
         output.put(" of ", bitmap->pixels->width(), 'x', bitmap->pixels->height(), " pixels");
     output.put('\n');
 }
 
-NRect DumpGraphics::scrollRect(NRect const& rect, FixCoord dx, FixCoord dy)
+Rect DumpGraphics::scrollRect(Rect const& rect, FixCoord dx, FixCoord dy)
 {
     begin("scroll");
     putRect(rect);
-    output.put(" by ", NPoint{dx, dy}, '\n');
+    output.put(" by ", Point{dx, dy}, '\n');
     return rect;
 }

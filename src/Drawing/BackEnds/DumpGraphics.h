@@ -10,49 +10,49 @@
 #pragma once
 
 #include "Drawing/BackEnds/DocumentText.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 
-class DumpGraphics final : public NGraphics
+class DumpGraphics final : public Graphics
 {
 public:
-    using NGraphics::NGraphics;
+    using Graphics::Graphics;
 
     std::string const& getText() const { return output.view(); }
     std::string takeText() { return output.take(); }
 
-    ColorMode colorMode(bool, bool) override { return ColorMode::Draw; }
-    void startPage(NRect const& page, int index) override;
+    BlendingMethod blendingMethod(bool, bool) override { return BlendingMethod::Draw; }
+    void startPage(Rect const& page, int index) override;
     void endPage(int index) override;
     void sendPostScript(std::string_view text) override;
 
-    void polyLine(std::span<NPoint const> points) override;
-    void framePolygon(std::span<NPoint const> points) override;
-    void frameRect(NRect const& rect) override;
-    void frameOval(NRect const& oval, double start, double end) override;
-    void paintOval(NRect const& oval, double start, double end) override;
-    void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
-    void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
-                          std::span<float const, 3> alphas) override;
-    void eraseRect(NRect const& rect, int kind) override;
-    void highlightRect(NRect const& rect, bool frame, bool roundTop, bool roundBottom) override;
+    void polyLine(std::span<Point const> points) override;
+    void framePolygon(std::span<Point const> points) override;
+    void frameRect(Rect const& rect) override;
+    void frameOval(Rect const& oval, double start, double end) override;
+    void paintOval(Rect const& oval, double start, double end) override;
+    void fillPolygon(std::span<Point const> points, RGBColor const* color) override;
+    void shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
+                       std::span<float const, 3> alphas) override;
+    void eraseRect(Rect const& rect, int kind) override;
+    void highlightRect(Rect const& rect, bool frame, bool roundTop, bool roundBottom) override;
 
     void drawControl(ControlInfo const& info) override;
 
-    NRect scrollRect(NRect const& rect, FixCoord dx, FixCoord dy) override;
+    Rect scrollRect(Rect const& rect, FixCoord dx, FixCoord dy) override;
 
 protected:
-    void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void drawText_(std::u16string_view characters, Point const& point) override;
     void paintRect_(FloatRect const& rect) override;
-    void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
-    bool togglePolygon_(std::span<NPoint const> points, RGBColor const& mask) override;
+    void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
+    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
+    bool togglePolygon_(std::span<Point const> points, RGBColor const& mask) override;
 
 private:
     // Begins a line with the call's name, behind the clip when it has changed.
     void begin(std::string_view name);
     std::string clipText() const;
-    void putRect(NRect const& rect);
-    void putPoints(std::span<NPoint const> points);
+    void putRect(Rect const& rect);
+    void putPoints(std::span<Point const> points);
     void putAngles(double start, double end);
     void putColor(RGBColor const& color);
     void endFilled(RGBColor const* color = nullptr);

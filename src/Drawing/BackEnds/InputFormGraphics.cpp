@@ -1,9 +1,9 @@
 #include "Drawing/BackEnds/InputFormGraphics.h"
 
 #include "Drawing/BitmapPixels.h"
-#include "Foundation/NPolygon.h"
+#include "Foundation/ClipPolygon.h"
 #include "Foundation/Text/UTF8.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <cmath>
 #include <vector>
@@ -42,14 +42,14 @@ std::string quoted(std::string_view text)
 }
 
 // The part of a segment that lies inside a convex polygon; false when none does.
-bool cutToClip(NPolygon const& clip, NPoint& start, NPoint& end)
+bool cutToClip(ClipPolygon const& clip, Point& start, Point& end)
 {
     std::span const corners = clip.getPoints();
-    const NPoint from = start, way{end.x - start.x, end.y - start.y};
+    const Point from = start, way{end.x - start.x, end.y - start.y};
     double first = 0, last = 1;
     for (std::size_t i = 0; i < corners.size(); ++i) {
-        const NPoint a = corners[i], b = corners[(i + 1) % corners.size()];
-        const auto side = [&](NPoint const& point) {
+        const Point a = corners[i], b = corners[(i + 1) % corners.size()];
+        const auto side = [&](Point const& point) {
             return (double(b.x) - a.x) * (double(point.y) - a.y) -
                    (double(b.y) - a.y) * (double(point.x) - a.x);
         };
@@ -66,8 +66,8 @@ bool cutToClip(NPolygon const& clip, NPoint& start, NPoint& end)
     if (first > last)
         return false;
     const auto at = [&](double part) {
-        return NPoint{from.x + FixCoord(std::lround(way.x * part)),
-                      from.y + FixCoord(std::lround(way.y * part))};
+        return Point{from.x + FixCoord(std::lround(way.x * part)),
+                     from.y + FixCoord(std::lround(way.y * part))};
     };
     if (last < 1)
         end = at(last);
@@ -77,11 +77,11 @@ bool cutToClip(NPolygon const& clip, NPoint& start, NPoint& end)
 }
 
 // What a convex polygon leaves of a line.
-std::vector<std::vector<NPoint>> partsInside(NPolygon const& clip, std::span<NPoint const> line)
+std::vector<std::vector<Point>> partsInside(ClipPolygon const& clip, std::span<Point const> line)
 {
-    std::vector<std::vector<NPoint>> parts;
+    std::vector<std::vector<Point>> parts;
     for (std::size_t i = 1; i < line.size(); ++i) {
-        NPoint start = line[i - 1], end = line[i];
+        Point start = line[i - 1], end = line[i];
         if (!cutToClip(clip, start, end))
             continue;
         if (parts.empty() || parts.back().back() != start)
@@ -93,13 +93,13 @@ std::vector<std::vector<NPoint>> partsInside(NPolygon const& clip, std::span<NPo
 
 }
 
-InputFormGraphics::InputFormGraphics(MacWindow* window, bool boxForms)
-    : ConversionGraphics(window), boxForms(boxForms)
+InputFormGraphics::InputFormGraphics(DesktopWindow* window, bool boxForms)
+    : DocumentGraphics(window), boxForms(boxForms)
 {}
 
-void InputFormGraphics::startPage(NRect const& page, int index)
+void InputFormGraphics::startPage(Rect const& page, int index)
 {
-    ConversionGraphics::startPage(page, index);
+    DocumentGraphics::startPage(page, index);
     output.put(boxForms ? graphics.box : graphics.name, "[{");
     isFirst = true;
     writtenColor.reset();
@@ -112,7 +112,7 @@ void InputFormGraphics::endPage(int index)
     const double width = FixCoordToPoints(pageRect().width()), height = FixCoordToPoints(pageRect().height());
     output.put("}, PlotRange -> {{0, ", width, "}, {0, ", height, "}}, ImageSize -> {", width, ", ", height,
                "}]");
-    ConversionGraphics::endPage(index);
+    DocumentGraphics::endPage(index);
 }
 
 void InputFormGraphics::beginPrimitive(Head const& head)
@@ -161,7 +161,7 @@ void InputFormGraphics::putThickness()
 }
 
 // From the lower left corner of the page, y upward.
-void InputFormGraphics::putPlace(NPoint const& devicePoint)
+void InputFormGraphics::putPlace(Point const& devicePoint)
 {
     output.put('{');
     putNumber(FixCoordToPoints(devicePoint.x - pageRect().left));
@@ -170,10 +170,10 @@ void InputFormGraphics::putPlace(NPoint const& devicePoint)
     output.put('}');
 }
 
-void InputFormGraphics::putPlaces(std::span<NPoint const> devicePoints)
+void InputFormGraphics::putPlaces(std::span<Point const> devicePoints)
 {
     output.put('{');
-    for (NPoint const& point : devicePoints) {
+    for (Point const& point : devicePoints) {
         if (&point != devicePoints.data())
             output.put(", ");
         putPlace(point);
@@ -181,14 +181,14 @@ void InputFormGraphics::putPlaces(std::span<NPoint const> devicePoints)
     output.put('}');
 }
 
-void InputFormGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
+void InputFormGraphics::fillPolygon(std::span<Point const> points, RGBColor const* color)
 {
     if (!beginElement(points))
         return;
-    NPolygon shape, clip, visible;
+    ClipPolygon shape, clip, visible;
     shape.setPoints(points, getState()->transform());
     getState()->getClip(clip);
-    if (!NPolygon::intersect(clip, shape, visible))
+    if (!ClipPolygon::intersect(clip, shape, visible))
         return;
     putColorDirective(color ? *color : TypedColorToRGBColor(getState()->getColor()),
                       getState()->getOpacity());
@@ -197,24 +197,24 @@ void InputFormGraphics::fillPolygon(std::span<NPoint const> points, RGBColor con
     output.put(']');
 }
 
-void InputFormGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
+void InputFormGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
 {
     if (fill)
-        NGraphics::drawPath_(path, false, true);
+        Graphics::drawPath_(path, false, true);
     if (!stroke || !beginElement(path, true))
         return;
-    NArray<NPoint> points;
-    NArray<int> starts;
+    Array<Point> points;
+    Array<int> starts;
     path.flatten(points, starts);
     putColorDirective(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
     putThickness();
-    NPolygon clip;
+    ClipPolygon clip;
     getState()->getClip(clip);
     for (int i = 0; i < starts.getSize(); ++i) {
         const int end = i + 1 < starts.getSize() ? starts[i + 1] : points.getSize();
         const std::span contour =
             std::span(points).subspan(std::size_t(starts[i]), std::size_t(end - starts[i]));
-        for (std::vector<NPoint> const& part : partsInside(clip, contour)) {
+        for (std::vector<Point> const& part : partsInside(clip, contour)) {
             beginPrimitive(line);
             putPlaces(part);
             output.put(']');
@@ -222,20 +222,20 @@ void InputFormGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool 
     }
 }
 
-bool InputFormGraphics::isWhole(NRect const& deviceRect) const
+bool InputFormGraphics::isWhole(Rect const& deviceRect) const
 {
-    NRect visible;
-    return getState()->isClipRect() && SectNRect(deviceRect, getState()->getClipBounds(), visible) &&
+    Rect visible;
+    return getState()->isClipRect() && IntersectRects(deviceRect, getState()->getClipBounds(), visible) &&
            visible == deviceRect;
 }
 
-bool InputFormGraphics::drawWholeOval(Head const& head, NRect const& oval, double start, double end,
+bool InputFormGraphics::drawWholeOval(Head const& head, Rect const& oval, double start, double end,
                                       bool stroked)
 {
     const bool isOval = (start == 0 && end == 0) || end - start >= 360;
     if (!isOval || !getState()->transform().keepsAxes())
         return false;
-    NRect device;
+    Rect device;
     Transform2D::mapRect(device, getState()->transform(), oval);
     if (!isWhole(device))
         return false;
@@ -254,25 +254,24 @@ bool InputFormGraphics::drawWholeOval(Head const& head, NRect const& oval, doubl
     return true;
 }
 
-void InputFormGraphics::frameOval(NRect const& oval, double start, double end)
+void InputFormGraphics::frameOval(Rect const& oval, double start, double end)
 {
     if (!drawWholeOval(circle, oval, start, end, true))
-        NGraphics::frameOval(oval, start, end);
+        Graphics::frameOval(oval, start, end);
 }
 
-void InputFormGraphics::paintOval(NRect const& oval, double start, double end)
+void InputFormGraphics::paintOval(Rect const& oval, double start, double end)
 {
     if (!drawWholeOval(disk, oval, start, end, false))
-        NGraphics::paintOval(oval, start, end);
+        Graphics::paintOval(oval, start, end);
 }
 
-void InputFormGraphics::fillTriangleMesh(std::span<NPoint const, 3> points,
-                                         std::span<RGBColor const, 3> colors,
-                                         std::span<float const, 3> alphas)
+void InputFormGraphics::shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
+                                      std::span<float const, 3> alphas)
 {
-    const NPoint corners[] = {getState()->transform().mapFixPoint(points[0]),
-                              getState()->transform().mapFixPoint(points[1]),
-                              getState()->transform().mapFixPoint(points[2])};
+    const Point corners[] = {getState()->transform().mapFixPoint(points[0]),
+                             getState()->transform().mapFixPoint(points[1]),
+                             getState()->transform().mapFixPoint(points[2])};
     if (!isWhole(BoundsOfPoints(corners)))
         return fillShadedTriangle(points, colors, alphas, 0);
     if (!beginElement(points))
@@ -292,9 +291,9 @@ void InputFormGraphics::fillTriangleMesh(std::span<NPoint const, 3> points,
     output.put("}]");
 }
 
-void InputFormGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
+void InputFormGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)
 {
-    const NRect place = FloatRectToNRect(rect);
+    const Rect place = FloatRectToRect(rect);
     if (!bitmap || !bitmap->pixels || !beginElement(place))
         return;
     beginPrimitive(raster);
@@ -320,21 +319,21 @@ void InputFormGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
     output.put("}]");
 }
 
-void InputFormGraphics::drawText_(std::u16string_view characters, NPoint const& point)
+void InputFormGraphics::drawText_(std::u16string_view characters, Point const& point)
 {
-    sNoteFont const* font = getState()->getFont();
+    Font const* font = getState()->getFont();
     if (!hasTextCharacters(font))
-        return NGraphics::drawText_(characters, point);
+        return Graphics::drawText_(characters, point);
     if (!beginText(characters, point))
         return;
     putColorDirective(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
     beginPrimitive(text);
     output.put(boxForms ? "StyleBox[" : "Style[", quoted(characters), ", FontFamily -> ",
-               quoted(GetNoteFontFamily(font)), ", FontSize -> ");
-    putNumber(FixCoordToPoints(GetNoteFontSize(font)) * GetNoteFontMagnificationRatio(font));
-    if (IsBoldFontWeight(GetNoteFontWeight(font)))
+               quoted(GetFontFamily(font)), ", FontSize -> ");
+    putNumber(FixCoordToPoints(GetFontSize(font)) * GetFontMagnificationRatio(font));
+    if (IsBoldFontWeight(GetFontWeight(font)))
         output.put(", FontWeight -> \"Bold\"");
-    if (GetNoteFontSlant(font) != PlainFontSlant)
+    if (GetFontSlant(font) != PlainFontSlant)
         output.put(", FontSlant -> \"Italic\"");
     output.put("], ");
     putPlace(getState()->transform().mapFixPoint(point));

@@ -2,28 +2,28 @@
 // the kernel to evaluate.
 #pragma once
 
-#include "Drawing/BackEnds/ConversionGraphics.h"
+#include "Drawing/BackEnds/DocumentGraphics.h"
 
 #include <optional>
 
-class InputFormGraphics final : public ConversionGraphics
+class InputFormGraphics final : public DocumentGraphics
 {
 public:
-    explicit InputFormGraphics(MacWindow* window, bool boxForms);
+    explicit InputFormGraphics(DesktopWindow* window, bool boxForms);
 
-    void startPage(NRect const& page, int index) override;
+    void startPage(Rect const& page, int index) override;
     void endPage(int index) override;
 
-    void frameOval(NRect const& oval, double start, double end) override;
-    void paintOval(NRect const& oval, double start, double end) override;
-    void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
-    void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
-                          std::span<float const, 3> alphas) override;
+    void frameOval(Rect const& oval, double start, double end) override;
+    void paintOval(Rect const& oval, double start, double end) override;
+    void fillPolygon(std::span<Point const> points, RGBColor const* color) override;
+    void shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
+                       std::span<float const, 3> alphas) override;
 
 protected:
-    void drawText_(std::u16string_view characters, NPoint const& point) override;
-    void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
+    void drawText_(std::u16string_view characters, Point const& point) override;
+    void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
+    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
 
 private:
     // The names of a primitive among primitives and among boxes.
@@ -38,11 +38,11 @@ private:
     void putColorDirective(RGBColor const& color, double opacity);
     void putThickness();
     void putNumber(double number);
-    void putPlace(NPoint const& devicePoint);
-    void putPlaces(std::span<NPoint const> devicePoints);
+    void putPlace(Point const& devicePoint);
+    void putPlaces(std::span<Point const> devicePoints);
     // Whether the clip leaves all of what lies there on the device.
-    bool isWhole(NRect const& deviceRect) const;
-    bool drawWholeOval(Head const& head, NRect const& oval, double start, double end, bool stroked);
+    bool isWhole(Rect const& deviceRect) const;
+    bool drawWholeOval(Head const& head, Rect const& oval, double start, double end, bool stroked);
 
     bool boxForms;
     bool isFirst = true;

@@ -2,14 +2,14 @@
 
 #include "Drawing/WindowArea.h"
 
-NotebookInvalidationGraphics::NotebookInvalidationGraphics(MacWindow* window,
-                                                           std::shared_ptr<NGraphics> measuring)
-    : RectangleGraphics(window), measuring(std::move(measuring))
+NotebookInvalidationGraphics::NotebookInvalidationGraphics(DesktopWindow* window,
+                                                           std::shared_ptr<Graphics> measuring)
+    : MeasuringGraphics(window), measuring(std::move(measuring))
 {}
 
 void NotebookInvalidationGraphics::endDrawing()
 {
-    const NRect touched = getBounds();
+    const Rect touched = getBounds();
     resetBounds();
     if (touched != EmptyRect)
         getWindow()->invalidate(ToWindowArea(*getWindow(), touched));

@@ -7,8 +7,8 @@
 #include "Drawing/Fonts/Faces/DocumentGlyphs.h"
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
-#include "Images/NBitmap.h"
-#include "Platform/MacWindow.h"
+#include "Images/Bitmap.h"
+#include "Platform/DesktopWindow.h"
 
 #include <algorithm>
 #include <cmath>
@@ -134,19 +134,19 @@ struct PDFGraphics::Document
     EmbeddedPages embedded;
 };
 
-PDFGraphics::PDFGraphics(MacWindow* window, sNoteStream* stream) : ConversionGraphics(window, stream)
+PDFGraphics::PDFGraphics(DesktopWindow* window, TextStream* stream) : DocumentGraphics(window, stream)
 {}
 
 PDFGraphics::~PDFGraphics() = default;
 
-ColorMode PDFGraphics::colorMode(bool, bool vertexColors)
+BlendingMethod PDFGraphics::blendingMethod(bool, bool vertexColors)
 {
-    return vertexColors ? ColorMode::Approximate : ColorMode::Draw;
+    return vertexColors ? BlendingMethod::Approximate : BlendingMethod::Draw;
 }
 
-void PDFGraphics::startPage(NRect const& page, int index)
+void PDFGraphics::startPage(Rect const& page, int index)
 {
-    ConversionGraphics::startPage(page, index);
+    DocumentGraphics::startPage(page, index);
     const bool isFirst = !document;
     if (isFirst) {
         if (title.empty() && getWindow())
@@ -175,7 +175,7 @@ void PDFGraphics::endDocument(int pages)
         output.put(written, updateFor(written, links));
         document.reset();
     }
-    ConversionGraphics::endDocument(pages);
+    DocumentGraphics::endDocument(pages);
 }
 
 void PDFGraphics::startPostScript()
@@ -201,14 +201,14 @@ void PDFGraphics::endPostScript()
                 transform.c, ' ', transform.d, ' ', transform.tx, ' ', transform.ty, "] concat\n", drawing,
                 "showpage\n");
     const ConvertedPostScript converted = ConvertPostScriptToPDF(picture.view());
-    const FERef<PDFPicture> page = PDFPicture::open(converted.pdf);
+    const CountedRef<PDFPicture> page = PDFPicture::open(converted.pdf);
     if (!page) {
         ReportFailure(converted);
         return;
     }
     gsave();
     setTransform(Transform2D());
-    DrawPicture(*page, *this, NRectToFloatRect(pageRect()));
+    DrawPicture(*page, *this, RectToFloatRect(pageRect()));
     grestore();
 }
 
@@ -220,7 +220,7 @@ bool PDFGraphics::includePage(std::string_view other, int page, FloatPoint const
     const QImage standIn = document->embedded.standInFor(SeparatePDFPages(other, pages).front());
     if (standIn.isNull())
         return false;
-    drawBitmapF(NBitmap::create(standIn).get(), place);
+    drawBitmapF(Bitmap::create(standIn).get(), place);
     return true;
 }
 
@@ -230,7 +230,7 @@ SurfacePainter& PDFGraphics::readyPainter()
     return document->painter;
 }
 
-void PDFGraphics::drawText_(std::u16string_view characters, NPoint const& point)
+void PDFGraphics::drawText_(std::u16string_view characters, Point const& point)
 {
     if (!beginText(characters, point))
         return;
@@ -240,35 +240,35 @@ void PDFGraphics::drawText_(std::u16string_view characters, NPoint const& point)
 
 void PDFGraphics::paintRect_(FloatRect const& rect)
 {
-    if (beginElement(FloatRectToNRect(rect)))
+    if (beginElement(FloatRectToRect(rect)))
         readyPainter().fillRect(*getState(), rect);
 }
 
-void PDFGraphics::drawPoints(std::span<NPoint const> points, FixCoord size)
+void PDFGraphics::drawPoints(std::span<Point const> points, FixCoord size)
 {
     if (getState()->transform().hasLinearPart())
-        return NGraphics::drawPoints(points, size);
-    NRect around = points.empty() ? EmptyRect : BoundsOfPoints(points);
-    InsetNRect(around, -size / 2, -size / 2);
+        return Graphics::drawPoints(points, size);
+    Rect around = points.empty() ? EmptyRect : BoundsOfPoints(points);
+    InsetRect(around, -size / 2, -size / 2);
     if (beginElement(around))
         readyPainter().drawDots(*getState(), points, size);
 }
 
-void PDFGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
+void PDFGraphics::fillPolygon(std::span<Point const> points, RGBColor const* color)
 {
     if (beginElement(points))
         readyPainter().fillPolygon(*getState(), points, color);
 }
 
-void PDFGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
+void PDFGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)
 {
-    if (!bitmap || !bitmap->pixels || !beginElement(FloatRectToNRect(rect)))
+    if (!bitmap || !bitmap->pixels || !beginElement(FloatRectToRect(rect)))
         return;
     if (!isPhotograph(bitmap->pixels->image()))
         return readyPainter().drawBitmap(*getState(), *bitmap, rect);
     const double scale = getState()->transform().lengthScale() / pointsToInch;
     const QSizeF inches = QSizeF(rect.right - rect.left, rect.bottom - rect.top) * scale;
-    const FERef<NBitmap> reduced = NBitmap::create(reducedFor(inches, bitmap->pixels->image()));
+    const CountedRef<Bitmap> reduced = Bitmap::create(reducedFor(inches, bitmap->pixels->image()));
     // The toolkit writes it as a photograph then.
     QPainter& painter = document->surface.painter();
     painter.setRenderHint(QPainter::LosslessImageRendering, false);
@@ -276,7 +276,7 @@ void PDFGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
     painter.setRenderHint(QPainter::LosslessImageRendering);
 }
 
-void PDFGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
+void PDFGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
 {
     if (beginElement(path, stroke))
         readyPainter().drawPath(path, stroke, fill);

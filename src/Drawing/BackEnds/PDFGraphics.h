@@ -2,7 +2,7 @@
 // be searched.
 #pragma once
 
-#include "Drawing/BackEnds/ConversionGraphics.h"
+#include "Drawing/BackEnds/DocumentGraphics.h"
 
 #include <string>
 
@@ -18,10 +18,10 @@ struct PDFLink
     double toTop = 0;
 };
 
-class PDFGraphics final : public ConversionGraphics
+class PDFGraphics final : public DocumentGraphics
 {
 public:
-    explicit PDFGraphics(MacWindow* window, sNoteStream* stream = nullptr);
+    explicit PDFGraphics(DesktopWindow* window, TextStream* stream = nullptr);
     ~PDFGraphics() override;
 
     // Of the document, in the place of its window's.
@@ -29,9 +29,9 @@ public:
 
     void setLinks(std::vector<PDFLink> newLinks) { links = std::move(newLinks); }
 
-    ColorMode colorMode(bool opacity, bool vertexColors) override;
+    BlendingMethod blendingMethod(bool opacity, bool vertexColors) override;
 
-    void startPage(NRect const& page, int index) override;
+    void startPage(Rect const& page, int index) override;
     void endDocument(int pages) override;
     // The program between the two becomes a picture that covers the page.
     void startPostScript() override;
@@ -41,14 +41,14 @@ public:
     bool includePage(std::string_view other, int page, FloatPoint const& size,
                      FloatRect const& place) override;
 
-    void drawPoints(std::span<NPoint const> points, FixCoord size) override;
-    void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
+    void drawPoints(std::span<Point const> points, FixCoord size) override;
+    void fillPolygon(std::span<Point const> points, RGBColor const* color) override;
 
 protected:
-    void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void drawText_(std::u16string_view characters, Point const& point) override;
     void paintRect_(FloatRect const& rect) override;
-    void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
+    void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
+    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
 
 private:
     struct Document;

@@ -1,16 +1,16 @@
 #include "Drawing/BackEnds/SVGGraphics.h"
 
 #include "Drawing/BitmapPixels.h"
-#include "Drawing/Fonts/MacBaseFont.h"
 #include "Drawing/Fonts/MeasuredFont.h"
+#include "Drawing/Fonts/PlatformFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/Fonts/TextPen.h"
-#include "Foundation/NData.h"
-#include "Foundation/NPolygon.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/ClipPolygon.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
 #include "Images/ImageFiles.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <cmath>
 #include <QByteArray>
@@ -60,9 +60,9 @@ std::string characterText(std::u16string_view characters)
 
 }
 
-ColorMode SVGGraphics::colorMode(bool, bool)
+BlendingMethod SVGGraphics::blendingMethod(bool, bool)
 {
-    return ColorMode::Draw;
+    return BlendingMethod::Draw;
 }
 
 // Enough for screens, where all pictures of a long page are open at once.
@@ -71,9 +71,9 @@ double SVGGraphics::getPixelDensity() const
     return PixelsToPoint;
 }
 
-void SVGGraphics::startPage(NRect const& page, int index)
+void SVGGraphics::startPage(Rect const& page, int index)
 {
-    ConversionGraphics::startPage(page, index);
+    DocumentGraphics::startPage(page, index);
     const double width = FixCoordToPoints(page.width()), height = FixCoordToPoints(page.height());
     if (output.view().empty())
         output.put("<!DOCTYPE svg PUBLIC \"-//W3C//DTD SVG 1.1//EN\" "
@@ -90,7 +90,7 @@ void SVGGraphics::endPage(int index)
 {
     closeClipGroup();
     output.put("</g>\n");
-    ConversionGraphics::endPage(index);
+    DocumentGraphics::endPage(index);
 }
 
 void SVGGraphics::endDocument(int pages)
@@ -99,7 +99,7 @@ void SVGGraphics::endDocument(int pages)
     if (!letters.empty())
         document.insert(shapesPlace, "<defs>\n" + letterShapes.take() + "</defs>\n");
     output.put(document, "</svg>\n");
-    ConversionGraphics::endDocument(pages);
+    DocumentGraphics::endDocument(pages);
 }
 
 // Two hyphens would end the comment.
@@ -122,24 +122,24 @@ void SVGGraphics::closeClipGroup()
     if (isGroupOpen)
         output.put("</g>\n");
     isGroupOpen = false;
-    groupClip = LargeNRect;
+    groupClip = LargeRect;
     forgetStateTaken();
 }
 
 void SVGGraphics::openClipGroup()
 {
-    NGState const& state = *getState();
+    GraphicsState const& state = *getState();
     if (!(takeStateChanges() & StateClip) || (state.isClipRect() && state.getClipBounds() == groupClip))
         return;
     closeClipGroup();
     takeStateChanges();
-    if (state.isClipRect() && state.getClipBounds() == LargeNRect)
+    if (state.isClipRect() && state.getClipBounds() == LargeRect)
         return;
     ++clipCount;
     output.put("<clipPath id='cp", clipCount, "'><polygon points='");
-    NPolygon clip;
+    ClipPolygon clip;
     state.getClip(clip);
-    for (NPoint const& corner : clip.getPoints())
+    for (Point const& corner : clip.getPoints())
         output.put(corner, ' ');
     output.put("' /></clipPath>\n<g clip-path='url(#cp", clipCount, ")'>\n");
     isGroupOpen = true;
@@ -169,7 +169,7 @@ void SVGGraphics::putFill(RGBColor const& color, double opacity)
 
 void SVGGraphics::putStroke()
 {
-    NGState const& state = *getState();
+    GraphicsState const& state = *getState();
     constexpr char const* caps[] = {"butt", "round", "square"};
     constexpr char const* joins[] = {"miter", "round", "bevel"};
     output.put(" stroke='");
@@ -196,7 +196,7 @@ void SVGGraphics::putTransform(Transform2D const& transform)
                transform.tx, ' ', transform.ty, ")'");
 }
 
-int SVGGraphics::letterOf(MacBaseFont const& face, int code, NGConcretePath const& outline)
+int SVGGraphics::letterOf(PlatformFont const& face, int code, GraphicsPath const& outline)
 {
     const auto [place, isNew] =
         letters.try_emplace({face.postScriptName(), face.size(), code}, int(letters.size()));
@@ -205,7 +205,7 @@ int SVGGraphics::letterOf(MacBaseFont const& face, int code, NGConcretePath cons
     return place->second;
 }
 
-void SVGGraphics::drawText_(std::u16string_view characters, NPoint const& point)
+void SVGGraphics::drawText_(std::u16string_view characters, Point const& point)
 {
     if (!beginText(characters, point))
         return;
@@ -222,8 +222,8 @@ void SVGGraphics::drawText_(std::u16string_view characters, NPoint const& point)
         const FixCoord x = pen.place(character);
         pen.leaveRoom(ExtraGlyphSpacing);
         const CharacterGlyph glyph = font.glyph(character);
-        MacBaseFont& face = font.component(glyph.component);
-        if (const FERef<NGConcretePath> outline = face.outline(glyph.code); outline && !outline->isEmpty())
+        PlatformFont& face = font.component(glyph.component);
+        if (const CountedRef<GraphicsPath> outline = face.outline(glyph.code); outline && !outline->isEmpty())
             output.put("<use xlink:href='#l", letterOf(face, int(glyph.code), *outline), "' x='",
                        FixCoordToPoints(x), "'/>");
     });
@@ -233,8 +233,8 @@ void SVGGraphics::drawText_(std::u16string_view characters, NPoint const& point)
 void SVGGraphics::paintRect_(FloatRect const& rect)
 {
     if (!getState()->transform().keepsAxes())
-        return NGraphics::paintRect_(rect);
-    if (!beginElement(FloatRectToNRect(rect)))
+        return Graphics::paintRect_(rect);
+    if (!beginElement(FloatRectToRect(rect)))
         return;
     openClipGroup();
     FloatPoint a{rect.left, rect.top}, b{rect.right, rect.bottom};
@@ -247,10 +247,10 @@ void SVGGraphics::paintRect_(FloatRect const& rect)
 }
 
 // What all dots have in common is said once.
-void SVGGraphics::drawPoints(std::span<NPoint const> points, FixCoord size)
+void SVGGraphics::drawPoints(std::span<Point const> points, FixCoord size)
 {
-    NRect around = points.empty() ? EmptyRect : BoundsOfPoints(points);
-    InsetNRect(around, -size / 2, -size / 2);
+    Rect around = points.empty() ? EmptyRect : BoundsOfPoints(points);
+    InsetRect(around, -size / 2, -size / 2);
     if (!beginElement(around))
         return;
     openClipGroup();
@@ -258,25 +258,25 @@ void SVGGraphics::drawPoints(std::span<NPoint const> points, FixCoord size)
     putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
     output.put(">\n");
     const double radius = FixCoordToPoints(getState()->transform().mapLength(size)) / 2;
-    for (NPoint const& point : points) {
-        const NPoint center = getState()->transform().mapFixPoint(point);
+    for (Point const& point : points) {
+        const Point center = getState()->transform().mapFixPoint(point);
         output.put("<circle cx='", FixCoordToPoints(center.x), "' cy='", FixCoordToPoints(center.y), "' r='",
                    radius, "'/>\n");
     }
     output.put("</g>\n");
 }
 
-void SVGGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
+void SVGGraphics::fillPolygon(std::span<Point const> points, RGBColor const* color)
 {
     putPolygon(points, color, false);
 }
 
-void SVGGraphics::frameAndFillPolygon(std::span<NPoint const> points, RGBColor const* color)
+void SVGGraphics::frameAndFillPolygon(std::span<Point const> points, RGBColor const* color)
 {
     putPolygon(points, color, true);
 }
 
-void SVGGraphics::putPolygon(std::span<NPoint const> points, RGBColor const* color, bool hasFrame)
+void SVGGraphics::putPolygon(std::span<Point const> points, RGBColor const* color, bool hasFrame)
 {
     if (!beginElement(points))
         return;
@@ -286,12 +286,12 @@ void SVGGraphics::putPolygon(std::span<NPoint const> points, RGBColor const* col
     if (hasFrame)
         putStroke();
     output.put(" points='");
-    for (NPoint const& point : points)
+    for (Point const& point : points)
         output.put(getState()->transform().mapFixPoint(point), ' ');
     output.put("' />\n");
 }
 
-void SVGGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
+void SVGGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
 {
     if (!beginElement(path, stroke))
         return;
@@ -312,7 +312,7 @@ namespace {
 
 // Many viewers blend the pixels of a picture that they enlarge, whatever they are told. Blocks of pixels keep
 // their edges.
-FERef<NBitmap> withSharpPixels(NBitmap const& bitmap, FloatRect const& rect)
+CountedRef<Bitmap> withSharpPixels(Bitmap const& bitmap, FloatRect const& rect)
 {
     constexpr int longestSide = 2048;
     const int width = bitmap.pixels->width(), height = bitmap.pixels->height();
@@ -321,20 +321,20 @@ FERef<NBitmap> withSharpPixels(NBitmap const& bitmap, FloatRect const& rect)
                                 longestSide / std::max(width, height));
     if (factor <= 1)
         return {};
-    return NBitmap::create(bitmap.pixels->image().scaled(width * factor, height * factor));
+    return Bitmap::create(bitmap.pixels->image().scaled(width * factor, height * factor));
 }
 
 }
 
-void SVGGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
+void SVGGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)
 {
-    if (!bitmap || !bitmap->pixels || !beginElement(FloatRectToNRect(rect)))
+    if (!bitmap || !bitmap->pixels || !beginElement(FloatRectToRect(rect)))
         return;
     const bool isEnlarged = !IsBitmapReduced(*bitmap, *getState(), rect);
-    const FERef<NBitmap> sharp = isEnlarged ? withSharpPixels(*bitmap, rect) : FERef<NBitmap>();
-    const std::unique_ptr<NData> png = ExportBitmapToData(sharp ? sharp.get() : bitmap, FileFormat::PNG);
+    const CountedRef<Bitmap> sharp = isEnlarged ? withSharpPixels(*bitmap, rect) : CountedRef<Bitmap>();
+    const std::unique_ptr<ByteArray> png = ExportBitmapToData(sharp ? sharp.get() : bitmap, FileFormat::PNG);
     if (!png)
-        return NGraphics::drawBitmap_(bitmap, rect);
+        return Graphics::drawBitmap_(bitmap, rect);
     openClipGroup();
     output.put("<image preserveAspectRatio='none' x='", rect.left, "' y='", rect.top, "' width='",
                rect.right - rect.left, "' height='", rect.bottom - rect.top, '\'');

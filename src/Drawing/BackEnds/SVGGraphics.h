@@ -2,36 +2,36 @@
 // transform. Letters are shapes too, defined once each: few readers have the fonts.
 #pragma once
 
-#include "Drawing/BackEnds/ConversionGraphics.h"
+#include "Drawing/BackEnds/DocumentGraphics.h"
 
 #include <map>
 #include <string>
 #include <tuple>
 
-class MacBaseFont;
+class PlatformFont;
 
-class SVGGraphics final : public ConversionGraphics
+class SVGGraphics final : public DocumentGraphics
 {
 public:
-    using ConversionGraphics::ConversionGraphics;
+    using DocumentGraphics::DocumentGraphics;
 
-    ColorMode colorMode(bool opacity, bool vertexColors) override;
+    BlendingMethod blendingMethod(bool opacity, bool vertexColors) override;
     double getPixelDensity() const override;
 
-    void startPage(NRect const& page, int index) override;
+    void startPage(Rect const& page, int index) override;
     void endPage(int index) override;
     void endDocument(int pages) override;
     void includeCommentText(std::string_view data, char const* name) override;
 
-    void drawPoints(std::span<NPoint const> points, FixCoord size) override;
-    void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
-    void frameAndFillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
+    void drawPoints(std::span<Point const> points, FixCoord size) override;
+    void fillPolygon(std::span<Point const> points, RGBColor const* color) override;
+    void frameAndFillPolygon(std::span<Point const> points, RGBColor const* color) override;
 
 protected:
-    void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void drawText_(std::u16string_view characters, Point const& point) override;
     void paintRect_(FloatRect const& rect) override;
-    void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
+    void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
+    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
 
 private:
     // Elements stand in a group for their clip, which stays open until the clip changes.
@@ -40,15 +40,15 @@ private:
 
     void putFill(RGBColor const& color, double opacity);
     void putStroke();
-    void putPolygon(std::span<NPoint const> points, RGBColor const* color, bool hasFrame);
+    void putPolygon(std::span<Point const> points, RGBColor const* color, bool hasFrame);
     void putTransform(Transform2D const& transform);
-    int letterOf(MacBaseFont const& face, int code, NGConcretePath const& outline);
+    int letterOf(PlatformFont const& face, int code, GraphicsPath const& outline);
 
     // By their font, its size and their number in it.
     std::map<std::tuple<std::string, FixCoord, int>, int> letters;
     DocumentText letterShapes;
     std::size_t shapesPlace = 0;
-    NRect groupClip = LargeNRect;
+    Rect groupClip = LargeRect;
     bool isGroupOpen = false;
     int clipCount = 0;
 };

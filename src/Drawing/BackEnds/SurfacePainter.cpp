@@ -4,8 +4,8 @@
 #include "Drawing/DrawingLimit.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/PaintText.h"
-#include "Drawing/NGPath.h"
-#include "Foundation/NPolygon.h"
+#include "Drawing/GraphicsPath.h"
+#include "Foundation/ClipPolygon.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,7 +18,7 @@
 
 namespace {
 
-QPointF toQt(NPoint const& point)
+QPointF toQt(Point const& point)
 {
     return {FixCoordToPoints(point.x), FixCoordToPoints(point.y)};
 }
@@ -40,12 +40,12 @@ QColor toQt(RGBColor const& color, double opacity)
 
 // The contours one after another, each closed where it began.
 template <class Place>
-QPainterPath toQt(NGConcretePath const& path, Place const& placeOf)
+QPainterPath toQt(GraphicsPath const& path, Place const& placeOf)
 {
-    using Kind = NGConcretePath::OperationKind;
+    using Kind = GraphicsPath::OperationKind;
     QPainterPath result;
     result.setFillRule(Qt::OddEvenFill);
-    for (NGConcretePath::Operation const& operation : path.getOperations()) {
+    for (GraphicsPath::Operation const& operation : path.getOperations()) {
         const QPointF end = placeOf(toQt(operation.end()));
         switch (operation.kind) {
         case Kind::Move:
@@ -69,12 +69,12 @@ bool isUprightLine(QPointF const& a, QPointF const& b)
     return a.x() == b.x() || a.y() == b.y();
 }
 
-bool isUprightPath(NGConcretePath const& path)
+bool isUprightPath(GraphicsPath const& path)
 {
-    return !path.walkOperations([](NGConcretePath::Operation const& operation, int) {
-        if (operation.kind == NGConcretePath::OperationKind::Move)
+    return !path.walkOperations([](GraphicsPath::Operation const& operation, int) {
+        if (operation.kind == GraphicsPath::OperationKind::Move)
             return false;
-        return operation.kind == NGConcretePath::OperationKind::Curve ||
+        return operation.kind == GraphicsPath::OperationKind::Curve ||
                !isUprightLine(toQt(operation.points[0]), toQt(operation.end()));
     });
 }
@@ -275,7 +275,7 @@ QPainter& SurfacePainter::painter() const
     return surface->painter();
 }
 
-void SurfacePainter::update(NGState const& state, unsigned changes)
+void SurfacePainter::update(GraphicsState const& state, unsigned changes)
 {
     if (!surface->claim(this))
         changes = StateEverything;
@@ -293,18 +293,18 @@ void SurfacePainter::update(NGState const& state, unsigned changes)
 }
 
 // A rectangular clip keeps whole device pixels, which the painter clips to for nothing.
-void SurfacePainter::updateClip(NGState const& state)
+void SurfacePainter::updateClip(GraphicsState const& state)
 {
     QPainter& painter = this->painter();
     if (state.isClipRect()) {
-        NRect const& bounds = state.getClipBounds();
-        if (bounds == LargeNRect) {
+        Rect const& bounds = state.getClipBounds();
+        if (bounds == LargeRect) {
             painter.setClipping(false);
             return;
         }
         const QTransform transform = painter.worldTransform();
         const QRectF device = transform.mapRect(
-            QRectF(toQt(NPoint{bounds.left, bounds.top}), toQt(NPoint{bounds.right, bounds.bottom})));
+            QRectF(toQt(Point{bounds.left, bounds.top}), toQt(Point{bounds.right, bounds.bottom})));
         constexpr double farOff = 1 << 24;
         const QRectF everything(-farOff, -farOff, 2 * farOff, 2 * farOff);
         // A pixel of which only a part is inside belongs to it, but for what rounding leaves.
@@ -317,16 +317,16 @@ void SurfacePainter::updateClip(NGState const& state)
         painter.setWorldTransform(transform);
         return;
     }
-    NPolygon clip;
+    ClipPolygon clip;
     state.getClip(clip);
     QPainterPath outline;
     outline.moveTo(toQt(clip.getPoints()[0]));
-    for (NPoint const& corner : clip.getPoints())
+    for (Point const& corner : clip.getPoints())
         outline.lineTo(toQt(corner));
     painter.setClipPath(outline);
 }
 
-void SurfacePainter::updatePen(NGState const& state)
+void SurfacePainter::updatePen(GraphicsState const& state)
 {
     color = toQt(TypedColorToRGBColor(state.getColor()), state.getOpacity());
     double width = state.getDeviceLineWidth();
@@ -339,7 +339,7 @@ void SurfacePainter::updatePen(NGState const& state)
     if (state.isDashed() && width > 0) {
         // The painter counts in pen widths and wants dashes and gaps in pairs.
         QList<qreal> pattern;
-        NArray<double> const& lengths = state.getDeviceDashing();
+        Array<double> const& lengths = state.getDeviceDashing();
         // It would leave dots out that have no length.
         constexpr double shortest = 0.001;
         for (int round = 0; round < 1 + lengths.getSize() % 2; ++round)
@@ -475,12 +475,12 @@ void SurfacePainter::strokeLine(std::span<QPointF const> line, bool isClosed)
     }
 }
 
-void SurfacePainter::strokeLines(NGState const& state, std::span<NPoint const> points, bool close)
+void SurfacePainter::strokeLines(GraphicsState const& state, std::span<Point const> points, bool close)
 {
     Points line;
     line.reserve(qsizetype(points.size()));
     bool isUpright = true;
-    for (NPoint const& point : points) {
+    for (Point const& point : points) {
         line.append(toQt(state.transform().mapFixPoint(point)));
         isUpright = isUpright && isUprightLine(line.last(), line[std::max<qsizetype>(line.size() - 2, 0)]);
     }
@@ -511,7 +511,7 @@ void SurfacePainter::fillOutline(QPainterPath const& outline, QColor const& fill
     fillStrips(painter(), shape, left, right, scale, fillColor);
 }
 
-void SurfacePainter::drawPath(NGConcretePath const& path, bool stroke, bool fill)
+void SurfacePainter::drawPath(GraphicsPath const& path, bool stroke, bool fill)
 {
     if (fill)
         fillOutline(toQt(path, std::identity()), color);
@@ -542,22 +542,22 @@ void SurfacePainter::drawPath(NGConcretePath const& path, bool stroke, bool fill
     }
 }
 
-void SurfacePainter::fillPolygon(NGState const& state, std::span<NPoint const> points,
+void SurfacePainter::fillPolygon(GraphicsState const& state, std::span<Point const> points,
                                  RGBColor const* fillColor)
 {
     QPainterPath outline(toQt(state.transform().mapFixPoint(points[0])));
-    for (NPoint const& point : points.subspan(1))
+    for (Point const& point : points.subspan(1))
         outline.lineTo(toQt(state.transform().mapFixPoint(point)));
     outline.closeSubpath();
     outline.setFillRule(Qt::OddEvenFill);
     fillOutline(outline, fillColor ? toQt(*fillColor, state.getOpacity()) : color);
 }
 
-void SurfacePainter::drawDots(NGState const& state, std::span<NPoint const> centers, FixCoord size)
+void SurfacePainter::drawDots(GraphicsState const& state, std::span<Point const> centers, FixCoord size)
 {
     Points points;
     points.reserve(qsizetype(centers.size()));
-    for (NPoint const& center : centers)
+    for (Point const& center : centers)
         points.append(toQt(state.transform().mapFixPoint(center)));
     painter().setPen(QPen(color, FixCoordToPoints(size), Qt::SolidLine, Qt::RoundCap));
     // Translucent ones shine through one another.
@@ -583,7 +583,7 @@ std::uint32_t laidOver(std::uint32_t above, std::uint32_t below)
 }
 
 // One picture for each quarter of a pixel, across and down.
-bool SurfacePainter::stampDots(NGState const& state, std::span<NPoint const> centers, FixCoord size)
+bool SurfacePainter::stampDots(GraphicsState const& state, std::span<Point const> centers, FixCoord size)
 {
     constexpr int parts = 4;
     constexpr double largest = 32;
@@ -608,8 +608,8 @@ bool SurfacePainter::stampDots(NGState const& state, std::span<NPoint const> cen
         onStamp.fillPath(dot, color);
     }
     const QRect shown = shownPixels();
-    for (NPoint const& center : centers) {
-        const NPoint device = state.transform().mapFixPoint(center);
+    for (Point const& center : centers) {
+        const Point device = state.transform().mapFixPoint(center);
         const auto place = [scale](FixCoord at) {
             return int(std::floor(FixCoordToPoints(at) * scale * parts + 0.5));
         };
@@ -628,7 +628,7 @@ bool SurfacePainter::stampDots(NGState const& state, std::span<NPoint const> cen
     return true;
 }
 
-void SurfacePainter::fillRect(NGState const& state, FloatRect const& rect)
+void SurfacePainter::fillRect(GraphicsState const& state, FloatRect const& rect)
 {
     const QRectF area(QPointF(rect.left, rect.top), QPointF(rect.right, rect.bottom));
     if (state.transform().isIdentity()) {
@@ -645,7 +645,7 @@ void SurfacePainter::fillRect(NGState const& state, FloatRect const& rect)
     painter().fillPath(outline, color);
 }
 
-void SurfacePainter::drawText(NGState const& state, std::u16string_view characters, NPoint const& point)
+void SurfacePainter::drawText(GraphicsState const& state, std::u16string_view characters, Point const& point)
 {
     Transform2D const& transform = state.transform();
     if (!transform.hasLinearPart()) {
@@ -659,7 +659,7 @@ void SurfacePainter::drawText(NGState const& state, std::u16string_view characte
 }
 
 // Pixels that become larger keep their edges. On the screen a picture begins with a whole pixel.
-void SurfacePainter::drawBitmap(NGState const& state, NBitmap& bitmap, FloatRect const& rect)
+void SurfacePainter::drawBitmap(GraphicsState const& state, Bitmap& bitmap, FloatRect const& rect)
 {
     if (!bitmap.pixels)
         return;

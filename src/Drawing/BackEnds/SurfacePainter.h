@@ -3,14 +3,14 @@
 // turns or scales get the painter's own.
 #pragma once
 
-#include "Drawing/NGState.h"
+#include "Drawing/GraphicsState.h"
 
 #include <QPainter>
 #include <span>
 
 class DrawingSurface;
-class NBitmap;
-class NGConcretePath;
+class Bitmap;
+class GraphicsPath;
 
 // Where lines and text go.
 enum class PixelAlignment : uint8_t
@@ -31,18 +31,18 @@ public:
     DrawingSurface& getSurface() const { return *surface; }
 
     // Gives the painter the attributes that changed. Comes before everything else.
-    void update(NGState const& state, unsigned changes);
+    void update(GraphicsState const& state, unsigned changes);
 
-    void drawPath(NGConcretePath const& path, bool stroke, bool fill);
-    void strokeLines(NGState const& state, std::span<NPoint const> points, bool close);
-    void fillPolygon(NGState const& state, std::span<NPoint const> points, RGBColor const* color);
-    void fillRect(NGState const& state, FloatRect const& rect);
+    void drawPath(GraphicsPath const& path, bool stroke, bool fill);
+    void strokeLines(GraphicsState const& state, std::span<Point const> points, bool close);
+    void fillPolygon(GraphicsState const& state, std::span<Point const> points, RGBColor const* color);
+    void fillRect(GraphicsState const& state, FloatRect const& rect);
     // Round dots of one size, under a transform that neither turns nor scales.
-    void drawDots(NGState const& state, std::span<NPoint const> centers, FixCoord size);
+    void drawDots(GraphicsState const& state, std::span<Point const> centers, FixCoord size);
     // The same for many on pixels. False when they cannot be stamped: each is a shape then.
-    bool stampDots(NGState const& state, std::span<NPoint const> centers, FixCoord size);
-    void drawText(NGState const& state, std::u16string_view characters, NPoint const& point);
-    void drawBitmap(NGState const& state, NBitmap& bitmap, FloatRect const& rect);
+    bool stampDots(GraphicsState const& state, std::span<Point const> centers, FixCoord size);
+    void drawText(GraphicsState const& state, std::u16string_view characters, Point const& point);
+    void drawBitmap(GraphicsState const& state, Bitmap& bitmap, FloatRect const& rect);
 
 private:
     QPainter& painter() const;
@@ -56,8 +56,8 @@ private:
     void strokeOnLayer(std::span<QPointF const> line, bool isClosed);
     void fillOutline(QPainterPath const& outline, QColor const& fillColor);
     QRect shownPixels() const;
-    void updateClip(NGState const& state);
-    void updatePen(NGState const& state);
+    void updateClip(GraphicsState const& state);
+    void updatePen(GraphicsState const& state);
 
     DrawingSurface* surface;
     PixelAlignment alignment;

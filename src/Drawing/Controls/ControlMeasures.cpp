@@ -1,8 +1,8 @@
 #include "Drawing/Controls/ControlMeasures.h"
 
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
+#include "Drawing/Graphics.h"
 #include "Foundation/Everlasting.h"
 
 #include <QImage>
@@ -13,12 +13,12 @@ struct Measures
 {
     QImage pixel{1, 1, QImage::Format_ARGB32_Premultiplied};
     DrawingSurface surface{pixel};
-    std::unique_ptr<NGraphics> const graphics = CreateGraphics(nullptr, &surface, false);
+    std::unique_ptr<Graphics> const graphics = CreateGraphics(nullptr, &surface, false);
 };
 
 }
 
-NGraphics& ControlMeasures()
+Graphics& ControlMeasures()
 {
     static Everlasting<Measures> only;
     return *only->graphics;

@@ -1,6 +1,6 @@
 // Layout has nothing to draw on: it asks here how large controls are in the look that they will have.
 #pragma once
 
-class NGraphics;
+class Graphics;
 
-NGraphics& ControlMeasures();
+Graphics& ControlMeasures();

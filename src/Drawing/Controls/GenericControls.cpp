@@ -1,6 +1,6 @@
 // The look of controls that is the same everywhere: in documents, on paper, in tests, and wherever the
 // desktop's style cannot draw, as under a rotation. It is made of the interface's own shapes.
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Options/TypedColor.h"
 
 #include <algorithm>
@@ -16,9 +16,9 @@ constexpr RGBColor faceGray{0xEEEE, 0xEEEE, 0xEEEE};
 constexpr RGBColor markGray{0x3333, 0x3333, 0x3333};
 constexpr RGBColor accent{0x3A3A, 0x7A7A, 0xC8C8};
 
-NRect insetBy(NRect rect, FixCoord amount)
+Rect insetBy(Rect rect, FixCoord amount)
 {
-    InsetNRect(rect, amount, amount);
+    InsetRect(rect, amount, amount);
     return rect;
 }
 
@@ -40,7 +40,7 @@ RGBColor faceColor(ControlInfo const& info, RGBColor const& plain = faceGray)
 class Painter
 {
 public:
-    Painter(NGraphics& graphics, ControlInfo const& info) : graphics(graphics), info(info)
+    Painter(Graphics& graphics, ControlInfo const& info) : graphics(graphics), info(info)
     {
         graphics.gsave();
         graphics.setLineWidth(point);
@@ -51,13 +51,13 @@ public:
     }
     ~Painter() { graphics.grestore(); }
 
-    void box(NRect const& bounds, RGBColor const& face, FixCoord corner)
+    void box(Rect const& bounds, RGBColor const& face, FixCoord corner)
     {
         drawRounded(bounds, face, corner, true);
         drawRounded(insetBy(bounds, point / 2), frameColor(), corner, false);
     }
     // From the first corner to the last, where it stays open.
-    void openBox(std::span<NPoint const, 4> corners, RGBColor const& face, FixCoord corner)
+    void openBox(std::span<Point const, 4> corners, RGBColor const& face, FixCoord corner)
     {
         for (bool fill : {true, false}) {
             graphics.setForeground(fill ? face : frameColor());
@@ -68,7 +68,7 @@ public:
             graphics.drawPath(!fill, fill);
         }
     }
-    void disk(NRect const& bounds, RGBColor const& face)
+    void disk(Rect const& bounds, RGBColor const& face)
     {
         graphics.setForeground(face);
         graphics.paintOval(bounds);
@@ -82,9 +82,9 @@ public:
         graphics.setOpacity(info.enabled ? 1 : 0.5);
     }
     // Fractions of the bounds.
-    void polygon(NRect const& bounds, std::span<FloatPoint const> corners)
+    void polygon(Rect const& bounds, std::span<FloatPoint const> corners)
     {
-        NStaticArray<8, NPoint> points;
+        InlineArray<8, Point> points;
         for (FloatPoint const& corner : corners)
             points.add({bounds.left + FixCoord(bounds.width() * corner.x),
                         bounds.top + FixCoord(bounds.height() * corner.y)});
@@ -93,7 +93,7 @@ public:
 
 private:
     RGBColor frameColor() const { return info.focused ? accent : frameGray; }
-    void drawRounded(NRect const& bounds, RGBColor const& color, FixCoord corner, bool fill)
+    void drawRounded(Rect const& bounds, RGBColor const& color, FixCoord corner, bool fill)
     {
         graphics.setForeground(color);
         graphics.newPath({});
@@ -101,7 +101,7 @@ private:
         graphics.drawPath(!fill, fill);
     }
 
-    NGraphics& graphics;
+    Graphics& graphics;
     ControlInfo const& info;
 };
 
@@ -114,7 +114,7 @@ FixCoord bySize(ControlInfo const& info, std::array<int, 4> const& points)
 }
 
 // The square of this side in the middle of the bounds.
-NRect squareInside(NRect const& bounds, FixCoord side)
+Rect squareInside(Rect const& bounds, FixCoord side)
 {
     const FixCoord left = bounds.left + (bounds.width() - side) / 2;
     const FixCoord top = bounds.top + (bounds.height() - side) / 2;
@@ -122,7 +122,7 @@ NRect squareInside(NRect const& bounds, FixCoord side)
 }
 
 // How far a button's frame lies outside its content.
-NRect frameMargins(ButtonKind kind)
+Rect frameMargins(ButtonKind kind)
 {
     constexpr FixCoord arrow = 12 * point;
     switch (kind) {
@@ -145,11 +145,11 @@ NRect frameMargins(ButtonKind kind)
 void drawTab(Painter& painter, ButtonInfo const& info)
 {
     const bool isActive = info.kind == ButtonKind::ActiveTab;
-    const NRect edge = insetBy(info.bounds, point / 2);
+    const Rect edge = insetBy(info.bounds, point / 2);
     const FixCoord hidden = isActive ? 0 : point; // behind the frame
-    const NRect base{info.bounds.left + hidden, info.bounds.top + hidden, info.bounds.right - hidden,
-                     info.bounds.bottom - hidden};
-    std::array<NPoint, 4> corners;
+    const Rect base{info.bounds.left + hidden, info.bounds.top + hidden, info.bounds.right - hidden,
+                    info.bounds.bottom - hidden};
+    std::array<Point, 4> corners;
     switch (info.side) {
     case TabSide::Top:
         corners = {{{edge.left, base.bottom},
@@ -183,10 +183,10 @@ double clampedFraction(double value)
     return value > 0 ? std::min(value, 1.0) : 0.0;
 }
 
-void draw(NGraphics& graphics, ButtonInfo const& info)
+void draw(Graphics& graphics, ButtonInfo const& info)
 {
-    const NRect margins = frameMargins(info.kind);
-    if (margins == NRect{})
+    const Rect margins = frameMargins(info.kind);
+    if (margins == Rect{})
         return;
     Painter painter(graphics, info);
     switch (info.kind) {
@@ -210,16 +210,16 @@ void draw(NGraphics& graphics, ButtonInfo const& info)
     }
     if (info.kind != ButtonKind::Popup && info.kind != ButtonKind::ActionMenu)
         return;
-    NRect right = info.bounds;
+    Rect right = info.bounds;
     right.left = right.right - margins.right;
     painter.beginMark();
     painter.polygon(squareInside(right, 6 * point), triangleDown);
 }
 
-void draw(NGraphics& graphics, CheckboxInfo const& info)
+void draw(Graphics& graphics, CheckboxInfo const& info)
 {
     Painter painter(graphics, info);
-    const NRect box = squareInside(info.bounds, std::min(info.bounds.width(), info.bounds.height()));
+    const Rect box = squareInside(info.bounds, std::min(info.bounds.width(), info.bounds.height()));
     const FixCoord side = box.width();
     if (info.radio)
         painter.disk(box, faceColor(info, white));
@@ -235,14 +235,14 @@ void draw(NGraphics& graphics, CheckboxInfo const& info)
         graphics.paintOval(insetBy(box, side * 5 / 16));
     } else {
         graphics.setLineWidth(side / 7);
-        const std::array<NPoint, 3> tick{{{box.left + side / 4, box.top + side / 2},
-                                          {box.left + side * 7 / 16, box.top + side * 11 / 16},
-                                          {box.left + side * 3 / 4, box.top + side / 4}}};
+        const std::array<Point, 3> tick{{{box.left + side / 4, box.top + side / 2},
+                                         {box.left + side * 7 / 16, box.top + side * 11 / 16},
+                                         {box.left + side * 3 / 4, box.top + side / 4}}};
         graphics.polyLine(tick);
     }
 }
 
-void draw(NGraphics& graphics, OpenerInfo const& info)
+void draw(Graphics& graphics, OpenerInfo const& info)
 {
     Painter painter(graphics, info);
     painter.beginMark(info.pressed ? shade(frameGray, 0.55) : frameGray);
@@ -250,17 +250,17 @@ void draw(NGraphics& graphics, OpenerInfo const& info)
 }
 
 // The thumb moves between the ends of the bounds; an upright slider has its start below.
-void draw(NGraphics& graphics, SliderInfo const& info)
+void draw(Graphics& graphics, SliderInfo const& info)
 {
     Painter painter(graphics, info);
     const auto [thumbWidth, thumbHeight] = graphics.controlSize(info);
-    NRect const& bounds = info.bounds;
+    Rect const& bounds = info.bounds;
     const bool isPad = info.kind == SliderKind::TwoDimensional;
     const bool isVertical = info.isVertical();
     const double upright = clampedFraction(isPad ? info.secondValue : info.value);
     const double across = clampedFraction(info.value);
 
-    NRect thumb = squareInside(bounds, thumbWidth);
+    Rect thumb = squareInside(bounds, thumbWidth);
     if (isPad || isVertical) {
         thumb.top = bounds.top + FixCoord((bounds.height() - thumbHeight) * (1 - upright));
         thumb.bottom = thumb.top + thumbHeight;
@@ -274,7 +274,7 @@ void draw(NGraphics& graphics, SliderInfo const& info)
         painter.box(bounds, faceColor(info, white), 2 * point);
     } else {
         constexpr FixCoord halfTrack = 2 * point;
-        NRect track = bounds;
+        Rect track = bounds;
         if (isVertical) {
             track.left = (bounds.left + bounds.right) / 2 - halfTrack;
             track.right = track.left + 2 * halfTrack;
@@ -290,11 +290,11 @@ void draw(NGraphics& graphics, SliderInfo const& info)
         DrawSliderOutOfRangeMarker(graphics, bounds, info.value, false);
 }
 
-void draw(NGraphics& graphics, ProgressBarInfo const& info)
+void draw(Graphics& graphics, ProgressBarInfo const& info)
 {
     Painter painter(graphics, info);
     painter.box(info.bounds, faceColor(info, white), 3 * point);
-    NRect bar = insetBy(info.bounds, 2 * point);
+    Rect bar = insetBy(info.bounds, 2 * point);
     if (bar.isEmpty())
         return;
     if (info.value < 0) {
@@ -310,7 +310,7 @@ void draw(NGraphics& graphics, ProgressBarInfo const& info)
     graphics.paintRect(bar);
 }
 
-void draw(NGraphics& graphics, PanelInfo const& info)
+void draw(Graphics& graphics, PanelInfo const& info)
 {
     Painter painter(graphics, info);
     painter.box(info.bounds,
@@ -318,38 +318,38 @@ void draw(NGraphics& graphics, PanelInfo const& info)
                 3 * point);
 }
 
-void draw(NGraphics& graphics, TabPaneInfo const& info)
+void draw(Graphics& graphics, TabPaneInfo const& info)
 {
     Painter(graphics, info).box(info.bounds, info.background() ? *info.background() : white, 3 * point);
 }
 
-NPoint square(FixCoord side)
+Point square(FixCoord side)
 {
     return {side, side};
 }
 
-NPoint sizeOf(CheckboxInfo const& info)
+Point sizeOf(CheckboxInfo const& info)
 {
     return square(bySize(info, {13, 13, 11, 9}));
 }
 
-NPoint sizeOf(OpenerInfo const& info)
+Point sizeOf(OpenerInfo const& info)
 {
     return square(bySize(info, {12, 10, 8, 6}));
 }
 
-NPoint sizeOf(SliderInfo const& info)
+Point sizeOf(SliderInfo const& info)
 {
     return square(bySize(info, {18, 16, 12, 10}));
 }
 
-NPoint sizeOf(ProgressBarInfo const&)
+Point sizeOf(ProgressBarInfo const&)
 {
     return {160 * point, 12 * point};
 }
 
 // Others are as large as their content wants.
-NPoint sizeOf(ControlInfo const&)
+Point sizeOf(ControlInfo const&)
 {
     return {};
 }
@@ -363,7 +363,7 @@ bool ButtonFrameInvertsWhenPressed(TypedColor const* background, ButtonKind kind
     return background && background->isColor();
 }
 
-void DrawSliderOutOfRangeMarker(NGraphics& graphics, NRect const& track, double value, bool vertical)
+void DrawSliderOutOfRangeMarker(Graphics& graphics, Rect const& track, double value, bool vertical)
 {
     constexpr double tolerance = 0.000001;
     const bool isAbove = value > 1 + tolerance;
@@ -374,7 +374,7 @@ void DrawSliderOutOfRangeMarker(NGraphics& graphics, NRect const& track, double 
     const FixCoord middleX = (track.left + track.right) / 2, middleY = (track.top + track.bottom) / 2;
     const bool atStart = vertical ? isAbove : isBelow;
     const FixCoord outward = atStart ? -size : size;
-    std::array<NPoint, 3> triangle;
+    std::array<Point, 3> triangle;
     if (vertical) {
         const FixCoord end = atStart ? track.top + size : track.bottom - size;
         triangle = {{{middleX - size / 2, end}, {middleX + size / 2, end}, {middleX, end + outward}}};
@@ -386,33 +386,33 @@ void DrawSliderOutOfRangeMarker(NGraphics& graphics, NRect const& track, double 
     graphics.fillPolygon(triangle, &red);
 }
 
-void NGraphics::drawControl(ControlInfo const& info)
+void Graphics::drawControl(ControlInfo const& info)
 {
     VisitControl(info, [this](auto const& control) { draw(*this, control); });
 }
 
-NPoint NGraphics::controlSize(ControlInfo const& info)
+Point Graphics::controlSize(ControlInfo const& info)
 {
-    NPoint size;
+    Point size;
     VisitControl(info, [&](auto const& control) { size = sizeOf(control); });
     return {FixCoord(size.x * info.magnification), FixCoord(size.y * info.magnification)};
 }
 
-NRect NGraphics::buttonFrameRectFromContent(ButtonInfo const& info)
+Rect Graphics::buttonFrameRectFromContent(ButtonInfo const& info)
 {
-    const NRect margins = frameMargins(info.kind);
+    const Rect margins = frameMargins(info.kind);
     return {info.bounds.left - margins.left, info.bounds.top - margins.top, info.bounds.right + margins.right,
             info.bounds.bottom + margins.bottom};
 }
 
-NRect NGraphics::buttonContentRectFromFrame(ButtonInfo const& info)
+Rect Graphics::buttonContentRectFromFrame(ButtonInfo const& info)
 {
-    const NRect margins = frameMargins(info.kind);
+    const Rect margins = frameMargins(info.kind);
     return {info.bounds.left + margins.left, info.bounds.top + margins.top, info.bounds.right - margins.right,
             info.bounds.bottom - margins.bottom};
 }
 
-void NGraphics::getPanelInfo(PanelInfo& info)
+void Graphics::layOutPanel(PanelInfo& info)
 {
     info.bounds = insetBy(info.content, -2 * point);
     info.outer = info.bounds;
@@ -423,5 +423,5 @@ void NGraphics::getPanelInfo(PanelInfo& info)
     info.title.top = info.bounds.top - height / 2;
     info.title.right = info.title.left + width;
     info.title.bottom = info.title.top + height;
-    UnionNRect(info.outer, info.bounds, info.title);
+    UniteRects(info.outer, info.bounds, info.title);
 }

@@ -1,5 +1,5 @@
 // Where the tabs of a tab view stand around its pane. Labels and content come in, everything else goes out.
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 
 #include <algorithm>
 
@@ -16,13 +16,13 @@ bool isRow(TabInfo const& info)
 // widest label, which stands in its middle.
 void evenOutLabels(TabInfo& info)
 {
-    NRect most = {};
-    for (NRect const& label : info.labelRects) {
+    Rect most = {};
+    for (Rect const& label : info.labelRects) {
         most.top = std::min(most.top, label.top);
         most.bottom = std::max(most.bottom, label.bottom);
         most.right = std::max(most.right, label.width());
     }
-    for (NRect& label : info.labelRects) {
+    for (Rect& label : info.labelRects) {
         if (isRow(info)) {
             label.top = most.top;
             label.bottom = most.bottom;
@@ -50,8 +50,8 @@ void moveTab(TabInfo& info, int index, FixCoord dx, FixCoord dy)
 {
     info.labelOrigins[index].x += dx;
     info.labelOrigins[index].y += dy;
-    OffsetNRect(info.labelRects[index], dx, dy);
-    OffsetNRect(info.tabRects[index], dx, dy);
+    OffsetRect(info.labelRects[index], dx, dy);
+    OffsetRect(info.tabRects[index], dx, dy);
 }
 
 // A place along an edge from 0 to `room`, by the alignment keyword's code.
@@ -66,16 +66,16 @@ FixCoord alignedOffset(int alignment, FixCoord room)
 void layOutPane(TabInfo& info)
 {
     info.frameRect = info.paneRect;
-    InsetNRect(info.frameRect, -4 * point, -4 * point);
+    InsetRect(info.frameRect, -4 * point, -4 * point);
     info.bounds = info.frameRect;
 }
 
 // Stands the row at its side of the frame, which it overlaps by one point.
 void placeTabs(TabInfo& info, FixCoord rowLength)
 {
-    NRect const& frame = info.frameRect;
+    Rect const& frame = info.frameRect;
     for (int i = 0; i < info.tabRects.getSize(); ++i) {
-        const NRect tab = info.tabRects[i];
+        const Rect tab = info.tabRects[i];
         const FixCoord alongRow = frame.left + alignedOffset(info.alignment, frame.width() - rowLength);
         const FixCoord alongColumn = frame.top + alignedOffset(info.alignment, frame.height() - rowLength);
         switch (info.placement) {
@@ -96,7 +96,7 @@ void placeTabs(TabInfo& info, FixCoord rowLength)
 
 }
 
-void NGraphics::getTabInfo(TabInfo& info)
+void Graphics::layOutTabs(TabInfo& info)
 {
     evenOutLabels(info);
     info.tabRects.removeAll();
@@ -104,7 +104,7 @@ void NGraphics::getTabInfo(TabInfo& info)
     for (int i = 0; i < info.labelRects.getSize(); ++i) {
         ButtonInfo button = buttonOfTab(info, i);
         button.bounds = info.labelRects[i];
-        const NRect tab = buttonFrameRectFromContent(button);
+        const Rect tab = buttonFrameRectFromContent(button);
         info.tabRects.add(tab);
         if (isRow(info))
             moveTab(info, i, rowLength - tab.left, 0);
@@ -117,7 +117,7 @@ void NGraphics::getTabInfo(TabInfo& info)
     layOutPane(info);
     const FixCoord missing = rowLength - (isRow(info) ? info.frameRect.width() : info.frameRect.height());
     if (missing > 0)
-        for (NRect* rect : {&info.paneRect, &info.frameRect, &info.bounds}) {
+        for (Rect* rect : {&info.paneRect, &info.frameRect, &info.bounds}) {
             if (isRow(info)) {
                 rect->left -= missing / 2;
                 rect->right += missing - missing / 2;
@@ -126,23 +126,23 @@ void NGraphics::getTabInfo(TabInfo& info)
             }
         }
     placeTabs(info, rowLength);
-    for (NRect const& tab : info.tabRects)
+    for (Rect const& tab : info.tabRects)
         info.bounds.unionWith(tab);
 }
 
 // The selected tab comes last, so that it covers the frame and its neighbours.
-void NGraphics::drawTabs(TabInfo const& info, FixCoord dx, FixCoord dy)
+void Graphics::drawTabs(TabInfo const& info, FixCoord dx, FixCoord dy)
 {
     TabPaneInfo pane;
     static_cast<ControlInfo&>(pane) = info;
     pane.bounds = info.frameRect;
-    OffsetNRect(pane.bounds, dx, dy);
+    OffsetRect(pane.bounds, dx, dy);
     pane.side = info.placement;
     drawControl(pane);
     const auto drawTab = [&](int index) {
         ButtonInfo button = buttonOfTab(info, index);
         button.bounds = info.tabRects[index];
-        OffsetNRect(button.bounds, dx, dy);
+        OffsetRect(button.bounds, dx, dy);
         drawControl(button);
     };
     for (int i = 0; i < info.tabRects.getSize(); ++i)

@@ -1,9 +1,9 @@
 // Controls in the desktop's style. Where it cannot draw (under a rotation, without an application, when a box
 // asks for it) the interface's own shapes stand in.
-#include "Drawing/BackEnds/QuartzGraphics.h"
+#include "Drawing/BackEnds/SurfaceGraphics.h"
 #include "Drawing/BackEnds/SurfacePainter.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/Port.h"
 #include "Platform/Toolkit/DarkColors.h"
 #include "Platform/Toolkit/RecoloredPalette.h"
 
@@ -31,10 +31,10 @@ QStyle* styleOf(ControlInfo const& info)
     return isPlain ? nullptr : desktopStyle();
 }
 
-QRect wholePoints(NRect const& rect)
+QRect wholePoints(Rect const& rect)
 {
-    const NPoint corner{RoundToPoint(rect.left) / FixCoordsPerPoint,
-                        RoundToPoint(rect.top) / FixCoordsPerPoint};
+    const Point corner{RoundToPoint(rect.left) / FixCoordsPerPoint,
+                       RoundToPoint(rect.top) / FixCoordsPerPoint};
     return {corner.x, corner.y, CeilToPoint(rect.width()) / FixCoordsPerPoint,
             CeilToPoint(rect.height()) / FixCoordsPerPoint};
 }
@@ -291,25 +291,25 @@ bool hasStyle(PanelInfo const& info)
     return !info.background();
 }
 
-std::optional<NPoint> sizeIn(QStyle&, ControlInfo const&)
+std::optional<Point> sizeIn(QStyle&, ControlInfo const&)
 {
     return {};
 }
 
-std::optional<NPoint> sizeIn(QStyle& style, CheckboxInfo const& info)
+std::optional<Point> sizeIn(QStyle& style, CheckboxInfo const& info)
 {
-    return NPoint{
+    return Point{
         metric(style, info.radio ? QStyle::PM_ExclusiveIndicatorWidth : QStyle::PM_IndicatorWidth, info),
         metric(style, info.radio ? QStyle::PM_ExclusiveIndicatorHeight : QStyle::PM_IndicatorHeight, info)};
 }
 
-std::optional<NPoint> sizeIn(QStyle& style, SliderInfo const& info)
+std::optional<Point> sizeIn(QStyle& style, SliderInfo const& info)
 {
     if (!hasStyle(info))
         return {};
     const FixCoord thickness = metric(style, QStyle::PM_SliderThickness, info);
     const FixCoord length = metric(style, QStyle::PM_SliderLength, info);
-    return info.isVertical() ? NPoint{thickness, length} : NPoint{length, thickness};
+    return info.isVertical() ? Point{thickness, length} : Point{length, thickness};
 }
 
 }
@@ -317,7 +317,7 @@ std::optional<NPoint> sizeIn(QStyle& style, SliderInfo const& info)
 bool ForceGenericControls = false;
 
 // Windows other than documents have the desktop's own background.
-RGBColor NGraphics::windowBackgroundColor(int kind) const
+RGBColor Graphics::windowBackgroundColor(int kind) const
 {
     constexpr int documentKind = 1;
     if (!window || kind <= documentKind || !desktopStyle())
@@ -327,7 +327,7 @@ RGBColor NGraphics::windowBackgroundColor(int kind) const
 }
 
 template <class Draw>
-bool QuartzGraphics::drawInStyle(ControlInfo const& info, Draw&& draw)
+bool SurfaceGraphics::drawInStyle(ControlInfo const& info, Draw&& draw)
 {
     QStyle* style = styleOf(info);
     const bool isUpright = !getState()->transform().hasLinearPart();
@@ -347,7 +347,7 @@ bool QuartzGraphics::drawInStyle(ControlInfo const& info, Draw&& draw)
     return true;
 }
 
-void QuartzGraphics::drawControl(ControlInfo const& info)
+void SurfaceGraphics::drawControl(ControlInfo const& info)
 {
     auto const* const slider = dynamic_cast<SliderInfo const*>(&info);
     auto const* const panel = dynamic_cast<PanelInfo const*>(&info);
@@ -363,16 +363,16 @@ void QuartzGraphics::drawControl(ControlInfo const& info)
     if (isDrawn && slider)
         DrawSliderOutOfRangeMarker(*this, slider->bounds, slider->value, slider->isVertical());
     else if (!isDrawn && slider && !hasStyle(*slider) && styleOf(info))
-        NGraphics::drawControl(withDesktopFace(*slider));
+        Graphics::drawControl(withDesktopFace(*slider));
     else if (!isDrawn)
-        NGraphics::drawControl(info);
+        Graphics::drawControl(info);
 }
 
-NPoint QuartzGraphics::controlSize(ControlInfo const& info)
+Point SurfaceGraphics::controlSize(ControlInfo const& info)
 {
-    std::optional<NPoint> size;
+    std::optional<Point> size;
     if (QStyle* const style = styleOf(info))
         VisitControl(info, [&](auto const& control) { size = sizeIn(*style, control); });
-    return size ? NPoint{FixCoord(size->x * info.magnification), FixCoord(size->y * info.magnification)}
-                : NGraphics::controlSize(info);
+    return size ? Point{FixCoord(size->x * info.magnification), FixCoord(size->y * info.magnification)}
+                : Graphics::controlSize(info);
 }

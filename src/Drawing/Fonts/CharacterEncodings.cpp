@@ -228,8 +228,8 @@ void appendUnits(std::u16string& text, char32_t character)
 class FontsOfStreams final : public StreamFonts
 {
 public:
-    sNoteFont* fontForWriting(sNoteFont* font) const override { return GetCompositeNoteFont(font); }
-    const StreamEncoding& encodingOf(sNoteFont* font) const override { return FontEncoding::of(font); }
+    Font* fontForWriting(Font* font) const override { return GetCompositeFont(font); }
+    const StreamEncoding& encodingOf(Font* font) const override { return FontEncoding::of(font); }
 };
 
 }
@@ -244,7 +244,7 @@ const FontEncoding& FontEncoding::named(const char* name)
     return *encodings.emplace(key, makeEncoding(key)).first->second;
 }
 
-const FontEncoding& FontEncoding::of(const sNoteFont* font)
+const FontEncoding& FontEncoding::of(const Font* font)
 {
     return named(font->encoding);
 }
@@ -307,7 +307,7 @@ int FontEncoding::charactersOf(Unicode* codes, int n) const
     return written;
 }
 
-std::u16string DoInputCharacterSubstitution(std::u16string_view codes, const sNoteFont* font)
+std::u16string DecodeFontCodes(std::u16string_view codes, const Font* font)
 {
     if (font->encoding && font->encoding == GlyphSet::PrivateShapes)
         return WithPrivateCharactersAsDrawn(codes);
@@ -337,8 +337,8 @@ const char* CharsetToEncoding(int charset)
     };
     for (auto const& [number, name] : names)
         if (number == charset)
-            return InternCString(name);
-    return InternCString("WindowsANSI");
+            return InternText(name);
+    return InternText("WindowsANSI");
 }
 
 void ConnectFontsToStreams()

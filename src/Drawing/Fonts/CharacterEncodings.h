@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-struct sNoteFont;
+struct Font;
 
 // The encoding of a font's texts; without one of its own they are UTF-8.
 class FontEncoding : public StreamEncoding
@@ -16,7 +16,7 @@ class FontEncoding : public StreamEncoding
 public:
     // By name; good until the program ends.
     static const FontEncoding& named(const char* name);
-    static const FontEncoding& of(const sNoteFont* font);
+    static const FontEncoding& of(const Font* font);
 
     // Reads the first character or glyph code of the bytes and answers how many they were, at least 1.
     virtual int decode(std::string_view bytes, char32_t& code) const = 0;
@@ -32,7 +32,7 @@ std::vector<std::string> CharacterEncodingNames();
 
 // Replaces the codes up to 255 by the characters that they stand for, and private codes by those that they
 // are drawn as.
-std::u16string DoInputCharacterSubstitution(std::u16string_view codes, const sNoteFont* font);
+std::u16string DecodeFontCodes(std::u16string_view codes, const Font* font);
 
 // The encoding that the character set of a rich text names.
 const char* CharsetToEncoding(int charset);

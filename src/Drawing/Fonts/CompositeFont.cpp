@@ -3,94 +3,93 @@
 #include "Drawing/Fonts/Faces/FontFace.h"
 #include "Drawing/Fonts/Faces/GlyphSet.h"
 #include "Drawing/Fonts/FontMapping.h"
-#include "Drawing/Fonts/MacBaseFont.h"
+#include "Drawing/Fonts/PlatformFont.h"
 #include "Foundation/InternedStrings.h"
 
 namespace {
 
 // A font whose codes are not characters has no stand-ins.
-bool canBeComposite(const sNoteFont* font)
+bool canBeComposite(const Font* font)
 {
     return !font->encoding ||
            (font->encoding != GlyphSet::MathGlyphs && font->encoding != GlyphSet::PrivateShapes);
 }
 
-sNoteFont* withComposite(sNoteFont* font, bool isComposite)
+Font* withComposite(Font* font, bool isComposite)
 {
-    NoteFontDescription description = font->description;
+    FontDescription description = font->description;
     description.isComposite = isComposite;
-    return NoteFontFromDescription(description);
+    return FontFromDescription(description);
 }
 
-sNoteFont* withKerning(sNoteFont* font, bool isKerned)
+Font* withKerning(Font* font, bool isKerned)
 {
-    NoteFontDescription description = font->description;
+    FontDescription description = font->description;
     description.isKerned = isKerned;
-    return NoteFontFromDescription(description);
+    return FontFromDescription(description);
 }
 
-sNoteFont* makeComponent(sNoteFont* font, int index)
+Font* makeComponent(Font* font, int index)
 {
-    sNoteFont* component = withComposite(font, false);
+    Font* component = withComposite(font, false);
     if (index == FontChainPlaces::TextFont)
         return component;
     component = withKerning(component, false);
     const MeasuredFont::ComponentName name = MeasurementsOf(font).componentName(index);
-    component = SetNoteFontFamily(component, InternCString(name.family));
+    component = SetFontFamily(component, InternText(name.family));
     if (!FontFace::isInstalledSlanted(name.family))
-        component = SetNoteFontSlant(component, PlainFontSlant);
-    return SetNoteFontCharacterEncoding(component,
-                                        name.encoding.empty() ? nullptr : InternCString(name.encoding));
+        component = SetFontSlant(component, PlainFontSlant);
+    return SetFontCharacterEncoding(component, name.encoding.empty() ? nullptr : InternText(name.encoding));
 }
 
 }
 
-sNoteFont* GetCompositeNoteFont(sNoteFont* font)
+Font* GetCompositeFont(Font* font)
 {
-    if (IsCompositeNoteFont(font) || !canBeComposite(font))
+    if (IsCompositeFont(font) || !canBeComposite(font))
         return font;
-    NoteFontCache& cache = NoteFontCache::of(font);
+    FontCache& cache = FontCache::of(font);
     if (!cache.composite)
         cache.composite = withComposite(font, true);
     return cache.composite;
 }
 
-sNoteFont* GetRunningTextFont(sNoteFont* font)
+Font* GetRunningTextFont(Font* font)
 {
-    NoteFontCache& cache = NoteFontCache::of(font);
+    FontCache& cache = FontCache::of(font);
     if (!cache.runningText)
-        cache.runningText = withKerning(GetCompositeNoteFont(font), true);
+        cache.runningText = withKerning(GetCompositeFont(font), true);
     return cache.runningText;
 }
 
-bool IsCompositeNoteFont(const sNoteFont* font)
+bool IsCompositeFont(const Font* font)
 {
     return font->description.isComposite;
 }
 
-sNoteFont* GetComponentNoteFont(sNoteFont* font, int index)
+Font* GetComponentFont(Font* font, int index)
 {
-    if (!IsCompositeNoteFont(font) || index < 0)
+    if (!IsCompositeFont(font) || index < 0)
         return font;
-    NoteFontCache& cache = NoteFontCache::of(font);
+    FontCache& cache = FontCache::of(font);
     if (std::size_t(index) >= cache.components.size())
         cache.components.resize(std::size_t(index) + 1);
     if (!cache.components[std::size_t(index)]) {
-        sNoteFont* const component = makeComponent(font, index);
+        Font* const component = makeComponent(font, index);
         cache.components[std::size_t(index)] = component;
     }
     return cache.components[std::size_t(index)];
 }
 
-sNoteFont* GetSpanNoteFont(sNoteFont* font)
+Font* GetStretchyFont(Font* font)
 {
-    NoteFontCache& cache = NoteFontCache::of(font);
+    FontCache& cache = FontCache::of(font);
     if (!cache.span)
-        cache.span = GetCompositeNoteFont(SetNoteFontFirstKey(font, OperatorSource::ProgramFonts));
+        cache.span = GetCompositeFont(SetFontOperatorSource(font, OperatorSource::ProgramFonts));
     return cache.span;
 }
 
-CharacterGlyph GetCharacterComponent(sNoteFont* font, char32_t character)
+CharacterGlyph GetCharacterComponent(Font* font, char32_t character)
 {
     return MeasurementsOf(font).glyph(character);
 }

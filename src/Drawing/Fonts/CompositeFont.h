@@ -4,14 +4,14 @@
 
 #include "Drawing/Fonts/MeasuredFont.h"
 
-sNoteFont* GetCompositeNoteFont(sNoteFont* font);
-bool IsCompositeNoteFont(const sNoteFont* font);
+Font* GetCompositeFont(Font* font);
+bool IsCompositeFont(const Font* font);
 // The composite font whose letters are kerned, for texts that people read. Formulas and code keep to the
 // advances.
-sNoteFont* GetRunningTextFont(sNoteFont* font);
+Font* GetRunningTextFont(Font* font);
 // The font itself when it is not composite.
-sNoteFont* GetComponentNoteFont(sNoteFont* font, int index);
+Font* GetComponentFont(Font* font, int index);
 // The composite font whose operators come from the program's own fonts, so that they can stretch.
-sNoteFont* GetSpanNoteFont(sNoteFont* font);
+Font* GetStretchyFont(Font* font);
 
-CharacterGlyph GetCharacterComponent(sNoteFont* font, char32_t character);
+CharacterGlyph GetCharacterComponent(Font* font, char32_t character);

@@ -24,27 +24,27 @@ std::optional<bool> stateOf(const ExprObject* value)
     return value == BuiltinSymbol(Symbol::False) ? std::optional(false) : std::nullopt;
 }
 
-std::optional<bool> stateOf(const sNoteFont* font, NMenuCommand option)
+std::optional<bool> stateOf(const Font* font, CommandOrOption option)
 {
-    const FullFormPlusCache* const value = GetNoteFontOption(font, option);
+    const OptionValue* const value = GetFontOption(font, option);
     return value ? stateOf(value->value()) : std::nullopt;
 }
 
 // One of the user's properties of the family.
 std::optional<bool> propertyOf(const char* family, const char* property)
 {
-    const sCellStyle* const style = GetGlobalCellStyle();
+    const CellStyle* const style = GetGlobalCellStyle();
     if (!style || !family)
         return {};
-    return stateOf(CellStyleSubValue(style, NMenuCommand::DefaultFontProperties, family, property).get());
+    return stateOf(CellStyleSubValue(style, CommandOrOption::DefaultFontProperties, family, property).get());
 }
 
 std::string substituteFor(const char* family)
 {
-    const sCellStyle* const style = GetGlobalCellStyle();
+    const CellStyle* const style = GetGlobalCellStyle();
     if (!style || !family)
         return {};
-    const ExprRef value = CellStyleSubValue(style, NMenuCommand::FontSubstitutions, family);
+    const ExprRef value = CellStyleSubValue(style, CommandOrOption::FontSubstitutions, family);
     return value->isString() ? value->text() : "";
 }
 
@@ -93,10 +93,10 @@ std::map<std::pair<std::string, FontCharacter>, std::string> platformFamilies;
 
 }
 
-FontCharacter GetFontCharacter(const sNoteFont* font)
+FontCharacter GetFontCharacter(const Font* font)
 {
-    FontCharacter character{stateOf(font, NMenuCommand::FontPropertiesFontMonospaced),
-                            stateOf(font, NMenuCommand::FontPropertiesFontSerifed)};
+    FontCharacter character{stateOf(font, CommandOrOption::FontPropertiesFontMonospaced),
+                            stateOf(font, CommandOrOption::FontPropertiesFontSerifed)};
     if (!character.isMonospaced)
         character.isMonospaced = propertyOf(font->family, "FontMonospaced");
     if (!character.isSerifed)
@@ -112,7 +112,7 @@ std::string const& PlatformFamily(const char* family, FontCharacter const& chara
     return place->second;
 }
 
-bool ShowsOtherSigns(const sNoteFont* font)
+bool ShowsOtherSigns(const Font* font)
 {
     return FontFace::get(PlatformFamily(font->family, GetFontCharacter(font)), {}).isOfSigns();
 }
@@ -146,8 +146,8 @@ std::vector<std::string> GetInstalledFontFamilies()
 int GetTextRenderingMode()
 {
     constexpr int Outlines = 1;
-    const sCellStyle* const style = GetGlobalCellStyle();
+    const CellStyle* const style = GetGlobalCellStyle();
     const ExprObject* const parameters =
-        style ? GetCellStyleExpr(style, CellStyleCommand::MacintoshSystemParameters) : nullptr;
+        style ? GetCellStyleExpr(style, StyleOption::MacintoshSystemParameters) : nullptr;
     return parameters && parameters->length() >= 2 ? parameters->partInteger(2) : Outlines;
 }

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-struct sNoteFont;
+struct Font;
 
 // The name that the program's own few glyphs go by.
 inline constexpr const char* InternalFontFamily = "QuorvellineInternal";
@@ -17,7 +17,7 @@ struct FontCharacter
 
     auto operator<=>(FontCharacter const&) const = default;
 };
-FontCharacter GetFontCharacter(const sNoteFont* font);
+FontCharacter GetFontCharacter(const Font* font);
 
 // The record's family when it is installed; else the one that the user's substitutions name, the one that the
 // system gives for the name, or one of the same character.
@@ -25,4 +25,4 @@ std::string const& PlatformFamily(const char* family, FontCharacter const& chara
 void ForgetPlatformFamilies();
 
 // Whether other signs stand there than the letters of the text, as with Symbol.
-bool ShowsOtherSigns(const sNoteFont* font);
+bool ShowsOtherSigns(const Font* font);

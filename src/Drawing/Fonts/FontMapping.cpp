@@ -6,8 +6,8 @@
 #include "Drawing/Fonts/Faces/GlyphSet.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/FontTables.h"
-#include "Drawing/Fonts/SpanCharacters.h"
-#include "Expressions/LexicalInfo.h"
+#include "Drawing/Fonts/StretchyCharacters.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/Text/TextDecoding.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
@@ -55,30 +55,31 @@ void substituteFormulaFamily()
             font.proportional = font.monospaced = family;
 }
 
-SpanKind spanKindOf(FontMappingKind kind)
+StretchKind spanKindOf(FontMappingKind kind)
 {
     switch (kind) {
     case FontMappingKind::Horizontal:
-        return SpanKind::Horizontal;
+        return StretchKind::Horizontal;
     case FontMappingKind::Overscript:
-        return SpanKind::Script;
+        return StretchKind::Script;
     default:
-        return SpanKind::Vertical;
+        return StretchKind::Vertical;
     }
 }
 
 bool isLargeOperator(Unicode character)
 {
-    const LexicalInfo* const info = LexicalInfoFor(character);
+    const LexicalClass* const info = LexicalInfoFor(character);
     return info && info->marked;
 }
 
 void addSpanCharacter(FontMappingRecord const& record)
 {
     const bool isVertical = record.kind == FontMappingKind::Vertical;
-    AddSpanChar(record.first, spanKindOf(record.kind), record.glyph.font,
-                GetStretchGlyphs(record.glyph.glyph, isVertical, isVertical && isLargeOperator(record.first)),
-                record.minimum, record.maximum);
+    AddStretchyCharacter(
+        record.first, spanKindOf(record.kind), record.glyph.font,
+        GetStretchGlyphs(record.glyph.glyph, isVertical, isVertical && isLargeOperator(record.first)),
+        record.minimum, record.maximum);
 }
 
 class FontChain final : public FontMappingReceiver
@@ -155,7 +156,7 @@ std::string_view FormulaFamily()
     return "TeX Gyre Pagella Math";
 }
 
-void InstallSpanCharacters()
+void InstallStretchyCharacters()
 {
     for (auto const& [character, record] : spanRecords)
         addSpanCharacter(record);

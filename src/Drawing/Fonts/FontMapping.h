@@ -24,7 +24,7 @@ std::span<const FontMappingFont> MappedFonts();
 // Behind the mapping's fonts stand the internal one, then the system's that stood in so far.
 int InternalFontIndex();
 // Adds the characters that stretch anew, after the fonts have changed.
-void InstallSpanCharacters();
+void InstallStretchyCharacters();
 
 // The family that shows most characters which text fonts lack.
 std::string_view PlainTextFamily(bool isMonospaced);

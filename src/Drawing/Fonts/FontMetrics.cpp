@@ -2,47 +2,47 @@
 
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMapping.h"
-#include "Drawing/Fonts/MacBaseFont.h"
+#include "Drawing/Fonts/PlatformFont.h"
 
-FixCoord GetNoteFontAscent(sNoteFont* font)
+FixCoord GetFontAscent(Font* font)
 {
-    return GetNoteFontMetrics(font).ascent;
+    return GetFontMetrics(font).ascent;
 }
 
-FixCoord GetNoteFontDescent(sNoteFont* font)
+FixCoord GetFontDescent(Font* font)
 {
-    return GetNoteFontMetrics(font).descent;
+    return GetFontMetrics(font).descent;
 }
 
-void GetNoteFontAscentDescent(sNoteFont* font, FixCoord& ascent, FixCoord& descent)
+void GetFontAscentDescent(Font* font, FixCoord& ascent, FixCoord& descent)
 {
-    NoteFontMetrics const& metrics = GetNoteFontMetrics(font);
+    FontMetrics const& metrics = GetFontMetrics(font);
     ascent = metrics.ascent;
     descent = metrics.descent;
 }
 
-FixCoord GetNoteFontLineHeight(sNoteFont* font)
+FixCoord GetFontLineHeight(Font* font)
 {
-    return GetNoteFontAscent(font) + GetNoteFontDescent(font);
+    return GetFontAscent(font) + GetFontDescent(font);
 }
 
 // Parts of the size, so that the lines under letters and signs of several fonts are one.
-FixCoord GetNoteFontUnderlineOffset(sNoteFont* font)
+FixCoord GetFontUnderlineOffset(Font* font)
 {
-    return FixCoord(GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font) * 2 / 15);
+    return FixCoord(GetFontSize(font) * GetFontMagnificationRatio(font) * 2 / 15);
 }
 
-FixCoord GetNoteFontUnderlineThickness(sNoteFont* font)
+FixCoord GetFontUnderlineThickness(Font* font)
 {
-    return FixCoord(GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font) / 13);
+    return FixCoord(GetFontSize(font) * GetFontMagnificationRatio(font) / 13);
 }
 
-NRect GetCharacterBounds(sNoteFont* font, char32_t character)
+Rect GetCharacterBounds(Font* font, char32_t character)
 {
     return MeasurementsOf(font).ink(character);
 }
 
-FixCoord GetItalicCorrection(sNoteFont* font, char32_t character)
+FixCoord GetItalicCorrection(Font* font, char32_t character)
 {
     MeasuredFont& measured = MeasurementsOf(font);
     const CharacterGlyph glyph = measured.glyph(character);
@@ -50,7 +50,7 @@ FixCoord GetItalicCorrection(sNoteFont* font, char32_t character)
     return isUpright ? 0 : measured.component(glyph.component).italicCorrection(glyph.code);
 }
 
-std::string GetPostScriptFontName(sNoteFont* font)
+std::string GetPostScriptFontName(Font* font)
 {
     if (font->postScriptName && *font->postScriptName)
         return font->postScriptName;

@@ -8,30 +8,30 @@
 #include <vector>
 
 // Works the metrics out when the font has none yet.
-inline NoteFontMetrics const& GetNoteFontMetrics(sNoteFont* font)
+inline FontMetrics const& GetFontMetrics(Font* font)
 {
     return MeasurementsOf(font);
 }
 
 // Of the font itself, whatever stands in for characters that it lacks.
-FixCoord GetNoteFontAscent(sNoteFont* font);
-FixCoord GetNoteFontDescent(sNoteFont* font);
-void GetNoteFontAscentDescent(sNoteFont* font, FixCoord& ascent, FixCoord& descent);
-FixCoord GetNoteFontLineHeight(sNoteFont* font);
-FixCoord GetNoteFontUnderlineOffset(sNoteFont* font);
-FixCoord GetNoteFontUnderlineThickness(sNoteFont* font);
+FixCoord GetFontAscent(Font* font);
+FixCoord GetFontDescent(Font* font);
+void GetFontAscentDescent(Font* font, FixCoord& ascent, FixCoord& descent);
+FixCoord GetFontLineHeight(Font* font);
+FixCoord GetFontUnderlineOffset(Font* font);
+FixCoord GetFontUnderlineThickness(Font* font);
 
 // A character may lie beyond U+FFFF.
-inline FixCoord GetWidthOfCharacter(sNoteFont* font, char32_t character)
+inline FixCoord GetWidthOfCharacter(Font* font, char32_t character)
 {
     return MeasurementsOf(font).advance(character);
 }
 // The ink, with the pen at the origin.
-NRect GetCharacterBounds(sNoteFont* font, char32_t character);
+Rect GetCharacterBounds(Font* font, char32_t character);
 // How far a slanted character leans out over its advance; 0 in an upright font.
-FixCoord GetItalicCorrection(sNoteFont* font, char32_t character);
+FixCoord GetItalicCorrection(Font* font, char32_t character);
 
-std::string GetPostScriptFontName(sNoteFont* font);
+std::string GetPostScriptFontName(Font* font);
 // Sorted.
 std::vector<std::string> GetInstalledFontFamilies();
 

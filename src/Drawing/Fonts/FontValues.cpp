@@ -6,21 +6,21 @@
 
 namespace {
 
-template <FixCoord (*measure)(NoteFontMetrics const& metrics)>
-ExprRef fontValue(ExprObject const*, FullFormEvaluationData& data)
+template <FixCoord (*measure)(FontMetrics const& metrics)>
+ExprRef fontValue(ExprObject const*, EvaluationData& data)
 {
-    const sCellStyle* const style = GetOptionObjects().styleInForce(data, nullptr);
-    sNoteFont* const font = style && style->font ? style->font : GetDefaultNoteFont();
-    return MakeRealExpr(FixCoordToPoints(measure(GetNoteFontMetrics(font))));
+    const CellStyle* const style = GetOptionObjects().styleInForce(data, nullptr);
+    Font* const font = style && style->font ? style->font : GetDefaultFont();
+    return MakeRealExpr(FixCoordToPoints(measure(GetFontMetrics(font))));
 }
 
-template <FixCoord NoteFontMetrics::*field>
-FixCoord fieldOf(NoteFontMetrics const& metrics)
+template <FixCoord FontMetrics::*field>
+FixCoord fieldOf(FontMetrics const& metrics)
 {
     return metrics.*field;
 }
 
-FixCoord lineHeightOf(NoteFontMetrics const& metrics)
+FixCoord lineHeightOf(FontMetrics const& metrics)
 {
     return metrics.lineHeight();
 }
@@ -30,15 +30,15 @@ constexpr struct
     const char* name;
     FrontEndValueGetter getter;
 } FontValues[] = {
-    {"FontMWidth", fontValue<fieldOf<&NoteFontMetrics::emWidth>>},
-    {"FontNWidth", fontValue<fieldOf<&NoteFontMetrics::emWidth>>},
-    {"FontXHeight", fontValue<fieldOf<&NoteFontMetrics::xHeight>>},
-    {"FontAxisOffset", fontValue<fieldOf<&NoteFontMetrics::axisOffset>>},
-    {"FontDescenderDepth", fontValue<fieldOf<&NoteFontMetrics::descenderDepth>>},
-    {"FontAscenderHeight", fontValue<fieldOf<&NoteFontMetrics::digitHeight>>},
-    {"FontCapHeight", fontValue<fieldOf<&NoteFontMetrics::digitHeight>>},
-    {"FontLowercaseAscenderHeight", fontValue<fieldOf<&NoteFontMetrics::lowercaseAscenderHeight>>},
-    {"FontThickness", fontValue<fieldOf<&NoteFontMetrics::thickness>>},
+    {"FontMWidth", fontValue<fieldOf<&FontMetrics::emWidth>>},
+    {"FontNWidth", fontValue<fieldOf<&FontMetrics::emWidth>>},
+    {"FontXHeight", fontValue<fieldOf<&FontMetrics::xHeight>>},
+    {"FontAxisOffset", fontValue<fieldOf<&FontMetrics::axisOffset>>},
+    {"FontDescenderDepth", fontValue<fieldOf<&FontMetrics::descenderDepth>>},
+    {"FontAscenderHeight", fontValue<fieldOf<&FontMetrics::digitHeight>>},
+    {"FontCapHeight", fontValue<fieldOf<&FontMetrics::digitHeight>>},
+    {"FontLowercaseAscenderHeight", fontValue<fieldOf<&FontMetrics::lowercaseAscenderHeight>>},
+    {"FontThickness", fontValue<fieldOf<&FontMetrics::thickness>>},
     {"FontLineHeight", fontValue<lineHeightOf>},
 };
 

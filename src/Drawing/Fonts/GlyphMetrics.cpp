@@ -1,20 +1,20 @@
 #include "Drawing/Fonts/GlyphMetrics.h"
 
 #include "Drawing/Fonts/FontMapping.h"
-#include "Drawing/Fonts/MacBaseFont.h"
 #include "Drawing/Fonts/MeasuredFont.h"
-#include "Drawing/NGPath.h"
+#include "Drawing/Fonts/PlatformFont.h"
+#include "Drawing/GraphicsPath.h"
 
 namespace {
 
 // A code belongs to the font itself, or, for a composite font's character, to the component that draws it.
 struct GlyphPlace
 {
-    const MacBaseFont& font;
+    const PlatformFont& font;
     char32_t code;
 };
 
-GlyphPlace placeOf(sNoteFont* font, std::uint16_t code)
+GlyphPlace placeOf(Font* font, std::uint16_t code)
 {
     MeasuredFont& measured = MeasurementsOf(font);
     if (!font->description.isComposite)
@@ -25,26 +25,26 @@ GlyphPlace placeOf(sNoteFont* font, std::uint16_t code)
 
 }
 
-NRect GetGlyphInkBounds(sNoteFont* font, std::uint16_t code)
+Rect GetGlyphInkBounds(Font* font, std::uint16_t code)
 {
     const GlyphPlace glyph = placeOf(font, code);
     return glyph.font.inkBounds(glyph.code);
 }
 
-GlyphMetrics GetGlyphMetrics(sNoteFont* font, std::uint16_t code)
+GlyphMetrics GetGlyphMetrics(Font* font, std::uint16_t code)
 {
     const GlyphPlace glyph = placeOf(font, code);
-    const NRect ink = glyph.font.inkBounds(glyph.code);
+    const Rect ink = glyph.font.inkBounds(glyph.code);
     return {-ink.top, ink.bottom, glyph.font.advanceInLayout(glyph.code), glyph.font.advance(glyph.code)};
 }
 
-FixCoord GetGlyphOverhang(sNoteFont* font, std::uint16_t code)
+FixCoord GetGlyphOverhang(Font* font, std::uint16_t code)
 {
     const GlyphPlace glyph = placeOf(font, code);
     return glyph.font.italicCorrection(glyph.code);
 }
 
-FERef<NGConcretePath> GetGlyphOutline(sNoteFont* font, std::uint16_t code)
+CountedRef<GraphicsPath> GetGlyphOutline(Font* font, std::uint16_t code)
 {
     const GlyphPlace glyph = placeOf(font, code);
     return glyph.font.outline(glyph.code);

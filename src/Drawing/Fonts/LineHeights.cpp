@@ -2,21 +2,21 @@
 
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 
-FixCoord LineSpacingForHeight(sCellStyle const* style, FixCoord height)
+FixCoord LineSpacingForHeight(CellStyle const* style, FixCoord height)
 {
     // {factor, points}
-    FloatPoint const& spacing = GetCellStyleFloatPoint(style, CellStyleCommand::LineSpacing);
+    FloatPoint const& spacing = GetCellStyleFloatPoint(style, StyleOption::LineSpacing);
     return PointsToFixCoord((spacing.x - 1) * FixCoordToPoints(height) +
-                            spacing.y * GetNoteFontMagnificationRatio(style->font));
+                            spacing.y * GetFontMagnificationRatio(style->font));
 }
 
-void GetStyleFontAscentDescent(sCellStyle const* style, FixCoord& ascent, FixCoord& descent, FixCoord* extra)
+void GetStyleFontAscentDescent(CellStyle const* style, FixCoord& ascent, FixCoord& descent, FixCoord* extra)
 {
-    GetNoteFontAscentDescent(style->font, ascent, descent);
-    if (!NoteFontTypeIsOne(style->font)) {
+    GetFontAscentDescent(style->font, ascent, descent);
+    if (!IsOutlineFont(style->font)) {
         ascent = CeilToPoint(ascent);
         descent = CeilToPoint(descent);
     }
@@ -29,8 +29,8 @@ void GetStyleFontAscentDescent(sCellStyle const* style, FixCoord& ascent, FixCoo
     descent += spacing / 2;
 }
 
-FixCoord GetStyleLineHeight(sCellStyle const* style)
+FixCoord GetStyleLineHeight(CellStyle const* style)
 {
-    const FixCoord height = GetNoteFontLineHeight(style->font);
+    const FixCoord height = GetFontLineHeight(style->font);
     return height + LineSpacingForHeight(style, height);
 }

@@ -3,13 +3,13 @@
 
 #include "Foundation/Geometry.h"
 
-struct sCellStyle;
+struct CellStyle;
 
 // The extra space that LineSpacing adds to a line of that height.
-FixCoord LineSpacingForHeight(sCellStyle const* style, FixCoord height);
+FixCoord LineSpacingForHeight(CellStyle const* style, FixCoord height);
 
 // Of the style's font, in whole points unless it is an outline font. The extra space of LineSpacing goes to
 // the third, or half to each of the others.
-void GetStyleFontAscentDescent(sCellStyle const* style, FixCoord& ascent, FixCoord& descent,
+void GetStyleFontAscentDescent(CellStyle const* style, FixCoord& ascent, FixCoord& descent,
                                FixCoord* extra = nullptr);
-FixCoord GetStyleLineHeight(sCellStyle const* style);
+FixCoord GetStyleLineHeight(CellStyle const* style);

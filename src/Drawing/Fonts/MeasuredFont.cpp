@@ -9,9 +9,9 @@
 #include "Drawing/Fonts/FontFamilies.h"
 #include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Drawing/Fonts/MacBaseFont.h"
+#include "Drawing/Fonts/PlatformFont.h"
 #include "Drawing/Fonts/SharedValues.h"
-#include "Drawing/Fonts/SpanGlyphs.h"
+#include "Drawing/Fonts/StretchMeasures.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -59,9 +59,9 @@ bool isInvisible(char32_t character)
            character == 0xFEFF;
 }
 
-std::set<NoteFontCache*>& caches()
+std::set<FontCache*>& caches()
 {
-    static Everlasting<std::set<NoteFontCache*>> only;
+    static Everlasting<std::set<FontCache*>> only;
     return *only;
 }
 
@@ -69,12 +69,11 @@ std::set<NoteFontCache*>& caches()
 
 struct MeasuredFontKey
 {
-    explicit MeasuredFontKey(const sNoteFont* font)
+    explicit MeasuredFontKey(const Font* font)
         : character(GetFontCharacter(font)), family(PlatformFamily(font->family, character)),
           encoding(font->encoding ? font->encoding : ""),
-          size(FixCoord(font->size * GetNoteFontMagnificationRatio(font))),
-          tracking(GetNoteFontTracking(font)), isBold(IsBoldFontWeight(font->weight)),
-          isItalic(font->slant != PlainFontSlant),
+          size(FixCoord(font->size * GetFontMagnificationRatio(font))), tracking(GetFontTracking(font)),
+          isBold(IsBoldFontWeight(font->weight)), isItalic(font->slant != PlainFontSlant),
           wholePoints(font->type == FontType::Bitmap || GetTextRenderingMode() == 0),
           isComposite(font->description.isComposite), substitutesOperators(font->substitutesOperators),
           drawsOwnOperators(font->description.operators == OperatorSource::OwnCharacters)
@@ -106,22 +105,22 @@ MeasuredFonts& measuredFonts()
 }
 
 // The platform's fonts, each once for all the records that need it.
-using PlatformFonts = SharedValues<std::tuple<const GlyphSet*, FixCoord, bool>, MacBaseFont>;
+using PlatformFonts = SharedValues<std::tuple<const GlyphSet*, FixCoord, bool>, PlatformFont>;
 PlatformFonts& platformFonts()
 {
     static Everlasting<PlatformFonts> only;
     return *only;
 }
 
-std::shared_ptr<MacBaseFont> platformFont(GlyphSet& glyphs, FixCoord size, bool wholePoints)
+std::shared_ptr<PlatformFont> platformFont(GlyphSet& glyphs, FixCoord size, bool wholePoints)
 {
     return platformFonts().get({&glyphs, size, wholePoints},
-                               [&] { return std::make_shared<MacBaseFont>(glyphs, size, wholePoints); });
+                               [&] { return std::make_shared<PlatformFont>(glyphs, size, wholePoints); });
 }
 
 }
 
-std::shared_ptr<MeasuredFont> MeasuredFont::get(const sNoteFont* font)
+std::shared_ptr<MeasuredFont> MeasuredFont::get(const Font* font)
 {
     const MeasuredFontKey key(font);
     return measuredFonts().get(key, [&] { return std::shared_ptr<MeasuredFont>(new MeasuredFont(key)); });
@@ -135,7 +134,7 @@ const MeasuredFont::StepRow MeasuredFont::unknownSteps = [] {
 
 MeasuredFont::MeasuredFont(MeasuredFontKey const& key) : key_(std::make_unique<MeasuredFontKey>(key))
 {
-    MacBaseFont const& own = component(FontChainPlaces::TextFont);
+    PlatformFont const& own = component(FontChainPlaces::TextFont);
     ascent = own.ascent();
     descent = own.descent();
     isMonospaced = key.character.isMonospaced.value_or(own.isMonospaced());
@@ -157,7 +156,7 @@ void MeasuredFont::measureLetters()
     if (emWidth <= advance(U'i'))
         emWidth = FixCoord(emWidth * 1.8);
     xHeight = -ink(isComposite ? FormulaX : U'x').top;
-    const NRect minus = ink(isComposite ? FormulaMinus : U'-');
+    const Rect minus = ink(isComposite ? FormulaMinus : U'-');
     axisOffset = -(minus.top + minus.bottom) / 2;
     thickness = std::max(minus.height(), 1);
     parenthesisHeight = -ink(U'(').top;
@@ -258,13 +257,13 @@ CharacterGlyph MeasuredFont::glyph(char32_t character)
     return {index, codeIn(index, character)};
 }
 
-NRect MeasuredFont::measureInk(char32_t character)
+Rect MeasuredFont::measureInk(char32_t character)
 {
     if (character >= 0x10000)
         if (const auto known = rareInk_.find(character); known != rareInk_.end())
             return known->second;
     const CharacterGlyph shown = glyph(character);
-    const NRect ink = component(shown.component).inkBounds(shown.code);
+    const Rect ink = component(shown.component).inkBounds(shown.code);
     if (character < 0x10000)
         ink_.set(Unicode(character), ink);
     else
@@ -300,11 +299,11 @@ FixCoord MeasuredFont::kerning(char32_t first, char32_t second)
                : 0;
 }
 
-MacBaseFont& MeasuredFont::component(int index)
+PlatformFont& MeasuredFont::component(int index)
 {
     if (std::size_t(index) >= components_.size())
         components_.resize(std::size_t(index) + 1);
-    std::shared_ptr<MacBaseFont>& font = components_[std::size_t(index)];
+    std::shared_ptr<PlatformFont>& font = components_[std::size_t(index)];
     if (!font) {
         const ComponentName name = componentName(index);
         FontStyle style = key_->style();
@@ -330,43 +329,43 @@ MeasuredFont::ComponentName MeasuredFont::componentName(int index) const
     return {systemFamilies_[std::size_t(index - InternalFontIndex() - 1)], {}};
 }
 
-NoteFontCache& NoteFontCache::of(const sNoteFont* font)
+FontCache& FontCache::of(const Font* font)
 {
     if (!font->attachment)
-        font->attachment = std::make_unique<NoteFontCache>();
-    return static_cast<NoteFontCache&>(*font->attachment);
+        font->attachment = std::make_unique<FontCache>();
+    return static_cast<FontCache&>(*font->attachment);
 }
 
-NoteFontCache::NoteFontCache()
+FontCache::FontCache()
 {
     caches().insert(this);
 }
 
-NoteFontCache::~NoteFontCache()
+FontCache::~FontCache()
 {
     caches().erase(this);
 }
 
-void NoteFontCache::markFontsInUse()
+void FontCache::markFontsInUse()
 {
-    for (const sNoteFont* const font : {composite, span, runningText})
+    for (const Font* const font : {composite, span, runningText})
         if (font)
-            MarkNoteFontInUse(font);
-    for (const sNoteFont* const font : components)
+            MarkFontInUse(font);
+    for (const Font* const font : components)
         if (font)
-            MarkNoteFontInUse(font);
+            MarkFontInUse(font);
 }
 
-MeasuredFont& MeasureNoteFont(sNoteFont* font)
+MeasuredFont& MeasureFont(Font* font)
 {
-    NoteFontCache& cache = NoteFontCache::of(font);
+    FontCache& cache = FontCache::of(font);
     cache.measured = MeasuredFont::get(font);
     return *cache.measured;
 }
 
 void RebuildFontTables()
 {
-    for (NoteFontCache* const cache : caches()) {
+    for (FontCache* const cache : caches()) {
         cache->measured = nullptr;
         cache->components.clear();
     }
@@ -376,7 +375,7 @@ void RebuildFontTables()
     ForgetFontFaces();
     ForgetSystemFonts();
     ForgetPlatformFamilies();
-    InstallSpanCharacters();
+    InstallStretchyCharacters();
 }
 
 std::string CharactersWithoutFont()

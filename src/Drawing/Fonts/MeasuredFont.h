@@ -2,8 +2,8 @@
 // its advance. Records that differ in looks alone share it.
 #pragma once
 
-#include "Foundation/FEObject.h"
-#include "Options/NoteFont.h"
+#include "Foundation/CountedObject.h"
+#include "Options/Font.h"
 #include "Resources/CharacterPages.h"
 
 #include <algorithm>
@@ -14,13 +14,13 @@
 #include <unordered_map>
 #include <vector>
 
-class MacBaseFont;
-class SpanGlyphs;
+class PlatformFont;
+class StretchMeasures;
 struct MeasuredFontKey;
-struct SpanChar;
+struct StretchyCharacter;
 
 // What boxes lay out by, all positive lengths.
-struct NoteFontMetrics
+struct FontMetrics
 {
     FixCoord emWidth = 0;
     FixCoord xHeight = 0;
@@ -64,11 +64,11 @@ private:
     std::uint32_t word_ = Unmeasured;
 };
 
-class MeasuredFont : public NoteFontMetrics
+class MeasuredFont : public FontMetrics
 {
 public:
     // Shared by the records that need it, and gone with the last of them.
-    static std::shared_ptr<MeasuredFont> get(const sNoteFont* font);
+    static std::shared_ptr<MeasuredFont> get(const Font* font);
 
     ~MeasuredFont();
     MeasuredFont(MeasuredFont const&) = delete;
@@ -93,16 +93,16 @@ public:
         const std::int16_t known = (*steps_[Unicode(before)])[character & 0xFF];
         return known != UnknownStep ? known : measureStep(before, character);
     }
-    NRect ink(char32_t character)
+    Rect ink(char32_t character)
     {
         if (character < 0x10000)
-            if (const NRect known = ink_[Unicode(character)]; known.left != Unmeasured.left)
+            if (const Rect known = ink_[Unicode(character)]; known.left != Unmeasured.left)
                 return known;
         return measureInk(character);
     }
 
     // The fonts of the chain: this one, the mapping's, the internal one, the system's that stood in so far.
-    MacBaseFont& component(int index);
+    PlatformFont& component(int index);
     // How the font record of a component is called.
     struct ComponentName
     {
@@ -111,8 +111,8 @@ public:
     };
     ComponentName componentName(int index) const;
 
-    // Of characters stretched beside text in this font; SpanGlyphs::of measures them.
-    std::unordered_map<SpanChar const*, FERef<SpanGlyphs const>> spanGlyphs;
+    // Of characters stretched beside text in this font; StretchMeasures::of measures them.
+    std::unordered_map<StretchyCharacter const*, CountedRef<StretchMeasures const>> stretchMeasures;
 
 private:
     // By the second of two letters from one page of 256.
@@ -123,7 +123,7 @@ private:
     explicit MeasuredFont(MeasuredFontKey const& key);
 
     CharacterEntry measure(char32_t character);
-    NRect measureInk(char32_t character);
+    Rect measureInk(char32_t character);
     FixCoord measureStep(char32_t before, char32_t character);
     FixCoord kerning(char32_t first, char32_t second);
     int chooseComponent(char32_t character);
@@ -135,38 +135,38 @@ private:
     std::unique_ptr<const MeasuredFontKey> key_;
     CharacterPages<CharacterEntry> entries_;
     std::unordered_map<char32_t, CharacterEntry> rareEntries_;
-    static constexpr NRect Unmeasured = InvertedNRect; // the ink of no character
-    CharacterPages<NRect> ink_;
-    std::unordered_map<char32_t, NRect> rareInk_;
+    static constexpr Rect Unmeasured = InvertedRect; // the ink of no character
+    CharacterPages<Rect> ink_;
+    std::unordered_map<char32_t, Rect> rareInk_;
     CharacterPages<StepRow const*> steps_; // by the first of the two
     std::unordered_map<Unicode, StepRow> stepRows_;
     std::unordered_map<std::uint64_t, FixCoord> rareSteps_;
     bool canKern_ = false;
-    std::vector<std::shared_ptr<MacBaseFont>> components_;
+    std::vector<std::shared_ptr<PlatformFont>> components_;
     std::vector<std::string> systemFamilies_;
 };
 
 // What hangs on a font record.
-class NoteFontCache final : public NoteFontAttachment
+class FontCache final : public FontAttachment
 {
 public:
-    static NoteFontCache& of(const sNoteFont* font);
+    static FontCache& of(const Font* font);
 
-    NoteFontCache();
-    ~NoteFontCache() override;
+    FontCache();
+    ~FontCache() override;
     void markFontsInUse() override;
 
     std::shared_ptr<MeasuredFont> measured;
-    sNoteFont* composite = nullptr;
-    sNoteFont* span = nullptr;
-    sNoteFont* runningText = nullptr;
-    std::vector<sNoteFont*> components;
+    Font* composite = nullptr;
+    Font* span = nullptr;
+    Font* runningText = nullptr;
+    std::vector<Font*> components;
 };
 
-MeasuredFont& MeasureNoteFont(sNoteFont* font);
+MeasuredFont& MeasureFont(Font* font);
 
-inline MeasuredFont& MeasurementsOf(sNoteFont* font)
+inline MeasuredFont& MeasurementsOf(Font* font)
 {
-    const auto* const cache = static_cast<const NoteFontCache*>(font->attachment.get());
-    return cache && cache->measured ? *cache->measured : MeasureNoteFont(font);
+    const auto* const cache = static_cast<const FontCache*>(font->attachment.get());
+    return cache && cache->measured ? *cache->measured : MeasureFont(font);
 }

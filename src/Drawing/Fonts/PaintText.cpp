@@ -1,7 +1,7 @@
 #include "Drawing/Fonts/PaintText.h"
 
-#include "Drawing/Fonts/MacBaseFont.h"
 #include "Drawing/Fonts/MeasuredFont.h"
+#include "Drawing/Fonts/PlatformFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/Fonts/TextPen.h"
 
@@ -13,7 +13,7 @@ namespace {
 class ComponentRun
 {
 public:
-    ComponentRun(QPainter& painter, MeasuredFont& font, NPoint const& at)
+    ComponentRun(QPainter& painter, MeasuredFont& font, Point const& at)
         : painter_(painter), font_(font), at_(at)
     {}
     ~ComponentRun() { flush(); }
@@ -40,13 +40,13 @@ private:
 
     QPainter& painter_;
     MeasuredFont& font_;
-    const NPoint at_;
+    const Point at_;
     int component_ = 0;
     std::size_t count_ = 0;
-    MacBaseFont::PlacedCode codes_[MostCodes];
+    PlatformFont::PlacedCode codes_[MostCodes];
 };
 
-void paintRun(QPainter& painter, sNoteFont* font, std::u16string_view text, NPoint const& at)
+void paintRun(QPainter& painter, Font* font, std::u16string_view text, Point const& at)
 {
     MeasuredFont& measured = MeasurementsOf(font);
     ComponentRun run(painter, measured, at);
@@ -59,9 +59,9 @@ void paintRun(QPainter& painter, sNoteFont* font, std::u16string_view text, NPoi
 
 }
 
-void PaintText(QPainter& painter, sNoteFont* font, std::u16string_view text, NPoint const& at)
+void PaintText(QPainter& painter, Font* font, std::u16string_view text, Point const& at)
 {
-    const int angle = GetNoteFontRotationAngle(font);
+    const int angle = GetFontRotationAngle(font);
     if (angle == 0)
         return paintRun(painter, font, text, at);
     painter.save();

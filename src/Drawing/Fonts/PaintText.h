@@ -6,9 +6,9 @@
 #include <string_view>
 
 class QPainter;
-struct sNoteFont;
+struct Font;
 
 // Paints in the painter's pen colour, from the baseline's left end on, turned by the font's rotation. Every
 // character comes from the font that measuring found for it; in a font whose codes are not characters, the
 // text holds codes.
-void PaintText(QPainter& painter, sNoteFont* font, std::u16string_view text, NPoint const& at);
+void PaintText(QPainter& painter, Font* font, std::u16string_view text, Point const& at);

@@ -1,9 +1,9 @@
 #include "Drawing/Fonts/TextDrawing.h"
 
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextPen.h"
-#include "Drawing/GFX.h"
 
 #include <vector>
 
@@ -16,30 +16,30 @@ constexpr int DocumentBackground = 1;
 class InkUnion
 {
 public:
-    explicit InkUnion(sNoteFont* font) : font_(MeasurementsOf(font)), pen_(font) {}
+    explicit InkUnion(Font* font) : font_(MeasurementsOf(font)), pen_(font) {}
 
     void add(char32_t character)
     {
         const FixCoord x = pen_.place(character);
-        NRect ink = font_.ink(character);
+        Rect ink = font_.ink(character);
         if (ink.isEmpty())
             return;
-        OffsetNRect(ink, x, 0);
+        OffsetRect(ink, x, 0);
         all_.unionWith(ink);
     }
-    NRect result() const { return all_.isEmpty() ? EmptyRect : all_; }
+    Rect result() const { return all_.isEmpty() ? EmptyRect : all_; }
 
 private:
     MeasuredFont& font_;
     TextPen pen_;
-    NRect all_ = InvertedNRect;
+    Rect all_ = InvertedRect;
 };
 
 // Writes where each unit begins; the units of one character but the first lie at its end.
 class Positions
 {
 public:
-    Positions(sNoteFont* font, std::span<FixCoord> out) : pen_(font), out_(out) {}
+    Positions(Font* font, std::span<FixCoord> out) : pen_(font), out_(out) {}
 
     void add(char32_t character, int units)
     {
@@ -104,7 +104,7 @@ int countCharacters(std::u16string_view text)
 
 }
 
-FixCoord GetWidthOfString(sNoteFont* font, std::u16string_view text)
+FixCoord GetWidthOfString(Font* font, std::u16string_view text)
 {
     if (TextPen pen(font); pen.isKerned()) {
         ForEachCharacter(text, [&](char32_t character, int) { pen.put(character); });
@@ -116,14 +116,14 @@ FixCoord GetWidthOfString(sNoteFont* font, std::u16string_view text)
     return width;
 }
 
-NRect GetUnicodeTextBounds(sNoteFont* font, std::u16string_view text)
+Rect GetUnicodeTextBounds(Font* font, std::u16string_view text)
 {
     InkUnion ink(font);
     ForEachCharacter(text, [&](char32_t character, int) { ink.add(character); });
     return ink.result();
 }
 
-int MeasureText(sNoteFont* font, std::u16string_view text, std::span<FixCoord> positions)
+int MeasureText(Font* font, std::u16string_view text, std::span<FixCoord> positions)
 {
     Positions all(font, positions);
     ForEachCharacter(text, [&](char32_t character, int units) { all.add(character, units); });
@@ -141,16 +141,16 @@ int CountGaps(std::u16string_view text)
 }
 
 // Each stretch of one component is drawn with that component's font, from where the one before ends.
-void UnicodeDrawText(NGraphics& graphics, sNoteFont* font, std::u16string_view text)
+void DrawTextAtCurrentPoint(Graphics& graphics, Font* font, std::u16string_view text)
 {
-    sNoteFont* const composite = GetCompositeNoteFont(font);
+    Font* const composite = GetCompositeFont(font);
     MeasuredFont& measured = MeasurementsOf(composite);
     std::size_t begin = 0, at = 0;
     int component = -1;
     const auto drawStretch = [&] {
         if (at == begin)
             return;
-        graphics.setFont(GetComponentNoteFont(composite, component));
+        graphics.setFont(GetComponentFont(composite, component));
         graphics.moveTo(graphics.drawUnicodeText(text.substr(begin, at - begin)));
         begin = at;
     };
@@ -165,18 +165,18 @@ void UnicodeDrawText(NGraphics& graphics, sNoteFont* font, std::u16string_view t
     graphics.setFont(font);
 }
 
-FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above,
+FixCoord DrawTextRun(Graphics& graphics, FixCoord x, FixCoord baseline, Font* font, FixCoord above,
                      FixCoord below, std::u16string_view text, FixCoord extra, bool fillBackground)
 {
     const FixCoord width = GetWidthOfString(font, text) + extra;
     TypedColor background;
-    if (fillBackground && GetNoteFontTypedBackground(font, background))
-        GFXFillBackgroundRect(graphics, {x, baseline - above, x + width, baseline + below}, background,
-                              DocumentBackground);
+    if (fillBackground && GetFontTypedBackground(font, background))
+        PaintBackgroundRect(graphics, {x, baseline - above, x + width, baseline + below}, background,
+                            DocumentBackground);
 
     if (extra == 0) {
         graphics.moveTo(x, baseline);
-        UnicodeDrawText(graphics, font, text);
+        DrawTextAtCurrentPoint(graphics, font, text);
         return width;
     }
     std::vector<FixCoord> places(text.size() + 1);
@@ -185,7 +185,7 @@ FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFo
     std::size_t begin = 0, at = 0;
     const auto drawPiece = [&] {
         graphics.moveTo(x + places[begin], baseline);
-        UnicodeDrawText(graphics, font, text.substr(begin, at - begin));
+        DrawTextAtCurrentPoint(graphics, font, text.substr(begin, at - begin));
         begin = at;
     };
     ForEachCharacter(text, [&](char32_t character, int units) {
@@ -197,7 +197,7 @@ FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFo
     return width;
 }
 
-void MeasureTextRun(sNoteFont* font, std::u16string_view text, FixCoord extra, std::span<FixCoord> positions)
+void MeasureTextRun(Font* font, std::u16string_view text, FixCoord extra, std::span<FixCoord> positions)
 {
     MeasureText(font, text, positions);
     if (extra == 0)

@@ -11,17 +11,17 @@
 #include <span>
 #include <string_view>
 
-class NGraphics;
-struct sNoteFont;
+class Graphics;
+struct Font;
 
-FixCoord GetWidthOfString(sNoteFont* font, std::u16string_view text);
+FixCoord GetWidthOfString(Font* font, std::u16string_view text);
 
 // The ink along the run, with the pen at the origin.
-NRect GetUnicodeTextBounds(sNoteFont* font, std::u16string_view text);
+Rect GetUnicodeTextBounds(Font* font, std::u16string_view text);
 
 // Where each character begins and the last one ends: one position more than there are units. Answers the
 // number of blanks.
-int MeasureText(sNoteFont* font, std::u16string_view text, std::span<FixCoord> positions);
+int MeasureText(Font* font, std::u16string_view text, std::span<FixCoord> positions);
 int CountSpaces(std::u16string_view text);
 // Places where justified text gets its room: behind blanks, and behind ideographs, which have none between
 // them.
@@ -49,13 +49,13 @@ void ForEachCharacter(std::u16string_view text, Visit&& visit)
 }
 
 // Draws at the current point, which moves to the end of the text.
-void UnicodeDrawText(NGraphics& graphics, sNoteFont* font, std::u16string_view text);
+void DrawTextAtCurrentPoint(Graphics& graphics, Font* font, std::u16string_view text);
 // A piece of a line: `extra` is spread over the gaps, or over all characters when there is none. With
 // `fillBackground` the band from `above` to `below` the baseline is filled first. Answers the advance.
-FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above,
+FixCoord DrawTextRun(Graphics& graphics, FixCoord x, FixCoord baseline, Font* font, FixCoord above,
                      FixCoord below, std::u16string_view text, FixCoord extra, bool fillBackground);
 // Where its characters stand, as in MeasureText.
-void MeasureTextRun(sNoteFont* font, std::u16string_view text, FixCoord extra, std::span<FixCoord> positions);
+void MeasureTextRun(Font* font, std::u16string_view text, FixCoord extra, std::span<FixCoord> positions);
 
 // Added after each glyph while the overlapping pieces of a stretched character are drawn; else 0.
 inline FixCoord ExtraGlyphSpacing = 0;

@@ -7,7 +7,7 @@
 class TextPen
 {
 public:
-    explicit TextPen(sNoteFont* font, FixCoord start = 0)
+    explicit TextPen(Font* font, FixCoord start = 0)
         : font_(&MeasurementsOf(font)), isKerned_(font->description.isKerned && font_->canKern()), x_(start)
     {}
 

@@ -2,22 +2,22 @@
 #pragma once
 
 #include "Drawing/Pictures/Picture.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 class BitmapPicture final : public Picture
 {
 public:
-    explicit BitmapPicture(FERef<NBitmap> bitmap) : bitmap(std::move(bitmap)) {}
+    explicit BitmapPicture(CountedRef<Bitmap> bitmap) : bitmap(std::move(bitmap)) {}
 
-    FERef<NBitmap> const& getBitmap() const { return bitmap; }
+    CountedRef<Bitmap> const& getBitmap() const { return bitmap; }
 
     // A point for each pixel.
     FloatPoint size() const override;
-    std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
-                                     sCellStyle const* style) const override;
+    std::unique_ptr<PictureRun> draw(Graphics& graphics, FloatRect const& place,
+                                     CellStyle const* style) const override;
 
 private:
-    const FERef<NBitmap> bitmap;
+    const CountedRef<Bitmap> bitmap;
 };
 
 // Of a drawing that was done at once.

@@ -1,6 +1,6 @@
 #include "Drawing/Pictures/MovieFile.h"
 
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Images/ImageFiles.h"
 
 #include <cmath>
@@ -108,7 +108,7 @@ FloatPoint MovieSize(std::string_view movie)
     return size.x > 0 && size.y > 0 ? size : FloatPoint{};
 }
 
-std::string WriteMovie(std::span<FERef<NBitmap> const> frames, double framesPerSecond)
+std::string WriteMovie(std::span<CountedRef<Bitmap> const> frames, double framesPerSecond)
 {
     constexpr std::uint32_t timeScale = 600;
     constexpr double slowest = 0.01, fastest = 60;
@@ -119,8 +119,8 @@ std::string WriteMovie(std::span<FERef<NBitmap> const> frames, double framesPerS
     const int width = frames[0]->pixels->width(), height = frames[0]->pixels->height();
     const std::string head = box("ftyp", "qt  " + zeros(4) + "qt  ");
     std::string pictures, sizes, places;
-    for (FERef<NBitmap> const& frame : frames) {
-        const std::unique_ptr<NData> picture = ExportBitmapToData(frame.get(), FileFormat::JPEG);
+    for (CountedRef<Bitmap> const& frame : frames) {
+        const std::unique_ptr<ByteArray> picture = ExportBitmapToData(frame.get(), FileFormat::JPEG);
         if (!picture)
             return {};
         sizes += number(std::uint64_t(picture->getSize()));

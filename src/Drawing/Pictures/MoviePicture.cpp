@@ -1,9 +1,9 @@
 #include "Drawing/Pictures/MoviePicture.h"
 
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Pictures/MovieFile.h"
 #include "Drawing/Pictures/MoviePlayer.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 #include <algorithm>
 #include <QBuffer>
@@ -101,12 +101,12 @@ public:
         player.setPosition(qint64(seconds * MillisecondsPerSecond));
     }
 
-    FERef<NBitmap> readyFrame() override
+    CountedRef<Bitmap> readyFrame() override
     {
         const QImage image = imageOf(latest);
-        return image.isNull() ? FERef<NBitmap>() : NBitmap::create(image);
+        return image.isNull() ? CountedRef<Bitmap>() : Bitmap::create(image);
     }
-    FERef<NBitmap> frame() override
+    CountedRef<Bitmap> frame() override
     {
         // On a busy machine the picture of the place before can come once more, ahead of the right one.
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
@@ -156,8 +156,8 @@ public:
     MoviePicture(std::string_view bytes, FloatPoint const& size) : bytes(bytes), box(size) {}
 
     FloatPoint size() const override { return box; }
-    std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
-                                     sCellStyle const* style) const override;
+    std::unique_ptr<PictureRun> draw(Graphics& graphics, FloatRect const& place,
+                                     CellStyle const* style) const override;
     std::unique_ptr<MoviePlayer> play() const override { return std::make_unique<ToolkitPlayer>(bytes); }
     void await() const override
     {
@@ -166,7 +166,7 @@ public:
     }
 
     // Null until it has come.
-    FERef<NBitmap> const& poster() const
+    CountedRef<Bitmap> const& poster() const
     {
         if (!shown && !player)
             player = play();
@@ -181,41 +181,41 @@ private:
     const std::string bytes;
     const FloatPoint box;
     mutable std::unique_ptr<MoviePlayer> player;
-    mutable FERef<NBitmap> shown;
+    mutable CountedRef<Bitmap> shown;
     mutable bool isAwaited = false;
 };
 
 class PosterRun final : public PictureRun
 {
 public:
-    PosterRun(MoviePicture const& movie, NGraphics& graphics, FloatRect const& place)
+    PosterRun(MoviePicture const& movie, Graphics& graphics, FloatRect const& place)
         : movie(&movie), graphics(graphics), place(place)
     {}
 
     bool drawFor(double) override
     {
-        FERef<NBitmap> const& poster = movie->poster();
+        CountedRef<Bitmap> const& poster = movie->poster();
         if (poster)
             graphics.drawBitmapF(poster.get(), place);
         return bool(poster);
     }
 
 private:
-    const FERef<MoviePicture const> movie;
-    NGraphics& graphics;
+    const CountedRef<MoviePicture const> movie;
+    Graphics& graphics;
     const FloatRect place;
 };
 
-std::unique_ptr<PictureRun> MoviePicture::draw(NGraphics& graphics, FloatRect const& place,
-                                               sCellStyle const*) const
+std::unique_ptr<PictureRun> MoviePicture::draw(Graphics& graphics, FloatRect const& place,
+                                               CellStyle const*) const
 {
     return std::make_unique<PosterRun>(*this, graphics, place);
 }
 
 }
 
-FERef<Picture> OpenMovie(std::string_view bytes)
+CountedRef<Picture> OpenMovie(std::string_view bytes)
 {
     const FloatPoint size = MovieSize(bytes);
-    return size.x > 0 ? FERef<MoviePicture>::make(bytes, size) : FERef<MoviePicture>();
+    return size.x > 0 ? CountedRef<MoviePicture>::make(bytes, size) : CountedRef<MoviePicture>();
 }

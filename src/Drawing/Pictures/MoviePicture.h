@@ -6,4 +6,4 @@
 #include <string_view>
 
 // Null for what is no movie with pictures.
-FERef<Picture> OpenMovie(std::string_view bytes);
+CountedRef<Picture> OpenMovie(std::string_view bytes);

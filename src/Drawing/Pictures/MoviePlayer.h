@@ -1,9 +1,9 @@
 // Plays a movie, in a cell or frame by frame.
 #pragma once
 
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 #include <functional>
 
@@ -21,11 +21,11 @@ public:
     virtual void seek(double seconds) = 0;
 
     // The picture at the present time; null when there is none yet, or after waiting for it in a loop.
-    virtual FERef<NBitmap> readyFrame() = 0;
-    virtual FERef<NBitmap> frame() = 0;
+    virtual CountedRef<Bitmap> readyFrame() = 0;
+    virtual CountedRef<Bitmap> frame() = 0;
     // When the next frame begins; below 0 after the last.
     virtual double nextFrameTime() = 0;
 
     // Called with every frame shown while it plays, and at the end with null.
-    std::function<void(FERef<NBitmap>)> onFrame;
+    std::function<void(CountedRef<Bitmap>)> onFrame;
 };

@@ -1,11 +1,11 @@
 #include "Drawing/Pictures/PDFPicture.h"
 
-#include "Drawing/BackEnds/ConversionGraphics.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/BackEnds/DocumentGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Pictures/PDFRequest.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Resources/TextResources.h"
 
 #include <cmath>
@@ -13,7 +13,7 @@
 class PDFPicture::Run final : public PictureRun
 {
 public:
-    Run(PDFPicture const& picture, QSize const& pixels, NGraphics& graphics, FloatRect const& place)
+    Run(PDFPicture const& picture, QSize const& pixels, Graphics& graphics, FloatRect const& place)
         : picture(&picture), pixels(pixels), graphics(graphics), place(place)
     {}
 
@@ -22,7 +22,7 @@ public:
         const bool isAwaited = seconds >= WholeRun;
         if (isFinished)
             return true;
-        if (auto* const other = dynamic_cast<ConversionGraphics*>(&graphics);
+        if (auto* const other = dynamic_cast<DocumentGraphics*>(&graphics);
             other && other->includePage(picture->document, picture->page, picture->pageSize, place))
             return isFinished = true;
         if (!drawing && !isAwaited && PDFRequest::areMany())
@@ -36,22 +36,22 @@ public:
         const QImage image = drawing->image();
         isEmpty = image.isNull();
         if (!isEmpty)
-            graphics.drawBitmapF(NBitmap::create(image).get(), place);
+            graphics.drawBitmapF(Bitmap::create(image).get(), place);
         drawing.reset();
         return isFinished = true;
     }
     void drawPlaceholder() const override
     {
-        const std::string line[] = {NString(GetTextResourceString(TextResource::pdfPlaceholder)).toUTF8()};
+        const std::string line[] = {String(GetTextResourceString(TextResource::pdfPlaceholder)).toUTF8()};
         DrawPicturePlaceholder(graphics, place, line);
     }
 
 private:
     bool hasNothing() const override { return isEmpty; }
 
-    const FERef<PDFPicture const> picture;
+    const CountedRef<PDFPicture const> picture;
     const QSize pixels;
-    NGraphics& graphics;
+    Graphics& graphics;
     const FloatRect place;
     std::unique_ptr<PDFRequest> drawing;
     bool isFinished = false, isEmpty = false;
@@ -60,7 +60,7 @@ private:
 namespace {
 
 // How many pixels a length gets.
-int pixelsFor(double length, double scale, NGraphics const& graphics)
+int pixelsFor(double length, double scale, Graphics const& graphics)
 {
     constexpr double longestSide = 8192;
     return int(std::lround(std::clamp(length * scale * graphics.getPixelDensity(), 1.0, longestSide)));
@@ -72,13 +72,13 @@ PDFPicture::PDFPicture(std::string_view document, int page, int pageCount, Float
     : document(document), page(page), pageCount(pageCount), pageSize(size)
 {}
 
-FERef<PDFPicture> PDFPicture::open(std::string_view document, int page)
+CountedRef<PDFPicture> PDFPicture::open(std::string_view document, int page)
 {
     const PDFAnswer answer = PDFRequest(document, {.page = page}).await();
     if (answer.pageCount <= 0)
         return nullptr;
-    return FERef<PDFPicture>::adopt(new PDFPicture(document, std::clamp(page, 0, answer.pageCount - 1),
-                                                   answer.pageCount, {answer.width, answer.height}));
+    return CountedRef<PDFPicture>::adopt(new PDFPicture(document, std::clamp(page, 0, answer.pageCount - 1),
+                                                        answer.pageCount, {answer.width, answer.height}));
 }
 
 std::u16string PDFPicture::getText() const
@@ -88,8 +88,8 @@ std::u16string PDFPicture::getText() const
     return reading.text();
 }
 
-std::unique_ptr<PictureRun> PDFPicture::draw(NGraphics& graphics, FloatRect const& place,
-                                             sCellStyle const*) const
+std::unique_ptr<PictureRun> PDFPicture::draw(Graphics& graphics, FloatRect const& place,
+                                             CellStyle const*) const
 {
     double across, down;
     graphics.getState()->transform().scaleFactors(across, down);

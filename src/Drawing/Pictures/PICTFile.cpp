@@ -75,7 +75,7 @@ public:
     }
 
     // The pixels of these columns, at their place.
-    void pixels(MacBitmap const& bitmap, int left, int right, int pixelsPerPoint)
+    void pixels(PixelBuffer const& bitmap, int left, int right, int pixelsPerPoint)
     {
         constexpr int directPixels = 0x9A, isPixelMap = 0x8000, packedColors = 4, direct = 16, colors = 3;
         constexpr std::int64_t dotsPerInch = 72 << 16;
@@ -160,10 +160,10 @@ private:
 
 }
 
-std::string WritePICT(NBitmap const& bitmap, int pixelsPerPoint, PICTExtras const& extras)
+std::string WritePICT(Bitmap const& bitmap, int pixelsPerPoint, PICTExtras const& extras)
 {
     constexpr int longestSide = 16'374, widestPart = 4000;
-    MacBitmap const& pixels = *bitmap.pixels;
+    PixelBuffer const& pixels = *bitmap.pixels;
     if (pixels.width() > longestSide || pixels.height() > longestSide || !pixels.is32Bit())
         return {};
     PICTWriter writer;

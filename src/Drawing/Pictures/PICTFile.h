@@ -1,7 +1,7 @@
 // Writes a bitmap as a picture of an older desktop.
 #pragma once
 
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 #include <string>
 #include <string_view>
@@ -12,4 +12,4 @@ struct PICTExtras
     std::string_view postScript{}; // that printers draw in place of the pixels
 };
 // Empty for one that is too large.
-std::string WritePICT(NBitmap const& bitmap, int pixelsPerPoint, PICTExtras const& extras = {});
+std::string WritePICT(Bitmap const& bitmap, int pixelsPerPoint, PICTExtras const& extras = {});

@@ -1,10 +1,10 @@
 #include "Drawing/Pictures/PICTPicture.h"
 
 #include "Drawing/Fonts/CharacterEncodings.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Pictures/Quickdraw.h"
 #include "Foundation/InternedStrings.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <numeric>
 
@@ -13,21 +13,21 @@ namespace {
 constexpr std::size_t FileHeadSize = 512;
 
 // Patterns and ways to mix colours have no counterpart: what they draw comes in the plain colour.
-class QuickdrawGraphicsProcs final : public QuickdrawProcs
+class QuickdrawPainter final : public QuickdrawHandler
 {
 public:
-    explicit QuickdrawGraphicsProcs(NGraphics& graphics) : graphics(graphics) { graphics.gsave(); }
-    ~QuickdrawGraphicsProcs() override { graphics.grestore(); }
+    explicit QuickdrawPainter(Graphics& graphics) : graphics(graphics) { graphics.gsave(); }
+    ~QuickdrawPainter() override { graphics.grestore(); }
 
     // Each replaces the one before.
-    void clipProc(NRect const& rect) override
+    void handleClip(Rect const& rect) override
     {
         graphics.grestore();
         graphics.gsave();
         graphics.clipToRect(rect, true);
     }
 
-    void textProc(std::string_view codes) override
+    void handleText(std::string_view codes) override
     {
         enum Face
         {
@@ -40,17 +40,17 @@ public:
             Extended = 64
         };
         constexpr int condensed = -9998, extended = -9995;
-        char const* const family = InternCString(port.fontFamily);
-        sNoteFont* font = SetNoteFontSize(SetNoteFontFamily(GetDefaultNoteFont(), family), port.textSize);
+        char const* const family = InternText(port.fontFamily);
+        Font* font = SetFontSize(SetFontFamily(GetDefaultFont(), family), port.textSize);
         if (port.textFace & Bold)
-            font = SetNoteFontWeight(font, BoldFontWeight);
+            font = SetFontWeight(font, BoldFontWeight);
         if (port.textFace & Italic)
-            font = SetNoteFontSlant(font, ItalicFontSlant);
-        font = SetNoteFontUnderline(font, port.textFace & Underline);
-        font = SetNoteFontOutline(font, port.textFace & Outline);
-        font = SetNoteFontShadow(font, port.textFace & Shadow);
+            font = SetFontSlant(font, ItalicFontSlant);
+        font = SetFontUnderline(font, port.textFace & Underline);
+        font = SetFontOutline(font, port.textFace & Outline);
+        font = SetFontShadow(font, port.textFace & Shadow);
         if (port.textFace & (Condensed | Extended))
-            font = SetNoteFontTracking(font, port.textFace & Condensed ? condensed : extended);
+            font = SetFontTracking(font, port.textFace & Condensed ? condensed : extended);
         char const* const encoding = port.fontFamily == "Symbol" ? "Symbol" : "MacintoshRoman";
         // Nobody holds the font when the picture pauses.
         graphics.gsave();
@@ -60,15 +60,15 @@ public:
         graphics.grestore();
     }
 
-    void lineProc(NPoint end) override
+    void handleLine(Point end) override
     {
         if (!usePen(QuickdrawVerb::Frame))
             return;
-        const NPoint line[] = {underPen(port.pen), underPen(end)};
+        const Point line[] = {underPen(port.pen), underPen(end)};
         graphics.polyLine(line);
     }
 
-    void rectProc(QuickdrawVerb verb, NRect const& rect) override
+    void handleRect(QuickdrawVerb verb, Rect const& rect) override
     {
         if (usePen(verb))
             graphics.frameRect(insidePen(rect));
@@ -76,31 +76,31 @@ public:
             graphics.paintRect(rect);
     }
 
-    void rRectProc(QuickdrawVerb verb, NRect const& rect) override
+    void handleRoundRect(QuickdrawVerb verb, Rect const& rect) override
     {
         const bool isFrame = usePen(verb);
         if (!isFrame && verb == QuickdrawVerb::Frame)
             return;
-        const NRect shape = isFrame ? insidePen(rect) : rect;
+        const Rect shape = isFrame ? insidePen(rect) : rect;
         graphics.addRoundRect(shape, std::clamp(port.ovalSize.x, 0, std::max(shape.width(), 0)),
                               std::clamp(port.ovalSize.y, 0, std::max(shape.height(), 0)));
         graphics.drawPath(isFrame, !isFrame);
     }
 
-    void ovalProc(QuickdrawVerb verb, NRect const& rect) override { drawOval(verb, rect, 0, 0); }
+    void handleOval(QuickdrawVerb verb, Rect const& rect) override { drawOval(verb, rect, 0, 0); }
 
-    void arcProc(QuickdrawVerb verb, NRect const& rect, int startAngle, int arcAngle) override
+    void handleArc(QuickdrawVerb verb, Rect const& rect, int startAngle, int arcAngle) override
     {
         constexpr int quarter = 90;
         const int end = quarter - startAngle, start = end - arcAngle;
         drawOval(verb, rect, std::min(start, end), std::max(start, end));
     }
 
-    void polyProc(QuickdrawVerb verb, std::span<NPoint const> points) override
+    void handlePolygon(QuickdrawVerb verb, std::span<Point const> points) override
     {
         if (usePen(verb)) {
-            std::vector<NPoint> line(points.size());
-            std::ranges::transform(points, line.begin(), [this](NPoint point) { return underPen(point); });
+            std::vector<Point> line(points.size());
+            std::ranges::transform(points, line.begin(), [this](Point point) { return underPen(point); });
             graphics.polyLine(line);
         } else if (verb != QuickdrawVerb::Frame) {
             graphics.fillPolygon(points, nullptr);
@@ -108,7 +108,7 @@ public:
     }
 
     // Framed is the rim, as wide as the pen.
-    void rgnProc(QuickdrawVerb verb, QRegion const& region) override
+    void handleRegion(QuickdrawVerb verb, QRegion const& region) override
     {
         QRegion shape = region;
         if (verb == QuickdrawVerb::Frame) {
@@ -123,7 +123,7 @@ public:
                                 (part.top() + part.height()) * FixCoordsPerPoint});
     }
 
-    void bitsProc(FERef<NBitmap> const& bitmap, NRect const& destination) override
+    void handleBitmap(CountedRef<Bitmap> const& bitmap, Rect const& destination) override
     {
         graphics.drawBitmap(bitmap.get(), destination);
     }
@@ -141,17 +141,14 @@ private:
     }
 
     // The old pen hung below and to the right of its place.
-    NPoint underPen(NPoint point) const
+    Point underPen(Point point) const { return {point.x + port.penSize.x / 2, point.y + port.penSize.y / 2}; }
+    Rect insidePen(Rect rect) const
     {
-        return {point.x + port.penSize.x / 2, point.y + port.penSize.y / 2};
-    }
-    NRect insidePen(NRect rect) const
-    {
-        InsetNRect(rect, port.penSize.x / 2, port.penSize.y / 2);
+        InsetRect(rect, port.penSize.x / 2, port.penSize.y / 2);
         return rect;
     }
 
-    void drawOval(QuickdrawVerb verb, NRect const& rect, double start, double end)
+    void drawOval(QuickdrawVerb verb, Rect const& rect, double start, double end)
     {
         if (usePen(verb))
             graphics.frameOval(insidePen(rect), start, end);
@@ -159,13 +156,13 @@ private:
             graphics.paintOval(rect, start, end);
     }
 
-    NGraphics& graphics;
+    Graphics& graphics;
 };
 
-class QuickdrawCommentProcs final : public QuickdrawProcs
+class QuickdrawComments final : public QuickdrawHandler
 {
 public:
-    void commentProc(int kind, std::string_view data) override
+    void handleComment(int kind, std::string_view data) override
     {
         constexpr int cellData = 500;
         if (kind == cellData)
@@ -178,13 +175,13 @@ public:
 class PICTRun final : public PictureRun
 {
 public:
-    PICTRun(Picture const& picture, std::string_view bytes, NGraphics& graphics, Transform2D const& placed)
+    PICTRun(Picture const& picture, std::string_view bytes, Graphics& graphics, Transform2D const& placed)
         : picture(&picture), graphics(graphics)
     {
         graphics.gsave();
         graphics.concatTransform(placed);
-        procs = std::make_unique<QuickdrawGraphicsProcs>(graphics);
-        player = std::make_unique<PicturePlayer>(bytes, *procs);
+        procs = std::make_unique<QuickdrawPainter>(graphics);
+        player = std::make_unique<PICTPlayer>(bytes, *procs);
     }
     ~PICTRun() override { finish(); }
 
@@ -206,21 +203,21 @@ private:
         graphics.grestore();
     }
 
-    const FERef<Picture const> picture; // has the bytes
-    NGraphics& graphics;
-    std::unique_ptr<QuickdrawGraphicsProcs> procs;
-    std::unique_ptr<PicturePlayer> player;
+    const CountedRef<Picture const> picture; // has the bytes
+    Graphics& graphics;
+    std::unique_ptr<QuickdrawPainter> procs;
+    std::unique_ptr<PICTPlayer> player;
 };
 
 class PICTPicture final : public Picture
 {
 public:
-    explicit PICTPicture(std::string_view bytes) : bytes(bytes), frame(GetPictureFrame(bytes)) {}
+    explicit PICTPicture(std::string_view bytes) : bytes(bytes), frame(GetPICTFrame(bytes)) {}
 
     FloatPoint size() const override { return {double(frame.width()), double(frame.height())}; }
 
-    std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
-                                     sCellStyle const*) const override
+    std::unique_ptr<PictureRun> draw(Graphics& graphics, FloatRect const& place,
+                                     CellStyle const*) const override
     {
         Transform2D placed;
         placed.translate(place.left, place.top);
@@ -237,7 +234,7 @@ private:
 bool isPicture(std::string_view bytes)
 {
     constexpr std::size_t headSize = 12;
-    return bytes.size() > headSize && !GetPictureFrame(bytes).isEmpty() &&
+    return bytes.size() > headSize && !GetPICTFrame(bytes).isEmpty() &&
            (bytes[10] == 0x11 || (bytes[10] == 0 && bytes[11] == 0x11));
 }
 
@@ -248,21 +245,21 @@ std::string_view withoutFileHead(std::string_view bytes)
 
 }
 
-FERef<Picture> OpenPICT(std::string_view bytes)
+CountedRef<Picture> OpenPICT(std::string_view bytes)
 {
     const std::string_view picture = withoutFileHead(bytes);
-    return isPicture(picture) ? FERef<PICTPicture>::make(picture) : FERef<PICTPicture>();
+    return isPicture(picture) ? CountedRef<PICTPicture>::make(picture) : CountedRef<PICTPicture>();
 }
 
 bool IsWholePICT(std::string_view bytes)
 {
-    QuickdrawProcs procs;
-    return PlayPicture(withoutFileHead(bytes), procs);
+    QuickdrawHandler procs;
+    return PlayPICT(withoutFileHead(bytes), procs);
 }
 
 std::string CellsInPICT(std::string_view bytes)
 {
-    QuickdrawCommentProcs procs;
-    PlayPicture(withoutFileHead(bytes), procs);
+    QuickdrawComments procs;
+    PlayPICT(withoutFileHead(bytes), procs);
     return std::move(procs.text);
 }

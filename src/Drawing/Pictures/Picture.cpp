@@ -1,7 +1,7 @@
 #include "Drawing/Pictures/Picture.h"
 
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Pictures/MoviePlayer.h"
 #include "Foundation/Text/UTF8.h"
 
@@ -21,11 +21,11 @@ std::unique_ptr<MoviePlayer> Picture::play() const
     return nullptr;
 }
 
-void DrawPicturePlaceholder(NGraphics& graphics, FloatRect const& place, std::span<std::string const> lines)
+void DrawPicturePlaceholder(Graphics& graphics, FloatRect const& place, std::span<std::string const> lines)
 {
     constexpr std::uint16_t gray = 0xAAAA;
     constexpr FixCoord gap = 4 * FixCoordsPerPoint;
-    const NRect frame = FloatRectToNRect(place);
+    const Rect frame = FloatRectToRect(place);
     graphics.gsave();
     graphics.clipToRect(frame, true);
     graphics.setOpacity(1);
@@ -34,17 +34,17 @@ void DrawPicturePlaceholder(NGraphics& graphics, FloatRect const& place, std::sp
     graphics.setForeground({});
     graphics.setLineWidth(FixCoordsPerPoint);
     graphics.frameRect(frame);
-    sNoteFont* const font = GetDefaultNoteFont();
+    Font* const font = GetDefaultFont();
     graphics.setFont(font);
-    NPoint start{frame.left + gap, frame.top};
+    Point start{frame.left + gap, frame.top};
     for (std::string const& line : lines) {
-        start.y += GetNoteFontLineHeight(font) + gap;
+        start.y += GetFontLineHeight(font) + gap;
         graphics.drawUnicodeTextAtPoint(FromUTF8(line), start);
     }
     graphics.grestore();
 }
 
-bool DrawPicture(Picture const& picture, NGraphics& graphics, FloatRect const& place, sCellStyle const* style)
+bool DrawPicture(Picture const& picture, Graphics& graphics, FloatRect const& place, CellStyle const* style)
 {
     const std::unique_ptr<PictureRun> run = picture.draw(graphics, place, style);
     const bool isOver = run->goOn(PictureRun::WholeRun);

@@ -2,7 +2,7 @@
 // drawn at any size.
 #pragma once
 
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 #include "Foundation/Geometry.h"
 #include "Platform/Sound/Sound.h"
 
@@ -13,8 +13,8 @@
 #include <vector>
 
 class MoviePlayer;
-class NGraphics;
-struct sCellStyle;
+class Graphics;
+struct CellStyle;
 
 // A plot in a picture that tells what its places mean.
 struct PicturePart
@@ -24,7 +24,7 @@ struct PicturePart
     // the right and upward.
     FloatPoint origin{};
     FloatPoint scale{1, 1};
-    FERef<Sound> sound{};
+    CountedRef<Sound> sound{};
 };
 
 // A drawing that may take long, and is done piece by piece.
@@ -51,15 +51,15 @@ private:
     bool hasFailed = false;
 };
 
-class Picture : public FERefCountedObject
+class Picture : public CountedObject
 {
 public:
     // In points; {0, height / width} where no more is known.
     virtual FloatPoint size() const = 0;
     // Fills the rectangle. The cell's style, or null, says how; it is needed for this call only. The drawing
     // object must outlive the run.
-    virtual std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
-                                             sCellStyle const* style) const = 0;
+    virtual std::unique_ptr<PictureRun> draw(Graphics& graphics, FloatRect const& place,
+                                             CellStyle const* style) const = 0;
     // Null for what does not move.
     virtual std::unique_ptr<MoviePlayer> play() const;
     // Runs a loop until it can be drawn at once, for who draws it only once.
@@ -67,8 +67,8 @@ public:
 };
 
 // Says what it is in place of what it shows.
-void DrawPicturePlaceholder(NGraphics& graphics, FloatRect const& place, std::span<std::string const> lines);
+void DrawPicturePlaceholder(Graphics& graphics, FloatRect const& place, std::span<std::string const> lines);
 
 // Draws it whole; false when that never ended.
-bool DrawPicture(Picture const& picture, NGraphics& graphics, FloatRect const& place,
-                 sCellStyle const* style = nullptr);
+bool DrawPicture(Picture const& picture, Graphics& graphics, FloatRect const& place,
+                 CellStyle const* style = nullptr);

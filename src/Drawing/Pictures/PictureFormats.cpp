@@ -4,7 +4,7 @@
 #include "Drawing/Pictures/MoviePicture.h"
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/Pictures/PICTPicture.h"
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Images/ImageFiles.h"
 #include "PostScript/PostScriptPicture.h"
 #include "Resources/FileFormats.h"
@@ -14,14 +14,14 @@
 
 namespace {
 
-FERef<Picture> openBitmap(std::string_view bytes)
+CountedRef<Picture> openBitmap(std::string_view bytes)
 {
-    const NData data(bytes);
-    FERef<NBitmap> bitmap = ImportBitmapFromData(&data);
-    return bitmap ? FERef<BitmapPicture>::make(std::move(bitmap)) : FERef<BitmapPicture>();
+    const ByteArray data(bytes);
+    CountedRef<Bitmap> bitmap = ImportBitmapFromData(&data);
+    return bitmap ? CountedRef<BitmapPicture>::make(std::move(bitmap)) : CountedRef<BitmapPicture>();
 }
 
-FERef<Picture> openPDF(std::string_view bytes)
+CountedRef<Picture> openPDF(std::string_view bytes)
 {
     return PDFPicture::open(bytes);
 }
@@ -41,10 +41,10 @@ constexpr PictureFormat Rows[] = {
 
 }
 
-FERef<Picture> OpenPicture(PictureFormat const* format, std::string_view bytes)
+CountedRef<Picture> OpenPicture(PictureFormat const* format, std::string_view bytes)
 {
     try {
-        return format && format->open ? format->open(bytes) : FERef<Picture>();
+        return format && format->open ? format->open(bytes) : CountedRef<Picture>();
     } catch (std::exception const&) {
         return nullptr; // it asks for more memory than there is
     }

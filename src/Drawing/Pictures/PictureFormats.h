@@ -17,10 +17,10 @@ struct PictureFormat
     // Movies: when they are played, or where the notebook is trusted.
     bool opensLate;
     // See OpenPicture. Formats without it are kept and written back, never drawn.
-    FERef<Picture> (*open)(std::string_view bytes);
+    CountedRef<Picture> (*open)(std::string_view bytes);
 };
 // Null for bytes that are no such picture, and without a format.
-FERef<Picture> OpenPicture(PictureFormat const* format, std::string_view bytes);
+CountedRef<Picture> OpenPicture(PictureFormat const* format, std::string_view bytes);
 
 // As its content says, whatever it is called: of all that consist of pixels PNG. The name tells what has no
 // sign of its own.

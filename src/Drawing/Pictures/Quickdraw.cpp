@@ -40,14 +40,14 @@ public:
     int signedByte() { return std::int8_t(number(1)); }
     int word() { return std::int16_t(number(2)); }
 
-    NPoint point()
+    Point point()
     {
         const int y = word();
         return {word() * FixCoordsPerPoint, y * FixCoordsPerPoint};
     }
-    NRect rect()
+    Rect rect()
     {
-        const NPoint low = point(), high = point();
+        const Point low = point(), high = point();
         return {low.x, low.y, high.x, high.y};
     }
     RGBColor color()
@@ -61,7 +61,7 @@ private:
     bool cut = false;
 };
 
-QRect toPoints(NRect const& rect)
+QRect toPoints(Rect const& rect)
 {
     return QRect(QPoint(rect.left, rect.top) / FixCoordsPerPoint,
                  QSize(rect.width() / FixCoordsPerPoint, rect.height() / FixCoordsPerPoint));
@@ -105,8 +105,8 @@ QRegion readRegion(PictureData& data)
 // What a call of a shape repeats.
 struct LastShapes
 {
-    NRect rect, roundRect, oval, arc;
-    std::vector<NPoint> polygon;
+    Rect rect, roundRect, oval, arc;
+    std::vector<Point> polygon;
     QRegion region;
 };
 
@@ -114,7 +114,7 @@ struct LastShapes
 struct PixelMap
 {
     int rowBytes = 0;
-    NRect bounds;
+    Rect bounds;
     int packType = 0, pixelSize = 1, components = 1;
     std::vector<std::uint32_t> colors; // of indexed pixels
 };
@@ -130,7 +130,7 @@ std::uint32_t toPixel(RGBColor const& color)
 class PictureReader
 {
 public:
-    PictureReader(std::string_view picture, QuickdrawProcs& procs)
+    PictureReader(std::string_view picture, QuickdrawHandler& procs)
         : data(picture), procs(procs), port(procs.port)
     {
         readHead();
@@ -189,7 +189,7 @@ private:
                                                         8, 2, 0, 0, 0, 2, 2, 0, 0, 0, 6, 6, 0, 6, 0, 6};
         switch (operation) {
         case 0x01:
-            procs.clipProc(rectOf(readRegion(data).boundingRect()));
+            procs.handleClip(rectOf(readRegion(data).boundingRect()));
             break;
         case 0x03:
             port.fontFamily = familyOf(data.word());
@@ -198,7 +198,7 @@ private:
             port.textFace = data.byte();
             break;
         case 0x07: {
-            const NPoint size = data.point();
+            const Point size = data.point();
             port.penSize = {std::max(size.x, 0), std::max(size.y, 0)};
             break;
         }
@@ -215,7 +215,7 @@ private:
             port.background = oldColor(data.number(4));
             break;
         case 0x10: {
-            const NPoint numerator = data.point(), denominator = data.point();
+            const Point numerator = data.point(), denominator = data.point();
             textScale = denominator.y > 0 && numerator.y > 0 ? double(numerator.y) / denominator.y : 1;
             break;
         }
@@ -282,11 +282,11 @@ private:
         }
     }
 
-    void drawLine(NPoint end)
+    void drawLine(Point end)
     {
         if (data.isCut())
             return;
-        procs.lineProc(end);
+        procs.handleLine(end);
         port.pen = end;
     }
 
@@ -297,7 +297,7 @@ private:
         port.pen = textPlace;
         port.textSize = PointsToFixCoord((textSize > 0 ? textSize : usualSize) * textScale);
         if (!data.isCut())
-            procs.textProc(text);
+            procs.handleText(text);
     }
 
     // Each kind of shape has sixteen operations: a verb, and the same for the last shape of the kind.
@@ -305,38 +305,38 @@ private:
     {
         const bool isSame = operation & 8, isVerb = (operation & 7) <= int(QuickdrawVerb::Fill);
         const auto verb = QuickdrawVerb(operation & 7);
-        const auto rect = [&](NRect& last) -> NRect const& { return isSame ? last : last = data.rect(); };
+        const auto rect = [&](Rect& last) -> Rect const& { return isSame ? last : last = data.rect(); };
         switch (operation >> 4) {
         case 3:
-            if (NRect const& shape = rect(last.rect); isVerb && !data.isCut())
-                procs.rectProc(verb, shape);
+            if (Rect const& shape = rect(last.rect); isVerb && !data.isCut())
+                procs.handleRect(verb, shape);
             break;
         case 4:
-            if (NRect const& shape = rect(last.roundRect); isVerb && !data.isCut())
-                procs.rRectProc(verb, shape);
+            if (Rect const& shape = rect(last.roundRect); isVerb && !data.isCut())
+                procs.handleRoundRect(verb, shape);
             break;
         case 5:
-            if (NRect const& shape = rect(last.oval); isVerb && !data.isCut())
-                procs.ovalProc(verb, shape);
+            if (Rect const& shape = rect(last.oval); isVerb && !data.isCut())
+                procs.handleOval(verb, shape);
             break;
         case 6: {
-            NRect const& shape = rect(last.arc);
+            Rect const& shape = rect(last.arc);
             const int start = data.word(), angle = data.word();
             if (isVerb && !data.isCut())
-                procs.arcProc(verb, shape, start, angle);
+                procs.handleArc(verb, shape, start, angle);
             break;
         }
         case 7:
             if (!isSame)
                 readPolygon();
             if (isVerb && !data.isCut() && !last.polygon.empty())
-                procs.polyProc(verb, last.polygon);
+                procs.handlePolygon(verb, last.polygon);
             break;
         case 8:
             if (!isSame)
                 last.region = readRegion(data);
             if (isVerb && !data.isCut())
-                procs.rgnProc(verb, last.region);
+                procs.handleRegion(verb, last.region);
         }
     }
 
@@ -357,10 +357,10 @@ private:
         if (std::ranges::count(bits, operation) > 0) {
             playBits(operation);
         } else if (operation == 0xA0) {
-            procs.commentProc(data.word(), {});
+            procs.handleComment(data.word(), {});
         } else if (operation == 0xA1) {
             const int kind = data.word();
-            procs.commentProc(kind, data.take(data.number(2)));
+            procs.handleComment(kind, data.take(data.number(2)));
         } else if (operation < 0xB0) {
             data.take(data.number(2));
         } else if (operation < 0xD0) {
@@ -529,7 +529,7 @@ private:
         constexpr int transparentMode = 36;
         constexpr int direct = 2, inRegion = 1, packed = 8;
         PixelMap map = readPixelMap(operation & direct);
-        const NRect source = data.rect(), destination = data.rect();
+        const Rect source = data.rect(), destination = data.rect();
         const int mode = data.word();
         if (operation & inRegion)
             readRegion(data);
@@ -537,10 +537,11 @@ private:
         if (!isPacked)
             map.packType = 1;
         // There are no pixels beyond the map.
-        NRect part;
-        const bool hasPixels = SectNRect(source, map.bounds, part) && isKnown(map, isPacked);
+        Rect part;
+        const bool hasPixels = IntersectRects(source, map.bounds, part) && isKnown(map, isPacked);
         const int width = part.width() / FixCoordsPerPoint, height = part.height() / FixCoordsPerPoint;
-        const FERef<NBitmap> bitmap = hasPixels ? NBitmap::create(width, height, true) : FERef<NBitmap>();
+        const CountedRef<Bitmap> bitmap =
+            hasPixels ? Bitmap::create(width, height, true) : CountedRef<Bitmap>();
         if (!bitmap)
             return skipRows(map, isPacked);
         bitmap->pixels->clear({}, 0);
@@ -558,11 +559,11 @@ private:
                 if (const std::uint32_t pixel = pixelIn(map, bytes, left + x); pixel != hidden)
                     pixels[x] = pixel;
         }
-        procs.bitsProc(bitmap, placeOf(part, source, destination));
+        procs.handleBitmap(bitmap, placeOf(part, source, destination));
     }
 
     // Where a part of the source comes to lie.
-    static NRect placeOf(NRect const& part, NRect const& source, NRect const& destination)
+    static Rect placeOf(Rect const& part, Rect const& source, Rect const& destination)
     {
         const auto along = [](FixCoord place, FixCoord from, FixCoord length, FixCoord to,
                               FixCoord toLength) {
@@ -579,7 +580,7 @@ private:
 
     // Values.
 
-    static NRect rectOf(QRect const& rect)
+    static Rect rectOf(QRect const& rect)
     {
         return {rect.left() * FixCoordsPerPoint, rect.top() * FixCoordsPerPoint,
                 (rect.left() + rect.width()) * FixCoordsPerPoint,
@@ -616,12 +617,12 @@ private:
     }
 
     PictureData data;
-    QuickdrawProcs& procs;
-    QuickdrawPort& port;
+    QuickdrawHandler& procs;
+    QuickdrawState& port;
     bool isWide = false, isOver = false;
     std::size_t startSize = 0; // what stood behind the head
     LastShapes last;
-    NPoint textPlace;
+    Point textPlace;
     int textSize = 0;
     double textScale = 1;
     std::map<int, std::string> fontNames;
@@ -629,38 +630,38 @@ private:
 
 }
 
-QRect GetPictureFrame(std::string_view picture)
+QRect GetPICTFrame(std::string_view picture)
 {
     PictureData data(picture);
     data.take(2);
-    const NRect frame = data.rect();
+    const Rect frame = data.rect();
     return data.isCut() ? QRect() : toPoints(frame);
 }
 
-struct PicturePlayer::Reader : PictureReader
+struct PICTPlayer::Reader : PictureReader
 {
     using PictureReader::PictureReader;
 };
 
-PicturePlayer::PicturePlayer(std::string_view picture, QuickdrawProcs& procs)
+PICTPlayer::PICTPlayer(std::string_view picture, QuickdrawHandler& procs)
     : reader(std::make_unique<Reader>(picture, procs))
 {}
 
-PicturePlayer::~PicturePlayer() = default;
+PICTPlayer::~PICTPlayer() = default;
 
-bool PicturePlayer::goOn(double seconds)
+bool PICTPlayer::goOn(double seconds)
 {
     return reader->goOn(seconds);
 }
 
-bool PicturePlayer::isComplete() const
+bool PICTPlayer::isComplete() const
 {
     return reader->isComplete();
 }
 
-bool PlayPicture(std::string_view picture, QuickdrawProcs& procs)
+bool PlayPICT(std::string_view picture, QuickdrawHandler& procs)
 {
-    PicturePlayer player(picture, procs);
+    PICTPlayer player(picture, procs);
     player.goOn(std::numeric_limits<double>::infinity());
     return player.isComplete();
 }

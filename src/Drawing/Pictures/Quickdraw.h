@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Drawing/Pictures/Picture.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 #include <memory>
 #include <QRegion>
@@ -11,11 +11,11 @@
 #include <string_view>
 
 // What later operations draw with. Lengths are in 1/16 points.
-struct QuickdrawPort
+struct QuickdrawState
 {
-    NPoint pen;
-    NPoint penSize{FixCoordsPerPoint, FixCoordsPerPoint};
-    NPoint ovalSize; // of round corners
+    Point pen;
+    Point penSize{FixCoordsPerPoint, FixCoordsPerPoint};
+    Point ovalSize; // of round corners
     RGBColor foreground;
     RGBColor background{0xFFFF, 0xFFFF, 0xFFFF};
     std::string fontFamily;
@@ -33,37 +33,37 @@ enum class QuickdrawVerb
 };
 
 // Those of the base do nothing.
-class QuickdrawProcs
+class QuickdrawHandler
 {
 public:
-    virtual ~QuickdrawProcs() = default;
+    virtual ~QuickdrawHandler() = default;
 
-    virtual void clipProc(NRect const&) {}
-    virtual void textProc(std::string_view) {}
+    virtual void handleClip(Rect const&) {}
+    virtual void handleText(std::string_view) {}
     // From the pen, which moves there afterwards.
-    virtual void lineProc(NPoint) {}
-    virtual void rectProc(QuickdrawVerb, NRect const&) {}
-    virtual void rRectProc(QuickdrawVerb, NRect const&) {}
-    virtual void ovalProc(QuickdrawVerb, NRect const&) {}
+    virtual void handleLine(Point) {}
+    virtual void handleRect(QuickdrawVerb, Rect const&) {}
+    virtual void handleRoundRect(QuickdrawVerb, Rect const&) {}
+    virtual void handleOval(QuickdrawVerb, Rect const&) {}
     // Degrees, clockwise from twelve o'clock.
-    virtual void arcProc(QuickdrawVerb, NRect const&, int /*startAngle*/, int /*arcAngle*/) {}
-    virtual void polyProc(QuickdrawVerb, std::span<NPoint const>) {}
+    virtual void handleArc(QuickdrawVerb, Rect const&, int /*startAngle*/, int /*arcAngle*/) {}
+    virtual void handlePolygon(QuickdrawVerb, std::span<Point const>) {}
     // In points.
-    virtual void rgnProc(QuickdrawVerb, QRegion const&) {}
-    virtual void bitsProc(FERef<NBitmap> const&, NRect const& /*destination*/) {}
-    virtual void commentProc(int /*kind*/, std::string_view) {}
+    virtual void handleRegion(QuickdrawVerb, QRegion const&) {}
+    virtual void handleBitmap(CountedRef<Bitmap> const&, Rect const& /*destination*/) {}
+    virtual void handleComment(int /*kind*/, std::string_view) {}
 
-    QuickdrawPort port;
+    QuickdrawState port;
 };
 
 // The picture's own rectangle, in points; empty for what is no picture.
-QRect GetPictureFrame(std::string_view picture);
+QRect GetPICTFrame(std::string_view picture);
 // Calls the procedures for a picture, piece by piece. Both must outlive it.
-class PicturePlayer
+class PICTPlayer
 {
 public:
-    PicturePlayer(std::string_view picture, QuickdrawProcs& procs);
-    ~PicturePlayer();
+    PICTPlayer(std::string_view picture, QuickdrawHandler& procs);
+    ~PICTPlayer();
 
     // For so many seconds; true at the end, which is also where the picture is damaged.
     bool goOn(double seconds);
@@ -75,4 +75,4 @@ private:
     const std::unique_ptr<Reader> reader;
 };
 // False for a picture that breaks off.
-bool PlayPicture(std::string_view picture, QuickdrawProcs& procs);
+bool PlayPICT(std::string_view picture, QuickdrawHandler& procs);

@@ -1,6 +1,6 @@
 #include "Drawing/Pictures/StoredBitmap.h"
 
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Pictures/BitmapPicture.h"
 #include "Foundation/System/ThreadWork.h"
 #include "Images/BitmapText.h"
@@ -12,7 +12,7 @@ namespace {
 class DecodingRun final : public PictureRun
 {
 public:
-    DecodingRun(BitmapLiteral const& text, bool isCompressed, FERef<NBitmap> decoded, NGraphics& graphics,
+    DecodingRun(BitmapLiteral const& text, bool isCompressed, CountedRef<Bitmap> decoded, Graphics& graphics,
                 FloatRect const& place)
         : bitmap(std::move(decoded)), graphics(graphics), place(place)
     {
@@ -20,7 +20,7 @@ public:
             return;
         isDecoded = WorkOnThread([text, isCompressed, target = PixelTarget(*bitmap), isGivenUp = isGivenUp] {
             constexpr int rows = 32;
-            GraphicsFormatReader reader = ReadBitmapText(*text.get(), isCompressed);
+            QGFReader reader = ReadBitmapText(*text.get(), isCompressed);
             reader.readInto(target);
             while (!*isGivenUp && reader.read(rows)) {
             }
@@ -42,26 +42,26 @@ public:
 
 private:
     std::shared_ptr<std::atomic<bool>> const isGivenUp = std::make_shared<std::atomic<bool>>(false);
-    FERef<NBitmap> const bitmap;
+    CountedRef<Bitmap> const bitmap;
     std::shared_future<bool> isDecoded;
-    NGraphics& graphics;
+    Graphics& graphics;
     const FloatRect place;
 };
 
 class LargeBitmap final : public Picture
 {
 public:
-    LargeBitmap(BitmapLiteral text, bool isCompressed, GraphicsFormatReader const& head)
+    LargeBitmap(BitmapLiteral text, bool isCompressed, QGFReader const& head)
         : text(std::move(text)), isCompressed(isCompressed), width(head.width()), height(head.height()),
           hasAlpha(head.hasAlpha())
     {}
 
     FloatPoint size() const override { return {double(width), double(height)}; }
-    std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
-                                     sCellStyle const*) const override
+    std::unique_ptr<PictureRun> draw(Graphics& graphics, FloatRect const& place,
+                                     CellStyle const*) const override
     {
         return std::make_unique<DecodingRun>(
-            text, isCompressed, NBitmap::create(MacBitmap::create(width, height, true, hasAlpha)), graphics,
+            text, isCompressed, Bitmap::create(PixelBuffer::create(width, height, true, hasAlpha)), graphics,
             place);
     }
 
@@ -74,7 +74,7 @@ private:
 
 }
 
-BitmapLiteral CompressInThread(NBitmap const& bitmap)
+BitmapLiteral CompressInThread(Bitmap const& bitmap)
 {
     return WorkOnThread([compress = CompressedTextOf(bitmap, "\\n\\\n")] {
         return std::make_shared<std::string const>(compress());
@@ -88,15 +88,15 @@ BitmapLiteral BitmapLiteralOf(std::string text)
     return literal.get_future().share();
 }
 
-FERef<Picture> OpenStoredBitmap(BitmapLiteral const& text, bool isCompressed, std::string_view beginning)
+CountedRef<Picture> OpenStoredBitmap(BitmapLiteral const& text, bool isCompressed, std::string_view beginning)
 {
     constexpr double mostPixelsAtOnce = 1 << 20;
-    GraphicsFormatReader const head =
+    QGFReader const head =
         ReadBitmapText(beginning.empty() ? std::string_view(*text.get()) : beginning, isCompressed);
     if (!head.isImage())
         return nullptr;
     if (double(head.width()) * head.height() > mostPixelsAtOnce)
-        return FERef<LargeBitmap>::make(text, isCompressed, head);
-    FERef<NBitmap> bitmap = BitmapFromText(*text.get(), isCompressed);
-    return bitmap ? FERef<BitmapPicture>::make(std::move(bitmap)) : FERef<BitmapPicture>();
+        return CountedRef<LargeBitmap>::make(text, isCompressed, head);
+    CountedRef<Bitmap> bitmap = BitmapFromText(*text.get(), isCompressed);
+    return bitmap ? CountedRef<BitmapPicture>::make(std::move(bitmap)) : CountedRef<BitmapPicture>();
 }

@@ -1,6 +1,6 @@
 #include "Drawing/PostScript/LetterFonts.h"
 
-#include "Drawing/NGPath.h"
+#include "Drawing/GraphicsPath.h"
 
 #include <algorithm>
 #include <cmath>
@@ -20,16 +20,16 @@ std::string glyphName(char32_t character)
     return name;
 }
 
-void putShape(DocumentText& output, NGConcretePath const& outline, double size, double advance)
+void putShape(DocumentText& output, GraphicsPath const& outline, double size, double advance)
 {
-    using Kind = NGConcretePath::OperationKind;
+    using Kind = GraphicsPath::OperationKind;
     const auto unit = [size](double length) { return int(std::lround(length / size * UnitsToSize)); };
     const auto put = [&](FloatPoint const& point) { output.put(unit(point.x), ' ', -unit(point.y), ' '); };
-    const NRect bounds = outline.getBounds();
+    const Rect bounds = outline.getBounds();
     output.put(unit(advance), " 0 ", unit(FixCoordToPoints(bounds.left)), ' ',
                -unit(FixCoordToPoints(bounds.bottom)), ' ', unit(FixCoordToPoints(bounds.right)), ' ',
                -unit(FixCoordToPoints(bounds.top)), " setcachedevice\n");
-    for (NGConcretePath::Operation const& operation : outline.getOperations())
+    for (GraphicsPath::Operation const& operation : outline.getOperations())
         switch (operation.kind) {
         case Kind::Move:
             put(operation.end());
@@ -52,8 +52,8 @@ void putShape(DocumentText& output, NGConcretePath const& outline, double size, 
 
 }
 
-LetterFonts::Letter LetterFonts::find(std::string_view face, char32_t character,
-                                      NGConcretePath const& outline, double size, double advance)
+LetterFonts::Letter LetterFonts::find(std::string_view face, char32_t character, GraphicsPath const& outline,
+                                      double size, double advance)
 {
     const auto [place, isNew] = letters.try_emplace(std::pair(std::string(face), character));
     if (!isNew)

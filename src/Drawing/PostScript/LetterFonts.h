@@ -9,7 +9,7 @@
 #include <string_view>
 #include <vector>
 
-class NGConcretePath;
+class GraphicsPath;
 
 class LetterFonts
 {
@@ -20,7 +20,7 @@ public:
         char code;
     };
     // The outline has that size in points, and so has the advance.
-    Letter find(std::string_view face, char32_t character, NGConcretePath const& outline, double size,
+    Letter find(std::string_view face, char32_t character, GraphicsPath const& outline, double size,
                 double advance);
     static std::string nameOf(int font) { return "QLetters" + std::to_string(font); }
 

@@ -2,17 +2,17 @@
 
 #include "Drawing/BitmapPixels.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
-#include "Drawing/Fonts/MacBaseFont.h"
 #include "Drawing/Fonts/MeasuredFont.h"
+#include "Drawing/Fonts/PlatformFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/Fonts/TextPen.h"
-#include "Drawing/NGPath.h"
+#include "Drawing/GraphicsPath.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
-#include "Foundation/NPolygon.h"
+#include "Foundation/ClipPolygon.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/TextResources.h"
 
@@ -44,7 +44,7 @@ std::string escapedForString(std::string_view codes)
 }
 
 // In page units.
-std::string place(NPoint const& point)
+std::string place(Point const& point)
 {
     return std::to_string(point.x) + ' ' + std::to_string(point.y);
 }
@@ -64,8 +64,8 @@ std::string place(FloatPoint const& point)
 
 bool removesColorFromBitmaps()
 {
-    sCellStyle const* global = GetGlobalCellStyle();
-    return global && GetCellStyleBool(global, CellStyleCommand::ToPostScriptOptionsRemoveColorFromBitmaps);
+    CellStyle const* global = GetGlobalCellStyle();
+    return global && GetCellStyleBool(global, StyleOption::ToPostScriptOptionsRemoveColorFromBitmaps);
 }
 
 double brightness(RGBColor const& color)
@@ -75,15 +75,17 @@ double brightness(RGBColor const& color)
 
 }
 
-PostScriptGraphics::PostScriptGraphics(MacWindow* window, PostScriptOutput kind, PostScriptDocumentInfo info,
-                                       sNoteStream* stream)
-    : ConversionGraphics(window, stream), kind(kind), fonts(std::move(info))
+PostScriptGraphics::PostScriptGraphics(DesktopWindow* window, PostScriptOutput kind,
+                                       PostScriptDocumentInfo info, TextStream* stream)
+    : DocumentGraphics(window, stream), kind(kind), fonts(std::move(info))
 {}
 
 // The language has no opacity, and what lies behind translucent areas must show.
-ColorMode PostScriptGraphics::colorMode(bool opacity, bool vertexColors)
+BlendingMethod PostScriptGraphics::blendingMethod(bool opacity, bool vertexColors)
 {
-    return opacity ? ColorMode::Rasterize : vertexColors ? ColorMode::Approximate : ColorMode::Draw;
+    return opacity        ? BlendingMethod::Rasterize
+           : vertexColors ? BlendingMethod::Approximate
+                          : BlendingMethod::Draw;
 }
 
 void PostScriptGraphics::startDocument()
@@ -105,12 +107,12 @@ void PostScriptGraphics::endDocument(int pages)
         document.insert(setupPlace, "%%BeginSetup\n" + setup.take() + "%%EndSetup\n");
         output.put(document);
     }
-    ConversionGraphics::endDocument(pages);
+    DocumentGraphics::endDocument(pages);
 }
 
-void PostScriptGraphics::startPage(NRect const& page, int index)
+void PostScriptGraphics::startPage(Rect const& page, int index)
 {
-    ConversionGraphics::startPage(page, index);
+    DocumentGraphics::startPage(page, index);
     if (kind == PostScriptOutput::Document)
         fonts.beginPage(output, page, index);
     else {
@@ -139,7 +141,7 @@ void PostScriptGraphics::endPage(int index)
     }
     if (kind == PostScriptOutput::Picture)
         wrapPicture();
-    ConversionGraphics::endPage(index);
+    DocumentGraphics::endPage(index);
 }
 
 // The header comes last, since it names the fonts.
@@ -185,7 +187,7 @@ void PostScriptGraphics::includeCommentText(std::string_view data, char const* n
 void PostScriptGraphics::includePicture(std::string_view program, FloatRect const& boundingBox,
                                         FloatRect const& place)
 {
-    if (!beginElement(FloatRectToNRect(place)))
+    if (!beginElement(FloatRectToRect(place)))
         return;
     const double width = boundingBox.right - boundingBox.left, height = boundingBox.top - boundingBox.bottom;
     startPostScript();
@@ -227,14 +229,14 @@ void PostScriptGraphics::putTransform(Transform2D const& transform)
 // A clip can only narrow, so each one stands in a level of its own.
 void PostScriptGraphics::updateClip()
 {
-    NGState const& state = *getState();
+    GraphicsState const& state = *getState();
     closeClip();
-    if (state.isClipRect() && state.getClipBounds() == LargeNRect)
+    if (state.isClipRect() && state.getClipBounds() == LargeRect)
         return;
-    NPolygon clip;
+    ClipPolygon clip;
     state.getClip(clip);
     output.put("p newpath ");
-    for (NPoint const& corner : clip.getPoints())
+    for (Point const& corner : clip.getPoints())
         output.put(place(corner), &corner == clip.getPoints().data() ? " m " : " L ");
     output.put("closepath clip newpath\n");
     isClipOpen = true;
@@ -254,7 +256,7 @@ void PostScriptGraphics::updateState()
 
 void PostScriptGraphics::updatePen(unsigned changes)
 {
-    NGState const& state = *getState();
+    GraphicsState const& state = *getState();
     if (changes & (StateColor | StateOpacity))
         putColor(state.getColor());
     if (changes & StateLineWidth)
@@ -291,7 +293,7 @@ void PostScriptGraphics::putColor(TypedColor const& color)
         output.put(part(mixed.red), ' ', part(mixed.green), ' ', part(mixed.blue), " r\n");
 }
 
-void PostScriptGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
+void PostScriptGraphics::fillPolygon(std::span<Point const> points, RGBColor const* color)
 {
     if (!beginElement(points))
         return;
@@ -301,20 +303,20 @@ void PostScriptGraphics::fillPolygon(std::span<NPoint const> points, RGBColor co
         putColor(TypedColor(*color));
     }
     output.put("newpath ");
-    for (NPoint const& point : points)
+    for (Point const& point : points)
         output.put(place(getState()->transform().mapFixPoint(point)),
                    &point == points.data() ? " m\n" : " L\n");
     output.put(color ? "closepath eofill P\n" : "closepath eofill\n");
 }
 
-void PostScriptGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
+void PostScriptGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
 {
-    using Kind = NGConcretePath::OperationKind;
+    using Kind = GraphicsPath::OperationKind;
     if (!beginElement(path, stroke))
         return;
     updateState();
     output.put("newpath ");
-    for (NGConcretePath::Operation const& operation : path.getOperations()) {
+    for (GraphicsPath::Operation const& operation : path.getOperations()) {
         switch (operation.kind) {
         case Kind::Move:
             output.put(place(operation.end()), " m\n");
@@ -336,15 +338,15 @@ void PostScriptGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool
         output.put(fill ? "eofill\n" : "s\n");
 }
 
-void PostScriptGraphics::eraseRect(NRect const& rect, int)
+void PostScriptGraphics::eraseRect(Rect const& rect, int)
 {
     beginElement(rect);
 }
 
 // Rows of hexadecimal digits, over white where the picture is translucent.
-void PostScriptGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
+void PostScriptGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)
 {
-    if (!bitmap || !bitmap->pixels || !beginElement(FloatRectToNRect(rect)))
+    if (!bitmap || !bitmap->pixels || !beginElement(FloatRectToRect(rect)))
         return;
     updateState();
     const int width = bitmap->pixels->width(), height = bitmap->pixels->height();
@@ -408,9 +410,9 @@ bool isInEveryFont(char16_t character)
 }
 
 // The way from each character to the next. None where that is what the reader's font does by itself.
-std::string waysBetween(sNoteFont* font, std::u16string_view characters)
+std::string waysBetween(Font* font, std::u16string_view characters)
 {
-    bool isSpaced = GetNoteFontTracking(font) + ExtraGlyphSpacing != 0 || font->type == FontType::Bitmap;
+    bool isSpaced = GetFontTracking(font) + ExtraGlyphSpacing != 0 || font->type == FontType::Bitmap;
     std::string ways;
     TextPen pen(font);
     FixCoord last = 0;
@@ -429,16 +431,16 @@ std::string waysBetween(sNoteFont* font, std::u16string_view characters)
 }
 
 // Stretches that the reader's font is sure to have are shown in that; all else in fonts that go along.
-void PostScriptGraphics::drawText_(std::u16string_view characters, NPoint const& point)
+void PostScriptGraphics::drawText_(std::u16string_view characters, Point const& point)
 {
-    sNoteFont* const font = getState()->getFont();
+    Font* const font = getState()->getFont();
     const bool isDivided = !std::ranges::all_of(characters, isInEveryFont);
     if (!hasTextCharacters(font) || !fonts.hasFont(font) ||
         (isDivided && !waysBetween(font, characters).empty()))
         return showLetters(characters, point);
     if (!beginText(characters, point))
         return;
-    NPoint position = point;
+    Point position = point;
     for (std::size_t start = 0, end; start < characters.size(); start = end) {
         const bool isText = isInEveryFont(characters[start]);
         for (end = start + 1; end < characters.size() && isInEveryFont(characters[end]) == isText;)
@@ -452,12 +454,12 @@ void PostScriptGraphics::drawText_(std::u16string_view characters, NPoint const&
     }
 }
 
-void PostScriptGraphics::showText(std::u16string_view characters, NPoint const& point)
+void PostScriptGraphics::showText(std::u16string_view characters, Point const& point)
 {
     updateState();
     const Transform2D placement = textPlacement(point);
-    sNoteFont* const font = getState()->getFont();
-    const int size = int(GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font));
+    Font* const font = getState()->getFont();
+    const int size = int(GetFontSize(font) * GetFontMagnificationRatio(font));
     const double area = placement.a * placement.d - placement.b * placement.c;
     if (size <= 0 || !std::isfinite(area) || area == 0)
         return; // which would end the document
@@ -477,7 +479,7 @@ void PostScriptGraphics::showText(std::u16string_view characters, NPoint const& 
     selectedFont.clear();
 }
 
-void PostScriptGraphics::showLetters(std::u16string_view characters, NPoint const& point)
+void PostScriptGraphics::showLetters(std::u16string_view characters, Point const& point)
 {
     if (!beginText(characters, point))
         return;
@@ -513,8 +515,8 @@ void PostScriptGraphics::showLetters(std::u16string_view characters, NPoint cons
         const FixCoord x = pen.place(character);
         pen.leaveRoom(ExtraGlyphSpacing);
         const CharacterGlyph glyph = font.glyph(character);
-        MacBaseFont& face = font.component(glyph.component);
-        const FERef<NGConcretePath> outline = face.outline(glyph.code);
+        PlatformFont& face = font.component(glyph.component);
+        const CountedRef<GraphicsPath> outline = face.outline(glyph.code);
         if (outline && !outline->isEmpty()) {
             const LetterFonts::Letter letter =
                 letters.find(face.postScriptName(), character, *outline, FixCoordToPoints(face.size()),

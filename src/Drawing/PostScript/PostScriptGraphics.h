@@ -3,9 +3,9 @@
 // downward.
 #pragma once
 
-#include "Drawing/BackEnds/ConversionGraphics.h"
+#include "Drawing/BackEnds/DocumentGraphics.h"
 #include "Drawing/PostScript/LetterFonts.h"
-#include "Drawing/PostScript/PSResourceManager.h"
+#include "Drawing/PostScript/PostScriptStructure.h"
 
 enum class PostScriptOutput : uint8_t
 {
@@ -15,17 +15,17 @@ enum class PostScriptOutput : uint8_t
     ShiftedFragment // its top lies as far below the origin as the page's lies above
 };
 
-class PostScriptGraphics final : public ConversionGraphics
+class PostScriptGraphics final : public DocumentGraphics
 {
 public:
-    PostScriptGraphics(MacWindow* window, PostScriptOutput kind, PostScriptDocumentInfo info = {},
-                       sNoteStream* stream = nullptr);
+    PostScriptGraphics(DesktopWindow* window, PostScriptOutput kind, PostScriptDocumentInfo info = {},
+                       TextStream* stream = nullptr);
 
-    ColorMode colorMode(bool opacity, bool vertexColors) override;
+    BlendingMethod blendingMethod(bool opacity, bool vertexColors) override;
 
     void startDocument() override;
     void endDocument(int pages) override;
-    void startPage(NRect const& page, int index) override;
+    void startPage(Rect const& page, int index) override;
     void endPage(int index) override;
     void startPostScript() override;
     void sendPostScript(std::string_view text) override;
@@ -36,13 +36,13 @@ public:
     bool includePage(std::string_view document, int page, FloatPoint const& size,
                      FloatRect const& place) override;
 
-    void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
-    void eraseRect(NRect const& rect, int kind) override;
+    void fillPolygon(std::span<Point const> points, RGBColor const* color) override;
+    void eraseRect(Rect const& rect, int kind) override;
 
 protected:
-    void drawText_(std::u16string_view characters, NPoint const& point) override;
-    void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
+    void drawText_(std::u16string_view characters, Point const& point) override;
+    void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
+    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
 
 private:
     // Writes what has changed in the state: the clip in a level of its own, then pen and colour.
@@ -53,12 +53,12 @@ private:
     void putTransform(Transform2D const& transform);
     void selectFont(int size, std::string const& name);
     void closeClip();
-    void showText(std::u16string_view characters, NPoint const& point);
-    void showLetters(std::u16string_view characters, NPoint const& point);
+    void showText(std::u16string_view characters, Point const& point);
+    void showLetters(std::u16string_view characters, Point const& point);
     void wrapPicture();
 
     PostScriptOutput kind;
-    PSResourceManager fonts;
+    PostScriptStructure fonts;
     // The fonts of a document stand in front of its pages: each page must show its text without the others.
     DocumentText setup;
     LetterFonts letters;

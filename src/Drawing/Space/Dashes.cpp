@@ -13,13 +13,13 @@ struct Projected
     FloatPoint place() const { return {x / w, y / w}; }
 };
 
-Projected project(GTMatrix const& toPicture, GTVector const& place)
+Projected project(Matrix4 const& toPicture, Vector3 const& place)
 {
     return {toPicture.apply(0, place), toPicture.apply(1, place), toPicture.apply(2, place),
             toPicture.apply(3, place)};
 }
 
-GTVector toVector(Scene::Position const& place)
+Vector3 toVector(Scene::Position const& place)
 {
     return {place[0], place[1], place[2]};
 }
@@ -65,7 +65,7 @@ void CutIntoDashes(std::span<Scene::Position const> points, std::span<SceneLengt
 
     double passed = 0; // on the picture, since the line began
     for (std::size_t i = 0; i + 1 < points.size(); ++i) {
-        GTVector from = toVector(points[i]), to = toVector(points[i + 1]);
+        Vector3 from = toVector(points[i]), to = toVector(points[i + 1]);
         Projected a = project(view.toPicture, from), b = project(view.toPicture, to);
         const double nearA = a.z - view.nearDepth * a.w, nearB = b.z - view.nearDepth * b.w;
         if (nearA < 0 && nearB < 0)

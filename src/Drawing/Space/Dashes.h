@@ -10,7 +10,7 @@
 // A part of a line in box units. An end that lies within a dash, or at the end of one, is cut: it is flat.
 struct LinePart
 {
-    GTVector start, end;
+    Vector3 start, end;
     bool startsCut = false, endsCut = false;
 };
 

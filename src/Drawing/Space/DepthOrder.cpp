@@ -17,7 +17,7 @@ struct Sides
     bool isInFront = false, isBehind = false;
 };
 
-Sides sidesOf(SortedPiece const& piece, GT::PlaneEquation const& plane)
+Sides sidesOf(SortedPiece const& piece, SpaceGeometry::PlaneEquation const& plane)
 {
     Sides sides;
     for (SortedPiece::Corner const& corner : piece.corners) {
@@ -42,7 +42,7 @@ class PlaneChoice
 public:
     struct Chosen
     {
-        GT::PlaneEquation plane;
+        SpaceGeometry::PlaneEquation plane;
         std::size_t polygon = std::size_t(-1); // that lies in it
     };
 
@@ -58,7 +58,7 @@ public:
 
         Chosen best;
         double leastCost = 1e300;
-        const auto consider = [&](GT::PlaneEquation const& plane, std::size_t polygon) {
+        const auto consider = [&](SpaceGeometry::PlaneEquation const& plane, std::size_t polygon) {
             if (const double cost = costOf(plane, pieces); cost < leastCost) {
                 best = {plane, polygon};
                 leastCost = cost;
@@ -68,9 +68,9 @@ public:
             consider(pieces[polygon].plane, polygon);
         if (pieces.size() > fewPieces)
             for (int axis = 0; axis < 3; ++axis) {
-                GTVector normal;
+                Vector3 normal;
                 normal[axis] = 1;
-                GT::PlaneEquation across;
+                SpaceGeometry::PlaneEquation across;
                 across.set(normal, pieces[any(pieces.size())].corners[0].place);
                 consider(across, std::size_t(-1));
             }
@@ -82,7 +82,7 @@ private:
 
     std::size_t any(std::size_t count) { return std::size_t(random()) % count; }
 
-    double costOf(GT::PlaneEquation const& plane, Pieces const& pieces)
+    double costOf(SpaceGeometry::PlaneEquation const& plane, Pieces const& pieces)
     {
         constexpr double cutCost = 4;
         int inFront = 0, behind = 0;
@@ -115,7 +115,7 @@ void orderByDistance(Pieces& pieces, SceneEye const& eye)
         int count = 0;
     };
     const auto ownNearness = [&eye](SortedPiece const& piece) {
-        GTVector const& place = piece.corners[0].place;
+        Vector3 const& place = piece.corners[0].place;
         return eye.isAtInfinity ? Dot(place, eye.place) : -Distance(place, eye.place);
     };
     std::map<std::uint32_t, Sum> owners;
@@ -134,7 +134,7 @@ void orderByDistance(Pieces& pieces, SceneEye const& eye)
 
 }
 
-void CutPiece(SortedPiece const& piece, GT::PlaneEquation const& plane, SortedPiece& front,
+void CutPiece(SortedPiece const& piece, SpaceGeometry::PlaneEquation const& plane, SortedPiece& front,
               SortedPiece& behind)
 {
     for (SortedPiece* part : {&front, &behind}) {
@@ -219,7 +219,7 @@ SortedPieces FromBackToFront(std::vector<SortedPiece> all, SceneEye const& eye)
             }
         }
         const bool seesFront =
-            chosen.plane.normal() == GTVector{} ||
+            chosen.plane.normal() == Vector3{} ||
             (eye.isAtInfinity ? Dot(chosen.plane.normal(), eye.place) : chosen.plane.distance(eye.place)) > 0;
         parts.push_back({std::move(seesFront ? inFront : behind)});
         parts.push_back({std::move(inPlane), true});

@@ -12,7 +12,7 @@ struct SortedPiece
 {
     struct Corner
     {
-        GTVector place;
+        Vector3 place;
         SceneColor color;
         float opacity = 1;
         // Of the edge to the next corner; of a line's point, that it was not made by cutting.
@@ -20,12 +20,12 @@ struct SortedPiece
     };
 
     std::vector<Corner> corners;
-    GT::PlaneEquation plane; // of a polygon
-    std::uint32_t owner = 0; // whose piece it is; the caller counts them
+    SpaceGeometry::PlaneEquation plane; // of a polygon
+    std::uint32_t owner = 0;            // whose piece it is; the caller counts them
 };
 
 // Cuts the piece; either part may have no corners.
-void CutPiece(SortedPiece const& piece, GT::PlaneEquation const& plane, SortedPiece& front,
+void CutPiece(SortedPiece const& piece, SpaceGeometry::PlaneEquation const& plane, SortedPiece& front,
               SortedPiece& behind);
 
 struct SortedPieces

@@ -1,4 +1,4 @@
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Space/Dashes.h"
 #include "Drawing/Space/DepthOrder.h"
 #include "Drawing/Space/PaintScene.h"
@@ -17,7 +17,7 @@ constexpr FixCoord seamWidth = FixCoordsPerPoint / 2;
 // What is round may deviate from that by so many points.
 constexpr double roundness = 0.1;
 
-GTVector toVector(Scene::Position const& place)
+Vector3 toVector(Scene::Position const& place)
 {
     return {place[0], place[1], place[2]};
 }
@@ -25,14 +25,14 @@ GTVector toVector(Scene::Position const& place)
 // A corner of a surface, before light falls on it.
 struct SurfaceCorner
 {
-    GTVector place, normal;
+    Vector3 place, normal;
     Scene::Vertex const* vertex = nullptr; // with a colour of its own, perhaps
 };
 
 class SortedDrawing
 {
 public:
-    SortedDrawing(Scene const& scene, SceneView const& view, NGraphics& graphics);
+    SortedDrawing(Scene const& scene, SceneView const& view, Graphics& graphics);
 
     bool draw(DrawingOrder order, std::size_t mostPieces);
 
@@ -57,7 +57,7 @@ private:
                       std::function<SurfaceCorner(Scene::Index)> const& cornerAt);
     void addPolygon(std::span<SurfaceCorner const> corners, std::span<bool const> isOutline,
                     std::uint32_t owner);
-    void addMesh(RoundMesh const& mesh, GTMatrix const& place, std::uint32_t style);
+    void addMesh(RoundMesh const& mesh, Matrix4 const& place, std::uint32_t style);
     void addBall(Scene::Ball const& ball);
     void addTube(Scene::Tube const& tube);
     void addLine(std::span<Scene::Position const> points, std::uint32_t owner);
@@ -77,41 +77,41 @@ private:
         return kind == Owner::Line ? scene.lineStyles[style] : *scene.surfaces[style].edges;
     }
     SceneLighting const& lightingOf(SurfaceStyle const& style);
-    GTVector movedNearer(GTVector const& place) const
+    Vector3 movedNearer(Vector3 const& place) const
     {
         return place + eye.directionFrom(place) * MarksBeforeSurfaces;
     }
-    NPoint project(GTVector const& place) const
+    Point project(Vector3 const& place) const
     {
-        const GTVector inPicture = view.toPicture.mapPoint(place);
+        const Vector3 inPicture = view.toPicture.mapPoint(place);
         return {PointsToFixCoord(inPicture.x), PointsToFixCoord(inPicture.y)};
     }
     // Of a circle there.
-    int pointsAround(GTVector const& center, double radius) const;
+    int pointsAround(Vector3 const& center, double radius) const;
 
     Scene const& scene;
     SceneView const& view;
-    NGraphics& graphics;
+    Graphics& graphics;
     SceneEye eye;
-    std::vector<GT::PlaneEquation> range; // the nearest and the farthest that is seen
+    std::vector<SpaceGeometry::PlaneEquation> range; // the nearest and the farthest that is seen
     std::map<SceneLighting const*, SceneLighting> lightings;
     std::vector<Owner> owners;
     std::vector<SortedPiece> pieces;
 
     // The line that is being drawn, as far as its pieces follow one another.
     double dashesLeft = MostDashes;
-    std::vector<NPoint> linePoints;
+    std::vector<Point> linePoints;
     std::uint32_t lineOwner = 0;
     bool hasRoundEnd = false; // at a point of the line, not where a surface cuts it
 };
 
-SortedDrawing::SortedDrawing(Scene const& scene, SceneView const& view, NGraphics& graphics)
+SortedDrawing::SortedDrawing(Scene const& scene, SceneView const& view, Graphics& graphics)
     : scene(scene), view(view), graphics(graphics), eye(view.eye())
 {
     std::array<double, 4> const &depth = view.toPicture[2], &divisor = view.toPicture[3];
     for (const auto& [limit, side] : {std::pair(view.nearDepth, 1.0), std::pair(view.farDepth, -1.0)}) {
         const auto part = [&](std::size_t i) { return side * (depth[i] - limit * divisor[i]); };
-        GT::PlaneEquation plane;
+        SpaceGeometry::PlaneEquation plane;
         if (plane.set(part(0), part(1), part(2), part(3)))
             range.push_back(plane);
     }
@@ -131,12 +131,12 @@ SceneLighting const& SortedDrawing::lightingOf(SurfaceStyle const& style)
     return place->second;
 }
 
-int SortedDrawing::pointsAround(GTVector const& center, double radius) const
+int SortedDrawing::pointsAround(Vector3 const& center, double radius) const
 {
-    const GTVector direction = eye.directionFrom(center);
-    const GTVector aside =
-        Normalized(Cross(std::abs(direction.z) < 0.9 ? GTVector{0, 0, 1} : GTVector{1, 0, 0}, direction));
-    const GTVector a = view.toPicture.mapPoint(center), b = view.toPicture.mapPoint(center + aside * radius);
+    const Vector3 direction = eye.directionFrom(center);
+    const Vector3 aside =
+        Normalized(Cross(std::abs(direction.z) < 0.9 ? Vector3{0, 0, 1} : Vector3{1, 0, 0}, direction));
+    const Vector3 a = view.toPicture.mapPoint(center), b = view.toPicture.mapPoint(center + aside * radius);
     const double inPoints = std::hypot(b.x - a.x, b.y - a.y);
     return PointsAroundCircle(std::isfinite(inPoints) ? inPoints : 1000, roundness);
 }
@@ -144,7 +144,7 @@ int SortedDrawing::pointsAround(GTVector const& center, double radius) const
 void SortedDrawing::addPiece(SortedPiece piece)
 {
     SortedPiece inside, outside;
-    for (GT::PlaneEquation const& plane : range) {
+    for (SpaceGeometry::PlaneEquation const& plane : range) {
         CutPiece(piece, plane, inside, outside);
         if (inside.corners.empty())
             return;
@@ -157,7 +157,7 @@ void SortedDrawing::addPiece(SortedPiece piece)
 void SortedDrawing::addPolygon(std::span<SurfaceCorner const> corners, std::span<bool const> isOutline,
                                std::uint32_t owner)
 {
-    GTVector normal;
+    Vector3 normal;
     for (std::size_t i = 1; i + 1 < corners.size(); ++i)
         normal = normal + Cross(corners[i].place - corners[0].place, corners[i + 1].place - corners[0].place);
     SortedPiece piece;
@@ -182,7 +182,7 @@ void SortedDrawing::addPolygon(std::span<SurfaceCorner const> corners, std::span
             look.opacity = opacity;
             look.isLit = true;
         }
-        const GTVector towardsEye = Normalized(showsFront ? corner.normal : -corner.normal);
+        const Vector3 towardsEye = Normalized(showsFront ? corner.normal : -corner.normal);
         piece.corners.push_back({corner.place, LightSurface(look, lighting, corner.place, towardsEye, eye),
                                  isDrawn ? float(look.opacity) : 0, isOutline[i]});
     }
@@ -204,14 +204,14 @@ void SortedDrawing::addTriangles(std::span<std::array<Scene::Index, 3> const> tr
         std::array<Scene::Index, 3> const& first = triangles[i];
         corners = {cornerAt(first[0]), cornerAt(first[1]), cornerAt(first[2])};
         std::vector<char> outline = {isOutlineAt(i, 0), isOutlineAt(i, 1), isOutlineAt(i, 2)};
-        const GTVector normal =
+        const Vector3 normal =
             Normalized(Cross(corners[1].place - corners[0].place, corners[2].place - corners[0].place));
         for (++i; i < triangles.size(); ++i) {
             if (triangles[i][0] != first[0] || triangles[i][1] != triangles[i - 1][2])
                 break;
             const SurfaceCorner next = cornerAt(triangles[i][2]);
-            GTVector const &last = corners.back().place, &before = corners[corners.size() - 2].place;
-            const GTVector side = next.place - corners[0].place;
+            Vector3 const &last = corners.back().place, &before = corners[corners.size() - 2].place;
+            const Vector3 side = next.place - corners[0].place;
             if (std::abs(Dot(side, normal)) > flatness * Length(side) ||
                 Dot(Cross(last - before, next.place - last), normal) < 0 ||
                 Dot(Cross(corners[0].place - next.place, corners[1].place - corners[0].place), normal) < 0)
@@ -226,9 +226,9 @@ void SortedDrawing::addTriangles(std::span<std::array<Scene::Index, 3> const> tr
     }
 }
 
-void SortedDrawing::addMesh(RoundMesh const& mesh, GTMatrix const& place, std::uint32_t style)
+void SortedDrawing::addMesh(RoundMesh const& mesh, Matrix4 const& place, std::uint32_t style)
 {
-    const GTMatrix forNormals = place.forNormals();
+    const Matrix4 forNormals = place.forNormals();
     std::vector<std::array<Scene::Index, 3>> triangles;
     for (std::array<int, 3> const& triangle : mesh.triangles)
         triangles.push_back(
@@ -240,10 +240,10 @@ void SortedDrawing::addMesh(RoundMesh const& mesh, GTMatrix const& place, std::u
 
 void SortedDrawing::addBall(Scene::Ball const& ball)
 {
-    const GTVector center = toVector(ball.center);
+    const Vector3 center = toVector(ball.center);
     const int around = std::min(pointsAround(center, ball.radius), scene.spherePoints[0]);
     const double radius = ball.radius;
-    GTMatrix place;
+    Matrix4 place;
     place.rows = {
         {{radius, 0, 0, center.x}, {0, radius, 0, center.y}, {0, 0, radius, center.z}, {0, 0, 0, 1}}};
     addMesh(MakeBallMesh(around, std::clamp(around * 3 / 4, 4, scene.spherePoints[1])), place, ball.style);
@@ -251,14 +251,14 @@ void SortedDrawing::addBall(Scene::Ball const& ball)
 
 void SortedDrawing::addTube(Scene::Tube const& tube)
 {
-    const GTVector start = toVector(tube.start), end = toVector(tube.end);
+    const Vector3 start = toVector(tube.start), end = toVector(tube.end);
     const int around = std::min(pointsAround(start, tube.radius), scene.cylinderPoints[0]);
     addMesh(MakeTubeMesh(around, scene.cylinderPoints[1]), PlaceTube(start, end, tube.radius), tube.style);
 }
 
 void SortedDrawing::addLine(std::span<Scene::Position const> points, std::uint32_t owner)
 {
-    const auto add = [&](GTVector const& start, GTVector const& end) {
+    const auto add = [&](Vector3 const& start, Vector3 const& end) {
         SortedPiece piece;
         piece.owner = owner;
         piece.corners = {{movedNearer(start), {}, 1, true}, {movedNearer(end), {}, 1, true}};
@@ -270,8 +270,8 @@ void SortedDrawing::addLine(std::span<Scene::Position const> points, std::uint32
             add(toVector(points[i]), toVector(points[i + 1]));
         return;
     }
-    NRect seen;
-    NGState const& state = *graphics.getState();
+    Rect seen;
+    GraphicsState const& state = *graphics.getState();
     Transform2D::mapRect(seen, state.transform().inverse(), state.getClipBounds());
     const FloatRect area = {FixCoordToPoints(seen.left), FixCoordToPoints(seen.right),
                             FixCoordToPoints(seen.bottom), FixCoordToPoints(seen.top)};
@@ -300,7 +300,7 @@ void SortedDrawing::endLine()
 
 void SortedDrawing::addToLine(SortedPiece const& piece)
 {
-    const NPoint start = project(piece.corners[0].place), end = project(piece.corners[1].place);
+    const Point start = project(piece.corners[0].place), end = project(piece.corners[1].place);
     if (linePoints.empty() || lineOwner != piece.owner || linePoints.back() != start) {
         endLine();
         linePoints = {start};
@@ -314,7 +314,7 @@ void SortedDrawing::addToLine(SortedPiece const& piece)
 void SortedDrawing::drawSurface(SortedPiece const& piece, SurfaceStyle const& style)
 {
     graphics.setAntialiasing(style.antialiasing);
-    std::vector<NPoint> points;
+    std::vector<Point> points;
     std::vector<RGBColor> colors;
     std::vector<float> opacities;
     SceneColor sum;
@@ -351,9 +351,9 @@ void SortedDrawing::drawSurface(SortedPiece const& piece, SurfaceStyle const& st
         return;
     graphics.setOpacity(1);
     for (std::size_t i = 1; i + 1 < points.size(); ++i)
-        graphics.fillTriangleMesh(std::array{points[0], points[i], points[i + 1]},
-                                  std::array{colors[0], colors[i], colors[i + 1]},
-                                  std::array{opacities[0], opacities[i], opacities[i + 1]});
+        graphics.shadeTriangle(std::array{points[0], points[i], points[i + 1]},
+                               std::array{colors[0], colors[i], colors[i + 1]},
+                               std::array{opacities[0], opacities[i], opacities[i + 1]});
 }
 
 void SortedDrawing::drawEdges(SortedPiece const& piece, LineStyle const& style)
@@ -364,7 +364,7 @@ void SortedDrawing::drawEdges(SortedPiece const& piece, LineStyle const& style)
     while (start < count && isOutline(start))
         ++start;
     beginStroke(style.color, style.opacity, style.thickness);
-    std::vector<NPoint> points;
+    std::vector<Point> points;
     if (start == count) {
         for (Corner const& corner : piece.corners)
             points.push_back(project(corner.place));
@@ -393,7 +393,7 @@ void SortedDrawing::drawPiece(SortedPiece const& piece)
         DotStyle const& style = scene.dotStyles[owner.style];
         graphics.setAntialiasing(style.antialiasing);
         beginStroke(style.color, style.opacity, style.diameter);
-        const NPoint place = project(piece.corners[0].place);
+        const Point place = project(piece.corners[0].place);
         const FixCoord size = std::max(PointsToFixCoord(view.toPoints(style.diameter)), 1);
         graphics.paintOval(
             {place.x - size / 2, place.y - size / 2, place.x - size / 2 + size, place.y - size / 2 + size});
@@ -418,7 +418,7 @@ double SortedDrawing::plainPieces(SortedPiece const& piece) const
         difference = std::max({difference, std::abs(corner.color.red - first.color.red),
                                std::abs(corner.color.green - first.color.green),
                                std::abs(corner.color.blue - first.color.blue)});
-        const NPoint from = project(first.place), to = project(corner.place);
+        const Point from = project(first.place), to = project(corner.place);
         length =
             std::max(length, std::hypot(FixCoordToPoints(to.x - from.x), FixCoordToPoints(to.y - from.y)));
     }
@@ -478,7 +478,7 @@ bool SortedDrawing::draw(DrawingOrder order, std::size_t mostPieces)
 
 }
 
-bool DrawSorted(Scene const& scene, SceneView const& view, NGraphics& graphics, DrawingOrder order,
+bool DrawSorted(Scene const& scene, SceneView const& view, Graphics& graphics, DrawingOrder order,
                 std::size_t mostPieces)
 {
     return !view.isUsable() || SortedDrawing(scene, view, graphics).draw(order, mostPieces);

@@ -7,7 +7,7 @@ namespace {
 // So far from a thin line or a small dot a click still means it, in points.
 constexpr double reach = 2;
 
-GTVector toVector(Scene::Position const& place)
+Vector3 toVector(Scene::Position const& place)
 {
     return {place[0], place[1], place[2]};
 }
@@ -19,10 +19,10 @@ public:
     Sight(Scene const& scene, SceneView const& view, FloatPoint point)
         : scene(scene), view(view), point(point)
     {
-        GTMatrix fromPicture = view.toPicture;
+        Matrix4 fromPicture = view.toPicture;
         isPossible = fromPicture.invert();
-        const GTVector near = fromPicture.mapPoint({point.x, point.y, view.nearDepth}),
-                       far = fromPicture.mapPoint({point.x, point.y, view.farDepth});
+        const Vector3 near = fromPicture.mapPoint({point.x, point.y, view.nearDepth}),
+                      far = fromPicture.mapPoint({point.x, point.y, view.farDepth});
         start = near;
         direction = Normalized(far - near);
         isPossible = isPossible && IsFinite(start) && Length(direction) > 0;
@@ -32,14 +32,14 @@ public:
 
 private:
     // What lies before other things by a little is taken for nearer by that much.
-    void meet(SceneSource const& source, GTVector const& place, double advantage = 0);
+    void meet(SceneSource const& source, Vector3 const& place, double advantage = 0);
     void meetTriangle(SceneSource const& source, std::array<Scene::Index, 3> const& triangle);
     void meetBall(Scene::Ball const& ball);
     void meetTube(Scene::Tube const& tube);
     void meetLine(Scene::Line const& line);
     void meetDot(Scene::Dot const& dot);
 
-    bool showsSide(SurfaceStyle const& style, GTVector const& normal) const
+    bool showsSide(SurfaceStyle const& style, Vector3 const& normal) const
     {
         return (Dot(normal, direction) < 0 ? style.front : style.back).isDrawn;
     }
@@ -47,13 +47,13 @@ private:
     Scene const& scene;
     SceneView const& view;
     FloatPoint point;
-    GTVector start, direction;
+    Vector3 start, direction;
     bool isPossible;
     SceneHit hit;
     double nearest = INFINITY; // along the line of sight
 };
 
-void Sight::meet(SceneSource const& source, GTVector const& place, double advantage)
+void Sight::meet(SceneSource const& source, Vector3 const& place, double advantage)
 {
     const double distance = Dot(place - start, direction) - advantage;
     if (!(distance < nearest) || distance + advantage < 0)
@@ -68,16 +68,16 @@ void Sight::meet(SceneSource const& source, GTVector const& place, double advant
 void Sight::meetTriangle(SceneSource const& source, std::array<Scene::Index, 3> const& triangle)
 {
     Scene::Vertex const& vertex = scene.vertices[triangle[0]];
-    const GTVector a = toVector(vertex.position), b = toVector(scene.vertices[triangle[1]].position) - a,
-                   c = toVector(scene.vertices[triangle[2]].position) - a;
-    const GTVector normal = Cross(b, c), moment = Cross(direction, c), from = start - a;
+    const Vector3 a = toVector(vertex.position), b = toVector(scene.vertices[triangle[1]].position) - a,
+                  c = toVector(scene.vertices[triangle[2]].position) - a;
+    const Vector3 normal = Cross(b, c), moment = Cross(direction, c), from = start - a;
     const double volume = Dot(b, moment);
     if (volume == 0)
         return;
     const double u = Dot(from, moment) / volume;
     if (!(u >= 0 && u <= 1))
         return;
-    const GTVector other = Cross(from, b);
+    const Vector3 other = Cross(from, b);
     const double v = Dot(direction, other) / volume;
     if (v >= 0 && u + v <= 1 && showsSide(scene.surfaces[vertex.style], normal))
         meet(source, start + direction * (Dot(c, other) / volume));
@@ -85,14 +85,14 @@ void Sight::meetTriangle(SceneSource const& source, std::array<Scene::Index, 3> 
 
 void Sight::meetBall(Scene::Ball const& ball)
 {
-    const GTVector center = toVector(ball.center), from = start - center;
+    const Vector3 center = toVector(ball.center), from = start - center;
     const double along = -Dot(from, direction), radius = ball.radius;
-    const GTVector closest = from + direction * along;
+    const Vector3 closest = from + direction * along;
     const double depth = radius * radius - Dot(closest, closest);
     if (depth < 0)
         return;
     for (const double side : {-1.0, 1.0}) {
-        const GTVector place = start + direction * (along + side * std::sqrt(depth));
+        const Vector3 place = start + direction * (along + side * std::sqrt(depth));
         if (showsSide(scene.surfaces[ball.style], place - center))
             meet(ball.source, place);
     }
@@ -100,13 +100,13 @@ void Sight::meetBall(Scene::Ball const& ball)
 
 void Sight::meetTube(Scene::Tube const& tube)
 {
-    const GTVector bottom = toVector(tube.start), axis = toVector(tube.end) - bottom, from = start - bottom;
+    const Vector3 bottom = toVector(tube.start), axis = toVector(tube.end) - bottom, from = start - bottom;
     const double length = Length(axis), radius = tube.radius;
-    const GTVector up = Normalized(axis);
+    const Vector3 up = Normalized(axis);
     // Across the axis it is a circle.
-    const GTVector aside = from - up * Dot(from, up), way = direction - up * Dot(direction, up);
+    const Vector3 aside = from - up * Dot(from, up), way = direction - up * Dot(direction, up);
     const double a = Dot(way, way), b = Dot(aside, way), c = Dot(aside, aside) - radius * radius;
-    const auto tryPlace = [&](double distance, GTVector const& normal) {
+    const auto tryPlace = [&](double distance, Vector3 const& normal) {
         if (showsSide(scene.surfaces[tube.style], normal))
             meet(tube.source, start + direction * distance);
     };
@@ -120,7 +120,7 @@ void Sight::meetTube(Scene::Tube const& tube)
     if (const double slope = Dot(direction, up); slope != 0)
         for (const double height : {0.0, length}) {
             const double distance = (height - Dot(from, up)) / slope;
-            const GTVector place = aside + way * distance;
+            const Vector3 place = aside + way * distance;
             if (Dot(place, place) <= radius * radius)
                 tryPlace(distance, height == 0 ? -up : up);
         }
@@ -129,11 +129,11 @@ void Sight::meetTube(Scene::Tube const& tube)
 void Sight::meetLine(Scene::Line const& line)
 {
     const double tolerance = std::max(view.toPoints(scene.lineStyles[line.style].thickness) / 2, reach);
-    const auto nearness = [&](GTVector const& p) {
+    const auto nearness = [&](Vector3 const& p) {
         return view.toPicture.apply(2, p) - view.nearDepth * view.toPicture.apply(3, p);
     };
     for (Scene::Index i = line.firstPoint; i + 1 < line.firstPoint + line.pointCount; ++i) {
-        GTVector from = toVector(scene.linePoints[i]), to = toVector(scene.linePoints[i + 1]);
+        Vector3 from = toVector(scene.linePoints[i]), to = toVector(scene.linePoints[i + 1]);
         const double nearFrom = nearness(from), nearTo = nearness(to);
         if (nearFrom < 0 && nearTo < 0)
             continue;
@@ -141,7 +141,7 @@ void Sight::meetLine(Scene::Line const& line)
             from = from + (to - from) * (nearFrom / (nearFrom - nearTo));
         else if (nearTo < 0)
             to = to + (from - to) * (nearTo / (nearTo - nearFrom));
-        const GTVector a = view.toPicture.mapPoint(from), b = view.toPicture.mapPoint(to);
+        const Vector3 a = view.toPicture.mapPoint(from), b = view.toPicture.mapPoint(to);
         const double dx = b.x - a.x, dy = b.y - a.y, square = dx * dx + dy * dy;
         const double part =
             square > 0 ? std::clamp(((point.x - a.x) * dx + (point.y - a.y) * dy) / square, 0.0, 1.0) : 0;
@@ -154,7 +154,7 @@ void Sight::meetLine(Scene::Line const& line)
 
 void Sight::meetDot(Scene::Dot const& dot)
 {
-    const GTVector place = toVector(dot.position), inPicture = view.toPicture.mapPoint(place);
+    const Vector3 place = toVector(dot.position), inPicture = view.toPicture.mapPoint(place);
     const double radius = std::max(view.toPoints(scene.dotStyles[dot.style].diameter) / 2, reach);
     if (view.toPicture.apply(3, place) > 0 &&
         std::hypot(inPicture.x - point.x, inPicture.y - point.y) <= radius)

@@ -4,7 +4,7 @@
 #include "Drawing/Space/Painter/DriverThread.h"
 #include "Drawing/Space/Painter/ScenePainter.h"
 #include "Foundation/Everlasting.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 
 #include <cmath>
 
@@ -73,14 +73,14 @@ private:
     static inline std::uint64_t last = 0;
 };
 
-FERef<NBitmap> PaintScene(Scene const& scene, SceneView const& view, PictureWish const& wish)
+CountedRef<Bitmap> PaintScene(Scene const& scene, SceneView const& view, PictureWish const& wish)
 {
     const double width = std::ceil(FixCoordToPoints(wish.area.width()) * wish.density - 1e-6),
                  height = std::ceil(FixCoordToPoints(wish.area.height()) * wish.density - 1e-6);
-    if (!(width >= 1 && width <= MacBitmap::LongestSide) ||
-        !(height >= 1 && height <= MacBitmap::LongestSide))
+    if (!(width >= 1 && width <= PixelBuffer::LongestSide) ||
+        !(height >= 1 && height <= PixelBuffer::LongestSide))
         return nullptr;
-    FERef<NBitmap> bitmap = NBitmap::create(int(width), int(height), true);
+    CountedRef<Bitmap> bitmap = Bitmap::create(int(width), int(height), true);
     if (!bitmap)
         return nullptr;
     if (scene.isEmpty() || !view.isUsable()) {

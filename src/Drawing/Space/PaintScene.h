@@ -3,15 +3,15 @@
 
 #include "Drawing/Space/Scene.h"
 #include "Drawing/Space/SceneView.h"
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 
 #include <limits>
 
-class NBitmap;
-class NGraphics;
+class Bitmap;
+class Graphics;
 
 // Transparent where nothing is. Null when no driver can do it; DrawSorted always can.
-FERef<NBitmap> PaintScene(Scene const& scene, SceneView const& view, PictureWish const& wish);
+CountedRef<Bitmap> PaintScene(Scene const& scene, SceneView const& view, PictureWish const& wish);
 
 // Draws from back to front, for documents. Bodies that pierce one another in too many places are drawn in
 // nearly that order or, where this is asked for, not at all: the answer is false then. So it is where blended
@@ -21,14 +21,14 @@ enum class DrawingOrder
     Exact,
     Nearly
 };
-bool DrawSorted(Scene const& scene, SceneView const& view, NGraphics& graphics,
+bool DrawSorted(Scene const& scene, SceneView const& view, Graphics& graphics,
                 DrawingOrder order = DrawingOrder::Nearly,
                 std::size_t mostPieces = std::numeric_limits<std::size_t>::max());
 
 struct SceneHit
 {
     SceneSource source; // its box is -1 where nothing lies
-    GTVector place;     // in box units
+    Vector3 place;      // in box units
     double depth = 0;
 };
 

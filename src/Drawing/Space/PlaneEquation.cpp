@@ -2,12 +2,12 @@
 
 #include "Expressions/BuiltinSymbols.h"
 
-bool GT::PlaneEquation::set(GTVector const& normal, GTVector const& point)
+bool SpaceGeometry::PlaneEquation::set(Vector3 const& normal, Vector3 const& point)
 {
     return set(normal.x, normal.y, normal.z, -Dot(normal, point));
 }
 
-bool GT::PlaneEquation::set(double newA, double newB, double newC, double newD)
+bool SpaceGeometry::PlaneEquation::set(double newA, double newB, double newC, double newD)
 {
     const double length = std::hypot(newA, newB, newC);
     if (!(length > 0) || !std::isfinite(length) || !std::isfinite(newD / length)) {
@@ -18,7 +18,7 @@ bool GT::PlaneEquation::set(double newA, double newB, double newC, double newD)
     return true;
 }
 
-bool GTClipPlaneList::set(ExprObject const* newValue)
+bool ClipPlaneList::set(ExprObject const* newValue)
 {
     if (value && value == newValue)
         return isValid;
@@ -28,7 +28,7 @@ bool GTClipPlaneList::set(ExprObject const* newValue)
     isValid = value == ExprRef(Symbol::None) ||
               (newValue && newValue->arrayShape(2, ElementTest::Number, shape) && shape[1] == 4);
     for (int i = 1; i <= shape[0] && isValid; ++i) {
-        GT::PlaneEquation plane;
+        SpaceGeometry::PlaneEquation plane;
         if (plane.set(newValue->partReal(i, 1), newValue->partReal(i, 2), newValue->partReal(i, 3),
                       newValue->partReal(i, 4)))
             planes.push_back(plane);

@@ -1,12 +1,12 @@
 // Planes that cut graphics in space.
 #pragma once
 
-#include "Drawing/Space/GTMatrix.h"
+#include "Drawing/Space/Matrix4.h"
 #include "Expressions/ExprObject.h"
 
 #include <vector>
 
-namespace GT {
+namespace SpaceGeometry {
 
 // The points where a x + b y + c z + d = 0. Where it is positive, things lie in front, and are kept.
 struct PlaneEquation
@@ -14,11 +14,11 @@ struct PlaneEquation
     double a = 0, b = 0, c = 0, d = 0;
 
     // False for a normal without a direction, which leaves a plane that holds every point.
-    bool set(GTVector const& normal, GTVector const& point);
+    bool set(Vector3 const& normal, Vector3 const& point);
     bool set(double a, double b, double c, double d);
 
-    constexpr GTVector normal() const { return {a, b, c}; }
-    constexpr double distance(GTVector const& point) const
+    constexpr Vector3 normal() const { return {a, b, c}; }
+    constexpr double distance(Vector3 const& point) const
     {
         return a * point.x + b * point.y + c * point.z + d;
     }
@@ -29,17 +29,17 @@ struct PlaneEquation
 }
 
 // The planes of a `ClipPlanes` value.
-class GTClipPlaneList
+class ClipPlaneList
 {
 public:
     // None or a list of lists {a, b, c, d}; false, and no planes, for anything else. Lists without a normal
     // are left out.
     bool set(ExprObject const* newValue);
 
-    std::vector<GT::PlaneEquation> const& getPlanes() const { return planes; }
+    std::vector<SpaceGeometry::PlaneEquation> const& getPlanes() const { return planes; }
 
 private:
     ExprRef value;
     bool isValid = true;
-    std::vector<GT::PlaneEquation> planes;
+    std::vector<SpaceGeometry::PlaneEquation> planes;
 };

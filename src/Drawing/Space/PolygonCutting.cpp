@@ -7,18 +7,18 @@ namespace {
 // Corners deviate from their plane by rounding, and by what nobody sees.
 constexpr double flatness = 1e-7;
 
-double extentOf(std::span<GTVector const> corners)
+double extentOf(std::span<Vector3 const> corners)
 {
     double extent = 0;
-    for (GTVector const& corner : corners) {
-        const GTVector side = corner - corners[0];
+    for (Vector3 const& corner : corners) {
+        const Vector3 side = corner - corners[0];
         extent = std::max({extent, std::abs(side.x), std::abs(side.y), std::abs(side.z)});
     }
     return extent;
 }
 
 // Seen against the normal, without turning it: along the axis in which it is longest.
-FloatPoint flattened(GTVector const& corner, GTVector const& normal)
+FloatPoint flattened(Vector3 const& corner, Vector3 const& normal)
 {
     const double x = std::abs(normal.x), y = std::abs(normal.y), z = std::abs(normal.z);
     if (z >= x && z >= y)
@@ -54,16 +54,16 @@ bool isConvex(std::span<FloatPoint const> outline)
 
 }
 
-GTVector GTPolygonNormal(std::span<GTVector const> corners)
+Vector3 PolygonNormal(std::span<Vector3 const> corners)
 {
     const double extent = extentOf(corners);
     if (!(extent > 0) || !std::isfinite(extent))
         return {};
     constexpr double least = 1e-10;
-    GTVector sum, lastSide, lastNormal;
-    for (GTVector const& corner : corners.subspan(1)) {
-        const GTVector side = (corner - corners[0]) * (1 / extent);
-        const GTVector normal = Cross(lastSide, side);
+    Vector3 sum, lastSide, lastNormal;
+    for (Vector3 const& corner : corners.subspan(1)) {
+        const Vector3 side = (corner - corners[0]) * (1 / extent);
+        const Vector3 normal = Cross(lastSide, side);
         if (Length(normal) > least)
             lastNormal = normal;
         sum = sum + normal;
@@ -73,7 +73,7 @@ GTVector GTPolygonNormal(std::span<GTVector const> corners)
     return Length(sum) > least ? sum : lastNormal;
 }
 
-void CutPolygon(std::span<GTVector const> corners, GTVector const& normal, OutlineTriangles& pieces)
+void CutPolygon(std::span<Vector3 const> corners, Vector3 const& normal, OutlineTriangles& pieces)
 {
     pieces.crossings.clear();
     pieces.triangles.clear();
@@ -83,11 +83,11 @@ void CutPolygon(std::span<GTVector const> corners, GTVector const& normal, Outli
         return CutAsFan(count, pieces);
 
     const double extent = extentOf(corners);
-    const GTVector direction = Normalized(normal);
+    const Vector3 direction = Normalized(normal);
     std::vector<FloatPoint> outline(corners.size());
     bool isFlat = true;
     for (std::size_t i = 0; i < corners.size(); ++i) {
-        const GTVector side = (corners[i] - corners[0]) * (1 / extent);
+        const Vector3 side = (corners[i] - corners[0]) * (1 / extent);
         isFlat = isFlat && std::abs(Dot(side, direction)) < flatness;
         outline[i] = flattened(side, normal);
     }

@@ -69,13 +69,13 @@ int PointsAroundCircle(double radius, double tolerance)
     return int(std::clamp(std::ceil(points), 8.0, 200.0));
 }
 
-GTMatrix PlaceTube(GTVector const& start, GTVector const& end, double radius)
+Matrix4 PlaceTube(Vector3 const& start, Vector3 const& end, double radius)
 {
-    const GTVector axis = end - start, along = Normalized(axis);
-    const GTVector across =
-        Normalized(Cross(std::abs(along.z) < 0.9 ? GTVector{0, 0, 1} : GTVector{1, 0, 0}, along));
-    const GTVector up = Cross(along, across), x = across * radius, y = up * radius;
-    GTMatrix placed;
+    const Vector3 axis = end - start, along = Normalized(axis);
+    const Vector3 across =
+        Normalized(Cross(std::abs(along.z) < 0.9 ? Vector3{0, 0, 1} : Vector3{1, 0, 0}, along));
+    const Vector3 up = Cross(along, across), x = across * radius, y = up * radius;
+    Matrix4 placed;
     placed.rows = {{{x.x, y.x, axis.x, start.x},
                     {x.y, y.y, axis.y, start.y},
                     {x.z, y.z, axis.z, start.z},

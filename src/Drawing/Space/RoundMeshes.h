@@ -1,14 +1,14 @@
 // Balls and tubes as triangles.
 #pragma once
 
-#include "Drawing/Space/GTMatrix.h"
+#include "Drawing/Space/Matrix4.h"
 
 #include <array>
 #include <vector>
 
 struct RoundMesh
 {
-    std::vector<GTVector> places, normals;
+    std::vector<Vector3> places, normals;
     std::vector<std::array<int, 3>> triangles;
 };
 
@@ -21,4 +21,4 @@ RoundMesh MakeTubeMesh(int around, int along);
 int PointsAroundCircle(double radius, double tolerance);
 
 // Places a tube's mesh: its axis goes from one point to the other.
-GTMatrix PlaceTube(GTVector const& start, GTVector const& end, double radius);
+Matrix4 PlaceTube(Vector3 const& start, Vector3 const& end, double radius);

@@ -11,8 +11,7 @@ bool isSharp(Scene::Position const& before, Scene::Position const& corner, Scene
 {
     constexpr double leastCosine = 0.85;
     const auto way = [](Scene::Position const& from, Scene::Position const& to) {
-        return Normalized(
-            GTVector{double(to[0]) - from[0], double(to[1]) - from[1], double(to[2]) - from[2]});
+        return Normalized(Vector3{double(to[0]) - from[0], double(to[1]) - from[1], double(to[2]) - from[2]});
     };
     return Dot(way(before, corner), way(corner, after)) < leastCosine;
 }

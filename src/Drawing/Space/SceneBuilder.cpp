@@ -20,7 +20,7 @@ constexpr std::array<int, 2> roundBall = {24, 16};
 // Nobody sees more than this of what is round, in box units.
 constexpr double roundness = 2e-4;
 
-Scene::Position toPosition(GTVector const& place)
+Scene::Position toPosition(Vector3 const& place)
 {
     return {float(place.x), float(place.y), float(place.z)};
 }
@@ -47,7 +47,7 @@ bool isTranslucent(SurfaceStyle const& style)
 // A corner on its way into the scene, in box units.
 struct Corner
 {
-    GTVector place, normal;
+    Vector3 place, normal;
     std::array<float, 4> color = {}; // with its opacity
     bool hasColor = false;
     Index style = 0;
@@ -66,9 +66,9 @@ Corner between(Corner const& a, Corner const& b, double part)
 
 }
 
-GTVector PlotBox::toBoxUnits(GTVector const& place) const
+Vector3 PlotBox::toBoxUnits(Vector3 const& place) const
 {
-    GTVector mapped;
+    Vector3 mapped;
     for (int axis = 0; axis < 3; ++axis) {
         const double size = most[axis] - least[axis], ratio = ratios[axis];
         mapped[axis] = size > 0 && ratio > 0 ? ((place[axis] - least[axis]) / size - 0.5) * ratio : 0;
@@ -76,9 +76,9 @@ GTVector PlotBox::toBoxUnits(GTVector const& place) const
     return mapped;
 }
 
-GTVector PlotBox::toPlot(GTVector const& place) const
+Vector3 PlotBox::toPlot(Vector3 const& place) const
 {
-    GTVector mapped;
+    Vector3 mapped;
     for (int axis = 0; axis < 3; ++axis) {
         const double part = ratios[axis] > 0 ? place[axis] / ratios[axis] : 0;
         mapped[axis] = least[axis] + (part + 0.5) * (most[axis] - least[axis]);
@@ -89,20 +89,20 @@ GTVector PlotBox::toPlot(GTVector const& place) const
 class SceneBuilder::Work
 {
 public:
-    explicit Work(PlotBox const& box, std::span<GT::PlaneEquation const> clipPlanes);
+    explicit Work(PlotBox const& box, std::span<SpaceGeometry::PlaneEquation const> clipPlanes);
 
-    void beginTransformation(GTMatrix const& transformation);
+    void beginTransformation(Matrix4 const& transformation);
     void endTransformation();
     // Has the scene know the style that was set last.
     void useSurface();
 
     void addPolygon(std::span<Corner> outline, std::span<Index> known = {});
-    void addLine(std::span<GTVector const> points, LineStyle const& lineStyle);
-    void addDot(GTVector const& place);
-    void addBall(GTVector const& center, double radius);
-    void addTube(GTVector const& start, GTVector const& end, double radius);
+    void addLine(std::span<Vector3 const> points, LineStyle const& lineStyle);
+    void addDot(Vector3 const& place);
+    void addBall(Vector3 const& center, double radius);
+    void addTube(Vector3 const& start, Vector3 const& end, double radius);
 
-    GTVector mapped(GTVector const& place) const { return box.toBoxUnits(placement.mapPoint(place)); }
+    Vector3 mapped(Vector3 const& place) const { return box.toBoxUnits(placement.mapPoint(place)); }
     Corner makeCorner(ScenePoints const& points, std::size_t i);
     void addSharedPolygon(int sharedPoints, std::span<int const> corners);
 
@@ -126,10 +126,10 @@ public:
     std::vector<SharedPoints> shared;
 
 private:
-    bool isInside(GTVector const& place, double margin = 0) const;
+    bool isInside(Vector3 const& place, double margin = 0) const;
     // Whether a disc across the axis, which is of length 1, lies inside.
-    bool isDiscInside(GTVector const& center, GTVector const& axis, double radius) const;
-    bool isOutside(GTVector const& place, double margin) const;
+    bool isDiscInside(Vector3 const& center, Vector3 const& axis, double radius) const;
+    bool isOutside(Vector3 const& place, double margin) const;
     void placeNormals();
     // How much longer lengths become; nothing when that depends on their direction.
     std::optional<double> uniformScale() const;
@@ -137,40 +137,41 @@ private:
     Index addVertex(Corner const& corner);
     void addTriangle(std::array<Index, 3> const& vertices, std::uint8_t outline);
     void addClippedTriangle(std::array<Corner, 3> const& triangle, std::uint8_t outline);
-    void addMesh(RoundMesh const& mesh, GTMatrix const& place);
+    void addMesh(RoundMesh const& mesh, Matrix4 const& place);
     void noteSurfaceShown() { scene->isTranslucent = scene->isTranslucent || isSurfaceTranslucent; }
     void beginPolygon();
     void endPolygon();
 
-    std::vector<GT::PlaneEquation> planes; // in box units
-    std::vector<GTMatrix> placements;
+    std::vector<SpaceGeometry::PlaneEquation> planes; // in box units
+    std::vector<Matrix4> placements;
     // The box's content in the plot; its directions, and its normals, in box units.
-    GTMatrix placement, linear, normalPlacement;
+    Matrix4 placement, linear, normalPlacement;
     bool isMirrored = false;
     bool isSurfaceTranslucent = false;
     unsigned state = 1; // counts the changes of surface and transformation
     OutlineTriangles pieces;
     std::vector<Corner> corners;
-    std::vector<GTVector> places;
+    std::vector<Vector3> places;
     std::vector<Index> vertices, known;
 };
 
-SceneBuilder::Work::Work(PlotBox const& box, std::span<GT::PlaneEquation const> clipPlanes) : box(box)
+SceneBuilder::Work::Work(PlotBox const& box, std::span<SpaceGeometry::PlaneEquation const> clipPlanes)
+    : box(box)
 {
     for (int axis = 0; axis < 3; ++axis)
         for (const double side : {1.0, -1.0}) {
-            GTVector normal;
+            Vector3 normal;
             normal[axis] = side;
             const double half = std::max(box.ratios[axis], 0.0) / 2;
             planes.push_back({normal.x, normal.y, normal.z, half * (1 + 2 * boxTolerance) + planeTolerance});
         }
-    const GTVector middle = box.toPlot({});
-    for (GT::PlaneEquation const& plane : clipPlanes) {
-        GTVector normal;
+    const Vector3 middle = box.toPlot({});
+    for (SpaceGeometry::PlaneEquation const& plane : clipPlanes) {
+        Vector3 normal;
         for (int axis = 0; axis < 3; ++axis)
             if (box.ratios[axis] > 0)
                 normal[axis] = plane.normal()[axis] * (box.most[axis] - box.least[axis]) / box.ratios[axis];
-        GT::PlaneEquation inBox;
+        SpaceGeometry::PlaneEquation inBox;
         if (inBox.set(normal.x, normal.y, normal.z, plane.distance(middle))) {
             inBox.d += planeTolerance;
             planes.push_back(inBox);
@@ -179,7 +180,7 @@ SceneBuilder::Work::Work(PlotBox const& box, std::span<GT::PlaneEquation const> 
     placeNormals();
 }
 
-void SceneBuilder::Work::beginTransformation(GTMatrix const& transformation)
+void SceneBuilder::Work::beginTransformation(Matrix4 const& transformation)
 {
     placements.push_back(placement);
     placement.postMultiply(transformation);
@@ -197,7 +198,7 @@ void SceneBuilder::Work::endTransformation()
 
 void SceneBuilder::Work::placeNormals()
 {
-    GTVector scale;
+    Vector3 scale;
     for (int axis = 0; axis < 3; ++axis) {
         const double size = box.most[axis] - box.least[axis];
         scale[axis] = size > 0 ? box.ratios[axis] / size : 0;
@@ -211,8 +212,8 @@ void SceneBuilder::Work::placeNormals()
 
 std::optional<double> SceneBuilder::Work::uniformScale() const
 {
-    const GTVector x = linear.mapVector({1, 0, 0}), y = linear.mapVector({0, 1, 0}),
-                   z = linear.mapVector({0, 0, 1});
+    const Vector3 x = linear.mapVector({1, 0, 0}), y = linear.mapVector({0, 1, 0}),
+                  z = linear.mapVector({0, 0, 1});
     const double size = Length(x), most = size * size * 1e-6;
     const bool isUniform = std::abs(Dot(y, y) - size * size) <= most &&
                            std::abs(Dot(z, z) - size * size) <= most && std::abs(Dot(x, y)) <= most &&
@@ -231,20 +232,20 @@ void SceneBuilder::Work::useSurface()
         ++state;
 }
 
-bool SceneBuilder::Work::isInside(GTVector const& place, double margin) const
+bool SceneBuilder::Work::isInside(Vector3 const& place, double margin) const
 {
     return std::ranges::all_of(planes, [&](auto const& plane) { return plane.distance(place) >= margin; });
 }
 
-bool SceneBuilder::Work::isDiscInside(GTVector const& center, GTVector const& axis, double radius) const
+bool SceneBuilder::Work::isDiscInside(Vector3 const& center, Vector3 const& axis, double radius) const
 {
-    return std::ranges::all_of(planes, [&](GT::PlaneEquation const& plane) {
+    return std::ranges::all_of(planes, [&](SpaceGeometry::PlaneEquation const& plane) {
         const double tilt = Dot(plane.normal(), axis);
         return plane.distance(center) >= radius * std::sqrt(std::max(1 - tilt * tilt, 0.0));
     });
 }
 
-bool SceneBuilder::Work::isOutside(GTVector const& place, double margin) const
+bool SceneBuilder::Work::isOutside(Vector3 const& place, double margin) const
 {
     return std::ranges::any_of(planes, [&](auto const& plane) { return plane.distance(place) < -margin; });
 }
@@ -281,7 +282,7 @@ Index SceneBuilder::Work::addVertex(Corner const& corner)
 {
     const auto byte = [](float value) { return std::uint8_t(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f); };
     const auto part = [](double value) { return std::int16_t(std::lround(value * 32767)); };
-    const GTVector normal = Normalized(corner.normal);
+    const Vector3 normal = Normalized(corner.normal);
     std::array<float, 4> const& color = corner.color;
     scene->vertices.push_back({toPosition(corner.place),
                                {part(normal.x), part(normal.y), part(normal.z), 0},
@@ -323,7 +324,7 @@ void SceneBuilder::Work::addClippedTriangle(std::array<Corner, 3> const& triangl
     std::vector<Piece> piece, kept;
     for (std::size_t i = 0; i < 3; ++i)
         piece.push_back({triangle[i], (outline >> i & 1) != 0});
-    for (GT::PlaneEquation const& plane : planes) {
+    for (SpaceGeometry::PlaneEquation const& plane : planes) {
         kept.clear();
         for (std::size_t i = 0; i < piece.size(); ++i) {
             Piece const &from = piece[i], &to = piece[(i + 1) % piece.size()];
@@ -368,8 +369,8 @@ void SceneBuilder::Work::addPolygon(std::span<Corner> outline, std::span<Index> 
         places.push_back(corner.place);
     if (!std::ranges::all_of(places, IsFinite))
         return;
-    const GTVector normal = GTPolygonNormal(places);
-    if (normal == GTVector{})
+    const Vector3 normal = PolygonNormal(places);
+    if (normal == Vector3{})
         return;
     for (Corner& corner : outline)
         if (!(Length(corner.normal) > 0))
@@ -395,7 +396,7 @@ void SceneBuilder::Work::addPolygon(std::span<Corner> outline, std::span<Index> 
     }
 
     beginPolygon();
-    const bool isWhole = std::ranges::all_of(places, [&](GTVector const& place) { return isInside(place); });
+    const bool isWhole = std::ranges::all_of(places, [&](Vector3 const& place) { return isInside(place); });
     vertices.assign(corners.size(), noVertex);
     std::ranges::copy(known, vertices.begin());
     for (std::size_t i = 0; i < pieces.triangles.size(); ++i) {
@@ -431,7 +432,7 @@ void SceneBuilder::Work::addSharedPolygon(int number, std::span<int const> chose
         points.madeFor = state;
     }
     // Without a normal of their own corners take that of the polygon, and are nobody else's.
-    std::span<GTVector const> const normals = points.points.normals;
+    std::span<Vector3 const> const normals = points.points.normals;
     const auto isSmooth = [&](int i) {
         return std::size_t(i) < normals.size() && Length(normals[std::size_t(i)]) > 0;
     };
@@ -447,7 +448,7 @@ void SceneBuilder::Work::addSharedPolygon(int number, std::span<int const> chose
             points.vertices[std::size_t(chosen[i])] = known[i];
 }
 
-void SceneBuilder::Work::addLine(std::span<GTVector const> points, LineStyle const& style)
+void SceneBuilder::Work::addLine(std::span<Vector3 const> points, LineStyle const& style)
 {
     if (points.size() < 2)
         return;
@@ -455,7 +456,7 @@ void SceneBuilder::Work::addLine(std::span<GTVector const> points, LineStyle con
     scene->isTranslucent = scene->isTranslucent || style.opacity < 1;
     std::vector<Scene::Position>& written = scene->linePoints;
     Scene::Line piece;
-    const auto begin = [&](GTVector const& place, bool isCut) {
+    const auto begin = [&](Vector3 const& place, bool isCut) {
         piece = {source, Index(written.size()), 1, number, isCut, false};
         written.push_back(toPosition(place));
     };
@@ -469,11 +470,11 @@ void SceneBuilder::Work::addLine(std::span<GTVector const> points, LineStyle con
         piece.pointCount = 0;
     };
 
-    GTVector from = mapped(points[0]);
+    Vector3 from = mapped(points[0]);
     for (std::size_t i = 1; i < points.size(); ++i) {
-        const GTVector to = mapped(points[i]);
+        const Vector3 to = mapped(points[i]);
         double first = 0, last = 1;
-        for (GT::PlaneEquation const& plane : planes) {
+        for (SpaceGeometry::PlaneEquation const& plane : planes) {
             const double here = plane.distance(from), there = plane.distance(to);
             if (here < 0 && there < 0)
                 last = -1;
@@ -498,17 +499,17 @@ void SceneBuilder::Work::addLine(std::span<GTVector const> points, LineStyle con
         end(false);
 }
 
-void SceneBuilder::Work::addDot(GTVector const& point)
+void SceneBuilder::Work::addDot(Vector3 const& point)
 {
-    const GTVector place = mapped(point);
+    const Vector3 place = mapped(point);
     if (!IsFinite(place) || !isInside(place))
         return;
     scene->dots.push_back({source, toPosition(place), dotStyle});
 }
 
-void SceneBuilder::Work::addMesh(RoundMesh const& mesh, GTMatrix const& place)
+void SceneBuilder::Work::addMesh(RoundMesh const& mesh, Matrix4 const& place)
 {
-    const GTMatrix forNormals = place.forNormals();
+    const Matrix4 forNormals = place.forNormals();
     std::vector<Corner> points;
     std::vector<Index> made(mesh.places.size(), noVertex);
     for (std::size_t i = 0; i < mesh.places.size(); ++i) {
@@ -535,9 +536,9 @@ void SceneBuilder::Work::addMesh(RoundMesh const& mesh, GTMatrix const& place)
     endPolygon();
 }
 
-void SceneBuilder::Work::addBall(GTVector const& center, double radius)
+void SceneBuilder::Work::addBall(Vector3 const& center, double radius)
 {
-    const GTVector place = mapped(center);
+    const Vector3 place = mapped(center);
     if (!(radius > 0) || !IsFinite(place))
         return;
     const auto [around, fromPoleToPole] = scene->spherePoints;
@@ -551,15 +552,15 @@ void SceneBuilder::Work::addBall(GTVector const& center, double radius)
         return;
     }
     const int most = PointsAroundCircle(size, roundness);
-    GTMatrix at;
+    Matrix4 at;
     at.setTranslation(center.x, center.y, center.z);
     at.postMultiply({{{{radius, 0, 0, 0}, {0, radius, 0, 0}, {0, 0, radius, 0}, {0, 0, 0, 1}}}});
     addMesh(MakeBallMesh(std::min(around, most), std::min(fromPoleToPole, most)), at);
 }
 
-void SceneBuilder::Work::addTube(GTVector const& start, GTVector const& end, double radius)
+void SceneBuilder::Work::addTube(Vector3 const& start, Vector3 const& end, double radius)
 {
-    const GTVector from = mapped(start), to = mapped(end);
+    const Vector3 from = mapped(start), to = mapped(end);
     if (!(radius > 0) || !(Distance(start, end) > 0) || !IsFinite(from) || !IsFinite(to))
         return;
     const std::optional<double> scale = uniformScale();
@@ -568,8 +569,8 @@ void SceneBuilder::Work::addTube(GTVector const& start, GTVector const& end, dou
         return;
     const auto [around, along] = scene->cylinderPoints;
     const int shown = std::min(around, PointsAroundCircle(size, roundness));
-    const GTMatrix place = PlaceTube(start, end, radius);
-    const GTVector axis = Normalized(to - from);
+    const Matrix4 place = PlaceTube(start, end, radius);
+    const Vector3 axis = Normalized(to - from);
     if (scale && isDiscInside(from, axis, size) && isDiscInside(to, axis, size)) {
         noteSurfaceShown();
         scene->tubes.push_back({source, toPosition(from), toPosition(to), float(size), surface});
@@ -581,7 +582,7 @@ void SceneBuilder::Work::addTube(GTVector const& start, GTVector const& end, dou
     if (!edges)
         return;
     for (const double z : {0.0, 1.0}) {
-        std::vector<GTVector> rim;
+        std::vector<Vector3> rim;
         for (int i = 0; i <= shown; ++i) {
             const double angle = 2 * std::numbers::pi * (i % shown) / shown;
             rim.push_back(place.mapPoint({std::cos(angle), std::sin(angle), z}));
@@ -590,7 +591,7 @@ void SceneBuilder::Work::addTube(GTVector const& start, GTVector const& end, dou
     }
 }
 
-SceneBuilder::SceneBuilder(PlotBox const& box, std::span<GT::PlaneEquation const> clipPlanes)
+SceneBuilder::SceneBuilder(PlotBox const& box, std::span<SpaceGeometry::PlaneEquation const> clipPlanes)
     : work(std::make_unique<Work>(box, clipPlanes))
 {
     setDot({});
@@ -623,7 +624,7 @@ void SceneBuilder::beginBox(int number)
     work->source = {number, -1};
 }
 
-void SceneBuilder::beginTransformation(GTMatrix const& transformation)
+void SceneBuilder::beginTransformation(Matrix4 const& transformation)
 {
     work->beginTransformation(transformation);
 }
@@ -672,36 +673,36 @@ void SceneBuilder::addPolygon(int sharedPoints, std::span<int const> corners)
     work->addSharedPolygon(sharedPoints, corners);
 }
 
-void SceneBuilder::addLine(std::span<GTVector const> points)
+void SceneBuilder::addLine(std::span<Vector3 const> points)
 {
     ++work->source.element;
     work->addLine(points, work->line);
 }
 
-void SceneBuilder::addDot(GTVector const& place)
+void SceneBuilder::addDot(Vector3 const& place)
 {
     ++work->source.element;
     work->addDot(place);
 }
 
-void SceneBuilder::addBall(GTVector const& center, double radius)
+void SceneBuilder::addBall(Vector3 const& center, double radius)
 {
     work->useSurface();
     ++work->source.element;
     work->addBall(center, radius);
 }
 
-void SceneBuilder::addTube(GTVector const& start, GTVector const& end, double radius)
+void SceneBuilder::addTube(Vector3 const& start, Vector3 const& end, double radius)
 {
     work->useSurface();
     ++work->source.element;
     work->addTube(start, end, radius);
 }
 
-void SceneBuilder::addCuboid(GTVector const& corner, GTVector const& opposite)
+void SceneBuilder::addCuboid(Vector3 const& corner, Vector3 const& opposite)
 {
     work->useSurface();
-    GTVector least, most;
+    Vector3 least, most;
     for (int axis = 0; axis < 3; ++axis) {
         least[axis] = std::min(corner[axis], opposite[axis]);
         most[axis] = std::max(corner[axis], opposite[axis]);
@@ -711,7 +712,7 @@ void SceneBuilder::addCuboid(GTVector const& corner, GTVector const& opposite)
                                  {1, 3, 7, 5}, {0, 1, 5, 4}, {2, 6, 7, 3}};
     ++work->source.element;
     for (auto const& face : faces) {
-        std::array<GTVector, 4> places;
+        std::array<Vector3, 4> places;
         for (std::size_t i = 0; i < 4; ++i)
             for (int axis = 0; axis < 3; ++axis)
                 places[i][axis] = (face[i] >> axis & 1) ? most[axis] : least[axis];

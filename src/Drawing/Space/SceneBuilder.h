@@ -18,27 +18,27 @@
 // The box around a plot. Its edges are as long as the ratios, of which the largest is 1.
 struct PlotBox
 {
-    GTVector least, most;
-    GTVector ratios{1, 1, 1};
+    Vector3 least, most;
+    Vector3 ratios{1, 1, 1};
 
     // The two ways between plot coordinates and box units.
-    GTVector toBoxUnits(GTVector const& place) const;
-    GTVector toPlot(GTVector const& place) const;
+    Vector3 toBoxUnits(Vector3 const& place) const;
+    Vector3 toPlot(Vector3 const& place) const;
 };
 
 // The corners of polygons. Normals and colours are as many as places, or none; one without a direction stands
 // for that of the polygon, an empty colour for that of the surface.
 struct ScenePoints
 {
-    std::span<GTVector const> places;
-    std::span<GTVector const> normals = {};
+    std::span<Vector3 const> places;
+    std::span<Vector3 const> normals = {};
     std::span<TypedColor const> colors = {};
 };
 
 class SceneBuilder
 {
 public:
-    explicit SceneBuilder(PlotBox const& box, std::span<GT::PlaneEquation const> clipPlanes = {});
+    explicit SceneBuilder(PlotBox const& box, std::span<SpaceGeometry::PlaneEquation const> clipPlanes = {});
     ~SceneBuilder();
     SceneBuilder(SceneBuilder const&) = delete;
     SceneBuilder& operator=(SceneBuilder const&) = delete;
@@ -54,7 +54,7 @@ public:
     // To one more than the last.
     void beginNextBox();
     // Maps what follows until it is ended, within the transformations around it.
-    void beginTransformation(GTMatrix const& transformation);
+    void beginTransformation(Matrix4 const& transformation);
     void endTransformation();
 
     void setSurface(SurfaceStyle const& style);
@@ -63,11 +63,11 @@ public:
 
     // Flat or not, with any outline. One without an area counts as an element and shows nothing.
     void addPolygon(ScenePoints const& corners);
-    void addLine(std::span<GTVector const> points);
-    void addDot(GTVector const& place);
-    void addBall(GTVector const& center, double radius);
-    void addTube(GTVector const& start, GTVector const& end, double radius);
-    void addCuboid(GTVector const& corner, GTVector const& opposite);
+    void addLine(std::span<Vector3 const> points);
+    void addDot(Vector3 const& place);
+    void addBall(Vector3 const& center, double radius);
+    void addTube(Vector3 const& start, Vector3 const& end, double radius);
+    void addCuboid(Vector3 const& corner, Vector3 const& opposite);
 
     // Points that many polygons share. What lies there is worked out once for all of them; the spans must
     // live as long as polygons name the points, which they do by their number from 0.

@@ -8,7 +8,7 @@ namespace {
 constexpr double mostSpecularExponent = 128;
 
 // How much of a point or spot light arrives in its direction, at that distance.
-double strengthOf(SceneLight const& light, GTVector const& toLight, double distance)
+double strengthOf(SceneLight const& light, Vector3 const& toLight, double distance)
 {
     std::array<double, 3> const& fading = light.attenuation;
     const double strength = 1 / std::max(fading[0] + (fading[1] + fading[2] * distance) * distance, 1e-6);
@@ -24,7 +24,7 @@ double strengthOf(SceneLight const& light, GTVector const& toLight, double dista
 
 SceneLighting PlaceLights(SceneLighting const& lighting, SceneView const& view)
 {
-    GTMatrix fromEye = view.toEye;
+    Matrix4 fromEye = view.toEye;
     fromEye.invert();
     SceneLighting placed = lighting;
     for (SceneLight& light : placed.lights) {
@@ -37,18 +37,18 @@ SceneLighting PlaceLights(SceneLighting const& lighting, SceneView const& view)
     return placed;
 }
 
-SceneColor LightSurface(SurfaceLook const& look, SceneLighting const& lighting, GTVector const& place,
-                        GTVector const& normal, SceneEye const& eye)
+SceneColor LightSurface(SurfaceLook const& look, SceneLighting const& lighting, Vector3 const& place,
+                        Vector3 const& normal, SceneEye const& eye)
 {
     if (!look.isLit)
         return look.color;
     SceneColor sum = look.glow + look.color * lighting.ambient;
-    const GTVector toEye = eye.directionFrom(place);
+    const Vector3 toEye = eye.directionFrom(place);
     const double exponent = std::clamp(look.specularExponent, 0.0, mostSpecularExponent);
     for (SceneLight const& light : lighting.lights) {
         const bool isDirectional = light.kind == SceneLight::Kind::Directional;
-        const GTVector way = light.position - place;
-        const GTVector toLight = isDirectional ? light.direction : Normalized(way);
+        const Vector3 way = light.position - place;
+        const Vector3 toLight = isDirectional ? light.direction : Normalized(way);
         const double slant = Dot(normal, toLight);
         if (!(slant > 0))
             continue;

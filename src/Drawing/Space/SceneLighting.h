@@ -7,5 +7,5 @@
 SceneLighting PlaceLights(SceneLighting const& lighting, SceneView const& view);
 
 // The colour of one side, to which the normal of length 1 shows. The lights have been placed.
-SceneColor LightSurface(SurfaceLook const& look, SceneLighting const& lighting, GTVector const& place,
-                        GTVector const& normal, SceneEye const& eye);
+SceneColor LightSurface(SurfaceLook const& look, SceneLighting const& lighting, Vector3 const& place,
+                        Vector3 const& normal, SceneEye const& eye);

@@ -1,7 +1,7 @@
 // How the elements of a scene look, and the lights that fall on them.
 #pragma once
 
-#include "Drawing/Space/GTMatrix.h"
+#include "Drawing/Space/Matrix4.h"
 #include "Options/TypedColor.h"
 
 #include <memory>
@@ -56,8 +56,8 @@ struct SceneLight
     // Its place or direction is the viewer's: x to the right, y up, z away from the eye.
     bool staysWithViewer = false;
     SceneColor diffuse = {}, specular = {};
-    GTVector position = {};  // of a point or spot light, in box units
-    GTVector direction = {}; // towards a directional light; where a spot light shines
+    Vector3 position = {};  // of a point or spot light, in box units
+    Vector3 direction = {}; // towards a directional light; where a spot light shines
     double coneAngle = 0, spotExponent = 0;
     // Constant, linear and quadratic, by distances in box units.
     std::array<double, 3> attenuation = {1, 0, 0};

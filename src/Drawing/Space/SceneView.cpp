@@ -7,12 +7,12 @@ SceneEye SceneView::eye() const
     const auto minor = [&](std::size_t a, std::size_t b, std::size_t c) {
         return Dot({x[a], x[b], x[c]}, Cross({y[a], y[b], y[c]}, {w[a], w[b], w[c]}));
     };
-    const GTVector place = {minor(1, 2, 3), -minor(0, 2, 3), minor(0, 1, 3)};
+    const Vector3 place = {minor(1, 2, 3), -minor(0, 2, 3), minor(0, 1, 3)};
     const double divisor = -minor(0, 1, 2);
     // Beyond this distance lines of sight are parallel for all that can be seen.
     if (std::abs(divisor) * 1e7 > Length(place))
         return {place * (1 / divisor), false};
-    const GTVector direction = Normalized(place);
+    const Vector3 direction = Normalized(place);
     return {Dot({toPicture[2][0], toPicture[2][1], toPicture[2][2]}, direction) > 0 ? -direction : direction,
             true};
 }

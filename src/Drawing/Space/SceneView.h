@@ -10,15 +10,15 @@ constexpr double MarksBeforeSurfaces = 0.004;
 // Where a scene is seen from, in box units.
 struct SceneEye
 {
-    GTVector place; // of length 1 and towards the eye, when that is at infinity
+    Vector3 place; // of length 1 and towards the eye, when that is at infinity
     bool isAtInfinity = false;
 
-    GTVector directionFrom(GTVector const& point) const
+    Vector3 directionFrom(Vector3 const& point) const
     {
         return isAtInfinity ? place : Normalized(place - point);
     }
     // Whether it sees the side to which the normal of a surface through the point shows.
-    bool isBefore(GTVector const& normal, GTVector const& point) const
+    bool isBefore(Vector3 const& normal, Vector3 const& point) const
     {
         return Dot(normal, isAtInfinity ? place : place - point) > 0;
     }
@@ -27,9 +27,9 @@ struct SceneEye
 struct SceneView
 {
     // From box units to the viewer's: the eye at the origin, x to the right, y up, z away from it.
-    GTMatrix toEye;
+    Matrix4 toEye;
     // From box units to points of the picture, y downward; z is a depth that grows away from the eye.
-    GTMatrix toPicture;
+    Matrix4 toPicture;
     // Between these depths things are seen.
     double nearDepth = 0, farDepth = 1;
     SceneLighting lighting;
@@ -57,7 +57,7 @@ enum class SceneDriver : std::uint8_t
 
 struct PictureWish
 {
-    NRect area;         // of the view's picture
+    Rect area;          // of the view's picture
     double density = 1; // pixels to a point
     SceneDriver driver = SceneDriver::Automatic;
     // A mesh that takes long may be drawn roughly, as while it is dragged.

@@ -1,8 +1,8 @@
 #include "Editing/Actions/ActionSteps.h"
 
 #include "Boxes/Box.h"
+#include "Editing/ReplaceSelection.h"
 #include "Editing/SelectionDrawing.h"
-#include "Editing/Update.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 
@@ -11,10 +11,10 @@
 void HideSelection(Selection& selection)
 {
     const SelectionType type = selection.type;
-    sCellStyle* const style = selection.cstyle;
+    CellStyle* const style = selection.resolvedStyle;
     SelectionHide(selection);
     selection.type = type;
-    selection.cstyle = style;
+    selection.resolvedStyle = style;
 }
 
 void SettleSelection(Selection& selection, RetryAction action)
@@ -35,7 +35,7 @@ void ExtendSelection(Selection& selection, SelectionEnds const& ends)
 {
     const auto [left, right] = std::minmax(ends.fixed, ends.moving);
     if (left == right) {
-        selection.setCursor(left);
+        selection.setCaret(left);
         selection.restructureAndCompute(eRetryNearest);
         return;
     }
@@ -61,7 +61,7 @@ bool RefusesHiddenQuote(Selection const& selection)
 }
 
 bool CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset,
-                bool checksDeletable, SplitInfo const& split)
+                bool checksDeletable, SplitOptions const& split)
 {
     if (RefusesHiddenQuote(selection))
         return false;
@@ -69,6 +69,6 @@ bool CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset, int r
     if (!replacement && selection.isRange() && selection.last() - selection.left() > 1)
         selection.restructureAndCompute(eRetryExtendBack);
     selection.recomputeGeometry();
-    return SelectionUpdate(selection, std::move(replacement), leftOffset, rightOffset, true, checksDeletable,
-                           split);
+    return ReplaceSelectionOnScreen(selection, std::move(replacement), leftOffset, rightOffset, true,
+                                    checksDeletable, split);
 }

@@ -2,15 +2,15 @@
 #pragma once
 
 #include "Boxes/BoxSlot.h"
+#include "Editing/EditReport.h"
 #include "Editing/Selection.h"
-#include "Editing/UpdateInfo.h"
 
 #include <string>
 
 // A caret or a range that commands can work on.
 inline bool IsUsable(Selection const& selection)
 {
-    return selection.type > SelectNone && selection.nSegments() > 0;
+    return selection.type > SelectNone && selection.segmentCount() > 0;
 }
 
 // Takes the selection off the screen before its ends move; its type and the style in force at the caret stay.
@@ -40,7 +40,7 @@ bool RefusesHiddenQuote(Selection const& selection);
 // Puts the box in the place of the selection, or deletes what is selected. The new selection begins and ends
 // so far from the end of the new content. False when nothing has changed.
 bool CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset = 0, int rightOffset = 0,
-                bool checksDeletable = true, SplitInfo const& split = {});
+                bool checksDeletable = true, SplitOptions const& split = {});
 
 // What stands before the place where people write one number with a decimal comma or its thousands apart, as
 // in 1 200,5. Empty for other numbers, and in code.

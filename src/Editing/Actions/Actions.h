@@ -18,24 +18,24 @@ int MoveExpressionEnd(Selection& selection, int count);
 int ExpandSelection(Selection& selection, int count);
 int SelectAll(Selection& selection, int count);
 
-enum ActionEnum
+enum MotionUse
 {
-    eActionMove,
-    eActionSelect,
-    eActionDelete
+    MoveThere,
+    SelectToThere,
+    DeleteToThere
 };
-int BeginningOfLine(Selection& selection, int count, ActionEnum action);
-int EndOfLine(Selection& selection, int count, ActionEnum action);
-int CellBeginningOrEnd(Selection& selection, int count, ActionEnum action, bool atEnd);
+int BeginningOfLine(Selection& selection, int count, MotionUse action);
+int EndOfLine(Selection& selection, int count, MotionUse action);
+int CellBeginningOrEnd(Selection& selection, int count, MotionUse action, bool atEnd);
 
 // By lines, also those of fractions, scripts and grids (Lines.cpp).
 int MoveByLine(Selection& selection, int count, bool isExtending, bool isDown);
 
-// Deleting (Deleting.cpp). With `allowCursor` a caret deletes what stands before it.
+// Deleting (Deleting.cpp). With `allowsCaret` a caret deletes what stands before it.
 int DeletePrevious(Selection& selection, int count);
 int DeleteNext(Selection& selection, int count);
 int DeleteByUnit(Selection& selection, int count, MotionUnit unit, bool isForward);
-int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int count);
+int DeleteSelectionOrPrevious(Selection& selection, bool allowsCaret, int count);
 
 // Typing (Typing.cpp).
 // Right behind what typing has made of a token, such as the arrow of "->", only the last key is taken back.

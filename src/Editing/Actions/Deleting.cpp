@@ -4,7 +4,7 @@
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/SelectionDrawing.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Layout/Formulas/FormulaParts.h"
 
 namespace {
@@ -12,7 +12,7 @@ namespace {
 // Nothing but a placeholder is left in an inline cell: it stays.
 bool isLastPlaceholder(Selection const& selection)
 {
-    if (!GetCellServices().isInline(selection.place.cell) || selection.root->nChars != 1)
+    if (!GetCellServices().isInline(selection.place.cell) || selection.root->characterCount != 1)
         return false;
     Box const* const content = StripWrapperBoxes(selection.root);
     return content->isPlaceholder() && selection.left() == 0 && selection.right() == 1;
@@ -32,7 +32,7 @@ void enterWhatStayed(Selection& selection)
     HideSelection(selection);
     const int left = selection.left() + 1;
     if (left >= selection.right())
-        selection.setCursor(left);
+        selection.setCaret(left);
     else
         selection.setRange(left, selection.right());
     selection.restructureAndCompute(eRetryExtendBack);
@@ -51,11 +51,11 @@ int endOfScriptBeside(Selection& selection)
     const bool isLast = scripts->child(2) == script;
     const int index = isLast ? 1 : 2;
     Box const& other = *scripts->child(index);
-    const int end =
-        scripts->ncharOffsetInAncestor(selection.root) + scripts->ncharOffsetToChild(index) + other.nChars;
+    const int end = scripts->characterOffsetInAncestor(selection.root) +
+                    scripts->characterOffsetToChild(index) + other.characterCount;
     if (IsPlaceholder(other))
         return -1;
-    return isLast ? end : end - script->nChars - 1;
+    return isLast ? end : end - script->characterCount - 1;
 }
 
 // An empty part that its structure needs: the caret goes on behind or before it.
@@ -70,7 +70,7 @@ bool selectUnit(Selection& selection, MotionUnit unit, bool isForward)
 {
     const Selection before = selection;
     HideSelection(selection);
-    if (!SelectOnLeftOrRightCore(selection, unit, isForward, UnitUse::Delete)) {
+    if (!PassUnit(selection, unit, isForward, UnitUse::Delete)) {
         SelectionShow(selection);
         return false;
     }
@@ -96,13 +96,13 @@ FoundBox unitBefore(Selection& selection)
     if (!before)
         return last;
     if (!IsExpressionMotionUnit(*before.box))
-        selection.setCursor(last.left);
+        selection.setCaret(last.left);
     return before;
 }
 
 }
 
-int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
+int DeleteSelectionOrPrevious(Selection& selection, bool allowsCaret, int)
 {
     if (!IsUsable(selection) || isLastPlaceholder(selection))
         return 0;
@@ -117,16 +117,16 @@ int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
             MovePrevious(selection, 1);
         } else if (isChanged && beside >= 0) {
             HideSelection(selection);
-            selection.setCursor(beside);
+            selection.setCaret(beside);
             SettleSelection(selection, eRetryNearest);
         }
         return 1;
     }
-    selection.normalizeCursor(CursorRight, false);
-    if (allowCursor)
+    selection.normalizeCaret(CursorRight, false);
+    if (allowsCaret)
         PassAccent(selection, false);
     const FoundBox before = unitBefore(selection);
-    if (!allowCursor || !before)
+    if (!allowsCaret || !before)
         return 0;
     const Selection caret = selection;
     selection.setRange(before.left, selection.left());
@@ -141,17 +141,17 @@ int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
 
 int DeletePrevious(Selection& selection, int count)
 {
-    if (selection.nSegments() == 0)
+    if (selection.segmentCount() == 0)
         return count;
     int done = 0;
     for (bool isChanged = true; isChanged && done < count; ++done) {
         if (TakeBackReplacement(selection))
             continue;
         const Selection before = selection;
-        const int length = selection.root->nChars;
+        const int length = selection.root->characterCount;
         if (!DeleteSelectionOrPrevious(selection, true, 1))
             break;
-        isChanged = selection.root->nChars != length || !selection.sameAs(before);
+        isChanged = selection.root->characterCount != length || !selection.sameAs(before);
     }
     return done;
 }
@@ -179,7 +179,7 @@ int DeleteByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
         if (CommitEdit(selection, nullptr))
             continue;
         // Where a structure begins or ends there is nothing to delete: the caret goes on into it.
-        if (selection.isCursor() && selection.left() == before.left())
+        if (selection.isCaret() && selection.left() == before.left())
             isForward ? MoveNext(selection, 1) : MovePrevious(selection, 1);
         if (selection.sameAs(before) || selection.isRange())
             break;

@@ -10,9 +10,10 @@ int ExpandSelection(Selection& selection, int count)
     if (!IsUsable(selection))
         return count;
     // The notebook may go on with the cell.
-    if (selection.nSegments() == 1 && selection.left() == 0 && selection.right() == selection.root->nChars)
+    if (selection.segmentCount() == 1 && selection.left() == 0 &&
+        selection.right() == selection.root->characterCount)
         return 0;
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     return selection.computeSelectedBox() && ExpandToStructure(selection) ? 1 : 0;
 }
 
@@ -27,7 +28,7 @@ int SelectAll(Selection& selection, int count)
         if (!box->is(BoxFlag::InputField) && !box->is(BoxTypeNumber::InsetBox))
             continue;
         Box const* const content = box->child(0);
-        if (!content || (content->cstyle && !IsFreelySelectable(content->cstyle)))
+        if (!content || (content->resolvedStyle && !IsFreelySelectable(content->resolvedStyle)))
             return 0;
         selection.selectBox(content, true);
         return count;

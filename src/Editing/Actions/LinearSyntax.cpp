@@ -1,11 +1,11 @@
 // Linear syntax that stands in the formula as text becomes the boxes that it spells.
-#include "Boxes/Traversal.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 
 #include <string>
 
@@ -16,9 +16,9 @@ constexpr std::u16string_view FragmentMark = u"\\!";
 // Null when the text spells no boxes.
 BoxSlot boxesSpelledIn(Box const& text)
 {
-    const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+    const TextStreamHandle stream(OpenTextStream(true, nullptr, false, "w"));
     WriteBoxAsLinearSyntax(&text, BoxTextMode::InputText, stream.get(), true);
-    BoxSlot boxes = CreateBoxFromLinearSyntax(NString(GetNoteStreamText(stream.get())), text.inheritedStyle);
+    BoxSlot boxes = CreateBoxFromLinearSyntax(String(GetTextStreamText(stream.get())), text.inheritedStyle);
     const bool isStillText = FlattenTree(boxes.get()).find(FragmentMark) != std::u16string::npos;
     return isStillText ? nullptr : std::move(boxes);
 }
@@ -27,7 +27,7 @@ BoxSlot boxesSpelledIn(Box const& text)
 
 int Make2D(Selection& selection, int count)
 {
-    if (selection.nSegments() == 0)
+    if (selection.segmentCount() == 0)
         return 0;
     bool isChanged = false;
     for (std::size_t from = 0;;) {

@@ -1,7 +1,7 @@
 // Up and down: from line to line, and between the parts of a structure that stand above each other. The caret
 // goes where a click at its column would put it, and keeps that column for as long as nothing else happens.
 #include "Boxes/BoxTree.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/HitTest.h"
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/SelectionDrawing.h"
@@ -60,13 +60,13 @@ public:
     // What a click there would select; nothing when there is nothing further in this direction.
     std::optional<Selection> run(bool isExtending)
     {
-        const int start = std::clamp(place - (place == root.nChars), 0, root.nChars);
-        FoundBox around = FindBoxAround(root, start, start + (place == root.nChars), standsInLines);
+        const int start = std::clamp(place - (place == root.characterCount), 0, root.characterCount);
+        FoundBox around = FindBoxAround(root, start, start + (place == root.characterCount), standsInLines);
         while (around) {
             const bool isInLines = around.box->is(BoxTypeNumber::LineWrapBox);
             // A line that holds no more than a line break has the same place as the end of the one before.
             for (int lines = 1;; ++lines) {
-                const std::optional<NPoint> point =
+                const std::optional<Point> point =
                     isInLines ? pointOnLine(around, isExtending, lines) : pointInPart(around);
                 if (!point)
                     break;
@@ -86,22 +86,22 @@ private:
     {
         for (Box const* box = inner.box->parent; box; box = box->parent)
             if (standsInLines(*box)) {
-                const int start = box->ncharOffsetInAncestor(&root);
-                return {box, start, start + box->nChars};
+                const int start = box->characterOffsetInAncestor(&root);
+                return {box, start, start + box->characterCount};
             }
         return {};
     }
 
     // So many lines further; beyond the last one only what is extended goes on.
-    std::optional<NPoint> pointOnLine(FoundBox const& around, bool isExtending, int distance) const
+    std::optional<Point> pointOnLine(FoundBox const& around, bool isExtending, int distance) const
     {
         auto const& box = static_cast<LineWrapBox const&>(*around.box);
-        const std::span<LineBreak const> lines = box.lines();
+        const std::span<BrokenLine const> lines = box.lines();
         const LineRange current = LineHolding(around, place, selection.sideOfLine);
         if (!current.line)
             return std::nullopt;
         const std::ptrdiff_t index = current.line - lines.data();
-        const NPoint origin = box.pointOffsetInAncestor(&root);
+        const Point origin = box.pointOffsetInAncestor(&root);
         FixCoord baseline = origin.y + current.baseline;
         // Beside lines in a frame a click would not get into them.
         const bool isContent = box.parent == &root;
@@ -110,26 +110,26 @@ private:
         if (wanted >= 0 && wanted < std::ssize(lines)) {
             for (std::ptrdiff_t line = std::min(index, wanted) + 1; line <= std::max(index, wanted); ++line)
                 baseline += isDown ? lines[std::size_t(line)].advance : -lines[std::size_t(line)].advance;
-            LineBreak const& line = lines[std::size_t(wanted)];
-            return NPoint{x, isDown ? baseline + line.top + JustInside : baseline + line.bottom - JustInside};
+            BrokenLine const& line = lines[std::size_t(wanted)];
+            return Point{x, isDown ? baseline + line.top + JustInside : baseline + line.bottom - JustInside};
         }
         const bool isJustBeyond = wanted == -1 || wanted == std::ssize(lines);
         if (!isExtending || !isContent || !isJustBeyond)
             return std::nullopt;
-        return NPoint{x, isDown ? origin.y + box.descent + JustOutside : origin.y - box.ascent - JustOutside};
+        return Point{x, isDown ? origin.y + box.descent + JustOutside : origin.y - box.ascent - JustOutside};
     }
 
-    std::optional<NPoint> pointInPart(FoundBox const& around) const
+    std::optional<Point> pointInPart(FoundBox const& around) const
     {
         const int held = partHolding(around);
         const int part = held < 0 ? -1 : partBeside(*around.box, held, isDown);
         Box const* const target = part < 0 ? nullptr : around.box->child(part);
         if (!target)
             return std::nullopt;
-        const NPoint origin = target->pointOffsetInAncestor(&root);
-        return NPoint{std::clamp(column, origin.x, origin.x + target->width),
-                      isDown ? origin.y - target->ascent + JustInside
-                             : origin.y + target->descent - JustInside};
+        const Point origin = target->pointOffsetInAncestor(&root);
+        return Point{std::clamp(column, origin.x, origin.x + target->width),
+                     isDown ? origin.y - target->ascent + JustInside
+                            : origin.y + target->descent - JustInside};
     }
 
     // -1 beside the structure.
@@ -137,21 +137,21 @@ private:
     {
         Box const& box = *around.box;
         for (int i = 0; i < box.childCount(); ++i) {
-            const int start = around.left + box.ncharOffsetToChild(i);
-            if (place >= start && place <= start + box.child(i)->nChars)
+            const int start = around.left + box.characterOffsetToChild(i);
+            if (place >= start && place <= start + box.child(i)->characterCount)
                 return i;
         }
         return -1;
     }
 
-    Selection selectionAt(NPoint point) const
+    Selection selectionAt(Point point) const
     {
         Selection hit = selection;
         hit.type = SelectNone;
         hit.sideOfLine = Selection::eNoSide;
-        PointToSelectionInfo info(point, &root);
-        root.pointToSelection(point, 0, hit, info);
-        hit.normalizeCursor(CursorRight, false);
+        HitTest info(point, &root);
+        root.selectAtPoint(point, 0, hit, info);
+        hit.normalizeCaret(CursorRight, false);
         return hit;
     }
 
@@ -166,7 +166,7 @@ FixCoord columnOf(Selection const& selection, bool isDown)
 {
     using enum SelectionState::MovingEnd;
     const bool isAtRight = selection.movingEnd == None ? isDown : selection.movingEnd == Right;
-    NRect const& rect = selection.screenRects[isAtRight && selection.type > Rectangle ? 2 : 0];
+    Rect const& rect = selection.screenRects[isAtRight && selection.type > Rectangle ? 2 : 0];
     if (!selection.isRange())
         return rect.left + (rect.right - rect.left) / 2;
     return isAtRight ? rect.right : rect.left;
@@ -178,7 +178,7 @@ int MoveByLine(Selection& selection, int count, bool isExtending, bool isDown)
 {
     if (!IsUsable(selection))
         return 0;
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     const FixCoord column = selection.goalX >= 0 ? selection.goalX : columnOf(selection, isDown);
     HideSelection(selection);
     int done = 0;

@@ -9,7 +9,7 @@
 #include "Editing/SelectionQueries.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Formulas/ScriptsBox.h"
-#include "Layout/Lines/LineBreak.h"
+#include "Layout/Lines/BrokenLine.h"
 
 #include <algorithm>
 
@@ -26,7 +26,7 @@ bool isEmptyEndOfPart(Selection& selection)
             return false;
         box = box->parent;
     }
-    return box != selection.root && selection.last() < selection.root->nChars;
+    return box != selection.root && selection.last() < selection.root->characterCount;
 }
 
 // Motions by one position at a time.
@@ -36,11 +36,11 @@ int moveByPositions(Selection& selection, int count, bool isForward)
         return 0;
     if (selection.isInsideGraphics())
         return count;
-    selection.normalizeCursor(CursorRight, false);
-    const int length = selection.root->nChars, edge = isForward ? length : 0;
+    selection.normalizeCaret(CursorRight, false);
+    const int length = selection.root->characterCount, edge = isForward ? length : 0;
     const bool isRange = selection.isRange();
     Box const* const content = StripWrapperBoxes(selection.root);
-    const bool isEmpty = length == 1 && content->getLexInfo()->implicit;
+    const bool isEmpty = length == 1 && content->getLexicalClass()->implicit;
     if ((isForward ? selection.left() : selection.right()) == edge || isEmpty)
         return 0;
 
@@ -50,7 +50,7 @@ int moveByPositions(Selection& selection, int count, bool isForward)
     if (isRange) {
         const bool isAtEndOfPart = isForward && isEmptyEndOfPart(selection);
         const int place = isForward ? selection.last() : selection.left();
-        selection.setCursor(place);
+        selection.setCaret(place);
         selection.restructureAndCompute(retry);
         done += int(!isAtEndOfPart || selection.left() != place); // behind a table it is outside by itself
     }
@@ -61,7 +61,7 @@ int moveByPositions(Selection& selection, int count, bool isForward)
     while (done < count && selection.left() != edge && selection.limit == Selection::Limit::None) {
         const int before = selection.left();
         selection.sideOfLine = Selection::eNoSide;
-        selection.setCursor(before + (isForward ? 1 : -1));
+        selection.setCaret(before + (isForward ? 1 : -1));
         selection.restructureAndCompute(retry);
         if (hitsEnd() || selection.left() == before)
             break;
@@ -80,19 +80,19 @@ Unicode onlyCharacter(Box const* token)
 
 bool endsWithBreak(Box const& root, LineRange const& line)
 {
-    return IsLineBreakTokenAt(root, line.end, line.end + 1) != nullptr;
+    return LineBreakTokenAt(root, line.end, line.end + 1) != nullptr;
 }
 
 // In a table the entry is a line of its own, which a second step leaves.
-LineRange lineWithin(Selection const& selection, int place, LineRange line, ActionEnum action, bool isForward)
+LineRange lineWithin(Selection const& selection, int place, LineRange line, MotionUse action, bool isForward)
 {
     Box const* entry = selection.enclosingBox();
     while (entry && entry != selection.root && !entry->parent->is(BoxTypeNumber::GridBox))
         entry = entry->parent;
     if (!entry || entry == selection.root)
         return line;
-    const int start = entry->ncharOffsetInAncestor(selection.root), end = start + entry->nChars;
-    if (action == eActionDelete || place != (isForward ? end : start)) {
+    const int start = entry->characterOffsetInAncestor(selection.root), end = start + entry->characterCount;
+    if (action == DeleteToThere || place != (isForward ? end : start)) {
         line.start = std::max(line.start, start);
         line.end = std::min(line.end, end);
     }
@@ -102,23 +102,23 @@ LineRange lineWithin(Selection const& selection, int place, LineRange line, Acti
 // How far the line is indented.
 int indentation(Box const& root, int lineStart)
 {
-    if (lineStart >= root.nChars)
+    if (lineStart >= root.characterCount)
         return 0;
     const FoundBox first = FindSpanningBox(root, lineStart, lineStart + 1);
     const bool isSpace = first && first.left == lineStart &&
-                         (first.box->getLexInfo()->type() == eWhitespace ||
+                         (first.box->getLexicalClass()->type() == WhitespaceToken ||
                           onlyCharacter(first.box) == ZeroWidthTimesCharacter) &&
-                         !IsLineBreakTokenAt(root, first.left, first.right);
+                         !LineBreakTokenAt(root, first.left, first.right);
     return isSpace ? first.right - first.left : 0;
 }
 
 // Moves or extends the selection to the place, or deletes from it up to there.
-int goTo(Selection& selection, int count, ActionEnum action, int place, bool isForward)
+int goTo(Selection& selection, int count, MotionUse action, int place, bool isForward)
 {
     SelectionEnds ends(selection, isForward);
     HideSelection(selection);
-    if (action == eActionMove) {
-        selection.setCursor(place);
+    if (action == MoveThere) {
+        selection.setCaret(place);
         selection.restructureAndCompute(eRetryNearest);
     } else {
         ends.moving = place;
@@ -148,14 +148,14 @@ int deleteUpTo(Selection& selection, int count, int left, int right)
 static Box const* accentedAround(Selection& selection, bool isForward)
 {
     const int place = selection.left();
-    if (!selection.isCursor() || place == 0)
+    if (!selection.isCaret() || place == 0)
         return nullptr;
     const FoundBox found = FindBoxAround(*selection.root, place - 1, place,
                                          [](Box const& box) { return box.is(BoxFlag::UnderOverscript); });
     if (!found)
         return nullptr;
     auto const& scripts = static_cast<ScriptsBox const&>(*found.box);
-    const int baseEnd = found.left + scripts.ncharOffsetToChild(0) + scripts.child(0)->nChars;
+    const int baseEnd = found.left + scripts.characterOffsetToChild(0) + scripts.child(0)->characterCount;
     const bool areAccents = std::ranges::all_of(
         scripts.children().subspan(1), [&](BoxSlot const& script) { return scripts.isAccent(script.get()); });
     return areAccents && place == (isForward ? baseEnd : found.right) ? found.box : nullptr;
@@ -166,10 +166,11 @@ bool PassAccent(Selection& selection, bool isForward)
     Box const* const accented = accentedAround(selection, isForward);
     if (!accented)
         return false;
-    const int start = accented->ncharOffsetInAncestor(selection.root);
+    const int start = accented->characterOffsetInAncestor(selection.root);
     HideSelection(selection);
-    selection.setCursor(isForward ? start + accented->nChars
-                                  : start + accented->ncharOffsetToChild(0) + accented->child(0)->nChars);
+    selection.setCaret(isForward ? start + accented->characterCount
+                                 : start + accented->characterOffsetToChild(0) +
+                                       accented->child(0)->characterCount);
     SettleSelection(selection, eRetryNearest);
     return true;
 }
@@ -178,7 +179,7 @@ bool PassAccent(Selection& selection, bool isForward)
 // is behind both. Empty elsewhere.
 static CharacterRange closingBracketOfTable(Selection& selection)
 {
-    Box* const box = selection.isCursor() ? selection.computeSelectedBox() : nullptr;
+    Box* const box = selection.isCaret() ? selection.computeSelectedBox() : nullptr;
     Box const* table = box ? box->findAncestorOfType(BoxTypeNumber::GridBox) : nullptr;
     while (table && table != selection.root && table->parent->isWrapper())
         table = table->parent;
@@ -192,15 +193,15 @@ static CharacterRange closingBracketOfTable(Selection& selection)
         ++behind;
     if (before < 0 || behind == row.childCount())
         return {};
-    LexicalInfo const *const opening = LexInfoOf(*row.child(before)), *const closing =
-                                                                          LexInfoOf(*row.child(behind));
-    const bool areBrackets = opening->opens() && closing->type() == eCloseQE;
-    const bool areBars = opening->type() == eMatchfix && closing->type() == eMatchfix;
+    LexicalClass const *const opening = LexicalClassOf(*row.child(before)), *const closing = LexicalClassOf(
+                                                                                *row.child(behind));
+    const bool areBrackets = opening->opens() && closing->type() == ClosingToken;
+    const bool areBars = opening->type() == MatchfixToken && closing->type() == MatchfixToken;
     if (!areBrackets && !areBars)
         return {};
-    const int tableEnd = table->ncharOffsetInAncestor(selection.root) + table->nChars;
-    const int bracket = row.ncharOffsetInAncestor(selection.root) + row.ncharOffsetToChild(behind);
-    return {tableEnd, bracket + row.child(behind)->nChars - tableEnd};
+    const int tableEnd = table->characterOffsetInAncestor(selection.root) + table->characterCount;
+    const int bracket = row.characterOffsetInAncestor(selection.root) + row.characterOffsetToChild(behind);
+    return {tableEnd, bracket + row.child(behind)->characterCount - tableEnd};
 }
 
 int MovePrevious(Selection& selection, int count)
@@ -217,9 +218,9 @@ int MoveNext(Selection& selection, int count)
     const CharacterRange bracket =
         count == 1 && IsUsable(selection) ? closingBracketOfTable(selection) : CharacterRange();
     const int done = moveByPositions(selection, count, true);
-    if (bracket.length > 0 && selection.isCursor() && selection.left() == bracket.start) {
+    if (bracket.length > 0 && selection.isCaret() && selection.left() == bracket.start) {
         HideSelection(selection);
-        selection.setCursor(bracket.end());
+        selection.setCaret(bracket.end());
         SettleSelection(selection, eRetryNearest);
     }
     return done;
@@ -233,12 +234,12 @@ int MoveByUnit(Selection& selection, int count, MotionUnit unit, bool isForward)
     for (int done = 0; done < count; ++done) {
         selection.sideOfLine = Selection::eNoSide;
         if (selection.isRange()) {
-            selection.setCursor(isForward ? selection.last() : selection.left());
+            selection.setCaret(isForward ? selection.last() : selection.left());
             selection.restructureAndCompute(RetryActionForMotion(isForward, false));
         } else {
             const int before = selection.left();
-            SelectOnLeftOrRightCore(selection, unit, isForward, UnitUse::Move);
-            if (selection.left() == before || !selection.isCursor())
+            PassUnit(selection, unit, isForward, UnitUse::Move);
+            if (selection.left() == before || !selection.isCaret())
                 break;
         }
     }
@@ -254,23 +255,23 @@ int SelectByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
     ++selection.drawSuspend;
     HideSelection(selection);
     for (int done = 0; done < count; ++done)
-        if (!SelectOnLeftOrRightCore(selection, unit, isForward, UnitUse::Extend))
+        if (!PassUnit(selection, unit, isForward, UnitUse::Extend))
             break;
     --selection.drawSuspend;
     SelectionDrawDifference(before, selection);
     return count;
 }
 
-int BeginningOfLine(Selection& selection, int count, ActionEnum action)
+int BeginningOfLine(Selection& selection, int count, MotionUse action)
 {
     if (!IsUsable(selection))
         return count;
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     Box const& root = *selection.root;
-    const bool isDeleting = action == eActionDelete;
+    const bool isDeleting = action == DeleteToThere;
     const int place = isDeleting ? selection.left() : SelectionEnds(selection, false).moving;
-    const LineRange line = lineWithin(
-        selection, place, GetLineCharCount(root, place, SideOfLineAt(selection, place)), action, false);
+    const LineRange line =
+        lineWithin(selection, place, LineAtPlace(root, place, SideOfLineAt(selection, place)), action, false);
     const int start = line.start + indentation(root, line.start);
     if (isDeleting) {
         const bool isWhole = start < selection.last() && selection.last() == line.end;
@@ -280,16 +281,16 @@ int BeginningOfLine(Selection& selection, int count, ActionEnum action)
     return goTo(selection, count, action, start, false);
 }
 
-int EndOfLine(Selection& selection, int count, ActionEnum action)
+int EndOfLine(Selection& selection, int count, MotionUse action)
 {
     if (!IsUsable(selection))
         return count;
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     Box const& root = *selection.root;
-    const bool isDeleting = action == eActionDelete;
+    const bool isDeleting = action == DeleteToThere;
     const int place = isDeleting ? selection.last() : SelectionEnds(selection, true).moving;
-    const LineRange line = lineWithin(
-        selection, place, GetLineCharCount(root, place, SideOfLineAt(selection, place)), action, true);
+    const LineRange line =
+        lineWithin(selection, place, LineAtPlace(root, place, SideOfLineAt(selection, place)), action, true);
     if (isDeleting) {
         const bool isWhole = selection.left() == line.start && line.start < line.end;
         return deleteUpTo(selection, count, selection.left(),
@@ -299,13 +300,13 @@ int EndOfLine(Selection& selection, int count, ActionEnum action)
     return goTo(selection, count, action, line.end, true);
 }
 
-int CellBeginningOrEnd(Selection& selection, int count, ActionEnum action, bool atEnd)
+int CellBeginningOrEnd(Selection& selection, int count, MotionUse action, bool atEnd)
 {
     if (!IsUsable(selection))
         return count;
-    selection.normalizeCursor(CursorRight, false);
-    const int edge = atEnd ? selection.root->nChars : 0;
-    if (action == eActionDelete)
+    selection.normalizeCaret(CursorRight, false);
+    const int edge = atEnd ? selection.root->characterCount : 0;
+    if (action == DeleteToThere)
         return deleteUpTo(selection, count, atEnd ? selection.left() : 0, atEnd ? edge : selection.last());
     return goTo(selection, count, action, edge, atEnd);
 }
@@ -313,10 +314,10 @@ int CellBeginningOrEnd(Selection& selection, int count, ActionEnum action, bool 
 int MoveExpressionEnd(Selection& selection, int)
 {
     const int end = IsUsable(selection) ? EnclosingStructureEnd(selection) : -1;
-    if (end < 0 || selection.last() == selection.root->nChars)
+    if (end < 0 || selection.last() == selection.root->characterCount)
         return 0;
     HideSelection(selection);
-    selection.setCursor(end);
+    selection.setCaret(end);
     SettleSelection(selection, eRetryNearest);
     return 1;
 }

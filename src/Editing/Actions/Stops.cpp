@@ -16,11 +16,11 @@
 namespace {
 
 // The adjustment around what is replaced goes with it.
-SplitInfo const WithoutOldWrappers(1);
+SplitOptions const WithoutOldWrappers(1);
 
 bool isStop(Box const& box)
 {
-    return !box.cstyle || IsFreelySelectable(box.cstyle);
+    return !box.resolvedStyle || IsFreelySelectable(box.resolvedStyle);
 }
 
 bool isPlaceholderStop(Box const& box)
@@ -82,10 +82,10 @@ private:
 // A caret before a placeholder has it still ahead.
 bool isStillAhead(Selection const& selection, bool isForward)
 {
-    if (!selection.isCursor())
+    if (!selection.isCaret())
         return false;
-    const int start = selection.box->ncharOffsetInAncestor(selection.root), place = selection.left();
-    return isForward ? place < start + selection.box->nChars : place > start;
+    const int start = selection.box->characterOffsetInAncestor(selection.root), place = selection.left();
+    return isForward ? place < start + selection.box->characterCount : place > start;
 }
 
 }
@@ -94,7 +94,7 @@ int MoveToPlaceholder(Selection& selection, int, bool isForward)
 {
     if (!IsUsable(selection))
         return 0;
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     if (!selection.computeSelectedBox())
         return 0;
     selection.box = StripWrapperBoxes(selection.box);
@@ -120,8 +120,8 @@ int MoveToGraphics(Selection& selection, int, bool isForward, bool intoContents)
     if (!IsUsable(selection) || !selection.computeSelectedBox())
         return 0;
     const auto isPassed = [&](Box const& box) {
-        const int start = box.ncharOffsetInAncestor(selection.root);
-        return isForward ? start > selection.left() : start + box.nChars < selection.last();
+        const int start = box.characterOffsetInAncestor(selection.root);
+        return isForward ? start > selection.left() : start + box.characterCount < selection.last();
     };
     TreeWalk walk(StripWrapperBoxes(selection.box), isForward);
     while (walk.box() && !(isGraphicStop(*walk.box()) && isPassed(*walk.box())))
@@ -139,9 +139,9 @@ int GraphicsEdge(Selection& selection, int count, bool ofContents, GraphicsPlace
 {
     if (!IsUsable(selection))
         return count;
-    if (selection.left() == 0 && selection.last() == selection.root->nChars)
+    if (selection.left() == 0 && selection.last() == selection.root->characterCount)
         return 0;
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     Box* box = selection.computeSelectedBox();
     while (box && !isGraphicStop(*box)) {
         if (box->is(BoxFlag::InputField))
@@ -153,10 +153,10 @@ int GraphicsEdge(Selection& selection, int count, bool ofContents, GraphicsPlace
     HideSelection(selection);
     selection.selectBox(ofContents && box->child(0) ? box->child(0) : box, false);
     if (place == GraphicsPlace::Beginning)
-        selection.setCursor(selection.left());
+        selection.setCaret(selection.left());
     else if (place == GraphicsPlace::End)
-        selection.setCursor(selection.right());
-    constexpr RetryAction retries[] = {eRetryCursorBack, eRetryCursorForward, eRetryNearest};
+        selection.setCaret(selection.right());
+    constexpr RetryAction retries[] = {eRetryCaretBack, eRetryCaretForward, eRetryNearest};
     SettleSelection(selection, retries[int(place)]);
     return 1;
 }
@@ -166,13 +166,13 @@ int NudgeSelection(Selection& selection, int count, int dx, int dy)
     BoxSlot box = selection.type >= Rectangle ? SelectionToBoxCopy(selection) : nullptr;
     if (!box)
         return 0;
-    sCellStyle const* const style = box->cstyle ? box->cstyle : selection.root->cstyle;
-    NoteFontMetrics const& metrics = GetNoteFontMetrics(style ? style->font : GetDefaultNoteFont());
+    CellStyle const* const style = box->resolvedStyle ? box->resolvedStyle : selection.root->resolvedStyle;
+    FontMetrics const& metrics = GetFontMetrics(style ? style->font : GetDefaultFont());
     const auto pointsIn = [](int steps, FixCoord unit) {
         return unit > 0 ? double(steps) * FixCoordsPerPoint / unit : 0.0;
     };
     NudgeBox(box, {pointsIn(dx, metrics.emWidth), pointsIn(dy, metrics.xHeight)});
-    const int length = box->nChars;
+    const int length = box->characterCount;
     CommitEdit(selection, std::move(box), -length, 0, false, WithoutOldWrappers);
     return count;
 }
@@ -183,7 +183,7 @@ int RemoveAdjustments(Selection& selection, int)
     if (!box || !box->is(BoxTypeNumber::AdjustmentBox) || !box->child(0))
         return 0;
     BoxSlot content = box->child(0)->clone();
-    const int length = content->nChars;
+    const int length = content->characterCount;
     CommitEdit(selection, std::move(content), -length, 0, false, WithoutOldWrappers);
     return 1;
 }

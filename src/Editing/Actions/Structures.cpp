@@ -3,17 +3,17 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/Actions/Templates.h"
-#include "Editing/BoxSplit.h"
 #include "Editing/EditingActions.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
@@ -43,7 +43,7 @@ bool isPlaceholder(Box const* box)
 // A sum goes on with an operand that is still empty.
 bool takesScripts(Box const& sign)
 {
-    return HasOwnScripts(*sign.getLexInfo(), sign.characters());
+    return HasOwnScripts(*sign.getLexicalClass(), sign.characters());
 }
 
 // Nobody parses the text of a string: a script there belongs to the word before the caret.
@@ -58,8 +58,8 @@ bool isWordOfString(Selection& selection, FoundBox const& before)
 int startOfLastVariable(FoundBox const& name)
 {
     const std::u16string_view letters = name.box->characters();
-    const bool isName = name.box->is(BoxTypeNumber::BasicBox) && name.box->getLexInfo() == SymbolLexInfo;
-    if (!isName || letters.size() < 2 || IsCodeStyle(name.box->cstyle))
+    const bool isName = name.box->is(BoxTypeNumber::BasicBox) && name.box->getLexicalClass() == SymbolLexInfo;
+    if (!isName || letters.size() < 2 || IsCodeStyle(name.box->resolvedStyle))
         return name.right;
     const Unicode last = letters.back(), before = letters[letters.size() - 2];
     const bool areLetters = !IsASCIIDigit(last) && !IsASCIIDigit(before);
@@ -68,20 +68,20 @@ int startOfLastVariable(FoundBox const& name)
 
 bool takesLimits(Box const& sign)
 {
-    LexicalInfo const* const info = sign.getLexInfo();
-    const bool isOperator = info->type() == ePrefix || info->type() == eInfix;
+    LexicalClass const* const info = sign.getLexicalClass();
+    const bool isOperator = info->type() == PrefixToken || info->type() == InfixToken;
     return isOperator && info != CommaLexInfo && info != SemicolonLexInfo;
 }
 
 bool isName(Box const& box)
 {
-    return box.is(BoxFlag::Leaf) && box.getLexInfo()->type() == eOperand && !isPlaceholder(&box);
+    return box.is(BoxFlag::Leaf) && box.getLexicalClass()->type() == OperandToken && !isPlaceholder(&box);
 }
 
 void goTo(Selection& selection, int place)
 {
     HideSelection(selection);
-    selection.setCursor(place);
+    selection.setCaret(place);
     selection.restructureAndCompute(eRetryNearest);
 }
 
@@ -110,7 +110,7 @@ ScriptEntry entersScriptBefore(Selection& selection, BoxTypeNumber type)
     Box const& base = *StripAdminBoxes(scripts.base());
     const bool isSign = base.is(BoxFlag::Leaf) && (takesLimits(base) || takesScripts(base));
     if (same && isSign) {
-        goTo(selection, found.left + same->ncharOffsetInAncestor(&scripts) + same->nChars);
+        goTo(selection, found.left + same->characterOffsetInAncestor(&scripts) + same->characterCount);
         return ScriptEntry::Same;
     }
     const bool isIndexed =
@@ -165,12 +165,13 @@ void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
         return;
     const FoundBox sign = FindSpanningBox(*selection.root, place - 1, place);
     if (!sign || sign.right != place || !isSignOfNumber(*sign.box) ||
-        (isPower && IsCodeStyle(selection.root->cstyle) && sign.box->characters().ends_with(u'%')))
+        (isPower && IsCodeStyle(selection.root->resolvedStyle) && sign.box->characters().ends_with(u'%')))
         return;
     const int end = SkipTransparentBefore(*selection.root, sign.left);
     const FoundBox number = FindAdjacentBox(*selection.root, end, end, true, [](Box const& box) {
-        const bool hasSign = box.is(BoxTypeNumber::RowBox) && LexInfoOf(*box.child(0))->type() == ePrefix;
-        return !hasSign && LexInfoOf(box)->type() == eOperand;
+        const bool hasSign =
+            box.is(BoxTypeNumber::RowBox) && LexicalClassOf(*box.child(0))->type() == PrefixToken;
+        return !hasSign && LexicalClassOf(box)->type() == OperandToken;
     });
     if (!number)
         return;
@@ -217,8 +218,8 @@ void selectWithFunction(Selection& selection, BoxTypeNumber type)
 {
     Box const& root = *selection.root;
     const int place = selection.left();
-    if (type != BoxTypeNumber::FractionBox || selection.isRange() || IsCodeStyle(root.cstyle) ||
-        IsCodeInOtherLanguage(root.cstyle))
+    if (type != BoxTypeNumber::FractionBox || selection.isRange() || IsCodeStyle(root.resolvedStyle) ||
+        IsCodeInOtherLanguage(root.resolvedStyle))
         return;
     const FoundBox operand = operandBefore(root, place);
     const FoundBox function =
@@ -240,10 +241,11 @@ FoundBox innermostBox(Box const& root, int place)
 Box const& largestOperandBefore(Box const& root, int place, int precedence)
 {
     Box const* operand = innermostBox(root, place - 1).box;
-    for (Box const* box = operand; box && box->ncharOffsetInAncestor(&root) + box->nChars == place;
+    for (Box const* box = operand;
+         box && box->characterOffsetInAncestor(&root) + box->characterCount == place;
          box = box == &root ? nullptr : box->parent) {
         Box const& content = *StripAdminBoxes(box);
-        if (IsParsedRow(content) && LexInfoOf(*content.children().back())->type() != eCloseQE &&
+        if (IsParsedRow(content) && LexicalClassOf(*content.children().back())->type() != ClosingToken &&
             RowPrecedence(&content, false) < precedence)
             break;
         operand = box;
@@ -257,7 +259,7 @@ void leaveSignOutside(Selection& selection, TemplateOperator const& structure)
 {
     Box const& root = *selection.root;
     const int place = selection.left();
-    LexicalInfo const* const info = LexicalInfoFor(structure.character);
+    LexicalClass const* const info = LexicalInfoFor(structure.character);
     if (structure.type != BoxTypeNumber::FractionBox || !info || selection.isRange() || place == 0 ||
         selection.isInsideTextBox())
         return;
@@ -269,7 +271,7 @@ void leaveSignOutside(Selection& selection, TemplateOperator const& structure)
     constexpr std::u16string_view signs = u"+-\u2212\u00B1\u2213";
     if (first->characters().size() != 1 || signs.find(first->characters()[0]) == signs.npos)
         return;
-    int start = first->ncharOffsetInAncestor(&root) + 1;
+    int start = first->characterOffsetInAncestor(&root) + 1;
     while (start < place - 1 && IsTransparentToken(*innermostBox(root, start).box))
         ++start;
     HideSelection(selection);
@@ -296,7 +298,7 @@ void enterStructure(Selection& selection, BoxTypeNumber type)
             return;
         }
     HideSelection(selection);
-    selection.setCursor(structure.left + structure.box->ncharOffsetToChild(1));
+    selection.setCaret(structure.left + structure.box->characterOffsetToChild(1));
     SettleSelection(selection, eRetryNearest);
 }
 
@@ -312,7 +314,7 @@ static ScriptFromBehind LastScriptFromBehind;
 
 std::u16string WrittenNumberBefore(Box const& root, int place)
 {
-    if (IsCodeStyle(root.cstyle) || IsCodeInOtherLanguage(root.cstyle))
+    if (IsCodeStyle(root.resolvedStyle) || IsCodeInOtherLanguage(root.resolvedStyle))
         return {};
     std::u16string number;
     for (int start = place; start > 0;) {
@@ -328,13 +330,13 @@ std::u16string WrittenNumberBefore(Box const& root, int place)
             break; // perhaps a bracket
         start = token.left;
     }
-    return number.substr(number.size() - LengthOfWrittenNumber(number, HasDecimalComma(root.cstyle)));
+    return number.substr(number.size() - LengthOfWrittenNumber(number, HasDecimalComma(root.resolvedStyle)));
 }
 
 bool IsScriptFromBehind(Selection const& selection)
 {
     return selection.root == LastScriptFromBehind.root &&
-           selection.root->nChars == LastScriptFromBehind.length &&
+           selection.root->characterCount == LastScriptFromBehind.length &&
            selection.left() == LastScriptFromBehind.place;
 }
 
@@ -369,14 +371,14 @@ static int closingBracketsBefore(Box const& root, int place)
 
 TakenOperand::TakenOperand(Selection const& selection, int length)
     : closingBrackets(closingBracketsBefore(*selection.root, selection.last())),
-      added(selection.root->nChars - length)
+      added(selection.root->characterCount - length)
 {}
 
 void NoteNewStructure(Selection& selection, TakenOperand const& operand)
 {
     LastNewStructure = {};
     if (Box const* const structure = structureToFill(selection)) {
-        const int end = structure->ncharOffsetToChild(0) + structure->child(0)->nChars;
+        const int end = structure->characterOffsetToChild(0) + structure->child(0)->characterCount;
         LastNewStructure = {selection.root, FlattenTree(structure),
                             closingBracketsBefore(*structure, end) > operand.closingBrackets, operand.added};
     }
@@ -398,8 +400,8 @@ bool TakeBackStructure(Selection& selection)
     BoxSlot content = operand->clone();
     content->parent = nullptr;
     HideSelection(selection);
-    const int start = structure->ncharOffsetInAncestor(selection.root);
-    selection.setRange(start - LastNewStructure.added, start + structure->nChars);
+    const int start = structure->characterOffsetInAncestor(selection.root);
+    selection.setRange(start - LastNewStructure.added, start + structure->characterCount);
     CommitEdit(selection, std::move(content));
     return true;
 }
@@ -408,10 +410,10 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
 {
     if (!IsUsable(selection))
         return count;
-    const int length = selection.root->nChars;
+    const int length = selection.root->characterCount;
     PrepareForInsertion(selection);
-    LexicalInfo const* const lexInfo = LexicalInfoFor(structure.character);
-    if (!lexInfo)
+    LexicalClass const* const lexicalClass = LexicalInfoFor(structure.character);
+    if (!lexicalClass)
         ReportError(TextResource::QEinternalErrorUndefinedOperator, structure.character);
     const ScriptEntry entered = entersScriptBefore(selection, structure.type);
     if (entered == ScriptEntry::Same) {
@@ -420,7 +422,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     }
     if (entered == ScriptEntry::Other) {
         const int done = Otherscript(selection, count);
-        LastScriptFromBehind = {selection.root, selection.root->nChars, selection.left()};
+        LastScriptFromBehind = {selection.root, selection.root->characterCount, selection.left()};
         return done;
     }
     const bool isSign = selectsSignBefore(selection, structure);
@@ -430,9 +432,9 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     leaveSignOutside(selection, structure);
     BoxSlot box;
     const TakenOperand operand(selection, length);
-    if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {
+    if (!selection.isRange() && lexicalClass && !selection.isInsideTextBox()) {
         // The parser finds what belongs to it. Nobody parses the text of a string.
-        box = BasicBox::create(structure.character, lexInfo);
+        box = BasicBox::create(structure.character, lexicalClass);
     } else {
         BoxSlot content = SelectionToBoxCopy(selection);
         if (!content)
@@ -453,9 +455,9 @@ static Box const* scriptsAroundEmptyPart(Selection& selection)
 {
     Box const* const part = selection.isRange() ? selection.selectedBox() : nullptr;
     Box const* const scripts = isPlaceholder(part) ? part->parent : nullptr;
-    sCellStyle const* const style = selection.root->cstyle;
+    CellStyle const* const style = selection.root->resolvedStyle;
     const bool isThere = scripts && scripts->is(BoxFlag::SubSuperscript);
-    return isThere && style && !GetCellStyleBool(style, CellStyleCommand::Evaluatable) ? scripts : nullptr;
+    return isThere && style && !GetCellStyleBool(style, StyleOption::Evaluatable) ? scripts : nullptr;
 }
 
 bool IsInEmptyScript(Selection& selection)
@@ -483,9 +485,9 @@ void LeaveBaseOut(Selection& selection)
     if (!scripts || scripts->childCount() != 2 || scripts->child(0) != selection.selectedBox())
         return;
     const BoxTypeNumber type = scripts->typeNumber();
-    const int start = scripts->ncharOffsetInAncestor(selection.root);
+    const int start = scripts->characterOffsetInAncestor(selection.root);
     HideSelection(selection);
-    selection.setRange(start, start + scripts->nChars);
+    selection.setRange(start, start + scripts->characterCount);
     CommitEdit(selection, CreateBoxAround(type, MakeEmptyOperand(), MakePlaceholderToken()), -1, 0);
     enterStructure(selection, type);
 }
@@ -493,7 +495,7 @@ void LeaveBaseOut(Selection& selection)
 // Digits that are raised one by one are one number. False when none stands before the caret.
 static bool entersRaisedNumber(Selection& selection)
 {
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     const int caret = selection.left();
     if (selection.isRange() || caret == 0)
         return false;
@@ -507,7 +509,7 @@ static bool entersRaisedNumber(Selection& selection)
     if (number.empty() || !std::ranges::all_of(number, IsASCIIDigit))
         return false;
     HideSelection(selection);
-    selection.setCursor(power.left + power.box->ncharOffsetToChild(1) + exponent->nChars);
+    selection.setCaret(power.left + power.box->characterOffsetToChild(1) + exponent->characterCount);
     SettleSelection(selection, eRetryNearest);
     return true;
 }
@@ -526,8 +528,8 @@ void RaiseTo(Selection& selection, std::u16string_view digits)
         const FoundBox empty = powerAt(selection);
         if (!empty)
             return;
-        const int exponent = empty.left + empty.box->ncharOffsetToChild(1);
-        selection.setRange(exponent, exponent + empty.box->child(1)->nChars);
+        const int exponent = empty.left + empty.box->characterOffsetToChild(1);
+        selection.setRange(exponent, exponent + empty.box->child(1)->characterCount);
         selection.restructureAndCompute(eRetryNearest);
     }
     InsertText(selection, digits);
@@ -538,7 +540,7 @@ void RaiseTo(Selection& selection, std::u16string_view digits)
     if (isPlaceholder(base))
         return selection.selectBox(base, true);
     HideSelection(selection);
-    selection.setCursor(raised.right);
+    selection.setCaret(raised.right);
     SettleSelection(selection, eRetryNearest);
 }
 
@@ -552,7 +554,7 @@ bool LowerLastDigit(Selection& selection)
         DeleteSelectionOrPrevious(selection, true, 1);
     } else if (power) {
         HideSelection(selection);
-        selection.setCursor(power.right);
+        selection.setCaret(power.right);
         SettleSelection(selection, eRetryNearest);
     }
     return true;
@@ -566,7 +568,7 @@ int Radical(Selection& selection, int count)
     BoxSlot content = SelectionToBoxCopy(selection);
     if (!content)
         content = MakePlaceholderToken();
-    const int left = isPlaceholder(content.get()) ? -(content->nChars + 1) : -1;
+    const int left = isPlaceholder(content.get()) ? -(content->characterCount + 1) : -1;
     CommitEdit(selection, CreateBoxAround(BoxTypeNumber::SqrtBox, std::move(content)), left, -1, false);
     return 1;
 }
@@ -585,9 +587,9 @@ Box* scriptsOrRootAround(Box* box)
 CharacterRange placeInPart(Box const& structure, int index)
 {
     Box const* const part = structure.child(index);
-    const int start = structure.ncharOffsetToChild(index);
-    return isPlaceholder(part) ? CharacterRange{start, part->nChars}
-                               : CharacterRange{start + part->nChars, 0};
+    const int start = structure.characterOffsetToChild(index);
+    return isPlaceholder(part) ? CharacterRange{start, part->characterCount}
+                               : CharacterRange{start + part->characterCount, 0};
 }
 
 }
@@ -605,14 +607,14 @@ static bool isInAddedScript(Selection& selection, int place)
 {
     for (Box const* box = selection.computeSelectedBox(); box && box->parent; box = box->parent)
         if (box->parent->is(BoxFlag::Scripts))
-            return box->ncharOffsetInAncestor(selection.root) + box->nChars == place;
+            return box->characterOffsetInAncestor(selection.root) + box->characterCount == place;
     return false;
 }
 
 bool LeaveAddedScript(Selection& selection)
 {
-    const int end = selection.root->nChars - LastAddedScript.behind;
-    const bool isThere = selection.isCursor() && selection.root == LastAddedScript.root;
+    const int end = selection.root->characterCount - LastAddedScript.behind;
+    const bool isThere = selection.isCaret() && selection.root == LastAddedScript.root;
     if (!isThere || selection.left() != end) {
         if (!isThere || !isInAddedScript(selection, end))
             LastAddedScript = {};
@@ -624,7 +626,7 @@ bool LeaveAddedScript(Selection& selection)
     if (!structure)
         return false;
     HideSelection(selection);
-    selection.setCursor(structure->ncharOffsetInAncestor(selection.root) + structure->nChars);
+    selection.setCaret(structure->characterOffsetInAncestor(selection.root) + structure->characterCount);
     SettleSelection(selection, eRetryNearest);
     return true;
 }
@@ -633,23 +635,24 @@ int Otherscript(Selection& selection, int count)
 {
     if (!IsUsable(selection))
         return count;
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     Box* const selected = selection.computeSelectedBox();
     Box* const structure = selected ? scriptsOrRootAround(selected->parent) : nullptr;
     if (!structure) {
         ReportError(TextResource::QEsubSuperAdd);
         return count;
     }
-    const int start = structure->ncharOffsetInAncestor(selection.root), length = structure->nChars;
+    const int start = structure->characterOffsetInAncestor(selection.root),
+              length = structure->characterCount;
     CharacterRange place = {selection.left() - start, 0};
     BoxSlot changed;
     if (structure->is(BoxTypeNumber::SqrtBox)) {
         BoxSlot parts[] = {structure->child(0)->clone(), MakePlaceholderToken()};
         changed = CreateBox(BoxTypeNumber::RadicalBox, parts,
-                            OptionsForOtherType(*structure->metaclass(), BoxTypeNumber::RadicalBox));
+                            OptionsForOtherType(*structure->optionValues(), BoxTypeNumber::RadicalBox));
         place = placeInPart(*changed, 1);
     } else if (structure->is(BoxTypeNumber::RadicalBox)) {
-        const bool isInIndex = place.start > structure->child(0)->nChars + 1;
+        const bool isInIndex = place.start > structure->child(0)->characterCount + 1;
         place = placeInPart(*structure, isInIndex ? 0 : 1);
     } else {
         changed = structure->clone();
@@ -664,16 +667,16 @@ int Otherscript(Selection& selection, int count)
         if (place.length > 0)
             selection.setRange(start + place.start, start + place.end());
         else
-            selection.setCursor(start + place.start);
+            selection.setCaret(start + place.start);
         SettleSelection(selection, eRetryNearest);
         return 1;
     }
     selection.setRange(start, start + length);
     selection.restructureAndCompute(eRetryNearest);
-    const int end = changed->nChars;
+    const int end = changed->characterCount;
     const bool isBeforeFilled = changed->childCount() > 2 && !isPlaceholder(changed->child(2));
     CommitEdit(selection, std::move(changed), place.start - end, place.end() - end, false);
     if (isBeforeFilled)
-        LastAddedScript = {selection.root, selection.root->nChars - selection.last()};
+        LastAddedScript = {selection.root, selection.root->characterCount - selection.last()};
     return 1;
 }

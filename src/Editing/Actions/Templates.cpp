@@ -14,7 +14,7 @@
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Grids/GridBox.h"
 #include "Options/CellStyle.h"
@@ -27,10 +27,10 @@ namespace {
 // By its own option; what stands in it inherits that.
 int optionKind(Box const& box)
 {
-    const auto kindIn = [](sCellStyle const* style) {
-        return style ? GetCellStyleInt(style, CellStyleCommand::Placeholder) : 0;
+    const auto kindIn = [](CellStyle const* style) {
+        return style ? GetCellStyleInt(style, StyleOption::Placeholder) : 0;
     };
-    const int kind = kindIn(box.cstyle);
+    const int kind = kindIn(box.resolvedStyle);
     return kind > kindIn(box.inheritedStyle) ? kind : 0;
 }
 
@@ -50,16 +50,16 @@ bool IsPlaceholderOfKind(Box const& box, PlaceholderKind kind)
 FoundBox FindPlaceholder(Box const& box, PlaceholderKind kind, int start, bool isForward, bool wraps)
 {
     if (IsPlaceholderOfKind(box, kind))
-        return {&box, 0, box.nChars};
+        return {&box, 0, box.characterCount};
     const auto search = [&](int left, int right) {
         return FindBoxFromEdge(box, left, right, isForward, [kind](Box const& each) {
             return IsPlaceholderOfKind(each, kind) ? BoxAnswer::Take : BoxAnswer::LookInside;
         });
     };
-    const FoundBox found = isForward ? search(start, box.nChars + 1) : search(0, start);
+    const FoundBox found = isForward ? search(start, box.characterCount + 1) : search(0, start);
     if (found || !wraps)
         return found;
-    return isForward ? search(0, start) : search(start, box.nChars);
+    return isForward ? search(0, start) : search(start, box.characterCount);
 }
 
 namespace {
@@ -111,10 +111,10 @@ void selectOperand(Selection& selection)
     if (!needsPlus || selection.left() != operand.start)
         return;
     const int length = selection.right() - selection.left(),
-              behind = selection.root->nChars - selection.right();
+              behind = selection.root->characterCount - selection.right();
     select(operand.start, operand.start);
     CommitEdit(selection, TokenizeAndCreate(u"+"));
-    const int end = selection.root->nChars - behind;
+    const int end = selection.root->characterCount - behind;
     select(end - length, end);
 }
 
@@ -139,9 +139,9 @@ BoxSlot ContentForTemplate(Selection& selection, Box const& box)
 {
     if (!IsUsable(selection) || !FindPlaceholder(box, PlaceholderKind::TakesSelection))
         return nullptr;
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     selectOperand(selection);
-    TemplateOperator const* const structure = selection.isCursor() ? keyStructureOf(box) : nullptr;
+    TemplateOperator const* const structure = selection.isCaret() ? keyStructureOf(box) : nullptr;
     return structure && !selection.isInsideTextBox() ? takeOperandBefore(selection, *structure)
                                                      : SelectionToBoxCopy(selection);
 }
@@ -191,14 +191,14 @@ BoxSlot FillTemplate(Selection& selection, BoxSlot box, bool usesSelection)
     if (!isListOfItems(*content))
         return PutIntoTemplate(std::move(box), std::move(content));
     for (BoxSlot& item : content->children()) {
-        if (!item || item->getLexInfo()->type() != eOperand)
+        if (!item || item->getLexicalClass()->type() != OperandToken)
             continue;
         BoxSlot filled = PutIntoTemplate(box->clone(), item->clone());
         filled->parent = content.get();
         item = std::move(filled);
     }
     content->set(BoxMark::NeedsFormat);
-    content->recomputeFlags();
+    content->recomputeMarks();
     return content;
 }
 
@@ -207,10 +207,10 @@ void SubstituteIntoTemplate(Selection& selection, BoxSlot box, bool usesSelectio
     if (!box || !IsUsable(selection))
         return;
     const bool isRange = selection.isRange();
-    const int before = selection.root->nChars;
+    const int before = selection.root->characterCount;
     BoxSlot filled = FillTemplate(selection, std::move(box), usesSelection);
     const TakenOperand operand(selection, before);
-    const int length = filled->nChars;
+    const int length = filled->characterCount;
     const FoundBox next = FindPlaceholder(*filled, PlaceholderKind::Any);
     if (selectsAll)
         CommitEdit(selection, std::move(filled), -length, 0);
@@ -260,7 +260,7 @@ GridBox const* gridAround(Selection& selection)
 // The items that have come into a grid stay selected.
 void insertIntoGrid(Selection& selection, GridBox const& grid, BoxSlot content)
 {
-    const int start = grid.ncharOffsetInAncestor(selection.root);
+    const int start = grid.characterOffsetInAncestor(selection.root);
     const GridBlock before = grid.selectionBlock(selection.left() - start, selection.last() - start);
     auto const& items = static_cast<GridBox const&>(*content);
     const int rows = items.rowCount(), columns = items.columnCount();
@@ -280,32 +280,32 @@ void insertIntoGrid(Selection& selection, GridBox const& grid, BoxSlot content)
         block.lastColumn = std::min(block.firstColumn + columns - 1, lastColumn);
         grown.selectItems(selection, start, block);
     } else {
-        selection.setCursor(start);
+        selection.setCaret(start);
     }
     SettleSelection(selection, eRetryEnclose);
 }
 
 }
 
-void PlaceAfterInsert(Selection& selection, BoxSlot inserted, PostSelectionType post)
+void PlaceAfterInsert(Selection& selection, BoxSlot inserted, SelectionAfterInsert post)
 {
     if (!inserted || !IsUsable(selection))
         return;
     BoxSlot content = bareContent(std::move(inserted), *selection.root);
     if (selection.isInsideTextBox())
         content = withoutHiddenQuotes(std::move(content));
-    const int length = content->nChars;
+    const int length = content->characterCount;
     switch (post) {
-    case PostSelectionType::All:
+    case SelectionAfterInsert::All:
         if (GridBox const* const grid = content->is(BoxTypeNumber::GridBox) ? gridAround(selection) : nullptr)
             insertIntoGrid(selection, *grid, std::move(content));
         else
             CommitEdit(selection, std::move(content), -length, 0);
         return;
-    case PostSelectionType::Before:
+    case SelectionAfterInsert::Before:
         CommitEdit(selection, std::move(content), -length, -length);
         return;
-    case PostSelectionType::Placeholder:
+    case SelectionAfterInsert::Placeholder:
         if (FindPlaceholder(*content, PlaceholderKind::Any).box) {
             CommitEdit(selection, std::move(content), -length, -length);
             MoveToPlaceholder(selection, 1, true);

@@ -36,7 +36,7 @@ void SubstituteIntoTemplate(Selection& selection, BoxSlot box, bool usesSelectio
                             bool selectsAll = false);
 
 // What is selected once a box has been put in.
-enum class PostSelectionType
+enum class SelectionAfterInsert
 {
     None = 1,
     All = 2,
@@ -46,4 +46,4 @@ enum class PostSelectionType
     AfterCell = 6,
     Placeholder = 7
 };
-void PlaceAfterInsert(Selection& selection, BoxSlot inserted, PostSelectionType post);
+void PlaceAfterInsert(Selection& selection, BoxSlot inserted, SelectionAfterInsert post);

@@ -41,24 +41,24 @@ bool isIndented(Box const& root, int place)
 BoxSlot indentationOfLine(Selection const& selection)
 {
     Box const& root = *selection.root;
-    const int start = GetLineCharCount(root, selection.left(), selection.sideOfLine).start;
-    if (start >= root.nChars)
+    const int start = LineAtPlace(root, selection.left(), selection.sideOfLine).start;
+    if (start >= root.characterCount)
         return nullptr;
     const FoundBox first = FindSpanningBox(root, start, start + 1);
     const bool isSpace = first && first.left == start && first.right <= selection.left() &&
-                         first.box->getLexInfo()->type() == eWhitespace &&
-                         !IsLineBreakTokenAt(root, first.left, first.right);
+                         first.box->getLexicalClass()->type() == WhitespaceToken &&
+                         !LineBreakTokenAt(root, first.left, first.right);
     return isSpace ? first.box->clone() : nullptr;
 }
 
-sCellStyle* styleAt(Selection const& selection)
+CellStyle* styleAt(Selection const& selection)
 {
-    return selection.cstyle ? selection.cstyle : selection.root->cstyle;
+    return selection.resolvedStyle ? selection.resolvedStyle : selection.root->resolvedStyle;
 }
 
 }
 
-BoxSlot TypedBoxes(std::u16string_view text, sCellStyle* style)
+BoxSlot TypedBoxes(std::u16string_view text, CellStyle* style)
 {
     std::u16string characters(text);
     std::ranges::replace(characters, u' ', TypedSpaceCharacter);
@@ -86,14 +86,14 @@ std::u16string_view tokenBefore(Selection const& selection)
 
 void noteReplaced(Selection const& selection, std::u16string_view typed)
 {
-    LastReplacement = {selection.root, selection.root->nChars, selection.left(), std::u16string(typed)};
+    LastReplacement = {selection.root, selection.root->characterCount, selection.left(),
+                       std::u16string(typed)};
 }
 
 void noteAbbreviation(Selection const& selection, std::u16string const& typed)
 {
-    const bool isReplaced =
-        selection.isCursor() && !tokenBefore(selection).ends_with(typed) &&
-        FindAbbreviation(typed, CellStyleCommand::InputAutoReplacements, styleAt(selection));
+    const bool isReplaced = selection.isCaret() && !tokenBefore(selection).ends_with(typed) &&
+                            FindAbbreviation(typed, StyleOption::InputAutoReplacements, styleAt(selection));
     if (isReplaced)
         noteReplaced(selection, typed);
 }
@@ -103,9 +103,9 @@ void noteAbbreviation(Selection const& selection, std::u16string const& typed)
 bool TakeBackReplacement(Selection& selection)
 {
     const Replacement last = std::exchange(LastReplacement, {});
-    if (!selection.isCursor() || selection.root != last.root || selection.root->nChars != last.length)
+    if (!selection.isCaret() || selection.root != last.root || selection.root->characterCount != last.length)
         return false;
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     const FoundBox token = FindUnit(*selection.root, last.caret, false, MotionUnit::Character);
     if (selection.left() != last.caret || !token)
         return false;
@@ -124,7 +124,7 @@ bool TakeBackReplacement(Selection& selection)
 
 static void insertTokens(Selection& selection, std::u16string_view text)
 {
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     const std::u16string typed = std::u16string(tokenBefore(selection)).append(text);
     BoxSlot boxes = TypedBoxes(text, styleAt(selection));
     // Styles that were chosen at the caret are for all that is typed before it moves.
@@ -133,7 +133,7 @@ static void insertTokens(Selection& selection, std::u16string_view text)
         wrappers = selection.styleWrappers();
     selection.wrapInStyleWrappers(boxes);
     CommitEdit(selection, std::move(boxes));
-    if (wrappers && selection.isCursor())
+    if (wrappers && selection.isCaret())
         selection.styleWrappers() = std::move(*wrappers);
     noteAbbreviation(selection, typed);
 }
@@ -149,7 +149,7 @@ int InsertText(Selection& selection, std::u16string_view text, bool isFormula)
         const std::u16string_view part = text.substr(0, end);
         if (raised == 0) {
             RaiseTo(selection, PlainDigits(part));
-            if (selection.isCursor())
+            if (selection.isCaret())
                 noteReplaced(selection, part);
         } else {
             insertTokens(selection, part);
@@ -171,8 +171,8 @@ int Tab(Selection& selection, int count)
     if (!IsUsable(selection))
         return count;
     selection.clearStyleWrappers();
-    selection.normalizeCursor(CursorRight, false);
-    const bool isAtStart = selection.left() == 0 && selection.isCursor();
+    selection.normalizeCaret(CursorRight, false);
+    const bool isAtStart = selection.left() == 0 && selection.isCaret();
     if (MoveToGridItem(selection, true))
         return 1;
     if (isAtStart || isIndented(*selection.root, selection.left()))
@@ -194,11 +194,11 @@ bool hasOneLine(Box const& structure)
 
 void leaveStructuresThatEnd(Selection& selection)
 {
-    while (selection.isCursor() && selection.left() > 0) {
+    while (selection.isCaret() && selection.left() > 0) {
         const int place = selection.left(), end = EnclosingStructureEnd(selection);
         if (end != place + 1 || !hasOneLine(*FindEnclosingBox(*selection.root, place - 1, end).box))
             break;
-        selection.setCursor(end);
+        selection.setCaret(end);
     }
 }
 
@@ -208,12 +208,11 @@ int Linebreak(Selection& selection, int count)
 {
     if (!IsUsable(selection))
         return count;
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     leaveStructuresThatEnd(selection);
-    sCellStyle* const style = styleAt(selection);
+    CellStyle* const style = styleAt(selection);
     const bool isInString = selection.isInsideTextBox();
-    const int autoIndent =
-        isInString ? OptionCode::False : GetCellStyleInt(style, CellStyleCommand::AutoIndent);
+    const int autoIndent = isInString ? OptionCode::False : GetCellStyleInt(style, StyleOption::AutoIndent);
     const Unicode character =
         autoIndent == OptionCode::AutomaticState ? IndentingNewlineCharacter : Unicode(u'\n');
     BoxSlot box = BasicBox::create(character, NewlineLexInfo);

@@ -4,7 +4,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Editing/Actions/ActionSteps.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/UTF8.h"
 
 #include <algorithm>
@@ -18,12 +18,12 @@ bool isStructure(Box const& box)
 
 bool isInserted(Box const& box)
 {
-    return StripWrapperBoxes(&box)->getLexInfo()->implicit;
+    return StripWrapperBoxes(&box)->getLexicalClass()->implicit;
 }
 
 bool isText(Box const& box)
 {
-    return !isStructure(box) && int(box.characters().size()) == box.nChars;
+    return !isStructure(box) && int(box.characters().size()) == box.characterCount;
 }
 
 // One character of a text, both halves of a pair.
@@ -79,7 +79,7 @@ public:
     }
 
     // What was not laid out yet counts fewer characters than are selected.
-    bool isAtEdge() const { return isForward ? place >= root.nChars : place <= 0; }
+    bool isAtEdge() const { return isForward ? place >= root.characterCount : place <= 0; }
     // A caret that comes into another part of a structure stops where that begins.
     int caret() const
     {
@@ -137,7 +137,7 @@ bool IsExpressionMotionUnit(Box const& box)
 
 FoundBox FindUnit(Box const& root, int place, bool isForward, MotionUnit unit)
 {
-    if (place == (isForward ? root.nChars : 0))
+    if (place == (isForward ? root.characterCount : 0))
         return {};
     const FoundBox beside =
         FindSpanningBox(root, isForward ? place : place - 1, isForward ? place + 1 : place);
@@ -159,10 +159,10 @@ FoundBox FindUnit(Box const& root, int place, bool isForward, MotionUnit unit)
                            unit == MotionUnit::Word ? IsWordMotionUnit : IsExpressionMotionUnit);
 }
 
-FoundBox SelectOnLeftOrRightCore(Selection& selection, MotionUnit unit, bool isForward, UnitUse use)
+FoundBox PassUnit(Selection& selection, MotionUnit unit, bool isForward, UnitUse use)
 {
     if (IsUsable(selection))
-        selection.normalizeCursor(CursorRight, false);
+        selection.normalizeCaret(CursorRight, false);
     if (!IsUsable(selection))
         return {};
     Box& root = *selection.root;
@@ -175,9 +175,9 @@ FoundBox SelectOnLeftOrRightCore(Selection& selection, MotionUnit unit, bool isF
     if (search.isAtEdge()) {
         if (use != UnitUse::Move)
             return {};
-        selection.setCursor(isForward ? root.nChars : 0);
+        selection.setCaret(isForward ? root.characterCount : 0);
         selection.restructureAndCompute(eRetryNearest);
-        return {&root, 0, root.nChars};
+        return {&root, 0, root.characterCount};
     }
     const FoundBox found = search.run(use == UnitUse::Delete);
     if (!found)
@@ -190,7 +190,7 @@ FoundBox SelectOnLeftOrRightCore(Selection& selection, MotionUnit unit, bool isF
         return found;
     }
     if (use == UnitUse::Move)
-        selection.setCursor(search.caret());
+        selection.setCaret(search.caret());
     else if (use == UnitUse::Delete && isStructure(*found.box))
         selection.setRange(found.left, found.right); // the sign before it is not what was meant
     else

@@ -33,4 +33,4 @@ FoundBox FindUnit(Box const& root, int place, bool isForward, MotionUnit unit);
 // Moves the selection over the next unit, or takes it into the selection. What the parser has put between
 // operands is passed over; so is structure, unless it is to be deleted. Answers the unit, and the root when a
 // caret has come to its end; nothing when there is no unit, and the selection stays as it was.
-FoundBox SelectOnLeftOrRightCore(Selection& selection, MotionUnit unit, bool isForward, UnitUse use);
+FoundBox PassUnit(Selection& selection, MotionUnit unit, bool isForward, UnitUse use);

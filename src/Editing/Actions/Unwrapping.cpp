@@ -12,11 +12,11 @@
 
 namespace {
 
-int replaceRange(Selection& selection, FoundBox const& range, BoxSlot content, SplitInfo const& split = {})
+int replaceRange(Selection& selection, FoundBox const& range, BoxSlot content, SplitOptions const& split = {})
 {
     HideSelection(selection);
     selection.setRange(range.left, range.right);
-    const int length = content->nChars;
+    const int length = content->characterCount;
     CommitEdit(selection, std::move(content), -length, 0, true, split);
     return 1;
 }
@@ -43,7 +43,7 @@ int DeleteInvisible(Selection& selection, int)
     selection.wrapInStyleWrappers(content);
     constexpr int keepsBare = 1;
     return replaceRange(selection, {wrapper, selection.left(), selection.last()}, std::move(content),
-                        SplitInfo(keepsBare));
+                        SplitOptions(keepsBare));
 }
 
 int ReplaceParent(Selection& selection, int)
@@ -53,7 +53,8 @@ int ReplaceParent(Selection& selection, int)
         return refuse();
     const int left = selection.left(), right = selection.last();
     const FoundBox around = FindSelectableBox(*selection.root, left, right, [=](Box const& box) {
-        return box.nChars > right - left && (!box.cstyle || IsFreelySelectable(box.cstyle));
+        return box.characterCount > right - left &&
+               (!box.resolvedStyle || IsFreelySelectable(box.resolvedStyle));
     });
     if (!around)
         return refuse();

@@ -6,7 +6,7 @@
 #include "Boxes/RowBox.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/Syntax/LexToken.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/PrivateCharacters.h"
 
 #include <algorithm>
@@ -25,10 +25,10 @@ int callBracketIndex(Box const& row)
     if (!row.is(BoxFlag::Row) || !row.child(0))
         return -1;
     int index = 1;
-    while (row.child(index) && row.child(index)->getLexInfo()->type() == eWhitespace)
+    while (row.child(index) && row.child(index)->getLexicalClass()->type() == WhitespaceToken)
         ++index;
-    const bool isCall = !row.child(0)->getLexInfo()->opens() && row.child(index) &&
-                        row.child(index)->getLexInfo()->type() == eInfixOpen;
+    const bool isCall = !row.child(0)->getLexicalClass()->opens() && row.child(index) &&
+                        row.child(index)->getLexicalClass()->type() == CallOpeningToken;
     return isCall ? index : -1;
 }
 
@@ -40,7 +40,8 @@ int separatorsBefore(Box const* row, int place)
     int count = 0;
     for (int i = 0; i < row->childCount(); ++i) {
         Box const& child = *row->child(i);
-        count += child.getLexInfo() == CommaLexInfo && row->ncharOffsetToChild(i) + child.nChars <= place;
+        count += child.getLexicalClass() == CommaLexInfo &&
+                 row->characterOffsetToChild(i) + child.characterCount <= place;
     }
     return count;
 }
@@ -48,32 +49,32 @@ int separatorsBefore(Box const* row, int place)
 int separatorsBefore(Box const& row, int index, int place)
 {
     Box const* const content = row.child(index);
-    return content ? separatorsBefore(content, place - row.ncharOffsetToChild(index)) : 0;
+    return content ? separatorsBefore(content, place - row.characterOffsetToChild(index)) : 0;
 }
 
 }
 
-FunctionAtCursor FindFunctionAtCursor(Selection const& selection)
+FunctionAtCaret FindFunctionAtCaret(Selection const& selection)
 {
-    FunctionAtCursor found;
+    FunctionAtCaret found;
     if (!IsUsable(selection))
         return found;
     const int place = selection.last();
     for (Box const* box = SelectedBoxForRange(*selection.root, selection.left(), place); box;
          box = box->parent) {
-        const int inside = place - box->ncharOffsetInAncestor(selection.root);
+        const int inside = place - box->characterOffsetInAncestor(selection.root);
         const int bracket = isAliasRow(*box) ? -1 : callBracketIndex(*box);
         const bool isClosed = box->childCount() > 0 && box->child(box->childCount() - 1) &&
-                              box->child(box->childCount() - 1)->getLexInfo()->type() == eCloseQE;
-        if (isClosed && inside == box->nChars)
+                              box->child(box->childCount() - 1)->getLexicalClass()->type() == ClosingToken;
+        if (isClosed && inside == box->characterCount)
             continue;
         if (bracket >= 0) {
             found.head = StripWrapperBoxes(box->child(0));
             found.argument = separatorsBefore(*box, bracket + 1, inside);
             return found;
         }
-        const bool isList =
-            box->is(BoxFlag::Row) && box->childCount() > 1 && box->child(0)->getLexInfo() == OpenBraceLexInfo;
+        const bool isList = box->is(BoxFlag::Row) && box->childCount() > 1 &&
+                            box->child(0)->getLexicalClass() == OpenBraceLexInfo;
         if (isList)
             found.listItem = separatorsBefore(*box, 1, inside);
     }
@@ -100,13 +101,13 @@ static int startOfAlias(Box const& root, int place)
         const bool isStructure = &box == &StructureToken();
         if (!isStructure && !box.is(BoxFlag::Leaf))
             return box.find(position, true, visit);
-        const bool isMark = !isStructure && box.getLexInfo() == AliasDelimiterLexInfo;
+        const bool isMark = !isStructure && box.getLexicalClass() == AliasDelimiterLexInfo;
         if (isStructure || isMark)
-            start = isMark && start < 0 ? position + box.nChars : -1;
+            start = isMark && start < 0 ? position + box.characterCount : -1;
         return false;
     };
     if (outer)
-        visit(*outer, outer->ncharOffsetInAncestor(&root), true);
+        visit(*outer, outer->characterOffsetInAncestor(&root), true);
     return start;
 }
 
@@ -120,7 +121,8 @@ CompletionContext FindCompletionContext(Selection const& selection)
         return {CompletionKind::Alias, {alias, place - alias}};
     const FoundBox token = place > 0 ? FindSpanningBox(root, place - 1, place) : FoundBox();
     const bool isOther = selection.isRange() && (selection.left() != token.left || place != token.right);
-    if (!token || isOther || !token.box->is(BoxTypeNumber::BasicBox) || token.box->getLexInfo()->implicit)
+    if (!token || isOther || !token.box->is(BoxTypeNumber::BasicBox) ||
+        token.box->getLexicalClass()->implicit)
         return {};
 
     const std::u16string_view text = token.box->characters();

@@ -5,14 +5,14 @@
 
 class Selection;
 
-struct FunctionAtCursor
+struct FunctionAtCaret
 {
     Box const* head = nullptr; // null outside of calls
     int argument = 0;          // the first is 0
     int listItem = -1;         // in a list that stands in the argument; -1 without one
 };
 // The innermost call around the end of the selection.
-FunctionAtCursor FindFunctionAtCursor(Selection const& selection);
+FunctionAtCaret FindFunctionAtCaret(Selection const& selection);
 
 enum class CompletionKind
 {

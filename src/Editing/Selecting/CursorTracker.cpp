@@ -1,6 +1,6 @@
 #include "Editing/Selecting/CursorTracker.h"
 
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/ExprObject.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -15,11 +15,11 @@ constexpr double LongestSeconds = 1, LargestPoints = 10000;
 
 }
 
-FlashCursorTracker::FlashCursorTracker(NRect const& caret, double scale, sCellStyle const* style,
+FlashCursorTracker::FlashCursorTracker(Rect const& caret, double scale, CellStyle const* style,
                                        Invalidate invalidate)
     : invalidate(std::move(invalidate))
 {
-    ExprObject const* const numbers = GetCellStyleExpr(style, CellStyleCommand::CursorTrackerParameters);
+    ExprObject const* const numbers = GetCellStyleExpr(style, StyleOption::CursorTrackerParameters);
     const int count = numbers && numbers->isList() ? numbers->length() : 0;
     for (int i = 1; i < count; i += 2) {
         bool hasSize = false, hasTime = false;
@@ -28,7 +28,7 @@ FlashCursorTracker::FlashCursorTracker(NRect const& caret, double scale, sCellSt
             continue;
         const FixCoord reach = PointsToFixCoord(std::clamp(scale * size, 0.0, LargestPoints));
         Oval& oval = ovals.emplace_back(caret, std::clamp(seconds, 0.0, LongestSeconds));
-        InsetNRect(oval.bounds, -reach, -reach);
+        InsetRect(oval.bounds, -reach, -reach);
     }
     showFirst();
 }
@@ -38,15 +38,15 @@ void FlashCursorTracker::showFirst()
     if (ovals.empty())
         return;
     invalidate(ovals.front().bounds);
-    timer.emplace(ovals.front().seconds, false, [this](NCallbackTimer&) {
-        const NRect shown = ovals.front().bounds;
+    timer.emplace(ovals.front().seconds, false, [this](CallbackTimer&) {
+        const Rect shown = ovals.front().bounds;
         ovals.pop_front();
         invalidate(shown);
         showFirst();
     });
 }
 
-void FlashCursorTracker::draw(NGraphics& graphics) const
+void FlashCursorTracker::draw(Graphics& graphics) const
 {
     if (!ovals.empty())
         graphics.highlightOval(ovals.front().bounds);

@@ -2,30 +2,30 @@
 #pragma once
 
 #include "Foundation/Geometry.h"
-#include "Foundation/System/NTimer.h"
+#include "Foundation/System/CallbackTimer.h"
 
 #include <deque>
 #include <functional>
 #include <optional>
 
-class NGraphics;
-struct sCellStyle;
+class Graphics;
+struct CellStyle;
 
 // Runs on the main loop from its construction on, with the sizes and times of the style's
 // CursorTrackerParameters. Its owner draws it over the content.
 class FlashCursorTracker
 {
 public:
-    using Invalidate = std::function<void(NRect const& area)>;
+    using Invalidate = std::function<void(Rect const& area)>;
 
-    FlashCursorTracker(NRect const& caret, double scale, sCellStyle const* style, Invalidate invalidate);
+    FlashCursorTracker(Rect const& caret, double scale, CellStyle const* style, Invalidate invalidate);
 
-    void draw(NGraphics& graphics) const;
+    void draw(Graphics& graphics) const;
 
 private:
     struct Oval
     {
-        NRect bounds;
+        Rect bounds;
         double seconds;
     };
 
@@ -33,5 +33,5 @@ private:
 
     Invalidate const invalidate;
     std::deque<Oval> ovals; // the first is shown
-    std::optional<NCallbackTimer> timer;
+    std::optional<CallbackTimer> timer;
 };

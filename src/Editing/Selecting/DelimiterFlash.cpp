@@ -12,7 +12,7 @@
 std::optional<Selection> DelimiterFlash::partnerOf(Bracket const& bracket)
 {
     Selection partner(bracket.root, bracket.place);
-    const bool isThere = bracket.end <= bracket.root->nChars;
+    const bool isThere = bracket.end <= bracket.root->characterCount;
     const FoundBox found = isThere ? FindMatchingDelimiterBefore(partner, bracket.end) : FoundBox();
     if (!found)
         return std::nullopt;
@@ -22,10 +22,10 @@ std::optional<Selection> DelimiterFlash::partnerOf(Bracket const& bracket)
     return partner;
 }
 
-void DelimiterFlash::start(Selection const& caret, sCellStyle const* style, std::function<void()> isOver)
+void DelimiterFlash::start(Selection const& caret, CellStyle const* style, std::function<void()> isOver)
 {
-    const double seconds = GetCellStyleDouble(style, CellStyleCommand::DelimiterFlashTime);
-    if (!caret.isCursor() || seconds <= 0)
+    const double seconds = GetCellStyleDouble(style, StyleOption::DelimiterFlashTime);
+    if (!caret.isCaret() || seconds <= 0)
         return;
     const Bracket typed{caret.root, caret.place, caret.left()};
     std::optional<Selection> partner = partnerOf(typed);
@@ -33,7 +33,7 @@ void DelimiterFlash::start(Selection const& caret, sCellStyle const* style, std:
         return;
     bracket = typed;
     SelectionShow(*partner);
-    timer.emplace(seconds, false, [isOver = std::move(isOver)](NCallbackTimer&) { isOver(); });
+    timer.emplace(seconds, false, [isOver = std::move(isOver)](CallbackTimer&) { isOver(); });
 }
 
 void DelimiterFlash::end()
@@ -44,7 +44,7 @@ void DelimiterFlash::end()
         SelectionHide(*partner);
 }
 
-void DelimiterFlash::draw(NGraphics& graphics) const
+void DelimiterFlash::draw(Graphics& graphics) const
 {
     if (const std::optional<Selection> partner = bracket ? partnerOf(*bracket) : std::nullopt)
         SelectionDrawInCell(graphics, *partner);

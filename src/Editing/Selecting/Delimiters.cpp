@@ -7,7 +7,7 @@
 #include "Editing/Actions/Templates.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
@@ -20,13 +20,13 @@ namespace {
 
 bool closes(LexicalType type)
 {
-    return type == eCloseQE || type == eInfixClose;
+    return type == ClosingToken || type == InfixClosingToken;
 }
 
 bool matchesStrictly(Selection const& selection)
 {
     return GetCellStyleBool(GetCellServices().environmentStyle(selection.place),
-                            CellStyleCommand::DelimiterMatching);
+                            StyleOption::DelimiterMatching);
 }
 
 // Brackets with at most one child between them.
@@ -64,11 +64,11 @@ bool IsMatchingPair(Box const* open, Box const* close, bool isStrict)
 {
     if (!open || !close)
         return false;
-    LexicalInfo const* const first = open->getLexInfo();
-    LexicalInfo const* const last = close->getLexInfo();
-    if (first->type() == eMatchfix && last->type() == eMatchfix)
+    LexicalClass const* const first = open->getLexicalClass();
+    LexicalClass const* const last = close->getLexicalClass();
+    if (first->type() == MatchfixToken && last->type() == MatchfixToken)
         return true;
-    return first->opens() && last->type() == eCloseQE && (!isStrict || MatchCloseLexInfo(first) == last);
+    return first->opens() && last->type() == ClosingToken && (!isStrict || ClosingLexInfo(first) == last);
 }
 
 Box const* FindMatchingDelimiter(Box const* token, bool isStrict)
@@ -77,12 +77,12 @@ Box const* FindMatchingDelimiter(Box const* token, bool isStrict)
     const int index = row ? row->childIndex(token) : -1;
     if (index < 0)
         return nullptr;
-    const LexicalType type = token->getLexInfo()->type();
-    if (closes(type) || type == eMatchfix)
+    const LexicalType type = token->getLexicalClass()->type();
+    if (closes(type) || type == MatchfixToken)
         for (int i = index - 1; i >= 0; --i)
             if (IsMatchingPair(row->child(i), token, isStrict))
                 return row->child(i);
-    if (token->getLexInfo()->opens() || type == eMatchfix)
+    if (token->getLexicalClass()->opens() || type == MatchfixToken)
         for (int i = index + 1; i < row->childCount(); ++i)
             if (IsMatchingPair(token, row->child(i), isStrict))
                 return row->child(i);
@@ -96,11 +96,11 @@ FoundBox FindMatchingDelimiterBefore(Selection const& selection, int position)
     while (token && token->parent && token->parent->isWrapper())
         token = token->parent;
     const bool isInText = token && token->parent && token->parent->is(BoxTypeNumber::TextBox);
-    if (!token || (isInText && token->getLexInfo() != LexInfoDoubleQuote))
+    if (!token || (isInText && token->getLexicalClass() != LexInfoDoubleQuote))
         return {};
     Box const* const partner = FindMatchingDelimiter(token, matchesStrictly(selection));
-    const int start = partner ? partner->ncharOffsetInAncestor(selection.root) : 0;
-    return {partner, start, partner ? start + partner->nChars : 0};
+    const int start = partner ? partner->characterOffsetInAncestor(selection.root) : 0;
+    return {partner, start, partner ? start + partner->characterCount : 0};
 }
 
 bool SelectDelimiterPair(Selection& selection)
@@ -112,8 +112,8 @@ bool SelectDelimiterPair(Selection& selection)
         const DelimiterPair pair = pairAround(*box->parent, box->parent->childIndex(box), isStrict);
         if (!pair.open)
             continue;
-        const int left = pair.open->ncharOffsetInAncestor(selection.root);
-        const int right = pair.close->ncharOffsetInAncestor(selection.root) + pair.close->nChars;
+        const int left = pair.open->characterOffsetInAncestor(selection.root);
+        const int right = pair.close->characterOffsetInAncestor(selection.root) + pair.close->characterCount;
         if (selection.segments.contains(left, right))
             continue;
         HideSelection(selection);
@@ -138,12 +138,12 @@ bool RemoveDelimiters(Selection& selection)
         ReportError(TextResource::cantFindMatchParenthesis);
         return false;
     }
-    const int start = group->ncharOffsetInAncestor(selection.root);
+    const int start = group->characterOffsetInAncestor(selection.root);
     HideSelection(selection);
-    selection.setRange(start, start + group->nChars);
+    selection.setRange(start, start + group->characterCount);
     group = StripWrapperBoxes(group);
     BoxSlot content = group->childCount() == 3 ? group->child(1)->clone() : nullptr;
-    const int length = content ? content->nChars : 0;
+    const int length = content ? content->characterCount : 0;
     CommitEdit(selection, std::move(content), -length);
     return true;
 }
@@ -154,7 +154,7 @@ int InsertAround(Selection& selection, std::u16string_view before, std::u16strin
         return 0;
     PrepareForInsertion(selection);
     BoxSlot content = SelectionToBoxCopy(selection);
-    const int length = content ? content->nChars : 0;
+    const int length = content ? content->characterCount : 0;
     std::vector<BoxSlot> parts;
     const auto add = [&parts](BoxSlot part) {
         if (part)

@@ -2,12 +2,12 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/Traversal.h"
+#include "Boxes/BoxWalks.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/Selecting/ReplaceRanges.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/NeededBrackets.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
@@ -32,7 +32,7 @@ std::u16string textOf(Box const& box)
 using Match = std::optional<CharacterRange>;
 
 // The first one that begins in the range, from one end to the other.
-Match matchIn(std::u16string_view text, int from, int to, FindDataRepresentations const& find)
+Match matchIn(std::u16string_view text, int from, int to, FindRequest const& find)
 {
     for (int i = 0; i < to - from; ++i) {
         const int start = find.isForward ? from + i : to - 1 - i;
@@ -43,7 +43,7 @@ Match matchIn(std::u16string_view text, int from, int to, FindDataRepresentation
     return std::nullopt;
 }
 
-Match nextMatch(std::u16string_view text, int start, FindDataRepresentations const& find)
+Match nextMatch(std::u16string_view text, int start, FindRequest const& find)
 {
     const int end = int(text.size());
     start = std::clamp(start, 0, end);
@@ -79,23 +79,22 @@ BoxSlot fitted(BoxSlot replacement, Selection const& selection)
     return replacement;
 }
 
-Replacement replaceMatch(Selection& selection, CharacterRange const& match,
-                         FindDataRepresentations const& find)
+Replacement replaceMatch(Selection& selection, CharacterRange const& match, FindRequest const& find)
 {
     selectMatch(selection, match);
-    const int left = selection.left(), charactersBehind = selection.root->nChars - selection.last();
+    const int left = selection.left(), charactersBehind = selection.root->characterCount - selection.last();
     BoxSlot replacement = fitted(find.replacement->clone(), selection);
-    const int length = replacement ? replacement->nChars : 0;
+    const int length = replacement ? replacement->characterCount : 0;
     const bool isDone = CommitEdit(selection, std::move(replacement), -length);
-    return {isDone, find.isForward ? selection.root->nChars - charactersBehind : left};
+    return {isDone, find.isForward ? selection.root->characterCount - charactersBehind : left};
 }
 
 // Up to the end of the content, or to its beginning, but none that begins among so many characters there.
-int replaceFrom(Selection& selection, int start, int charactersLeft, FindDataRepresentations const& find)
+int replaceFrom(Selection& selection, int start, int charactersLeft, FindRequest const& find)
 {
     int count = 0;
     while (const Match match = nextMatch(textOf(*selection.root), start, find)) {
-        const int characters = selection.root->nChars;
+        const int characters = selection.root->characterCount;
         if (find.isForward ? match->start >= characters - charactersLeft : match->start < charactersLeft)
             break;
         auto const [isDone, next] = replaceMatch(selection, *match, find);
@@ -107,7 +106,7 @@ int replaceFrom(Selection& selection, int start, int charactersLeft, FindDataRep
 
 bool isLocked(Box const& box)
 {
-    return (box.cstyle && !GetCellStyleBool(box.cstyle, CellStyleCommand::Editable)) ||
+    return (box.resolvedStyle && !GetCellStyleBool(box.resolvedStyle, StyleOption::Editable)) ||
            std::ranges::any_of(box.children(),
                                [](BoxSlot const& child) { return child && isLocked(*child); });
 }
@@ -139,7 +138,7 @@ std::vector<ReplacedRange> replacedRanges(Box const& formula, std::span<Characte
     for (std::size_t i = 0; i < ranges.size(); ++i) {
         BoxSlot kept = replacement.clone();
         KeepTogether(kept, neighbours[i]);
-        if (kept->nChars == replacement.nChars)
+        if (kept->characterCount == replacement.characterCount)
             continue;
         ranges[i].replacement = kept.get();
         bracketed.push_back(std::move(kept));
@@ -150,32 +149,32 @@ std::vector<ReplacedRange> replacedRanges(Box const& formula, std::span<Characte
 // In one edit; the last one is selected. False where a part is locked, so that only the others can be
 // replaced, and where cells stand in the text, which are to stay the same ones.
 bool replaceAtOnce(Selection& selection, std::u16string_view text, std::span<CharacterRange const> matches,
-                   FindDataRepresentations const& find)
+                   FindRequest const& find)
 {
     Box const& root = *selection.root;
     if (matches.size() < 2 || root.has(BoxMark::HoldsInlineCell) || isLocked(root))
         return false;
-    const int length = root.nChars;
+    const int length = root.characterCount;
     Selection all = selection;
     all.setRange(0, length);
     BoxSlot content = SelectionToBoxCopy(all);
-    if (!content || content->nChars != length)
+    if (!content || content->characterCount != length)
         return false;
     std::vector<BoxSlot> bracketed;
     std::vector<ReplacedRange> ranges = replacedRanges(*content, matches, *find.replacement, bracketed);
-    const int lastLength = ranges.back().replacement ? ranges.back().replacement->nChars : 0;
+    const int lastLength = ranges.back().replacement ? ranges.back().replacement->characterCount : 0;
     ReplaceRanges(content, std::move(ranges));
     content->setNeedsFormatRecursive();
     const int behind =
-        content->nChars -
+        content->characterCount -
         placeBefore(writtenIn(text.substr(std::size_t(matches.back().end()))), textOf(*content));
     selectMatch(selection, {0, length});
-    return CommitEdit(selection, std::move(content), -behind - lastLength, -behind, true, SplitInfo(1));
+    return CommitEdit(selection, std::move(content), -behind - lastLength, -behind, true, SplitOptions(1));
 }
 
 // All that begin there, in the order of the text.
 std::vector<CharacterRange> matchesBetween(std::u16string_view text, int from, int to,
-                                           FindDataRepresentations const& find)
+                                           FindRequest const& find)
 {
     std::vector<CharacterRange> matches;
     for (int place = from; place < to;) {
@@ -190,7 +189,7 @@ std::vector<CharacterRange> matchesBetween(std::u16string_view text, int from, i
 
 }
 
-FindDataRepresentations::FindDataRepresentations(BoxSlot pattern, BoxSlot replacement)
+FindRequest::FindRequest(BoxSlot pattern, BoxSlot replacement)
     : text(pattern ? textOf(*pattern) : std::u16string()), replacement(std::move(replacement))
 {}
 
@@ -229,7 +228,7 @@ int MatchAt(std::u16string_view text, std::u16string_view pattern, bool ignoresC
     return int(length);
 }
 
-Match FindInBoxWithWrap(Box const& box, int start, FindDataRepresentations const& find)
+Match FindInBoxWithWrap(Box const& box, int start, FindRequest const& find)
 {
     const std::u16string text = textOf(box);
     const Match match = nextMatch(text, start, find);
@@ -238,11 +237,11 @@ Match FindInBoxWithWrap(Box const& box, int start, FindDataRepresentations const
     return nextMatch(text, find.isForward ? 0 : int(text.size()), find);
 }
 
-bool FindNextMatch(Selection& selection, FindDataRepresentations const& find)
+bool FindNextMatch(Selection& selection, FindRequest const& find)
 {
     if (!selection.root)
         return false;
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     const Match match = FindInBoxWithWrap(*selection.root, searchStart(selection, find.isForward), find);
     if (match)
         selectMatch(selection, *match);
@@ -254,11 +253,11 @@ bool ReplaceSelected(Selection& selection, BoxSlot replacement)
     return CommitEdit(selection, fitted(std::move(replacement), selection));
 }
 
-int ReplaceMatches(Selection& selection, FindDataRepresentations const& find, bool replacesAll)
+int ReplaceMatches(Selection& selection, FindRequest const& find, bool replacesAll)
 {
     if (!selection.root || !find.replacement)
         return FindNextMatch(selection, find);
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     const int start = searchStart(selection, find.isForward);
     if (!replacesAll) {
         const Match match = FindInBoxWithWrap(*selection.root, start, find);
@@ -271,12 +270,12 @@ int ReplaceMatches(Selection& selection, FindDataRepresentations const& find, bo
         matchesBetween(text, goesBack ? 0 : start, goesForward ? end : std::min(start, end), find);
     if (replaceAtOnce(selection, text, matches, find))
         return int(matches.size());
-    const int charactersBehind = selection.root->nChars - start;
+    const int charactersBehind = selection.root->characterCount - start;
     const int count = replaceFrom(selection, start, 0, find);
     if (!find.wraps)
         return count;
     // What was replaced may hold the pattern again.
-    const int characters = selection.root->nChars;
+    const int characters = selection.root->characterCount;
     return count + (find.isForward ? replaceFrom(selection, 0, characters - start, find)
                                    : replaceFrom(selection, characters, characters - charactersBehind, find));
 }

@@ -11,9 +11,9 @@
 struct CharacterRange;
 class Selection;
 
-struct FindDataRepresentations
+struct FindRequest
 {
-    explicit FindDataRepresentations(BoxSlot pattern, BoxSlot replacement = nullptr);
+    explicit FindRequest(BoxSlot pattern, BoxSlot replacement = nullptr);
 
     // The characters that are looked for; empty finds nothing.
     std::u16string text;
@@ -30,12 +30,11 @@ int MatchAt(std::u16string_view text, std::u16string_view pattern, bool ignoresC
             bool ignoresSpacing = false);
 
 // From the place on, in the direction of the search.
-std::optional<CharacterRange> FindInBoxWithWrap(Box const& box, int start,
-                                                FindDataRepresentations const& find);
+std::optional<CharacterRange> FindInBoxWithWrap(Box const& box, int start, FindRequest const& find);
 
 // Selects the next occurrence; without one the selection stays.
-bool FindNextMatch(Selection& selection, FindDataRepresentations const& find);
+bool FindNextMatch(Selection& selection, FindRequest const& find);
 // With brackets where the replacement would fall apart. The caret stands behind it.
 bool ReplaceSelected(Selection& selection, BoxSlot replacement);
 // Replaces the next occurrence, or all that follow. Answers how many there were.
-int ReplaceMatches(Selection& selection, FindDataRepresentations const& find, bool replacesAll);
+int ReplaceMatches(Selection& selection, FindRequest const& find, bool replacesAll);

@@ -3,7 +3,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/HitTest.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/Selecting/StructureSelection.h"
 #include "Editing/SelectionDrawing.h"
@@ -18,26 +18,25 @@ namespace {
 // A hand that clicks is not quite still.
 constexpr FixCoord DragDistance = 3 * FixCoordsPerPoint;
 
-bool hasMovedBy(NPoint from, NPoint to, FixCoord distance)
+bool hasMovedBy(Point from, Point to, FixCoord distance)
 {
     return std::abs(from.x - to.x) >= distance || std::abs(from.y - to.y) >= distance;
 }
 
 // What the boxes answer to the point, in place of what was selected. Without clicks no graphic opens.
-Selection selectionAt(Selection const& before, NPoint point, int clickCount = 0,
-                      bool* entersElement = nullptr)
+Selection selectionAt(Selection const& before, Point point, int clickCount = 0, bool* entersElement = nullptr)
 {
     Selection hit = before;
     hit.clearStyleWrappers();
-    hit.setCursor(0);
+    hit.setCaret(0);
     hit.type = SelectNone;
     hit.goalX = -1;
     hit.motionSide = Selection::NoSide;
     hit.sideOfLine = Selection::eNoSide;
-    PointToSelectionInfo info(point, hit.root);
+    HitTest info(point, hit.root);
     info.selected = clickCount > 0 && IsUsable(before) ? &before : nullptr;
     info.clickCount = clickCount;
-    hit.root->pointToSelection(point, 0, hit, info);
+    hit.root->selectAtPoint(point, 0, hit, info);
     if (entersElement)
         *entersElement = info.entersElement;
     return hit;
@@ -53,10 +52,10 @@ Box const* holderOfDrags(Box& root, SelectionSegment const& anchor)
 {
     const SelectionSegments segments(anchor.left, anchor.right);
     for (Box const* box = SelectedBoxForRange(root, anchor.left, anchor.right); box; box = box->parent) {
-        if (box->cstyle && !IsFreelySelectable(box->cstyle))
+        if (box->resolvedStyle && !IsFreelySelectable(box->resolvedStyle))
             return nullptr;
-        const int start = box->ncharOffsetInAncestor(&root);
-        if (holdsDrags(*box) && segments.isStrictlyWithin(start, start + box->nChars))
+        const int start = box->characterOffsetInAncestor(&root);
+        if (holdsDrags(*box) && segments.isStrictlyWithin(start, start + box->characterCount))
             return box;
     }
     return nullptr;
@@ -64,7 +63,7 @@ Box const* holderOfDrags(Box& root, SelectionSegment const& anchor)
 
 }
 
-MouseSelection::MouseSelection(Selection& selection, NPoint point, int clickCount, bool isExtending)
+MouseSelection::MouseSelection(Selection& selection, Point point, int clickCount, bool isExtending)
     : selection(selection), lastPoint(point)
 {
     if (isExtending && IsUsable(selection) && toggleElement(point))
@@ -85,7 +84,7 @@ MouseSelection::MouseSelection(Selection& selection, NPoint point, int clickCoun
     takesStructures = clickCount > 1;
 }
 
-void MouseSelection::click(NPoint point)
+void MouseSelection::click(Point point)
 {
     Selection hit = selectionAt(selection, point, 1);
     hit.restructureAndCompute(eRetryNearest);
@@ -102,7 +101,7 @@ void MouseSelection::take(Selection hit)
 }
 
 // Adds it to those that are selected, or takes it away. False where none is.
-bool MouseSelection::toggleElement(NPoint point)
+bool MouseSelection::toggleElement(Point point)
 {
     Selection hit = selectionAt(selection, point, 1);
     hit.restructureAndCompute(eRetryNearest);
@@ -111,7 +110,7 @@ bool MouseSelection::toggleElement(NPoint point)
     if (selection.isInsideGraphics()) {
         Selection together = selection;
         together.toggleWith(hit);
-        if (together.nSegments() == 0)
+        if (together.segmentCount() == 0)
             together.selectBox(hit.enclosingGraphicsBox(), false);
         else
             together.restructureAndCompute(eRetryNearest);
@@ -121,7 +120,7 @@ bool MouseSelection::toggleElement(NPoint point)
     return true;
 }
 
-void MouseSelection::clickAgain(NPoint point, int clickCount)
+void MouseSelection::clickAgain(Point point, int clickCount)
 {
     bool entersElement = false;
     Selection hit = selectionAt(selection, point, clickCount, &entersElement);
@@ -130,26 +129,26 @@ void MouseSelection::clickAgain(NPoint point, int clickCount)
         return take(std::move(hit));
     if (!selection.segments.contains(hit.left(), hit.last()))
         click(point);
-    selection.normalizeCursor(CursorRight, false);
+    selection.normalizeCaret(CursorRight, false);
     selection.computeSelectedBox();
     ExpandToStructure(selection);
 }
 
-void MouseSelection::beginDrag(NPoint point)
+void MouseSelection::beginDrag(Point point)
 {
     isDragging = true;
     lastPoint = point;
     Box const* const holder = holderOfDrags(*selection.root, anchor);
     if (!holder)
         return;
-    DrawingWorld world;
-    const NPoint place = BoxComputeRootOffset(holder, world);
+    CoordinateFrames frames;
+    const Point place = BoxComputeRootOffset(holder, frames);
     area = holder->boundingRect(place.x, place.y);
-    InsetNRect(area, FixCoordsPerPoint, FixCoordsPerPoint);
-    areaTransform = world.frame().device;
+    InsetRect(area, FixCoordsPerPoint, FixCoordsPerPoint);
+    areaTransform = frames.frame().device;
 }
 
-void MouseSelection::dragTo(NPoint point)
+void MouseSelection::dragTo(Point point)
 {
     if (!hasMovedBy(lastPoint, point, isDragging ? 1 : DragDistance))
         return;
@@ -159,21 +158,21 @@ void MouseSelection::dragTo(NPoint point)
     selectTo(point);
 }
 
-NPoint MouseSelection::confined(NPoint point) const
+Point MouseSelection::confined(Point point) const
 {
-    if (area == LargeNRect)
+    if (area == LargeRect)
         return point;
-    const NPoint inside = areaTransform.inverseMapFixPoint(point);
+    const Point inside = areaTransform.inverseMapFixPoint(point);
     return areaTransform.mapFixPoint({std::clamp(inside.x, area.left, std::max(area.left, area.right)),
                                       std::clamp(inside.y, area.top, std::max(area.top, area.bottom))});
 }
 
-void MouseSelection::selectTo(NPoint point)
+void MouseSelection::selectTo(Point point)
 {
     Selection next = selectionAt(selection, confined(point));
-    if (next.nSegments() == 0 || next.left() < 0)
+    if (next.segmentCount() == 0 || next.left() < 0)
         return;
-    next.normalizeCursor(CursorRight, false);
+    next.normalizeCaret(CursorRight, false);
     int left = next.left(), right = next.last();
     RetryAction retry = left < anchor.left ? eRetryExtendBack : eRetryExtendForward;
     const bool isAround = left < anchor.left && right > anchor.right;
@@ -189,7 +188,7 @@ void MouseSelection::selectTo(NPoint point)
     }
 
     if (left == right) {
-        next.setCursor(left);
+        next.setCaret(left);
         retry = eRetryNearest;
     } else {
         next.setRange(left, right);

@@ -16,27 +16,27 @@ class Selection;
 class MouseSelection
 {
 public:
-    MouseSelection(Selection& selection, NPoint point, int clickCount, bool isExtending);
+    MouseSelection(Selection& selection, Point point, int clickCount, bool isExtending);
 
     // The button is still down.
-    void dragTo(NPoint point);
+    void dragTo(Point point);
 
 private:
-    void click(NPoint point);
-    void clickAgain(NPoint point, int clickCount);
-    bool toggleElement(NPoint point);
+    void click(Point point);
+    void clickAgain(Point point, int clickCount);
+    bool toggleElement(Point point);
     void take(Selection hit);
-    void beginDrag(NPoint point);
-    void selectTo(NPoint point);
-    NPoint confined(NPoint point) const;
+    void beginDrag(Point point);
+    void selectTo(Point point);
+    Point confined(Point point) const;
 
     Selection& selection;
     // What stays selected, or the place where dragging began.
     SelectionSegment anchor;
     bool takesStructures = false;
     bool isDragging = false;
-    NPoint lastPoint;
+    Point lastPoint;
     // Dragging does not leave the grid, field or graphic that it began in.
-    NRect area = LargeNRect;
+    Rect area = LargeRect;
     Transform2D areaTransform;
 };

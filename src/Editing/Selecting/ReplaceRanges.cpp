@@ -4,7 +4,7 @@
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Tokens/TextBox.h"
-#include "Editing/BoxSplit.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Syntax/LineRows.h"
 #include "Editing/Syntax/Parse.h"
 #include "Layout/Lines/LineWrapBox.h"
@@ -23,7 +23,7 @@ int charactersIn(std::span<BoxSlot const> boxes)
 {
     int count = 0;
     for (BoxSlot const& box : boxes)
-        count += box->nChars;
+        count += box->characterCount;
     return count;
 }
 
@@ -37,7 +37,7 @@ Boxes lineOf(BoxSlot formula, std::vector<ReplacedRange>& ranges)
     std::vector<int> inserted; // the places of such characters
     int place = 0;
     for (BoxSlot const& box : boxes)
-        for (const int end = place + box->nChars; place < end; ++place)
+        for (const int end = place + box->characterCount; place < end; ++place)
             if (BoxIsInsertedToken(box.get()))
                 inserted.push_back(place);
     std::erase_if(boxes, [](BoxSlot const& box) { return BoxIsInsertedToken(box.get()); });
@@ -49,7 +49,7 @@ Boxes lineOf(BoxSlot formula, std::vector<ReplacedRange>& ranges)
     return boxes;
 }
 
-Boxes boxesOn(LineDEQueue& line)
+Boxes boxesOn(SplitLine& line)
 {
     while (line.rightCount() > 0)
         line.moveToLeft();
@@ -81,7 +81,7 @@ Division middleOf(std::span<BoxSlot const> boxes, int start, Ranges ranges)
         const bool isBetween = before > 0 && before < ranges.size() && ranges[before - 1].end() <= place;
         if (isBetween && (best.ranges == 0 || unevenness(before) < unevenness(best.ranges)))
             best = {i, before, place};
-        place += boxes[i]->nChars;
+        place += boxes[i]->characterCount;
     }
     return best;
 }
@@ -91,7 +91,7 @@ bool holdsFormulas(Box const& box)
 {
     if (box.is(BoxFlag::Admin))
         return box.child(0) &&
-               !(box.cstyle && GetCellStyleBool(box.cstyle, CellStyleCommand::StyleBoxAutoDelete));
+               !(box.resolvedStyle && GetCellStyleBool(box.resolvedStyle, StyleOption::StyleBoxAutoDelete));
     return box.is(BoxFlag::StructureUnit) && box.is(BoxFlag::TypesetStructure) && !box.is(BoxFlag::Leaf) &&
            !box.is(BoxFlag::Wrapper);
 }
@@ -99,7 +99,7 @@ bool holdsFormulas(Box const& box)
 class Replacing
 {
 public:
-    explicit Replacing(sCellStyle* style) : style(style) {}
+    explicit Replacing(CellStyle* style) : style(style) {}
 
     void inFormula(BoxSlot& slot, std::vector<ReplacedRange> ranges) const
     {
@@ -107,7 +107,7 @@ public:
         UnwrapLines(slot);
         Boxes boxes = lineOf(std::move(slot), ranges);
         boxes = inLine(boxes, 0, ranges);
-        LineDEQueue line;
+        SplitLine line;
         line.pushRight(boxes);
         OpenAllRows(line);
         ParseSettings settings(style);
@@ -126,10 +126,10 @@ private:
         Boxes before = inLine(boxes.first(middle.boxes), start, ranges.first(middle.ranges));
         Boxes behind = inLine(boxes.subspan(middle.boxes), middle.place, ranges.subspan(middle.ranges));
         SplicedRegion seam = {.start = charactersIn(before)};
-        LineDEQueue line;
+        SplitLine line;
         line.pushLeft(before);
         line.pushRight(behind);
-        SplitEdges(line, nullptr, style, false, seam);
+        FillGap(line, nullptr, style, false, seam);
         return boxesOn(line);
     }
 
@@ -147,11 +147,11 @@ private:
     bool inPartsOfOne(std::span<BoxSlot> boxes, int start, Ranges ranges) const
     {
         for (BoxSlot& box : boxes) {
-            if (ranges.back().end() <= start + box->nChars)
+            if (ranges.back().end() <= start + box->characterCount)
                 return ranges.front().start >= start &&
                        (box->is(BoxTypeNumber::TextBox) ? inString(box, start, ranges)
                                                         : inParts(*box, start, ranges));
-            start += box->nChars;
+            start += box->characterCount;
         }
         return false;
     }
@@ -173,7 +173,7 @@ private:
         std::size_t next = 0;
         start += box.type().charactersBefore;
         for (std::size_t i = 0; i < inside.size(); ++i) {
-            const int end = start + box.child(int(i))->nChars;
+            const int end = start + box.child(int(i))->characterCount;
             for (; next < ranges.size() && start <= ranges[next].start && ranges[next].end() <= end; ++next)
                 inside[i].push_back(
                     {{ranges[next].start - start, ranges[next].length}, ranges[next].replacement});
@@ -185,7 +185,7 @@ private:
         for (std::size_t i = 0; i < inside.size(); ++i)
             if (!inside[i].empty())
                 inPart(box.children()[i], std::move(inside[i]));
-        box.recomputeFlags();
+        box.recomputeMarks();
         return true;
     }
 
@@ -201,7 +201,7 @@ private:
         BoxSlot content = replacement ? replacement->clone() : nullptr;
         int start = 0;
         for (BoxSlot& box : boxes) {
-            const int end = start + box->nChars;
+            const int end = start + box->characterCount;
             CharacterRange selected;
             if (start <= left && right <= end &&
                 box->replace(box, left - start, right - start, content, selected, nullptr))
@@ -210,16 +210,16 @@ private:
         }
         BoxSlot row = MakeUnparsedRow(boxes);
         Box& whole = *row;
-        LineDEQueue line;
+        SplitLine line;
         int shift = 0;
-        content = whole.boxSplitLeftAndRight(std::move(row), left, right, line, std::move(content), shift,
-                                             SplitInfo());
+        content =
+            whole.splitAround(std::move(row), left, right, line, std::move(content), shift, SplitOptions());
         SplicedRegion seam = {.start = left + shift};
-        SplitEdges(line, std::move(content), style, true, seam);
+        FillGap(line, std::move(content), style, true, seam);
         return boxesOn(line);
     }
 
-    sCellStyle* const style;
+    CellStyle* const style;
 };
 
 }

@@ -4,7 +4,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Editing/Actions/ActionSteps.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/UTF8.h"
 #include "Resources/CharacterSyntax.h"
@@ -15,7 +15,7 @@ namespace {
 
 bool isSelectable(Box const& box)
 {
-    sCellStyle const* const style = box.cstyle ? box.cstyle : box.inheritedStyle;
+    CellStyle const* const style = box.resolvedStyle ? box.resolvedStyle : box.inheritedStyle;
     return !style || IsFreelySelectable(style);
 }
 
@@ -29,15 +29,15 @@ bool isWordCharacter(Unicode c)
 // Alone it is nothing that one could take out of a formula.
 bool isBracket(Box const& box)
 {
-    LexicalInfo const* const info = box.childCount() == 0 ? LexInfoOf(box) : nullptr;
-    return info && (info->opens() || info->type() == eCloseQE);
+    LexicalClass const* const info = box.childCount() == 0 ? LexicalClassOf(box) : nullptr;
+    return info && (info->opens() || info->type() == ClosingToken);
 }
 
 // Which the user has typed, or which stands for a sign between operands.
 bool isBlank(Box& box)
 {
-    LexicalInfo const* const info = box.childCount() == 0 ? LexInfoOf(box) : nullptr;
-    const bool isTyped = info && (info->type() == eWhitespace || info == InvisibleWhitespaceLexInfo);
+    LexicalClass const* const info = box.childCount() == 0 ? LexicalClassOf(box) : nullptr;
+    const bool isTyped = info && (info->type() == WhitespaceToken || info == InvisibleWhitespaceLexInfo);
     return BoxIsInsertedToken(&box) || (isTyped && !box.findAncestorOfType(BoxTypeNumber::TextBox));
 }
 
@@ -50,7 +50,7 @@ Box* tokenBeside(Box const& blank)
     Box* const next = blank.parent->child(index + 1);
     Box* const token = next ? BoxFirstLeaf(next) : nullptr;
     Box* const previous = index > 0 ? blank.parent->child(index - 1) : nullptr;
-    const bool isOperand = token && (isBracket(*token) || token->getLexInfo()->type() == eOperand);
+    const bool isOperand = token && (isBracket(*token) || token->getLexicalClass()->type() == OperandToken);
     return isOperand || !previous ? token : BoxLastLeaf(previous);
 }
 
@@ -89,10 +89,10 @@ bool isNeverSelectedWhole(Box const& box)
 bool SelectWordAt(Selection& selection)
 {
     Box const* const token = selection.box;
-    if (!selection.isCursor() || !token || !token->is(BoxTypeNumber::BasicBox))
+    if (!selection.isCaret() || !token || !token->is(BoxTypeNumber::BasicBox))
         return false;
     const std::u16string_view text = token->characters();
-    const int start = token->ncharOffsetInAncestor(selection.root);
+    const int start = token->characterOffsetInAncestor(selection.root);
     const int place = selection.left() - start, length = int(text.size());
     if (length == 0 || place < 0 || place > length)
         return false;
@@ -106,11 +106,11 @@ bool SelectWordAt(Selection& selection)
 
 bool ExpandToStructure(Selection& selection)
 {
-    if (selection.isCursor() && selection.box) {
-        selection.normalizeCursor(CursorRight, false);
+    if (selection.isCaret() && selection.box) {
+        selection.normalizeCaret(CursorRight, false);
         if (Box* const leaf = isBlank(*selection.box) ? tokenBeside(*selection.box) : nullptr;
             leaf && isSelectable(*leaf)) {
-            const int start = leaf->ncharOffsetInAncestor(selection.root);
+            const int start = leaf->characterOffsetInAncestor(selection.root);
             if (!leaf->is(BoxTypeNumber::BasicBox)) {
                 selection.selectBox(leaf, true);
                 return true;
@@ -125,7 +125,7 @@ bool ExpandToStructure(Selection& selection)
     }
     const int length = selection.last() - selection.left();
     for (Box* box = selection.enclosingBox(); box && !box->is(BoxFlag::InputField); box = box->parent) {
-        const bool isSame = box->nChars <= length;
+        const bool isSame = box->characterCount <= length;
         if (isSame || !isSelectable(*box) || isBlank(*box) || isBracket(*box) || isNeverSelectedWhole(*box))
             continue;
         selection.selectBox(box, true);

@@ -20,10 +20,10 @@ using Visitor = std::function<bool(std::string_view name, ExprObject const* mean
 class RuleWalk
 {
 public:
-    RuleWalk(CellStyleCommand option, Visitor const& visit) : option(option), visit(visit) {}
+    RuleWalk(StyleOption option, Visitor const& visit) : option(option), visit(visit) {}
 
     // This list and, at the place of each mark, those of the styles around. True when a rule was taken.
-    bool walk(ExprObject const* list, std::span<sCellStyle* const> outer) const
+    bool walk(ExprObject const* list, std::span<CellStyle* const> outer) const
     {
         for (int i = 1; i <= list->length(); ++i) {
             ExprObject const* const rule = list->part(i);
@@ -36,7 +36,7 @@ public:
     }
 
 private:
-    bool walkOuter(ExprObject const* inner, std::span<sCellStyle* const> outer) const
+    bool walkOuter(ExprObject const* inner, std::span<CellStyle* const> outer) const
     {
         while (!outer.empty()) {
             ExprObject const* const list = GetCellStyleExpr(outer.front(), option);
@@ -47,22 +47,22 @@ private:
         return false;
     }
 
-    CellStyleCommand const option;
+    StyleOption const option;
     Visitor const& visit;
 };
 
 }
 
-void ForEachAbbreviation(CellStyleCommand rules, sCellStyle* style, Visitor const& visit)
+void ForEachAbbreviation(StyleOption rules, CellStyle* style, Visitor const& visit)
 {
-    const std::vector<sCellStyle*> outer = GetCellServices().outerStyles(Place::current());
+    const std::vector<CellStyle*> outer = GetCellServices().outerStyles(Place::current());
     // A notebook of others has only those of its reader around.
     const bool isForeign = Place::current().notebook && outer.front() == GetGlobalCellStyle();
-    sCellStyle* const innermost = style && !isForeign ? style : outer.front();
+    CellStyle* const innermost = style && !isForeign ? style : outer.front();
     RuleWalk(rules, visit).walk(GetCellStyleExpr(innermost, rules), outer);
 }
 
-ExprObject const* FindAbbreviation(std::u16string_view name, CellStyleCommand rules, sCellStyle* style)
+ExprObject const* FindAbbreviation(std::u16string_view name, StyleOption rules, CellStyle* style)
 {
     const bool mayBeName =
         name.size() <= LongestName && std::ranges::all_of(name, [](Unicode c) { return c <= 0xFF; });
@@ -76,14 +76,14 @@ ExprObject const* FindAbbreviation(std::u16string_view name, CellStyleCommand ru
     return found;
 }
 
-BoxSlot ExpandAbbreviation(std::u16string_view name, CellStyleCommand rules, sCellStyle* style)
+BoxSlot ExpandAbbreviation(std::u16string_view name, StyleOption rules, CellStyle* style)
 {
-    return BoxFromBoxExpr(FindAbbreviation(name, rules, style));
+    return BoxFromExpression(FindAbbreviation(name, rules, style));
 }
 
-BoxSlot ExpandAlias(std::u16string_view name, sCellStyle* style)
+BoxSlot ExpandAlias(std::u16string_view name, CellStyle* style)
 {
-    if (BoxSlot box = ExpandAbbreviation(name, CellStyleCommand::InputAliases, style))
+    if (BoxSlot box = ExpandAbbreviation(name, StyleOption::InputAliases, style))
         return box;
     const std::optional<Unicode> character = LookupShortName(EncodeLinkText(name));
     return character ? BasicBox::create(*character, DefaultLexInfo) : nullptr;

@@ -6,16 +6,16 @@
 #include <functional>
 #include <string_view>
 
-enum class CellStyleCommand : std::uint32_t;
+enum class StyleOption : std::uint32_t;
 class ExprObject;
-struct sCellStyle;
+struct CellStyle;
 
 // Calls visit(name, what it stands for) for the rules of an option, in their order, until it answers true.
 // Where a list names its parent, that of the next style around goes on.
-void ForEachAbbreviation(CellStyleCommand rules, sCellStyle* style,
+void ForEachAbbreviation(StyleOption rules, CellStyle* style,
                          std::function<bool(std::string_view name, ExprObject const* meaning)> const& visit);
-ExprObject const* FindAbbreviation(std::u16string_view name, CellStyleCommand rules, sCellStyle* style);
+ExprObject const* FindAbbreviation(std::u16string_view name, StyleOption rules, CellStyle* style);
 // What the rules of the option put in the place of the text; null when they know nothing of it.
-BoxSlot ExpandAbbreviation(std::u16string_view name, CellStyleCommand rules, sCellStyle* style);
+BoxSlot ExpandAbbreviation(std::u16string_view name, StyleOption rules, CellStyle* style);
 // An alias by its rules, or by the short names of characters.
-BoxSlot ExpandAlias(std::u16string_view name, sCellStyle* style);
+BoxSlot ExpandAlias(std::u16string_view name, CellStyle* style);

@@ -72,8 +72,8 @@ bool isBlank(Unicode c)
 {
     if (c < 128)
         return asciiStarts[c] == Start::Blank;
-    LexicalInfo const* const info = LexicalInfoFor(c);
-    return info && info->type() == eWhitespace && !isLineEnd(c) && !isMark(c);
+    LexicalClass const* const info = LexicalInfoFor(c);
+    return info && info->type() == WhitespaceToken && !isLineEnd(c) && !isMark(c);
 }
 constexpr bool isNonBreaking(Unicode c)
 {
@@ -144,7 +144,7 @@ constexpr std::size_t mostStarsAtCommentEnd = 400;
 class TokenScanner
 {
 public:
-    TokenScanner(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style,
+    TokenScanner(LexicalClass const* previous, std::u16string_view text, CellStyle const* style,
                  bool isOther = false)
         : previous(previous), text(text), style(style), isOther(isOther)
     {}
@@ -152,7 +152,7 @@ public:
     LexedToken scan()
     {
         at = 1;
-        LexicalInfo const* const info = scanFrom(text.front());
+        LexicalClass const* const info = scanFrom(text.front());
         return {info, int(at)};
     }
 
@@ -175,38 +175,38 @@ private:
     }
 
     // Everything from here on follows the first character, however that was written.
-    LexicalInfo const* scanFrom(Unicode c);
-    LexicalInfo const* scanOperator(Unicode c);
-    LexicalInfo const* scanBlanks(Unicode c);
-    LexicalInfo const* scanEscape();
-    LexicalInfo const* scanNumber(bool isFraction);
+    LexicalClass const* scanFrom(Unicode c);
+    LexicalClass const* scanOperator(Unicode c);
+    LexicalClass const* scanBlanks(Unicode c);
+    LexicalClass const* scanEscape();
+    LexicalClass const* scanNumber(bool isFraction);
     bool skipPrecisionMark();
     bool isOtherLanguage() const { return isOther || IsOtherLanguage(style); }
-    LexicalInfo const* scanSymbol();
-    LexicalInfo const* scanName();
-    LexicalInfo const* scanBlankPattern();
+    LexicalClass const* scanSymbol();
+    LexicalClass const* scanName();
+    LexicalClass const* scanBlankPattern();
     bool skipSymbolCharacter();
     bool startsSymbolHere() const;
     bool acceptDefaultColon();
 
-    LexicalInfo const* const previous;
+    LexicalClass const* const previous;
     std::u16string_view const text;
-    sCellStyle const* const style;
+    CellStyle const* const style;
     bool const isOther; // the language, whatever the style says
     std::size_t at = 0;
 };
 
-LexicalInfo const* TokenScanner::scanFrom(Unicode c)
+LexicalClass const* TokenScanner::scanFrom(Unicode c)
 {
     if (c >= 128) {
-        LexicalInfo const* const info = LexicalInfoFor(c);
+        LexicalClass const* const info = LexicalInfoFor(c);
         if (isLineEnd(c))
             return NewlineLexInfo;
         if (c == ContinuationCharacter)
             return isLineEnd(peek()) ? (++at, LineContinuationLexInfo) : scanSymbol();
         if (!info)
             return scanSymbol();
-        if (info->type() == eWhitespace && !isMark(c))
+        if (info->type() == WhitespaceToken && !isMark(c))
             return scanBlanks(c);
         return LexicalFormBehind(previous, info);
     }
@@ -224,7 +224,7 @@ LexicalInfo const* TokenScanner::scanFrom(Unicode c)
     case Start::Pattern:
         return isOtherLanguage() ? scanName() : scanBlankPattern();
     case Start::Slot: {
-        LexicalInfo const* const slot = scanOperator(c);
+        LexicalClass const* const slot = scanOperator(c);
         if (!IsASCIIDigit(peek()))
             return slot;
         const bool isSequence = at > 1 && text[at - 1] == c && text[at - 2] == c;
@@ -251,7 +251,7 @@ LexicalInfo const* TokenScanner::scanFrom(Unicode c)
     return DefaultLexInfo;
 }
 
-LexicalInfo const* TokenScanner::scanOperator(Unicode c)
+LexicalClass const* TokenScanner::scanOperator(Unicode c)
 {
     if (c == '.' && IsASCIIDigit(peek()))
         return scanNumber(true);
@@ -284,7 +284,7 @@ LexicalInfo const* TokenScanner::scanOperator(Unicode c)
     return (expectsOperand || !token->after) && token->before ? token->before : token->after;
 }
 
-LexicalInfo const* TokenScanner::scanBlanks(Unicode c)
+LexicalClass const* TokenScanner::scanBlanks(Unicode c)
 {
     bool breaks = !isNonBreaking(c);
     while (at < text.size()) {
@@ -298,7 +298,7 @@ LexicalInfo const* TokenScanner::scanBlanks(Unicode c)
     return breaks ? WhitespaceLexInfo : NonBreakingSpaceLexInfo;
 }
 
-LexicalInfo const* TokenScanner::scanEscape()
+LexicalClass const* TokenScanner::scanEscape()
 {
     const std::u16string_view escape = text.substr(at - 1);
     const Unicode next = peek();
@@ -321,7 +321,7 @@ LexicalInfo const* TokenScanner::scanEscape()
 }
 
 // Behind the first digit, or behind the point of a number without any before it.
-LexicalInfo const* TokenScanner::scanNumber(bool isFraction)
+LexicalClass const* TokenScanner::scanNumber(bool isFraction)
 {
     const auto isAnyDigit = [](Unicode c) { return IsASCIIDigit(c) || IsASCIILetter(c); };
     skipDigits();
@@ -411,7 +411,7 @@ bool TokenScanner::startsSymbolHere() const
 }
 
 // A symbol, or the pattern that it begins.
-LexicalInfo const* TokenScanner::scanSymbol()
+LexicalClass const* TokenScanner::scanSymbol()
 {
     while (skipSymbolCharacter()) {
     }
@@ -434,7 +434,7 @@ LexicalInfo const* TokenScanner::scanSymbol()
     return blanks < 3 && acceptDefaultColon() ? DefaultPatternLexInfo : PatternLexInfo;
 }
 
-LexicalInfo const* TokenScanner::scanName()
+LexicalClass const* TokenScanner::scanName()
 {
     while (accept('_') || skipSymbolCharacter()) {
     }
@@ -450,7 +450,7 @@ bool TokenScanner::acceptDefaultColon()
     return true;
 }
 
-LexicalInfo const* TokenScanner::scanBlankPattern()
+LexicalClass const* TokenScanner::scanBlankPattern()
 {
     int blanks = 1;
     while (blanks < 3 && accept('_'))
@@ -508,47 +508,47 @@ public:
     }
 
     // Null where more decides.
-    LexicalInfo const* find(Unicode c, LexicalInfo const* previous) const
+    LexicalClass const* find(Unicode c, LexicalClass const* previous) const
     {
         return c < classes.size() ? classes[c][previous->expectsOperandAfter()] : nullptr;
     }
 
 private:
-    std::array<std::array<LexicalInfo const*, 2>, 128> classes{};
+    std::array<std::array<LexicalClass const*, 2>, 128> classes{};
 };
 
 }
 
-void ParseInit()
+void InitLexicalClasses()
 {
     for (int c = 0x2100; c < 0xF900; ++c)
-        if (LexicalInfo const* const info = BuiltinLexicalInfo(Unicode(c)))
+        if (LexicalClass const* const info = BuiltinLexicalInfo(Unicode(c)))
             AddCharacterClass(Unicode(c), info);
 }
 
-LexedToken LexToken(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style)
+LexedToken LexToken(LexicalClass const* previous, std::u16string_view text, CellStyle const* style)
 {
     static const LoneCharacters loneCharacters;
     if (text.size() == 1)
-        if (LexicalInfo const* const info = loneCharacters.find(text.front(), previous))
+        if (LexicalClass const* const info = loneCharacters.find(text.front(), previous))
             return {info, 1};
     return text.empty() ? LexedToken() : TokenScanner(previous, text, style).scan();
 }
 
-bool IsOtherLanguage(sCellStyle const* style)
+bool IsOtherLanguage(CellStyle const* style)
 {
     char const* const form =
-        style ? GetCellStyleString(style, CellStyleCommand::CommonDefaultFormatTypesInput) : nullptr;
+        style ? GetCellStyleString(style, StyleOption::CommonDefaultFormatTypesInput) : nullptr;
     return form && std::string_view(form) == "TextForm" &&
-           GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
+           GetCellStyleBool(style, StyleOption::TraditionalFunctionNotation);
 }
 
-bool IsCodeInOtherLanguage(sCellStyle const* style)
+bool IsCodeInOtherLanguage(CellStyle const* style)
 {
-    return IsOtherLanguage(style) && GetCellStyleBool(style, CellStyleCommand::Evaluatable);
+    return IsOtherLanguage(style) && GetCellStyleBool(style, StyleOption::Evaluatable);
 }
 
-LexicalInfo const* ClassInOtherLanguages(std::u16string_view text)
+LexicalClass const* ClassInOtherLanguages(std::u16string_view text)
 {
     const LexedToken token = TokenScanner(LineStartLexInfo, text, nullptr, true).scan();
     const bool isKnown = token.info == SymbolLexInfo || token.info == NumberLexInfo;
@@ -558,7 +558,7 @@ LexicalInfo const* ClassInOtherLanguages(std::u16string_view text)
 LexedToken LexSpecialToken(LexicalScan mode, std::u16string_view text, bool hasMore)
 {
     const bool isAlias = mode == LexicalScan::AliasText;
-    const std::size_t most = isAlias ? std::size_t(AliasMaxLength()) + 1 : text.size();
+    const std::size_t most = isAlias ? std::size_t(LongestShortNameLength()) + 1 : text.size();
     const std::size_t length =
         mode == LexicalScan::FileName
             ? fileNameLength(text)
@@ -579,11 +579,11 @@ LexedToken LexSpecialToken(LexicalScan mode, std::u16string_view text, bool hasM
     return {mode == LexicalScan::FileName ? FileNameLexInfo : RestOfLineLexInfo, int(length)};
 }
 
-LexedToken LexTokenInText(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style,
+LexedToken LexTokenInText(LexicalClass const* previous, std::u16string_view text, CellStyle const* style,
                           bool isQuoted, bool hasMore)
 {
     const LexedToken token = LexToken(previous, text, style);
-    if (previous->scanMode == LexicalScan::Token || token.info->type() == eWhitespace)
+    if (previous->scanMode == LexicalScan::Token || token.info->type() == WhitespaceToken)
         return token;
     if (previous->scanMode != LexicalScan::AliasText && (isQuoted || token.info == LexInfoDoubleQuote))
         return token;
@@ -663,10 +663,10 @@ bool IsUnescaped(std::u16string_view text, std::size_t position)
     return backslashes % 2 == 0;
 }
 
-LexicalInfo const* ClassInBooks(LexicalInfo const* info)
+LexicalClass const* ClassInBooks(LexicalClass const* info)
 {
     constexpr Unicode TildeOperator = 0x223C;
-    static LexicalInfo const* const call = FindOperatorToken("~")->after;
+    static LexicalClass const* const call = FindOperatorToken("~")->after;
     return info == call ? LexicalInfoFor(TildeOperator) : info;
 }
 

@@ -1,40 +1,40 @@
 // The scanner: which token begins a text, how long it is, and of which lexical class.
 #pragma once
 
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 
 #include <string_view>
 
-struct sCellStyle;
+struct CellStyle;
 
 struct LexedToken
 {
-    LexicalInfo const* info = nullptr; // null for an empty text
+    LexicalClass const* info = nullptr; // null for an empty text
     int length = 0;
 };
 
 // Gives the program's own characters their classes. Called at start-up, when the character tables are loaded.
-void ParseInit();
+void InitLexicalClasses();
 
 // `previous` is the class of the last token that was no white space, LineStartLexInfo at the start of a line.
 // The style says whether f(x) is a call; without one it is.
-LexedToken LexToken(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style = nullptr);
+LexedToken LexToken(LexicalClass const* previous, std::u16string_view text, CellStyle const* style = nullptr);
 
 // Behind a token with a scan mode: a file name, the rest of the line, an alias. The class is null when none
 // begins there. It is undefinedLexInfo when as many characters more as the length says are needed to tell,
 // which is only asked for when there are some.
 LexedToken LexSpecialToken(LexicalScan mode, std::u16string_view text, bool hasMore);
-inline bool IsSpecialToken(LexicalInfo const* info)
+inline bool IsSpecialToken(LexicalClass const* info)
 {
     return info == FileNameLexInfo || info == RestOfLineLexInfo;
 }
 // Either of the two. In a string or a comment only aliases are special.
-LexedToken LexTokenInText(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style,
+LexedToken LexTokenInText(LexicalClass const* previous, std::u16string_view text, CellStyle const* style,
                           bool isQuoted, bool hasMore);
 // What is the previous class from then on. The mark that closes an alias does not open another one.
-inline LexicalInfo const* PreviousClassBehind(LexicalInfo const* previous, LexicalInfo const* info)
+inline LexicalClass const* PreviousClassBehind(LexicalClass const* previous, LexicalClass const* info)
 {
-    if (info->type() == eWhitespace)
+    if (info->type() == WhitespaceToken)
         return previous;
     // A mark behind another one begins anew: the first may have been left standing.
     const bool closesAlias = info == AliasDelimiterLexInfo && previous == AliasTextLexInfo;
@@ -43,26 +43,26 @@ inline LexicalInfo const* PreviousClassBehind(LexicalInfo const* previous, Lexic
 
 // Where inputs are texts, formulas stand among code in the language of some kernel, in which x_1 and %pi are
 // names and 2.5e-3 is a number.
-bool IsOtherLanguage(sCellStyle const* style);
+bool IsOtherLanguage(CellStyle const* style);
 // Of an input, and not of the words between inputs.
-bool IsCodeInOtherLanguage(sCellStyle const* style);
+bool IsCodeInOtherLanguage(CellStyle const* style);
 // The class of such a name or number; null for other texts.
-LexicalInfo const* ClassInOtherLanguages(std::u16string_view text);
+LexicalClass const* ClassInOtherLanguages(std::u16string_view text);
 
 // Set as in books, "~" tells how something grows or is distributed, and calls nothing. All else keeps its
 // class.
-LexicalInfo const* ClassInBooks(LexicalInfo const* info);
+LexicalClass const* ClassInBooks(LexicalClass const* info);
 
 // How long a number like 10 000, 109 737.3 or 0,25 is at the end of a text that is no code; 0 for other
 // numbers, which are one token.
 std::size_t LengthOfWrittenNumber(std::u16string_view text, bool hasDecimalComma);
 
 // The form of a token with two that fits where it stands.
-inline LexicalInfo const* LexicalFormBehind(LexicalInfo const* previous, LexicalInfo const* info)
+inline LexicalClass const* LexicalFormBehind(LexicalClass const* previous, LexicalClass const* info)
 {
     if (!info->next)
         return info;
-    const bool startsOperand = info->type() <= eOpenQE || info->type() == eMatchfix;
+    const bool startsOperand = info->type() <= OpeningToken || info->type() == MatchfixToken;
     return startsOperand == previous->expectsOperandAfter() ? info : info->next;
 }
 

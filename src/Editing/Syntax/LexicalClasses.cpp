@@ -21,8 +21,8 @@ bool ContainsSpace(Box const& box)
 
 bool EndsOperand(Box const& token)
 {
-    LexicalInfo const* const info = LexToken(SymbolLexInfo, token.characters()).info;
-    return info && (info->type() == ePostfix || info->type() == eCloseQE);
+    LexicalClass const* const info = LexToken(SymbolLexInfo, token.characters()).info;
+    return info && (info->type() == PostfixToken || info->type() == ClosingToken);
 }
 
 bool IsFunction(Box const& box)
@@ -31,20 +31,20 @@ bool IsFunction(Box const& box)
     const bool hasSign = function.is(BoxTypeNumber::RowBox) && function.childCount() == 2 &&
                          (function.child(1)->characters().starts_with(u'\'') ||
                           (function.child(1)->is(BoxFlag::SubSuperscript) &&
-                           LexInfoOf(*function.child(1))->type() == ePostfix));
+                           LexicalClassOf(*function.child(1))->type() == PostfixToken));
     if (hasSign || function.is(BoxFlag::SubSuperscript))
         return IsFunction(*function.child(0));
-    LexicalInfo const* const info = LexInfoOf(function);
+    LexicalClass const* const info = LexicalClassOf(function);
     return info == SymbolLexInfo || info == TextBoxLexInfo;
 }
 
-void SetLexicalClass(BoxSlot& slot, LexicalInfo const* info)
+void SetLexicalClass(BoxSlot& slot, LexicalClass const* info)
 {
     Box* const box = StripWrapperBoxes(slot.get());
     if (box->is(BoxTypeNumber::BasicBox)) {
-        static_cast<BasicBox&>(*box).setLexInfo(info);
+        static_cast<BasicBox&>(*box).setLexicalClass(info);
     } else if (box->is(BoxFlag::Span)) {
-        static_cast<SpanBox&>(*box).setLexInfo(info);
+        static_cast<SpanBox&>(*box).setLexicalClass(info);
     } else if (box->is(BoxTypeNumber::RowBox)) {
         auto& row = static_cast<RowBox&>(*box);
         // Comments count as space, or as the product that it stands for.
@@ -52,29 +52,29 @@ void SetLexicalClass(BoxSlot& slot, LexicalInfo const* info)
             row.setRowKind(row.rowKind(), info);
     } else if (box->is(BoxFlag::Scripts) && box->childCount() > 0 && box->children().front()) {
         SetLexicalClass(box->children().front(), info);
-        box->recomputeFlags();
+        box->recomputeMarks();
     }
     // The wrappers have to know that it changed.
     for (Box* each = box; each != slot.get();) {
         each = each->parent;
-        each->recomputeFlags();
+        each->recomputeMarks();
     }
 }
 
 void SetLexicalClassToPartner(BoxSlot& slot, LexicalType type)
 {
-    LexicalInfo const* const info = LexInfoOf(*slot);
+    LexicalClass const* const info = LexicalClassOf(*slot);
     if (info->next && info->type() != type && info->next->type() == type)
         SetLexicalClass(slot, info->next);
 }
 
-BoxSlot JuxtapositionOperator(Box const* leftOperand, LexicalInfo const* left, BoxSlot& between,
-                              Box const& rightOperand, LexicalInfo const* right, bool allowsNewline)
+BoxSlot JuxtapositionOperator(Box const* leftOperand, LexicalClass const* left, BoxSlot& between,
+                              Box const& rightOperand, LexicalClass const* right, bool allowsNewline)
 {
     if (!StandSideBySide(left->type(), right->type()))
         return nullptr;
-    LexicalInfo const* const space = between ? LexInfoOf(*between) : nullptr;
-    if (space && space->type() == eWhitespace) {
+    LexicalClass const* const space = between ? LexicalClassOf(*between) : nullptr;
+    if (space && space->type() == WhitespaceToken) {
         if (space != NewlineLexInfo || allowsNewline)
             SetLexicalClass(between, InvisibleProductFor(space));
         return nullptr;
@@ -86,7 +86,7 @@ BoxSlot JuxtapositionOperator(Box const* leftOperand, LexicalInfo const* left, B
 namespace {
 
 // Lists and statements go on at the place where they began.
-bool keepsLevel(LexicalInfo const* info)
+bool keepsLevel(LexicalClass const* info)
 {
     return info == CommaLexInfo || info == SemicolonLexInfo || info == InvisibleStatementLexInfo ||
            info == CommentOpenLexInfo;
@@ -106,9 +106,9 @@ int RowIndentIncrement(int level, Box const* row)
         return level;
     bool isBelowRemark = false; // or an empty line: it begins as far left as that
     for (BoxSlot const& child : row->children()) {
-        LexicalInfo const* const info = LexInfoOf(*child);
-        const bool isBareBracket = info->type() == eInfixOpen && &child == &row->children().front();
-        if (info->type() < eOperand)
+        LexicalClass const* const info = LexicalClassOf(*child);
+        const bool isBareBracket = info->type() == CallOpeningToken && &child == &row->children().front();
+        if (info->type() < OperandToken)
             return keepsLevel(info) || isBareBracket ? level : level + 1;
         isBelowRemark = isBelowRemark || info == NewlineLexInfo || isComment(*child);
     }
@@ -121,17 +121,17 @@ int TrailingIndent(Box const* box, int level)
          box = StripAdminBoxes(box->child(box->childCount() - 1))) {
         int unclosed = 0;
         for (BoxSlot const& child : box->children()) {
-            LexicalInfo const* const info = LexInfoOf(*child);
-            unclosed += int(info->opens()) - int(info->type() == eCloseQE);
+            LexicalClass const* const info = LexicalClassOf(*child);
+            unclosed += int(info->opens()) - int(info->type() == ClosingToken);
         }
         level += std::max(unclosed, 0);
     }
-    LexicalInfo const* const last = LexInfoOf(*box);
+    LexicalClass const* const last = LexicalClassOf(*box);
     const bool endsLine =
         last == NewlineLexInfo || last == InvisibleStatementLexInfo || last == LineContinuationLexInfo;
     if (endsLine && !box->characters().ends_with(IndentingNewlineCharacter))
         return 0;
-    const bool waits = last->type() == ePrefix || last->type() == eInfix;
+    const bool waits = last->type() == PrefixToken || last->type() == InfixToken;
     return waits && !keepsLevel(last) ? level + 1 : level;
 }
 
@@ -140,10 +140,11 @@ BoxSlot CopyForOtherPlace(Box const& box)
     BoxSlot copy = box.clone();
     LinearFormBox::takeFromLines(*copy);
     Box* token = BoxFirstLeaf(copy.get());
-    while (token->parent && (token->parent->is(BoxFlag::Admin) || token->getLexInfo() == TokenPieceLexInfo))
+    while (token->parent &&
+           (token->parent->is(BoxFlag::Admin) || token->getLexicalClass() == TokenPieceLexInfo))
         token = token->parent;
     token = StripAdminBoxes(token);
-    if (!IsSpecialToken(token->getLexInfo()) && token->getLexInfo() != NumberLexInfo)
+    if (!IsSpecialToken(token->getLexicalClass()) && token->getLexicalClass() != NumberLexInfo)
         return copy;
     const auto scanAgain = [&copy](Box& piece) {
         Box& text = *StripAdminBoxes(&piece);

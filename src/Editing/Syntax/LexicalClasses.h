@@ -3,14 +3,14 @@
 
 #include "Boxes/Box.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 
 // White space between two operands is an operator: each class of it has one that stands for it.
-constexpr bool IsInvisibleProduct(LexicalInfo const* info)
+constexpr bool IsInvisibleProduct(LexicalClass const* info)
 {
     return info >= InvisibleWhitespaceLexInfo && info <= InvisibleOperandLexInfo;
 }
-constexpr LexicalInfo const* InvisibleProductFor(LexicalInfo const* space)
+constexpr LexicalClass const* InvisibleProductFor(LexicalClass const* space)
 {
     return space == NonBreakingSpaceLexInfo  ? InvisibleNonBreakingLexInfo
            : space == NewlineLexInfo         ? InvisibleNewlineLexInfo
@@ -19,7 +19,7 @@ constexpr LexicalInfo const* InvisibleProductFor(LexicalInfo const* space)
                                              : InvisibleWhitespaceLexInfo;
 }
 // The class of the white space itself; any other class stays.
-constexpr LexicalInfo const* SpaceClassOf(LexicalInfo const* info)
+constexpr LexicalClass const* SpaceClassOf(LexicalClass const* info)
 {
     return info == InvisibleWhitespaceLexInfo                                     ? WhitespaceLexInfo
            : info == InvisibleNonBreakingLexInfo                                  ? NonBreakingSpaceLexInfo
@@ -30,17 +30,17 @@ constexpr LexicalInfo const* SpaceClassOf(LexicalInfo const* info)
 }
 
 // A class with two forms of which one ends an operand and the other connects two, like that of ";".
-constexpr bool IsPostfixOrInfix(LexicalInfo const* info)
+constexpr bool IsPostfixOrInfix(LexicalClass const* info)
 {
-    return info->next && ((info->type() == ePostfix && info->next->type() == eInfix) ||
-                          (info->type() == eInfix && info->next->type() == ePostfix));
+    return info->next && ((info->type() == PostfixToken && info->next->type() == InfixToken) ||
+                          (info->type() == InfixToken && info->next->type() == PostfixToken));
 }
 
 // Two such neighbours are operands with nothing between them.
 constexpr bool StandSideBySide(LexicalType left, LexicalType right)
 {
-    const bool endsOperand = left == ePostfix || left == eCloseQE || left == eOperand;
-    return endsOperand && (right == ePrefix || right == eOpenQE || right == eOperand);
+    const bool endsOperand = left == PostfixToken || left == ClosingToken || left == OperandToken;
+    return endsOperand && (right == PrefixToken || right == OpeningToken || right == OperandToken);
 }
 
 // By its text, whatever class it has, the token ends an operand.

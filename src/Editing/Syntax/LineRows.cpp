@@ -24,9 +24,9 @@ bool isOpenable(Box const& box)
 }
 
 // Puts the children in front of the right part.
-void openOnto(LineDEQueue& line, BoxSlot box)
+void openOnto(SplitLine& line, BoxSlot box)
 {
-    ExpandStyleBox(box);
+    SpreadWrapper(box);
     line.pushRight(box->children());
 }
 
@@ -50,7 +50,7 @@ bool BeginsWithParenthesis(Box const* box)
 {
     while (box && !box->is(BoxTypeNumber::TextBox) && box->childCount() > 0)
         box = box->child(0);
-    return box && (box->getLexInfo() == OpenParenLexInfo || box->getLexInfo() == CallParenLexInfo);
+    return box && (box->getLexicalClass() == OpenParenLexInfo || box->getLexicalClass() == CallParenLexInfo);
 }
 
 namespace {
@@ -60,7 +60,7 @@ bool holdsCall(Box const& row)
     const std::span<BoxSlot const> all = row.children();
     Box const* function = nullptr; // the symbol or string before
     for (BoxSlot const& child : all) {
-        LexicalInfo const* const info = LexInfoOf(*child);
+        LexicalClass const* const info = LexicalClassOf(*child);
         if (info == CallParenLexInfo || (function && BeginsWithParenthesis(child.get())))
             return true;
         if (info != ImplicitTimesLexInfo)
@@ -94,15 +94,15 @@ void MarkCallsForParsing(Box& box)
         box.set(BoxMark::NeedsReparse);
 }
 
-static void setStyles(Box& box, sCellStyle* style)
+static void setStyles(Box& box, CellStyle* style)
 {
-    box.cstyle = style;
+    box.resolvedStyle = style;
     for (BoxSlot const& child : box.children())
         if (child)
             setStyles(*child, style);
 }
 
-void ReadCallsAsIn(BoxSlot& slot, sCellStyle* style)
+void ReadCallsAsIn(BoxSlot& slot, CellStyle* style)
 {
     MarkCallsForParsing(*slot);
     setStyles(*slot, style);
@@ -110,13 +110,13 @@ void ReadCallsAsIn(BoxSlot& slot, sCellStyle* style)
     setStyles(*slot, nullptr); // it is still to be laid out
 }
 
-void OpenFirstRow(LineDEQueue& line)
+void OpenFirstRow(SplitLine& line)
 {
     while (line.rightBox() && isOpenable(*line.rightBox()))
         openOnto(line, line.popRight());
 }
 
-void OpenRowAt(LineDEQueue& line, int distance)
+void OpenRowAt(SplitLine& line, int distance)
 {
     if (!line.rightBox(distance) || !isOpenable(*line.rightBox(distance)))
         return;
@@ -131,20 +131,20 @@ BoxSlot MakeUnparsedRow(std::span<BoxSlot> boxes)
 {
     if (boxes.size() == 1)
         return std::move(boxes.front());
-    auto row = std::make_unique<RowBox>(BoxTypeNumber::RowBox, BoxMetaclassRef());
+    auto row = std::make_unique<RowBox>(BoxTypeNumber::RowBox, BoxOptionsRef());
     row->takeChildren(boxes);
-    row->recomputeFlags();
+    row->recomputeMarks();
     return row;
 }
 
-void FlattenOperatorRows(LineDEQueue& line)
+void FlattenOperatorRows(SplitLine& line)
 {
     const auto isLedByOperator = [](Box const& box) {
-        LexicalInfo const* const first = isOpenable(box) ? LexInfoOf(*rowIn(box)->child(0)) : nullptr;
+        LexicalClass const* const first = isOpenable(box) ? LexicalClassOf(*rowIn(box)->child(0)) : nullptr;
         return first && (first == CommaLexInfo || first == PowerLexInfo || first == PlusMinusLexInfo ||
                          first == PrefixPlusMinusLexInfo);
     };
-    LineDEQueue flat;
+    SplitLine flat;
     while (BoxSlot box = line.popRight()) {
         if (isLedByOperator(*box))
             openOnto(line, std::move(box));

@@ -1,7 +1,7 @@
 // Rows on a line that is being parsed, and the tokens that they are made of.
 #pragma once
 
-#include "Editing/LineDEQueue.h"
+#include "Editing/SplitLine.h"
 
 #include <algorithm>
 #include <iterator>
@@ -17,9 +17,9 @@ bool BeginsWithParenthesis(Box const* box);
 
 // The first box of the right part becomes its children when it is a row, and so does the first of these. What
 // is wrapped around the row goes around each of them.
-void OpenFirstRow(LineDEQueue& line);
+void OpenFirstRow(SplitLine& line);
 // The same for the box at that distance from the gap.
-void OpenRowAt(LineDEQueue& line, int distance);
+void OpenRowAt(SplitLine& line, int distance);
 
 // The boxes side by side, as one that nobody has parsed yet.
 BoxSlot MakeUnparsedRow(std::span<BoxSlot> boxes);

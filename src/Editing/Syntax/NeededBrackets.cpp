@@ -11,7 +11,7 @@
 #include "Editing/Selection.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Resources/CharacterSyntax.h"
 
@@ -28,7 +28,7 @@ constexpr int CallPrecedence = 750;
 constexpr std::u16string_view AssociativeOperators[] = {
     u"+", u"*", u"\u00B7", u"\u00D7", u"\u22C5", u"&&", u"||", u"\u2227", u"\u2228", u"<>", u".", u";"};
 
-bool isSeparator(LexicalInfo const* info)
+bool isSeparator(LexicalClass const* info)
 {
     return info == CommaLexInfo || info == NewlineLexInfo || info == InvisibleStatementLexInfo;
 }
@@ -39,8 +39,8 @@ struct Unit
     Box const* box;
     int start;
 
-    int end() const { return start + box->nChars; }
-    LexicalInfo const* info() const { return box->getLexInfo(); }
+    int end() const { return start + box->characterCount; }
+    LexicalClass const* info() const { return box->getLexicalClass(); }
     bool holds(int left, int right) const
     {
         const bool isCaretOutside = left == right && (left == start || left == end());
@@ -49,17 +49,17 @@ struct Unit
     }
     bool isSpace() const
     {
-        return info()->type() == eWhitespace || info() == InvisibleWhitespaceLexInfo ||
+        return info()->type() == WhitespaceToken || info() == InvisibleWhitespaceLexInfo ||
                BoxIsInsertedToken(box);
     }
     bool isOperand() const
     {
         const LexicalType type = info()->type();
-        return type == eOperand || type == ePostfix || type == eCloseQE;
+        return type == OperandToken || type == PostfixToken || type == ClosingToken;
     }
     bool isProduct() const
     {
-        return info()->type() == eInfix && info()->precedence == TimesLexInfo->precedence;
+        return info()->type() == InfixToken && info()->precedence == TimesLexInfo->precedence;
     }
     bool isNumber() const
     {
@@ -68,7 +68,7 @@ struct Unit
     }
     bool connects() const
     {
-        return isSpace() || isSeparator(info()) || info()->type() == eInfix || box->characters() == u";";
+        return isSpace() || isSeparator(info()) || info()->type() == InfixToken || box->characters() == u";";
     }
 };
 
@@ -79,10 +79,10 @@ void addUnits(Box const& box, int start, std::vector<Unit>& units)
         units.push_back({&box, start});
         return;
     }
-    int place = start + (content == &box ? 0 : content->ncharOffsetInAncestor(&box));
+    int place = start + (content == &box ? 0 : content->characterOffsetInAncestor(&box));
     for (BoxSlot const& child : content->children()) {
         addUnits(*child, place, units);
-        place += child->nChars;
+        place += child->characterCount;
     }
 }
 
@@ -99,7 +99,8 @@ bool isNamedSign(std::span<Unit const> units)
     const auto infixAtEnd = [&units] {
         while (!units.empty() && units.back().isSpace())
             units = units.first(units.size() - 1);
-        return !units.empty() && units.back().info()->type() == eInfix && !isSeparator(units.back().info());
+        return !units.empty() && units.back().info()->type() == InfixToken &&
+               !isSeparator(units.back().info());
     };
     if (!infixAtEnd())
         return false;
@@ -134,7 +135,7 @@ Neighbour neighbourBefore(std::vector<Unit> const& units, int place)
     bool isApart = false;
     for (auto i = std::ranges::upper_bound(units, place, {}, &Unit::end); i != units.begin();) {
         Unit const& unit = *--i;
-        LexicalInfo const* const info = unit.info();
+        LexicalClass const* const info = unit.info();
         if (isSeparator(info))
             break;
         if (unit.isSpace()) {
@@ -143,12 +144,12 @@ Neighbour neighbourBefore(std::vector<Unit> const& units, int place)
         }
         if (unit.isOperand())
             return found.precedence > 0 ? found : operandBeside(unit, true, isApart);
-        if (info->type() != ePrefix && info->type() != eInfix)
+        if (info->type() != PrefixToken && info->type() != InfixToken)
             break;
         if (info->precedence > found.precedence)
-            found = {info->precedence,
-                     info->type() == ePrefix || info->group == LexicalGroup::Right || isAssociative(unit)};
-        if (info->type() == eInfix)
+            found = {info->precedence, info->type() == PrefixToken || info->group == LexicalGroup::Right ||
+                                           isAssociative(unit)};
+        if (info->type() == InfixToken)
             break;
     }
     return found;
@@ -159,23 +160,23 @@ Neighbour neighbourBehind(std::vector<Unit> const& units, int place)
     bool isApart = false;
     for (auto i = std::ranges::lower_bound(units, place, {}, &Unit::start); i != units.end(); ++i) {
         Unit const& unit = *i;
-        LexicalInfo const* const info = unit.info();
+        LexicalClass const* const info = unit.info();
         if (isSeparator(info))
             break;
         if (unit.isSpace()) {
             isApart |= !BoxIsInsertedToken(unit.box);
             continue;
         }
-        if (info->type() == eInfixOpen)
+        if (info->type() == CallOpeningToken)
             return {CallPrecedence, true};
-        if (unit.isOperand() && info->type() == eOperand)
+        if (unit.isOperand() && info->type() == OperandToken)
             return operandBeside(unit, false, isApart);
-        if (info->type() == ePrefix || info->type() == eOpenQE)
+        if (info->type() == PrefixToken || info->type() == OpeningToken)
             return {TimesLexInfo->precedence, true, true, !isApart && info == OpenParenLexInfo};
-        if (info->type() != eInfix && info->type() != ePostfix)
+        if (info->type() != InfixToken && info->type() != PostfixToken)
             break;
-        const bool joins = info->type() == eInfix && (info->group == LexicalGroup::Left ||
-                                                      info == PlusMinusLexInfo || isAssociative(unit));
+        const bool joins = info->type() == InfixToken && (info->group == LexicalGroup::Left ||
+                                                          info == PlusMinusLexInfo || isAssociative(unit));
         return {info->precedence, joins};
     }
     return {};
@@ -184,8 +185,8 @@ Neighbour neighbourBehind(std::vector<Unit> const& units, int place)
 // In a displayed formula the letters of dx and xy are factors, or d acts on x.
 bool isOfLetters(Box const& token)
 {
-    return token.is(BoxTypeNumber::BasicBox) && token.getLexInfo() == SymbolLexInfo && token.cstyle &&
-           !IsCodeStyle(token.cstyle);
+    return token.is(BoxTypeNumber::BasicBox) && token.getLexicalClass() == SymbolLexInfo &&
+           token.resolvedStyle && !IsCodeStyle(token.resolvedStyle);
 }
 
 // What a formula offers to the operators beside it.
@@ -202,17 +203,17 @@ struct Offered
 
 int precedenceOf(Unit const& unit)
 {
-    if (unit.info()->type() == eInfixOpen)
+    if (unit.info()->type() == CallOpeningToken)
         return CallPrecedence;
     Box const* const content = StripWrapperBoxes(unit.box);
-    return content->is(BoxFlag::Leaf) || unit.info()->type() != eOperand ? unit.info()->precedence
-                                                                         : BoxPrecedence(content);
+    return content->is(BoxFlag::Leaf) || unit.info()->type() != OperandToken ? unit.info()->precedence
+                                                                             : BoxPrecedence(content);
 }
 
-bool beginsOperand(LexicalInfo const* info)
+bool beginsOperand(LexicalClass const* info)
 {
-    return info->type() == eOperand || info->type() == ePrefix || info->type() == eOpenQE ||
-           info->type() == eMatchfix;
+    return info->type() == OperandToken || info->type() == PrefixToken || info->type() == OpeningToken ||
+           info->type() == MatchfixToken;
 }
 
 Offered offeredBy(std::vector<Unit> const& all)
@@ -221,27 +222,27 @@ Offered offeredBy(std::vector<Unit> const& all)
     std::ranges::copy_if(all, std::back_inserter(units), [](Unit const& unit) { return !unit.isSpace(); });
     if (units.empty())
         return {};
-    LexicalInfo const *const first = units.front().info(), *const last = units.back().info();
+    LexicalClass const *const first = units.front().info(), *const last = units.back().info();
     const bool endsStatement = units.back().box->characters() == u";";
     Offered offered;
-    const bool endsOperand = units.back().isOperand() || last->type() == eMatchfix || isNamedSign(units);
+    const bool endsOperand = units.back().isOperand() || last->type() == MatchfixToken || isNamedSign(units);
     offered.isFormula = beginsOperand(first) && endsOperand && !endsStatement;
     offered.isOne = units.size() == 1;
     offered.isBalanced = true;
-    offered.isSigned = first->type() == ePrefix && first->next && first->next->type() == eInfix;
+    offered.isSigned = first->type() == PrefixToken && first->next && first->next->type() == InfixToken;
     int depth = 0;
     int& loosest = offered.loosest;
     bool isBehindOperand = false;
-    std::vector<LexicalInfo const*> bars; // that are open
+    std::vector<LexicalClass const*> bars; // that are open
     for (Unit const& unit : units) {
-        LexicalInfo const* const info = unit.info();
-        const bool isBar = info->type() == eMatchfix,
+        LexicalClass const* const info = unit.info();
+        const bool isBar = info->type() == MatchfixToken,
                    closesBars = isBar && isBehindOperand && !bars.empty() && bars.back() == info;
-        depth -= int(info->type() == eCloseQE || closesBars);
+        depth -= int(info->type() == ClosingToken || closesBars);
         offered.isBalanced &= depth >= 0;
         if (depth == 0) {
             const bool isProduct = isBehindOperand && beginsOperand(info) && !closesBars;
-            const bool isOperator = info->type() <= ePostfix && info->type() != eOpenQE;
+            const bool isOperator = info->type() <= PostfixToken && info->type() != OpeningToken;
             offered.isFormula &= !isSeparator(info);
             if (isProduct || isOperator)
                 loosest = std::min(loosest, isOperator ? precedenceOf(unit) : int(TimesLexInfo->precedence));
@@ -255,7 +256,7 @@ Offered offeredBy(std::vector<Unit> const& all)
     }
     offered.isBalanced &= depth == 0;
     const auto atEdge = [loosest](Unit const& unit) {
-        return unit.info()->type() == eOperand ? std::min(loosest, precedenceOf(unit)) : loosest;
+        return unit.info()->type() == OperandToken ? std::min(loosest, precedenceOf(unit)) : loosest;
     };
     offered.before = atEdge(units.front());
     offered.behind = atEdge(units.back());
@@ -353,7 +354,7 @@ public:
                 Neighbours found = {.before = neighbourBefore(units, left),
                                     .behind = neighbourBehind(units, right),
                                     .isCaret = left == right};
-                if (right == start + part->nChars)
+                if (right == start + part->characterCount)
                     found.behind = base.behind;
                 found.isCall = left < right && std::ranges::any_of(units, [=](Unit const& unit) {
                                    return unit.start == left && unit.info() == CallParenLexInfo;
@@ -362,18 +363,18 @@ public:
                 return found;
             }
             Box const* const structure = StripWrapperBoxes(around->box);
-            const int place = around->start + structure->ncharOffsetInAncestor(around->box);
+            const int place = around->start + structure->characterOffsetInAncestor(around->box);
             int index = structure == levels[depth].structure ? levels[depth].child : 0;
             const auto isAround = [&](int child) {
-                const int begin = place + structure->ncharOffsetToChild(child);
+                const int begin = place + structure->characterOffsetToChild(child);
                 return structure->child(child) && begin <= left &&
-                       right <= begin + structure->child(child)->nChars;
+                       right <= begin + structure->child(child)->characterCount;
             };
             while (index < structure->childCount() && !isAround(index))
                 ++index;
             if (isOfLetters(*structure)) {
                 const Neighbour letters = {.precedence = TimesLexInfo->precedence, .isLetter = true};
-                const bool isAtStart = left == place, isAtEnd = right == place + structure->nChars;
+                const bool isAtStart = left == place, isAtEnd = right == place + structure->characterCount;
                 return {.before = isAtStart ? neighbourBefore(units, left) : letters,
                         .behind = isAtEnd ? neighbourBehind(units, right) : letters,
                         .isCaret = left == right};
@@ -385,7 +386,7 @@ public:
             base = structure->is(BoxFlag::SubSuperscript) && index == 0
                        ? NeighboursOfBase(structure->typeNumber())
                        : Neighbours();
-            start = place + structure->ncharOffsetToChild(index);
+            start = place + structure->characterOffsetToChild(index);
             part = structure->child(index);
         }
     }
@@ -429,7 +430,7 @@ private:
         if (first == last)
             return;
         Neighbours inside = around;
-        if (first->info()->type() == eInfix) {
+        if (first->info()->type() == InfixToken) {
             around.isTerm = around.before.isOperand && std::next(first) != last &&
                             first->info()->precedence == PlusMinusLexInfo->precedence;
             inside.before = neighbourBefore(units, first->end());
@@ -485,7 +486,7 @@ Neighbours NeighboursOf(Selection const& selection, BoxSlot before, BoxSlot behi
 {
     if (!before && !behind)
         return NeighboursOf(selection);
-    const int start = (before ? before->nChars : 0) - (selection.type == CursorLeft ? 1 : 0);
+    const int start = (before ? before->characterCount : 0) - (selection.type == CursorLeft ? 1 : 0);
     std::vector<BoxSlot> parts;
     if (before)
         parts.push_back(std::move(before));
@@ -548,8 +549,8 @@ bool HasOneValue(Box const& content, bool isInput)
     int depth = 0;
     bool isSilent = false; // behind a ";"
     for (Unit const& unit : unitsOf(content, 0)) {
-        LexicalInfo const* const info = unit.info();
-        depth += int(info->opens()) - int(info->type() == eCloseQE);
+        LexicalClass const* const info = unit.info();
+        depth += int(info->opens()) - int(info->type() == ClosingToken);
         const bool isComma = info == CommaLexInfo && !isInput;
         if (depth == 0 && (isComma || (info == InvisibleStatementLexInfo && !isSilent)))
             return false;
@@ -573,8 +574,8 @@ bool HasWholeBrackets(Box const& content)
 void DropBracketsOfBase(BoxSlot& base, BoxTypeNumber scripts)
 {
     const std::span<BoxSlot> parts = base->children();
-    if (!IsParsedRow(*base) || parts.size() != 3 || LexInfoOf(*parts[0]) != OpenParenLexInfo ||
-        LexInfoOf(*parts[2]) != CloseParenLexInfo)
+    if (!IsParsedRow(*base) || parts.size() != 3 || LexicalClassOf(*parts[0]) != OpenParenLexInfo ||
+        LexicalClassOf(*parts[2]) != CloseParenLexInfo)
         return;
     const Offered inside = offeredBy(unitsOf(*parts[1], 0));
     const bool isStructure = !parts[1]->is(BoxTypeNumber::RowBox);
@@ -582,7 +583,7 @@ void DropBracketsOfBase(BoxSlot& base, BoxTypeNumber scripts)
         return;
     BoxSlot again = parts[1]->clone();
     KeepTogetherAsBase(again, scripts);
-    if (again->nChars == parts[1]->nChars)
+    if (again->characterCount == parts[1]->characterCount)
         return;
     BoxSlot content = std::move(parts[1]);
     content->parent = nullptr;
@@ -779,7 +780,7 @@ bool expectsOperandBehind(std::u16string_view text)
     if (text.empty() || ends.find(text.back()) != text.npos ||
         OpeningBrackets.find(text.back()) != text.npos || bindingOf(lastSign(text)) != NoOperator)
         return true;
-    LexicalInfo const* const info = text.back() > u'\x7F' ? LexicalInfoFor(text.back()) : nullptr;
+    LexicalClass const* const info = text.back() > u'\x7F' ? LexicalInfoFor(text.back()) : nullptr;
     return info && info->expectsOperandAfter();
 }
 
@@ -915,7 +916,7 @@ private:
 
 std::u16string_view LastOperandOf(std::u16string_view code)
 {
-    LexicalInfo const* const last = code.empty() ? nullptr : LexicalInfoFor(code.back());
+    LexicalClass const* const last = code.empty() ? nullptr : LexicalInfoFor(code.back());
     if (last && HasOwnScripts(*last, code.substr(code.size() - 1)))
         return code.substr(code.size() - 1); // limits belong to the ∑ of 2∑ alone
     const std::u16string text = withBarsAsBrackets(code);
@@ -943,11 +944,11 @@ std::u16string_view LastQuotientOf(std::u16string_view text)
     return text.substr(start);
 }
 
-bool HasOwnScripts(LexicalInfo const& info, std::u16string_view sign)
+bool HasOwnScripts(LexicalClass const& info, std::u16string_view sign)
 {
     const bool isRelation = !sign.empty() && (sign[0] == u'|' || sign[0] > u'\x7F' || sign == u"->");
-    return info.marked || &info == AliasDelimiterLexInfo || (info.type() == eInfix && isRelation) ||
-           (info.type() == ePrefix && !info.next && info.scanMode == LexicalScan::Token);
+    return info.marked || &info == AliasDelimiterLexInfo || (info.type() == InfixToken && isRelation) ||
+           (info.type() == PrefixToken && !info.next && info.scanMode == LexicalScan::Token);
 }
 
 bool BeginsWithPath(std::u16string_view text)

@@ -12,7 +12,7 @@
 #include <vector>
 
 class Selection;
-struct LexicalInfo;
+struct LexicalClass;
 
 // What stands beside a place, and would take a part of the content for its own.
 struct Neighbour
@@ -74,7 +74,7 @@ void DropBracketsOfBase(BoxSlot& base, BoxTypeNumber scripts);
 // Signs that can only stand before their operand, as nabla and the quantifiers do, have scripts of their own,
 // and so has the end of a letter's name that there is not. Between operands bars have them, arrows and what
 // no key types: f|ᵤ, M ⊗ₖ N.
-bool HasOwnScripts(LexicalInfo const& info, std::u16string_view sign);
+bool HasOwnScripts(LexicalClass const& info, std::u16string_view sign);
 
 // For text in whatever language, between these characters; 0 for an end.
 // The part at its end that an operator behind it would take: a number, a name, a call or a bracket.

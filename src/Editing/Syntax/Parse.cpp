@@ -5,7 +5,7 @@
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Editing/BoxSplit.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/LineRows.h"
@@ -47,24 +47,24 @@ enum class Action : std::uint8_t
 
 constexpr Action actionFor(LexicalType top, LexicalType incoming)
 {
-    const bool isBehindOperand = StandSideBySide(top, eOperand);
+    const bool isBehindOperand = StandSideBySide(top, OperandToken);
     switch (incoming) {
-    case ePrefix:
-    case eOpenQE:
-    case eOperand:
+    case PrefixToken:
+    case OpeningToken:
+    case OperandToken:
         return isBehindOperand ? Action::Juxtapose : Action::Shift;
-    case eInfix:
-    case eInfixOpen:
+    case InfixToken:
+    case CallOpeningToken:
         return isBehindOperand ? Action::Connect : Action::MissingOperand;
-    case eInfixClose:
-    case ePostfix:
-    case eCloseQE:
+    case InfixClosingToken:
+    case PostfixToken:
+    case ClosingToken:
         return Action::End;
-    case eMatchfix:
+    case MatchfixToken:
         return Action::Delimit;
-    case eWhitespace:
+    case WhitespaceToken:
         return Action::ShiftSpace;
-    case eScriptBase:
+    case ScriptBaseToken:
         return Action::Script;
     }
     return Action::Shift;
@@ -75,19 +75,19 @@ constexpr int CallPrecedence = 750;
 constexpr int PatternColonPrecedence = 1000;
 
 // How tightly an operator binds what stands before it.
-constexpr int leftPrecedence(LexicalInfo const* info)
+constexpr int leftPrecedence(LexicalClass const* info)
 {
-    return info->type() == eInfixOpen ? CallPrecedence : info->precedence;
+    return info->type() == CallOpeningToken ? CallPrecedence : info->precedence;
 }
 
-constexpr bool isSymbolOrPattern(LexicalInfo const* info)
+constexpr bool isSymbolOrPattern(LexicalClass const* info)
 {
     return info >= SymbolLexInfo && info <= HeadedDefaultPatternLexInfo;
 }
 
-constexpr bool isClosing(LexicalInfo const* info)
+constexpr bool isClosing(LexicalClass const* info)
 {
-    return info->type() == eCloseQE || info->type() == eInfixClose;
+    return info->type() == ClosingToken || info->type() == InfixClosingToken;
 }
 
 // It may end in anything. A group of linear syntax is one operand, whatever is in it.
@@ -98,9 +98,9 @@ bool isUndividedText(Box const& box)
     return !text.empty() && !isGroup && !EndsOperand(box);
 }
 
-constexpr bool isBar(LexicalInfo const* info)
+constexpr bool isBar(LexicalClass const* info)
 {
-    return info->type() == eMatchfix || (info->next && info->next->type() == eMatchfix);
+    return info->type() == MatchfixToken || (info->next && info->next->type() == MatchfixToken);
 }
 
 bool isBar(Box const& box)
@@ -119,11 +119,11 @@ bool lacksStartOfBase(Box const& box)
     while (first && first->is(BoxTypeNumber::RowBox) && first->childCount() > 0)
         first = first->child(0);
     if (!first || first == scripts->child(0)) {
-        LexicalInfo const* const info = scripts->getLexInfo();
-        return isClosing(info) || info->type() == ePostfix || isBar(info);
+        LexicalClass const* const info = scripts->getLexicalClass();
+        return isClosing(info) || info->type() == PostfixToken || isBar(info);
     }
-    const LexicalType type = first->getLexInfo()->type();
-    return type == eInfix || type == ePostfix || type == eCloseQE;
+    const LexicalType type = first->getLexicalClass()->type();
+    return type == InfixToken || type == PostfixToken || type == ClosingToken;
 }
 
 bool beginsWithBar(Box const& box)
@@ -131,7 +131,7 @@ bool beginsWithBar(Box const& box)
     Box const* first = &box;
     while (!first->is(BoxTypeNumber::TextBox) && first->childCount() > 0 && first->child(0))
         first = first->child(0);
-    return isBar(LexInfoOf(*first));
+    return isBar(LexicalClassOf(*first));
 }
 
 // Scripts that were typed on the end of an operand may still hold that.
@@ -141,38 +141,38 @@ Box const& tokenAhead(Box const& box)
 }
 
 // A sign where an operand is expected names itself, as in |X/∼|.
-LexicalInfo const* formInBars(LexicalInfo const* before, LexicalInfo const* info)
+LexicalClass const* formInBars(LexicalClass const* before, LexicalClass const* info)
 {
-    LexicalInfo const* const form = LexicalFormBehind(before, info);
-    return before->type() == eInfix && form->type() == eInfix ? SymbolLexInfo : form;
+    LexicalClass const* const form = LexicalFormBehind(before, info);
+    return before->type() == InfixToken && form->type() == InfixToken ? SymbolLexInfo : form;
 }
 
 // Plus and minus and their like, in whichever form.
-bool isSign(LexicalInfo const* info)
+bool isSign(LexicalClass const* info)
 {
-    LexicalInfo const* const prefix = info->type() == eInfix ? info->next : info;
-    return prefix && prefix->type() == ePrefix && prefix->next && prefix->next->type() == eInfix;
+    LexicalClass const* const prefix = info->type() == InfixToken ? info->next : info;
+    return prefix && prefix->type() == PrefixToken && prefix->next && prefix->next->type() == InfixToken;
 }
 
-bool beginsOperand(LexicalInfo const* info)
+bool beginsOperand(LexicalClass const* info)
 {
-    return (info->type() <= eOpenQE && !(info->type() == ePrefix && isSign(info))) ||
-           info->type() == eOperand;
+    return (info->type() <= OpeningToken && !(info->type() == PrefixToken && isSign(info))) ||
+           info->type() == OperandToken;
 }
 
 // Closes the bar of |ψ⟩.
-bool isKetEnd(LexicalInfo const* info)
+bool isKetEnd(LexicalClass const* info)
 {
     constexpr Unicode rightAngleBracket = 0x27E9;
     return info == LexicalInfoFor(rightAngleBracket);
 }
 
-bool isFraction(LexicalInfo const* info)
+bool isFraction(LexicalClass const* info)
 {
     return info->pattern && info->pattern->is(BoxTypeNumber::FractionBox);
 }
 
-constexpr bool isNewline(LexicalInfo const* info)
+constexpr bool isNewline(LexicalClass const* info)
 {
     return info == NewlineLexInfo || info == InvisibleStatementLexInfo || info == InvisibleNewlineLexInfo;
 }
@@ -181,7 +181,7 @@ constexpr bool isNewline(LexicalInfo const* info)
 class Parser
 {
 public:
-    Parser(LineDEQueue& line, ParseSettings const& settings, int* cursor)
+    Parser(SplitLine& line, ParseSettings const& settings, int* cursor)
         : line(line), settings(settings), cursor(cursor), depth(int(settings.linearSyntax))
     {}
 
@@ -198,7 +198,7 @@ private:
     // An operator on the stack that still waits for operands, or a bracket for its end.
     struct Operator
     {
-        LexicalInfo const* info;
+        LexicalClass const* info;
         int index;  // in the stack
         int below;  // how far the stack reached to what was its top before
         int opener; // the nearest of these that holds a region open; -1 for none
@@ -206,17 +206,17 @@ private:
 
     void resume();
     void take(BoxSlot&& box);
-    void act(BoxSlot&& box, LexicalInfo const* info);
+    void act(BoxSlot&& box, LexicalClass const* info);
 
     // The class that the token has here.
-    LexicalInfo const* classHere(Box const& box, LexicalInfo const* info);
-    LexicalInfo const* chooseEnding(LexicalInfo const* info);
+    LexicalClass const* classHere(Box const& box, LexicalClass const* info);
+    LexicalClass const* chooseEnding(LexicalClass const* info);
     bool beginsCall();
     bool beginsConcentration();
     bool isEnclosed(int precedence) const;
 
-    void push(BoxSlot&& box, LexicalInfo const* info);
-    void noteOnStack(LexicalInfo const* info, int index);
+    void push(BoxSlot&& box, LexicalClass const* info);
+    void noteOnStack(LexicalClass const* info, int index);
     // One box takes the place of [first, last) of the stack.
     void fold(int first, int last, BoxSlot&& box);
     void foldRow(int first, int last);
@@ -229,7 +229,10 @@ private:
     int startOfNumerator(int operand) const;
     int startOfBracket(Operator const& bracket) const;
     int skipSpace(int index) const;
-    LexicalInfo const* infoAt(int index) const { return LexInfoOf(*line.leftBoxes()[std::size_t(index)]); }
+    LexicalClass const* infoAt(int index) const
+    {
+        return LexicalClassOf(*line.leftBoxes()[std::size_t(index)]);
+    }
     int stackSize() const { return line.leftCount(); }
 
     enum class Bracket
@@ -239,57 +242,60 @@ private:
         Mismatched
     };
     // Makes boxes of the operators that bind more tightly than the token, with their operands.
-    Bracket reduceFor(LexicalInfo const* incoming);
+    Bracket reduceFor(LexicalClass const* incoming);
     void reduceInnermost(int end);
 
-    void shiftSpace(BoxSlot&& box, LexicalInfo const* info);
-    void endOperand(BoxSlot&& box, LexicalInfo const* info);
-    bool endsWithOperand() const { return top == stackSize() && StandSideBySide(topInfo->type(), eOperand); }
-    LexicalInfo const* closePart(BoxSlot& box);
+    void shiftSpace(BoxSlot&& box, LexicalClass const* info);
+    void endOperand(BoxSlot&& box, LexicalClass const* info);
+    bool endsWithOperand() const
+    {
+        return top == stackSize() && StandSideBySide(topInfo->type(), OperandToken);
+    }
+    LexicalClass const* closePart(BoxSlot& box);
     void insert(BoxSlot&& box);
     void connectOperands();
-    void juxtapose(BoxSlot&& box, LexicalInfo const* info);
-    void connectWithoutOperand(BoxSlot&& box, LexicalInfo const* info);
+    void juxtapose(BoxSlot&& box, LexicalClass const* info);
+    void connectWithoutOperand(BoxSlot&& box, LexicalClass const* info);
     void takeBase(BoxSlot script);
     void joinBars();
     void takeOffBase(BoxSlot scripts, int place);
     int startOfBase(BoxTypeNumber scripts);
-    void delimit(BoxSlot&& box, LexicalInfo const* info);
-    LexicalInfo const* innermostBar() const;
+    void delimit(BoxSlot&& box, LexicalClass const* info);
+    LexicalClass const* innermostBar() const;
     bool isBarBeforeNorm(Box const& box) const;
     bool isRestriction(Box const& box) const;
     bool holdsRestriction(Box const& box) const;
-    bool restricts(Box const& scripts, LexicalInfo const* bar) const;
+    bool restricts(Box const& scripts, LexicalClass const* bar) const;
     bool isLastBarNext() const;
     bool isBehindNamedSign() const;
     bool isTwoBars(Box const& box) const;
     bool closeOneByOne() const;
-    int countOpen(LexicalInfo const* delimiter) const;
-    bool isOpen(LexicalInfo const* delimiter) const { return countOpen(delimiter) > 0; }
-    LexicalInfo const* formOfBar(LexicalInfo const* bar) const;
-    bool endsNextOperand(LexicalInfo const* delimiter) const;
+    int countOpen(LexicalClass const* delimiter) const;
+    bool isOpen(LexicalClass const* delimiter) const { return countOpen(delimiter) > 0; }
+    LexicalClass const* formOfBar(LexicalClass const* bar) const;
+    bool endsNextOperand(LexicalClass const* delimiter) const;
     bool opensKet() const;
     BoxSlot finish();
 
     // Linear syntax.
     bool buildsForms() const { return depth >= 0 && depth % 2 == 0; }
-    void enterForm(LexicalInfo const* info);
+    void enterForm(LexicalClass const* info);
     void dissolveGroup(int opening);
-    void buildPattern(int first, LexicalInfo const* info);
+    void buildPattern(int first, LexicalClass const* info);
     void takeSettingsOfForm(Box const* name);
 
-    void trimSpace(Box const& next, LexicalInfo const* info);
+    void trimSpace(Box const& next, LexicalClass const* info);
     // The cursor keeps its place when characters come or go before it.
     void moveCursor(int place, int change);
     // From within what becomes one box, up to that place of the stack, to the end of the box.
     void moveCursorBehind(int end, int length, int change);
 
-    LineDEQueue& line;
+    SplitLine& line;
     ParseSettings settings;
     int* const cursor;
     int depth; // of linear syntax: even where its operators build boxes, below 0 outside of it
     std::vector<Operator> operators;
-    LexicalInfo const* topInfo = LineStartLexInfo;
+    LexicalClass const* topInfo = LineStartLexInfo;
     int top = 0;        // how far the stack reaches without the white space at its end
     int characters = 0; // on the stack
 };
@@ -301,17 +307,18 @@ void Parser::resume()
         line.moveToRight();
     int index = 0;
     for (BoxSlot const& box : line.leftBoxes()) {
-        noteOnStack(LexInfoOf(*box), index++);
-        characters += box->nChars;
+        noteOnStack(LexicalClassOf(*box), index++);
+        characters += box->characterCount;
     }
 }
 
-void Parser::noteOnStack(LexicalInfo const* info, int index)
+void Parser::noteOnStack(LexicalClass const* info, int index)
 {
-    if (info->type() > eOperand)
+    if (info->type() > OperandToken)
         return;
-    if (info->type() < ePostfix || info->type() == eMatchfix) {
-        const bool opens = info->type() != eInfix && info->type() != eInfixClose && info->precedence <= 1;
+    if (info->type() < PostfixToken || info->type() == MatchfixToken) {
+        const bool opens =
+            info->type() != InfixToken && info->type() != InfixClosingToken && info->precedence <= 1;
         const int opener = opens ? int(operators.size()) : operators.empty() ? -1 : operators.back().opener;
         operators.push_back({info, index, top, opener});
     }
@@ -319,11 +326,11 @@ void Parser::noteOnStack(LexicalInfo const* info, int index)
     topInfo = info;
 }
 
-void Parser::push(BoxSlot&& box, LexicalInfo const* info)
+void Parser::push(BoxSlot&& box, LexicalClass const* info)
 {
-    if (LexInfoOf(*box) != info)
+    if (LexicalClassOf(*box) != info)
         SetLexicalClass(box, info);
-    characters += box->nChars;
+    characters += box->characterCount;
     noteOnStack(info, stackSize());
     line.pushLeft(std::move(box));
 }
@@ -335,15 +342,15 @@ void Parser::fold(int first, int last, BoxSlot&& box)
         below = std::min(below, operators.back().below);
         operators.pop_back();
     }
-    LexicalInfo const* const info = LexInfoOf(*box);
+    LexicalClass const* const info = LexicalClassOf(*box);
     line.foldLeft(first, last, std::move(box));
-    if (info->type() <= eOperand) {
+    if (info->type() <= OperandToken) {
         noteOnStack(info, first);
         return;
     }
     // A comment counts as space.
     top = below;
-    while (top > 0 && infoAt(top - 1)->type() > eOperand)
+    while (top > 0 && infoAt(top - 1)->type() > OperandToken)
         --top;
     topInfo = top > 0 ? infoAt(top - 1) : LineStartLexInfo;
 }
@@ -358,7 +365,7 @@ void Parser::foldRow(int first, int last)
 
 int Parser::skipSpace(int index) const
 {
-    while (index < top && infoAt(index)->type() > eOperand)
+    while (index < top && infoAt(index)->type() > OperandToken)
         ++index;
     return index;
 }
@@ -379,7 +386,7 @@ void Parser::moveCursorBehind(int end, int length, int change)
 {
     int place = characters;
     for (int i = end; i < stackSize(); ++i)
-        place -= line.leftBoxes()[std::size_t(i)]->nChars;
+        place -= line.leftBoxes()[std::size_t(i)]->characterCount;
     if (cursor && *cursor > place - length)
         *cursor = std::max(*cursor, place) + change;
 }
@@ -397,11 +404,11 @@ bool Parser::isEnclosed(int precedence) const
 
 void Parser::take(BoxSlot&& box)
 {
-    LexicalInfo const* info = LexInfoOf(*box);
+    LexicalClass const* info = LexicalClassOf(*box);
     // What an earlier parse put in is put in again where it is still needed.
     const bool isPutIn = info->implicit && StripAdminBoxes(box.get())->is(BoxTypeNumber::BasicBox);
     if (isPutIn && (stackSize() > 0 || line.rightCount() == 0)) {
-        moveCursor(characters, -box->nChars);
+        moveCursor(characters, -box->characterCount);
         if (settings.traditionalCalls && info == ImplicitTimesLexInfo &&
             BeginsWithParenthesis(line.rightBox()))
             OpenFirstRow(line);
@@ -415,7 +422,7 @@ void Parser::take(BoxSlot&& box)
     }
     if (isRestriction(*box)) {
         SetLexicalClass(box, AlternativesLexInfo);
-        info = LexInfoOf(*box);
+        info = LexicalClassOf(*box);
         act(std::move(box), info);
         return;
     }
@@ -457,7 +464,7 @@ void Parser::joinBars()
     while (BoxSlot box = line.popRight()) {
         if (isBar(*box) && isBarAt(0)) {
             while (lacksStartOfBase(*line.rightBox()))
-                takeOffBase(line.popRight(), place + box->nChars);
+                takeOffBase(line.popRight(), place + box->characterCount);
             if (line.rightBox()->is(BoxFlag::StringLeaf)) { // else it has a style of its own
                 const BoxSlot next = line.popRight();
                 if (!isBar(*next))
@@ -465,7 +472,7 @@ void Parser::joinBars()
                 box = BasicBox::create(std::u16string_view(u"||"), MatchfixNormLexInfo);
             }
         }
-        place += box->nChars;
+        place += box->characterCount;
         passed.push_back(std::move(box));
     }
     line.pushRight(passed);
@@ -474,13 +481,13 @@ void Parser::joinBars()
 // The base and its scripts are looked at one by one. Meanwhile an empty base stands between them.
 void Parser::takeOffBase(BoxSlot scripts, int place)
 {
-    const int end = place + StripAdminBoxes(scripts.get())->child(0)->nChars;
+    const int end = place + StripAdminBoxes(scripts.get())->child(0)->characterCount;
     const int following = line.rightCount();
-    int added = -scripts->nChars;
+    int added = -scripts->characterCount;
     line.pushRight(std::move(scripts));
-    BoxSplitRight(nullptr, 0, line, nullptr, false, false, SplitInfo());
+    BoxSplitRight(nullptr, 0, line, nullptr, false, false, SplitOptions());
     for (int i = line.rightCount() - following; i-- > 0;)
-        added += line.rightBox(i)->nChars;
+        added += line.rightBox(i)->characterCount;
     moveCursor(end, added);
 }
 
@@ -489,7 +496,7 @@ void Parser::takeSettingsOfForm(Box const* name)
 {
     if (!name || !name->is(BoxTypeNumber::BasicBox))
         return;
-    if (sCellStyle* const style =
+    if (CellStyle* const style =
             GetCellServices().namedStyle(Place::current(), EncodeLinkText(name->characters()).c_str())) {
         const ParseSettings ofForm(style);
         settings.traditionalCalls = ofForm.traditionalCalls;
@@ -497,7 +504,7 @@ void Parser::takeSettingsOfForm(Box const* name)
     }
 }
 
-LexicalInfo const* Parser::classHere(Box const& box, LexicalInfo const* info)
+LexicalClass const* Parser::classHere(Box const& box, LexicalClass const* info)
 {
     if (info == OpenParenLexInfo || info == CallParenLexInfo)
         return settings.traditionalCalls && beginsCall() ? CallParenLexInfo : OpenParenLexInfo;
@@ -505,7 +512,7 @@ LexicalInfo const* Parser::classHere(Box const& box, LexicalInfo const* info)
         beginsConcentration())
         return OpenBracketLexInfo;
     if (isNewline(info)) {
-        const bool endsStatement = topInfo->type() == eOperand && !isEnclosed(1) &&
+        const bool endsStatement = topInfo->type() == OperandToken && !isEnclosed(1) &&
                                    StripAdminBoxes(&box)->is(BoxTypeNumber::BasicBox);
         return endsStatement ? InvisibleStatementLexInfo : NewlineLexInfo;
     }
@@ -518,32 +525,33 @@ LexicalInfo const* Parser::classHere(Box const& box, LexicalInfo const* info)
     if (IsPostfixOrInfix(info))
         return chooseEnding(info);
     if (settings.traditionalCalls && isSign(info) && endsWithActingSign())
-        return info->type() == eInfix ? info : info->next;
+        return info->type() == InfixToken ? info : info->next;
     // "x ++ y": the scanner knew which of the two it is.
-    const bool isDecided = info->type() == ePrefix && info->next->type() == ePostfix;
+    const bool isDecided = info->type() == PrefixToken && info->next->type() == PostfixToken;
     return isDecided ? info : LexicalFormBehind(topInfo, info);
 }
 
 // A token that may end an operand connects two when another one follows. Line breaks that end statements
 // stand in between, others do not count.
-LexicalInfo const* Parser::chooseEnding(LexicalInfo const* info)
+LexicalClass const* Parser::chooseEnding(LexicalClass const* info)
 {
-    LexicalInfo const* const infix = info->type() == eInfix ? info : info->next;
-    LexicalInfo const* const postfix = infix->next;
+    LexicalClass const* const infix = info->type() == InfixToken ? info : info->next;
+    LexicalClass const* const postfix = infix->next;
     const bool passesNewlines = settings.keepsRows || isEnclosed(info->precedence);
     bool hasNewline = false;
     for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
-        LexicalInfo const* const next = SpaceClassOf(LexInfoOf(*box));
+        LexicalClass const* const next = SpaceClassOf(LexicalClassOf(*box));
         if (next == NewlineLexInfo) {
             if (!passesNewlines)
                 return postfix;
             hasNewline = true;
-        } else if (next->type() <= eOperand) {
+        } else if (next->type() <= OperandToken) {
             // What was a statement of its own joins this one.
             if (hasNewline)
                 OpenRowAt(line, i);
             // A structure that is being typed will be an operand.
-            return next->type() <= eOpenQE || next->type() == eOperand || next->pattern ? infix : postfix;
+            return next->type() <= OpeningToken || next->type() == OperandToken || next->pattern ? infix
+                                                                                                 : postfix;
         }
     }
     return postfix;
@@ -553,7 +561,7 @@ LexicalInfo const* Parser::chooseEnding(LexicalInfo const* info)
 bool Parser::beginsCall()
 {
     reduceFor(CallParenLexInfo);
-    if (topInfo->type() != eOperand || top <= 0 || !IsFunction(*line.leftBoxes()[std::size_t(top) - 1]))
+    if (topInfo->type() != OperandToken || top <= 0 || !IsFunction(*line.leftBoxes()[std::size_t(top) - 1]))
         return false;
     const auto between = line.leftBoxes().subspan(std::size_t(top));
     return std::ranges::none_of(between, [](BoxSlot const& box) { return ContainsSpace(*box); });
@@ -570,20 +578,20 @@ static std::u16string_view nameInScripts(Box const& box)
 bool Parser::beginsConcentration()
 {
     Box const* const substance = line.rightBox();
-    if (!substance || LexInfoOf(*substance)->type() != eOperand || !line.rightBox(1) ||
-        LexInfoOf(*line.rightBox(1)) != CloseBracketLexInfo)
+    if (!substance || LexicalClassOf(*substance)->type() != OperandToken || !line.rightBox(1) ||
+        LexicalClassOf(*line.rightBox(1)) != CloseBracketLexInfo)
         return false;
     const std::u16string_view name = nameInScripts(*substance);
     if (name.empty() || (name.size() == 1 && !IsASCIIUpperCase(name[0])))
         return false;
     reduceFor(CallParenLexInfo);
-    if (topInfo->type() != eOperand || top <= 0)
+    if (topInfo->type() != OperandToken || top <= 0)
         return false;
     const std::u16string_view word = nameInScripts(*line.leftBoxes()[std::size_t(top) - 1]);
     return word == u"ln" || word == u"log" || word == u"lg";
 }
 
-void Parser::act(BoxSlot&& box, LexicalInfo const* info)
+void Parser::act(BoxSlot&& box, LexicalClass const* info)
 {
     switch (actionFor(topInfo->type(), info->type())) {
     case Action::Shift:
@@ -618,7 +626,7 @@ void Parser::act(BoxSlot&& box, LexicalInfo const* info)
     }
 }
 
-Parser::Bracket Parser::reduceFor(LexicalInfo const* incoming)
+Parser::Bracket Parser::reduceFor(LexicalClass const* incoming)
 {
     const bool closes = isClosing(incoming);
     const bool namesPattern = incoming == ColonLexInfo && isSymbolOrPattern(topInfo);
@@ -629,10 +637,10 @@ Parser::Bracket Parser::reduceFor(LexicalInfo const* incoming)
 
     bool isMismatched = false;
     while (!operators.empty()) {
-        LexicalInfo const* const info = operators.back().info;
+        LexicalClass const* const info = operators.back().info;
         if (info->precedence < precedence)
             break;
-        if (info->type() == eMatchfix) {
+        if (info->type() == MatchfixToken) {
             if (isKetEnd(incoming) && !settings.matchesDelimiters)
                 return Bracket::Completed;
             reduceInnermost(top); // nobody has closed it
@@ -641,7 +649,7 @@ Parser::Bracket Parser::reduceFor(LexicalInfo const* incoming)
         if (info->precedence == precedence && !closes && info->group != LexicalGroup::Left)
             break;
         if (info->precedence == precedence && closes && !isMismatched) {
-            if (!settings.matchesDelimiters || MatchCloseLexInfo(info) == incoming)
+            if (!settings.matchesDelimiters || ClosingLexInfo(info) == incoming)
                 return Bracket::Completed;
             isMismatched = true;
         }
@@ -657,16 +665,16 @@ Parser::Bracket Parser::reduceFor(LexicalInfo const* incoming)
 void Parser::reduceInnermost(int end)
 {
     const Operator innermost = operators.back();
-    LexicalInfo const* const info = innermost.info;
+    LexicalClass const* const info = innermost.info;
     const bool builds = (info->boxConstruct && buildsForms()) || info->pattern;
     int first = innermost.index;
-    if (info->type() == eInfix || info->type() == eInfixOpen) {
+    if (info->type() == InfixToken || info->type() == CallOpeningToken) {
         std::size_t count = operators.size() - 1;
         const auto isBelow = [&](auto test) { return count > 0 && test(operators[count - 1].info); };
-        const auto chains = [info](LexicalInfo const* below) {
-            return below->type() > eOpenQE && leftPrecedence(below) == leftPrecedence(info);
+        const auto chains = [info](LexicalClass const* below) {
+            return below->type() > OpeningToken && leftPrecedence(below) == leftPrecedence(info);
         };
-        const auto isTag = [info](LexicalInfo const* below) {
+        const auto isTag = [info](LexicalClass const* below) {
             return below->group == LexicalGroup::ChainsWithSet && below->precedence == info->precedence;
         };
         if (info->group == LexicalGroup::None && !builds)
@@ -694,10 +702,10 @@ void Parser::reduceInnermost(int end)
     const auto boxes = line.leftBoxes().subspan(std::size_t(first), std::size_t(end - first));
     int before = 0;
     for (BoxSlot const& box : boxes)
-        before += box->nChars;
+        before += box->characterCount;
     BoxSlot built = info->pattern ? BuildBoxFromPattern(info, boxes, innermost.index - first)
                                   : BuildActiveForm(info, boxes, innermost.index - first);
-    const int change = built->nChars - before;
+    const int change = built->characterCount - before;
     if (info->pattern)
         moveCursorBehind(end, before, change);
     else
@@ -708,7 +716,7 @@ void Parser::reduceInnermost(int end)
 
 // Linear syntax.
 
-void Parser::enterForm(LexicalInfo const* info)
+void Parser::enterForm(LexicalClass const* info)
 {
     if (info == RawOpenLexInfo && depth >= 0) {
         depth += 2;
@@ -716,7 +724,7 @@ void Parser::enterForm(LexicalInfo const* info)
         ++depth;
     } else if (info == RawInterpretLexInfo && depth > int(LinearSyntax::Inert)) {
         Box const* const next = line.rightBox();
-        if (next && LexInfoOf(*next) == RawOpenLexInfo)
+        if (next && LexicalClassOf(*next) == RawOpenLexInfo)
             depth += 2;
     }
 }
@@ -732,19 +740,19 @@ void Parser::dissolveGroup(int opening)
     BoxSlot content = parts.empty() ? MakeEmptyOperand() : RowBox::create(parts, {});
     moveCursor(characters, -marks);
     moveCursor(characters, parts.empty() ? 1 : 0);
-    moveCursor(characters + content->nChars, -1);
+    moveCursor(characters + content->characterCount, -1);
 
     depth -= 2 * marks;
     if (depth > 0) {
-        LexicalInfo const* const info = LexInfoOf(*content);
+        LexicalClass const* const info = LexicalClassOf(*content);
         push(std::move(content), info);
         return;
     }
     depth = int(isMarked ? LinearSyntax::InText : LinearSyntax::InGroup);
     line.pushRight(std::move(content));
     if (Box const* const before = line.leftBox()) {
-        LexicalInfo const* const info = LexInfoOf(*before);
-        if (info->implicit || info->next || info->type() == eWhitespace || SpaceClassOf(info) != info)
+        LexicalClass const* const info = LexicalClassOf(*before);
+        if (info->implicit || info->next || info->type() == WhitespaceToken || SpaceClassOf(info) != info)
             line.pushRight(std::move(takeStack(stackSize() - 1).front()));
     }
 }
@@ -754,7 +762,7 @@ std::vector<BoxSlot> Parser::takeStack(int first)
     const std::span<BoxSlot> boxes = line.leftBoxes().subspan(std::size_t(first));
     std::vector<BoxSlot> taken(std::make_move_iterator(boxes.begin()), std::make_move_iterator(boxes.end()));
     for (BoxSlot const& box : taken)
-        characters -= box->nChars;
+        characters -= box->characterCount;
     line.truncateLeft(first);
     forgetOperators(first);
     return taken;
@@ -769,16 +777,16 @@ void Parser::forgetOperators(int first)
         operators.pop_back();
     }
     top = below;
-    while (top > 0 && infoAt(top - 1)->type() > eOperand)
+    while (top > 0 && infoAt(top - 1)->type() > OperandToken)
         --top;
     topInfo = top > 0 ? infoAt(top - 1) : LineStartLexInfo;
 }
 
 // Ends of operands.
 
-void Parser::endOperand(BoxSlot&& box, LexicalInfo const* info)
+void Parser::endOperand(BoxSlot&& box, LexicalClass const* info)
 {
-    const bool isBehindOperator = topInfo->type() == ePrefix || topInfo->type() == eInfix;
+    const bool isBehindOperator = topInfo->type() == PrefixToken || topInfo->type() == InfixToken;
     if (isBehindOperator && topInfo->boxConstruct && buildsForms()) {
         if (!info->boxConstruct) {
             push(std::move(box), info);
@@ -806,7 +814,7 @@ void Parser::endOperand(BoxSlot&& box, LexicalInfo const* info)
         return;
     }
     // "a; b;" is one row.
-    const bool repeats = innermost && info->type() == ePostfix && innermost->info == info->next;
+    const bool repeats = innermost && info->type() == PostfixToken && innermost->info == info->next;
     int first = startOfOperand();
     if (bracket == Bracket::Completed)
         first = startOfBracket(*innermost);
@@ -835,7 +843,7 @@ bool Parser::isDifferential(int index) const
 // Formulas add and subtract operators such as ∇² and ∂ₓ by themselves: ∇² - V.
 bool Parser::endsWithActingSign() const
 {
-    if (topInfo->type() != ePrefix)
+    if (topInfo->type() != PrefixToken)
         return false;
     Box const* sign = StripAdminBoxes(line.leftBoxes()[std::size_t(top) - 1].get());
     while (sign->is(BoxFlag::Scripts))
@@ -856,21 +864,21 @@ int Parser::startOfNumerator(int operand) const
 // A call begins with its function.
 int Parser::startOfBracket(Operator const& bracket) const
 {
-    if (bracket.info->type() != eInfixOpen)
+    if (bracket.info->type() != CallOpeningToken)
         return bracket.index;
     int function = bracket.index - 1;
-    while (function >= 0 && infoAt(function)->type() > eOperand)
+    while (function >= 0 && infoAt(function)->type() > OperandToken)
         --function;
-    return function >= 0 && infoAt(function)->type() >= ePostfix ? function : bracket.index;
+    return function >= 0 && infoAt(function)->type() >= PostfixToken ? function : bracket.index;
 }
 
 // Two brackets close a part that a single sign opened.
-LexicalInfo const* Parser::closePart(BoxSlot& box)
+LexicalClass const* Parser::closePart(BoxSlot& box)
 {
     const int opener = operators.empty() ? -1 : operators.back().opener;
     Box const* const next = line.rightBox();
     if (opener < 0 || operators[std::size_t(opener)].info != PartOpenLexInfo || !next ||
-        LexInfoOf(*next) != CloseBracketLexInfo)
+        LexicalClassOf(*next) != CloseBracketLexInfo)
         return CloseBracketLexInfo;
     line.popRight();
     box = BasicBox::create(u"]]", PartCloseLexInfo);
@@ -878,20 +886,20 @@ LexicalInfo const* Parser::closePart(BoxSlot& box)
 }
 
 // What the pattern makes may be part of something else than its operator was.
-void Parser::buildPattern(int first, LexicalInfo const* info)
+void Parser::buildPattern(int first, LexicalClass const* info)
 {
     const int end = characters;
     std::vector<BoxSlot> boxes = takeStack(first);
-    const int place = info->type() == ePostfix || isClosing(info) ? int(boxes.size()) - 1 : 0;
+    const int place = info->type() == PostfixToken || isClosing(info) ? int(boxes.size()) - 1 : 0;
     BoxSlot built = BuildBoxFromPattern(info, boxes, place);
-    moveCursor(characters, characters + built->nChars - end);
+    moveCursor(characters, characters + built->characterCount - end);
     line.pushRight(std::move(built));
 }
 
 // The same character opens and closes.
-void Parser::delimit(BoxSlot&& box, LexicalInfo const* info)
+void Parser::delimit(BoxSlot&& box, LexicalClass const* info)
 {
-    const bool isBehindOperand = StandSideBySide(topInfo->type(), eOperand) || isBehindNamedSign();
+    const bool isBehindOperand = StandSideBySide(topInfo->type(), OperandToken) || isBehindNamedSign();
     if (!isBehindOperand || !isOpen(info)) {
         if (isBehindOperand)
             connectOperands();
@@ -906,12 +914,12 @@ void Parser::delimit(BoxSlot&& box, LexicalInfo const* info)
 }
 
 // The one that is open, with no bracket in between; null for none.
-LexicalInfo const* Parser::innermostBar() const
+LexicalClass const* Parser::innermostBar() const
 {
     const auto found = std::ranges::find_if(operators.rbegin(), operators.rend(), [](Operator const& each) {
-        return each.info->type() == eMatchfix || each.info->opens();
+        return each.info->type() == MatchfixToken || each.info->opens();
     });
-    return found != operators.rend() && found->info->type() == eMatchfix ? found->info : nullptr;
+    return found != operators.rend() && found->info->type() == MatchfixToken ? found->info : nullptr;
 }
 
 // Of three bars the last two are a norm where their partners are: |||x||-||y|||.
@@ -919,12 +927,12 @@ bool Parser::isBarBeforeNorm(Box const& box) const
 {
     if (box.characters() != u"||" || !line.rightBox() || line.rightBox()->characters() != u"|")
         return false;
-    if (StandSideBySide(topInfo->type(), eOperand))
+    if (StandSideBySide(topInfo->type(), OperandToken))
         return innermostBar() == MatchfixBarLexInfo;
     int level = 0;
     for (int i = 1; Box const* const next = line.rightBox(i); ++i) {
-        LexicalInfo const* const info = LexInfoOf(*next);
-        level += int(info->opens()) - int(info->type() == eCloseQE);
+        LexicalClass const* const info = LexicalClassOf(*next);
+        level += int(info->opens()) - int(info->type() == ClosingToken);
         if (level < 0 || (level == 0 && isBar(info)))
             return level == 0 && next->characters() == u"||";
     }
@@ -934,15 +942,15 @@ bool Parser::isBarBeforeNorm(Box const& box) const
 // The ∼ of |X/∼| is all that the bar behind it can end.
 bool Parser::isBehindNamedSign() const
 {
-    if (topInfo->type() != eInfix)
+    if (topInfo->type() != InfixToken)
         return false;
     int index = top - 2;
-    while (index >= 0 && infoAt(index)->type() > eOperand)
+    while (index >= 0 && infoAt(index)->type() > OperandToken)
         --index;
     Box const* last = index >= 0 ? line.leftBoxes()[std::size_t(index)].get() : nullptr;
     while (last && IsParsedRow(*last))
         last = last->child(last->childCount() - 1);
-    return last && LexInfoOf(*last)->type() == eInfix;
+    return last && LexicalClassOf(*last)->type() == InfixToken;
 }
 
 // A bar with scripts behind an operand, as in f|_A, that closes no other one.
@@ -950,11 +958,11 @@ bool Parser::isRestriction(Box const& box) const
 {
     Box const* const scripts = StripAdminBoxes(&box);
     return scripts->is(BoxFlag::SubSuperscript) && scripts->child(0)->characters() == u"|" &&
-           StandSideBySide(topInfo->type(), eOperand) && restricts(*scripts, MatchfixBarLexInfo);
+           StandSideBySide(topInfo->type(), OperandToken) && restricts(*scripts, MatchfixBarLexInfo);
 }
 
 // In |f|_A| the last bar closes the first one. A power is that of |x|.
-bool Parser::restricts(Box const& scripts, LexicalInfo const* bar) const
+bool Parser::restricts(Box const& scripts, LexicalClass const* bar) const
 {
     const int open = countOpen(bar);
     return open == 0 || (open == 1 && !scripts.is(BoxTypeNumber::SuperscriptBox) && isLastBarNext());
@@ -965,15 +973,15 @@ bool Parser::isLastBarNext() const
 {
     int next = 0;
     const auto skip = [&](auto const& test) {
-        while (line.rightBox(next) && test(LexInfoOf(*line.rightBox(next))))
+        while (line.rightBox(next) && test(LexicalClassOf(*line.rightBox(next))))
             ++next;
     };
-    skip([](LexicalInfo const* info) { return info->type() == eScriptBase; });
+    skip([](LexicalClass const* info) { return info->type() == ScriptBaseToken; });
     if (!line.rightBox(next) || line.rightBox(next)->characters() != u"|")
         return false;
     ++next;
-    skip([](LexicalInfo const* info) { return info == ImplicitTimesLexInfo; });
-    return !line.rightBox(next) || !beginsOperand(LexInfoOf(*line.rightBox(next)));
+    skip([](LexicalClass const* info) { return info == ImplicitTimesLexInfo; });
+    return !line.rightBox(next) || !beginsOperand(LexicalClassOf(*line.rightBox(next)));
 }
 
 // What was |f|_A before the last bar came.
@@ -985,7 +993,7 @@ bool Parser::holdsRestriction(Box const& box) const
     Box const* const base = StripAdminBoxes(scripts->child(0));
     if (base->is(BoxFlag::SubSuperscript))
         return holdsRestriction(*base);
-    return IsParsedRow(*base) && LexInfoOf(*base->child(0)) == MatchfixBarLexInfo &&
+    return IsParsedRow(*base) && LexicalClassOf(*base->child(0)) == MatchfixBarLexInfo &&
            !isOpen(MatchfixBarLexInfo) && !scripts->is(BoxTypeNumber::SuperscriptBox) && isLastBarNext();
 }
 
@@ -994,9 +1002,9 @@ bool Parser::isTwoBars(Box const& box) const
 {
     if (box.characters() != u"||")
         return false;
-    if (!StandSideBySide(topInfo->type(), eOperand))
+    if (!StandSideBySide(topInfo->type(), OperandToken))
         return closeOneByOne();
-    LexicalInfo const* const around = innermostBar();
+    LexicalClass const* const around = innermostBar();
     const bool opens =
         around != MatchfixNormLexInfo && endsNextOperand(MatchfixBarLexInfo) && closeOneByOne();
     return around == MatchfixBarLexInfo || opens;
@@ -1006,20 +1014,20 @@ bool Parser::isTwoBars(Box const& box) const
 bool Parser::closeOneByOne() const
 {
     int level = 0, open = 2, openWithin = 0;
-    LexicalInfo const* last = MatchfixBarLexInfo;
+    LexicalClass const* last = MatchfixBarLexInfo;
     for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
-        LexicalInfo const* const info = LexInfoOf(*box);
-        level += int(info->opens()) - int(info->type() == eCloseQE);
+        LexicalClass const* const info = LexicalClassOf(*box);
+        level += int(info->opens()) - int(info->type() == ClosingToken);
         if (level < 0)
             return false;
-        if (level > 0 || info->type() == eWhitespace || info == ImplicitTimesLexInfo)
+        if (level > 0 || info->type() == WhitespaceToken || info == ImplicitTimesLexInfo)
             continue;
         if (!isBar(info)) {
             last = formInBars(last, info);
             continue;
         }
-        const int bars = box->nChars;
-        if (!StandSideBySide(last->type(), eOperand)) {
+        const int bars = box->characterCount;
+        if (!StandSideBySide(last->type(), OperandToken)) {
             openWithin += bars;
             continue;
         }
@@ -1033,7 +1041,7 @@ bool Parser::closeOneByOne() const
 }
 
 // How many such delimiters wait for their partners, with no bracket in between.
-int Parser::countOpen(LexicalInfo const* delimiter) const
+int Parser::countOpen(LexicalClass const* delimiter) const
 {
     int count = 0;
     for (auto each = operators.rbegin(); each != operators.rend(); ++each) {
@@ -1045,13 +1053,13 @@ int Parser::countOpen(LexicalInfo const* delimiter) const
 }
 
 // A bar behind an operand closes, stands between alternatives, or opens, as in 2|x|. None opens with scripts.
-LexicalInfo const* Parser::formOfBar(LexicalInfo const* bar) const
+LexicalClass const* Parser::formOfBar(LexicalClass const* bar) const
 {
-    LexicalInfo const* const delimiter = bar->type() == eMatchfix ? bar : bar->next;
-    LexicalInfo const* const infix = delimiter->next;
+    LexicalClass const* const delimiter = bar->type() == MatchfixToken ? bar : bar->next;
+    LexicalClass const* const infix = delimiter->next;
     Box const* const next = line.rightBox();
-    const bool hasScripts = next && LexInfoOf(*next)->type() == eScriptBase;
-    const bool isInfix = infix && StandSideBySide(topInfo->type(), eOperand) &&
+    const bool hasScripts = next && LexicalClassOf(*next)->type() == ScriptBaseToken;
+    const bool isInfix = infix && StandSideBySide(topInfo->type(), OperandToken) &&
                          (hasScripts ? restricts(*StripAdminBoxes(next), delimiter)
                                      : !isOpen(delimiter) && !endsNextOperand(delimiter) && !opensKet());
     return isInfix ? infix : delimiter;
@@ -1062,13 +1070,12 @@ bool Parser::opensKet() const
 {
     const auto opens = [](Operator const& each) { return each.info->opens(); };
     const auto around = std::ranges::find_if(operators.rbegin(), operators.rend(), opens);
-    if (settings.matchesDelimiters ||
-        (around != operators.rend() && isKetEnd(MatchCloseLexInfo(around->info))))
+    if (settings.matchesDelimiters || (around != operators.rend() && isKetEnd(ClosingLexInfo(around->info))))
         return false;
     int level = 0;
     for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
-        LexicalInfo const* const info = LexInfoOf(*box);
-        level += int(info->opens()) - int(info->type() == eCloseQE);
+        LexicalClass const* const info = LexicalClassOf(*box);
+        level += int(info->opens()) - int(info->type() == ClosingToken);
         if (level < 0)
             return isKetEnd(info);
     }
@@ -1076,25 +1083,25 @@ bool Parser::opensKet() const
 }
 
 // Whether the next one on this level stands right behind an operand, and before none.
-bool Parser::endsNextOperand(LexicalInfo const* delimiter) const
+bool Parser::endsNextOperand(LexicalClass const* delimiter) const
 {
     int level = 0;
     bool isBehindSpace = false, isOtherOpen = false;
-    LexicalInfo const* last = delimiter;
+    LexicalClass const* last = delimiter;
     for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
-        LexicalInfo const* const info = LexInfoOf(tokenAhead(*box));
-        level += int(info->opens()) - int(info->type() == eCloseQE);
+        LexicalClass const* const info = LexicalClassOf(tokenAhead(*box));
+        level += int(info->opens()) - int(info->type() == ClosingToken);
         if (level == 0 && (info == delimiter || info == delimiter->next)) {
             const bool opens = last->expectsOperandAfter();
             if (std::exchange(isOtherOpen, opens) || opens)
                 continue;
             Box const* const next = &tokenAhead(*box) == box ? line.rightBox(i + 1) : nullptr;
-            return !isBehindSpace && !(next && beginsOperand(LexInfoOf(*next)) && !beginsWithBar(*next));
+            return !isBehindSpace && !(next && beginsOperand(LexicalClassOf(*next)) && !beginsWithBar(*next));
         }
-        const bool isWeaker = info->type() == eInfix && info->precedence < delimiter->next->precedence;
+        const bool isWeaker = info->type() == InfixToken && info->precedence < delimiter->next->precedence;
         if (level < 0 || (level == 0 && isWeaker))
             return false;
-        isBehindSpace = info->type() == eWhitespace;
+        isBehindSpace = info->type() == WhitespaceToken;
         if (!isBehindSpace)
             last = formInBars(last, info);
     }
@@ -1105,12 +1112,12 @@ bool Parser::endsNextOperand(LexicalInfo const* delimiter) const
 
 void Parser::insert(BoxSlot&& box)
 {
-    moveCursor(characters, box->nChars);
-    LexicalInfo const* const info = LexInfoOf(*box);
+    moveCursor(characters, box->characterCount);
+    LexicalClass const* const info = LexicalClassOf(*box);
     push(std::move(box), info);
 }
 
-void Parser::juxtapose(BoxSlot&& box, LexicalInfo const* info)
+void Parser::juxtapose(BoxSlot&& box, LexicalClass const* info)
 {
     if (buildsForms()) {
         // The form before it may be complete, and then belong together with this in another way.
@@ -1146,28 +1153,29 @@ void Parser::connectOperands()
     if (!isNewline(infoAt(place)))
         place = stackSize() - 1;
     std::vector<BoxSlot> spaces = takeStack(place);
-    LexicalInfo const* const info = LexInfoOf(*spaces.front());
-    LexicalInfo const* const sign =
+    LexicalClass const* const info = LexicalClassOf(*spaces.front());
+    LexicalClass const* const sign =
         isNewline(info) && classHere(*spaces.front(), info) == InvisibleStatementLexInfo
             ? InvisibleStatementLexInfo
             : InvisibleProductFor(SpaceClassOf(info));
     reduceFor(sign);
     if (settings.collapsesWhitespace && depth < 0 && !isNewline(info) && isBlank(*spaces.front())) {
-        moveCursor(characters, 1 - spaces.front()->nChars);
+        moveCursor(characters, 1 - spaces.front()->characterCount);
         spaces.front() = MakeSpaceToken();
     }
     push(std::move(spaces.front()), sign);
     for (BoxSlot& space : std::span(spaces).subspan(1)) {
-        LexicalInfo const* const spaceInfo = SpaceClassOf(LexInfoOf(*space));
+        LexicalClass const* const spaceInfo = SpaceClassOf(LexicalClassOf(*space));
         push(std::move(space), spaceInfo);
     }
 }
 
-void Parser::connectWithoutOperand(BoxSlot&& box, LexicalInfo const* info)
+void Parser::connectWithoutOperand(BoxSlot&& box, LexicalClass const* info)
 {
     // "a; , b": the semicolon ends something after all.
-    const bool canEnd = topInfo->type() == eInfix && IsPostfixOrInfix(topInfo) && info != SemicolonLexInfo;
-    if (canEnd && top > 1 && infoAt(top - 2)->type() >= ePostfix) {
+    const bool canEnd =
+        topInfo->type() == InfixToken && IsPostfixOrInfix(topInfo) && info != SemicolonLexInfo;
+    if (canEnd && top > 1 && infoAt(top - 2)->type() >= PostfixToken) {
         SetLexicalClass(line.leftBoxes()[std::size_t(top) - 1], topInfo->next);
         topInfo = topInfo->next;
         operators.pop_back();
@@ -1188,7 +1196,7 @@ void Parser::connectWithoutOperand(BoxSlot&& box, LexicalInfo const* info)
 // What the operator that the scripts were typed with would take: all of f@x. Signs have scripts too.
 int Parser::startOfBase(BoxTypeNumber scripts)
 {
-    if (StandSideBySide(topInfo->type(), eOperand))
+    if (StandSideBySide(topInfo->type(), OperandToken))
         reduceFor(TemplateClassOf(scripts));
     const bool isAtStart = top == 0 || topInfo->opens() || topInfo == CommaLexInfo;
     return isAtStart ? stackSize() : top - 1;
@@ -1205,18 +1213,18 @@ void Parser::takeBase(BoxSlot script)
     // Of scripts on scripts it is the innermost that lack it.
     while (StripAdminBoxes(target->child(0))->childCount() > 0)
         target = StripAdminBoxes(target->child(0));
-    if (buildsForms() && topInfo->boxConstruct && topInfo->type() < ePostfix)
+    if (buildsForms() && topInfo->boxConstruct && topInfo->type() < PostfixToken)
         insert(MakeEmptyOperand());
     std::vector<BoxSlot> base = takeStack(startOfBase(target->typeNumber()));
     int baseLength = 0;
     for (BoxSlot const& box : base)
-        baseLength += box->nChars;
-    const int charactersBefore = script->nChars + baseLength;
+        baseLength += box->characterCount;
+    const int charactersBefore = script->characterCount + baseLength;
     target->setChild(0, base.empty() ? MakeEmptyOperand() : RowBox::create(base, {}));
     BoxChildrenChanged(target);
     // What goes is the empty base, behind the new one.
-    moveCursor(characters + baseLength, script->nChars - charactersBefore);
-    LexicalInfo const* const info = LexInfoOf(*script);
+    moveCursor(characters + baseLength, script->characterCount - charactersBefore);
+    LexicalClass const* const info = LexicalClassOf(*script);
     if (!isRestriction(*script)) {
         push(std::move(script), info);
         return;
@@ -1230,15 +1238,15 @@ void Parser::takeBase(BoxSlot script)
 
 // White space.
 
-void Parser::shiftSpace(BoxSlot&& box, LexicalInfo const* info)
+void Parser::shiftSpace(BoxSlot&& box, LexicalClass const* info)
 {
     if (settings.collapsesWhitespace && depth < 0) {
         if (settings.indentsNewlines && box->characters() == u"\n" && box->is(BoxTypeNumber::BasicBox))
             static_cast<BasicBox&>(*box).setCharacters({&IndentingNewlineCharacter, 1});
         // One space is enough, and a line break is one.
         if (isBlank(*box) && top < stackSize() && info != NewlineLexInfo &&
-            LexInfoOf(*line.leftBox()) == NewlineLexInfo) {
-            moveCursor(characters, -box->nChars);
+            LexicalClassOf(*line.leftBox()) == NewlineLexInfo) {
+            moveCursor(characters, -box->characterCount);
             return;
         }
         trimSpace(*box, info);
@@ -1256,7 +1264,7 @@ void Parser::shiftSpace(BoxSlot&& box, LexicalInfo const* info)
 }
 
 // Takes away the space before the next token where it means nothing. Lines stay as they were written.
-void Parser::trimSpace(Box const& next, LexicalInfo const* info)
+void Parser::trimSpace(Box const& next, LexicalClass const* info)
 {
     if (!settings.collapsesWhitespace || depth >= 0 || top == stackSize() || !isBlank(*line.leftBox()))
         return;
@@ -1267,10 +1275,10 @@ void Parser::trimSpace(Box const& next, LexicalInfo const* info)
         before == u"\\" ||
         (topInfo == MarkedNumberLexInfo && before.ends_with(u'`') &&
          (info == NumberLexInfo || info == PlusMinusLexInfo || next.characters().starts_with(u'-')));
-    if (isNewline(LexInfoOf(*line.leftBox())) || keepsApart)
+    if (isNewline(LexicalClassOf(*line.leftBox())) || keepsApart)
         return;
     BoxSlot const space = std::move(takeStack(stackSize() - 1).front());
-    moveCursor(characters, -space->nChars);
+    moveCursor(characters, -space->characterCount);
 }
 
 BoxSlot Parser::finish()
@@ -1285,16 +1293,16 @@ BoxSlot Parser::finish()
 
 }
 
-ParseSettings::ParseSettings(sCellStyle* style) : style(style)
+ParseSettings::ParseSettings(CellStyle* style) : style(style)
 {
     if (!style)
         return;
-    traditionalCalls = GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
-    matchesDelimiters = GetCellStyleBool(style, CellStyleCommand::DelimiterMatching);
-    indentsNewlines = GetCellStyleInt(style, CellStyleCommand::AutoIndent) == OptionCode::AutomaticState;
+    traditionalCalls = GetCellStyleBool(style, StyleOption::TraditionalFunctionNotation);
+    matchesDelimiters = GetCellStyleBool(style, StyleOption::DelimiterMatching);
+    indentsNewlines = GetCellStyleInt(style, StyleOption::AutoIndent) == OptionCode::AutomaticState;
 }
 
-BoxSlot Parse(LineDEQueue& line, ParseSettings const& settings, int* cursor)
+BoxSlot Parse(SplitLine& line, ParseSettings const& settings, int* cursor)
 {
     return Parser(line, settings, cursor).parse();
 }

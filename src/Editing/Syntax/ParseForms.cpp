@@ -51,12 +51,12 @@ BoxSlot asText(std::span<BoxSlot> boxes)
 
 BoxSlot makeFormBox(Box const& name, BoxSlot content)
 {
-    BoxMetaclass const* const plain = DefaultMetaclass(BoxTypeNumber::FormBox);
-    std::unique_ptr<BoxMetaclass> options = plain->clone();
+    BoxOptions const* const plain = DefaultOptionsOf(BoxTypeNumber::FormBox);
+    std::unique_ptr<BoxOptions> options = plain->clone();
     options->setOptionFromExpr(plain->shared()->argumentOption,
                                MakeSymbolExpr(EncodeLinkText(name.characters())).get());
     BoxSlot children[] = {std::move(content)};
-    return CreateBox(BoxTypeNumber::FormBox, children, BoxMetaclass::intern(std::move(options)));
+    return CreateBox(BoxTypeNumber::FormBox, children, BoxOptions::intern(std::move(options)));
 }
 
 // A box with one script gets the other one, a square root its index. Null for other boxes.
@@ -92,7 +92,7 @@ bool isFormName(std::span<BoxSlot const> boxes)
 {
     constexpr int longest = 126;
     return boxes.size() == 1 && boxes.front()->is(BoxTypeNumber::BasicBox) &&
-           boxes.front()->nChars <= longest && !boxes.front()->getLexInfo()->implicit;
+           boxes.front()->characterCount <= longest && !boxes.front()->getLexicalClass()->implicit;
 }
 
 // Fills the slots of a pattern: "#" is the next operand, "#2" the second, "##" all that are left.
@@ -117,7 +117,7 @@ public:
         }
         for (BoxSlot& child : slot->children())
             fill(child);
-        slot->recomputeFlags();
+        slot->recomputeMarks();
     }
 
     bool hasSlots = false;
@@ -152,7 +152,7 @@ private:
         if (index < operands.size() && operands[index])
             return operands[index]->clone();
         if (number > 0)
-            ReportErrorToKernel(TextResource::QEpatternSlotMissing, 0);
+            ReportErrorOfObject(TextResource::QEpatternSlotMissing, 0);
         return MakePlaceholderToken(); // to be filled in
     }
 
@@ -181,7 +181,7 @@ std::vector<BoxSlot> copiesWithoutSpace(std::span<BoxSlot const> boxes)
 {
     std::vector<BoxSlot> copies;
     for (BoxSlot const& box : boxes)
-        if (box->getLexInfo()->type() != eWhitespace)
+        if (box->getLexicalClass()->type() != WhitespaceToken)
             copies.push_back(CopyForOtherPlace(*box));
     return copies;
 }
@@ -197,7 +197,7 @@ std::vector<BoxSlot> joined(std::span<BoxSlot> boxes)
 
 }
 
-BoxSlot BuildActiveForm(LexicalInfo const* info, std::span<BoxSlot> boxes, int place)
+BoxSlot BuildActiveForm(LexicalClass const* info, std::span<BoxSlot> boxes, int place)
 {
     const std::span<BoxSlot> left = boxes.first(std::size_t(place));
     const std::span<BoxSlot> right = boxes.subspan(std::size_t(place) + 1);
@@ -236,14 +236,14 @@ BoxSlot BuildActiveForm(LexicalInfo const* info, std::span<BoxSlot> boxes, int p
     return rowOf(boxes);
 }
 
-BoxSlot BuildBoxFromPattern(LexicalInfo const* info, std::span<BoxSlot> boxes, int place)
+BoxSlot BuildBoxFromPattern(LexicalClass const* info, std::span<BoxSlot> boxes, int place)
 {
     std::vector<BoxSlot> left = copiesWithoutSpace(boxes.first(std::size_t(place))),
                          right = copiesWithoutSpace(boxes.subspan(std::size_t(place) + 1));
     // What stands on either side of an operator is one operand, whatever it is made of.
-    if (info->type() == eInfix || info->type() == ePostfix)
+    if (info->type() == InfixToken || info->type() == PostfixToken)
         left = joined(left);
-    if (info->type() == eInfix)
+    if (info->type() == InfixToken)
         right = joined(right);
     if (!left.empty() && info->pattern->is(BoxFlag::SubSuperscript))
         KeepTogetherAsBase(left.front(), info->pattern->typeNumber());
@@ -251,5 +251,5 @@ BoxSlot BuildBoxFromPattern(LexicalInfo const* info, std::span<BoxSlot> boxes, i
     PatternSlots slots(left);
     BoxSlot built = info->pattern->clone();
     slots.fill(built);
-    return FEAssert(slots.hasSlots) ? std::move(built) : rowOf(boxes);
+    return CheckThat(slots.hasSlots) ? std::move(built) : rowOf(boxes);
 }

@@ -4,10 +4,10 @@
 
 #include "Boxes/Box.h"
 
-struct LexicalInfo;
+struct LexicalClass;
 
 // Of the operator at that place among its operands, which are moved out of the span. What cannot be built
 // stays text.
-BoxSlot BuildActiveForm(LexicalInfo const* info, std::span<BoxSlot> boxes, int place);
+BoxSlot BuildActiveForm(LexicalClass const* info, std::span<BoxSlot> boxes, int place);
 // The operator's pattern with the operands in the place of its slots.
-BoxSlot BuildBoxFromPattern(LexicalInfo const* info, std::span<BoxSlot> boxes, int place);
+BoxSlot BuildBoxFromPattern(LexicalClass const* info, std::span<BoxSlot> boxes, int place);

@@ -8,7 +8,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
@@ -22,7 +22,8 @@ class QuietKernel
 {
 public:
     QuietKernel()
-        : usual(CellStyleOptionValue(GetGlobalCellStyle(), NMenuCommand::MessageOptionsKernelMessageAction)),
+        : usual(
+              CellStyleOptionValue(GetGlobalCellStyle(), CommandOrOption::MessageOptionsKernelMessageAction)),
           isOwn(CellStyleSetsOption(GetGlobalCellStyle(), option))
     {
         const ExprRef quietly = MakeListExpr(MakeStringExpr("Beep"), MakeStringExpr("PrintToConsole"));
@@ -31,14 +32,14 @@ public:
     ~QuietKernel()
     {
         // Other options may have changed since.
-        sCellStyle* const restored = SetCellStyleOptionValue(GetGlobalCellStyle(), option, usual.get());
-        ApplyGlobalOptionChanges(isOwn ? restored : SetCellStyleFlag(restored, option, false));
+        CellStyle* const restored = SetCellStyleOptionValue(GetGlobalCellStyle(), option, usual.get());
+        ApplyGlobalOptionChanges(isOwn ? restored : MarkCellStyleOption(restored, option, false));
     }
     QuietKernel(QuietKernel const&) = delete;
     QuietKernel& operator=(QuietKernel const&) = delete;
 
 private:
-    static constexpr CellStyleCommand option = CellStyleCommand::MessageOptionsKernelMessageAction;
+    static constexpr StyleOption option = StyleOption::MessageOptionsKernelMessageAction;
 
     OptionValueRef const usual;
     bool const isOwn;
@@ -57,8 +58,8 @@ ExprRef askKernel(ExprRef const& call, ExprObject const& content)
         return nullptr;
     }
     const QuietKernel quiet;
-    ExprRef answer = EvaluateFullFormForOption(context, call.get(),
-                                               {.frontEndFirst = false, .trusted = IsHarmless(content)});
+    ExprRef answer =
+        EvaluateForOption(context, call.get(), {.frontEndFirst = false, .trusted = IsHarmless(content)});
     return answer && answer != call && !answer->isSymbol() ? answer : nullptr;
 }
 
@@ -69,7 +70,7 @@ BoxSlot convert(char const* function, std::u16string_view text)
     const bool hasKernel = GetEvaluationServices().kernelNumberAt(EvaluationContext(Place::current())) != 0;
     if (!boxes && hasKernel)
         ReportError(TextResource::linearSyntaxError, ToUTF8(text));
-    return boxes ? BoxFromBoxExpr(boxes.get()) : nullptr;
+    return boxes ? BoxFromExpression(boxes.get()) : nullptr;
 }
 
 }
@@ -89,6 +90,6 @@ std::u16string MathMLOfBoxes(ExprObject const* boxes)
     const ExprRef processed = MakeFunctionExpr("System`FEDump`processBoxesForCopyAs", ExprRef(boxes));
     const ExprRef markup = askKernel(
         MakeFunctionExpr("System`FEDump`transformProcessedBoxesToWindowsMathML", processed), *boxes);
-    return markup && markup->isString() ? std::u16string(ExprToNoteString(markup.get()).view())
+    return markup && markup->isString() ? std::u16string(ExprToUnicode(markup.get()).view())
                                         : std::u16string();
 }

@@ -1,6 +1,6 @@
 #include "Editing/Syntax/StringTokens.h"
 
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/TextBox.h"
 #include "Editing/Selection.h"
@@ -21,7 +21,7 @@ constexpr bool isLineEnd(Unicode c)
     return c == '\n' || c == '\r' || c == '\f';
 }
 
-void moveSelection(FormatInfo* info, int place, int change)
+void moveSelection(FormatPass* info, int place, int change)
 {
     if (info && info->selection && change != 0)
         info->selection->segments.moveBehind(place, change);
@@ -245,7 +245,7 @@ private:
         BoxSlot box = ParseBoxExpressionText(text.substr(at + 1), consumed);
         if (!box)
             return false;
-        moveSelection(reading.info, reading.position + int(at), box->nChars - 1 - consumed);
+        moveSelection(reading.info, reading.position + int(at), box->characterCount - 1 - consumed);
         at += 1 + std::size_t(consumed);
         add(std::move(box));
         return true;
@@ -272,8 +272,8 @@ private:
 
     void add(BoxSlot box)
     {
-        LexicalInfo const* const info = LexInfoOf(*box);
-        if (info->type() != eWhitespace)
+        LexicalClass const* const info = LexicalClassOf(*box);
+        if (info->type() != WhitespaceToken)
             previous = info;
         line.pushLeft(std::move(box));
     }
@@ -286,7 +286,7 @@ private:
         if (!reading.isGroup && string->is(BoxTypeNumber::TextBox))
             static_cast<TextBox&>(*string).setSource(
                 StringSourceOf(text.substr(sourceStart, at - sourceStart)));
-        previous = LexInfoOf(*string);
+        previous = LexicalClassOf(*string);
         line.foldLeft(openQuote, line.leftCount(), std::move(string));
         openQuote = -1;
     }
@@ -307,8 +307,8 @@ private:
 
     std::u16string_view const text;
     StringReading const& reading;
-    LexicalInfo const* previous = LineStartLexInfo;
-    LineDEQueue line;
+    LexicalClass const* previous = LineStartLexInfo;
+    SplitLine line;
     std::size_t at = 0, sourceStart = 0;
     int openQuote = -1; // on the line
     Unicode quote = 0;

@@ -16,8 +16,8 @@ struct StringReading
     bool isInString = false; // the text begins inside a string
     bool isGroup = false;    // and is the inside of \( and \)
     bool keepsLines = false; // line breaks are part of it
-    sCellStyle* style = nullptr;
-    FormatInfo* info = nullptr;
+    CellStyle* style = nullptr;
+    FormatPass* info = nullptr;
 };
 
 // From source text. Null when it is malformed: the selection is then at the fault.

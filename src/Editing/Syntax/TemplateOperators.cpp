@@ -21,7 +21,7 @@ BoxSlot makePattern(BoxTypeNumber type)
 
 }
 
-LexicalInfo const* TemplateClassOf(BoxTypeNumber scripts)
+LexicalClass const* TemplateClassOf(BoxTypeNumber scripts)
 {
     const BoxTypeNumber first = scripts == BoxTypeNumber::SubsuperscriptBox    ? BoxTypeNumber::SubscriptBox
                                 : scripts == BoxTypeNumber::UnderoverscriptBox ? BoxTypeNumber::UnderscriptBox
@@ -31,9 +31,9 @@ LexicalInfo const* TemplateClassOf(BoxTypeNumber scripts)
 
 void InitTemplateOperators()
 {
-    static std::array<LexicalInfo, Operators.size()> classes;
+    static std::array<LexicalClass, Operators.size()> classes;
     for (std::size_t i = 0; i < Operators.size(); ++i) {
-        LexicalInfo const* const listed = LexicalInfoFor(Operators[i].character);
+        LexicalClass const* const listed = LexicalInfoFor(Operators[i].character);
         if (!listed)
             continue;
         classes[i] = *listed;

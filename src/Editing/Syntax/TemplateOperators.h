@@ -5,7 +5,7 @@
 #include "Boxes/BoxTypes.h"
 #include "Foundation/Types.h"
 
-struct LexicalInfo;
+struct LexicalClass;
 
 struct TemplateOperator
 {
@@ -19,7 +19,7 @@ inline constexpr TemplateOperator UnderscriptTemplate = {0xF355, BoxTypeNumber::
 inline constexpr TemplateOperator OverscriptTemplate = {0xF356, BoxTypeNumber::OverscriptBox};
 
 // How tightly scripts bind their base: the class of the operator that they are typed with.
-LexicalInfo const* TemplateClassOf(BoxTypeNumber scripts);
+LexicalClass const* TemplateClassOf(BoxTypeNumber scripts);
 
 // Once the characters are loaded and the boxes registered.
 void InitTemplateOperators();

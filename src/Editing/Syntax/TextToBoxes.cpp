@@ -24,16 +24,16 @@ namespace {
 class TextReader
 {
 public:
-    TextReader(std::u16string_view text, sCellStyle* style, TextReading const& reading,
-               LexicalInfo const* previous)
+    TextReader(std::u16string_view text, CellStyle* style, TextReading const& reading,
+               LexicalClass const* previous)
         : text(text), style(style), reading(reading), previous(previous)
     {
         if (reading.isImport && style)
-            replacements = GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::ImportAutoReplacements);
+            replacements = GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::ImportAutoReplacements);
     }
 
     // Onto the left part of the line.
-    void read(LineDEQueue& onto)
+    void read(SplitLine& onto)
     {
         line = &onto;
         while (at < text.size()) {
@@ -65,18 +65,18 @@ private:
     bool replaceToken(std::u16string_view token);
     void readQuote(Unicode quote);
     void closeString();
-    void add(BoxSlot box, LexicalInfo const* info)
+    void add(BoxSlot box, LexicalClass const* info)
     {
         line->pushLeft(std::move(box));
         previous = PreviousClassBehind(previous, info);
     }
 
     std::u16string_view const text;
-    sCellStyle* const style;
+    CellStyle* const style;
     TextReading const& reading;
-    LexicalInfo const* previous;
+    LexicalClass const* previous;
     ExprObject const* replacements = nullptr;
-    LineDEQueue* line = nullptr;
+    SplitLine* line = nullptr;
     std::size_t at = 0;
     OpenString string;
     int comments = 0;
@@ -107,7 +107,7 @@ bool TextReader::readGroup()
     if (!box)
         return false;
     at += std::size_t(length);
-    LexicalInfo const* const info = LexInfoOf(*box);
+    LexicalClass const* const info = LexicalClassOf(*box);
     add(std::move(box), info);
     return true;
 }
@@ -122,7 +122,7 @@ bool TextReader::readExpression()
     if (!box)
         return false;
     at += 1 + std::size_t(consumed);
-    LexicalInfo const* const info = LexInfoOf(*box);
+    LexicalClass const* const info = LexicalClassOf(*box);
     add(std::move(box), info);
     return true;
 }
@@ -134,7 +134,7 @@ void TextReader::readToken()
         token = LexToken(previous, text.substr(at), style);
     const std::u16string_view characters = text.substr(at, std::size_t(token.length));
     at += characters.size();
-    LexicalInfo const* info = token.info;
+    LexicalClass const* info = token.info;
     if (info == LexInfoDoubleQuote) {
         readQuote(characters.front());
         return;
@@ -174,7 +174,7 @@ void TextReader::closeString()
     const std::u16string_view source = text.substr(string.place, at - string.place);
     if (source.ends_with(u'"') && source.find(RawInterpret) != source.npos)
         static_cast<TextBox&>(*box).setSource(WithLineMarks(std::u16string(source)));
-    previous = LexInfoOf(*box);
+    previous = LexicalClassOf(*box);
     line->foldLeft(string.start, line->leftCount(), std::move(box));
     string = {};
 }
@@ -190,10 +190,10 @@ bool TextReader::replaceToken(std::u16string_view token)
         ExprObject const* const each = replacements->part(i);
         if (!each->isString() || name != each->text())
             continue;
-        BoxSlot box = BoxFromBoxExpr(replacements->part(i + 1));
+        BoxSlot box = BoxFromExpression(replacements->part(i + 1));
         if (!box)
             return false;
-        LexicalInfo const* const info = LexInfoOf(*box);
+        LexicalClass const* const info = LexicalClassOf(*box);
         add(std::move(box), info);
         return true;
     }
@@ -202,20 +202,20 @@ bool TextReader::replaceToken(std::u16string_view token)
 
 // What boxes are read from is mostly a token of its own. Null when there are more, or what needs a closer
 // look.
-BoxSlot onlyToken(std::u16string_view text, sCellStyle* style, TextReading const& reading,
-                  LexicalInfo const* previous)
+BoxSlot onlyToken(std::u16string_view text, CellStyle* style, TextReading const& reading,
+                  LexicalClass const* previous)
 {
     if (text.empty() || text.front() < ' ' || IsLinearSyntaxCharacter(text.front()) || reading.isImport)
         return nullptr;
     const LexedToken token = LexTokenInText(previous, text, style, false, false);
     if (std::size_t(token.length) < text.size()) {
-        LexicalInfo const* const info = reading.keepsTokens ? ClassInOtherLanguages(text) : nullptr;
+        LexicalClass const* const info = reading.keepsTokens ? ClassInOtherLanguages(text) : nullptr;
         return info ? MakeScannedToken(text, info) : nullptr;
     }
     return token.info != LexInfoDoubleQuote ? MakeScannedToken(text, token.info) : nullptr;
 }
 
-ParseSettings settingsFor(sCellStyle* style, TextReading const& reading)
+ParseSettings settingsFor(CellStyle* style, TextReading const& reading)
 {
     ParseSettings settings(style);
     if (!style) {
@@ -236,10 +236,10 @@ BoxSlot restOfLine(std::u16string_view characters)
     return BasicBox::create(text, RestOfLineLexInfo);
 }
 
-BoxSlot readTokens(std::u16string_view text, sCellStyle* style, TextReading const& reading,
-                   LexicalInfo const* previous, bool* endsInString)
+BoxSlot readTokens(std::u16string_view text, CellStyle* style, TextReading const& reading,
+                   LexicalClass const* previous, bool* endsInString)
 {
-    LineDEQueue line;
+    SplitLine line;
     TextReader reader(text, style, reading, previous);
     reader.read(line);
     if (endsInString)
@@ -252,8 +252,8 @@ BoxSlot readTokens(std::u16string_view text, sCellStyle* style, TextReading cons
     return Parse(line, settingsFor(style, reading));
 }
 
-BoxSlot readText(std::u16string_view text, sCellStyle* style, TextReading const& reading,
-                 LexicalInfo const* previous, bool* endsInString)
+BoxSlot readText(std::u16string_view text, CellStyle* style, TextReading const& reading,
+                 LexicalClass const* previous, bool* endsInString)
 {
     BoxSlot token = onlyToken(text, style, reading, previous);
     if (!token)
@@ -265,13 +265,13 @@ BoxSlot readText(std::u16string_view text, sCellStyle* style, TextReading const&
 
 }
 
-BoxSlot MakeScannedToken(std::u16string_view characters, LexicalInfo const* info)
+BoxSlot MakeScannedToken(std::u16string_view characters, LexicalClass const* info)
 {
     return info == RestOfLineLexInfo ? restOfLine(characters) : BasicBox::create(characters, info);
 }
 
-BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style, TextReading const& reading,
-                          LexicalInfo const* previous, bool* endsInString)
+BoxSlot TokenizeAndCreate(std::u16string_view text, CellStyle* style, TextReading const& reading,
+                          LexicalClass const* previous, bool* endsInString)
 {
     const bool isName = text.size() == 1 && IsASCIILetter(text.front()) &&
                         previous->scanMode == LexicalScan::Token && !reading.isImport;
@@ -368,12 +368,12 @@ bool holdsCode(Box const& boxes, std::u16string_view text)
     const auto isOperator = [](Unicode c) { return c == u'\\' || IsLinearSyntaxCharacter(c); };
     if (std::ranges::none_of(text, isOperator))
         return false;
-    const ExprRef written = ReadExprThroughLoopback(boxes);
+    const ExprRef written = ExpressionFromBox(boxes);
     return !written || !IsHarmless(*written) || HidesCalls(*written);
 }
 
 // All that people see. In strings linear syntax is read in any case, so that it has to go.
-BoxSlot boxesOfCharacters(std::u16string_view text, sCellStyle* style, TextReading const& reading)
+BoxSlot boxesOfCharacters(std::u16string_view text, CellStyle* style, TextReading const& reading)
 {
     std::u16string characters = WithSpelledOperators(text);
     BoxSlot boxes = TokenizeAndCreate(characters, style, reading);
@@ -383,8 +383,7 @@ BoxSlot boxesOfCharacters(std::u16string_view text, sCellStyle* style, TextReadi
     return TokenizeAndCreate(characters, style, reading);
 }
 
-BoxSlot boxesSpelledIn(std::u16string_view text, sCellStyle* style, bool isBoxText,
-                       TextReading const& reading)
+BoxSlot boxesSpelledIn(std::u16string_view text, CellStyle* style, bool isBoxText, TextReading const& reading)
 {
     std::u16string converted(text);
     const bool isRead = LinearSyntaxToRaw(converted, isBoxText);
@@ -400,7 +399,7 @@ BoxSlot boxesSpelledIn(std::u16string_view text, sCellStyle* style, bool isBoxTe
     return TokenizeAndCreate(converted, style, reading);
 }
 
-BoxSlot createBox(std::u16string_view text, sCellStyle* style, SpelledCode code, TextReading const& reading)
+BoxSlot createBox(std::u16string_view text, CellStyle* style, SpelledCode code, TextReading const& reading)
 {
     BoxSlot boxes = boxesSpelledIn(text, style, false, reading);
     return code == SpelledCode::StaysText && holdsCode(*boxes, text) ? boxesOfCharacters(text, style, reading)
@@ -409,7 +408,7 @@ BoxSlot createBox(std::u16string_view text, sCellStyle* style, SpelledCode code,
 
 }
 
-BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool isImport, SpelledCode code)
+BoxSlot CreateBoxFromText(std::u16string_view text, CellStyle* style, bool isImport, SpelledCode code)
 {
     return createBox(text, style, code, {.isImport = isImport, .collapsesBlanks = isImport});
 }
@@ -419,19 +418,19 @@ std::u16string_view WithoutLastLineEnds(std::u16string_view text)
     return text.substr(0, text.find_last_not_of(u'\n') + 1);
 }
 
-BoxSlot CreateBoxFromLinearSyntax(std::u16string_view text, sCellStyle* style)
+BoxSlot CreateBoxFromLinearSyntax(std::u16string_view text, CellStyle* style)
 {
     return boxesSpelledIn(text, style, true, {});
 }
 
-BoxSlot CreateBoxFromWords(std::u16string_view text, sCellStyle* style, SpelledCode code)
+BoxSlot CreateBoxFromWords(std::u16string_view text, CellStyle* style, SpelledCode code)
 {
     return createBox(text, style, code, {.isImport = true});
 }
 
-BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style)
+BoxSlot CreateBoxFromText(std::string_view text, CellStyle* style)
 {
     std::u16string wide;
     std::ranges::transform(text, std::back_inserter(wide), [](char c) { return Unicode(std::uint8_t(c)); });
-    return CreateBoxFromCString(wide, style);
+    return CreateBoxFromText(wide, style);
 }

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Boxes/Box.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 
 #include <string_view>
 
@@ -22,12 +22,12 @@ struct TextReading
 
 // Never null. Boxes are laid out as far as the style is given. `endsInString` says whether a string is left
 // open.
-BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style = nullptr,
-                          TextReading const& reading = {}, LexicalInfo const* previous = LineStartLexInfo,
+BoxSlot TokenizeAndCreate(std::u16string_view text, CellStyle* style = nullptr,
+                          TextReading const& reading = {}, LexicalClass const* previous = LineStartLexInfo,
                           bool* endsInString = nullptr);
 
 // A token as it was scanned.
-BoxSlot MakeScannedToken(std::u16string_view characters, LexicalInfo const* info);
+BoxSlot MakeScannedToken(std::u16string_view characters, LexicalClass const* info);
 
 // What linear syntax spells in a text that comes from anywhere.
 enum class SpelledCode
@@ -37,14 +37,14 @@ enum class SpelledCode
 };
 
 // The same for text that may be written as \!\( … \) as a whole.
-BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style = nullptr, bool isImport = false,
-                             SpelledCode code = SpelledCode::StaysText);
+BoxSlot CreateBoxFromText(std::u16string_view text, CellStyle* style = nullptr, bool isImport = false,
+                          SpelledCode code = SpelledCode::StaysText);
 // Of ISO 8859-1.
-BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style = nullptr);
+BoxSlot CreateBoxFromText(std::string_view text, CellStyle* style = nullptr);
 // All of the text is linear syntax, and somebody wants the boxes that it spells.
-BoxSlot CreateBoxFromLinearSyntax(std::u16string_view text, sCellStyle* style);
+BoxSlot CreateBoxFromLinearSyntax(std::u16string_view text, CellStyle* style);
 // Imports a text that is all of a cell. Each blank and line end stays, since it may turn out to be prose.
-BoxSlot CreateBoxFromWords(std::u16string_view text, sCellStyle* style,
+BoxSlot CreateBoxFromWords(std::u16string_view text, CellStyle* style,
                            SpelledCode code = SpelledCode::StaysText);
 // Terminals end each text with one.
 std::u16string_view WithoutLastLineEnds(std::u16string_view text);

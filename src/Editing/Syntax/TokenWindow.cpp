@@ -37,13 +37,14 @@ void appendCharacters(std::u16string& text, Box const& box)
 bool haveSameWrappers(Box const* a, Box const* b)
 {
     for (; a->is(BoxFlag::Admin) || b->is(BoxFlag::Admin); a = a->child(0), b = b->child(0))
-        if (!a->is(b->typeNumber()) || a->metaclass() != b->metaclass() || a->ownOptions() != b->ownOptions())
+        if (!a->is(b->typeNumber()) || a->optionValues() != b->optionValues() ||
+            a->ownOptions() != b->ownOptions())
             return false;
     return true;
 }
 
 // The parser makes its own choice between the forms of most classes, so a token keeps that.
-bool isSameClass(LexicalInfo const* scanned, LexicalInfo const* standing)
+bool isSameClass(LexicalClass const* scanned, LexicalClass const* standing)
 {
     if (SpaceClassOf(scanned) == SpaceClassOf(standing))
         return true;
@@ -51,9 +52,9 @@ bool isSameClass(LexicalInfo const* scanned, LexicalInfo const* standing)
         return standing == MarkedNumberLexInfo;
     if (scanned == OpenParenLexInfo || scanned == CallParenLexInfo)
         return standing == OpenParenLexInfo || standing == CallParenLexInfo;
-    for (LexicalInfo const* form = standing->next; form && form != standing; form = form->next)
+    for (LexicalClass const* form = standing->next; form && form != standing; form = form->next)
         if (form == scanned)
-            return !(standing->type() == ePrefix && form->type() == ePostfix);
+            return !(standing->type() == PrefixToken && form->type() == PostfixToken);
     return false;
 }
 
@@ -105,7 +106,7 @@ bool TokenWindow::holdsNext(LexedToken const& token) const
 {
     Part const& part = parts[next];
     return part.start == at && part.end == at + std::size_t(token.length) && !part.isChanged &&
-           isSameClass(token.info, LexInfoOf(*part.box));
+           isSameClass(token.info, LexicalClassOf(*part.box));
 }
 
 int TokenWindow::lengthUpToSign(int length) const
@@ -113,7 +114,7 @@ int TokenWindow::lengthUpToSign(int length) const
     const std::size_t end = at + std::size_t(length);
     for (std::size_t i = next; i < parts.size() && parts[i].end < end; ++i) {
         const Unicode following = text[parts[i].end];
-        if (LexInfoOf(*parts[i].box) == MarkedNumberLexInfo && text[parts[i].end - 1] == u'`' &&
+        if (LexicalClassOf(*parts[i].box) == MarkedNumberLexInfo && text[parts[i].end - 1] == u'`' &&
             (following == u'-' || following == u'+'))
             return int(parts[i].end - at);
     }
@@ -164,7 +165,7 @@ BoxSlot TokenWindow::take(LexedToken const& token)
     std::vector<BoxSlot> pieces;
     while (at < end)
         pieces.push_back(takePiece(endOfStyle(end), TokenPieceLexInfo));
-    return MakeRowBoxWithLexInfo(pieces, token.info, nullptr);
+    return MakeRowBoxWithLexicalClass(pieces, token.info, nullptr);
 }
 
 // What was one token may now be parts of several.
@@ -174,11 +175,11 @@ void TokenWindow::openTokensOfPieces(std::size_t end)
         if (!tokenOfPieces(*StripAdminBoxes(parts[i].box.get())))
             continue;
         Part whole = std::move(parts[i]);
-        ExpandStyleBox(whole.box);
+        SpreadWrapper(whole.box);
         std::vector<Part> pieces;
         std::size_t start = whole.start;
         for (BoxSlot& piece : whole.box->children()) {
-            const std::size_t pieceEnd = std::min(start + std::size_t(piece->nChars), whole.end);
+            const std::size_t pieceEnd = std::min(start + std::size_t(piece->characterCount), whole.end);
             pieces.push_back({std::move(piece), start, pieceEnd, whole.isChanged});
             start = pieceEnd;
         }
@@ -198,7 +199,7 @@ std::size_t TokenWindow::endOfStyle(std::size_t end) const
     return std::min(parts[last].end, end);
 }
 
-BoxSlot TokenWindow::takePiece(std::size_t end, LexicalInfo const* info)
+BoxSlot TokenWindow::takePiece(std::size_t end, LexicalClass const* info)
 {
     BoxSlot piece = MakeScannedToken(std::u16string_view(text).substr(at, end - at), info);
     RewrapLike(piece, *parts[next].box);

@@ -52,7 +52,7 @@ private:
 
     void advance(std::size_t end);
     void openTokensOfPieces(std::size_t end);
-    BoxSlot takePiece(std::size_t end, LexicalInfo const* info);
+    BoxSlot takePiece(std::size_t end, LexicalClass const* info);
     std::size_t endOfStyle(std::size_t end) const;
 
     std::u16string text;

@@ -7,7 +7,7 @@
 #include "Boxes/Tokens/TextBox.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/Actions/Templates.h"
-#include "Editing/BoxSplit.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Syntax/Abbreviations.h"
 #include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/Syntax/LexToken.h"
@@ -25,12 +25,12 @@ namespace {
 constexpr int TokensOnLeft = 3;
 constexpr int TokensOnRight = 4;
 
-bool isSpace(LexicalInfo const* info)
+bool isSpace(LexicalClass const* info)
 {
-    return SpaceClassOf(info)->type() == eWhitespace;
+    return SpaceClassOf(info)->type() == WhitespaceToken;
 }
 
-bool expectsSpecial(LexicalInfo const* previous)
+bool expectsSpecial(LexicalClass const* previous)
 {
     return previous->scanMode == LexicalScan::FileName || previous->scanMode == LexicalScan::RestOfLine;
 }
@@ -43,24 +43,24 @@ bool isUnmarked(Box const& number)
 }
 
 // What the scanner found, before the parser chose between the forms of the class.
-LexicalInfo const* scannedClass(LexicalInfo const* info)
+LexicalClass const* scannedClass(LexicalClass const* info)
 {
-    return IsPostfixOrInfix(info) && info->type() == ePostfix ? info->next : SpaceClassOf(info);
+    return IsPostfixOrInfix(info) && info->type() == PostfixToken ? info->next : SpaceClassOf(info);
 }
 
 // A row goes on as its last token does.
-LexicalInfo const* classAtEnd(Box const& box)
+LexicalClass const* classAtEnd(Box const& box)
 {
     Box const* last = &box;
     while (last->is(BoxTypeNumber::RowBox) && last->childCount() > 0)
         last = last->children().back().get();
-    return LexInfoOf(*last);
+    return LexicalClassOf(*last);
 }
 
 bool holdsCommentMark(Box const& box)
 {
     if (box.is(BoxTypeNumber::BasicBox)) {
-        LexicalInfo const* const info = LexInfoOf(box);
+        LexicalClass const* const info = LexicalClassOf(box);
         return info == CommentOpenLexInfo || info == CommentCloseLexInfo;
     }
     if (box.is(BoxTypeNumber::TextBox) && box.childCount() == 0)
@@ -75,7 +75,7 @@ bool holdsCommentMark(Box const& box)
 
 bool holdsStringMark(Box const& box)
 {
-    LexicalInfo const* const info = LexInfoOf(box);
+    LexicalClass const* const info = LexicalClassOf(box);
     return box.is(BoxTypeNumber::TextBox) || info == LexInfoDoubleQuote || info == AliasDelimiterLexInfo ||
            std::ranges::any_of(box.children(),
                                [](BoxSlot const& child) { return child && holdsStringMark(*child); });
@@ -86,7 +86,7 @@ bool staysWholeInString(Box const& box)
 {
     Box const* const scripts = StripAdminBoxes(&box);
     if (!scripts->is(BoxFlag::SubSuperscript) || !scripts->child(0) ||
-        SpaceClassOf(scripts->child(0)->getLexInfo()) == ScriptBaseLexInfo)
+        SpaceClassOf(scripts->child(0)->getLexicalClass()) == ScriptBaseLexInfo)
         return false;
     return !holdsStringMark(*scripts->child(0));
 }
@@ -96,7 +96,7 @@ bool staysWholeInString(Box const& box)
 class SeamScanner
 {
 public:
-    SeamScanner(LineDEQueue& left, LineDEQueue& right, Retokenizing& work)
+    SeamScanner(SplitLine& left, SplitLine& right, Retokenizing& work)
         : left(left), right(right), work(work), placed(work.leftCount), caret(work.leftCount + work.cursor)
     {}
 
@@ -114,28 +114,28 @@ private:
     {
         return !(work.isText && box.is(BoxFlag::Admin)) && TokenWindow::isToken(box);
     }
-    bool isImplicit(Box const& box) const { return isToken(box) && LexInfoOf(box)->implicit; }
+    bool isImplicit(Box const& box) const { return isToken(box) && LexicalClassOf(box)->implicit; }
     void takeFromLeft();
     void readLeft();
     void takeFromRight();
     void resolveEscapes();
-    LexicalInfo const* pull();
-    LexicalInfo const* pullOpening();
+    LexicalClass const* pull();
+    LexicalClass const* pullOpening();
     void openFirst(bool opensTexts);
     bool pullCharacters(std::size_t count);
 
     bool goOn();
     int settledCount() const;
-    bool isSettledToken(Box const& token, LexicalInfo const* info, LexicalInfo const* before,
+    bool isSettledToken(Box const& token, LexicalClass const* info, LexicalClass const* before,
                         int openComments) const;
 
     LexedToken scan();
     void place(LexedToken token);
-    void buildInString(LexicalInfo const* info);
+    void buildInString(LexicalClass const* info);
     void pass();
-    void push(BoxSlot box, LexicalInfo const* info);
+    void push(BoxSlot box, LexicalClass const* info);
     // A token that has come to the end of the left part, or stands there.
-    void note(Box const& box, LexicalInfo const* info, int index);
+    void note(Box const& box, LexicalClass const* info, int index);
     void joinScripts(int& end);
     void closeString(int end);
     bool isInString() const { return string.start >= 0; }
@@ -150,11 +150,11 @@ private:
     void putIn(BoxSlot replacement, std::size_t length);
     void selectPlaceholder(SplicedRegion const& region, int start);
 
-    LineDEQueue& left;
-    LineDEQueue& right;
+    SplitLine& left;
+    SplitLine& right;
     Retokenizing& work;
     TokenWindow window;
-    LexicalInfo const* previous = LineStartLexInfo;
+    LexicalClass const* previous = LineStartLexInfo;
     OpenString string;
     int comments = 0;      // open ones
     int aliasStart = -1;   // in characters: the mark that waits for the other one
@@ -180,7 +180,7 @@ void SeamScanner::run()
         place(token);
     }
     while (left.leftCount() > unchanged) {
-        placed -= left.leftBox()->nChars;
+        placed -= left.leftBox()->characterCount;
         right.pushRight(left.popLeft());
     }
     work.leftCount = placed;
@@ -195,23 +195,23 @@ void SeamScanner::takeFromLeft()
     for (int tokens = 0; Box const* const box = left.leftBox(count); ++count) {
         if (tokens == TokensOnLeft || !isToken(*box))
             break;
-        tokens += int(!isSpace(LexInfoOf(*box)) && !isImplicit(*box));
-        characters += box->nChars;
+        tokens += int(!isSpace(LexicalClassOf(*box)) && !isImplicit(*box));
+        characters += box->characterCount;
     }
-    for (int i = count; characters <= AliasMaxLength(); ++i) {
+    for (int i = count; characters <= LongestShortNameLength(); ++i) {
         Box const* const box = left.leftBox(i);
         if (!box || !isToken(*box))
             break;
-        characters += box->nChars;
-        if (LexInfoOf(*box) == AliasDelimiterLexInfo)
+        characters += box->characterCount;
+        if (LexicalClassOf(*box) == AliasDelimiterLexInfo)
             count = i + 1;
     }
 
     const int rest = left.leftCount() - count;
     for (BoxSlot& box : left.leftBoxes().subspan(std::size_t(rest))) {
-        placed -= box->nChars;
+        placed -= box->characterCount;
         if (isImplicit(*box)) {
-            dropCharacters(placed + int(window.rest().size()), box->nChars);
+            dropCharacters(placed + int(window.rest().size()), box->characterCount);
             unchanged = std::min(unchanged, rest);
         } else {
             window.append(std::move(box));
@@ -226,7 +226,7 @@ void SeamScanner::readLeft()
     for (int i = 0; i < left.leftCount(); ++i) {
         const int before = left.leftCount();
         Box const& box = *left.leftBoxes()[std::size_t(i)];
-        note(box, LexInfoOf(box), i);
+        note(box, LexicalClassOf(box), i);
         i -= before - left.leftCount();
     }
     aliasStart = -1; // too far away
@@ -234,7 +234,7 @@ void SeamScanner::readLeft()
 
 void SeamScanner::takeFromRight()
 {
-    LexicalInfo const* info = nullptr;
+    LexicalClass const* info = nullptr;
     for (int wanted = TokensOnRight; wanted > 0; wanted -= int(!isSpace(info))) {
         // The digits of a number in another base stand behind two of these.
         info = info == PowerLexInfo ? pullOpening() : pull();
@@ -246,7 +246,7 @@ void SeamScanner::takeFromRight()
 
 void SeamScanner::resolveEscapes()
 {
-    if (work.style && !GetCellStyleBool(work.style, CellStyleCommand::ShowSpecialCharacters))
+    if (work.style && !GetCellStyleBool(work.style, StyleOption::ShowSpecialCharacters))
         return;
     int place = caret - placed;
     window.resolveEscapes(place);
@@ -254,26 +254,26 @@ void SeamScanner::resolveEscapes()
 }
 
 // Takes the next token into the window. Null when there is none.
-LexicalInfo const* SeamScanner::pull()
+LexicalClass const* SeamScanner::pull()
 {
     while (Box const* const box = right.rightBox()) {
         if (!isToken(*box))
             return nullptr;
-        LexicalInfo const* const info = LexInfoOf(*box);
+        LexicalClass const* const info = LexicalClassOf(*box);
         BoxSlot token = right.popRight();
         if (!info->implicit) {
             window.append(std::move(token));
             return info;
         }
-        dropCharacters(placed + int(window.rest().size()), token->nChars);
+        dropCharacters(placed + int(window.rest().size()), token->characterCount);
     }
     return nullptr;
 }
 
 // The same when the token is the first one in a row.
-LexicalInfo const* SeamScanner::pullOpening()
+LexicalClass const* SeamScanner::pullOpening()
 {
-    if (LexicalInfo const* const info = pull())
+    if (LexicalClass const* const info = pull())
         return info;
     if (right.rightCount() == 0 || work.isText)
         return nullptr;
@@ -291,16 +291,16 @@ LexicalInfo const* SeamScanner::pullOpening()
 // Scripts that lose their base stand at an empty one, which counts too.
 void SeamScanner::openFirst(bool opensTexts)
 {
-    const int end = placed + int(window.rest().size()) + right.rightBox()->nChars;
+    const int end = placed + int(window.rest().size()) + right.rightBox()->characterCount;
     const int following = right.rightCount() - 1;
-    BoxSplitRight(nullptr, 0, right, nullptr, opensTexts, opensTexts, SplitInfo());
+    BoxSplitRight(nullptr, 0, right, nullptr, opensTexts, opensTexts, SplitOptions());
     const int count = right.rightCount() - following;
     if (count == 0)
         return;
     int newEnd = placed + int(window.rest().size());
     for (int i = 0; i < count; ++i)
-        newEnd += right.rightBox(i)->nChars;
-    if (caret > newEnd - right.rightBox(count - 1)->nChars)
+        newEnd += right.rightBox(i)->characterCount;
+    if (caret > newEnd - right.rightBox(count - 1)->characterCount)
         caret += newEnd - end;
 }
 
@@ -340,7 +340,7 @@ bool SeamScanner::goOn()
 
 int SeamScanner::settledCount() const
 {
-    LexicalInfo const* before = previous;
+    LexicalClass const* before = previous;
     int openComments = comments;
     int count = 0;
     for (; Box const* const box = right.rightBox(count); ++count) {
@@ -352,7 +352,7 @@ int SeamScanner::settledCount() const
             before = DefaultLexInfo;
             continue;
         }
-        LexicalInfo const* const info = LexInfoOf(content);
+        LexicalClass const* const info = LexicalClassOf(content);
         if (!isSettledToken(content, info, before, openComments))
             break;
         if (!isInString())
@@ -364,7 +364,7 @@ int SeamScanner::settledCount() const
 }
 
 // Whether the token would be the same now that this stands before it.
-bool SeamScanner::isSettledToken(Box const& token, LexicalInfo const* info, LexicalInfo const* before,
+bool SeamScanner::isSettledToken(Box const& token, LexicalClass const* info, LexicalClass const* before,
                                  int openComments) const
 {
     if (info->implicit || info == LexInfoDoubleQuote || info == DefaultLexInfo)
@@ -415,7 +415,7 @@ void SeamScanner::place(LexedToken token)
         unchanged = std::min(unchanged, left.leftCount());
     BoxSlot box = window.take(token);
     // Whoever meets it next expects what it says.
-    if (LexInfoOf(*box)->scanMode != token.info->scanMode)
+    if (LexicalClassOf(*box)->scanMode != token.info->scanMode)
         SetLexicalClass(box, token.info);
     push(std::move(box), token.info);
     if (isInString() && token.info->pattern)
@@ -423,16 +423,16 @@ void SeamScanner::place(LexedToken token)
 }
 
 // No parser looks at what is in quotes.
-void SeamScanner::buildInString(LexicalInfo const* info)
+void SeamScanner::buildInString(LexicalClass const* info)
 {
     const int place = left.leftCount() - 1;
-    const int first = std::max(info->type() == ePrefix ? place : place - 1, string.start + 1);
+    const int first = std::max(info->type() == PrefixToken ? place : place - 1, string.start + 1);
     const std::span<BoxSlot> boxes = left.leftBoxes().subspan(std::size_t(first));
     int change = 0;
     for (BoxSlot const& box : boxes)
-        change -= box->nChars;
+        change -= box->characterCount;
     BoxSlot built = BuildBoxFromPattern(info, boxes, place - first);
-    change += built->nChars;
+    change += built->characterCount;
     if (caret >= placed)
         caret += change;
     placed += change;
@@ -442,21 +442,21 @@ void SeamScanner::buildInString(LexicalInfo const* info)
 
 void SeamScanner::pass()
 {
-    LexicalInfo const* const info = LexInfoOf(*right.rightBox());
+    LexicalClass const* const info = LexicalClassOf(*right.rightBox());
     if (isImplicit(*right.rightBox()))
-        dropCharacters(placed, right.popRight()->nChars);
+        dropCharacters(placed, right.popRight()->characterCount);
     else
         push(right.popRight(), info);
 }
 
-void SeamScanner::push(BoxSlot box, LexicalInfo const* info)
+void SeamScanner::push(BoxSlot box, LexicalClass const* info)
 {
-    placed += box->nChars;
+    placed += box->characterCount;
     left.pushLeft(std::move(box));
     note(*left.leftBox(), info, left.leftCount() - 1);
 }
 
-void SeamScanner::note(Box const& box, LexicalInfo const* info, int index)
+void SeamScanner::note(Box const& box, LexicalClass const* info, int index)
 {
     Box const& content = *StripAdminBoxes(&box);
     if (!content.is(BoxTypeNumber::BasicBox)) {
@@ -499,21 +499,21 @@ void SeamScanner::joinScripts(int& end)
     int place = placed;
     for (int i = left.leftCount(); --i > string.start;) {
         BoxSlot& box = left.leftBoxes()[std::size_t(i)];
-        place -= box->nChars;
+        place -= box->characterCount;
         Box* const scripts = innermostScripts(box.get());
         if (i >= end || !scripts->is(BoxFlag::SubSuperscript) || !scripts->child(0) ||
-            SpaceClassOf(scripts->child(0)->getLexInfo()) != ScriptBaseLexInfo)
+            SpaceClassOf(scripts->child(0)->getLexicalClass()) != ScriptBaseLexInfo)
             continue;
-        const int length = scripts->child(0)->nChars;
+        const int length = scripts->child(0)->characterCount;
         BoxSlot& before = left.leftBoxes()[std::size_t(i) - 1];
-        const bool hasBase = i - 1 > string.start && !isSpace(LexInfoOf(*before));
+        const bool hasBase = i - 1 > string.start && !isSpace(LexicalClassOf(*before));
         scripts->setChild(0, hasBase ? std::move(before) : MakePlaceholderToken());
         BoxChildrenChanged(scripts);
         if (!hasBase)
             continue;
         dropCharacters(place, length);
         placed -= length;
-        place -= scripts->child(0)->nChars;
+        place -= scripts->child(0)->characterCount;
         left.foldLeft(i - 1, i + 1, std::move(box));
         --i;
         --end;
@@ -523,7 +523,7 @@ void SeamScanner::joinScripts(int& end)
 // A quote is written where the string stands, wherever it was moved to, and alone it is nothing but itself.
 void dropWrappers(BoxSlot& quote, bool isAlone)
 {
-    if (StripAdminBoxes(quote.get())->getLexInfo() != LexInfoDoubleQuote)
+    if (StripAdminBoxes(quote.get())->getLexicalClass() != LexInfoDoubleQuote)
         return;
     while (isAlone ? quote->is(BoxFlag::Admin) : quote->is(BoxTypeNumber::AdjustmentBox))
         quote = TakeOnlyChild(std::move(quote));
@@ -535,14 +535,14 @@ void SeamScanner::closeString(int end)
     joinScripts(end);
     const auto start = std::size_t(string.start);
     BoxSlot box = TextBox::create(left.leftBoxes().subspan(start, std::size_t(end) - start), {});
-    ExpandedStyleBoxUnthread(box); // the style around the string, which was taken apart with it
+    GatherWrappers(box); // the style around the string, which was taken apart with it
     if (box->is(BoxTypeNumber::TextBox)) {
         const bool isAlone = box->childCount() == 1;
         dropWrappers(box->children().front(), isAlone);
         dropWrappers(box->children().back(), isAlone);
-        box->recomputeFlags();
+        box->recomputeMarks();
     }
-    previous = LexInfoOf(*box);
+    previous = LexicalClassOf(*box);
     left.foldLeft(string.start, end, std::move(box));
     unchanged = std::min(unchanged, string.start);
     string = {};
@@ -556,11 +556,11 @@ bool SeamScanner::replaceAbbreviation(LexedToken const& token)
     if (token.info == AliasTextLexInfo)
         return replaceAlias(characters);
     const bool isTyped = work.autoReplaces && placed + token.length == caret;
-    const bool isInAlias = aliasStart >= 0 && placed - aliasStart <= AliasMaxLength();
+    const bool isInAlias = aliasStart >= 0 && placed - aliasStart <= LongestShortNameLength();
     if (!isTyped || isInString() || isInAlias || token.info == AliasDelimiterLexInfo ||
         IsCodeInOtherLanguage(work.style))
         return false;
-    BoxSlot replacement = ExpandAbbreviation(characters, CellStyleCommand::InputAutoReplacements, work.style);
+    BoxSlot replacement = ExpandAbbreviation(characters, StyleOption::InputAutoReplacements, work.style);
     if (!replacement)
         return false;
     // The next character goes into it.
@@ -576,13 +576,13 @@ bool SeamScanner::replaceAbbreviation(LexedToken const& token)
 
 bool SeamScanner::replaceAlias(std::u16string_view name)
 {
-    if (!left.leftBox() || LexInfoOf(*left.leftBox()) != AliasDelimiterLexInfo)
+    if (!left.leftBox() || LexicalClassOf(*left.leftBox()) != AliasDelimiterLexInfo)
         return false;
     BoxSlot replacement = ExpandAlias(name, work.style);
     if (!replacement)
         return false;
     replacement = PutIntoTemplate(std::move(replacement), MakePlaceholderToken());
-    const int mark = left.popLeft()->nChars;
+    const int mark = left.popLeft()->characterCount;
     placed -= mark;
     dropCharacters(placed, mark);
     putIn(std::move(replacement), name.size() + 1);
@@ -602,7 +602,7 @@ void SeamScanner::putIn(BoxSlot replacement, std::size_t length)
     if (&left != &right)
         left.swapRight(right);
     SplicedRegion region = {.start = start};
-    SplitEdges(left, std::move(replacement), work.style, false, region);
+    FillGap(left, std::move(replacement), work.style, false, region);
     const int newEnd = region.start + region.length;
     if (caret > start)
         caret = std::max(caret - end, 0) + newEnd;
@@ -627,13 +627,13 @@ void SeamScanner::selectPlaceholder(SplicedRegion const& region, int start)
             work.selected = found.right - found.left;
             return;
         }
-        position += box->nChars;
+        position += box->characterCount;
     }
 }
 
 }
 
-void Tokenize(LineDEQueue& left, LineDEQueue& right, Retokenizing& work)
+void Tokenize(SplitLine& left, SplitLine& right, Retokenizing& work)
 {
     SeamScanner(left, right, work).run();
 }

@@ -2,13 +2,13 @@
 // the same token stay as they are.
 #pragma once
 
-#include "Editing/LineDEQueue.h"
+#include "Editing/SplitLine.h"
 
-struct sCellStyle;
+struct CellStyle;
 
 struct Retokenizing
 {
-    sCellStyle* style = nullptr;
+    CellStyle* style = nullptr;
     bool goesOn = false;       // there is more of the line behind the right part: a string may end there
     bool autoReplaces = false; // a token that ends at the cursor may stand for something else
     bool isText = false;       // within a string: styled words are boxes of their own
@@ -19,4 +19,4 @@ struct Retokenizing
 };
 
 // The seam lies between the left part of one line and the right part of the other, which may be the same.
-void Tokenize(LineDEQueue& left, LineDEQueue& right, Retokenizing& work);
+void Tokenize(SplitLine& left, SplitLine& right, Retokenizing& work);

@@ -2,7 +2,7 @@
 
 #include "Boxes/Box.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/PrivateCharacters.h"
 
 #include <vector>
@@ -15,7 +15,7 @@ Parts partsOf(Box const& row)
 {
     Parts parts;
     for (BoxSlot const& child : row.children())
-        if (child->getLexInfo()->type() != eWhitespace)
+        if (child->getLexicalClass()->type() != WhitespaceToken)
             parts.push_back(child.get());
     return parts;
 }

@@ -1,6 +1,6 @@
 #include "Expressions/Evaluation/EvaluatorFunctions.h"
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluation/CounterNumerals.h"
 #include "Expressions/ExprArray.h"
@@ -17,8 +17,6 @@
 #include <string_view>
 
 namespace {
-
-using Data = FullFormEvaluationData;
 
 bool isMachineNumber(ExprObject const* expression)
 {
@@ -44,7 +42,7 @@ ExprRef numberFrom(ExprObject const* call, double value)
     return isInteger ? MakeIntegerExpr(int(value)) : MakeRealExpr(value);
 }
 
-ExprRef evaluatePlus(ExprObject const* call, Data&)
+ExprRef evaluatePlus(ExprObject const* call, EvaluationData&)
 {
     if (!areMachineNumbers(call))
         return nullptr;
@@ -54,7 +52,7 @@ ExprRef evaluatePlus(ExprObject const* call, Data&)
     return numberFrom(call, sum);
 }
 
-ExprRef evaluateTimes(ExprObject const* call, Data&)
+ExprRef evaluateTimes(ExprObject const* call, EvaluationData&)
 {
     if (!areMachineNumbers(call))
         return nullptr;
@@ -64,7 +62,7 @@ ExprRef evaluateTimes(ExprObject const* call, Data&)
     return numberFrom(call, product);
 }
 
-ExprRef evaluatePower(ExprObject const* call, Data&)
+ExprRef evaluatePower(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !areMachineNumbers(call))
         return nullptr;
@@ -74,7 +72,7 @@ ExprRef evaluatePower(ExprObject const* call, Data&)
 }
 
 // Whether the value of an operand can be a number, as far as it shows before anything is evaluated.
-bool canBeNumber(ExprObject const* operand, Data& data)
+bool canBeNumber(ExprObject const* operand, EvaluationData& data)
 {
     if (operand->isSymbol()) {
         const ExprRef value = VariableValue(operand, data);
@@ -87,7 +85,7 @@ bool canBeNumber(ExprObject const* operand, Data& data)
            (SymbolClass(head) != ExprSymbolClass::Head && !IsHeldHead(head));
 }
 
-bool acceptsNumbers(ExprObject const* call, Data& data)
+bool acceptsNumbers(ExprObject const* call, EvaluationData& data)
 {
     for (int i = 1; i <= call->length(); ++i)
         if (!canBeNumber(call->part(i), data))
@@ -95,12 +93,12 @@ bool acceptsNumbers(ExprObject const* call, Data& data)
     return true;
 }
 
-ExprRef evaluateIdentity(ExprObject const* call, Data&)
+ExprRef evaluateIdentity(ExprObject const* call, EvaluationData&)
 {
     return call->length() == 1 ? call->part(1) : nullptr;
 }
 
-ExprRef evaluateToString(ExprObject const* call, Data&)
+ExprRef evaluateToString(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1)
         return nullptr;
@@ -111,7 +109,7 @@ ExprRef evaluateToString(ExprObject const* call, Data&)
     return MakeStringExprFromBytes({reinterpret_cast<std::uint8_t const*>(text.data()), text.size()});
 }
 
-bool canBeText(ExprObject const* operand, Data& data)
+bool canBeText(ExprObject const* operand, EvaluationData& data)
 {
     const ExprRef value = operand->isSymbol() ? VariableValue(operand, data) : ExprRef(operand);
     return value && value->isString();
@@ -122,13 +120,13 @@ bool isTruth(ExprObject const* value)
     return value == BuiltinSymbol(Symbol::True) || value == BuiltinSymbol(Symbol::False);
 }
 
-bool canBeTruth(ExprObject const* operand, Data& data)
+bool canBeTruth(ExprObject const* operand, EvaluationData& data)
 {
     return isTruth(operand) || (operand->isSymbol() && isTruth(VariableValue(operand, data).get()));
 }
 
 // Numbers, strings, True and False look alike in every form.
-bool acceptsSimpleContent(ExprObject const* call, Data& data)
+bool acceptsSimpleContent(ExprObject const* call, EvaluationData& data)
 {
     return (call->length() == 1 || call->length() == 2) &&
            (canBeNumber(call->part(1), data) || canBeText(call->part(1), data) ||
@@ -177,7 +175,7 @@ ExprRef boxesOf(ExprObject const* value)
     return MakeFunctionExpr("RowBox", MakeListExpr(MakeStringExpr("-"), MakeStringExpr(number.substr(1))));
 }
 
-ExprRef evaluateToBoxes(ExprObject const* call, Data&)
+ExprRef evaluateToBoxes(ExprObject const* call, EvaluationData&)
 {
     return IsRefusedCall(call->part(1)) ? nullptr : boxesOf(call->part(1));
 }
@@ -191,7 +189,7 @@ FrontEndValueHandler const* settableValue(ExprObject const* target)
     return handler && handler->set ? handler : nullptr;
 }
 
-ExprRef evaluateSet(ExprObject const* call, Data& data)
+ExprRef evaluateSet(ExprObject const* call, EvaluationData& data)
 {
     FrontEndServices const& services = GetFrontEndServices();
     if (call->length() != 2 || !services.mayRun(data, call))
@@ -203,14 +201,14 @@ ExprRef evaluateSet(ExprObject const* call, Data& data)
     return handler ? handler->set(target, value, data) : nullptr;
 }
 
-bool acceptsTarget(ExprObject const* call, Data& data)
+bool acceptsTarget(ExprObject const* call, EvaluationData& data)
 {
     return call->length() == 2 &&
            (GetFrontEndServices().isModuleTarget(data, call->part(1)) || settableValue(call->part(1)));
 }
 
 // x[[2, 1]] of a list that a variable holds.
-ExprRef evaluateElement(ExprObject const* call, Data& data)
+ExprRef evaluateElement(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() < 2 || !call->part(1)->isSymbol())
         return nullptr;
@@ -224,12 +222,12 @@ ExprRef evaluateElement(ExprObject const* call, Data& data)
 }
 
 // A kernel that may be asked knows what its own code has done with the list.
-bool acceptsElement(ExprObject const* call, Data& data)
+bool acceptsElement(ExprObject const* call, EvaluationData& data)
 {
     return !data.kernel && evaluateElement(call, data);
 }
 
-using PrivateVariables = NMap<ExprObject const*, ExprObject const*, ExprCallbacks, ExprCallbacks>;
+using PrivateVariables = Map<ExprObject const*, ExprObject const*, ExprPolicy, ExprPolicy>;
 
 PrivateVariables& privateVariables()
 {
@@ -244,7 +242,7 @@ bool isPrivateVariable(ExprObject const* symbol)
            !FindEvaluatorFunction(symbol) && !GetFrontEndServices().valueHandler(symbol);
 }
 
-ExprRef evaluatePrivateSet(ExprObject const* call, Data& data)
+ExprRef evaluatePrivateSet(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2 || !isPrivateVariable(call->part(1)) || !GetFrontEndServices().mayRun(data, call))
         return nullptr;
@@ -252,13 +250,13 @@ ExprRef evaluatePrivateSet(ExprObject const* call, Data& data)
     return call->part(2);
 }
 
-bool acceptsPrivateVariable(ExprObject const* call, Data&)
+bool acceptsPrivateVariable(ExprObject const* call, EvaluationData&)
 {
     return call->length() == 2 && isPrivateVariable(call->part(1));
 }
 
 template <Numerals numerals>
-ExprRef evaluateNumerals(ExprObject const* call, Data&)
+ExprRef evaluateNumerals(ExprObject const* call, EvaluationData&)
 {
     const bool isNumber = call->length() == 1 && call->part(1)->isMachineInteger();
     const std::string text = isNumber ? NumberInNumerals(call->part(1)->integerValue(), numerals) : "";
@@ -294,7 +292,7 @@ public:
     }
 
 private:
-    NMap<ExprObject const*, EvaluatorRow, ExprCallbacks> rows;
+    Map<ExprObject const*, EvaluatorRow, ExprPolicy> rows;
 };
 
 FunctionTable& functionTable()
@@ -320,7 +318,7 @@ void RegisterEvaluatorFunction(char const* name, EvaluatorFunction function, boo
     functionTable().put(MakeSymbolExpr(name), {function, hold ? HeldArguments::All : HeldArguments::None});
 }
 
-ExprRef VariableValue(ExprObject const* symbol, Data& data)
+ExprRef VariableValue(ExprObject const* symbol, EvaluationData& data)
 {
     if (ExprRef value = GetFrontEndServices().moduleVariable(data, symbol))
         return value;

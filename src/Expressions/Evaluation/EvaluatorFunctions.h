@@ -17,7 +17,7 @@ struct EvaluatorRow
     HeldArguments held = HeldArguments::None;
     // Whether the function can be sure to answer a call of which nothing was evaluated yet. Changes nothing;
     // null means always.
-    bool (*accepts)(ExprObject const* call, FullFormEvaluationData& data) = nullptr;
+    bool (*accepts)(ExprObject const* call, EvaluationData& data) = nullptr;
 };
 
 // Null when the head has no function.
@@ -28,4 +28,4 @@ bool IsRefusedCall(ExprObject const* value);
 
 // The value of a variable of an enclosing dynamic module, or of a private variable; null for any other
 // symbol.
-ExprRef VariableValue(ExprObject const* symbol, FullFormEvaluationData& data);
+ExprRef VariableValue(ExprObject const* symbol, EvaluationData& data);

@@ -8,29 +8,29 @@ namespace {
 void reportExactly(int count, char const* name, int expected)
 {
     if (count == 1)
-        ReportErrorToKernel(TextResource::GeneralArgr, name, expected);
+        ReportErrorOfObject(TextResource::GeneralArgr, name, expected);
     else if (expected == 1)
-        ReportErrorToKernel(TextResource::GeneralArgx, name, count);
+        ReportErrorOfObject(TextResource::GeneralArgx, name, count);
     else
-        ReportErrorToKernel(TextResource::GeneralArgrx, name, count, expected);
+        ReportErrorOfObject(TextResource::GeneralArgrx, name, count, expected);
 }
 
 void reportAtLeast(int count, char const* name, int least)
 {
     if (count == 1)
-        ReportErrorToKernel(TextResource::GeneralArgmu, name, least);
+        ReportErrorOfObject(TextResource::GeneralArgmu, name, least);
     else
-        ReportErrorToKernel(TextResource::GeneralArgm, name, count, least);
+        ReportErrorOfObject(TextResource::GeneralArgm, name, count, least);
 }
 
 void reportRange(int count, char const* name, int least, int most)
 {
     const bool areTwo = most == least + 1;
     if (count == 1)
-        ReportErrorToKernel(areTwo ? TextResource::GeneralArgtu : TextResource::GeneralArgbu, name, least,
+        ReportErrorOfObject(areTwo ? TextResource::GeneralArgtu : TextResource::GeneralArgbu, name, least,
                             most);
     else
-        ReportErrorToKernel(areTwo ? TextResource::GeneralArgt : TextResource::GeneralArgb, name, count,
+        ReportErrorOfObject(areTwo ? TextResource::GeneralArgt : TextResource::GeneralArgb, name, count,
                             least, most);
 }
 

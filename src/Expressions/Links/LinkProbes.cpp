@@ -19,18 +19,18 @@ bool peek(SYLink* link, Test test)
 
 }
 
-bool SYPeekHead(SYLink* link, char const* head, int* argumentCount)
+bool PeekHead(SYLink* link, char const* head, int* argumentCount)
 {
     return peek(link, [=] { return SYTestHead(link, head, argumentCount); });
 }
 
-bool SYPeekFunction(SYLink* link, char const** head, int* argumentCount)
+bool PeekFunction(SYLink* link, char const** head, int* argumentCount)
 {
     return peek(
         link, [=] { return SYGetType(link) == SYTypeFunction && SYGetFunction(link, head, argumentCount); });
 }
 
-bool SYDiscardArgs(SYLink* link, int count)
+bool SkipExpressions(SYLink* link, int count)
 {
     for (int i = 0; i < count; ++i)
         if (SYError(link) != SYErrorNone || !SYTransferExpression(nullptr, link))

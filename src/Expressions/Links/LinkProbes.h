@@ -5,9 +5,9 @@
 class SYLink;
 
 // These read nothing.
-bool SYPeekHead(SYLink* link, char const* head, int* argumentCount);
+bool PeekHead(SYLink* link, char const* head, int* argumentCount);
 // The caller gives the head back with SYDisownSymbol.
-bool SYPeekFunction(SYLink* link, char const** head, int* argumentCount);
+bool PeekFunction(SYLink* link, char const** head, int* argumentCount);
 
 // Drops the next expressions: true when all were dropped and the link is healthy.
-bool SYDiscardArgs(SYLink* link, int count);
+bool SkipExpressions(SYLink* link, int count);

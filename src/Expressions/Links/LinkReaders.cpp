@@ -3,13 +3,13 @@
 #include "Foundation/InternedStrings.h"
 #include "Synaptor/Handles.h"
 
-char const* ReadInternedCString(SYLink* link)
+char const* ReadInternedText(SYLink* link)
 {
     SYLentText text;
-    return SYGetString(link, text.receive(link)) ? InternCString(text.get()) : nullptr;
+    return SYGetString(link, text.receive(link)) ? InternText(text.get()) : nullptr;
 }
 
-bool ReadRuleLHSString(SYLink* link, std::string* name)
+bool ReadRuleName(SYLink* link, std::string* name)
 {
     const SYScopedMark mark(link);
     int count = 0;

@@ -7,8 +7,8 @@
 class SYLink;
 
 // The next string or symbol name, as link text.
-char const* ReadInternedCString(SYLink* link);
+char const* ReadInternedText(SYLink* link);
 
 // Whether the next expression is a rule with a string or symbol on its left. With a place for that name the
 // link then stands at the right side; in every other case it stays where it was.
-bool ReadRuleLHSString(SYLink* link, std::string* name);
+bool ReadRuleName(SYLink* link, std::string* name);

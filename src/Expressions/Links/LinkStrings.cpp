@@ -1,7 +1,7 @@
 #include "Expressions/Links/LinkStrings.h"
 
-#include "Containers/NMap.h"
-#include "Foundation/NData.h"
+#include "Containers/Map.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Text/UTF8.h"
 #include "Synaptor/Synaptor.h"
 
@@ -9,42 +9,42 @@
 
 namespace {
 
-std::u16string charactersOf(NString const& text)
+std::u16string charactersOf(String const& text)
 {
     return std::u16string(text.view());
 }
 
 }
 
-std::u16string SYStringToUnicode(char const* linkText)
+std::u16string LinkTextToUnicode(char const* linkText)
 {
-    return linkText ? charactersOf(NString(linkText)) : std::u16string();
+    return linkText ? charactersOf(String(linkText)) : std::u16string();
 }
 
-std::u16string_view SYStringToUnicodeCached(char const* linkText)
+std::u16string_view LinkTextToUnicodeCached(char const* linkText)
 {
     if (!linkText)
         return {};
     // The views stay good: the map's entries never move.
-    static NMap<std::string, std::u16string> converted;
+    static Map<std::string, std::u16string> converted;
     if (auto const* const known = converted.findNode(linkText))
         return known->value;
-    converted.put(linkText, SYStringToUnicode(linkText), true);
+    converted.put(linkText, LinkTextToUnicode(linkText), true);
     return converted.findNode(linkText)->value;
 }
 
-std::string UnicodeToSYString(std::u16string_view characters)
+std::string UnicodeToLinkText(std::u16string_view characters)
 {
-    return NString(characters).getCString();
+    return String(characters).toLinkText();
 }
 
-std::string SYStringToCString(char const* linkText)
+std::string LinkTextToBytes(char const* linkText)
 {
-    const std::u16string characters = SYStringToUnicode(linkText);
+    const std::u16string characters = LinkTextToUnicode(linkText);
     return {characters.begin(), characters.end()};
 }
 
-std::string ByteCountToSYString(char const* bytes, int count)
+std::string BytesToLinkText(char const* bytes, int count)
 {
     if (!bytes)
         return {};
@@ -56,17 +56,17 @@ std::string ByteCountToSYString(char const* bytes, int count)
     return linkText;
 }
 
-std::u16string WidenCString(char const* bytes)
+std::u16string WidenBytes(char const* bytes)
 {
-    return CStringToUnicodeString(bytes, false);
+    return BytesToUnicode(bytes, false);
 }
 
-std::string SYStringToNativeString(char const* linkText)
+std::string LinkTextToUTF8(char const* linkText)
 {
-    return ToUTF8(SYStringToUnicode(linkText));
+    return ToUTF8(LinkTextToUnicode(linkText));
 }
 
-std::u16string CStringToUnicodeString(char const* bytes, bool resolveEscapes)
+std::u16string BytesToUnicode(char const* bytes, bool resolveEscapes)
 {
-    return bytes ? charactersOf(NString(bytes, int(std::strlen(bytes)), resolveEscapes)) : std::u16string();
+    return bytes ? charactersOf(String(bytes, int(std::strlen(bytes)), resolveEscapes)) : std::u16string();
 }

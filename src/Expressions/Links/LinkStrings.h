@@ -3,23 +3,23 @@
 // gives an empty text, or null where the result is a pointer.
 #pragma once
 
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 
 #include <string>
 #include <string_view>
 
-std::u16string SYStringToUnicode(char const* linkText);
+std::u16string LinkTextToUnicode(char const* linkText);
 // Remembers the result for good: for constant texts that are converted again and again.
-std::u16string_view SYStringToUnicodeCached(char const* linkText);
-std::string UnicodeToSYString(std::u16string_view characters);
+std::u16string_view LinkTextToUnicodeCached(char const* linkText);
+std::string UnicodeToLinkText(std::u16string_view characters);
 
 // One byte for each character, its low eight bits.
-std::string SYStringToCString(char const* linkText);
+std::string LinkTextToBytes(char const* linkText);
 // Each byte one character.
-std::string ByteCountToSYString(char const* bytes, int count = -1);
-std::u16string WidenCString(char const* bytes);
+std::string BytesToLinkText(char const* bytes, int count = -1);
+std::u16string WidenBytes(char const* bytes);
 
-std::string SYStringToNativeString(char const* linkText);
+std::string LinkTextToUTF8(char const* linkText);
 
 // Bytes as characters; with resolveEscapes "\[Name]", "\:hhhh" and "\.hh" in them become characters too.
-std::u16string CStringToUnicodeString(char const* bytes, bool resolveEscapes);
+std::u16string BytesToUnicode(char const* bytes, bool resolveEscapes);

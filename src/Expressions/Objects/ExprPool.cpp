@@ -10,7 +10,7 @@ ExprArray& pool()
 
 }
 
-ExprObject const* AutoreleaseExpr(ExprRef expression)
+ExprObject const* ReleaseExprLater(ExprRef expression)
 {
     ExprObject const* const borrowed = expression.get();
     if (borrowed)
@@ -18,7 +18,7 @@ ExprObject const* AutoreleaseExpr(ExprRef expression)
     return borrowed;
 }
 
-void DrainExprAutoreleasePool()
+void ReleaseWaitingExprs()
 {
     pool().removeAll();
 }

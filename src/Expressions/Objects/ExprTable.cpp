@@ -44,8 +44,9 @@ PackedArrayExpr::PackedArrayExpr(std::uint32_t hash, PackedElement type, std::sp
     std::memcpy(static_cast<void*>(this + 1), dimensions.data(), dimensions.size_bytes());
     char* to = place();
     if (isLarge(byteCount)) {
-        to = static_cast<char*>(FEAllocN(byteCount));
-        ::new (sharedElements()) SharedElements(to, [byteCount](char* block) { FEFreeN(block, byteCount); });
+        to = static_cast<char*>(AllocateBlock(byteCount));
+        ::new (sharedElements())
+            SharedElements(to, [byteCount](char* block) { ReleaseBlock(block, byteCount); });
     }
     std::memcpy(to, data, byteCount);
     elements = to;
@@ -99,7 +100,7 @@ namespace {
 template <class Expr, class... Arguments>
 ExprObject const* make(std::size_t size, Arguments&&... arguments)
 {
-    return ::new (FEAllocN(size)) Expr(std::forward<Arguments>(arguments)...);
+    return ::new (AllocateBlock(size)) Expr(std::forward<Arguments>(arguments)...);
 }
 
 constexpr std::size_t fewestLines = 512;
@@ -292,8 +293,8 @@ namespace {
 char const* internedText(ExprKind kind, std::string_view text)
 {
     if (kind == ExprKind::Symbol)
-        return InternCString(text);
-    return kind == ExprKind::String && text.size() <= TextExpr::longestKnown ? FindInternedCString(text)
+        return InternText(text);
+    return kind == ExprKind::String && text.size() <= TextExpr::longestKnown ? FindInternedText(text)
                                                                              : nullptr;
 }
 
@@ -353,7 +354,7 @@ inline ExprObject const* ExprTable::findFunction(FunctionKey const& key)
 inline ExprObject const* ExprTable::makeFunction(FunctionKey const& key)
 {
     const int argumentCount = int(key.parts.size()) - 1;
-    void* const place = FEAllocN(FunctionExpr::sizeFor(argumentCount));
+    void* const place = AllocateBlock(FunctionExpr::sizeFor(argumentCount));
     ExprObject const** next = FunctionExpr::partsAt(place);
     std::uint8_t flags = 0;
     for (ExprObject const* part : key.parts) {
@@ -448,11 +449,11 @@ void ExprObject::deleteShared() const
     if (isPackedArray()) {
         const std::size_t size = AsPacked(this)->blockSize();
         std::destroy_at(AsPacked(this));
-        FEFreeN(place, size);
+        ReleaseBlock(place, size);
         return;
     }
     if (!hasParts(this)) {
-        FEFreeN(place, SizeOfExprObject(this));
+        ReleaseBlock(place, SizeOfExprObject(this));
         return;
     }
     const int count = number;
@@ -464,7 +465,7 @@ void ExprObject::deleteShared() const
         ExprObject const* const* const parts = FunctionExpr::partsAt(dead);
         for (int i = 0; i <= dead->count; ++i)
             parts[i]->release();
-        FEFreeN(dead, FunctionExpr::sizeFor(dead->count));
+        ReleaseBlock(dead, FunctionExpr::sizeFor(dead->count));
     }
     isReleasing = false;
 }

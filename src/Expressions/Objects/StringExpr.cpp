@@ -4,16 +4,16 @@
 
 ExprRef MakeStringExprFromUnicode(std::u16string_view characters)
 {
-    return ExprTable::text(ExprKind::String, UnicodeToSYString(characters));
+    return ExprTable::text(ExprKind::String, UnicodeToLinkText(characters));
 }
 
-ExprRef MakeStringExprFromUnicode(NString const& text)
+ExprRef MakeStringExprFromUnicode(String const& text)
 {
     return MakeStringExprFromUnicode(text.view());
 }
 
 ExprRef MakeStringExprFromBytes(std::span<std::uint8_t const> bytes)
 {
-    return ExprTable::text(ExprKind::String, ByteCountToSYString(reinterpret_cast<char const*>(bytes.data()),
-                                                                 int(bytes.size())));
+    return ExprTable::text(ExprKind::String,
+                           BytesToLinkText(reinterpret_cast<char const*>(bytes.data()), int(bytes.size())));
 }

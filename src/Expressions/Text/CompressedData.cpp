@@ -1,7 +1,7 @@
 #include "Expressions/Text/CompressedData.h"
 
 #include "Expressions/Text/Base64.h"
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 
 #include <zlib.h>
 
@@ -136,9 +136,9 @@ std::string WriteCompressedText(std::function<void(BytesToCompress const&)> cons
     return text;
 }
 
-std::unique_ptr<NData> CompressBytes(void const* bytes, int length)
+std::unique_ptr<ByteArray> CompressBytes(void const* bytes, int length)
 {
-    auto data = std::make_unique<NData>();
+    auto data = std::make_unique<ByteArray>();
     Deflater().add(
         {static_cast<char const*>(bytes), std::size_t(std::max(length, 0))},
         [&](std::string_view compressed) { data->append(compressed); }, true);

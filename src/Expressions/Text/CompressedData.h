@@ -8,10 +8,10 @@
 #include <span>
 #include <string>
 
-class NData;
+class ByteArray;
 
 // The zlib stream alone.
-std::unique_ptr<NData> CompressBytes(void const* bytes, int length);
+std::unique_ptr<ByteArray> CompressBytes(void const* bytes, int length);
 
 // Such texts in memory, for any thread. The first gives the bytes as they are asked for, fewer than there is
 // room for only at the end; the text must outlive it. The second calls `write` with where the bytes go.

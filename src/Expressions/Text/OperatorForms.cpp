@@ -1,6 +1,6 @@
 #include "Expressions/Text/OperatorForms.h"
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Expressions/BuiltinSymbols.h"
 
 #include <algorithm>
@@ -45,18 +45,18 @@ constexpr WrittenOperator writtenOperators[] = {
     {Symbol::Power, "^", Tight},
 };
 
-OperatorForm formOf(OperatorPlace place, std::string_view text, Spaces spaces, LexicalInfo const* info)
+OperatorForm formOf(OperatorPlace place, std::string_view text, Spaces spaces, LexicalClass const* info)
 {
     return {place, text, spaces == Around, spaces != Tight, info->precedence, info->group};
 }
 
-NMap<ExprObject const*, OperatorForm> const& symbolForms()
+Map<ExprObject const*, OperatorForm> const& symbolForms()
 {
-    static const NMap<ExprObject const*, OperatorForm> forms = [] {
-        NMap<ExprObject const*, OperatorForm> byHead;
+    static const Map<ExprObject const*, OperatorForm> forms = [] {
+        Map<ExprObject const*, OperatorForm> byHead;
         for (WrittenOperator const& written : writtenOperators) {
             OperatorToken const* const token = FindOperatorToken(written.text);
-            LexicalInfo const* const info =
+            LexicalClass const* const info =
                 written.place == OperatorPlace::Prefix ? token->before : token->after;
             byHead.put(BuiltinSymbol(written.head), formOf(written.place, written.text, written.spaces, info),
                        false);
@@ -76,19 +76,20 @@ OperatorForm stringForm(std::string_view head)
     if (!token || (token->text != text && !isRunOfQuotes) || text[0] == '\\')
         return {};
 
-    LexicalInfo const* const info = isPrefix ? token->before : token->after;
+    LexicalClass const* const info = isPrefix ? token->before : token->after;
     const bool hasSymbol = (isPrefix ? token->headBefore : token->headAfter) != NoHead;
     if (!info || hasSymbol || info->scanMode != LexicalScan::Token)
         return {};
     if (isPostfix)
-        return info->type() == ePostfix ? formOf(OperatorPlace::Postfix, text, Tight, info) : OperatorForm();
+        return info->type() == PostfixToken ? formOf(OperatorPlace::Postfix, text, Tight, info)
+                                            : OperatorForm();
     // A plus sign in front of an operand makes nothing.
     if (isPrefix)
-        return info->type() == ePrefix && text != "+" ? formOf(OperatorPlace::Prefix, text, Tight, info)
-                                                      : OperatorForm();
+        return info->type() == PrefixToken && text != "+" ? formOf(OperatorPlace::Prefix, text, Tight, info)
+                                                          : OperatorForm();
     const bool isCall = text == "@" || text == "//" || text == ",";
-    return info->type() == eInfix && !isCall ? formOf(OperatorPlace::Infix, text, Around, info)
-                                             : OperatorForm();
+    return info->type() == InfixToken && !isCall ? formOf(OperatorPlace::Infix, text, Around, info)
+                                                 : OperatorForm();
 }
 
 bool takes(OperatorForm const& form, int argumentCount)

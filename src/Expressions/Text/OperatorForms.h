@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 
 #include <string_view>
 

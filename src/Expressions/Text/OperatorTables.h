@@ -1,13 +1,13 @@
-// The tables that the build makes of resources/operators.tsv. Others ask the functions of LexicalInfo.h.
+// The tables that the build makes of resources/operators.tsv. Others ask the functions of LexicalClass.h.
 #pragma once
 
 #include "Expressions/BuiltinSymbols.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 
 struct LexicalCharacter
 {
     Unicode character;
-    LexicalInfo const* info;
+    LexicalClass const* info;
 };
 
 extern std::span<OperatorToken const> const OperatorTokenTable;

@@ -64,15 +64,15 @@ TextParser::Step TextParser::readOperand(char const*& at)
 TextParser::Step TextParser::readOperatorOperand(char const*& at, std::string_view spelling, int length)
 {
     OperatorToken const* const token = FindOperatorToken(spelling);
-    LexicalInfo const* const info = token ? token->before : nullptr;
-    if (info && info->type() == eOperand) {
+    LexicalClass const* const info = token ? token->before : nullptr;
+    if (info && info->type() == OperandToken) {
         if (*at == '_')
             return readPattern(at, {});
         if (*at == '#' || *at == '%')
             return readSlot(at);
     }
     char const* const position = at;
-    if (!info || info->type() != ePrefix || info->scanMode != LexicalScan::Token) {
+    if (!info || info->type() != PrefixToken || info->scanMode != LexicalScan::Token) {
         // Nothing has to follow a semicolon.
         if (token && token->after && isBehindSemicolon())
             return readMissingOperand(at);
@@ -325,8 +325,8 @@ TextParser::Step TextParser::readPattern(char const*& at, std::string patternNam
     const bool hasDefault = *at == ':' && at[1] != ':' && at[1] != '=' && at[1] != '>';
     if (!hasDefault || patternName.empty() || isOptional || mark == 3)
         return status == ParserStatus::Read ? Step::Operator : Step::End;
-    static constexpr LexicalInfo defaultInfo{
-        .lexicalType = eInfix, .group = LexicalGroup::Right, .precedence = 1000};
+    static constexpr LexicalClass defaultInfo{
+        .lexicalType = InfixToken, .group = LexicalGroup::Right, .precedence = 1000};
     static constexpr OperatorToken defaultToken{":", nullptr, &defaultInfo, NoHead, Symbol::Optional};
     return pushOperator({&defaultToken, &defaultInfo, at++, operandStart, 2, levels, false});
 }

@@ -93,15 +93,15 @@ TextParser::Step TextParser::readSpelledOperator(char const*& at, std::string_vi
     if (!token)
         return failAt(at);
     char const* const position = at;
-    if (!token->after && token->before->type() == eOperand)
+    if (!token->after && token->before->type() == OperandToken)
         return readProduct(at);
     at += length ? length : int(token->text.size());
-    LexicalInfo const* const info = token->after;
+    LexicalClass const* const info = token->after;
     if (!info || info->scanMode != LexicalScan::Token)
         return fail(position, at);
-    if (info->type() == eInfix)
+    if (info->type() == InfixToken)
         return readInfix(position, *token, info);
-    if (info->type() != ePostfix)
+    if (info->type() != PostfixToken)
         return fail(position, at);
     while (token->text == "'" && *at == '\'')
         ++at;
@@ -114,7 +114,7 @@ TextParser::Step TextParser::readProduct(char const* at)
     return readInfix(at, *FindOperatorToken(std::string_view("*")), TimesLexInfo);
 }
 
-TextParser::Step TextParser::readInfix(char const* at, OperatorToken const& token, LexicalInfo const* info)
+TextParser::Step TextParser::readInfix(char const* at, OperatorToken const& token, LexicalClass const* info)
 {
     reduceFor(token, info);
     if (status != ParserStatus::Read)
@@ -132,14 +132,14 @@ TextParser::Step TextParser::readInfix(char const* at, OperatorToken const& toke
         return step;
     }
     // What a minus sign takes away is the negative of all that binds tighter.
-    static constexpr LexicalInfo subtracted{.lexicalType = ePrefix, .precedence = 430};
+    static constexpr LexicalClass subtracted{.lexicalType = PrefixToken, .precedence = 430};
     if (token.text == "-")
         return pushOperator({&token, &subtracted, at, 0, 1, 0, false});
     return Step::Operand;
 }
 
 TextParser::Step TextParser::readPostfix(std::string_view spelling, OperatorToken const& token,
-                                         LexicalInfo const* info)
+                                         LexicalClass const* info)
 {
     reduceFor(token, info);
     if (status != ParserStatus::Read)
@@ -243,7 +243,7 @@ TextParser::Step TextParser::pushOperator(PendingOperator const& pending)
 }
 
 // Finishes the operators that bind tighter than the one to come.
-void TextParser::reduceFor(OperatorToken const& token, LexicalInfo const* info)
+void TextParser::reduceFor(OperatorToken const& token, LexicalClass const* info)
 {
     while (status == ParserStatus::Read && !isWaitingForNothing()) {
         PendingOperator const& last = operators.back();
@@ -252,8 +252,8 @@ void TextParser::reduceFor(OperatorToken const& token, LexicalInfo const* info)
         const bool goesOn = last.info == info && info->group == LexicalGroup::None;
         const bool isRight = info->group == LexicalGroup::Right || info->group == LexicalGroup::ChainsWithSet;
         const bool isChain = isComparison(token) && isComparison(*last.token);
-        if (last.info->precedence == info->precedence && last.info->type() == eInfix &&
-            info->type() == eInfix && (goesOn || isRight || isChain))
+        if (last.info->precedence == info->precedence && last.info->type() == InfixToken &&
+            info->type() == InfixToken && (goesOn || isRight || isChain))
             return;
         reduceLast();
     }
@@ -267,7 +267,7 @@ void TextParser::reduceAll()
 
 void TextParser::reduceLast()
 {
-    if (operators.back().info->type() == ePrefix) {
+    if (operators.back().info->type() == PrefixToken) {
         const PendingOperator last = operators.back();
         popOperators(1);
         applyPrefix(last);
@@ -402,5 +402,5 @@ void TextParser::negateNumber()
         digits.assign(at, head.contents);
     }
     output.cut(operandStart);
-    FEAssert(putNumber(digits[0] == '-' ? digits.substr(1) : "-" + digits));
+    CheckThat(putNumber(digits[0] == '-' ? digits.substr(1) : "-" + digits));
 }

@@ -2,15 +2,15 @@
 // and handed over in large pieces.
 #pragma once
 
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 
 #include <cstring>
 
 class TextGatherer
 {
 public:
-    explicit TextGatherer(sNoteStream* target)
-        : stream(target), level(GetNoteStreamIndentLevel(target)),
+    explicit TextGatherer(TextStream* target)
+        : stream(target), level(GetTextStreamIndentLevel(target)),
           limit(KeepsPlainText(target) ? buffer + sizeof buffer : buffer)
     {}
     ~TextGatherer() { flush(); }
@@ -44,7 +44,7 @@ public:
         if (isGathering())
             put(text);
         else
-            WriteEscapedBytesToNoteStream(stream, text.data(), int(text.size()));
+            WriteEscapedBytesToTextStream(stream, text.data(), int(text.size()));
     }
 
     // Goes one level deeper, or back.
@@ -52,11 +52,11 @@ public:
     {
         level += step;
         if (!isGathering())
-            SetNoteStreamPosition(stream, level);
+            SetTextStreamIndentLevel(stream, level);
     }
 
     // For whoever writes anything else.
-    sNoteStream* flushed()
+    TextStream* flushed()
     {
         flush();
         return stream;
@@ -83,13 +83,13 @@ private:
     bool isGathering() const { return limit != buffer; }
     void flush()
     {
-        SetNoteStreamPosition(stream, level);
-        WriteStringToNoteStream(stream, std::string_view(buffer, std::size_t(end - buffer)));
+        SetTextStreamIndentLevel(stream, level);
+        WriteStringToTextStream(stream, std::string_view(buffer, std::size_t(end - buffer)));
         end = buffer;
     }
-    void putLong(std::string_view text) { WriteStringToNoteStream(isGathering() ? flushed() : stream, text); }
+    void putLong(std::string_view text) { WriteStringToTextStream(isGathering() ? flushed() : stream, text); }
 
-    sNoteStream* const stream;
+    TextStream* const stream;
     int level;
     char buffer[4096];
     char* end = buffer;

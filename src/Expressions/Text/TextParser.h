@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Expressions/BuiltinSymbols.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/Text/PlainExprReader.h"
 #include "Expressions/Text/TextCharacters.h"
@@ -67,7 +67,7 @@ private:
     struct PendingOperator
     {
         OperatorToken const* token;
-        LexicalInfo const* info;
+        LexicalClass const* info;
         char const* position;
         Place left; // where its first operand begins
         int operands;
@@ -131,9 +131,9 @@ private:
 
     Step readOperator(char const*& at);
     Step readSpelledOperator(char const*& at, std::string_view spelling, int length);
-    Step readInfix(char const* at, OperatorToken const& token, LexicalInfo const* info);
+    Step readInfix(char const* at, OperatorToken const& token, LexicalClass const* info);
     Step readProduct(char const* at);
-    Step readPostfix(std::string_view spelling, OperatorToken const& token, LexicalInfo const* info);
+    Step readPostfix(std::string_view spelling, OperatorToken const& token, LexicalClass const* info);
     Step readComma(char const*& at);
     Step readClose(char const*& at, int arguments);
     Step readEnd(char const* at, int arguments);
@@ -156,7 +156,7 @@ private:
     }
     bool isBehindSemicolon() const;
     Step pushOperator(PendingOperator const& pending);
-    void reduceFor(OperatorToken const& token, LexicalInfo const* info);
+    void reduceFor(OperatorToken const& token, LexicalClass const* info);
     void reduceAll();
     void reduceLast();
     void applyPrefix(PendingOperator const& pending);

@@ -3,8 +3,8 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/ContentSelection.h"
 #include "Editing/Undo.h"
+#include "Files/BackgroundSaves.h"
 #include "Files/FileText.h"
-#include "Files/LateSaves.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Packages/WritePackage.h"
@@ -18,8 +18,8 @@
 #include "Notebook/HelpLookup.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/NotebookWindow.h"
-#include "Platform/Dialogs/MacAlert.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/DesktopAlert.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
@@ -36,9 +36,9 @@ namespace {
 class RememberedCell
 {
 public:
-    explicit RememberedCell(cellRecord const& cell) : text(cell.stored.text())
+    explicit RememberedCell(Cell const& cell) : text(cell.stored.text())
     {
-        for (cellRecord const& other : cell.notebook().cells) {
+        for (Cell const& other : cell.notebook().cells) {
             if (&other == &cell)
                 break;
             ++number;
@@ -46,11 +46,11 @@ public:
         }
     }
 
-    cellRecord* find(Notebook& notebook) const
+    Cell* find(Notebook& notebook) const
     {
-        cellRecord* found = nullptr;
+        Cell* found = nullptr;
         int alike = 0;
-        for (cellRecord& cell : notebook.cells)
+        for (Cell& cell : notebook.cells)
             if (!text.empty() && alike <= alikeBefore && cell.stored.text() == text) {
                 found = &cell;
                 ++alike;
@@ -73,22 +73,22 @@ public:
     {
         if (NotebookWindow const* const window = WindowOf(notebook))
             rememberView(window->view());
-        NoteSelection const& selection = notebook.selection;
-        if (!selection.theCell || selection.theCell->isInline())
+        NotebookSelection const& selection = notebook.selection;
+        if (!selection.anchorCell || selection.anchorCell->isInline())
             return;
-        selected.emplace(*selection.theCell);
-        isBehind = selection.isGap() && selection.cellPart == NoteSelection::BelowCell;
+        selected.emplace(*selection.anchorCell);
+        isBehind = selection.isGap() && selection.cellPart == NotebookSelection::BelowCell;
         if (selection.content)
             range = selection.content->range();
     }
 
     void select(Notebook& notebook) const
     {
-        cellRecord* const seen = find(notebook, firstInView, selected);
-        if (cellRecord* const cell = find(notebook, selected, firstInView); cell && range && !cell->isHidden)
-            NoteSelectContent(notebook, *cell, range->start, range->end);
+        Cell* const seen = find(notebook, firstInView, selected);
+        if (Cell* const cell = find(notebook, selected, firstInView); cell && range && !cell->isHidden)
+            SelectContent(notebook, *cell, range->start, range->end);
         else if (cell)
-            NoteSelectGapBefore(notebook, isBehind ? notebook.cells.nextShown(*cell) : cell);
+            SelectGapBefore(notebook, isBehind ? notebook.cells.nextShown(*cell) : cell);
         if (NotebookWindow const* const window = WindowOf(notebook); window && seen)
             showAt(window->view(), *seen);
     }
@@ -96,8 +96,8 @@ public:
 private:
     void rememberView(NotebookView const& view)
     {
-        cellRecord const* cell = view.cellAt({});
-        cellRecord const* const next = cell ? cell->notebook().cells.nextShown(*cell) : nullptr;
+        Cell const* cell = view.cellAt({});
+        Cell const* const next = cell ? cell->notebook().cells.nextShown(*cell) : nullptr;
         if (next && view.placeOf(*cell).y < 0)
             cell = next;
         if (!cell)
@@ -107,23 +107,23 @@ private:
     }
 
     // One that has changed stands as far from the other as it did.
-    static cellRecord* find(Notebook& notebook, std::optional<RememberedCell> const& wanted,
-                            std::optional<RememberedCell> const& other)
+    static Cell* find(Notebook& notebook, std::optional<RememberedCell> const& wanted,
+                      std::optional<RememberedCell> const& other)
     {
         if (!wanted || notebook.cells.isEmpty())
             return nullptr;
-        if (cellRecord* const same = wanted->find(notebook))
+        if (Cell* const same = wanted->find(notebook))
             return same;
-        cellRecord const* const known = other ? other->find(notebook) : nullptr;
+        Cell const* const known = other ? other->find(notebook) : nullptr;
         const int moved = known ? notebook.cells.indexOf(*known) - other->number : 0;
         return notebook.cells.at(std::clamp(wanted->number + moved, 0, notebook.cells.size() - 1));
     }
 
     // The cells around it get their heights only when they come into view.
-    void showAt(NotebookView& view, cellRecord& cell) const
+    void showAt(NotebookView& view, Cell& cell) const
     {
         constexpr int mostPasses = 4;
-        const LiveRef<cellRecord> held(cell);
+        const LiveRef<Cell> held(cell);
         for (int pass = 0; pass < mostPasses && held && held->isLinked(); ++pass)
             view.scrollBy(view.placeOf(*held).y - height);
     }
@@ -228,13 +228,13 @@ private:
     // With what kernels have written since, which no other step brings back.
     NotebookVersion present() const
     {
-        const FERef<NotebookFile const> file(FileOfNotebook(notebook));
+        const CountedRef<NotebookFile const> file(FileOfNotebook(notebook));
         if (!notebook.isModified() && !HoldsChosenValues(notebook))
             return {file, notebook.origin};
         FileFacts facts = file->facts;
         facts.digest = facts.digest.value_or(DigestOfBytes(file->text()));
         std::string text = write(*file, facts);
-        return {FERef<NotebookFile>::make(std::move(text), facts), notebook.origin};
+        return {CountedRef<NotebookFile>::make(std::move(text), facts), notebook.origin};
     }
 
     std::string write(NotebookFile const& file, FileFacts& facts) const
@@ -259,7 +259,7 @@ void readAgain(LiveRef<Notebook> const& notebook)
         FileMark& marked = markedNotebooks()[notebook->number];
         marked.time = NotebookChangeTime(*notebook);
         marked.isOnlyRead = true;
-        ShowStatusText(*notebook, NString(GetTextResourceString(TextResource::fileReadAgain)));
+        ShowStatusText(*notebook, String(GetTextResourceString(TextResource::fileReadAgain)));
         return true;
     });
 }
@@ -270,7 +270,7 @@ void tell(Notebook& notebook, FileChange change)
     const MessageArgument path[] = {notebook.filePath};
     ShowStatusText(notebook, change == FileChange::Absence
                                  ? FormatAlertText(TextResource::fileNotFound, path)
-                                 : NString(GetTextResourceString(TextResource::fileChangedUnderneath)));
+                                 : String(GetTextResourceString(TextResource::fileChangedUnderneath)));
 }
 
 void showChange(Notebook& notebook, FileChange change)
@@ -281,7 +281,7 @@ void showChange(Notebook& notebook, FileChange change)
     const MarkReason reason = marked ? marked->reason : MarkReason::Loss;
     const bool isUntouched = !notebook.isModified() || (marked && reason != MarkReason::Choice);
     const bool isBusy =
-        GetEvaluationServices().hasRunningEvaluation(notebook) || NoteDialog::isModalRunning();
+        GetEvaluationServices().hasRunningEvaluation(notebook) || ItemDialog::isModalRunning();
     if (marked && ((change == FileChange::NewVersion && reason != MarkReason::Choice) ||
                    (change == FileChange::None && reason != MarkReason::FileItself)))
         notebook.setModified(false);
@@ -299,7 +299,7 @@ void showChange(Notebook& notebook, FileChange change)
 bool isFollowed(Notebook const& notebook)
 {
     return FileOfNotebook(notebook) && !notebook.filePath.empty() && !notebook.needsNewName &&
-           !IsHelpBrowser(notebook) && VersionOfLateSave(notebook);
+           !IsHelpBrowser(notebook) && VersionOfBackgroundSave(notebook);
 }
 
 }
@@ -310,7 +310,7 @@ KnownVersion::KnownVersion(Notebook const& notebook) : isNotebook(!isText(notebo
     if (!file)
         return;
     stamp = file->facts.stamp;
-    late = VersionOfLateSave(notebook).value_or(FileStamp());
+    late = VersionOfBackgroundSave(notebook).value_or(FileStamp());
     holdsIt = file->comparison();
 }
 
@@ -325,7 +325,7 @@ FileChange KnownVersion::changeIn(std::string const& path) const
     if (now == late)
         return FileChange::None;
     FileText file = ReadFileText(path);
-    TakeTextUnits(file.text);
+    ConvertToUTF8(file.text);
     LineEnds::normalize(file.text);
     if (!file.error && holdsIt(file.text))
         return FileChange::None;

@@ -3,8 +3,8 @@
 #include "Boxes/EvaluationServices.h"
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
+#include "Files/BackgroundSaves.h"
 #include "Files/FileOpeners.h"
-#include "Files/LateSaves.h"
 #include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/FindFile.h"
@@ -21,7 +21,7 @@
 #include "Files/WebFiles.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -33,9 +33,9 @@
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
-#include "Platform/Dialogs/MacAlert.h"
-#include "Platform/Dialogs/NoteDialog.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
+#include "Platform/Dialogs/DesktopAlert.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Resources/FileFormats.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/OptionDirectories.h"
@@ -68,7 +68,7 @@ public:
             CloseNotebook(notebook);
     }
     Notebook* notebook() const override { return isClosed ? nullptr : owned.get(); }
-    bool handleEvent(MacEvent& event) override
+    bool handleEvent(DesktopEvent& event) override
     {
         if (event.kind == EventKind::WindowActivated && !isClosed)
             followFiles();
@@ -82,31 +82,31 @@ private:
     static void followFiles();
 };
 
-Everlasting<std::vector<FERef<DocumentWindow>>> keptDocuments;
-std::vector<FERef<DocumentWindow>>& documents = *keptDocuments;
+Everlasting<std::vector<CountedRef<DocumentWindow>>> keptDocuments;
+std::vector<CountedRef<DocumentWindow>>& documents = *keptDocuments;
 Everlasting<LiveRef<Notebook>> keptStartNotebook;
 LiveRef<Notebook>& startNotebook = *keptStartNotebook;
 
 // Of all notebooks: one owes its look and its numbers to others, as they stand in their windows.
 void DocumentWindow::followFiles()
 {
-    for (FERef<DocumentWindow> const& document : documents)
+    for (CountedRef<DocumentWindow> const& document : documents)
         FollowFileOfNotebook(document->notebook());
     FollowStyleSheetFiles();
     FollowReferencedFiles();
 }
 
 // A window that would cover another one stands a step beside it.
-void standApart(MacWindow& window)
+void standApart(DesktopWindow& window)
 {
     constexpr FixCoord step = 24 * FixCoordsPerPoint;
-    const auto isCovering = [&](FERef<DocumentWindow> const& other) {
-        const NRect place = window.globalContentBounds(), below = other->globalContentBounds();
+    const auto isCovering = [&](CountedRef<DocumentWindow> const& other) {
+        const Rect place = window.globalContentBounds(), below = other->globalContentBounds();
         return other.get() != &window && place.left == below.left && place.top == below.top;
     };
     for (std::size_t tries = documents.size(); tries > 0 && std::ranges::any_of(documents, isCovering);
          --tries) {
-        const NRect place = window.globalContentBounds();
+        const Rect place = window.globalContentBounds();
         window.moveTo({place.left + step, place.top + step});
     }
 }
@@ -114,13 +114,13 @@ void standApart(MacWindow& window)
 void close(Notebook& notebook)
 {
     const auto found = std::ranges::find_if(
-        documents, [&](FERef<DocumentWindow> const& window) { return window->notebook() == &notebook; });
+        documents, [&](CountedRef<DocumentWindow> const& window) { return window->notebook() == &notebook; });
     if (found == documents.end())
         return;
-    EndLateSave(notebook);
+    EndBackgroundSave(notebook);
     KeepPalettePlace(notebook);
-    ForgetKeptNotebook(notebook);
-    const FERef<DocumentWindow> window = *found;
+    RemoveRecoveryFile(notebook);
+    const CountedRef<DocumentWindow> window = *found;
     documents.erase(found);
     ForgetStyleSheetEdits(notebook.filePath);
     GetOptionTriggers().fire(NotebookListTrigger());
@@ -136,11 +136,11 @@ void replaceStartNotebook(Notebook& opened)
 {
     constexpr int normalFrame = 1;
     const bool isUntouched = startNotebook && !startNotebook->isModified() && startNotebook->filePath.empty();
-    if (isUntouched && GetCellStyleInt(opened.style(), CellStyleCommand::WindowFrame) == normalFrame)
+    if (isUntouched && GetCellStyleInt(opened.style(), StyleOption::WindowFrame) == normalFrame)
         close(*startNotebook);
 }
 
-MacWindow* showKnown(std::string const& path)
+DesktopWindow* showKnown(std::string const& path)
 {
     Notebook* const known = FindNotebookOfFile(path);
     if (!known)
@@ -151,7 +151,7 @@ MacWindow* showKnown(std::string const& path)
     return known->window();
 }
 
-MacWindow* showNew(Notebook::FileKind kind, ExprObject const* styleDefinitions)
+DesktopWindow* showNew(Notebook::FileKind kind, ExprObject const* styleDefinitions)
 {
     LiveOwner<Notebook> notebook = MakeUntitledNotebook();
     notebook->fileKind = kind;
@@ -161,7 +161,7 @@ MacWindow* showNew(Notebook::FileKind kind, ExprObject const* styleDefinitions)
 
 bool closeOwned(LiveRef<Notebook> const& owner)
 {
-    const auto isOwned = [&](FERef<DocumentWindow> const& window) {
+    const auto isOwned = [&](CountedRef<DocumentWindow> const& window) {
         return owner && window->owner.get() == owner.get();
     };
     for (auto found = std::ranges::find_if(documents, isOwned); found != documents.end();
@@ -182,9 +182,9 @@ bool agreesToStopEvaluation(Notebook& notebook)
 {
     if (!isAskedAboutEvaluation(notebook))
         return true;
-    NString question(GetTextResourceString(TextResource::closeWhileRunningBefore));
-    question.append(NoteWindowTitle(notebook, TitleUse::Name))
-        .append(NString(GetTextResourceString(TextResource::closeWhileRunningAfter)));
+    String question(GetTextResourceString(TextResource::closeWhileRunningBefore));
+    question.append(NotebookTitle(notebook, TitleUse::Name))
+        .append(String(GetTextResourceString(TextResource::closeWhileRunningAfter)));
     return AgreesToLoss(notebook.window(), question);
 }
 
@@ -205,7 +205,7 @@ void closeForGood(LiveRef<Notebook> const& notebook)
 std::vector<LiveRef<Notebook>> openNotebooks()
 {
     std::vector<LiveRef<Notebook>> notebooks;
-    for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
+    for (DesktopWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
         if (auto const* const document = dynamic_cast<DocumentWindow*>(window);
             document && !document->isClosed)
             notebooks.emplace_back(document->notebook());
@@ -232,15 +232,15 @@ Review askToReviewChanges(bool isQuitting)
 {
     const TextResource question =
         isQuitting ? TextResource::reviewChangesQuitText : TextResource::reviewChangesCloseText;
-    const MacAlert alert{.message = FormatAlertText(question, {}),
-                         .explanation = FormatAlertText(TextResource::reviewChangesSubText, {}),
-                         .defaultButton = NoteDialogButton::ReviewChanges,
-                         .cancelButton = NoteDialogButton::Cancel,
-                         .otherButton = NoteDialogButton::DiscardChanges};
-    const NoteDialogButton answer = alert.run();
-    return answer == NoteDialogButton::ReviewChanges    ? Review::Changes
-           : answer == NoteDialogButton::DiscardChanges ? Review::Nothing
-                                                        : Review::Cancelled;
+    const DesktopAlert alert{.message = FormatAlertText(question, {}),
+                             .explanation = FormatAlertText(TextResource::reviewChangesSubText, {}),
+                             .defaultButton = AlertButton::ReviewChanges,
+                             .cancelButton = AlertButton::Cancel,
+                             .otherButton = AlertButton::DiscardChanges};
+    const AlertButton answer = alert.run();
+    return answer == AlertButton::ReviewChanges    ? Review::Changes
+           : answer == AlertButton::DiscardChanges ? Review::Nothing
+                                                   : Review::Cancelled;
 }
 
 // A single notebook is asked about when its turn comes.
@@ -256,7 +256,7 @@ bool isGivenUp(LiveRef<Notebook> const& notebook, Review review)
     return review == Review::Nothing && notebook && AsksAboutChanges(*notebook);
 }
 
-template <MacWindow* (*function)()>
+template <DesktopWindow* (*function)()>
 bool run(CommandCall&)
 {
     return function() != nullptr;
@@ -264,14 +264,14 @@ bool run(CommandCall&)
 
 }
 
-MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible)
+DesktopWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible)
 {
-    documents.push_back(FERef<DocumentWindow>::make(std::move(notebook)));
+    documents.push_back(CountedRef<DocumentWindow>::make(std::move(notebook)));
     DocumentWindow* const window = documents.back().get();
     standApart(*window);
     FitWindowOnScreen(window); // the file may come from a larger one
     if (!window->showsSlides() || window->notebook()->cells.isEmpty())
-        NoteSelectStart(*window->notebook());
+        SelectNotebookStart(*window->notebook());
     GetOptionTriggers().fire(NotebookListTrigger());
     if (!isVisible)
         return window;
@@ -281,11 +281,11 @@ MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible)
     return window;
 }
 
-MacWindow* ShowDocument(LiveOwner<Notebook> notebook)
+DesktopWindow* ShowDocument(LiveOwner<Notebook> notebook)
 {
     replaceStartNotebook(*notebook);
     const LiveRef<Notebook> opened = *notebook;
-    MacWindow* const window = ShowNotebook(std::move(notebook));
+    DesktopWindow* const window = ShowNotebook(std::move(notebook));
     GetEvaluationServices().notebookOpened(*opened);
     // Foreign ones could open anything, and pages of the web go on for ever.
     if (opened && MayReachOut(*opened))
@@ -293,7 +293,7 @@ MacWindow* ShowDocument(LiveOwner<Notebook> notebook)
     return opened ? window : nullptr;
 }
 
-MacWindow* OpenNotebookFile(std::string const& name)
+DesktopWindow* OpenNotebookFile(std::string const& name)
 {
     const std::string found =
         IsURL(name) || !PathOfFileURL(name).empty() ? FindFileByName(nullptr, name) : name;
@@ -303,23 +303,23 @@ MacWindow* OpenNotebookFile(std::string const& name)
         return nullptr;
     }
     const std::string path = std::filesystem::absolute(found).string();
-    if (MacWindow* const known = showKnown(path))
+    if (DesktopWindow* const known = showKnown(path))
         return known;
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     if (IsImportedFile(path))
         FollowDefaultNotebook(*notebook);
-    if (!ReadNoteFile(*notebook, path))
+    if (!ReadNotebookFile(*notebook, path))
         return nullptr;
     // What was converted may stand open already.
-    if (MacWindow* const known = notebook->filePath == path ? nullptr : showKnown(notebook->filePath))
+    if (DesktopWindow* const known = notebook->filePath == path ? nullptr : showKnown(notebook->filePath))
         return known;
     TellOfStyleSheetBeside(*notebook);
     return ShowDocument(std::move(notebook));
 }
 
-MacWindow* OpenFile(std::string const& path)
+DesktopWindow* OpenFile(std::string const& path)
 {
-    MacWindow* const window = OpenNotebookFile(path);
+    DesktopWindow* const window = OpenNotebookFile(path);
     const std::string opened = window ? window->notebook()->filePath : std::string();
     if (!opened.empty() && !IsInWebCache(opened))
         AddToRecentFiles(opened);
@@ -348,11 +348,11 @@ std::string FindFileByName(Notebook const* notebook, std::string const& name)
     else if (!IsAbsoluteFileName(name) && IsFileOrOutOfReach(name))
         beside = name;
     if (beside.empty())
-        beside = FindFileInPaths(name, CellStyleCommand::NotebookPath);
+        beside = FindFileInPaths(name, StyleOption::NotebookPath);
     return beside.empty() ? findPublished(notebook, name) : beside;
 }
 
-MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, MissingFile missing)
+DesktopWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, MissingFile missing)
 {
     const bool isOnWeb = !URLOfLink(notebook.get(), name).empty();
     std::string path = FindFileByName(notebook.get(), name);
@@ -362,7 +362,7 @@ MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, M
     if (isAskedFor) {
         path = AskForFile(name, notebook ? FolderOfNotebook(*notebook) : std::string());
         if (notebook && !path.empty())
-            RememberFile(*notebook, name, path);
+            RememberFileLocation(*notebook, name, path);
     }
     if (!path.empty())
         return OpenNotebookFile(path);
@@ -371,11 +371,11 @@ MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, M
     return nullptr;
 }
 
-MacWindow* OpenFileOfOwner(LiveRef<Notebook> owner, std::string const& name)
+DesktopWindow* OpenFileOfOwner(LiveRef<Notebook> owner, std::string const& name)
 {
-    const std::vector<FERef<DocumentWindow>> before = documents;
-    MacWindow* const window = OpenFileByName(owner, name);
-    for (FERef<DocumentWindow> const& document : documents)
+    const std::vector<CountedRef<DocumentWindow>> before = documents;
+    DesktopWindow* const window = OpenFileByName(owner, name);
+    for (CountedRef<DocumentWindow> const& document : documents)
         if (document.get() == window && std::ranges::find(before, document) == before.end())
             document->owner = owner;
     return window;
@@ -400,28 +400,28 @@ std::string NextUntitledName()
 
 void FollowDefaultNotebook(Notebook& notebook)
 {
-    const std::vector<std::string> names = DirectoriesOfOption(CellStyleCommand::DefaultNotebook);
+    const std::vector<std::string> names = DirectoriesOfOption(StyleOption::DefaultNotebook);
     const std::string path =
-        names.empty() ? std::string() : FindFileInPaths(names.front(), CellStyleCommand::NotebookPath);
+        names.empty() ? std::string() : FindFileInPaths(names.front(), StyleOption::NotebookPath);
     const LiveOwner<Notebook> model = LiveOwner<Notebook>::make();
-    if (!path.empty() && ReadNoteFile(*model, path)) {
+    if (!path.empty() && ReadNotebookFile(*model, path)) {
         notebook.setStyleDefinitions(model->getStyleDefinitions());
         notebook.setOwnStyle(model->ownStyle());
     }
     // So that it looks the same where another sheet is the default.
     ExprObject const* const sheet =
-        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions);
+        GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::DefaultStyleDefinitions);
     if (!notebook.getStyleDefinitions() && FileNameExprToPath(sheet) != "Default.nb")
         notebook.setStyleDefinitions(sheet);
     // So that its words are divided and checked as what they are, wherever it is read.
     const std::string language = LanguageOfNewTexts();
     if (language != "English" &&
-        !CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::DefaultNaturalLanguage))
-        notebook.setOwnStyle(SetCellStyleExpr(notebook.ownStyle(), CellStyleCommand::DefaultNaturalLanguage,
+        !CellStyleSetsOption(notebook.ownStyle(), StyleOption::DefaultNaturalLanguage))
+        notebook.setOwnStyle(SetCellStyleExpr(notebook.ownStyle(), StyleOption::DefaultNaturalLanguage,
                                               MakeStringExpr(language).get()));
 }
 
-MacWindow* NewNotebook()
+DesktopWindow* NewNotebook()
 {
     LiveOwner<Notebook> notebook = MakeUntitledNotebook();
     FollowDefaultNotebook(*notebook);
@@ -429,13 +429,13 @@ MacWindow* NewNotebook()
     return ShowNotebook(std::move(notebook));
 }
 
-MacWindow* NewPackage()
+DesktopWindow* NewPackage()
 {
     return showNew(Notebook::FileKind::Package,
-                   GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultPackageStyleDefinitions));
+                   GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::DefaultPackageStyleDefinitions));
 }
 
-MacWindow* NewText()
+DesktopWindow* NewText()
 {
     return showNew(Notebook::FileKind::Text, MakeStringExpr("Notepad.nb").get());
 }
@@ -445,7 +445,7 @@ bool OpenStartDocuments(std::span<std::string const> paths)
     OpenAutoOpenFiles();
     const auto opened = std::ranges::count_if(paths, [](std::string const& path) { return OpenFile(path); });
     const bool isAnyOpen = opened > 0;
-    const bool isWanted = GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::InitialUntitledNotebook);
+    const bool isWanted = GetCellStyleBool(GetGlobalCellStyle(), StyleOption::InitialUntitledNotebook);
     // The program ends with its last window.
     if (documents.empty() || (isWanted && !isAnyOpen))
         startNotebook = *NewNotebook()->notebook();
@@ -507,10 +507,10 @@ void AbandonAllNotebooks()
 void InitDocumentCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::New, run<NewNotebook>},
-        {NMenuCommand::NewPackage, run<NewPackage>},
-        {NMenuCommand::NewText, run<NewText>},
-        {NMenuCommand::CloseAll, [](CommandCall&) { return CloseAllNotebooks(); }},
+        {CommandOrOption::New, run<NewNotebook>},
+        {CommandOrOption::NewPackage, run<NewPackage>},
+        {CommandOrOption::NewText, run<NewText>},
+        {CommandOrOption::CloseAll, [](CommandCall&) { return CloseAllNotebooks(); }},
     };
     AddCommandHandlers(Handlers);
     InitFileOpeners();

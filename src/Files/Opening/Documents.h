@@ -6,33 +6,33 @@
 #include <span>
 #include <string>
 
-class MacWindow;
+class DesktopWindow;
 class Notebook;
 
 // In a window of its own, to which the notebook belongs from then on.
-MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible = true);
+DesktopWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible = true);
 
 // The same for a document, for which the empty notebook of the start gives way. Null when it has closed
 // again.
-MacWindow* ShowDocument(LiveOwner<Notebook> notebook);
+DesktopWindow* ShowDocument(LiveOwner<Notebook> notebook);
 
 // The window that shows the file already, or a new one. Null, after a message, when it can't be read. A
 // picture becomes a cell of a notebook that has no file yet.
-MacWindow* OpenNotebookFile(std::string const& path);
+DesktopWindow* OpenNotebookFile(std::string const& path);
 // The same for files that the user opens: the menu of recent files offers them from then on.
-MacWindow* OpenFile(std::string const& path);
+DesktopWindow* OpenFile(std::string const& path);
 enum class MissingFile
 {
     Reported,
     AskedFor // the user may know where it is now
 };
 // A name in a link: seen from the notebook's folder, else along the NotebookPath.
-MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name,
-                          MissingFile missing = MissingFile::Reported);
+DesktopWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name,
+                              MissingFile missing = MissingFile::Reported);
 // The file that this opens; empty when there is none.
 std::string FindFileByName(Notebook const* notebook, std::string const& name);
 // The window closes together with the owner, unless it was open before.
-MacWindow* OpenFileOfOwner(LiveRef<Notebook> owner, std::string const& name);
+DesktopWindow* OpenFileOfOwner(LiveRef<Notebook> owner, std::string const& name);
 
 // Without a file, and named Untitled-1 and so on.
 LiveOwner<Notebook> MakeUntitledNotebook();
@@ -41,9 +41,9 @@ std::string NextUntitledName();
 // Takes the options of the user's DefaultNotebook, without its cells, and the user's language.
 void FollowDefaultNotebook(Notebook& notebook);
 // With the options of the user's DefaultNotebook.
-MacWindow* NewNotebook();
-MacWindow* NewPackage();
-MacWindow* NewText();
+DesktopWindow* NewNotebook();
+DesktopWindow* NewPackage();
+DesktopWindow* NewText();
 
 // What stands open when the program has started: these files, and the user's own. Without any an empty
 // notebook, whose place the first document takes. False, after a message, when one of them can't be opened.

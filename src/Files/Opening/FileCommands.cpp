@@ -1,17 +1,17 @@
 #include "Files/Opening/FileCommands.h"
-#include "Files/LateSaves.h"
+#include "Files/BackgroundSaves.h"
 
 #include "Cells/CellOperations.h"
+#include "Files/FileKinds.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
-#include "Files/FileTypes.h"
 #include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileDialogs.h"
 #include "Files/Opening/RecentFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
@@ -26,8 +26,8 @@
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
-#include "Platform/Dialogs/MacAlert.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
 
@@ -38,12 +38,12 @@
 
 namespace {
 
-bool isSet(Notebook& notebook, CellStyleCommand option)
+bool isSet(Notebook& notebook, StyleOption option)
 {
     return notebook.isOn(option);
 }
 
-NoteDialogButton askAboutChanges(Notebook& notebook, bool isQuitting)
+AlertButton askAboutChanges(Notebook& notebook, bool isQuitting)
 {
     const std::string name = NameOfNotebook(notebook);
     const MessageArgument arguments[] = {name};
@@ -51,13 +51,12 @@ NoteDialogButton askAboutChanges(Notebook& notebook, bool isQuitting)
     const TextResource question = hasNoChanges ? TextResource::notInFileText
                                   : isQuitting ? TextResource::saveChangesQuitText
                                                : TextResource::saveChangesText;
-    const MacAlert alert{.message = FormatAlertText(question, arguments),
-                         .defaultButton = NoteDialogButton::Save,
-                         .cancelButton = NoteDialogButton::Cancel,
-                         .otherButton =
-                             hasNoChanges ? NoteDialogButton::No : NoteDialogButton::DiscardChanges,
-                         .parent = notebook.window(),
-                         .blocksAll = isQuitting};
+    const DesktopAlert alert{.message = FormatAlertText(question, arguments),
+                             .defaultButton = AlertButton::Save,
+                             .cancelButton = AlertButton::Cancel,
+                             .otherButton = hasNoChanges ? AlertButton::No : AlertButton::DiscardChanges,
+                             .parent = notebook.window(),
+                             .blocksAll = isQuitting};
     return alert.run();
 }
 
@@ -65,11 +64,11 @@ bool agreesToRevert(Notebook& notebook)
 {
     const std::string name = NameOfNotebook(notebook);
     const MessageArgument arguments[] = {name};
-    const MacAlert alert{.message = FormatAlertText(TextResource::revertText, arguments),
-                         .defaultButton = NoteDialogButton::Cancel,
-                         .otherButton = NoteDialogButton::DiscardChanges,
-                         .parent = notebook.window()};
-    return alert.run() == NoteDialogButton::DiscardChanges;
+    const DesktopAlert alert{.message = FormatAlertText(TextResource::revertText, arguments),
+                             .defaultButton = AlertButton::Cancel,
+                             .otherButton = AlertButton::DiscardChanges,
+                             .parent = notebook.window()};
+    return alert.run() == AlertButton::DiscardChanges;
 }
 
 bool saveAndRemember(LiveRef<Notebook> const& notebook, std::string const& path)
@@ -108,7 +107,7 @@ std::vector<ChosenFile> filesFor(CommandCall& call, FileUse use)
 }
 
 // Those that are left for the program itself.
-std::vector<std::string> withoutActions(std::vector<ChosenFile> const& files, MacWindow* window)
+std::vector<std::string> withoutActions(std::vector<ChosenFile> const& files, DesktopWindow* window)
 {
     std::vector<std::string> paths;
     for (ChosenFile const& file : files)
@@ -131,7 +130,7 @@ bool open(CommandCall& call)
 
 bool import(CommandCall& call)
 {
-    const bool isPicture = call.record.command == NMenuCommand::ImportPictures;
+    const bool isPicture = call.record.command == CommandOrOption::ImportPictures;
     const std::vector<ChosenFile> files =
         filesFor(call, isPicture ? FileUse::ImportPictures : FileUse::Import);
     const std::vector<std::string> paths = withoutActions(files, call.window.get());
@@ -141,8 +140,8 @@ bool import(CommandCall& call)
     if (!TakeCellsOfFiles(paths, content))
         return false;
     Notebook* const target = call.notebook() ? call.notebook() : NewNotebook()->notebook();
-    NoteSelectGapBehindCells(*target);
-    if (!PasteFromClipboard(*target, content, {.keepsValue = KeepsValue::Formulas}))
+    SelectGapBehindCells(*target);
+    if (!PasteFromClipboard(*target, content, {.addedBrackets = AddedBrackets::Formulas}))
         return false;
     if (target->display)
         target->display->scrollToSelection();
@@ -156,7 +155,7 @@ bool openSelection(CommandCall& call)
     if (!call.notebook() || !CopySelection(*call.notebook(), selected) || selected.isEmpty())
         return false;
     const std::string name = ToUTF8(TextOfCell(*selected.cells().first()));
-    MacWindow* const window = name.empty() ? nullptr : OpenFileByName(*call.notebook(), name);
+    DesktopWindow* const window = name.empty() ? nullptr : OpenFileByName(*call.notebook(), name);
     if (window && window->notebook() && !window->notebook()->filePath.empty())
         AddToRecentFiles(window->notebook()->filePath);
     return window != nullptr;
@@ -170,7 +169,8 @@ bool saveAs(CommandCall& call)
     ExprObject const* const argument = call.record.argument.get();
     if (!argument)
         return SaveNotebookAs(*call.notebook());
-    const bool namesFormAlone = call.record.command == NMenuCommand::SaveRenameSpecial && !argument->isList();
+    const bool namesFormAlone =
+        call.record.command == CommandOrOption::SaveRenameSpecial && !argument->isList();
     const std::optional<NamedFile> file = namesFormAlone ? std::nullopt : fileOfArgument(argument);
     const bool isOwnForm =
         file &&
@@ -182,7 +182,7 @@ bool saveAs(CommandCall& call)
 // Where the notebook may not be saved, what the user has made of it can be under another name.
 bool saveForUser(Notebook& notebook)
 {
-    return isSet(notebook, CellStyleCommand::Saveable) ? SaveNotebook(notebook) : SaveNotebookAs(notebook);
+    return isSet(notebook, StyleOption::Saveable) ? SaveNotebook(notebook) : SaveNotebookAs(notebook);
 }
 
 bool save(CommandCall& call)
@@ -198,16 +198,16 @@ bool revert(CommandCall& call)
 }
 
 // A palette in which keys choose is closed itself.
-MacWindow* windowToClose(CommandCall const& call)
+DesktopWindow* windowToClose(CommandCall const& call)
 {
-    MacWindow* const focus = call.record.isFromUser ? GetFocusMacWindow() : nullptr;
+    DesktopWindow* const focus = call.record.isFromUser ? GetFocusWindow() : nullptr;
     return focus && IsPaletteWindow(*focus) && focus->notebook()->selection.content ? focus
                                                                                     : call.window.get();
 }
 
 bool close(CommandCall& call)
 {
-    MacWindow* const window = windowToClose(call);
+    DesktopWindow* const window = windowToClose(call);
     if (!window || (call.notebook() && !window->hasAttribute(CloseBox)))
         return false;
     window->closeRequested();
@@ -216,19 +216,19 @@ bool close(CommandCall& call)
 
 bool collapse(CommandCall& call)
 {
-    MacWindow* const window = call.window.get();
-    if (!window || !window->canCollapse() || window->isCollapsed())
+    DesktopWindow* const window = call.window.get();
+    if (!window || !window->canMinimize() || window->isMinimized())
         return false;
-    window->setCollapsed(true);
+    window->setMinimized(true);
     return true;
 }
 
 // Their order stays.
 bool bringAllForward(CommandCall&)
 {
-    std::vector<MacWindow*> windows = MatchingWindows(NotebookWindows | PaletteWindows | OtherWindows);
+    std::vector<DesktopWindow*> windows = MatchingWindows(NotebookWindows | PaletteWindows | OtherWindows);
     std::ranges::reverse(windows);
-    for (MacWindow* const window : windows)
+    for (DesktopWindow* const window : windows)
         window->bringForward();
     return !windows.empty();
 }
@@ -266,11 +266,11 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
         return notebook->history().showAgain();
     if (!notebook || notebook->filePath.empty() || (asks && !agreesToRevert(*notebook)) || !notebook)
         return false;
-    AwaitLateSave(*notebook);
-    if (!ReadNoteFile(notebook, notebook->filePath) || !notebook)
+    AwaitBackgroundSave(*notebook);
+    if (!ReadNotebookFile(notebook, notebook->filePath) || !notebook)
         return false;
     ForgetStyleSheetEdits(notebook->filePath);
-    NoteSelectStart(*notebook);
+    SelectNotebookStart(*notebook);
     ShowStatusText(*notebook, {});
     return true;
 }
@@ -278,9 +278,8 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
 // What becomes of a file that others have changed is the user's decision.
 static bool savesItself(Notebook& notebook)
 {
-    return isSet(notebook, CellStyleCommand::ClosingAutoSave) &&
-           isSet(notebook, CellStyleCommand::Saveable) && !notebook.filePath.empty() &&
-           (NoDialogMode || IsInItsFile(notebook));
+    return isSet(notebook, StyleOption::ClosingAutoSave) && isSet(notebook, StyleOption::Saveable) &&
+           !notebook.filePath.empty() && (NoDialogMode || IsInItsFile(notebook));
 }
 
 bool AsksAboutChanges(Notebook& notebook)
@@ -301,10 +300,10 @@ bool AskIfSaveChanges(LiveRef<Notebook> notebook, bool isQuitting)
     if (!isAsked)
         return true;
     switch (askAboutChanges(*notebook, isQuitting)) {
-    case NoteDialogButton::Save:
+    case AlertButton::Save:
         return notebook && saveForUser(*notebook);
-    case NoteDialogButton::DiscardChanges:
-    case NoteDialogButton::No:
+    case AlertButton::DiscardChanges:
+    case AlertButton::No:
         return true;
     default:
         return false;
@@ -324,7 +323,7 @@ static bool isSameFile(FileStamp const& a, FileStamp const& b)
 static std::vector<LiveRef<Notebook>> notebooksWithFiles()
 {
     std::vector<LiveRef<Notebook>> open;
-    for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
+    for (DesktopWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
         if (Notebook* const notebook = window->notebook();
             notebook && !notebook->filePath.empty() && !IsHelpBrowser(*notebook))
             open.emplace_back(*notebook);
@@ -363,15 +362,15 @@ Notebook* FindNotebookOfFile(std::string const& path)
 void InitFileCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::Open, open},
-        {{NMenuCommand::Import, NMenuCommand::ImportPictures}, import},
-        {NMenuCommand::OpenSelection, openSelection},
-        {NMenuCommand::Save, save},
-        {{NMenuCommand::SaveRename, NMenuCommand::SaveRenameSpecial}, saveAs},
-        {NMenuCommand::Revert, revert},
-        {NMenuCommand::Close, close},
-        {NMenuCommand::WindowMiniaturize, collapse},
-        {{NMenuCommand::AllWindowsFront, NMenuCommand::BringToFront}, bringAllForward},
+        {CommandOrOption::Open, open},
+        {{CommandOrOption::Import, CommandOrOption::ImportPictures}, import},
+        {CommandOrOption::OpenSelection, openSelection},
+        {CommandOrOption::Save, save},
+        {{CommandOrOption::SaveRename, CommandOrOption::SaveRenameSpecial}, saveAs},
+        {CommandOrOption::Revert, revert},
+        {CommandOrOption::Close, close},
+        {CommandOrOption::WindowMiniaturize, collapse},
+        {{CommandOrOption::AllWindowsFront, CommandOrOption::BringToFront}, bringAllForward},
     };
     AddCommandHandlers(Handlers);
 }

@@ -1,6 +1,6 @@
 #include "Files/Opening/FileDialogs.h"
 
-#include "Files/FileTypes.h"
+#include "Files/FileKinds.h"
 #include "Files/Opening/Documents.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
@@ -12,8 +12,8 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacNavDialog.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/ChooserDialog.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
@@ -25,7 +25,7 @@
 
 namespace {
 
-constexpr CellStyleCommand LastFolder = CellStyleCommand::NotebookBrowseDirectory;
+constexpr StyleOption LastFolder = StyleOption::NotebookBrowseDirectory;
 
 std::vector<std::string> patternsOf(std::initializer_list<FileFamily> families)
 {
@@ -38,11 +38,11 @@ std::vector<std::string> patternsOf(std::initializer_list<FileFamily> families)
     return patterns;
 }
 
-std::vector<MacNavDialog::Format> formatsFor(FileUse use)
+std::vector<ChooserDialog::Format> formatsFor(FileUse use)
 {
     using enum FileFamily;
     const auto format = [](char16_t const* name, std::initializer_list<FileFamily> families) {
-        return MacNavDialog::Format{NString(name), patternsOf(families)};
+        return ChooserDialog::Format{String(name), patternsOf(families)};
     };
     if (use == FileUse::ImportPictures)
         return {format(u"Pictures", {Pictures})};
@@ -54,9 +54,9 @@ std::vector<MacNavDialog::Format> formatsFor(FileUse use)
             format(u"Movies and Sounds", {Films, Sounds})};
 }
 
-NString textOf(TextResource resource)
+String textOf(TextResource resource)
 {
-    return NString(GetTextResourceString(resource));
+    return String(GetTextResourceString(resource));
 }
 
 std::string lastFolder()
@@ -71,7 +71,7 @@ bool isForDocuments(std::string const& folder)
     return !IsPartOfProgram(folder) && !(folder + '/').starts_with(ExpandDirectoryToken("~~userbase") + '/');
 }
 
-std::vector<std::string> run(MacNavDialog& dialog)
+std::vector<std::string> run(ChooserDialog& dialog)
 {
     if (!dialog.run())
         return {};
@@ -81,7 +81,7 @@ std::vector<std::string> run(MacNavDialog& dialog)
 }
 
 // Pictures lie elsewhere than the documents that they are put into.
-std::vector<std::string> runForPictures(MacNavDialog& dialog)
+std::vector<std::string> runForPictures(ChooserDialog& dialog)
 {
     static Everlasting<std::string> folder;
     if (!folder->empty())
@@ -96,17 +96,17 @@ std::vector<std::string> runForPictures(MacNavDialog& dialog)
 class AddedFormats
 {
 public:
-    AddedFormats(MacNavDialog& dialog, FileDialog kind)
+    AddedFormats(ChooserDialog& dialog, FileDialog kind)
         : filters(FileFiltersOf(kind)), first(dialog.formats.size())
     {
         for (FileFilter const& filter : filters)
-            dialog.formats.push_back({NString(filter.label.c_str()), filter.patterns, filter.extension});
+            dialog.formats.push_back({String(filter.label.c_str()), filter.patterns, filter.extension});
         const auto hasOptions = [](FileFilter const& filter) { return bool(filter.optionsNotebook); };
         if (std::ranges::none_of(filters, hasOptions))
             return;
         dialog.optionsTitle = textOf(TextResource::fileDialogOptionsButton);
         dialog.describe = [this](int format) {
-            return optionsOf(format) ? textOf(TextResource::fileFilterDefaultDescription) : NString();
+            return optionsOf(format) ? textOf(TextResource::fileFilterDefaultDescription) : String();
         };
         dialog.showOptions = [this](int format) { return showOptions(*optionsOf(format)); };
     }
@@ -130,15 +130,15 @@ private:
         if (options)
             CloseNotebookUnsaved(options); // what it sets are options of the program
     }
-    MacWindow* showOptions(ExprObject const& notebook)
+    DesktopWindow* showOptions(ExprObject const& notebook)
     {
         closeOptions();
-        MacWindow* window = nullptr;
+        DesktopWindow* window = nullptr;
         if (!notebook.hasHead("Notebook")) {
             window = OpenFileByName(nullptr, FileNameExprToPath(&notebook));
         } else if (LiveOwner<Notebook> opened = MakeUntitledNotebook();
                    ReadNotebookExpression(*opened, &notebook, ContentOrigin::ofUser())) {
-            opened->setOwnStyle(SetCellStyleBool(opened->ownStyle(), CellStyleCommand::Saveable, false));
+            opened->setOwnStyle(SetCellStyleBool(opened->ownStyle(), StyleOption::Saveable, false));
             window = ShowNotebook(std::move(opened));
         }
         options = window ? window->notebook() : nullptr;
@@ -180,22 +180,22 @@ std::string proposedName(Notebook const& notebook, std::string const& suffix)
     if (suffix.empty() || path.extension() == ending)
         return path.filename().string();
     const bool hasKnownEnding =
-        path.extension() == ".txt" || FileTypeFromName(path.string()) != FileFormat::Text;
+        path.extension() == ".txt" || FileFormatFromName(path.string()) != FileFormat::Text;
     return (hasKnownEnding ? path.stem() : path.filename()).string() + ending;
 }
 
 }
 
-std::vector<ChosenFile> AskForFiles(FileUse use, MacWindow* window)
+std::vector<ChosenFile> AskForFiles(FileUse use, DesktopWindow* window)
 {
     constexpr TextResource titles[] = {TextResource::openFileTitle, TextResource::importTitle,
                                        TextResource::importPicturesTitle};
     const auto kind = FileDialog(use);
-    MacNavDialog dialog{.purpose = MacNavDialog::OpenSeveral,
-                        .title = textOf(titles[int(use)]),
-                        .folder = lastFolder(),
-                        .formats = formatsFor(use),
-                        .parent = use == FileUse::Open ? nullptr : window};
+    ChooserDialog dialog{.purpose = ChooserDialog::OpenSeveral,
+                         .title = textOf(titles[int(use)]),
+                         .folder = lastFolder(),
+                         .formats = formatsFor(use),
+                         .parent = use == FileUse::Open ? nullptr : window};
     dialog.formats.push_back({textOf(TextResource::allFilesLabel), {"*"}});
     const AddedFormats added(dialog, kind);
     std::vector<ChosenFile> files;
@@ -209,27 +209,27 @@ std::vector<ChosenFile> AskForFiles(FileUse use, MacWindow* window)
 // The Palettes menu shows what lies there.
 static std::string folderOfPalettes()
 {
-    const std::vector<std::string> folders = DirectoriesOfOption(CellStyleCommand::PalettePath);
+    const std::vector<std::string> folders = DirectoriesOfOption(StyleOption::PalettePath);
     return !folders.empty() && MakeDirectories(folders.front()) ? folders.front() : lastFolder();
 }
 
 SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& forms, FileDialog kind)
 {
     const std::string folder = folderOf(notebook);
-    const bool hasExtension = notebook.isOn(CellStyleCommand::IncludeFileExtension);
+    const bool hasExtension = notebook.isOn(StyleOption::IncludeFileExtension);
     const auto suffixOf = [&](SavedForm const& form) {
         return hasExtension || form.format != BestClipboardFormat ? endingOf(form) : std::string();
     };
-    MacNavDialog dialog{.purpose = MacNavDialog::Save,
-                        .title = textOf(TextResource::saveFileTitle),
-                        .folder = !folder.empty() ? folder
-                                  : notebook.window() && IsPaletteWindow(*notebook.window())
-                                      ? folderOfPalettes()
-                                      : lastFolder(),
-                        .parent = notebook.window()};
+    ChooserDialog dialog{.purpose = ChooserDialog::Save,
+                         .title = textOf(TextResource::saveFileTitle),
+                         .folder = !folder.empty() ? folder
+                                   : notebook.window() && IsPaletteWindow(*notebook.window())
+                                       ? folderOfPalettes()
+                                       : lastFolder(),
+                         .parent = notebook.window()};
     for (SavedForm const& form : forms)
         dialog.formats.push_back(
-            {NString(RowOfFormat(form.file).title), {"*." + endingOf(form)}, suffixOf(form)});
+            {String(RowOfFormat(form.file).title), {"*." + endingOf(form)}, suffixOf(form)});
     const AddedFormats added(dialog, kind);
     if (!dialog.formats.empty())
         dialog.name = proposedName(notebook, dialog.formats.front().suffix);

@@ -16,7 +16,7 @@ struct ChosenFile
     FileAction action; // of a kernel; without one the program reads the file itself
 };
 // None when the user has cancelled.
-std::vector<ChosenFile> AskForFiles(FileUse use, MacWindow* window);
+std::vector<ChosenFile> AskForFiles(FileUse use, DesktopWindow* window);
 
 struct SaveChoice
 {

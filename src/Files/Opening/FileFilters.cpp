@@ -7,7 +7,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookReference.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 #include <algorithm>
 #include <array>
@@ -80,7 +80,7 @@ bool isSameInAnyCase(std::string_view first, std::string_view second)
 }
 
 // Without a place to go to, an action that wants a notebook gets a new one.
-ExprRef targetOf(ExprObject const* action, MacWindow* window)
+ExprRef targetOf(ExprObject const* action, DesktopWindow* window)
 {
     if (window && window->notebook())
         return NotebookReference(window->notebook());
@@ -92,7 +92,7 @@ ExprRef targetOf(ExprObject const* action, MacWindow* window)
 
 }
 
-void RunFileAction(FileAction const& action, std::string const& path, MacWindow* window)
+void RunFileAction(FileAction const& action, std::string const& path, DesktopWindow* window)
 {
     const ExprRef call = MakeFunctionExpr(action.call, MakeStringExprFromUnicode(FromUTF8(path)),
                                           targetOf(action.call.get(), window));

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-class MacWindow;
+class DesktopWindow;
 
 enum class FileDialog
 {
@@ -28,7 +28,7 @@ struct FileAction
 
     explicit operator bool() const { return bool(call); }
 };
-void RunFileAction(FileAction const& action, std::string const& path, MacWindow* window);
+void RunFileAction(FileAction const& action, std::string const& path, DesktopWindow* window);
 
 struct FileFilter
 {

@@ -12,7 +12,7 @@ constexpr int FieldCount = 4;
 
 std::string textOf(ExprObject const* text)
 {
-    return ToUTF8(ExprToNoteString(text).view());
+    return ToUTF8(ExprToUnicode(text).view());
 }
 
 ExprRef stringOf(std::string const& text)
@@ -56,19 +56,19 @@ ExprRef MakeFileList(std::vector<ListedFile> const& files)
     return MakeListExpr(std::span(rules));
 }
 
-std::vector<MenuListItem> MenuItemsOfFiles(std::vector<ListedFile> const& files, NMenuCommand command)
+std::vector<MenuListItem> MenuItemsOfFiles(std::vector<ListedFile> const& files, CommandOrOption command)
 {
     std::vector<MenuListItem> items;
     for (int place = int(files.size()); place > 0; --place)
         if (ListedFile const& file = files[std::size_t(place - 1)]; file.isShown)
-            items.push_back({.title = NString(FromUTF8(file.title)),
+            items.push_back({.title = String(FromUTF8(file.title)),
                              .record = {.command = command, .argument = MakeIntegerExpr(place)},
                              .isMarked = file.isMarked,
                              .isDocument = true});
     return items;
 }
 
-ListedFile const* ChosenFile(std::vector<ListedFile> const& files, MenuCommandRecord const& record)
+ListedFile const* ChosenFile(std::vector<ListedFile> const& files, CommandRecord const& record)
 {
     const int place = record.argument ? record.argument->integerValue() : 0;
     return place > 0 && place <= int(files.size()) ? &files[std::size_t(place - 1)] : nullptr;

@@ -18,6 +18,6 @@ std::vector<ListedFile> ReadFileList(ExprObject const* list);
 ExprRef MakeFileList(std::vector<ListedFile> const& files);
 
 // The newest first. The argument of each item is the place of its file in the list, from 1.
-std::vector<MenuListItem> MenuItemsOfFiles(std::vector<ListedFile> const& files, NMenuCommand command);
+std::vector<MenuListItem> MenuItemsOfFiles(std::vector<ListedFile> const& files, CommandOrOption command);
 // The one that such an item has chosen; null for none.
-ListedFile const* ChosenFile(std::vector<ListedFile> const& files, MenuCommandRecord const& record);
+ListedFile const* ChosenFile(std::vector<ListedFile> const& files, CommandRecord const& record);

@@ -3,7 +3,7 @@
 #include "Foundation/Files/Reach.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
-#include "Platform/Dialogs/MacNavDialog.h"
+#include "Platform/Dialogs/ChooserDialog.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/InterfaceLanguage.h"
 #include "Resources/OptionDirectories.h"
@@ -15,7 +15,7 @@ bool IsFileOrOutOfReach(std::string const& path)
     return !IsInReach(path) || FileExistsAndReadable(path);
 }
 
-std::string FindFileInPaths(std::string const& name, CellStyleCommand paths)
+std::string FindFileInPaths(std::string const& name, StyleOption paths)
 {
     const std::string expanded = ExpandDirectoryToken(name);
     if (IsAbsoluteFileName(name))
@@ -27,9 +27,9 @@ std::string FindFileInPaths(std::string const& name, CellStyleCommand paths)
 
 std::string AskForFile(std::string const& name, std::string const& folder)
 {
-    NString question(GetTextResourceString(TextResource::locateFileTitle));
+    String question(GetTextResourceString(TextResource::locateFileTitle));
     if (!name.empty())
         question.append(u": ").append(FromUTF8(FileDisplayName(name)));
-    MacNavDialog dialog{.title = question, .folder = folder};
+    ChooserDialog dialog{.title = question, .folder = folder};
     return dialog.run() ? dialog.paths.front() : std::string();
 }

@@ -9,6 +9,6 @@
 // What cannot be found out counts as there: who reads such a file is shown the wait, and can give up.
 bool IsFileOrOutOfReach(std::string const& path);
 // An absolute name stays itself. Tokens stand for their directories. Empty when there is no such file.
-std::string FindFileInPaths(std::string const& name, CellStyleCommand paths);
+std::string FindFileInPaths(std::string const& name, StyleOption paths);
 // The user shows where it is now, beginning in the folder. Empty when nobody knows.
 std::string AskForFile(std::string const& name, std::string const& folder);

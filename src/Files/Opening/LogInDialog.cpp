@@ -1,21 +1,21 @@
 #include "Files/Opening/LogInDialog.h"
 
 #include "Foundation/Text/UTF8.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 
 #include <utility>
 
 namespace {
 
-class LogInDialog final : public NoteDialog
+class LogInDialog final : public ItemDialog
 {
 public:
-    explicit LogInDialog(WebAnswer const& asking) : NoteDialog(DialogID::LogIn), asking(asking) {}
+    explicit LogInDialog(WebAnswer const& asking) : ItemDialog(DialogID::LogIn), asking(asking) {}
 
     std::optional<WebLogIn> logIn;
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         item(LogInItem::Site).setText(FromUTF8(asking.askingSite));
         item(LogInItem::Room).setText(FromUTF8(asking.room));
@@ -24,7 +24,7 @@ private:
         setFocus(&item(LogInItem::Name));
         return true;
     }
-    bool itemsFunction(int used, bool) override
+    bool itemUsed(int used, bool) override
     {
         if (used == LogInItem::OK)
             logIn = {asking.askingSite, item(LogInItem::Name).text().toUTF8(),
@@ -39,8 +39,8 @@ private:
 
 std::optional<WebLogIn> AskForLogIn(WebAnswer const& asking)
 {
-    const auto dialog = FERef<LogInDialog>::make(asking);
-    if (NoteDialog::create(dialog, {.isShown = false, .alwaysNew = true}))
+    const auto dialog = CountedRef<LogInDialog>::make(asking);
+    if (ItemDialog::create(dialog, {.isShown = false, .alwaysNew = true}))
         dialog->runModal();
     return std::move(dialog->logIn);
 }

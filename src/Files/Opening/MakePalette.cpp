@@ -11,11 +11,11 @@
 #include "Options/CommandNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionStyles.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 namespace {
 
-sCellStyle* withRules(sCellStyle* style, std::string_view rules, Notebook& notebook)
+CellStyle* withRules(CellStyle* style, std::string_view rules, Notebook& notebook)
 {
     const ExprRef list = ParseStringToExpr(rules);
     std::vector<ExprObject const*> given;
@@ -25,35 +25,35 @@ sCellStyle* withRules(sCellStyle* style, std::string_view rules, Notebook& noteb
 }
 
 // All that its named style says becomes the cell's own; only what the palette decides for all cells does not.
-void standAlone(CellListEdit& edit, cellRecord& cell)
+void standAlone(CellListEdit& edit, Cell& cell)
 {
-    constexpr NMenuCommand ofPalette[] = {NMenuCommand::ShowCellLabel,
-                                          NMenuCommand::ShowCellTags,
-                                          NMenuCommand::WindowToolbars,
-                                          NMenuCommand::ShowCellBracket,
-                                          NMenuCommand::Active,
-                                          NMenuCommand::Deployed,
-                                          NMenuCommand::CellMargins,
-                                          NMenuCommand::PageWidth,
-                                          NMenuCommand::ImageMargins,
-                                          NMenuCommand::CellOpen,
-                                          NMenuCommand::MenuCommandKey,
-                                          NMenuCommand::MenuPosition,
-                                          NMenuCommand::ScrollingOptionsPagewiseScrolling};
-    sCellStyle* const named =
+    constexpr CommandOrOption ofPalette[] = {CommandOrOption::ShowCellLabel,
+                                             CommandOrOption::ShowCellTags,
+                                             CommandOrOption::WindowToolbars,
+                                             CommandOrOption::ShowCellBracket,
+                                             CommandOrOption::Active,
+                                             CommandOrOption::Deployed,
+                                             CommandOrOption::CellMargins,
+                                             CommandOrOption::PageWidth,
+                                             CommandOrOption::ImageMargins,
+                                             CommandOrOption::CellOpen,
+                                             CommandOrOption::MenuCommandKey,
+                                             CommandOrOption::MenuPosition,
+                                             CommandOrOption::ScrollingOptionsPagewiseScrolling};
+    CellStyle* const named =
         GetNamedCellStyle({.place = cell, .name = cell.styleName, .withFurtherNames = true});
-    sCellStyle* style = named ? MergeCellStyleValues(named, cell.ownStyle()) : cell.ownStyle();
-    for (const NMenuCommand option : ofPalette)
-        style = SetCellStyleFlag(style, option, false);
-    edit.setStyle(cell, InternCString("NotebookDefault"), style);
+    CellStyle* style = named ? MergeCellStyleValues(named, cell.ownStyle()) : cell.ownStyle();
+    for (const CommandOrOption option : ofPalette)
+        style = MarkCellStyleOption(style, option, false);
+    edit.setStyle(cell, InternText("NotebookDefault"), style);
 }
 
 // From now on it is no copy that is only looked at.
-MacWindow* show(LiveOwner<Notebook> made)
+DesktopWindow* show(LiveOwner<Notebook> made)
 {
     made->isCopy = false;
     made->setModified(true);
-    MacWindow* const window = ShowNotebook(std::move(made));
+    DesktopWindow* const window = ShowNotebook(std::move(made));
     window->select();
     return window;
 }
@@ -65,13 +65,13 @@ bool makePalette(Notebook& notebook)
 
 bool makeNotebook(CommandCall&)
 {
-    const std::vector<MacWindow*> windows = MatchingWindows(NotebookWindows | PaletteWindows);
+    const std::vector<DesktopWindow*> windows = MatchingWindows(NotebookWindows | PaletteWindows);
     return !windows.empty() && GenerateNotebookFromPalette(*windows.front()->notebook());
 }
 
 }
 
-MacWindow* GeneratePaletteFromNotebook(Notebook& notebook)
+DesktopWindow* GeneratePaletteFromNotebook(Notebook& notebook)
 {
     LiveOwner<Notebook> palette = CopyNotebook(notebook);
     if (!palette)
@@ -81,10 +81,10 @@ MacWindow* GeneratePaletteFromNotebook(Notebook& notebook)
     palette->fileKind = Notebook::FileKind::Notebook;
     {
         CellListEdit edit(*palette, CellListEdit::Undo::None);
-        for (cellRecord& cell : palette->cells)
+        for (Cell& cell : palette->cells)
             standAlone(edit, cell);
     }
-    sCellStyle* const style = SetCellStyleFlag(palette->ownStyle(), NMenuCommand::WindowMargins, false);
+    CellStyle* const style = MarkCellStyleOption(palette->ownStyle(), CommandOrOption::WindowMargins, false);
     palette->setOwnStyle(withRules(
         style,
         "{WindowFrame -> \"Palette\", WindowFrameElements -> {\"CloseBox\", \"MinimizeBox\"}, "
@@ -101,14 +101,14 @@ MacWindow* GeneratePaletteFromNotebook(Notebook& notebook)
     return show(std::move(palette));
 }
 
-MacWindow* GenerateNotebookFromPalette(Notebook& palette)
+DesktopWindow* GenerateNotebookFromPalette(Notebook& palette)
 {
     LiveOwner<Notebook> made = MakeUntitledNotebook();
     FollowDefaultNotebook(*made);
-    sCellStyle* const style = made->ownStyle();
+    CellStyle* const style = made->ownStyle();
     const ExprRef sheet = made->getStyleDefinitions();
-    std::vector<cellRecord*> cells;
-    for (cellRecord& cell : palette.cells)
+    std::vector<Cell*> cells;
+    for (Cell& cell : palette.cells)
         cells.push_back(&cell);
     CopyCells(cells, *made); // which brings the options of the palette
     made->setStyleDefinitions(sheet.get());
@@ -118,7 +118,7 @@ MacWindow* GenerateNotebookFromPalette(Notebook& palette)
 
 void InitPaletteMaking()
 {
-    static constexpr CommandHandler Commands[] = {{NMenuCommand::GeneratePalette, OnNotebook<makePalette>},
-                                                  {NMenuCommand::GenerateNotebook, makeNotebook}};
+    static constexpr CommandHandler Commands[] = {{CommandOrOption::GeneratePalette, OnNotebook<makePalette>},
+                                                  {CommandOrOption::GenerateNotebook, makeNotebook}};
     AddCommandHandlers(Commands);
 }

@@ -39,7 +39,7 @@ bool comesBefore(FoundNotebook const& first, FoundNotebook const& second)
 }
 
 std::vector<MenuListItem> itemsOfFolder(std::vector<std::string> const& roots, std::string const& folder,
-                                        NMenuCommand command, MacWindow* window, int depth)
+                                        CommandOrOption command, DesktopWindow* window, int depth)
 {
     std::vector<FoundNotebook> notebooks;
     std::set<std::string> folders, known;
@@ -58,9 +58,9 @@ std::vector<MenuListItem> itemsOfFolder(std::vector<std::string> const& roots, s
     std::ranges::sort(notebooks, comesBefore);
     std::vector<MenuListItem> items;
     for (FoundNotebook const& notebook : notebooks) {
-        const MenuCommandRecord record = {.command = command,
-                                          .argument = MakeStringExprFromUnicode(FromUTF8(notebook.name))};
-        items.push_back({.title = NString(FromUTF8(titleOf(notebook.name))),
+        const CommandRecord record = {.command = command,
+                                      .argument = MakeStringExprFromUnicode(FromUTF8(notebook.name))};
+        items.push_back({.title = String(FromUTF8(titleOf(notebook.name))),
                          .record = record,
                          .isMarked = MarkOfCommand({record, window}) == ItemMark::On});
     }
@@ -69,18 +69,18 @@ std::vector<MenuListItem> itemsOfFolder(std::vector<std::string> const& roots, s
                 depth < DeepestFolder ? itemsOfFolder(roots, join(folder, name), command, window, depth + 1)
                                       : std::vector<MenuListItem>();
             !inside.empty())
-            items.push_back({.title = NString(FromUTF8(name)), .submenu = std::move(inside)});
+            items.push_back({.title = String(FromUTF8(name)), .submenu = std::move(inside)});
     return items;
 }
 
 }
 
-std::vector<MenuListItem> MenuOfNotebooks(CellStyleCommand paths, NMenuCommand command, MacWindow* window)
+std::vector<MenuListItem> MenuOfNotebooks(StyleOption paths, CommandOrOption command, DesktopWindow* window)
 {
     return itemsOfFolder(ExpandFileNameTokens(DirectoriesOfOption(paths)), {}, command, window, 0);
 }
 
-std::string NameInPaths(std::string const& path, CellStyleCommand paths)
+std::string NameInPaths(std::string const& path, StyleOption paths)
 {
     std::string name;
     for (std::filesystem::path rest = path; rest.has_relative_path(); rest = rest.parent_path()) {

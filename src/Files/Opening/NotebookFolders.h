@@ -9,6 +9,6 @@
 
 // A submenu for each folder. An item calls the command with the notebook's name, seen from the option's
 // folders, and is marked as the command says.
-std::vector<MenuListItem> MenuOfNotebooks(CellStyleCommand paths, NMenuCommand command, MacWindow* window);
+std::vector<MenuListItem> MenuOfNotebooks(StyleOption paths, CommandOrOption command, DesktopWindow* window);
 // That name of a file; its path when it lies elsewhere.
-std::string NameInPaths(std::string const& path, CellStyleCommand paths);
+std::string NameInPaths(std::string const& path, StyleOption paths);

@@ -10,14 +10,14 @@
 #include "Files/Opening/RelatedFiles.h"
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/Files/Reach.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
@@ -29,7 +29,7 @@
 
 namespace {
 
-constexpr CellStyleCommand Path = CellStyleCommand::PalettePath, Open = CellStyleCommand::AutoOpenPalettes;
+constexpr StyleOption Path = StyleOption::PalettePath, Open = StyleOption::AutoOpenPalettes;
 
 // Null while it is not open.
 Notebook* openPalette(std::string const& name)
@@ -38,9 +38,9 @@ Notebook* openPalette(std::string const& name)
     return path.empty() ? nullptr : FindNotebookOfFile(path);
 }
 
-std::vector<MenuListItem> menuItems(MacWindow* window)
+std::vector<MenuListItem> menuItems(DesktopWindow* window)
 {
-    return MenuOfNotebooks(Path, NMenuCommand::OpenFromPalettesMenu, window);
+    return MenuOfNotebooks(Path, CommandOrOption::OpenFromPalettesMenu, window);
 }
 
 // Where the user has left each: {"name" -> {{left, right}, {bottom, top}}, …}, as their own option says it.
@@ -58,20 +58,20 @@ std::map<std::string, ExprRef> readPlaces()
     std::map<std::string, ExprRef> places;
     for (int i = 1; list && list->isList() && i <= list->length(); ++i)
         if (list->part(i)->isRule() && list->part(i)->part(1)->isString())
-            places[std::string(ExprToNoteString(list->part(i)->part(1)).toUTF8())] = list->part(i)->part(2);
+            places[std::string(ExprToUnicode(list->part(i)->part(1)).toUTF8())] = list->part(i)->part(2);
     return places;
 }
 
 bool open(std::string const& path)
 {
-    MacWindow* const window = OpenNotebookFile(path);
+    DesktopWindow* const window = OpenNotebookFile(path);
     if (!window || !window->notebook())
         return false;
     auto const places = CleanStartFlag ? std::map<std::string, ExprRef>() : readPlaces();
     if (const auto kept = places.find(NameInPaths(path, Path)); kept != places.end()) {
         Notebook& palette = *window->notebook();
         palette.recordWindowOptions(
-            SetCellStyleValue(palette.ownStyle(), CellStyleCommand::WindowMargins, kept->second.get()));
+            SetCellStyleValue(palette.ownStyle(), StyleOption::WindowMargins, kept->second.get()));
     }
     return true;
 }
@@ -121,9 +121,9 @@ void KeepPaletteOpen(std::string const& path, bool isOpen)
 
 void KeepPalettePlace(Notebook const& palette)
 {
-    constexpr CellStyleCommand option = CellStyleCommand::WindowMargins;
+    constexpr StyleOption option = StyleOption::WindowMargins;
     ExprObject const* const place = CellStyleSetsOption(palette.ownStyle(), option)
-                                        ? OptionValueRead(palette.ownStyle(), option)->written()
+                                        ? CellStyleOptionValue(palette.ownStyle(), option)->written()
                                         : nullptr;
     if (!place || palette.filePath.empty() || !IsInReach(GetStartupDirectories().userBase))
         return;
@@ -140,20 +140,20 @@ void KeepPalettePlace(Notebook const& palette)
 
 void OpenAutoOpenFiles()
 {
-    for (std::string const& name : DirectoriesOfOption(CellStyleCommand::AutoOpenNotebooks))
+    for (std::string const& name : DirectoriesOfOption(StyleOption::AutoOpenNotebooks))
         OpenFileByName(nullptr, name);
     for (std::string const& name : DirectoriesOfOption(Open))
         if (const std::string path = FindFileInPaths(name, Path); !path.empty())
             open(path);
-    OpenMarkedFiles(ReadFileList(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::NotebooksMenu)),
+    OpenMarkedFiles(ReadFileList(GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::NotebooksMenu)),
                     nullptr);
 }
 
 void InitPalettes()
 {
     static constexpr CommandHandler Commands[] = {
-        {.commands = NMenuCommand::OpenFromPalettesMenu, .run = openFromMenu, .mark = markOfPalette}};
-    static constexpr MenuListHandler Lists[] = {{NMenuCommand::OpenFromPalettesMenu, menuItems}};
+        {.commands = CommandOrOption::OpenFromPalettesMenu, .run = openFromMenu, .mark = markOfPalette}};
+    static constexpr MenuListHandler Lists[] = {{CommandOrOption::OpenFromPalettesMenu, menuItems}};
     AddCommandHandlers(Commands);
     AddMenuListHandlers(Lists);
 }

@@ -12,7 +12,7 @@
 #include "Files/SaveNotebook.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/CellListEdit.h"
@@ -22,7 +22,7 @@
 #include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacNavDialog.h"
+#include "Platform/Dialogs/ChooserDialog.h"
 #include "Resources/FileFormats.h"
 #include "Resources/Paths.h"
 
@@ -51,7 +51,7 @@ std::string ending()
 }
 
 // Counts as before, though others before the cell have gone.
-void keepCounters(CellListEdit& edit, cellRecord& cell, std::vector<CounterChange> const& before)
+void keepCounters(CellListEdit& edit, Cell& cell, std::vector<CounterChange> const& before)
 {
     std::vector<ExprRef> assignments;
     const std::vector<CounterChange> now = CountersBefore(cell);
@@ -63,25 +63,25 @@ void keepCounters(CellListEdit& edit, cellRecord& cell, std::vector<CounterChang
     if (assignments.empty())
         return;
     // What its style says comes after these.
-    if (ExprObject const* const own = GetCellStyleExpr(cell.style(), CellStyleCommand::CounterAssignments);
+    if (ExprObject const* const own = GetCellStyleExpr(cell.style(), StyleOption::CounterAssignments);
         own->isList())
         std::ranges::copy(ArgumentsOf(own), std::back_inserter(assignments));
     edit.setStyle(cell, cell.styleName,
-                  SetCellStyleExpr(cell.ownStyle(), CellStyleCommand::CounterAssignments,
+                  SetCellStyleExpr(cell.ownStyle(), StyleOption::CounterAssignments,
                                    MakeListExpr(std::span<ExprRef const>(assignments)).get()));
 }
 
 void removeHiddenCells(Notebook& notebook)
 {
-    std::vector<cellRecord*> hidden;
-    std::vector<std::pair<cellRecord*, std::vector<CounterChange>>> behindHidden;
-    for (cellRecord& cell : notebook.cells)
+    std::vector<Cell*> hidden;
+    std::vector<std::pair<Cell*, std::vector<CounterChange>>> behindHidden;
+    for (Cell& cell : notebook.cells)
         if (IsOutOfSight(cell))
             hidden.push_back(&cell);
         else if (!hidden.empty() && hidden.back() == cell.node.previous)
             behindHidden.emplace_back(&cell, CountersBefore(cell));
     CellListEdit edit(notebook, CellListEdit::Undo::None);
-    for (cellRecord* const cell : hidden)
+    for (Cell* const cell : hidden)
         edit.remove(*cell);
     for (auto const& [cell, counters] : behindHidden)
         keepCounters(edit, *cell, counters);
@@ -120,18 +120,18 @@ bool publish(Notebook& notebook)
     if (!AgreesToPresentResults(notebook) || !original)
         return false;
     const bool hidesCells = std::ranges::any_of(notebook.cells, IsOutOfSight);
-    const NoteDialogButton hidden = hidesCells ? AskAboutHiddenCells(notebook) : NoteDialogButton::Yes;
-    if (hidden == NoteDialogButton::Cancel || !original)
+    const AlertButton hidden = hidesCells ? AskAboutHiddenCells(notebook) : AlertButton::Yes;
+    if (hidden == AlertButton::Cancel || !original)
         return false;
     const std::string name =
         notebook.filePath.empty() ? notebook.name : std::filesystem::path(notebook.filePath).stem().string();
     LiveOwner<Notebook> copy = CopyNotebook(notebook);
     if (!copy)
         return false;
-    KeepForReaders(*copy, *original, hidden == NoteDialogButton::No ? HiddenCells::Go : HiddenCells::Stay);
+    PreparePublishedCopy(*copy, *original, hidden == AlertButton::No ? HiddenCells::Go : HiddenCells::Stay);
     HoldStyleSheets(*copy, FolderOfNotebook(*original));
     copy->fileKind = Notebook::FileKind::ViewerNotebook;
-    copy->setOwnStyle(SetCellStyleBool(copy->ownStyle(), CellStyleCommand::Saveable, false));
+    copy->setOwnStyle(SetCellStyleBool(copy->ownStyle(), StyleOption::Saveable, false));
     published() = {std::move(copy), name, FolderOfNotebook(*original)};
     return OpenNotebookFile(GetStartupDirectories().top +
                             "/SystemFiles/FrontEnd/Documents/PublishToDialog.nb");
@@ -141,13 +141,13 @@ bool saveCopy(Notebook& dialog)
 {
     const LiveRef<Notebook> open = dialog;
     const std::string pattern = "*" + ending();
-    MacNavDialog where{.purpose = MacNavDialog::Save,
-                       .folder = published().folder,
-                       .name = published().name + ending(),
-                       .formats = {{NString(FromUTF8(RowOfFormat(FileFormat::ViewerNotebook).title)),
-                                    {pattern},
-                                    RowOfFormat(FileFormat::ViewerNotebook).ending()}},
-                       .parent = dialog.window()};
+    ChooserDialog where{.purpose = ChooserDialog::Save,
+                        .folder = published().folder,
+                        .name = published().name + ending(),
+                        .formats = {{String(FromUTF8(RowOfFormat(FileFormat::ViewerNotebook).title)),
+                                     {pattern},
+                                     RowOfFormat(FileFormat::ViewerNotebook).ending()}},
+                        .parent = dialog.window()};
     if (!published().copy || !where.run() || !SaveNotebookCopy(*published().copy, where.paths.front()))
         return false;
     published() = {};
@@ -155,26 +155,26 @@ bool saveCopy(Notebook& dialog)
     return true;
 }
 
-bool run(Notebook& notebook, MenuCommandRecord const& record)
+bool run(Notebook& notebook, CommandRecord const& record)
 {
     return record.keyword() == "Save" ? saveCopy(notebook) : publish(notebook);
 }
 
 }
 
-void KeepForReaders(Notebook& copy, Notebook& original, HiddenCells hidden)
+void PreparePublishedCopy(Notebook& copy, Notebook& original, HiddenCells hidden)
 {
     if (original.cells.isEmpty())
         return;
     const Place reader(*original.cells.first());
     const PlaceScope place(reader);
-    for (cellRecord& cell : copy.cells) {
+    for (Cell& cell : copy.cells) {
         const std::string text = cell.textForm ? std::string() : WriteCellText(cell);
         if (text.find("CounterBox") == text.npos)
             continue;
         const ExprRef numbered = withNumbersOfOthers(ParseStringToExpr(text).get(), reader, hidden);
-        SetTextOfCopy(cell, WriteToText({}, [&](sNoteStream* stream) {
-                          FullFormToNoteStream(numbered.get(), stream);
+        SetTextOfCopy(cell, WriteToText({}, [&](TextStream* stream) {
+                          WriteExprToTextStream(numbered.get(), stream);
                       }));
     }
     if (hidden == HiddenCells::Go)
@@ -183,6 +183,6 @@ void KeepForReaders(Notebook& copy, Notebook& original, HiddenCells hidden)
 
 void InitPublishing()
 {
-    static constexpr CommandHandler Commands[] = {{NMenuCommand::PublishToLumidex, OnNotebook<run>}};
+    static constexpr CommandHandler Commands[] = {{CommandOrOption::PublishToLumidex, OnNotebook<run>}};
     AddCommandHandlers(Commands);
 }

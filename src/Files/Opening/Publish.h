@@ -10,6 +10,6 @@ enum class HiddenCells
 };
 // Readers get the copy alone: numbers stay what they are now, also those that count in other notebooks or in
 // cells that go.
-void KeepForReaders(Notebook& copy, Notebook& original, HiddenCells hidden);
+void PreparePublishedCopy(Notebook& copy, Notebook& original, HiddenCells hidden);
 
 void InitPublishing();

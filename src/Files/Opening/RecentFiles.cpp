@@ -4,13 +4,13 @@
 #include "Files/Opening/FileLists.h"
 #include "Files/Opening/RelatedFiles.h"
 #include "Foundation/Files/Reach.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
@@ -20,34 +20,34 @@ namespace {
 
 std::vector<ListedFile> readFiles()
 {
-    return ReadFileList(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::NotebooksMenu));
+    return ReadFileList(GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::NotebooksMenu));
 }
 
 void keepFiles(std::vector<ListedFile> const& files)
 {
     ApplyGlobalOptionChanges(
-        SetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::NotebooksMenu, MakeFileList(files).get()));
+        SetCellStyleExpr(GetGlobalCellStyle(), StyleOption::NotebooksMenu, MakeFileList(files).get()));
 }
 
 // The oldest go first.
 void makeRoom(std::vector<ListedFile>& files)
 {
-    const int limit = GetCellStyleInteger(GetGlobalCellStyle(), CellStyleCommand::NotebooksMenuHistoryLength);
+    const int limit = GetCellStyleInteger(GetGlobalCellStyle(), StyleOption::NotebooksMenuHistoryLength);
     auto surplus = std::ranges::count_if(files, &ListedFile::isCounted) - std::max(limit, 1) + 1;
     std::erase_if(files, [&](ListedFile const& file) { return file.isCounted && surplus-- > 0; });
 }
 
-std::vector<MenuListItem> menuItems(MacWindow*)
+std::vector<MenuListItem> menuItems(DesktopWindow*)
 {
-    return MenuItemsOfFiles(readFiles(), NMenuCommand::OpenFromNotebooksMenu);
+    return MenuItemsOfFiles(readFiles(), CommandOrOption::OpenFromNotebooksMenu);
 }
 
-std::vector<MenuListItem> emptyMenuItems(MacWindow* window)
+std::vector<MenuListItem> emptyMenuItems(DesktopWindow* window)
 {
     Notebook* const notebook = window ? window->notebook() : nullptr;
     if (!readFiles().empty() || (notebook && !RelatedFiles(*notebook).empty()))
         return {};
-    return {{.title = NString(GetTextResourceString(TextResource::notebooksMenuEmpty)), .isEnabled = false}};
+    return {{.title = String(GetTextResourceString(TextResource::notebooksMenuEmpty)), .isEnabled = false}};
 }
 
 // Without "." and "..", unless that names another file, as behind a link to a folder.
@@ -104,10 +104,10 @@ void AddToRecentFiles(std::string const& opened)
 
 void InitRecentFiles()
 {
-    static constexpr CommandHandler Commands[] = {{NMenuCommand::OpenFromNotebooksMenu, openFromMenu}};
+    static constexpr CommandHandler Commands[] = {{CommandOrOption::OpenFromNotebooksMenu, openFromMenu}};
     static constexpr MenuListHandler Lists[] = {
-        {NMenuCommand::OpenFromNotebooksMenu, menuItems},
-        {NMenuCommand::OpenFromNotebooksMenuEmpty, emptyMenuItems},
+        {CommandOrOption::OpenFromNotebooksMenu, menuItems},
+        {CommandOrOption::OpenFromNotebooksMenuEmpty, emptyMenuItems},
     };
     AddCommandHandlers(Commands);
     AddMenuListHandlers(Lists);

@@ -8,23 +8,23 @@
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
-#include "Files/Opening/KeptFiles.h"
+#include "Files/Opening/RecoveryFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Files/Reach.h"
-#include "Foundation/ShellState.h"
-#include "Foundation/System/NTimer.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/System/CallbackTimer.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/ChangeTime.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/StyleDefinitions.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/EventLoop.h"
-#include "Platform/MacWindow.h"
 #include "Platform/ModalDialogs.h"
 #include "Platform/PendingTasks.h"
 #include "Platform/WriterFirst.h"
@@ -107,7 +107,7 @@ struct Kept
 struct AwaitedDraft
 {
     LiveRef<Notebook> notebook;
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
     FieldDraft::Field field;
     std::string boxes;
     double changed = 0; // when the notebook was: whoever has gone on there since then is left alone
@@ -118,7 +118,7 @@ struct OwnFolder
 {
     fs::path path;
     std::optional<FolderLock> lock;
-    std::optional<KeptFiles> files;
+    std::optional<RecoveryFiles> files;
     std::map<int, Kept> kept;     // by the notebooks' numbers
     std::map<int, fs::path> left; // copies of dead programs, until there are new ones
     std::set<fs::path> running;   // folders of those that were not dead yet
@@ -176,26 +176,26 @@ bool isWorthKeeping(Notebook const& notebook)
 std::vector<LiveRef<Notebook>> openNotebooks()
 {
     std::vector<LiveRef<Notebook>> notebooks;
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
         if (Notebook* const notebook = window->notebook())
             notebooks.emplace_back(*notebook);
     return notebooks;
 }
 
-KeptNotebook factsOf(Notebook& notebook)
+RecoveryFacts factsOf(Notebook& notebook)
 {
     const bool isForeign =
         notebook.origin->kind != ContentOrigin::User && !GetEvaluationServices().isTrusted(notebook);
-    KeptNotebook facts{.filePath = notebook.filePath,
-                       .name = notebook.name,
-                       .originFile = notebook.origin->file,
-                       .kind = int(notebook.fileKind),
-                       .isForeign = isForeign,
-                       .needsNewName = notebook.needsNewName};
+    RecoveryFacts facts{.filePath = notebook.filePath,
+                        .name = notebook.name,
+                        .originFile = notebook.origin->file,
+                        .kind = int(notebook.fileKind),
+                        .isForeign = isForeign,
+                        .needsNewName = notebook.needsNewName};
     if (NotebookFile const* const file = FileOfNotebook(notebook)) {
         facts.stamp = file->facts.stamp;
         facts.digest = file->facts.digest.value_or(0);
-        facts.units = file->facts.units;
+        facts.encodingScheme = file->facts.encodingScheme;
         facts.lineEnd = file->facts.lineEnds.first();
     }
     return facts;
@@ -205,9 +205,9 @@ KeptNotebook factsOf(Notebook& notebook)
 void writeCopy(Notebook& notebook)
 {
     NotebookFile const* const file = FileOfNotebook(notebook);
-    NotebookWriter writer(notebook, {.writesFileCache = false});
+    NotebookWriter writer(notebook, {.writesFileOutlineCache = false});
     ReferringText text = writer.writeReferring();
-    KeptNotebook facts = factsOf(notebook);
+    RecoveryFacts facts = factsOf(notebook);
     const FieldDraft draft = DraftInField(notebook);
     const auto cell = std::ranges::find(writer.places(), draft.cell, &NotebookWriter::CellPlace::cell);
     if (cell != writer.places().end()) {
@@ -248,7 +248,7 @@ bool storeCells(Notebook& notebook, int& examined)
     const Clock::time_point end = Clock::now() + moment;
     const bool isForeign = !IsCodeTrusted(notebook);
     int place = 0;
-    for (cellRecord& cell : notebook.cells) {
+    for (Cell& cell : notebook.cells) {
         // Where somebody types on, what is written now would be outdated by the next key, again and again.
         const bool isKnown = ++place <= examined;
         const bool isWritten = isKnown || cell.stored || !StoreChangedCell(cell);
@@ -284,7 +284,7 @@ void keepInPieces(LiveRef<Notebook> const& notebook)
     };
     own().kept[notebook->number].isWaiting = true;
     AddPendingTask({.nextStep = goOn});
-    PostTickleEvent();
+    RequestIdlePass();
 }
 
 int errorOf(Notebook const& notebook, Kept const& kept)
@@ -351,7 +351,7 @@ void keepWhatIsDue()
         if (isEmptied)
             continue;
         if (!isWorthKeeping(*notebook))
-            ForgetKeptNotebook(*notebook);
+            RemoveRecoveryFile(*notebook);
         else if (!makeOwnFolder())
             error = errno;
         else {
@@ -404,7 +404,7 @@ std::vector<LeftFolder> leftFolders()
         }
         LeftFolder& left = folders.emplace_back(LeftFolder{std::move(lock), folder.path(), {}});
         for (fs::directory_entry const& file : fs::directory_iterator(folder.path(), none))
-            if (file.path().extension() == KeptFiles::Ending)
+            if (file.path().extension() == RecoveryFiles::Ending)
                 left.notebooks.push_back(file.path());
         if (left.notebooks.empty()) {
             fs::remove_all(left.path, none);
@@ -415,15 +415,16 @@ std::vector<LeftFolder> leftFolders()
 }
 
 // What it was read from is known, so saving asks the same questions as before.
-FERef<StoredText> textOf(ReadKeptNotebook& kept)
+CountedRef<StoredText> textOf(RecoveredNotebook& kept)
 {
-    KeptNotebook const& facts = kept.facts;
+    RecoveryFacts const& facts = kept.facts;
     if (facts.stamp == FileStamp())
-        return FERef<StoredText>::make(std::move(kept.text));
-    return FERef<NotebookFile>::make(std::move(kept.text), FileFacts{.lineEnds = LineEnds(facts.lineEnd),
-                                                                     .stamp = facts.stamp,
-                                                                     .units = facts.units,
-                                                                     .digest = facts.digest});
+        return CountedRef<StoredText>::make(std::move(kept.text));
+    return CountedRef<NotebookFile>::make(std::move(kept.text),
+                                          FileFacts{.lineEnds = LineEnds(facts.lineEnd),
+                                                    .stamp = facts.stamp,
+                                                    .encodingScheme = facts.encodingScheme,
+                                                    .digest = facts.digest});
 }
 
 // In the place of the window that shows the file as it was saved, unless somebody has gone on there.
@@ -433,32 +434,32 @@ void showInPlace(LiveOwner<Notebook> made)
     const LiveRef<Notebook> older =
         notebook->filePath.empty() ? nullptr : FindNotebookOfFile(notebook->filePath);
     notebook->needsNewName |= older && older->isModified();
-    const NRect place = older ? older->window()->globalContentBounds() : NRect();
-    MacWindow* const window = ShowDocument(std::move(made));
+    const Rect place = older ? older->window()->globalContentBounds() : Rect();
+    DesktopWindow* const window = ShowDocument(std::move(made));
     if (!window || !older || older->isModified() || !CloseNotebook(older) || !notebook)
         return;
     window->sizeTo(place.width(), place.height());
     window->moveTo({place.left, place.top});
 }
 
-std::string nameOf(KeptNotebook const& facts)
+std::string nameOf(RecoveryFacts const& facts)
 {
     const std::string file = fs::path(facts.filePath).filename().string();
     return file.empty() ? facts.name : file;
 }
 
-std::string namesOf(std::span<ReadKeptNotebook const> notebooks)
+std::string namesOf(std::span<RecoveredNotebook const> notebooks)
 {
     std::string names;
-    for (ReadKeptNotebook const& kept : notebooks)
+    for (RecoveredNotebook const& kept : notebooks)
         names += (names.empty() ? "" : ", ") + nameOf(kept.facts);
     return names;
 }
 
 // It counts as changed, and this program keeps it from then on. False when it could not be read.
-bool openKept(ReadKeptNotebook kept, fs::path const& path)
+bool openKept(RecoveredNotebook kept, fs::path const& path)
 {
-    const KeptNotebook facts = kept.facts;
+    const RecoveryFacts facts = kept.facts;
     LiveOwner<Notebook> made = LiveOwner<Notebook>::make();
     // The program may have ended because a network drive did not answer. What lies there cannot show that it
     // is trusted.
@@ -473,7 +474,7 @@ bool openKept(ReadKeptNotebook kept, fs::path const& path)
     notebook->name = facts.name;
     notebook->fileKind = Notebook::FileKind(facts.kind);
     notebook->needsNewName = facts.needsNewName || !kept.isWhole; // the file may hold the rest
-    RememberFile(*notebook);
+    ReadFileFacts(*notebook);
     notebook->setModified(true);
     own().left[notebook->number] = path;
     kept.isWhole ? showInPlace(std::move(made)) : void(ShowDocument(std::move(made)));
@@ -481,38 +482,37 @@ bool openKept(ReadKeptNotebook kept, fs::path const& path)
         RefreshStyleSheetOf(*notebook);
     if (!kept.isWhole)
         ReportError(TextResource::notebookCutOff, nameOf(facts));
-    if (cellRecord* const cell =
-            notebook && !facts.draft.empty() ? notebook->cells.at(facts.draftCell) : nullptr)
+    if (Cell* const cell = notebook && !facts.draft.empty() ? notebook->cells.at(facts.draftCell) : nullptr)
         if (const FieldDraft::Field field{facts.draftVariable, facts.draftField, facts.draftAlike};
             !TypeDraft({cell, field, facts.draft}))
             awaitedDrafts().push_back({notebook, *cell, field, facts.draft, NotebookChangeTime(*notebook)});
-    if (notebook && KeepNotebook(*notebook))
+    if (notebook && WriteRecoveryFile(*notebook))
         removeLeft(notebook->number);
     return true;
 }
 
 }
 
-void StartKeepingNotebooks()
+void InitRecovery()
 {
     constexpr double secondsBetween = 2;
-    static Everlasting<std::optional<NCallbackTimer>> timer;
-    (*timer).emplace(secondsBetween, true, [](NCallbackTimer&) {
+    static Everlasting<std::optional<CallbackTimer>> timer;
+    (*timer).emplace(secondsBetween, true, [](CallbackTimer&) {
         typeAwaitedDrafts();
         keepWhatIsDue();
-        if (!IsModalLoopRunning() && IsOfferDue())
-            AddPendingTask({.nextStep = [] { return OfferKeptNotebooks(AskToRecover), true; }});
+        if (!IsModalLoopRunning() && IsRecoveryDue())
+            AddPendingTask({.nextStep = [] { return OfferRecovery(AskToRecover), true; }});
     });
 }
 
-void StartKeepingChanges()
+void StartWritingRecoveryFiles()
 {
     for (LiveRef<Notebook> const& notebook : openNotebooks())
         if (!FindUnwrittenPicture(*notebook))
             keepChanges(*notebook);
 }
 
-void KeepChangedNotebooks()
+void WriteRecoveryFiles()
 {
     constexpr double longestWait = 3;
     const auto keepAll = [] {
@@ -524,7 +524,7 @@ void KeepChangedNotebooks()
         keepAll();
 }
 
-bool KeepNotebook(Notebook& notebook)
+bool WriteRecoveryFile(Notebook& notebook)
 {
     constexpr double longestWait = 30;
     if (!makeOwnFolder())
@@ -533,14 +533,14 @@ bool KeepNotebook(Notebook& notebook)
     return own().files->finish(longestWait) && errorOf(notebook, own().kept[notebook.number]) == 0;
 }
 
-void ForgetKeptNotebook(Notebook const& notebook)
+void RemoveRecoveryFile(Notebook const& notebook)
 {
     if (own().kept.erase(notebook.number))
         own().files->remove(notebook.number);
     removeLeft(notebook.number);
 }
 
-void ForgetKeptNotebooks()
+void RemoveRecoveryFiles()
 {
     constexpr double longestWait = 3;
     for (auto const& [number, kept] : std::exchange(own().kept, {}))
@@ -554,14 +554,14 @@ void ForgetKeptNotebooks()
     own().lock.reset();
 }
 
-bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> const& ask)
+bool OfferRecovery(std::function<RecoveryAnswer(std::string const& names)> const& ask)
 {
     const std::vector<LeftFolder> folders = leftFolders();
-    std::vector<ReadKeptNotebook> notebooks;
+    std::vector<RecoveredNotebook> notebooks;
     std::vector<fs::path> paths;
     for (LeftFolder const& folder : folders)
         for (fs::path const& path : folder.notebooks)
-            if (std::optional<ReadKeptNotebook> kept = ReadKeptFile(path)) {
+            if (std::optional<RecoveredNotebook> kept = ReadRecoveryFile(path)) {
                 notebooks.push_back(std::move(*kept));
                 paths.push_back(path);
             } else
@@ -584,7 +584,7 @@ bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> 
     return answer == RecoveryAnswer::Open;
 }
 
-bool IsOfferDue()
+bool IsRecoveryDue()
 {
     if (std::ranges::any_of(openNotebooks(), [](auto const& notebook) { return isBeingChanged(*notebook); }))
         return false;
@@ -606,14 +606,14 @@ RecoveryAnswer AskToRecover(std::string const& names)
         return RecoveryAnswer::Later;
     const WriterFirst writerFirst;
     const MessageArgument arguments[] = {names};
-    const NoteDialogButton answer =
-        MacAlert{.message = FormatAlertText(TextResource::recoverNotebooksText, arguments),
-                 .explanation = FormatAlertText(TextResource::recoverNotebooksSubText, {}),
-                 .defaultButton = NoteDialogButton::YesByDefault,
-                 .cancelButton = NoteDialogButton::Cancel,
-                 .otherButton = NoteDialogButton::DiscardChanges}
+    const AlertButton answer =
+        DesktopAlert{.message = FormatAlertText(TextResource::recoverNotebooksText, arguments),
+                     .explanation = FormatAlertText(TextResource::recoverNotebooksSubText, {}),
+                     .defaultButton = AlertButton::YesByDefault,
+                     .cancelButton = AlertButton::Cancel,
+                     .otherButton = AlertButton::DiscardChanges}
             .run();
-    return answer == NoteDialogButton::YesByDefault     ? RecoveryAnswer::Open
-           : answer == NoteDialogButton::DiscardChanges ? RecoveryAnswer::Discard
-                                                        : RecoveryAnswer::Later;
+    return answer == AlertButton::YesByDefault     ? RecoveryAnswer::Open
+           : answer == AlertButton::DiscardChanges ? RecoveryAnswer::Discard
+                                                   : RecoveryAnswer::Later;
 }

@@ -10,17 +10,17 @@
 
 class Notebook;
 
-void StartKeepingNotebooks();
+void InitRecovery();
 // All of them, now: when the program may end at any moment.
-void KeepChangedNotebooks();
+void WriteRecoveryFiles();
 // The same without a wait for the disk, and for pictures that a thread still compresses.
-void StartKeepingChanges();
+void StartWritingRecoveryFiles();
 // This one, now: before a file is written over. False when there is no copy on the disk.
-bool KeepNotebook(Notebook& notebook);
+bool WriteRecoveryFile(Notebook& notebook);
 // It was saved, or closed without.
-void ForgetKeptNotebook(Notebook const& notebook);
+void RemoveRecoveryFile(Notebook const& notebook);
 // At the end of the program: nothing is left to be offered.
-void ForgetKeptNotebooks();
+void RemoveRecoveryFiles();
 
 enum class RecoveryAnswer
 {
@@ -29,8 +29,8 @@ enum class RecoveryAnswer
     Later // the next start asks again
 };
 // Asks what to do with what programs left that do not run any more. Answers whether it was opened.
-bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> const& ask);
+bool OfferRecovery(std::function<RecoveryAnswer(std::string const& names)> const& ask);
 // Whether programs have ended since they were last asked after: one that was killed may take a while, and its
 // successor starts meanwhile. Who writes is asked when he pauses.
-bool IsOfferDue();
+bool IsRecoveryDue();
 RecoveryAnswer AskToRecover(std::string const& names);

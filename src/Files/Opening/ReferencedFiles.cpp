@@ -1,9 +1,9 @@
 #include "Files/Opening/ReferencedFiles.h"
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Files/FileKinds.h"
 #include "Files/FileText.h"
-#include "Files/FileTypes.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/FindFile.h"
 #include "Files/ReadNotebook.h"
@@ -39,7 +39,7 @@ LiveOwner<Notebook> readUnseen(std::string const& path)
     notebook->isCopy = true;
     notebook->filePath = path; // it may refer to others
     const bool isRead =
-        file.error == 0 && ReadNotebookText(*notebook, FERef<StoredText>::make(std::move(file.text)),
+        file.error == 0 && ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::move(file.text)),
                                             ContentOrigin::ofDocumentation(path));
     return isRead ? std::move(notebook) : LiveOwner<Notebook>();
 }
@@ -50,9 +50,9 @@ std::vector<UnseenFile>& unseenFiles()
     return *only;
 }
 
-std::unordered_set<LiveRef<cellRecord>>& referringCells()
+std::unordered_set<LiveRef<Cell>>& referringCells()
 {
-    static Everlasting<std::unordered_set<LiveRef<cellRecord>>> only;
+    static Everlasting<std::unordered_set<LiveRef<Cell>>> only;
     return *only;
 }
 
@@ -190,7 +190,7 @@ Notebook* unseenNotebook(std::string const& path)
 
 Notebook* NotebookInFile(std::string const& path)
 {
-    if (!IsFileOrOutOfReach(path) || FileTypeFromName(path) != FileFormat::Notebook)
+    if (!IsFileOrOutOfReach(path) || FileFormatFromName(path) != FileFormat::Notebook)
         return nullptr;
     Notebook* const open = FindNotebookOfFile(path);
     return open ? open : unseenNotebook(path);
@@ -220,7 +220,7 @@ static std::string shownFile(Notebook const& notebook, std::string const& name,
     return {};
 }
 
-bool IsFileShown(Notebook const& notebook, std::string const& name)
+bool IsRememberedFileThere(Notebook const& notebook, std::string const& name)
 {
     return !shownFile(notebook, name, IsRegularFile).empty();
 }
@@ -249,7 +249,7 @@ void RememberFolder(Notebook const& notebook)
     folders.insert(folders.begin(), folder);
 }
 
-void RememberFile(Notebook& notebook, std::string const& name, std::string const& path)
+void RememberFileLocation(Notebook& notebook, std::string const& name, std::string const& path)
 {
     OtherPlaces& places = otherPlaces()[notebook.number];
     for (std::string const& lost : pathsBeside(notebook, places, name)) {
@@ -268,7 +268,7 @@ void RememberFile(Notebook& notebook, std::string const& name, std::string const
     UpdateReferringCells();
 }
 
-void PutBeside(Notebook& copy, Notebook const& original)
+void ReferToSameFiles(Notebook& copy, Notebook const& original)
 {
     copy.filePath = original.filePath;
     if (const auto known = otherPlaces().find(original.number); known != otherPlaces().end())
@@ -301,7 +301,7 @@ Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name)
         return nullptr;
     std::string path = FindFileBeside(from, name, IsRegularFile);
     if (path.empty())
-        path = FindFileInPaths(name, CellStyleCommand::NotebookPath);
+        path = FindFileInPaths(name, StyleOption::NotebookPath);
     if (path.empty()) {
         missingFiles().insert(beside);
         for (std::string& awaited : pathsBeside(from, otherPlacesOf(from), name))
@@ -310,7 +310,7 @@ Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name)
     return NotebookInFile(path);
 }
 
-void RememberReferringCell(cellRecord& cell)
+void RememberReferringCell(Cell& cell)
 {
     referringCells().insert(cell);
 }
@@ -319,7 +319,7 @@ void UpdateReferringCells()
 {
     missingFiles().clear();
     awaitedFiles().clear();
-    for (LiveRef<cellRecord> const& cell : std::exchange(referringCells(), {}))
+    for (LiveRef<Cell> const& cell : std::exchange(referringCells(), {}))
         if (cell)
             FormatCellAnew(*cell);
 }

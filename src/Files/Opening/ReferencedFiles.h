@@ -4,7 +4,7 @@
 #include <string>
 
 class Notebook;
-struct cellRecord;
+struct Cell;
 
 // The open one, else one that nobody sees and in which nothing acts. Null where there is none.
 Notebook* NotebookInFile(std::string const& path);
@@ -19,11 +19,11 @@ std::string FindFileBeside(Notebook const& notebook, std::string const& name,
 void RememberFolder(Notebook const& notebook);
 // The user has shown the file that the notebook knows by this name. What lay beside it is found there, too,
 // and when the notebook is saved it has the new names.
-void RememberFile(Notebook& notebook, std::string const& name, std::string const& path);
+void RememberFileLocation(Notebook& notebook, std::string const& name, std::string const& path);
 // Whether it is still where the user has shown it.
-bool IsFileShown(Notebook const& notebook, std::string const& name);
+bool IsRememberedFileThere(Notebook const& notebook, std::string const& name);
 // What the copy holds names the same files.
-void PutBeside(Notebook& copy, Notebook const& original);
+void ReferToSameFiles(Notebook& copy, Notebook const& original);
 
 // Whether all names in the notebook are told from that folder, empty for that of a notebook without a file.
 bool NamesFilesAsSeenFrom(Notebook const& notebook, std::string const& folder);
@@ -33,6 +33,6 @@ std::string FileMeantBy(Notebook const& notebook, std::string const& name);
 
 // The cell shows something of another notebook. It is laid out again when any notebook counts anew or closes,
 // and when another program has written such a file.
-void RememberReferringCell(cellRecord& cell);
+void RememberReferringCell(Cell& cell);
 void UpdateReferringCells();
 void FollowReferencedFiles();

@@ -3,14 +3,14 @@
 #include "Files/Opening/Documents.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 namespace {
 
-std::vector<MenuListItem> menuItems(MacWindow* window)
+std::vector<MenuListItem> menuItems(DesktopWindow* window)
 {
     Notebook const* const notebook = window ? window->notebook() : nullptr;
-    return notebook ? MenuItemsOfFiles(RelatedFiles(*notebook), NMenuCommand::OpenFromRelatedFilesMenu)
+    return notebook ? MenuItemsOfFiles(RelatedFiles(*notebook), CommandOrOption::OpenFromRelatedFilesMenu)
                     : std::vector<MenuListItem>();
 }
 
@@ -28,9 +28,9 @@ bool openFromMenu(CommandCall& call)
 // No style has this option: it is kept with the notebook's as it came.
 std::vector<ListedFile> RelatedFiles(Notebook const& notebook)
 {
-    if (!CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::UnknownRules))
+    if (!CellStyleSetsOption(notebook.ownStyle(), StyleOption::UnknownRules))
         return {};
-    ExprObject const* const kept = GetCellStyleExpr(notebook.ownStyle(), CellStyleCommand::UnknownRules);
+    ExprObject const* const kept = GetCellStyleExpr(notebook.ownStyle(), StyleOption::UnknownRules);
     for (int i = 1; i <= kept->length(); ++i)
         if (ExprObject const* const rule = kept->part(i);
             rule->isRule() && rule->text(1) && rule->text(1) == std::string_view("RelatedFilesMenu"))
@@ -47,8 +47,8 @@ void OpenMarkedFiles(std::vector<ListedFile> const& files, LiveRef<Notebook> own
 
 void InitRelatedFiles()
 {
-    static constexpr CommandHandler Commands[] = {{NMenuCommand::OpenFromRelatedFilesMenu, openFromMenu}};
-    static constexpr MenuListHandler Lists[] = {{NMenuCommand::OpenFromRelatedFilesMenu, menuItems}};
+    static constexpr CommandHandler Commands[] = {{CommandOrOption::OpenFromRelatedFilesMenu, openFromMenu}};
+    static constexpr MenuListHandler Lists[] = {{CommandOrOption::OpenFromRelatedFilesMenu, menuItems}};
     AddCommandHandlers(Commands);
     AddMenuListHandlers(Lists);
 }

@@ -16,9 +16,9 @@
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Styles/SheetDefinitions.h"
-#include "Platform/Dialogs/MacAlert.h"
-#include "Platform/Dialogs/MacNavDialog.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/ChooserDialog.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
@@ -32,16 +32,15 @@
 
 namespace {
 
-constexpr CellStyleCommand Path = CellStyleCommand::StyleSheetPath;
+constexpr StyleOption Path = StyleOption::StyleSheetPath;
 
 // Where the sheet says how the window stands, as one for slides does, that holds and not what was before.
 void letSheetPlaceWindow(Notebook& notebook)
 {
-    sCellStyle const* const says =
-        notebook.styleSheet()->namedValues("Notebook", notebook.styleEnvironment());
-    std::vector<NMenuCommand> options;
-    for (const NMenuCommand option : {NMenuCommand::WindowSize, NMenuCommand::WindowMargins,
-                                      NMenuCommand::WindowToolbars, NMenuCommand::WindowElements})
+    CellStyle const* const says = notebook.styleSheet()->namedValues("Notebook", notebook.styleEnvironment());
+    std::vector<CommandOrOption> options;
+    for (const CommandOrOption option : {CommandOrOption::WindowSize, CommandOrOption::WindowMargins,
+                                         CommandOrOption::WindowToolbars, CommandOrOption::WindowElements})
         if (says && CellStyleSetsOption(says, option) && CellStyleSetsOption(notebook.ownStyle(), option))
             options.push_back(option);
     if (!options.empty())
@@ -80,9 +79,9 @@ ItemMark markOfChoice(CommandCall const& call)
     return HasOwnStyleDefinitions(*notebook) ? ItemMark::Mixed : ItemMark::On;
 }
 
-std::vector<MenuListItem> sheets(MacWindow* window)
+std::vector<MenuListItem> sheets(DesktopWindow* window)
 {
-    std::vector<MenuListItem> items = MenuOfNotebooks(Path, NMenuCommand::StyleDefinitions, window);
+    std::vector<MenuListItem> items = MenuOfNotebooks(Path, CommandOrOption::StyleDefinitions, window);
     // A sheet takes nothing from itself.
     Notebook const* const notebook = window ? window->notebook() : nullptr;
     std::erase_if(items, [&](MenuListItem const& item) {
@@ -93,23 +92,23 @@ std::vector<MenuListItem> sheets(MacWindow* window)
     // Lists know no mark for a part.
     for (MenuListItem& item : items)
         if (MarkOfCommand({item.record, window}) == ItemMark::Mixed)
-            item.title = NString(u"\u2013 " + std::u16string(item.title.view()));
+            item.title = String(u"\u2013 " + std::u16string(item.title.view()));
     return items;
 }
 
 struct Answers
 {
-    NoteDialogButton usual, other;
+    AlertButton usual, other;
 };
-NoteDialogButton ask(TextResource question, std::string const& sheet, Answers answers, MacWindow* window)
+AlertButton ask(TextResource question, std::string const& sheet, Answers answers, DesktopWindow* window)
 {
     const MessageArgument name(sheet);
-    return MacAlert{.message = FormatAlertText(question, {&name, 1}),
-                    .defaultButton = answers.usual,
-                    .cancelButton = NoteDialogButton::Cancel,
-                    .otherButton = answers.other,
-                    .parent = window,
-                    .icon = NoteDialogIconType::Note}
+    return DesktopAlert{.message = FormatAlertText(question, {&name, 1}),
+                        .defaultButton = answers.usual,
+                        .cancelButton = AlertButton::Cancel,
+                        .otherButton = answers.other,
+                        .parent = window,
+                        .icon = AlertIcon::Note}
         .run();
 }
 
@@ -125,7 +124,7 @@ std::string nameThatIsFree(std::string const& wanted)
 bool holdsForeignCode(std::string const& path)
 {
     const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
-    return ReadNoteFile(*sheet, path) && MarkOfForeignCode(*sheet);
+    return ReadNotebookFile(*sheet, path) && MarkOfForeignCode(*sheet);
 }
 
 // With those that it takes over, directly or not.
@@ -134,7 +133,7 @@ std::vector<std::string> withSheetsBeside(std::string const& path)
     std::vector<std::string> files = {path};
     for (std::size_t i = 0; i < files.size(); ++i) {
         const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
-        if (!ReadNoteFile(*sheet, files[i]))
+        if (!ReadNotebookFile(*sheet, files[i]))
             continue;
         for (std::string const& below : SheetsBelow(*sheet)) {
             std::string beside = AppendPathComponent(SplitPath(path).directory, SplitPath(below).name);
@@ -149,14 +148,14 @@ std::vector<std::string> withSheetsBeside(std::string const& path)
 bool copySheet(std::string const& path, std::string const& target)
 {
     const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
-    return ReadNoteFile(*sheet, path) &&
+    return ReadNotebookFile(*sheet, path) &&
            (MarkOfForeignCode(*sheet) ? SaveNotebookCopy(*sheet, target) : CopyFile(path, target));
 }
 
 // Beside the user's others. It keeps the name by which notebooks ask for it, unless another one is to stay;
 // so do sheets that ask for one below them. Empty when the user gives up, or after a message when it can't
 // stand there.
-std::string install(std::string const& path, bool isBelow, MacWindow* window)
+std::string install(std::string const& path, bool isBelow, DesktopWindow* window)
 {
     const std::vector<std::string> folders = DirectoriesOfOption(Path);
     const std::string folder = folders.empty() ? std::string() : ExpandDirectoryToken(folders.front());
@@ -164,13 +163,13 @@ std::string install(std::string const& path, bool isBelow, MacWindow* window)
     if (const std::string present = FindStyleSheetFile(name); !present.empty()) {
         if ((isBelow && IsPartOfProgram(present)) || ReadFileText(present).text == ReadFileText(path).text)
             return name;
-        const NoteDialogButton answer = ask(TextResource::replaceStyleSheetText, name,
-                                            {NoteDialogButton::No, NoteDialogButton::Yes}, window);
-        if (answer == NoteDialogButton::Cancel)
+        const AlertButton answer =
+            ask(TextResource::replaceStyleSheetText, name, {AlertButton::No, AlertButton::Yes}, window);
+        if (answer == AlertButton::Cancel)
             return {};
-        if (answer == NoteDialogButton::No && isBelow)
+        if (answer == AlertButton::No && isBelow)
             return name;
-        if (answer == NoteDialogButton::No)
+        if (answer == AlertButton::No)
             name = nameThatIsFree(name);
     }
     const std::string target = AppendPathComponent(folder, name);
@@ -181,16 +180,16 @@ std::string install(std::string const& path, bool isBelow, MacWindow* window)
 }
 
 // By the name that the notebook is to have for it; empty when the user gives up.
-std::string offerToInstall(std::string const& path, MacWindow* window)
+std::string offerToInstall(std::string const& path, DesktopWindow* window)
 {
     const std::string known = NameInPaths(path, Path);
     if (known != path)
         return known;
-    const NoteDialogButton answer = ask(TextResource::installStyleSheetText, FileDisplayName(path),
-                                        {NoteDialogButton::YesByDefault, NoteDialogButton::No}, window);
-    return answer == NoteDialogButton::Cancel ? std::string()
-           : answer == NoteDialogButton::No   ? path
-                                              : KeepStyleSheet(path, window);
+    const AlertButton answer = ask(TextResource::installStyleSheetText, FileDisplayName(path),
+                                   {AlertButton::YesByDefault, AlertButton::No}, window);
+    return answer == AlertButton::Cancel ? std::string()
+           : answer == AlertButton::No   ? path
+                                         : KeepStyleSheet(path, window);
 }
 
 bool definesStyles(std::string const& path)
@@ -201,10 +200,10 @@ bool definesStyles(std::string const& path)
 
 bool chooseFile(CommandCall& call)
 {
-    MacNavDialog dialog{.title = NString(GetTextResourceString(TextResource::locateStyleSheetTitle)),
-                        .folder = SplitPath(call.notebook()->filePath).directory,
-                        .formats = {{NString(u"Notebook"), {"*.nb"}}},
-                        .parent = call.window.get()};
+    ChooserDialog dialog{.title = String(GetTextResourceString(TextResource::locateStyleSheetTitle)),
+                         .folder = SplitPath(call.notebook()->filePath).directory,
+                         .formats = {{String(u"Notebook"), {"*.nb"}}},
+                         .parent = call.window.get()};
     if (!dialog.run() || !call.notebook())
         return false;
     if (!definesStyles(dialog.paths.front())) {
@@ -231,7 +230,7 @@ std::string fileOfSheet(CommandCall const& call)
 bool edit(CommandCall& call)
 {
     const std::string path = fileOfSheet(call);
-    MacWindow* const window = path.empty() ? nullptr : OpenFile(path);
+    DesktopWindow* const window = path.empty() ? nullptr : OpenFile(path);
     if (!window)
         return false;
     window->notebook()->needsNewName |= IsPartOfProgram(path);
@@ -239,15 +238,16 @@ bool edit(CommandCall& call)
 }
 
 constexpr CommandHandler Commands[] = {
-    {.commands = NMenuCommand::StyleDefinitions, .run = choose, .mark = markOfChoice},
-    {NMenuCommand::StyleSheetDialog, chooseFile},
-    {NMenuCommand::EditStyleSheet, edit, [](CommandCall const& call) { return !fileOfSheet(call).empty(); }},
+    {.commands = CommandOrOption::StyleDefinitions, .run = choose, .mark = markOfChoice},
+    {CommandOrOption::StyleSheetDialog, chooseFile},
+    {CommandOrOption::EditStyleSheet, edit,
+     [](CommandCall const& call) { return !fileOfSheet(call).empty(); }},
 };
-constexpr MenuListHandler Lists[] = {{NMenuCommand::StyleDefinitions, sheets}};
+constexpr MenuListHandler Lists[] = {{CommandOrOption::StyleDefinitions, sheets}};
 
 }
 
-std::string KeepStyleSheet(std::string const& path, MacWindow* window)
+std::string KeepStyleSheet(std::string const& path, DesktopWindow* window)
 {
     std::string name;
     for (std::string const& file : withSheetsBeside(path) | std::views::reverse)

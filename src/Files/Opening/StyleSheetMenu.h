@@ -4,12 +4,12 @@
 
 #include <string>
 
-class MacWindow;
+class DesktopWindow;
 class Notebook;
 
 // Puts it among the user's sheets, with those beside it on which it stands, and asks before it replaces any.
 // The name by which notebooks find it; empty when the user gives up.
-std::string KeepStyleSheet(std::string const& path, MacWindow* window);
+std::string KeepStyleSheet(std::string const& path, DesktopWindow* window);
 
 // Whoever has sent the notebook may mean the sheet that lies beside it, while the user has another one of
 // that name. He is told once.

@@ -1,6 +1,6 @@
 #include "Files/Packages/PackageParts.h"
 
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 
 #include <algorithm>
 #include <array>
@@ -54,8 +54,8 @@ bool wantsOperand(std::string_view code)
         OperatorToken const* const token = FindOperatorToken(rest);
         if (!token)
             return rest.back() == '\\';
-        LexicalInfo const* const infix = isBehindOperand ? token->after : token->before;
-        const bool isPostfixToo = infix && infix->next && infix->next->type() == ePostfix;
+        LexicalClass const* const infix = isBehindOperand ? token->after : token->before;
+        const bool isPostfixToo = infix && infix->next && infix->next->type() == PostfixToken;
         isBehindOperand = !infix || !infix->expectsOperandAfter() || (isBehindOperand && isPostfixToo);
         rest.remove_prefix(token->text.size());
     }

@@ -66,20 +66,20 @@ public:
             DecodeFileText(text, facts.lineEnds.first(), facts.encoding);
     }
 
-    FERef<StoredText> write(std::vector<PackagePart> const& parts)
+    CountedRef<StoredText> write(std::vector<PackagePart> const& parts)
     {
         written.reserve(text.size() + text.size() / 4 + 64 * parts.size());
         cells.reserve(parts.size());
         for (PackagePart const& part : parts)
             appendCell(part);
         ExprObject const* const sheet =
-            GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultPackageStyleDefinitions);
+            GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::DefaultPackageStyleDefinitions);
         const std::size_t start = written.size();
         written += "StyleDefinitions->";
-        written += WriteToText({}, [&](sNoteStream* stream) { FullFormToNoteStream(sheet, stream); });
+        written += WriteToText({}, [&](TextStream* stream) { WriteExprToTextStream(sheet, stream); });
         appendWindow();
         options = rangeFrom(start);
-        return FERef<StoredText>::make(std::move(written));
+        return CountedRef<StoredText>::make(std::move(written));
     }
 
     std::vector<ScannedCell> cells;
@@ -277,12 +277,12 @@ void ReadPackageFile(Notebook& notebook, std::string_view text, FileFacts& facts
     const std::vector<PackagePart> parts =
         DividePackage(text, BlankLinesBetweenCells(ImportSetting("Package", "BlankLinesBetweenCells")));
     PackageReader reader(text, facts);
-    const FERef<StoredText> written = reader.write(parts);
+    const CountedRef<StoredText> written = reader.write(parts);
     ReadScannedNotebook(notebook, written, reader.cells, reader.options, originOf(notebook, text));
     facts.package.clear();
     bool hasClosed = false;
     auto part = parts.begin();
-    for (cellRecord& cell : notebook.cells) {
+    for (Cell& cell : notebook.cells) {
         if (part == parts.end())
             break;
         if (IsClosedPackageSection(text.substr(part->start, part->sectionLength))) {

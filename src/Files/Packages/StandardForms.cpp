@@ -7,25 +7,25 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 
 #include <utility>
 #include <vector>
 
-static bool isTraditional(cellRecord& cell)
+static bool isTraditional(Cell& cell)
 {
     if (cell.type != CellType::Typeset || !cell.content)
         return false;
     const CellScope scope(cell);
     return scope.native() && scope.native()->formatName() == std::string_view("TraditionalForm") &&
-           cell.isOn(CellStyleCommand::InitializationCell) && cell.isOn(CellStyleCommand::Evaluatable);
+           cell.isOn(StyleOption::InitializationCell) && cell.isOn(StyleOption::Evaluatable);
 }
 
-std::optional<std::u16string> TextInForm(cellRecord const& cell, std::string_view form, TextUse use)
+std::optional<std::u16string> TextInForm(Cell const& cell, std::string_view form, TextUse use)
 {
     const LiveOwner<Notebook> room = LiveOwner<Notebook>::make();
     room->origin = cell.notebook().origin;
-    cellRecord& copy = room->cells.insertBehind(DuplicateUnchanged(cell, *room));
+    Cell& copy = room->cells.insertBehind(DuplicateUnchanged(cell, *room));
     return GetEvaluationServices().awaitConversion(copy, form) ? std::optional(TextOfCell(copy, use))
                                                                : std::nullopt;
 }
@@ -33,15 +33,15 @@ std::optional<std::u16string> TextInForm(cellRecord const& cell, std::string_vie
 StandardForms CodeInStandardForm(LiveRef<Notebook> notebook)
 {
     StandardForms forms;
-    std::vector<LiveRef<cellRecord>> traditional;
-    for (cellRecord& cell : notebook->cells)
+    std::vector<LiveRef<Cell>> traditional;
+    for (Cell& cell : notebook->cells)
         if (isTraditional(cell))
             traditional.emplace_back(cell);
     if (traditional.empty())
         return forms;
-    forms.isAgreed = zAlert({.parent = notebook->window()}, TextResource::traditionalFormInPackageText,
-                            TextResource::traditionalFormInPackageSubText) == NoteDialogButton::YesByDefault;
-    for (LiveRef<cellRecord> const& cell : traditional) {
+    forms.isAgreed = AskYesOrNo({.parent = notebook->window()}, TextResource::traditionalFormInPackageText,
+                                TextResource::traditionalFormInPackageSubText) == AlertButton::YesByDefault;
+    for (LiveRef<Cell> const& cell : traditional) {
         if (!forms.isAgreed || !cell)
             break;
         const int number = cell->number;

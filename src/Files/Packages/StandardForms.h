@@ -9,10 +9,10 @@
 #include <unordered_map>
 
 class Notebook;
-struct cellRecord;
+struct Cell;
 
 // What a kernel makes of the cell, which stays as it is. Nothing without one.
-std::optional<std::u16string> TextInForm(cellRecord const& cell, std::string_view form, TextUse use);
+std::optional<std::u16string> TextInForm(Cell const& cell, std::string_view form, TextUse use);
 
 // Code in TraditionalForm may mean something else when a program is loaded, so that a kernel writes it in
 // StandardForm, if there is one. Asks first; nothing when the user would rather not save it.

@@ -23,7 +23,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <array>
@@ -37,25 +37,25 @@ bool isTrue(ExprObject const* setting)
     return setting && setting->text() && setting->text() == std::string_view("True");
 }
 
-bool isCodeCell(cellRecord const& cell)
+bool isCodeCell(Cell const& cell)
 {
-    return cell.isOn(CellStyleCommand::InitializationCell) && cell.isOn(CellStyleCommand::Evaluatable);
+    return cell.isOn(StyleOption::InitializationCell) && cell.isOn(StyleOption::Evaluatable);
 }
 
 // Results of kernels are no part of a program that does not have them already.
-bool isResult(cellRecord const& cell)
+bool isResult(Cell const& cell)
 {
-    return cell.isOn(CellStyleCommand::GeneratedCell) && !cell.isOn(CellStyleCommand::Evaluatable);
+    return cell.isOn(StyleOption::GeneratedCell) && !cell.isOn(StyleOption::Evaluatable);
 }
 
 // Also while there is nothing below it that it could hide.
-bool isClosed(cellRecord const& cell)
+bool isClosed(Cell const& cell)
 {
     return cell.group && cell.group->kind == GroupState::Closed;
 }
 
 // Foreign notebooks name their styles as they like, and what ends the comment would run as code.
-std::string styleOfText(cellRecord const& cell)
+std::string styleOfText(Cell const& cell)
 {
     const std::string style = cell.styleName ? cell.styleName : "";
     const bool isSound = style.find_first_of("\n\r") == style.npos &&
@@ -64,14 +64,14 @@ std::string styleOfText(cellRecord const& cell)
 }
 
 // What its comment can say of the cell beside the name of its style.
-std::vector<std::string> optionsOf(cellRecord const& cell)
+std::vector<std::string> optionsOf(Cell const& cell)
 {
     std::vector<std::string> options;
-    for (const NMenuCommand option :
-         {NMenuCommand::FontColor, NMenuCommand::FontSlant, NMenuCommand::FontWeight}) {
-        NoteCommandDataArray rules;
+    for (const CommandOrOption option :
+         {CommandOrOption::FontColor, CommandOrOption::FontSlant, CommandOrOption::FontWeight}) {
+        OptionRuleArray rules;
         if (!CellStyleSetsOption(cell.ownStyle(), option) ||
-            GetCellStyleOptionFullForm(cell.ownStyle(), option, rules) != 1)
+            GetCellStyleRules(cell.ownStyle(), option, rules) != 1)
             continue;
         std::string value = ExprToString(rules[0].value.get());
         std::erase(value, '"');
@@ -140,7 +140,7 @@ std::string newHeader(Notebook& notebook)
 {
     std::string header(HeaderStart);
     if (isTrue(ExportSetting("Package", "AllowWindowAttributes")))
-        for (const CellStyleCommand option : {CellStyleCommand::WindowSize, CellStyleCommand::WindowMargins})
+        for (const StyleOption option : {StyleOption::WindowSize, StyleOption::WindowMargins})
             header += windowPiece(GetCellStyleExpr(notebook.style(), option));
     return header + " *)";
 }
@@ -163,11 +163,11 @@ std::string withOldNames(std::string code, std::u16string_view characters, std::
 }
 
 // Code stays code while its cell shows as an expression. Null for one that holds no cell any more.
-CellHandle meantBy(cellRecord& cell, Notebook& notebook)
+CellOwner meantBy(Cell& cell, Notebook& notebook)
 {
     if (!CellScope(cell).native())
         return {};
-    CellHandle copy = DuplicateCell(cell, notebook);
+    CellOwner copy = DuplicateCell(cell, notebook);
     copy->textForm.reset();
     copy->isNative = true;
     copy->forgetStyle();
@@ -177,12 +177,11 @@ CellHandle meantBy(cellRecord& cell, Notebook& notebook)
 // Marked as what it is, so that it is read as a formula again.
 std::u16string formulaText(Box const& formula)
 {
-    PutFileOptions options;
+    WritingOptions options;
     options.lineWidth = -1;
-    std::u16string text =
-        WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, [&](sNoteStream* stream) {
-            WriteBoxAsLinearSyntax(&formula, BoxTextMode::LinearSyntax, stream, true);
-        })));
+    std::u16string text = WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, [&](TextStream* stream) {
+        WriteBoxAsLinearSyntax(&formula, BoxTextMode::LinearSyntax, stream, true);
+    })));
     // It stands in comments, whose marks may be anywhere in a picture.
     for (auto const& [mark, escaped] : {std::pair(u"(*", u"(\\:002a"), {u"*)", u"*\\:0029"}})
         for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos;)
@@ -229,7 +228,7 @@ private:
 };
 
 // Pictures are written as formulas, too. Empty for a cell of words.
-std::u16string formulaOf(cellRecord& cell)
+std::u16string formulaOf(Cell& cell)
 {
     const CellScope scope(cell);
     if (BoxDataBox const* const formula = scope.shown().boxTree())
@@ -238,10 +237,10 @@ std::u16string formulaOf(cellRecord& cell)
 }
 
 // What stands in comments. Formulas among the words stay formulas.
-std::u16string wordsOf(cellRecord& cell)
+std::u16string wordsOf(Cell& cell)
 {
     const CellScope scope(cell);
-    VXRec const* const text = scope.shown().styledText();
+    StyledText const* const text = scope.shown().styledText();
     if (!text) {
         const bool isCode = styleOfText(cell) == "Input"; // it is read as such anyway
         const std::u16string formula = isCode ? std::u16string() : formulaOf(cell);
@@ -249,7 +248,7 @@ std::u16string wordsOf(cellRecord& cell)
     }
     std::u16string words;
     for (int i = 0; i < text->runs().count(); ++i) {
-        FormatRec const& run = text->runs()[i];
+        TextRun const& run = text->runs()[i];
         EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
         const std::u16string formula = inside ? formulaOf(inside->cell()) : std::u16string();
         words += !formula.empty() ? formula
@@ -288,9 +287,9 @@ std::string PackageWriter::write()
     const std::string_view before = old.substr(0, known.empty() ? old.size() : known.front().part.start);
     text.reserve(old.size() + old.size() / 8);
     text = old.empty() ? std::string() : withMark(std::string(before), isForeign);
-    for (cellRecord& cell : notebook.cells) {
-        const CellHandle meant = cell.isNative ? CellHandle() : meantBy(cell, notebook);
-        cellRecord& written = meant ? *meant : cell;
+    for (Cell& cell : notebook.cells) {
+        const CellOwner meant = cell.isNative ? CellOwner() : meantBy(cell, notebook);
+        Cell& written = meant ? *meant : cell;
         const bool isOfFile = knownPlaces.contains(cell.number);
         if ((isOfFile || !isResult(written)) && (!hasOnlyCode || isCodeCell(written)))
             writeCell(cell, written);
@@ -302,7 +301,7 @@ std::string PackageWriter::write()
     return std::move(text);
 }
 
-void PackageWriter::writeCell(cellRecord& cell, cellRecord& written)
+void PackageWriter::writeCell(Cell& cell, Cell& written)
 {
     const auto found = knownPlaces.find(cell.number);
     const std::size_t place = found == knownPlaces.end() ? Nowhere : found->second;
@@ -362,7 +361,7 @@ void PackageWriter::writeSpace(std::size_t place, bool isApart)
 }
 
 // The comment that names the style stays as it was typed where it says the same.
-std::string PackageWriter::sectionOf(cellRecord const& cell, bool isCode, PackagePart const& before) const
+std::string PackageWriter::sectionOf(Cell const& cell, bool isCode, PackagePart const& before) const
 {
     const std::string_view oldSection = old.substr(before.start, before.sectionLength);
     const std::string style = isCode ? "Code" : styleOfText(cell);
@@ -380,7 +379,7 @@ std::string PackageWriter::sectionOf(cellRecord const& cell, bool isCode, Packag
     return comment + ":: *)\n";
 }
 
-std::string PackageWriter::textOf(cellRecord& cell, bool isCode, std::string_view before) const
+std::string PackageWriter::textOf(Cell& cell, bool isCode, std::string_view before) const
 {
     if (isCode && cell.content)
         LayoutCell(cell); // numbers show as the style has it that the boxes know

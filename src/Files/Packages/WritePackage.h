@@ -7,7 +7,7 @@
 #include <vector>
 
 class Notebook;
-struct cellRecord;
+struct Cell;
 
 // A notebook as a program: code stands in it as such, all else in comments. What nobody has touched since it
 // was read from the file stays the same to the byte.
@@ -24,16 +24,16 @@ public:
     std::string write();
     // Of what was written, and the cells that do not stand there as they were read.
     FileFacts const& facts() const { return newFacts; }
-    std::vector<cellRecord*> const& changed() const { return changedCells; }
+    std::vector<Cell*> const& changed() const { return changedCells; }
 
 private:
     static constexpr std::size_t Nowhere = std::size_t(-1);
 
     // The second is the first as it is meant, however it shows.
-    void writeCell(cellRecord& cell, cellRecord& written);
+    void writeCell(Cell& cell, Cell& written);
     void writeSpace(std::size_t place, bool isApart);
-    std::string sectionOf(cellRecord const& cell, bool isCode, PackagePart const& before) const;
-    std::string textOf(cellRecord& cell, bool isCode, std::string_view before) const;
+    std::string sectionOf(Cell const& cell, bool isCode, PackagePart const& before) const;
+    std::string textOf(Cell& cell, bool isCode, std::string_view before) const;
 
     Notebook& notebook;
     std::size_t const blankLines;
@@ -45,7 +45,7 @@ private:
 
     std::unordered_map<int, std::u16string> codes;
     std::string text;
-    std::vector<cellRecord*> changedCells;
+    std::vector<Cell*> changedCells;
     // Of the cell that was written last.
     std::size_t lastPlace = Nowhere;
     bool lastKeptItsKind = false;

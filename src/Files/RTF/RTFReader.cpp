@@ -6,7 +6,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Files/RTF/RTFWords.h"
 #include "Files/WebFiles.h"
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Images/ImageFiles.h"
@@ -827,7 +827,7 @@ void RTFReader::endPicture()
 {
     ExprRef cell;
     if (picture.format == FileFormat::PNG || picture.format == FileFormat::JPEG) {
-        const NData data(picture.bytes);
+        const ByteArray data(picture.bytes);
         cell = PictureCellExpression(ImportBitmapFromData(&data));
     } else if (PictureFormat const* const format = FindPictureFormat(picture.format);
                OpenPicture(format, picture.bytes)) {

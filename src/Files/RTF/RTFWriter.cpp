@@ -8,12 +8,12 @@
 #include "Boxes/Tokens/NumberBox.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellContent.h"
+#include "Cells/CellLegibility.h"
 #include "Cells/CellScope.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
-#include "Cells/PlainLooks.h"
 #include "Cells/Styled/TextLinks.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Typeset/HiddenBoxes.h"
@@ -22,7 +22,7 @@
 #include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Export/DrawnCells.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Files/TextEncodings.h"
 #include "Files/WriteCell.h"
 #include "Foundation/System/ThreadWork.h"
@@ -38,8 +38,8 @@
 #include "Resources/TextResources.h"
 #include "Text/Editing/HotText.h"
 #include "Text/Spelling/Languages.h"
+#include "Text/StyledText.h"
 #include "Text/TextSettings.h"
-#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <chrono>
@@ -136,11 +136,10 @@ struct NamedStyle
 
 std::u16string textOf(Box const& box)
 {
-    PutFileOptions options;
+    WritingOptions options;
     options.lineWidth = -1;
-    return WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, [&](sNoteStream* stream) {
-        WriteBoxAsLinearSyntax(&box, BoxTextMode::PlainText, stream);
-    })));
+    return WithResolvedCharacterEscapes(FromUTF8(WriteToText(
+        options, [&](TextStream* stream) { WriteBoxAsLinearSyntax(&box, BoxTextMode::PlainText, stream); })));
 }
 
 GridBox const* tableIn(CellContent const& content)
@@ -153,10 +152,9 @@ GridBox const* tableIn(CellContent const& content)
 }
 
 // Words in a cell of their own, as tables of texts have them.
-cellRecord* cellWithWords(Box const& box)
+Cell* cellWithWords(Box const& box)
 {
-    cellRecord* const cell =
-        box.is(BoxTypeNumber::CellBox) ? &static_cast<CellBox const&>(box).getCell() : nullptr;
+    Cell* const cell = box.is(BoxTypeNumber::CellBox) ? &static_cast<CellBox const&>(box).getCell() : nullptr;
     return cell && CellScope(*cell).shown().styledText() ? cell : nullptr;
 }
 
@@ -195,16 +193,16 @@ bool isInLine(Box const& box)
     return std::ranges::all_of(parts, [](BoxSlot const& part) { return !part || isInLine(*part); });
 }
 
-bool isItalic(sNoteFont const* font)
+bool isItalic(Font const* font)
 {
-    return font && GetNoteFontSlant(font) != PlainFontSlant;
+    return font && GetFontSlant(font) != PlainFontSlant;
 }
 
 // Variables are italic in formulas that are otherwise upright.
 bool holdsSlant(Box const& box, bool italic)
 {
     if (box.children().empty())
-        return box.cstyle && isItalic(box.cstyle->font) == italic;
+        return box.resolvedStyle && isItalic(box.resolvedStyle->font) == italic;
     return std::ranges::any_of(box.children(),
                                [=](BoxSlot const& child) { return child && holdsSlant(*child, italic); });
 }
@@ -222,7 +220,7 @@ bool holdsComma(Box const& box)
 }
 
 // By which word processors check the spelling, where the author has said it.
-std::string languageWords(sCellStyle const* style)
+std::string languageWords(CellStyle const* style)
 {
     const TextLanguage language = GetTextLanguage(style);
     const int number = language.isNamed ? NumberInRichText(language.name) : 0;
@@ -230,9 +228,9 @@ std::string languageWords(sCellStyle const* style)
 }
 
 // Some users want formulas to look as they do here.
-bool isPicture(cellRecord const& cell, CellContent const& content)
+bool isPicture(Cell const& cell, CellContent const& content)
 {
-    return GetCellStyleBool(cell.style(), CellStyleCommand::LegacyRTFGeneration) && !content.isPlainText();
+    return GetCellStyleBool(cell.style(), StyleOption::LegacyRTFGeneration) && !content.isPlainText();
 }
 
 class RTFWriter
@@ -243,12 +241,12 @@ public:
     // Empty when the user has stopped it.
     std::string write(CellList const& cells)
     {
-        for (cellRecord const& cell : cells)
-            indent = std::min(indent, ScaledSides(cell.style(), CellStyleCommand::CellMargins).left);
-        ProgressScope progress(NString(GetTextResourceString(TextResource::formattingProgress)),
+        for (Cell const& cell : cells)
+            indent = std::min(indent, ScaledSides(cell.style(), StyleOption::CellMargins).left);
+        ProgressScope progress(String(GetTextResourceString(TextResource::formattingProgress)),
                                ProgressDelay::Short, true);
         long done = 0;
-        for (cellRecord& cell : cells) {
+        for (Cell& cell : cells) {
             body += "{\\pard";
             writeCell(cell);
             // One alone may go into a line. Others end as paragraphs, else the last would lose its look.
@@ -271,38 +269,38 @@ public:
 private:
     std::string header() const;
     bool appendBody(std::string& text, std::function<bool()> const& goesOn) const;
-    void writeCell(cellRecord& cell);
-    void writeLabelled(cellRecord& cell);
-    void writeContent(cellRecord& cell, bool isAlone = false);
-    void writeRuns(cellRecord& cell, VXRec const& text);
-    std::string linkWords(cellRecord& cell, VXRec const& text, int position);
-    void writeBoxes(cellRecord& cell, Box const& box);
-    void writeChildren(cellRecord& cell, Box const& box);
-    void writeBoxPicture(cellRecord& cell, Box const& box);
-    void writeTable(cellRecord& cell, GridBox const& table);
-    void writeTableCell(cellRecord& cell, GridBox const& table, int index);
-    void writeItem(cellRecord& cell, Box const& item);
+    void writeCell(Cell& cell);
+    void writeLabelled(Cell& cell);
+    void writeContent(Cell& cell, bool isAlone = false);
+    void writeRuns(Cell& cell, StyledText const& text);
+    std::string linkWords(Cell& cell, StyledText const& text, int position);
+    void writeBoxes(Cell& cell, Box const& box);
+    void writeChildren(Cell& cell, Box const& box);
+    void writeBoxPicture(Cell& cell, Box const& box);
+    void writeTable(Cell& cell, GridBox const& table);
+    void writeTableCell(Cell& cell, GridBox const& table, int index);
+    void writeItem(Cell& cell, Box const& item);
     std::string rowWords(GridBox const& table, int row, std::span<FixCoord const> edges);
     void writeText(std::u16string_view text);
-    void writePicture(cellRecord& cell, FixCoord widest);
-    void writePicture(cellRecord& cell, FixCoord top, FixCoord bottom, double size);
+    void writePicture(Cell& cell, FixCoord widest);
+    void writePicture(Cell& cell, FixCoord top, FixCoord bottom, double size);
     // The second is that of the named style, which readers lay below.
-    std::string fontWords(sNoteFont const* font, sNoteFont const* named = nullptr);
-    std::string lookWords(sNoteFont const* font, sNoteFont const* named);
-    sCellStyle* usualStyle(cellRecord const& cell);
-    int styleNumber(Notebook& notebook, char const* name, sNoteFont const*& named);
+    std::string fontWords(Font const* font, Font const* named = nullptr);
+    std::string lookWords(Font const* font, Font const* named);
+    CellStyle* usualStyle(Cell const& cell);
+    int styleNumber(Notebook& notebook, char const* name, Font const*& named);
     // In a group of its own, in which text looks like that.
     template <class Write>
-    void writeGroup(sNoteFont const* font, std::string const& words, Write write);
-    std::string paragraphWords(sCellStyle* style);
-    std::string tabWords(cellRecord const& cell);
-    std::string frameWords(sCellStyle const* style);
-    int fontNumber(sNoteFont const* font) { return numberIn(fonts, fontEntry(font)) + 1; }
+    void writeGroup(Font const* font, std::string const& words, Write write);
+    std::string paragraphWords(CellStyle* style);
+    std::string tabWords(Cell const& cell);
+    std::string frameWords(CellStyle const* style);
+    int fontNumber(Font const* font) { return numberIn(fonts, fontEntry(font)) + 1; }
     int colorNumber(RGBColor const& color)
     {
         return numberIn(colors, {color.red >> 8, color.green >> 8, color.blue >> 8}) + 1;
     }
-    static std::string fontEntry(sNoteFont const* font);
+    static std::string fontEntry(Font const* font);
 
     // What has been written since the last line end.
     enum class Written
@@ -313,10 +311,10 @@ private:
     };
 
     bool const hasLabels;
-    FixCoord indent = LargeNRect.right; // of the cells that begin leftmost
-    FixCoord left = 0;                  // of the cell that is written, behind that
-    FixCoord room = UsualLine;          // for a picture
-    double scale = 1;                   // of what stands in a table that would be too wide
+    FixCoord indent = LargeRect.right; // of the cells that begin leftmost
+    FixCoord left = 0;                 // of the cell that is written, behind that
+    FixCoord room = UsualLine;         // for a picture
+    double scale = 1;                  // of what stands in a table that would be too wide
     Written inLine = Written::Nothing;
     // Where in tables within tables the words go.
     struct TableItem
@@ -339,18 +337,18 @@ private:
         std::shared_future<std::string> digits;
     };
     std::vector<PictureInBody> pictures;
-    sNoteFont const* around = nullptr; // how text looks in the group that is open
-    std::vector<std::string> fonts;    // the kind and the name
+    Font const* around = nullptr;   // how text looks in the group that is open
+    std::vector<std::string> fonts; // the kind and the name
     std::vector<Color> colors;
     std::vector<NamedStyle> styles;
-    std::map<char const*, CellHandle> usualCells; // by their styles
+    std::map<char const*, CellOwner> usualCells; // by their styles
 };
 
-std::string RTFWriter::fontEntry(sNoteFont const* font)
+std::string RTFWriter::fontEntry(Font const* font)
 {
     const std::shared_ptr<MeasuredFont> measured = MeasuredFont::get(font);
     char const* const kind = measured->isMonospaced ? "modern" : measured->isSerifed ? "roman" : "swiss";
-    return std::string(kind) + " " + escaped(GetNoteFontFamily(font));
+    return std::string(kind) + " " + escaped(GetFontFamily(font));
 }
 
 std::string RTFWriter::header() const
@@ -389,34 +387,34 @@ bool RTFWriter::appendBody(std::string& text, std::function<bool()> const& goesO
     return true;
 }
 
-std::string RTFWriter::fontWords(sNoteFont const* font, sNoteFont const* named)
+std::string RTFWriter::fontWords(Font const* font, Font const* named)
 {
     return word("f", fontNumber(font)) +
-           word("fs", int(std::lround(2 * FixCoordToPoints(GetNoteFontSize(font))))) + lookWords(font, named);
+           word("fs", int(std::lround(2 * FixCoordToPoints(GetFontSize(font))))) + lookWords(font, named);
 }
 
 // What holds around it goes on here, unless it is ended.
-std::string RTFWriter::lookWords(sNoteFont const* font, sNoteFont const* named)
+std::string RTFWriter::lookWords(Font const* font, Font const* named)
 {
     std::string words;
     const auto isAround = [&](auto const& holds) {
         return (around && holds(around)) || (named && holds(named));
     };
-    const auto colorOf = [this](sNoteFont const* of) {
-        const RGBColor color = GetNoteFontColor(of);
+    const auto colorOf = [this](Font const* of) {
+        const RGBColor color = GetFontColor(of);
         return color == RGBColor() ? 0 : colorNumber(color);
     };
-    const auto backgroundOf = [this](sNoteFont const* of) {
+    const auto backgroundOf = [this](Font const* of) {
         RGBColor color;
-        return GetNoteFontBackground(of, color) ? colorNumber(color) : 0;
+        return GetFontBackground(of, color) ? colorNumber(color) : 0;
     };
     const int color = colorOf(font), background = backgroundOf(font);
     if (color || isAround(colorOf))
         words += word("cf", color);
     if (background || isAround(backgroundOf))
         words += word("cb", background) + word("highlight", background);
-    constexpr std::pair<char const*, bool (*)(sNoteFont const*)> marks[] = {
-        {"\\b", [](sNoteFont const* of) { return IsBoldFontWeight(GetNoteFontWeight(of)); }},
+    constexpr std::pair<char const*, bool (*)(Font const*)> marks[] = {
+        {"\\b", [](Font const* of) { return IsBoldFontWeight(GetFontWeight(of)); }},
         {"\\i", isItalic},
         {"\\ul", GetFontUnderline},
         {"\\strike", GetFontStrikeThrough},
@@ -427,27 +425,27 @@ std::string RTFWriter::lookWords(sNoteFont const* font, sNoteFont const* named)
             words += mark;
         else if (isAround(isOn))
             words += mark + std::string("0");
-    const FixCoord tracking = GetNoteFontTracking(font), shift = GetNoteFontVerticalShift(font);
-    if (tracking || isAround(GetNoteFontTracking))
+    const FixCoord tracking = GetFontTracking(font), shift = GetFontVerticalShift(font);
+    if (tracking || isAround(GetFontTracking))
         words += word("expndtw", toTwips(tracking));
-    if (shift || isAround(GetNoteFontVerticalShift))
+    if (shift || isAround(GetFontVerticalShift))
         words += word(shift < 0 ? "up" : "dn", int(std::lround(2 * FixCoordToPoints(std::abs(shift)))));
     return words;
 }
 
 template <class Write>
-void RTFWriter::writeGroup(sNoteFont const* font, std::string const& words, Write write)
+void RTFWriter::writeGroup(Font const* font, std::string const& words, Write write)
 {
     body += "{" + words + " ";
-    sNoteFont const* const outside = std::exchange(around, font);
+    Font const* const outside = std::exchange(around, font);
     write();
     around = outside;
     body += "}";
 }
 
-std::string RTFWriter::frameWords(sCellStyle const* style)
+std::string RTFWriter::frameWords(CellStyle const* style)
 {
-    const NRect sides = ScaledSides(style, CellStyleCommand::CellFrame);
+    const Rect sides = ScaledSides(style, StyleOption::CellFrame);
     std::string words;
     for (auto const& [side, width] : {std::pair("brdrt", sides.top),
                                       {"brdrb", sides.bottom},
@@ -456,14 +454,14 @@ std::string RTFWriter::frameWords(sCellStyle const* style)
         if (width > 0)
             words += "\\" + std::string(side) + "\\brdrs" + word("brdrw", toTwips(width)) +
                      word("brdrcf", colorNumber(TypedColorToRGBColor(
-                                        GetCellStyleColor(style, CellStyleCommand::CellFrameColor))));
+                                        GetCellStyleColor(style, StyleOption::CellFrameColor))));
     return words;
 }
 
-std::string RTFWriter::paragraphWords(sCellStyle* style)
+std::string RTFWriter::paragraphWords(CellStyle* style)
 {
     const TextSettings settings = GetTextSettings(style);
-    const NRect margins = ScaledSides(style, CellStyleCommand::CellMargins);
+    const Rect margins = ScaledSides(style, StyleOption::CellMargins);
     return std::string(settings.alignment == 0       ? "\\qc"
                        : settings.alignment == 1     ? "\\qr"
                        : settings.justification == 1 ? "\\qj"
@@ -473,7 +471,7 @@ std::string RTFWriter::paragraphWords(sCellStyle* style)
 }
 
 // A bullet or number hangs before the paragraph, the number of an equation stands at its right end.
-std::string RTFWriter::tabWords(cellRecord const& cell)
+std::string RTFWriter::tabWords(Cell const& cell)
 {
     constexpr int hanging = 18 * TwipsPerPoint;
     if (!hasLabels || !cell.attached)
@@ -490,22 +488,22 @@ std::string RTFWriter::tabWords(cellRecord const& cell)
 }
 
 // Of cells that have that name and no options of their own.
-sCellStyle* RTFWriter::usualStyle(cellRecord const& cell)
+CellStyle* RTFWriter::usualStyle(Cell const& cell)
 {
-    CellHandle& usual = usualCells[cell.styleName];
+    CellOwner& usual = usualCells[cell.styleName];
     if (!usual)
-        usual = CellHandle::make(cell.notebook(), cell.styleName, CellType::Text);
+        usual = CellOwner::make(cell.notebook(), cell.styleName, CellType::Text);
     return usual->style();
 }
 
-void RTFWriter::writeCell(cellRecord& cell)
+void RTFWriter::writeCell(Cell& cell)
 {
     ValidateCell(cell); // the styles of its texts are known then, and its values
-    left = std::max(ScaledSides(cell.style(), CellStyleCommand::CellMargins).left - indent, 0);
+    left = std::max(ScaledSides(cell.style(), StyleOption::CellMargins).left - indent, 0);
     room = UsualLine - std::min(left, UsualLine / 2);
     inLine = Written::Nothing;
-    const auto paragraphOf = [this](sCellStyle* style) { return paragraphWords(style) + frameWords(style); };
-    sCellStyle* const usual = usualStyle(cell);
+    const auto paragraphOf = [this](CellStyle* style) { return paragraphWords(style) + frameWords(style); };
+    CellStyle* const usual = usualStyle(cell);
     if (cell.styleName)
         body +=
             word("s", numberIn(styles, {cell.styleName, paragraphOf(usual) + fontWords(usual->font)}) + 1);
@@ -514,12 +512,12 @@ void RTFWriter::writeCell(cellRecord& cell)
                [&] { writeLabelled(cell); });
 }
 
-void RTFWriter::writeLabelled(cellRecord& cell)
+void RTFWriter::writeLabelled(Cell& cell)
 {
     if (!hasLabels || !cell.attached)
         return writeContent(cell, true);
     const auto writeLabel = [&](AttachedCells::Place place, char const* before, char const* behind) {
-        if (CellHandle const& label = cell.attached->cells[place]) {
+        if (CellOwner const& label = cell.attached->cells[place]) {
             body += before;
             writeContent(*label);
             body += behind;
@@ -533,11 +531,11 @@ void RTFWriter::writeLabelled(cellRecord& cell)
     writeLabel(AttachedCells::BottomLabel, "\\line ", "");
 }
 
-void RTFWriter::writeContent(cellRecord& cell, bool isAlone)
+void RTFWriter::writeContent(Cell& cell, bool isAlone)
 {
     const CellScope scope(cell);
     CellContent& content = scope.shown();
-    if (VXRec const* const text = content.styledText())
+    if (StyledText const* const text = content.styledText())
         writeRuns(cell, *text);
     else if (GridBox const* const table = isAlone ? tableIn(content) : nullptr;
              table && !isPicture(cell, content))
@@ -553,7 +551,7 @@ void RTFWriter::writeContent(cellRecord& cell, bool isAlone)
 
 // People go on working with what stands in lines; any other formula is a picture, as brackets are as high as
 // what they hold, and signs stand beside the bars of fractions.
-void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
+void RTFWriter::writeBoxes(Cell& cell, Box const& box)
 {
     if (IsPlainTextBox(box, true) && !holdsPower(box)) {
         const bool isItalicAround = isItalic(around);
@@ -573,9 +571,10 @@ void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
         return writeBoxPicture(cell, box);
     switch (box.typeNumber()) {
     case BoxTypeNumber::StyleBox:
-        if (!box.cstyle)
+        if (!box.resolvedStyle)
             return writeChildren(cell, box);
-        writeGroup(box.cstyle->font, fontWords(box.cstyle->font), [&] { writeChildren(cell, box); });
+        writeGroup(box.resolvedStyle->font, fontWords(box.resolvedStyle->font),
+                   [&] { writeChildren(cell, box); });
         break;
     case BoxTypeNumber::BoxDataBox:
     case BoxTypeNumber::RowBox:
@@ -602,18 +601,18 @@ void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
     }
 }
 
-void RTFWriter::writeBoxPicture(cellRecord& cell, Box const& box)
+void RTFWriter::writeBoxPicture(Cell& cell, Box const& box)
 {
-    const CellHandle alone = CellHandle::make(cell.notebook(), cell.styleName, CellType::Typeset);
+    const CellOwner alone = CellOwner::make(cell.notebook(), cell.styleName, CellType::Typeset);
     if (cell.isInline()) {
-        alone->inlineHost = std::make_unique<InlineHost>();
-        alone->inlineHost->style = cell.inlineHost->style;
-        alone->inlineHost->formatWidth = room;
+        alone->inlinePlacement = std::make_unique<InlinePlacement>();
+        alone->inlinePlacement->style = cell.inlinePlacement->style;
+        alone->inlinePlacement->formatWidth = room;
     }
     alone->setOwnStyle(cell.ownStyle());
-    const NRect around = CellSides(*alone).sum();
+    const Rect around = CellSides(*alone).sum();
     alone->setOwnStyle(
-        SetCellStyleInt(alone->ownStyle(), CellStyleCommand::PageWidth, room + around.left + around.right));
+        SetCellStyleInt(alone->ownStyle(), StyleOption::PageWidth, room + around.left + around.right));
     alone->content = std::make_unique<TypesetContent>(*alone, box.clone());
     // Fractions in lines and tables are smaller than alone.
     writePicture(*alone, box.width > 0 ? std::min(box.width, room) : room);
@@ -642,7 +641,7 @@ void narrowTexts(GridBox const& table, std::vector<FixCoord>& edges, FixCoord ro
     std::vector<bool> hasWords(count, false), isFixed(count, false);
     for (int item = 0; item < table.childCount(); ++item) {
         const auto column = std::size_t(table.placeOf(item).column);
-        cellRecord* const words = cellWithWords(*table.child(item));
+        Cell* const words = cellWithWords(*table.child(item));
         if (!words && !isInLine(*table.child(item)))
             isFixed[column] = true;
         else if (!hasWords[column])
@@ -666,10 +665,10 @@ std::string RTFWriter::rowWords(GridBox const& table, int row, std::span<FixCoor
 {
     constexpr int gap = 2 * TwipsPerPoint;
     std::string words = "\\trowd" + word("trgaph", int(scale * gap)) + word("trleft", toTwips(left));
-    const auto addLine = [&](char const* side, sCellStyle const* style) {
+    const auto addLine = [&](char const* side, CellStyle const* style) {
         if (style)
             words += side + std::string("\\brdrs\\brdrw10") +
-                     word("brdrcf", colorNumber(GetNoteFontColor(style->font)));
+                     word("brdrcf", colorNumber(GetFontColor(style->font)));
     };
     GridLook const& look = table.look();
     for (int column = 0; column < table.columnCount(); ++column) {
@@ -692,10 +691,10 @@ std::string RTFWriter::rowWords(GridBox const& table, int row, std::span<FixCoor
 }
 
 // One that was made of several holds the words of all.
-void RTFWriter::writeItem(cellRecord& cell, Box const& item)
+void RTFWriter::writeItem(Cell& cell, Box const& item)
 {
     const auto isWords = [](BoxSlot const& part) { return cellWithWords(*part); };
-    if (cellRecord* const words = cellWithWords(item))
+    if (Cell* const words = cellWithWords(item))
         writeContent(*words);
     else if (Box const* const shown = StripWrapperBoxes(&item); shown->is(BoxTypeNumber::GridBox))
         writeTable(cell, static_cast<GridBox const&>(*shown));
@@ -706,7 +705,7 @@ void RTFWriter::writeItem(cellRecord& cell, Box const& item)
         writeBoxes(cell, item);
 }
 
-void RTFWriter::writeTableCell(cellRecord& cell, GridBox const& table, int index)
+void RTFWriter::writeTableCell(Cell& cell, GridBox const& table, int index)
 {
     const auto [row, column] = table.placeOf(index);
     char const* const alignment = table.look().item(row, column).columnAlignment;
@@ -715,8 +714,8 @@ void RTFWriter::writeTableCell(cellRecord& cell, GridBox const& table, int index
     body += item.paragraph();
     inLine = Written::Nothing;
     Box const& content = *table.child(index);
-    sNoteFont const* const font = content.cstyle->font;
-    const int halfPoints = int(std::lround(scale * 2 * FixCoordToPoints(GetNoteFontSize(font))));
+    Font const* const font = content.resolvedStyle->font;
+    const int halfPoints = int(std::lround(scale * 2 * FixCoordToPoints(GetFontSize(font))));
     const std::string size = scale < 1 ? word("fs", std::max(halfPoints, 2)) : "";
     if (!table.spans().isCovered(index))
         writeGroup(font, fontWords(font) + size, [&] { writeItem(cell, content); });
@@ -724,7 +723,7 @@ void RTFWriter::writeTableCell(cellRecord& cell, GridBox const& table, int index
 
 // Rows, which spreadsheets take apart and pages divide. What stays too wide becomes smaller, with the tables
 // in it.
-void RTFWriter::writeTable(cellRecord& cell, GridBox const& table)
+void RTFWriter::writeTable(Cell& cell, GridBox const& table)
 {
     if (inLine == Written::Words)
         body += "\\par ";
@@ -764,13 +763,13 @@ void RTFWriter::writeTable(cellRecord& cell, GridBox const& table)
     inLine = Written::Table;
 }
 
-void RTFWriter::writeChildren(cellRecord& cell, Box const& box)
+void RTFWriter::writeChildren(Cell& cell, Box const& box)
 {
     bool isBehindComma = false; // where there is room, and lines end rather than within numbers
     for (BoxSlot const& child : box.children()) {
         if (!child)
             continue;
-        if (isBehindComma && child->getLexInfo()->type() != eWhitespace)
+        if (isBehindComma && child->getLexicalClass()->type() != WhitespaceToken)
             body += ' ';
         writeBoxes(cell, *child);
         isBehindComma = isComma(*child);
@@ -778,18 +777,18 @@ void RTFWriter::writeChildren(cellRecord& cell, Box const& box)
 }
 
 // Of a style for characters, which says no more than the notebook's.
-int RTFWriter::styleNumber(Notebook& notebook, char const* name, sNoteFont const*& named)
+int RTFWriter::styleNumber(Notebook& notebook, char const* name, Font const*& named)
 {
-    sCellStyle const* const style = GetNamedCellStyle({&notebook, name});
+    CellStyle const* const style = GetNamedCellStyle({&notebook, name});
     named = style ? style->font : nullptr;
-    sNoteFont const* const outside = std::exchange(around, nullptr);
+    Font const* const outside = std::exchange(around, nullptr);
     const int number = numberIn(styles, {name, named ? lookWords(named, nullptr) : "", false});
     around = outside;
     return number + 1;
 }
 
 // Whether nothing stands beside that object.
-bool isLineAlone(VXRec const& text, int run)
+bool isLineAlone(StyledText const& text, int run)
 {
     const int start = text.runs()[run].start, end = text.runs().endOf(run);
     const auto isBreak = [&](int position) {
@@ -800,7 +799,7 @@ bool isLineAlone(VXRec const& text, int run)
 }
 
 // What begins the field of a link; empty for other text.
-std::string RTFWriter::linkWords(cellRecord& cell, VXRec const& text, int position)
+std::string RTFWriter::linkWords(Cell& cell, StyledText const& text, int position)
 {
     const std::optional<HotText> link = HotTextAt(text, position);
     const std::u16string address = link ? WebAddressOfLink(cell, text, *link) : std::u16string();
@@ -812,14 +811,14 @@ std::string RTFWriter::linkWords(cellRecord& cell, VXRec const& text, int positi
     return words + "\"}{\\fldrslt ";
 }
 
-void RTFWriter::writeRuns(cellRecord& cell, VXRec const& text)
+void RTFWriter::writeRuns(Cell& cell, StyledText const& text)
 {
     for (int i = 0; i < text.runs().count(); ++i) {
-        FormatRec const& run = text.runs()[i];
+        TextRun const& run = text.runs()[i];
         if (run.style && AreWordsHidden(run.style, &cell.notebook()))
             continue;
-        sNoteFont const* const font = run.style ? run.style->font : around;
-        sNoteFont const* named = nullptr;
+        Font const* const font = run.style ? run.style->font : around;
+        Font const* named = nullptr;
         std::string words =
             run.styleName ? word("cs", styleNumber(cell.notebook(), run.styleName, named)) : "";
         words += fontWords(font, named);
@@ -868,7 +867,7 @@ void RTFWriter::writeText(std::u16string_view text)
 }
 
 // Pages end between the pictures of something long, so that little of them stays empty.
-std::vector<FixCoord> edgesOfPictures(cellRecord& cell)
+std::vector<FixCoord> edgesOfPictures(Cell& cell)
 {
     constexpr FixCoord usualHeight = UsualPage / 4;
     const CellScope scope(cell);
@@ -881,7 +880,7 @@ std::vector<FixCoord> edgesOfPictures(cellRecord& cell)
     return edges;
 }
 
-void RTFWriter::writePicture(cellRecord& cell, FixCoord widest)
+void RTFWriter::writePicture(Cell& cell, FixCoord widest)
 {
     LayoutCell(cell);
     CellMeasures const& measures = cell.measures;
@@ -899,10 +898,10 @@ void RTFWriter::writePicture(cellRecord& cell, FixCoord widest)
     }
 }
 
-void RTFWriter::writePicture(cellRecord& cell, FixCoord top, FixCoord bottom, double size)
+void RTFWriter::writePicture(Cell& cell, FixCoord top, FixCoord bottom, double size)
 {
     constexpr std::size_t mostInWork = 16; // whose pixels are kept
-    const std::function<std::string()> picture = DrawCellContent(cell, top, bottom);
+    const std::function<std::string()> picture = PictureOfCellContent(cell, top, bottom);
     if (!picture)
         return;
     CellMeasures const& measures = cell.measures;
@@ -922,7 +921,7 @@ void RTFWriter::writePicture(cellRecord& cell, FixCoord top, FixCoord bottom, do
 
 }
 
-bool IsTableInRTF(cellRecord& cell)
+bool IsTableInRTF(Cell& cell)
 {
     const CellScope scope(cell);
     return tableIn(scope.shown()) != nullptr;

@@ -5,9 +5,9 @@
 #include <string>
 
 class CellList;
-struct cellRecord;
+struct Cell;
 
 // Words from within a cell go without its bullet or number.
 std::string WriteRTF(CellList const& cells, bool hasLabels = true);
 // Whether the cell is a table there.
-bool IsTableInRTF(cellRecord& cell);
+bool IsTableInRTF(Cell& cell);

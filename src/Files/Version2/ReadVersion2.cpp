@@ -8,7 +8,7 @@
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <algorithm>
 #include <charconv>
@@ -228,13 +228,13 @@ struct StyledRun
 };
 
 // What a style record says beyond the look that its cell has anyway.
-std::string readStyle(Fields& fields, sNoteFont const* font)
+std::string readStyle(Fields& fields, Font const* font)
 {
     constexpr struct
     {
         int bit;
         char const* name;
-        bool (*isOn)(sNoteFont const*);
+        bool (*isOn)(Font const*);
     } variations[] = {{2, "Underline", GetFontUnderline},
                       {3, "Outline", GetFontOutline},
                       {4, "Shadow", GetFontShadow},
@@ -249,17 +249,17 @@ std::string readStyle(Fields& fields, sNoteFont const* font)
     std::string options;
     const auto isName = [](char c) { return (c >= ' ' && c <= '~' && c != '"' && c != '\\'); };
     if (!family.empty() && family.front() > '9' && std::ranges::all_of(family, isName) &&
-        family != "Symbol" && family != GetNoteFontFamily(font))
+        family != "Symbol" && family != GetFontFamily(font))
         options += ", FontFamily->\"" + std::string(family) + '"';
-    if (size > 0 && size < 1000 && size != FixCoordToPoints(GetNoteFontSize(font)))
+    if (size > 0 && size < 1000 && size != FixCoordToPoints(GetFontSize(font)))
         options += ", FontSize->" + std::to_string(int(size));
-    if (const bool isBold = face & 1; isBold != (GetNoteFontWeight(font) >= MediumFontWeight))
+    if (const bool isBold = face & 1; isBold != (GetFontWeight(font) >= MediumFontWeight))
         options += isBold ? ", FontWeight->\"Bold\"" : ", FontWeight->\"Plain\"";
-    if (const bool isItalic = face & 2; isItalic != (GetNoteFontSlant(font) != PlainFontSlant))
+    if (const bool isItalic = face & 2; isItalic != (GetFontSlant(font) != PlainFontSlant))
         options += isItalic ? ", FontSlant->\"Italic\"" : ", FontSlant->\"Plain\"";
     const auto component = [](int value) { return std::uint16_t(std::clamp(value, 0, 65535)); };
     const RGBColor color = {component(red), component(green), component(blue)};
-    if (color != GetNoteFontColor(font)) {
+    if (color != GetFontColor(font)) {
         const auto share = [](std::uint16_t value) { return std::to_string(value / 65535.0); };
         options += ", FontColor->RGBColor[" + share(color.red) + ", " + share(color.green) + ", " +
                    share(color.blue) + "]";
@@ -353,7 +353,7 @@ private:
             runs.push_back({place, fields.integer(';')});
         }
         std::vector<std::string> styles;
-        const CellHandle model = CellHandle::make(*room, InternCString(styleOfCell.c_str()), CellType::Text);
+        const CellOwner model = CellOwner::make(*room, InternText(styleOfCell.c_str()), CellType::Text);
         for (int left = fields.integer(':'); left > 0 && fields.isSound(); --left)
             styles.push_back(readStyle(fields, model->style()->font));
         if (!fields.isSound() || runs.size() < 2)

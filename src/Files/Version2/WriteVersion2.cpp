@@ -12,10 +12,10 @@
 #include "Files/Version2/ReadVersion2.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellList.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -29,24 +29,24 @@ namespace {
 constexpr char Beginning[] =
     "(*^\n::[\n\tfrontEndVersion = \"Macintosh Quorvelline Notebook Front End Version 2.2\";]\n";
 
-bool isOfStyle(cellRecord const& cell, std::string_view name)
+bool isOfStyle(Cell const& cell, std::string_view name)
 {
     return cell.styleName && cell.styleName == name;
 }
 
 // Without the magnification of the window. Old programs find that of a plot themselves.
-NPoint sizeOfPicture(cellRecord& cell)
+Point sizeOfPicture(Cell& cell)
 {
     const CellScope scope(cell);
     auto* const content = dynamic_cast<PictureContent*>(&scope.shown());
     Picture const* const picture = content ? content->getPicture() : nullptr;
-    return picture ? SizeOfPicture(picture->size(), cell, {.style = GetGlobalCellStyle()}) : NPoint{};
+    return picture ? SizeOfPicture(picture->size(), cell, {.style = GetGlobalCellStyle()}) : Point{};
 }
 
-std::string placeOfPicture(cellRecord& cell)
+std::string placeOfPicture(Cell& cell)
 {
-    const NRect margins = ScaledSides(cell.style(), CellStyleCommand::ImageMargins);
-    const NPoint size = sizeOfPicture(cell);
+    const Rect margins = ScaledSides(cell.style(), StyleOption::ImageMargins);
+    const Point size = sizeOfPicture(cell);
     std::string fields;
     for (auto const& [name, length] : {std::pair("pictureLeft", margins.left),
                                        {"pictureTop", margins.top},
@@ -59,7 +59,7 @@ std::string placeOfPicture(cellRecord& cell)
     return fields;
 }
 
-std::string headerOf(cellRecord& cell, bool isPostScript)
+std::string headerOf(Cell& cell, bool isPostScript)
 {
     std::string header = ":[font = " + CurrentStyleNameToVersion2(cell.styleName ? cell.styleName : "Text");
     if (isPostScript)
@@ -70,10 +70,10 @@ std::string headerOf(cellRecord& cell, bool isPostScript)
 }
 
 // Of every group whose last cell it is.
-std::string groupsEndedBy(cellRecord const& cell)
+std::string groupsEndedBy(Cell const& cell)
 {
     std::string fields;
-    for (cellRecord* head = CellIsGroupHead(cell) ? nullptr : cell.parentCell;
+    for (Cell* head = CellIsGroupHead(cell) ? nullptr : cell.parentCell;
          head && &LastCellOfGroup(*head) == &cell; head = head->parentCell)
         fields += "; endGroup";
     return fields;
@@ -104,11 +104,11 @@ struct Looks
     }
 };
 
-std::string lookOf(sNoteFont const* font)
+std::string lookOf(Font const* font)
 {
-    const CompatibilityType shift = GetNoteFontCompatibilityType(font);
-    const bool marks[] = {GetNoteFontWeight(font) >= MediumFontWeight,
-                          GetNoteFontSlant(font) != PlainFontSlant,
+    const CompatibilityType shift = GetFontCompatibilityType(font);
+    const bool marks[] = {GetFontWeight(font) >= MediumFontWeight,
+                          GetFontSlant(font) != PlainFontSlant,
                           GetFontUnderline(font),
                           GetFontOutline(font),
                           GetFontShadow(font),
@@ -118,40 +118,40 @@ std::string lookOf(sNoteFont const* font)
     int face = 0;
     for (std::size_t bit = 0; bit < std::size(marks); ++bit)
         face |= int(marks[bit]) << bit;
-    const std::string_view family = GetNoteFontFamily(font);
+    const std::string_view family = GetFontFamily(font);
     const bool isName = family.find_first_of(",;\n") == family.npos;
-    const RGBColor color = GetNoteFontColor(font);
+    const RGBColor color = GetFontColor(font);
     char numbers[100];
-    std::snprintf(numbers, sizeof numbers, ",%d,%g,%d,%d,%d;", face, FixCoordToPoints(GetNoteFontSize(font)),
+    std::snprintf(numbers, sizeof numbers, ",%d,%g,%d,%d,%d;", face, FixCoordToPoints(GetFontSize(font)),
                   color.red, color.green, color.blue);
     return "0,0,0," + std::string(isName ? family : "0") + numbers;
 }
 
 // Old programs know formulas as the text that a kernel reads.
-std::u16string inputOf(cellRecord& cell)
+std::u16string inputOf(Cell& cell)
 {
-    const auto wants = [&](char const* style, CellStyleCommand option) {
+    const auto wants = [&](char const* style, StyleOption option) {
         return isOfStyle(cell, style) && GetCellStyleBool(GetGlobalCellStyle(), option);
     };
     char const* const form =
-        wants("Input", CellStyleCommand::NotebookConvertSettingsInputToInputForm)      ? "InputForm"
-        : wants("Output", CellStyleCommand::NotebookConvertSettingsOutputToOutputForm) ? "OutputForm"
-                                                                                       : nullptr;
+        wants("Input", StyleOption::NotebookConvertSettingsInputToInputForm)      ? "InputForm"
+        : wants("Output", StyleOption::NotebookConvertSettingsOutputToOutputForm) ? "OutputForm"
+                                                                                  : nullptr;
     std::optional<std::u16string> converted;
     if (form && cell.type == CellType::Typeset && !CellScope(cell).shown().isPlainText())
         converted = TextInForm(cell, form, TextUse::Input);
     return converted ? std::move(*converted) : TextOfCell(cell, TextUse::Input);
 }
 
-std::string contentOf(cellRecord& cell, std::string const& postScript)
+std::string contentOf(Cell& cell, std::string const& postScript)
 {
     std::string text = "\n" + postScript;
     Looks looks;
     LayoutCell(cell); // the styles of its text are known then
-    VXRec const* const styled = postScript.empty() ? CellScope(cell).shown().styledText() : nullptr;
+    StyledText const* const styled = postScript.empty() ? CellScope(cell).shown().styledText() : nullptr;
     if (styled && styled->hasStyledRuns())
         for (int i = 0; i < styled->runs().count(); ++i) {
-            FormatRec const& run = styled->runs()[i];
+            TextRun const& run = styled->runs()[i];
             looks.change(text.size() - 1, lookOf((run.style ? run.style : cell.style())->font));
             text += SpelledInEncoding(run.object ? TextOfObject({*styled, run}, TextUse::Input)
                                                  : styled->text(run.start, styled->runs().endOf(i)),
@@ -177,17 +177,17 @@ std::string contentOf(cellRecord& cell, std::string const& postScript)
 
 }
 
-std::string WriteVersion2(CellList const& cells, std::function<std::string(cellRecord&)> const& postScriptOf)
+std::string WriteVersion2(CellList const& cells, std::function<std::string(Cell&)> const& postScriptOf)
 {
     std::string text = Beginning;
-    for (cellRecord& cell : cells) {
+    for (Cell& cell : cells) {
         const std::string postScript = postScriptOf(cell);
         std::string header =
                         headerOf(cell, !postScript.empty()) + (CellIsGroupHead(cell) ? "; startGroup" : ""),
                     content = contentOf(cell, postScript);
         // Texts had no room for pictures: they follow.
         if (postScript.empty())
-            for (cellRecord* const inside : CellScope(cell).shown().inlineCells())
+            for (Cell* const inside : CellScope(cell).shown().inlineCells())
                 if (std::string picture = postScriptOf(*inside); !picture.empty()) {
                     text += header + "]\n" + content;
                     header = ":[font = postscript; PostScript" + placeOfPicture(*inside);

@@ -3,7 +3,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/EntryGuard.h"
 #include "Foundation/NoLoopScope.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Time1900.h"
 #include "Synaptor/Synaptor.h"
@@ -92,10 +92,10 @@ void echoToConsole(ErrorRecord const& record)
     if (!isStartupComplete)
         return;
     if (echoes && record.actions & MessageAction::PrintToConsole && !services->isNestedModalLoop()) {
-        services->writeToConsole(NString(record.text.c_str()));
+        services->writeToConsole(String(record.text.c_str()));
         areErrorsPrinted |= NoDialogMode;
     }
-    services->postIdleEvent();
+    services->requestIdlePass();
 }
 
 }
@@ -110,7 +110,7 @@ void SetMessageServices(const MessageServices* newServices)
     services = newServices ? newServices : &noServices;
 }
 
-void MessageServices::dispatchConsoleMessage(NString const& text, MessageNumber number) const
+void MessageServices::dispatchConsoleMessage(String const& text, MessageNumber number) const
 {
     ReportConsoleError(text, number);
 }
@@ -140,7 +140,7 @@ void InitErrorReporting()
     lastRecord = pendingRecord = {};
     echoesNextRecord = true;
     isStartupComplete = false;
-    FESetAssertionReporter(ReportInternalErrorMessage);
+    SetAssertionReporter(ReportInternalErrorMessage);
 }
 
 void MarkStartupComplete()
@@ -194,7 +194,7 @@ void ShowErrorsDialog(bool modal)
     if (ServerMode || NoDialogMode) {
         const bool waits = isStartupComplete && pendingRecord.kind != MessageKind::None;
         std::string const& text = waits ? pendingRecord.text : lastRecord.text;
-        std::fprintf(stderr, "%s\n", NString(text.c_str()).toUTF8().c_str());
+        std::fprintf(stderr, "%s\n", String(text.c_str()).toUTF8().c_str());
         areErrorsPrinted = true;
         // The start of a server stops at an error that waits.
         if (isStartupComplete || !ServerMode)
@@ -244,7 +244,7 @@ bool MessageCountExceeded(MessageKind kind, MessageNumber number, std::string co
     const int count = told;
     told = std::min(count, *most) + 1;
     if (count == *most && kind == MessageKind::Console)
-        ReportErrorToKernel(TextResource::messageLimitReached);
+        ReportErrorOfObject(TextResource::messageLimitReached);
     return count >= *most;
 }
 

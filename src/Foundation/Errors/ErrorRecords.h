@@ -6,7 +6,7 @@
 
 #include <string>
 
-struct FEAssertionFailure;
+struct AssertionFailure;
 
 struct ErrorRecord
 {
@@ -39,9 +39,9 @@ bool AreErrorsPrinted();
 // The next report is not printed to the console.
 void DisableNextConsoleEcho();
 // A message that no object keeps, as text.
-void ReportConsoleError(NString const& text, MessageNumber number);
+void ReportConsoleError(String const& text, MessageNumber number);
 // A failed check. It is always reported, however often it fails.
-void ReportInternalErrorMessage(FEAssertionFailure const& failure);
+void ReportInternalErrorMessage(AssertionFailure const& failure);
 
 // Messages that repeat too often are not shown again. True: leave this one out. Without a text all of that
 // number are one message.

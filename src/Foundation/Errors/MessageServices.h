@@ -53,11 +53,11 @@ public:
     // Whether an object is being worked on that keeps the messages about itself.
     virtual bool isInErrorScope() const { return false; }
     // Gives a console message to that object, or to ReportConsoleError when there is none.
-    virtual void dispatchConsoleMessage(NString const& text, MessageNumber number) const;
+    virtual void dispatchConsoleMessage(String const& text, MessageNumber number) const;
 
     // Whether a modal loop runs inside another one.
     virtual bool isNestedModalLoop() const { return false; }
-    virtual void writeToConsole(NString const&) const {}
+    virtual void writeToConsole(String const&) const {}
     virtual void beep() const {}
     // Tells the user, once, what the beep means and where to read the message.
     virtual void explainBeep() const {}
@@ -67,7 +67,7 @@ public:
     // The record has changed while the dialog is open.
     virtual void refreshErrorsDialog() const {}
     // Lets the event loop look at what has changed.
-    virtual void postIdleEvent() const {}
+    virtual void requestIdlePass() const {}
 };
 
 MessageServices const& GetMessageServices();

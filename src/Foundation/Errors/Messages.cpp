@@ -4,7 +4,7 @@
 #include "Foundation/EntryGuard.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Files/FileCalls.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -113,7 +113,7 @@ std::string corruptedInstallationText(MessageNumber number)
 
 std::string readRange(const char* path, long start, long end)
 {
-    const std::unique_ptr<FILE, int (*)(FILE*)> file(FEOpenFile(path, "rb"), std::fclose);
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(OpenFileStream(path, "rb"), std::fclose);
     if (!file || std::fseek(file.get(), start, SEEK_SET) != 0)
         return {};
     std::string text(std::size_t(end - start), '\0');
@@ -123,7 +123,7 @@ std::string readRange(const char* path, long start, long end)
 
 }
 
-void ReportStartupError(MessageNumber number, MessageArguments arguments)
+void ReportSeriousError(MessageNumber number, MessageArguments arguments)
 {
     lineOfNextReport = -1;
     if (number == int(TextResource::outOfMemory))
@@ -151,48 +151,49 @@ void RecordErrorQuietly(MessageNumber number, MessageArguments arguments)
     });
 }
 
-void ReportErrorToKernel(MessageNumber number, MessageArguments arguments)
+void ReportErrorOfObject(MessageNumber number, MessageArguments arguments)
 {
     MessageServices const& services = GetMessageServices();
     if (!services.isInErrorScope() && MessageCountExceeded(MessageKind::Console, number)) {
         lineOfNextReport = -1;
         return;
     }
-    NString text;
+    String text;
     {
         static bool isFormatting = false;
         const EntryGuard entry(isFormatting);
         if (!entry)
             return;
-        text = vGetConsoleError(number, arguments);
+        text = ConsoleMessageText(number, arguments);
     }
     services.dispatchConsoleMessage(text, number);
     lineOfNextReport = -1;
 }
 
-void ReportConsoleError(NString const& text, MessageNumber number)
+void ReportConsoleError(String const& text, MessageNumber number)
 {
     const std::string lineSuffix = takeLineSuffix();
-    report(MessageKind::Console, number, [&] { return text.getCString() + lineSuffix; });
+    report(MessageKind::Console, number, [&] { return text.toLinkText() + lineSuffix; });
 }
 
-void ReportInternalErrorMessage(FEAssertionFailure const& failure)
+void ReportInternalErrorMessage(AssertionFailure const& failure)
 {
     static bool isReporting = false;
     const EntryGuard entry(isReporting);
     if (!entry)
         return;
     const MessageArgument arguments[] = {failure.expression, failure.file, failure.line};
-    ReportConsoleError(vGetConsoleError(TextResource::internalError, arguments), TextResource::internalError);
+    ReportConsoleError(ConsoleMessageText(TextResource::internalError, arguments),
+                       TextResource::internalError);
 }
 
-NString vGetConsoleError(MessageNumber number, MessageArguments arguments)
+String ConsoleMessageText(MessageNumber number, MessageArguments arguments)
 {
     if (number == kUntranslatedMessage) {
-        FEAssertionFailed("false"); // console messages have to be translated
-        return NString(untranslatedText(arguments).c_str());
+        AssertionFailed("false"); // console messages have to be translated
+        return String(untranslatedText(arguments).c_str());
     }
-    return NString(messageText(number, arguments).value_or(startupErrorText(number)).c_str());
+    return String(messageText(number, arguments).value_or(startupErrorText(number)).c_str());
 }
 
 void ReportFileSyntaxError(MessageNumber number, const char* path, const char* sourceName,
@@ -213,9 +214,9 @@ void ReportFileSyntaxError(MessageNumber number, const char* path, const char* s
     const std::string_view quotedText =
         std::string_view(quoted).substr(quoted.size() - std::min(quoted.size(), room));
     if (name.empty())
-        ReportStartupError(number, position, quotedText);
+        ReportSeriousError(number, position, quotedText);
     else
-        ReportStartupError(number, position, name, quotedText);
+        ReportSeriousError(number, position, name, quotedText);
 }
 
 void SetLineNumberOfNextReport(long line)

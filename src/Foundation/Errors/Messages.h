@@ -4,7 +4,7 @@
 // a changed or damaged resource can never read what is not there.
 #pragma once
 
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 
 #include <cstdint>
 #include <span>
@@ -64,17 +64,17 @@ struct MessageNumber
 constexpr int kNoMessage = -1;
 constexpr int kUntranslatedMessage = -2; // the first argument is the format
 
-void ReportStartupError(MessageNumber number, MessageArguments arguments);
+void ReportSeriousError(MessageNumber number, MessageArguments arguments);
 void ReportError(MessageNumber number, MessageArguments arguments);
 void RecordErrorQuietly(MessageNumber number, MessageArguments arguments);
-void ReportErrorToKernel(MessageNumber number, MessageArguments arguments);
+void ReportErrorOfObject(MessageNumber number, MessageArguments arguments);
 
 // A serious error; it stops a start-up.
 template <class... Arguments>
-void ReportStartupError(MessageNumber number, Arguments const&... arguments)
+void ReportSeriousError(MessageNumber number, Arguments const&... arguments)
 {
     const MessageArgument list[] = {arguments..., 0};
-    ReportStartupError(number, MessageArguments(list, sizeof...(arguments)));
+    ReportSeriousError(number, MessageArguments(list, sizeof...(arguments)));
 }
 
 // A warning.
@@ -95,10 +95,10 @@ void RecordErrorQuietly(MessageNumber number, Arguments const&... arguments)
 
 // A message about the object being worked on, which keeps it; without such an object it goes to the console.
 template <class... Arguments>
-void ReportErrorToKernel(MessageNumber number, Arguments const&... arguments)
+void ReportErrorOfObject(MessageNumber number, Arguments const&... arguments)
 {
     const MessageArgument list[] = {arguments..., 0};
-    ReportErrorToKernel(number, MessageArguments(list, sizeof...(arguments)));
+    ReportErrorOfObject(number, MessageArguments(list, sizeof...(arguments)));
 }
 
 // An error about the characters start to end of a text: those of the file, or of `excerpt` when there is no
@@ -107,7 +107,7 @@ void ReportFileSyntaxError(MessageNumber number, const char* path, const char* s
                            std::string_view excerpt, long position, long start, long end);
 
 // The text that a message shows on the console.
-NString vGetConsoleError(MessageNumber number, MessageArguments arguments);
+String ConsoleMessageText(MessageNumber number, MessageArguments arguments);
 
 // The line of the text being read, appended to the next report; -1 for none.
 void SetLineNumberOfNextReport(long line);

@@ -106,7 +106,7 @@ std::string openFileName(int descriptor)
 int makeNamelessFile(std::string const& folder, int permissions)
 {
     const int descriptor =
-        FEOpenDescriptor(folder.empty() ? "." : folder.c_str(), O_RDWR | O_TMPFILE, permissions);
+        OpenDescriptorStream(folder.empty() ? "." : folder.c_str(), O_RDWR | O_TMPFILE, permissions);
     if (descriptor < 0 || access(openFileName(descriptor).c_str(), F_OK) == 0)
         return descriptor;
     close(descriptor);
@@ -127,7 +127,7 @@ int makeFileLike(std::string const& old, std::string& path)
     int descriptor = makeNamelessFile(std::filesystem::path(old).parent_path(), permissions);
     while (descriptor < 0) {
         path = nextTemporaryPath(old);
-        descriptor = FEOpenDescriptor(path.c_str(), O_RDWR | O_CREAT | O_EXCL, permissions);
+        descriptor = OpenDescriptorStream(path.c_str(), O_RDWR | O_CREAT | O_EXCL, permissions);
         if (descriptor < 0 && errno != EEXIST)
             return -1;
     }
@@ -160,7 +160,7 @@ bool isOnDisk(FILE* file)
 class ReplacedFile
 {
 public:
-    explicit ReplacedFile(std::string const& path) : descriptor(FEOpenDescriptor(path.c_str(), O_PATH)) {}
+    explicit ReplacedFile(std::string const& path) : descriptor(OpenDescriptorStream(path.c_str(), O_PATH)) {}
     ~ReplacedFile()
     {
         constexpr off_t largeSize = 1 << 20;
@@ -186,10 +186,10 @@ void removeFile(std::string const& path)
 
 }
 
-FILE* FEOpenFile(const char* path, const char* mode)
+FILE* OpenFileStream(const char* path, const char* mode)
 {
     const OpenMode* const found = findMode(mode);
-    const int descriptor = found ? FEOpenDescriptor(path, found->flags) : -1;
+    const int descriptor = found ? OpenDescriptorStream(path, found->flags) : -1;
     if (descriptor < 0)
         return nullptr;
     const bool isOnlyRead = (found->flags & O_ACCMODE) == O_RDONLY;
@@ -202,7 +202,7 @@ FILE* FEOpenFile(const char* path, const char* mode)
     return file;
 }
 
-int FEOpenDescriptor(const char* path, int flags, int permissions)
+int OpenDescriptorStream(const char* path, int flags, int permissions)
 {
     if (IsInReach(path))
         return open(path, flags | O_CLOEXEC, permissions);
@@ -257,7 +257,8 @@ bool FileReplacement::takePlace(std::function<bool()> const& mayReplace) const
 void FileReplacement::settle() const
 {
     const std::string folder = std::filesystem::path(path).parent_path();
-    const int descriptor = FEOpenDescriptor(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY);
+    const int descriptor =
+        OpenDescriptorStream(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY);
     if (descriptor < 0)
         return;
     fsync(descriptor);

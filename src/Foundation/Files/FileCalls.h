@@ -8,9 +8,9 @@
 
 // As fopen; "rw" updates a file and makes it when there is none. Only regular files are read: a pipe would
 // block, a device never ends, and a folder is no file.
-FILE* FEOpenFile(const char* path, const char* mode);
+FILE* OpenFileStream(const char* path, const char* mode);
 // As open: a descriptor, or -1.
-int FEOpenDescriptor(const char* path, int flags, int permissions = 0666);
+int OpenDescriptorStream(const char* path, int flags, int permissions = 0666);
 
 // A file written beside the one it replaces. The old one stays as it is until commit, and for good when that
 // fails or never comes; errno then says why.

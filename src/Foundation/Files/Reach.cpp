@@ -28,7 +28,7 @@ void openFile(std::string const& path)
     struct stat status;
     if (stat(path.c_str(), &status) != 0 || !(S_ISREG(status.st_mode) || S_ISDIR(status.st_mode)))
         return;
-    if (const int descriptor = FEOpenDescriptor(path.c_str(), O_RDONLY); descriptor >= 0)
+    if (const int descriptor = OpenDescriptorStream(path.c_str(), O_RDONLY); descriptor >= 0)
         close(descriptor);
 }
 

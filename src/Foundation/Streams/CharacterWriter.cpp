@@ -1,6 +1,6 @@
 // Turns characters into the bytes of a text stream.
-#include "Foundation/Streams/NoteStreamRecord.h"
 #include "Foundation/Streams/PlainCharacters.h"
+#include "Foundation/Streams/TextStreamState.h"
 
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/CharacterTable.h"
@@ -20,7 +20,7 @@ static_assert(indentation.size() == LineCutter::DeepestIndentation);
 class CharacterWriter
 {
 public:
-    CharacterWriter(sNoteStream& stream, NoteStreamModes const& modes, bool isUnicode, bool isRawLatin)
+    CharacterWriter(TextStream& stream, TextStreamModes const& modes, bool isUnicode, bool isRawLatin)
         : stream(stream), modes(modes), attribute(modes.breakAttribute()), isUnicode(isUnicode),
           isRawLatin(isRawLatin), isTwoByte(stream.encodingKind == CharacterSetKind::Unicode),
           plain(&modes.plainText())
@@ -48,8 +48,8 @@ private:
     void putEscaped(char c, unsigned backslashes);
     void putHexadecimal(const char* format, Unicode c);
 
-    sNoteStream& stream;
-    const NoteStreamModes& modes;
+    TextStream& stream;
+    const TextStreamModes& modes;
     const BreakAttribute attribute;
     const bool isUnicode;  // characters go by their names
     const bool isRawLatin; // or stand for their codes, up to 255
@@ -262,12 +262,12 @@ void CharacterWriter::putHexadecimal(const char* format, Unicode c)
 
 }
 
-void sNoteStream::write(std::string_view text, NoteStreamModes const& textModes, bool isUnicode)
+void TextStream::write(std::string_view text, TextStreamModes const& textModes, bool isUnicode)
 {
     CharacterWriter(*this, textModes, isUnicode, false).write(text);
 }
 
-void sNoteStream::write(std::u16string_view text, NoteStreamModes const& textModes, bool isUnicode)
+void TextStream::write(std::u16string_view text, TextStreamModes const& textModes, bool isUnicode)
 {
     CharacterWriter(*this, textModes, isUnicode, !isUnicode).write(text);
 }

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-struct sNoteStream;
+struct TextStream;
 
 struct LongText
 {
@@ -16,6 +16,6 @@ struct LongText
 };
 
 // Of a stream in memory, until it closes. Without a list it writes them out.
-void SetNoteStreamLongTexts(sNoteStream* stream, std::vector<LongText>* longTexts);
+void SetTextStreamLongTexts(TextStream* stream, std::vector<LongText>* longTexts);
 // Nothing changes it.
-void WriteLongTextToNoteStream(sNoteStream* stream, std::shared_ptr<std::string const> text);
+void WriteLongTextToTextStream(TextStream* stream, std::shared_ptr<std::string const> text);

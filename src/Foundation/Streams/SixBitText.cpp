@@ -1,6 +1,6 @@
 #include "Foundation/Streams/SixBitText.h"
 
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 
 #include <algorithm>
 #include <array>
@@ -73,7 +73,7 @@ public:
 
 }
 
-std::unique_ptr<NData> EncodeNDataAsSixBitText(const NData* data)
+std::unique_ptr<ByteArray> EncodeAsSixBitText(const ByteArray* data)
 {
     if (!data)
         return nullptr;
@@ -86,14 +86,14 @@ std::unique_ptr<NData> EncodeNDataAsSixBitText(const NData* data)
         const int n = std::min(size - i, 3);
         text.append(encodeGroup(data->data() + i, n).data(), std::size_t(n) + 1);
     }
-    return std::make_unique<NData>(text);
+    return std::make_unique<ByteArray>(text);
 }
 
-std::unique_ptr<NData> DecodeSixBitTextToNData(const NData* text)
+std::unique_ptr<ByteArray> DecodeSixBitText(const ByteArray* text)
 {
     if (!text)
         return nullptr;
-    auto data = std::make_unique<NData>(text->getSize() / 4 * 3 + 3);
+    auto data = std::make_unique<ByteArray>(text->getSize() / 4 * 3 + 3);
     int position = 0;
     const auto next = [&] {
         return position < text->getSize() ? (unsigned char)text->data()[position++] : -1;

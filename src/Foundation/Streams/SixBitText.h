@@ -9,12 +9,12 @@
 #include <string>
 #include <string_view>
 
-class NData;
+class ByteArray;
 
 // A whole buffer at once; null for null. Lines of 64 characters; the last group is cut short.
-std::unique_ptr<NData> EncodeNDataAsSixBitText(const NData* data);
+std::unique_ptr<ByteArray> EncodeAsSixBitText(const ByteArray* data);
 // Line ends do not matter, and neither does the opening of a box string.
-std::unique_ptr<NData> DecodeSixBitTextToNData(const NData* text);
+std::unique_ptr<ByteArray> DecodeSixBitText(const ByteArray* text);
 
 // The bytes of such a text as they are asked for, fewer than there is room for only at the end. For any
 // thread; the text must outlive it.

@@ -16,12 +16,12 @@ const StreamFonts* current = &noFonts;
 
 }
 
-sNoteFont* StreamFonts::fontForWriting(sNoteFont* font) const
+Font* StreamFonts::fontForWriting(Font* font) const
 {
     return font;
 }
 
-const StreamEncoding& StreamFonts::encodingOf(sNoteFont*) const
+const StreamEncoding& StreamFonts::encodingOf(Font*) const
 {
     return plainUnicode;
 }

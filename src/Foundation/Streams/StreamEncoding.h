@@ -4,7 +4,7 @@
 
 #include "Foundation/Types.h"
 
-struct sNoteFont;
+struct Font;
 
 // The double-byte sets differ in which bytes begin a character of two bytes.
 enum class CharacterSetKind : int
@@ -39,9 +39,9 @@ public:
     virtual ~StreamFonts() = default;
 
     // The font that texts for this one are written in: its composite form.
-    virtual sNoteFont* fontForWriting(sNoteFont* font) const;
+    virtual Font* fontForWriting(Font* font) const;
     // Good as long as the font is.
-    virtual const StreamEncoding& encodingOf(sNoteFont* font) const;
+    virtual const StreamEncoding& encodingOf(Font* font) const;
 };
 
 StreamFonts const& GetStreamFonts();

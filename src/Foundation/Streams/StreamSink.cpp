@@ -1,7 +1,7 @@
 #include "Foundation/Streams/StreamSink.h"
 
+#include "Foundation/ByteArray.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NData.h"
 
 #include <cerrno>
 #include <cstring>
@@ -11,10 +11,10 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-StreamSink::StreamSink() : ownMemory(std::make_unique<NData>()), memory(ownMemory.get())
+StreamSink::StreamSink() : ownMemory(std::make_unique<ByteArray>()), memory(ownMemory.get())
 {}
 
-StreamSink::StreamSink(NData* data) : memory(data), end(data->getSize())
+StreamSink::StreamSink(ByteArray* data) : memory(data), end(data->getSize())
 {}
 
 StreamSink::StreamSink(FILE* file, bool isCommand) : openFile(file), isCommand(isCommand)
@@ -31,7 +31,7 @@ StreamSink::~StreamSink()
         std::fclose(openFile);
 }
 
-std::unique_ptr<NData> StreamSink::takeBuffer()
+std::unique_ptr<ByteArray> StreamSink::takeBuffer()
 {
     return std::move(ownMemory);
 }
@@ -106,7 +106,7 @@ bool StreamSink::reportLoss(int code)
 {
     recordError(code);
     if (errorMessage != kNoMessage)
-        ReportStartupError(std::exchange(errorMessage, kNoMessage));
+        ReportSeriousError(std::exchange(errorMessage, kNoMessage));
     return false;
 }
 

@@ -7,14 +7,14 @@
 #include <memory>
 #include <string_view>
 
-class NData;
+class ByteArray;
 
 class StreamSink
 {
 public:
     // A buffer of its own; a caller's; an open file or the input of a command, from now on the sink's own.
     StreamSink();
-    explicit StreamSink(NData* data);
+    explicit StreamSink(ByteArray* data);
     StreamSink(FILE* file, bool isCommand);
     ~StreamSink();
     StreamSink(StreamSink const&) = delete;
@@ -45,7 +45,7 @@ public:
     // Ends the file; with truncate it is cut where it stands.
     void close(bool truncate);
     // The buffer that the sink made itself, if any.
-    std::unique_ptr<NData> takeBuffer();
+    std::unique_ptr<ByteArray> takeBuffer();
 
 private:
     void advance(std::size_t n);
@@ -57,8 +57,8 @@ private:
     // Always false.
     bool reportLoss(int code);
 
-    std::unique_ptr<NData> ownMemory;
-    NData* memory = nullptr;
+    std::unique_ptr<ByteArray> ownMemory;
+    ByteArray* memory = nullptr;
     FILE* openFile = nullptr;
     bool isCommand = false;
 

@@ -32,7 +32,7 @@ public:
     // From any thread: calls on the main thread, in the order of the requests.
     virtual void call(std::function<void()> function) = 0;
     // From any thread: asks for one pass of the idle tasks.
-    virtual void postTickle() = 0;
+    virtual void requestIdlePass() = 0;
 };
 
 // The loop must outlive all that stands on it. Null ends it.

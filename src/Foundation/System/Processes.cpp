@@ -1,6 +1,6 @@
 #include "Foundation/System/Processes.h"
 
-#include "Containers/NArray.h"
+#include "Containers/Array.h"
 #include "Foundation/EntryGuard.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
@@ -53,13 +53,13 @@ struct RunningCommand
 bool stillRuns(RunningCommand& command)
 {
     const auto isLeft = [&] {
-        return FEIsProcessAlive(command.process) || (command.hasSession && ::kill(-command.process, 0) == 0);
+        return IsProcessAlive(command.process) || (command.hasSession && ::kill(-command.process, 0) == 0);
     };
     command.hasEnded = command.hasEnded || !isLeft();
     return !command.hasEnded;
 }
 
-using RunningCommands = NArray<RunningCommand*, DeletingCB<RunningCommand*>>;
+using RunningCommands = Array<RunningCommand*, OwningPolicy<RunningCommand*>>;
 
 // Streams are left to themselves when the program ends: the loop that watched them has gone.
 RunningCommands& runningCommands()
@@ -152,7 +152,7 @@ void watchErrors(pid_t process, Descriptor errors, Descriptor input, bool hasSes
         std::make_unique<RunningCommand>(process, std::move(errors), std::move(input), hasSession, passesOn);
     if (MainLoop* const loop = GetMainLoop())
         command->watcher = loop->watch(command->errors.get(), [loop, command = command.get()] {
-            loop->postTickle();
+            loop->requestIdlePass();
             readErrors(*command);
         });
     runningCommands().add(std::move(command));
@@ -171,7 +171,7 @@ pid_t startWatched(std::string const& command, int input, int output)
 
 }
 
-std::FILE* FEPopen(std::string const& command, char const* mode, pid_t* process)
+std::FILE* OpenShellCommand(std::string const& command, char const* mode, pid_t* process)
 {
     Pipe data;
     const bool writes = *mode == 'w';
@@ -189,22 +189,22 @@ std::FILE* FEPopen(std::string const& command, char const* mode, pid_t* process)
     return stream;
 }
 
-int FERunCommand(std::string const& command, std::string_view input)
+int RunShellCommand(std::string const& command, std::string_view input)
 {
     Pipe words, errors;
     const bool isGiven =
         words.open() && ::write(words.writeEnd.get(), input.data(), input.size()) == ssize_t(input.size());
     if (command.empty() || !isGiven || !errors.open())
-        return CommandNotStarted;
+        return ShellCommandNotStarted;
     const pid_t process = startShell(command, words.readEnd.get(), -1, errors.writeEnd.get(), true);
     if (process < 0)
-        return CommandNotStarted;
+        return ShellCommandNotStarted;
     lastWords().erase(process); // of an older one
     watchErrors(process, std::move(errors.readEnd), std::move(words.writeEnd), true);
     return process;
 }
 
-void FESignalCommand(pid_t process, int signal)
+void SignalShellCommand(pid_t process, int signal)
 {
     for (RunningCommand* const command : runningCommands()) {
         if (command->process != process || !command->hasSession || !stillRuns(*command))
@@ -214,7 +214,7 @@ void FESignalCommand(pid_t process, int signal)
     }
 }
 
-std::string FELastWords(pid_t process)
+std::string LastErrorOutput(pid_t process)
 {
     for (RunningCommand* const command : runningCommands())
         if (command->process == process && command->errors)
@@ -241,13 +241,13 @@ void ProgramErrors::listenTo(pid_t process)
     watchErrors(process, std::move(readEnd), {}, false, true);
 }
 
-void FEEndCommands()
+void EndShellCommands()
 {
     using namespace std::chrono_literals;
     const auto end = std::chrono::steady_clock::now() + 1s;
     const auto signalAll = [](int signal) {
         for (RunningCommand* const command : runningCommands())
-            FESignalCommand(command->process, signal);
+            SignalShellCommand(command->process, signal);
     };
     const auto isAnyLeft = [] {
         return std::ranges::any_of(runningCommands(), [](RunningCommand* command) {
@@ -260,7 +260,7 @@ void FEEndCommands()
     signalAll(SIGKILL);
 }
 
-bool FEIsProcessAlive(pid_t process)
+bool IsProcessAlive(pid_t process)
 {
     int status;
     const pid_t changed = ::waitpid(process, &status, WNOHANG | WUNTRACED);
@@ -269,7 +269,7 @@ bool FEIsProcessAlive(pid_t process)
     return changed == 0 || WIFSTOPPED(status);
 }
 
-void ServiceProcessPipes()
+void ReportShellCommandErrors()
 {
     // A report may open a dialog, whose idle passes come here again.
     static bool isRunning = false;
@@ -282,7 +282,7 @@ void ServiceProcessPipes()
         if (command.errors)
             readErrors(command);
         if (!command.unreported.empty())
-            ReportErrorToKernel(TextResource::processErrorOutput, command.process,
+            ReportErrorOfObject(TextResource::processErrorOutput, command.process,
                                 std::exchange(command.unreported, {}));
         if (!stillRuns(command) && !command.errors)
             commands.removeIndex(i);

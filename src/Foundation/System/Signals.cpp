@@ -118,13 +118,13 @@ void InstallSignalHandlers(char const* programName, void (*quit)())
     for (Signal const& signal : signals) {
         notices[signal.number] = std::string(programName) + " received a " + signal.name + " signal.\n";
         if (signal.handler)
-            FESetSignalHandler(signal.number, signal.handler);
+            SetSignalHandler(signal.number, signal.handler);
         else
             setAction(signal.number, catchFault);
     }
 }
 
-bool FESetSignalHandler(int signal, SignalHandler handler, SignalHandler* previous)
+bool SetSignalHandler(int signal, SignalHandler handler, SignalHandler* previous)
 {
     if (signal < 1 || signal >= signalCount || (handler && pipeToLoop < 0 && !openPipeToLoop()))
         return false;

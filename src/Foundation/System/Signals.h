@@ -9,7 +9,7 @@ void InstallSignalHandlers(char const* programName, void (*quit)());
 
 // Calls the handler from the main loop; what comes before there is one waits for it. Null restores the
 // system's own action.
-bool FESetSignalHandler(int signal, SignalHandler handler, SignalHandler* previous = nullptr);
+bool SetSignalHandler(int signal, SignalHandler handler, SignalHandler* previous = nullptr);
 
 class MainLoop;
 // Called by SetMainLoop: from now on this loop, if any, hands signals to their handlers.

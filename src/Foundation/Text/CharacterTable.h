@@ -2,7 +2,7 @@
 // then every character is nameless and of no class.
 #pragma once
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Foundation/Types.h"
 
 #include <cstdint>
@@ -54,7 +54,7 @@ private:
     static const CharacterFacts nothing;
 
     std::unique_ptr<Page> pages[256];
-    NMap<std::string_view, int> characters{-1};
+    Map<std::string_view, int> characters{-1};
     int longestName = 0;
 };
 

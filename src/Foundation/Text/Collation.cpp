@@ -1,6 +1,6 @@
 #include "Foundation/Text/Collation.h"
 
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/UTF8.h"
 

@@ -1,6 +1,6 @@
 #include "Foundation/Text/TextEditing.h"
 
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Types.h"
 
 #include <cstring>

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-class NData;
+class ByteArray;
 
 // CR LF and CR become LF, in place; the result is the new length. A text can come in pieces: the flag carries
 // a CR at the end of one over to the next.

@@ -1,6 +1,6 @@
 #include "Graphics/Coordinates/MovedCoordinates.h"
 
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
@@ -164,12 +164,12 @@ void SetMovedVariables(Box& owner, std::vector<MovedVariable> const& variables)
     for (MovedVariable const& each : variables) {
         EvaluationContext context(owner);
         OptionValueRequest request;
-        request.option = NMenuCommand::FEFullFormNumericalPreserveScaled;
+        request.option = CommandOrOption::FEFullFormNumericalPreserveScaled;
         request.owner = &owner;
-        OptionValueRef value = CreateOptionCache(context, each.dynamic.get(), request);
+        OptionValueRef value = MakeOptionValue(context, each.dynamic.get(), request);
         OptionChange change;
         change.throughDynamic = true;
         if (value)
-            SetCacheFromFullForm(context, value, value->option(), each.value.get(), change);
+            SetOptionValue(context, value, value->option(), each.value.get(), change);
     }
 }

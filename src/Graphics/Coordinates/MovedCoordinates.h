@@ -8,8 +8,8 @@
 #include <vector>
 
 class Box;
-class GraphCoordArray;
-struct DrawingWorldFrame;
+class CoordinateArray;
+struct CoordinateFrame;
 
 // Where points go, in drawing coordinates.
 struct PointMotion
@@ -32,7 +32,7 @@ struct MovedVariable
 class MovedCoordinates
 {
 public:
-    explicit MovedCoordinates(DrawingWorldFrame const& frame) : frame(frame) {}
+    explicit MovedCoordinates(CoordinateFrame const& frame) : frame(frame) {}
 
     // Null where a point is given by anything but numbers. `point` is the number of the first.
     ExprRef move(ExprObject const& written, ExprObject const& value, PointMotion const& motion,
@@ -48,7 +48,7 @@ private:
     ExprRef movedArray(ExprObject const& array);
     FloatPoint next(FloatPoint const& point, char const* head);
 
-    DrawingWorldFrame const& frame;
+    CoordinateFrame const& frame;
     PointMotion const* motion = nullptr;
     std::size_t number = 0;
     std::vector<MovedVariable> changed;

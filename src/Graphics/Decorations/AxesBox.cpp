@@ -1,7 +1,7 @@
 #include "Graphics/Decorations/AxesBox.h"
 
 #include "Boxes/BoxMakers.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Decorations/Pieces.h"
@@ -44,7 +44,7 @@ ExprRef makeLabel(ExprObject const* label, int axis, FloatPoint end, double plot
 
 }
 
-void AxesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
+void AxesBox::makeContent(GraphicRoot const& root, FormatPass& info)
 {
     auto const& graphic = static_cast<GraphicsBox const&>(root);
     PlotRange const& range = graphic.plotRange();
@@ -105,7 +105,7 @@ void AxesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
     setContent(CreateBox(BoxTypeNumber::ListBox, axes), info);
 }
 
-void AxesBox::placeLabels(PlotEdges& edges)
+void AxesBox::placeLabels(PlotMargins& edges)
 {
     if (Box* const labels = PartOfLine(*child(), 0, AxisPart::TickLabels))
         AlignBaselines(*labels);
@@ -124,23 +124,23 @@ void AxesBox::placeLabels(PlotEdges& edges)
 }
 
 // Ticks and their labels make room for heads on the axis and for the other axis.
-void AxesBox::place(FormatInfo& info)
+void AxesBox::place(FormatPass& info)
 {
-    GraphEditOptionBox::place(info);
+    GraphicDecoration::place(info);
     for (int axis = 0; axis < 2; ++axis) {
-        std::vector<NRect> heads;
+        std::vector<Rect> heads;
         if (Box* const line = PartOfLine(*child(), axis, AxisPart::Line))
-            heads = static_cast<ArrowBox*>(line)->headRects(info.drawingWorld());
+            heads = static_cast<ArrowBox*>(line)->headRects(info.coordinateFrames());
         Box* const other = PartOfLine(*child(), 1 - axis, AxisPart::Line);
-        const auto isHeadAt = [&heads](NRect const& rect) {
-            return std::ranges::any_of(heads, [&](NRect const& head) { return AreOverlapping(rect, head); });
+        const auto isHeadAt = [&heads](Rect const& rect) {
+            return std::ranges::any_of(heads, [&](Rect const& head) { return AreOverlapping(rect, head); });
         };
         if (Box* const marks = PartOfLine(*child(), axis, AxisPart::Marks))
-            ForEachInGraphic(*marks,
-                             [&](GraphEditBox& mark) { mark.setHidden(isHeadAt(mark.boundingRect())); });
+            ForEachElementIn(*marks,
+                             [&](GraphicElement& mark) { mark.setHidden(isHeadAt(mark.boundingRect())); });
         if (Box* const labels = PartOfLine(*child(), axis, AxisPart::TickLabels)) {
             ForEachInset(*labels, [&](InsetBox& label) {
-                const NRect rect = label.boundingRect();
+                const Rect rect = label.boundingRect();
                 label.setHidden(isHeadAt(rect) || (other && AreOverlapping(rect, other->boundingRect())));
             });
             if (areAutomatic[axis])

@@ -1,16 +1,16 @@
 // The axes of a graphic in the plane, with their ticks and labels.
 #pragma once
 
-#include "Graphics/GraphEditOptionBox.h"
+#include "Graphics/GraphicDecoration.h"
 
-class AxesBox final : public ConcreteBox<AxesBox, GraphEditOptionBox>
+class AxesBox final : public ConcreteBox<AxesBox, GraphicDecoration>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
-    void makeContent(GraphEditRootBox const& root, FormatInfo& info) override;
-    void placeLabels(PlotEdges& edges) override;
-    void place(FormatInfo& info) override;
+    void makeContent(GraphicRoot const& root, FormatPass& info) override;
+    void placeLabels(PlotMargins& edges) override;
+    void place(FormatPass& info) override;
 
 private:
     bool areAutomatic[2] = {}; // the ticks

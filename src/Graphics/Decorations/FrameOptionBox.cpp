@@ -56,7 +56,7 @@ double reachBeyond(InsetBox const& inset, int side)
 
 }
 
-void FrameOptionBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
+void FrameOptionBox::makeContent(GraphicRoot const& root, FormatPass& info)
 {
     auto const& graphic = static_cast<GraphicsBox const&>(root);
     if (!graphic.hasFrame())
@@ -101,7 +101,7 @@ void FrameOptionBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
     setContent(CreateBox(BoxTypeNumber::ListBox, sides), info);
 }
 
-void FrameOptionBox::measureTicks(PlotEdges& edges)
+void FrameOptionBox::measureTicks(PlotMargins& edges)
 {
     for (int side = 0; side < PlotSideCount; ++side)
         if (Box* const labels = PartOfLine(*child(), side, AxisPart::TickLabels)) {
@@ -112,7 +112,7 @@ void FrameOptionBox::measureTicks(PlotEdges& edges)
         }
 }
 
-void FrameOptionBox::placeLabels(PlotEdges& edges)
+void FrameOptionBox::placeLabels(PlotMargins& edges)
 {
     constexpr FloatPoint ways[] = {{0, -1}, {-1, 0}, {0, 1}, {1, 0}};
     for (int side = 0; side < PlotSideCount; ++side)
@@ -125,9 +125,9 @@ void FrameOptionBox::placeLabels(PlotEdges& edges)
         }
 }
 
-void FrameOptionBox::place(FormatInfo& info)
+void FrameOptionBox::place(FormatPass& info)
 {
-    GraphEditOptionBox::place(info);
+    GraphicDecoration::place(info);
     for (int side = 0; side < PlotSideCount; ++side)
         if (Box* const labels = PartOfLine(*child(), side, AxisPart::TickLabels);
             labels && areAutomatic[side]) {

@@ -1,17 +1,17 @@
 // The frame around the plot, with ticks and labels at its sides.
 #pragma once
 
-#include "Graphics/GraphEditOptionBox.h"
+#include "Graphics/GraphicDecoration.h"
 
-class FrameOptionBox final : public ConcreteBox<FrameOptionBox, GraphEditOptionBox>
+class FrameOptionBox final : public ConcreteBox<FrameOptionBox, GraphicDecoration>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
-    void makeContent(GraphEditRootBox const& root, FormatInfo& info) override;
-    void measureTicks(PlotEdges& edges) override;
-    void placeLabels(PlotEdges& edges) override;
-    void place(FormatInfo& info) override;
+    void makeContent(GraphicRoot const& root, FormatPass& info) override;
+    void measureTicks(PlotMargins& edges) override;
+    void placeLabels(PlotMargins& edges) override;
+    void place(FormatPass& info) override;
 
 private:
     bool areAutomatic[PlotSideCount] = {}; // the ticks

@@ -101,7 +101,7 @@ private:
         const int count = !directives ? 0 : directives->isList() ? directives->length() : 1;
         for (int i = 1; i <= count; ++i) {
             ExprObject const* const directive = directives->isList() ? directives->part(i) : directives;
-            sCellStyle* style = CellStyleWithoutValues(GetBaseCellStyle());
+            CellStyle* style = CellStyleWithNothingSet(GetBaseCellStyle());
             ErrorList errors;
             if (ReadDirective(directive, style, errors))
                 result.emplace_back(directive);
@@ -119,7 +119,7 @@ private:
 
 }
 
-void GridLinesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
+void GridLinesBox::makeContent(GraphicRoot const& root, FormatPass& info)
 {
     auto const& graphic = static_cast<GraphicsBox const&>(root);
     const ExprRef setting = ResolvedGridLines(graphic, info);

@@ -1,12 +1,12 @@
 // Lines across the plot, at chosen places or at the greater ticks.
 #pragma once
 
-#include "Graphics/GraphEditOptionBox.h"
+#include "Graphics/GraphicDecoration.h"
 
-class GridLinesBox final : public ConcreteBox<GridLinesBox, GraphEditOptionBox>
+class GridLinesBox final : public ConcreteBox<GridLinesBox, GraphicDecoration>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
-    void makeContent(GraphEditRootBox const& root, FormatInfo& info) override;
+    void makeContent(GraphicRoot const& root, FormatPass& info) override;
 };

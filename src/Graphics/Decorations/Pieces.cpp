@@ -6,9 +6,9 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
-#include "Graphics/GraphEditNaryBox.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
+#include "Graphics/GraphicList.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics2D/InsetBox.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -20,7 +20,7 @@
 
 BoxSlot PieceFrom(ExprRef const& expression, BoxContext context)
 {
-    BoxSlot piece = expression ? BoxFromBoxExpr(expression.get(), context) : nullptr;
+    BoxSlot piece = expression ? BoxFromExpression(expression.get(), context) : nullptr;
     return piece ? std::move(piece) : CreateBox(BoxTypeNumber::DummyPrimitiveBox, {});
 }
 
@@ -34,14 +34,14 @@ ExprRef WithDirectives(ExprObject const* directives, ExprRef piece)
     return MakeListExpr(std::span<ExprRef const>(pieces));
 }
 
-BoxSlot Styled(BoxSlot piece, FullFormPlusCache const& defaults, FullFormPlusCache const& own, int index)
+BoxSlot Styled(BoxSlot piece, OptionValue const& defaults, OptionValue const& own, int index)
 {
-    for (FullFormPlusCache const* const option : {&own, &defaults})
-        piece = MakeStyleBox(std::move(piece), StyleFromOptionCache(option, nullptr, nullptr, index));
+    for (OptionValue const* const option : {&own, &defaults})
+        piece = MakeStyleBox(std::move(piece), StyleFromOptionValue(option, nullptr, nullptr, index));
     return piece;
 }
 
-BoxSlot StyledAsLabel(BoxSlot piece, GraphEditRootBox const& graphic)
+BoxSlot StyledAsLabel(BoxSlot piece, GraphicRoot const& graphic)
 {
     return Styled(std::move(piece), graphic.option(GraphicOption::DefaultLabelStyle),
                   graphic.option(GraphicOption::LabelStyle), 0);
@@ -49,11 +49,11 @@ BoxSlot StyledAsLabel(BoxSlot piece, GraphEditRootBox const& graphic)
 
 void ForEachInset(Box& box, std::function<void(InsetBox&)> const& function)
 {
-    VisitGraphics(box, [&](GraphEditBox& piece) {
+    VisitElements(box, [&](GraphicElement& piece) {
         if (piece.is(BoxTypeNumber::InsetBox))
             function(static_cast<InsetBox&>(piece));
         else
-            ForEachInGraphic(piece, [&](GraphEditBox& inner) { ForEachInset(inner, function); });
+            ForEachElementIn(piece, [&](GraphicElement& inner) { ForEachInset(inner, function); });
     });
 }
 
@@ -62,8 +62,8 @@ namespace {
 // An axis is a line until somebody asks for heads on it.
 BoxSlot withoutArrowheads(BoxSlot piece)
 {
-    sCellStyle* const style = SetCellStyleExpr(CellStyleWithoutValues(GetBaseCellStyle()),
-                                               CellStyleCommand::Arrowheads, SharedExprs().emptyList, true);
+    CellStyle* const style = SetCellStyleExpr(CellStyleWithNothingSet(GetBaseCellStyle()),
+                                              StyleOption::Arrowheads, SharedExprs().emptyList, true);
     return MakeStyleBox(std::move(piece), style);
 }
 
@@ -77,7 +77,7 @@ Box* withoutWrappers(Box* box)
 }
 
 BoxSlot MakeLine(std::array<ExprRef, AxisPartCount> const& parts, LineStyles const& styles,
-                 GraphEditRootBox const& graphic)
+                 GraphicRoot const& graphic)
 {
     const BoxContext context = graphic.type().childContext;
     std::vector<BoxSlot> pieces;
@@ -92,10 +92,10 @@ BoxSlot MakeLine(std::array<ExprRef, AxisPartCount> const& parts, LineStyles con
         // what is said of all texts; but whatever somebody says goes before all that is usual.
         const bool isOfTicks = part == AxisPart::Marks || part == AxisPart::TickLabels;
         const bool isText = part == AxisPart::TickLabels || part == AxisPart::Label;
-        const auto lay = [&](FullFormPlusCache const& option, int index) {
-            piece = MakeStyleBox(std::move(piece), StyleFromOptionCache(&option, nullptr, nullptr, index));
+        const auto lay = [&](OptionValue const& option, int index) {
+            piece = MakeStyleBox(std::move(piece), StyleFromOptionValue(&option, nullptr, nullptr, index));
         };
-        const auto layAll = [&](FullFormPlusCache const& ofTicks, FullFormPlusCache const& ofLine,
+        const auto layAll = [&](OptionValue const& ofTicks, OptionValue const& ofLine,
                                 GraphicOption ofTexts) {
             if (isOfTicks)
                 lay(ofTicks, styles.index);
@@ -123,7 +123,7 @@ Box* PartOfLine(Box& content, int line, AxisPart part)
     return piece->is(BoxTypeNumber::DummyPrimitiveBox) ? nullptr : piece;
 }
 
-bool AreOverlapping(NRect const& a, NRect const& b)
+bool AreOverlapping(Rect const& a, Rect const& b)
 {
     return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
 }
@@ -144,13 +144,13 @@ void ThinOut(Box& labels, int axis)
             shown.push_back(&label);
     });
     const auto areApart = [axis](InsetBox const& one, InsetBox const& next) {
-        const NRect a = one.boundingRect(), b = next.boundingRect();
+        const Rect a = one.boundingRect(), b = next.boundingRect();
         return axis == 0 ? a.right + between <= b.left || b.right + between <= a.left
                          : a.bottom <= b.top || b.bottom <= a.top;
     };
     std::vector<double> places;
     for (InsetBox const* const label : shown) {
-        const std::optional<GraphCoordinate> place = label->places().front()->firstPoint();
+        const std::optional<GraphicCoordinate> place = label->places().front()->firstPoint();
         places.push_back(place ? place->plain[axis] : 0);
     }
     double step = std::numeric_limits<double>::infinity();

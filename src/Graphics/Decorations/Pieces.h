@@ -3,7 +3,7 @@
 
 #include "Boxes/Box.h"
 #include "Expressions/ExprObject.h"
-#include "Graphics/GraphEditOptionBox.h"
+#include "Graphics/GraphicDecoration.h"
 #include "Options/OptionValue.h"
 
 #include <functional>
@@ -16,9 +16,9 @@ BoxSlot PieceFrom(ExprRef const& expression, BoxContext context = BoxContext::Gr
 // The piece behind one directive or a list of them; null for none.
 ExprRef WithDirectives(ExprObject const* directives, ExprRef piece);
 // In the styles of that axis or side, the own over the default.
-BoxSlot Styled(BoxSlot piece, FullFormPlusCache const& defaults, FullFormPlusCache const& own, int index);
+BoxSlot Styled(BoxSlot piece, OptionValue const& defaults, OptionValue const& own, int index);
 // As all texts of a graphic that no other option concerns.
-BoxSlot StyledAsLabel(BoxSlot piece, GraphEditRootBox const& graphic);
+BoxSlot StyledAsLabel(BoxSlot piece, GraphicRoot const& graphic);
 void ForEachInset(Box& box, std::function<void(InsetBox&)> const& function);
 
 // An axis or a side of the frame is a list of these.
@@ -33,17 +33,17 @@ constexpr int AxisPartCount = 4;
 
 struct LineStyles
 {
-    FullFormPlusCache const &defaults, &own, &ticksDefaults, &ticksOwn;
+    OptionValue const &defaults, &own, &ticksDefaults, &ticksOwn;
     int index;
 };
 // Null parts stay away.
 BoxSlot MakeLine(std::array<ExprRef, AxisPartCount> const& parts, LineStyles const& styles,
-                 GraphEditRootBox const& graphic);
+                 GraphicRoot const& graphic);
 // In a decoration whose content is a list of lines. Null where that line, or the part, is not there.
 Box* PartOfLine(Box& content, int line, AxisPart part);
 
 // Not when they only touch.
-bool AreOverlapping(NRect const& a, NRect const& b);
+bool AreOverlapping(Rect const& a, Rect const& b);
 // Texts along a line across stand on one baseline.
 void AlignBaselines(Box& labels);
 // Of automatic labels that run into one another those at rounder values stay.

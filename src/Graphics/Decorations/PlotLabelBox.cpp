@@ -5,14 +5,14 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Decorations/Pieces.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics2D/InsetBox.h"
 #include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <vector>
 
-void PlotLabelBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info)
+void PlotLabelBox::makeContent(GraphicRoot const& graphic, FormatPass& info)
 {
     ExprObject const* const label = graphic.option(GraphicOption::PlotLabel).display();
     const double width = graphic.expectedPlot().x;
@@ -39,9 +39,9 @@ BoxSlot PlotLabelBox::makeLabel() const
     return StyledAsLabel(PieceFrom(MakeFunctionExpr("StyleBox", inset, size)), graphic());
 }
 
-void PlotLabelBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void PlotLabelBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
-    GraphEditOptionBox::format(slot, style, offset, info);
+    GraphicDecoration::format(slot, style, offset, info);
     if (slot.get() != this || lineWidth > 0)
         return;
     double width = 0;
@@ -54,15 +54,15 @@ void PlotLabelBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatIn
     constexpr double besidePlot = 40; // about what ticks take there
     lineWidth = std::max(room - besidePlot, room / 2);
     setContent(makeLabel(), *info);
-    recomputeFlags();
-    GraphEditOptionBox::format(slot, style, offset, info);
+    recomputeMarks();
+    GraphicDecoration::format(slot, style, offset, info);
 }
 
-void PlotLabelBox::placeLabels(PlotEdges& edges)
+void PlotLabelBox::placeLabels(PlotMargins& edges)
 {
     constexpr double above = 4; // in points
     // It stays while a plot moves under it.
-    if (!static_cast<GraphEditRootBox const&>(*parent).holdsRange())
+    if (!static_cast<GraphicRoot const&>(*parent).holdsRange())
         distance = edges[Top] + above;
     ForEachInset(*child(), [&](InsetBox& label) {
         label.moveBy({0, distance});
@@ -70,10 +70,10 @@ void PlotLabelBox::placeLabels(PlotEdges& edges)
     });
 }
 
-NoteCommandData PlotLabelBox::optionFromContent() const
+OptionRule PlotLabelBox::optionFromContent() const
 {
     ExprRef label = Symbol::None;
     ForEachInset(*const_cast<PlotLabelBox*>(this)->child(),
-                 [&](InsetBox& inset) { label = ReadExprThroughLoopback(*StripAdminBoxes(inset.child())); });
-    return {NMenuCommand::GraphicsBoxOptionsPlotLabel, false, std::move(label)};
+                 [&](InsetBox& inset) { label = ExpressionFromBox(*StripAdminBoxes(inset.child())); });
+    return {CommandOrOption::GraphicsBoxOptionsPlotLabel, false, std::move(label)};
 }

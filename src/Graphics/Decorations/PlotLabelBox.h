@@ -2,20 +2,20 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
-#include "Graphics/GraphEditOptionBox.h"
+#include "Graphics/GraphicDecoration.h"
 
 class InsetBox;
 
-class PlotLabelBox final : public ConcreteBox<PlotLabelBox, GraphEditOptionBox>
+class PlotLabelBox final : public ConcreteBox<PlotLabelBox, GraphicDecoration>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
-    void makeContent(GraphEditRootBox const& root, FormatInfo& info) override;
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    void placeLabels(PlotEdges& edges) override;
+    void makeContent(GraphicRoot const& root, FormatPass& info) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    void placeLabels(PlotMargins& edges) override;
     bool isEditable() const override { return true; }
-    NoteCommandData optionFromContent() const override;
+    OptionRule optionFromContent() const override;
 
 private:
     BoxSlot makeLabel() const;

@@ -2,10 +2,10 @@
 
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/TextResourceNames.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
@@ -14,15 +14,15 @@
 
 #include <string>
 
-void AddedPrimitivesBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info)
+void AddedPrimitivesBox::makeContent(GraphicRoot const& graphic, FormatPass& info)
 {
-    const GraphicOption option = GraphicOption(source() - NMenuCommand::GraphicsBoxOptionsBaseStyle);
+    const GraphicOption option = GraphicOption(source() - CommandOrOption::GraphicsBoxOptionsBaseStyle);
     ExprObject const* const setting = graphic.option(option).display();
-    BoxSlot content = BoxFromBoxExpr(setting->isCallOf(Symbol::NCache, 2) ? setting->part(2) : setting,
-                                     BoxContext::Graphics2D);
+    BoxSlot content = BoxFromExpression(setting->isCallOf(Symbol::NCache, 2) ? setting->part(2) : setting,
+                                        BoxContext::Graphics2D);
     if (!content) {
         const std::string place = std::string(graphic.type().name) + ", " + CommandName(source());
-        ReportErrorToKernel(TextResource::invalidOptionValue, place.c_str());
+        ReportErrorOfObject(TextResource::invalidOptionValue, place.c_str());
     }
     // A single element stands in a list, too: the mouse finds it there again when it has moved it.
     if (content && !content->is(BoxTypeNumber::ListBox))
@@ -31,29 +31,29 @@ void AddedPrimitivesBox::makeContent(GraphEditRootBox const& graphic, FormatInfo
 }
 
 // What surfaces in space look like does not concern them.
-sCellStyle* AddedPrimitivesBox::childStyle(sCellStyle* style, int, FormatInfo* info) const
+CellStyle* AddedPrimitivesBox::childStyle(CellStyle* style, int, FormatPass* info) const
 {
     if (!graphic().is(BoxFlag::Graphics3DRoot))
         return style;
     EvaluationContext context(info->place.at(graphic()));
-    FullFormPlusCache const* const usual =
-        DefaultMetaclass(BoxTypeNumber::GraphicsBox)->indexedOption(int(GraphicOption::DefaultBaseStyle));
-    return CombineCellStyles(&context, graphic().inheritedStyle, StyleFromOptionCache(usual), nullptr,
+    OptionValue const* const usual =
+        DefaultOptionsOf(BoxTypeNumber::GraphicsBox)->indexedOption(int(GraphicOption::DefaultBaseStyle));
+    return CombineCellStyles(&context, graphic().inheritedStyle, StyleFromOptionValue(usual), nullptr,
                              StyleCombination::BothValues, true);
 }
 
-NoteCommandData AddedPrimitivesBox::optionFromContent() const
+OptionRule AddedPrimitivesBox::optionFromContent() const
 {
-    ExprRef content = isEmpty() ? ExprRef(SharedExprs().emptyList) : ReadExprThroughLoopback(*child());
+    ExprRef content = isEmpty() ? ExprRef(SharedExprs().emptyList) : ExpressionFromBox(*child());
     return {source(), false, std::move(content)};
 }
 
-NMenuCommand PrologBox::source() const
+CommandOrOption PrologBox::source() const
 {
-    return NMenuCommand::GraphicsBoxOptionsProlog;
+    return CommandOrOption::GraphicsBoxOptionsProlog;
 }
 
-NMenuCommand EpilogBox::source() const
+CommandOrOption EpilogBox::source() const
 {
-    return NMenuCommand::GraphicsBoxOptionsEpilog;
+    return CommandOrOption::GraphicsBoxOptionsEpilog;
 }

@@ -1,20 +1,20 @@
 // Primitives that options add to a graphic, behind its content and in front of it.
 #pragma once
 
-#include "Graphics/GraphEditOptionBox.h"
+#include "Graphics/GraphicDecoration.h"
 
-class AddedPrimitivesBox : public GraphEditOptionBox
+class AddedPrimitivesBox : public GraphicDecoration
 {
 public:
-    using GraphEditOptionBox::GraphEditOptionBox;
+    using GraphicDecoration::GraphicDecoration;
 
-    void makeContent(GraphEditRootBox const& graphic, FormatInfo& info) override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    void makeContent(GraphicRoot const& graphic, FormatPass& info) override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
     bool isEditable() const override { return true; }
-    NoteCommandData optionFromContent() const override;
+    OptionRule optionFromContent() const override;
 
 private:
-    virtual NMenuCommand source() const = 0;
+    virtual CommandOrOption source() const = 0;
 };
 
 class PrologBox final : public ConcreteBox<PrologBox, AddedPrimitivesBox>
@@ -23,7 +23,7 @@ public:
     using ConcreteBox::ConcreteBox;
 
 private:
-    NMenuCommand source() const override;
+    CommandOrOption source() const override;
 };
 
 class EpilogBox final : public ConcreteBox<EpilogBox, AddedPrimitivesBox>
@@ -32,5 +32,5 @@ public:
     using ConcreteBox::ConcreteBox;
 
 private:
-    NMenuCommand source() const override;
+    CommandOrOption source() const override;
 };

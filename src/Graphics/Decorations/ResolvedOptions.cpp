@@ -1,6 +1,6 @@
 #include "Graphics/Decorations/ResolvedOptions.h"
 
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -58,10 +58,10 @@ bool arePlain(ExprObject const* settings)
     return settings->isList();
 }
 
-ExprRef resolved(GraphEditRootBox const& graphic, GraphicOption which, char const* resolver,
-                 std::initializer_list<int> axes, int dimension, FormatInfo const& info)
+ExprRef resolved(GraphicRoot const& graphic, GraphicOption which, char const* resolver,
+                 std::initializer_list<int> axes, int dimension, FormatPass const& info)
 {
-    FullFormPlusCache const& option = graphic.option(which);
+    OptionValue const& option = graphic.option(which);
     const ExprRef setting = withoutExactNumbers(option.display());
     if (isCache(setting.get()))
         return setting->part(2);
@@ -73,9 +73,9 @@ ExprRef resolved(GraphEditRootBox const& graphic, GraphicOption which, char cons
         arguments.push_back(MakeListExpr({range.min, range.max}));
     }
     const ExprRef call = MakeFunctionExpr(MakeSymbolExpr(resolver), std::span<ExprRef const>(arguments));
-    auto& owner = const_cast<GraphEditRootBox&>(graphic);
+    auto& owner = const_cast<GraphicRoot&>(graphic);
     EvaluationContext context(info.place.at(owner));
-    const ExprRef answer = EvaluateFullFormForOption(context, call.get());
+    const ExprRef answer = EvaluateForOption(context, call.get());
     const bool isAnswer =
         answer && answer != call && (answer->isList() || isCache(answer.get()) || isPlain(answer.get()));
     if (!isAnswer)
@@ -89,7 +89,7 @@ ExprRef resolved(GraphEditRootBox const& graphic, GraphicOption which, char cons
 
 }
 
-ExprRef ResolvedTicks(GraphEditRootBox const& graphic, GraphicOption which, FormatInfo const& info)
+ExprRef ResolvedTicks(GraphicRoot const& graphic, GraphicOption which, FormatPass const& info)
 {
     if (which == GraphicOption::Ticks)
         return resolved(graphic, which, "FEPrivate`ResolveTicks", {0, 1, 2, 0},
@@ -97,7 +97,7 @@ ExprRef ResolvedTicks(GraphEditRootBox const& graphic, GraphicOption which, Form
     return resolved(graphic, which, "FEPrivate`ResolveTicks", {0, 1, 0, 1}, 4, info);
 }
 
-ExprRef ResolvedGridLines(GraphicsBox const& graphic, FormatInfo const& info)
+ExprRef ResolvedGridLines(GraphicsBox const& graphic, FormatPass const& info)
 {
     return resolved(graphic, GraphicOption(Graphic2DOption::GridLines), "FEPrivate`ResolveGridLines", {0, 1},
                     2, info);

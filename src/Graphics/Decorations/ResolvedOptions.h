@@ -4,15 +4,15 @@
 
 #include "Expressions/ExprObject.h"
 
-class GraphEditRootBox;
+class GraphicRoot;
 class GraphicsBox;
 enum class GraphicOption;
-struct FormatInfo;
+struct FormatPass;
 
 // Automatic, and what means the same.
 bool IsAutomaticSetting(ExprObject const* setting);
 
 // What can be read as it stands, once more what a kernel has made of the option, or its answer now. Automatic
 // while there is none.
-ExprRef ResolvedTicks(GraphEditRootBox const& graphic, GraphicOption which, FormatInfo const& info);
-ExprRef ResolvedGridLines(GraphicsBox const& graphic, FormatInfo const& info);
+ExprRef ResolvedTicks(GraphicRoot const& graphic, GraphicOption which, FormatPass const& info);
+ExprRef ResolvedGridLines(GraphicsBox const& graphic, FormatPass const& info);

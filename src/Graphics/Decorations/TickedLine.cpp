@@ -3,7 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Decorations/Pieces.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 
 #include <algorithm>
 #include <cmath>
@@ -27,7 +27,7 @@ ExprRef makeLine(ExprRef from, ExprRef to)
 
 }
 
-TickedLine::TickedLine(GraphEditRootBox const& graphic, int axis, double level, bool isAtEnd)
+TickedLine::TickedLine(GraphicRoot const& graphic, int axis, double level, bool isAtEnd)
     : graphic(graphic), axis(axis), level(level), inward(isAtEnd ? -1 : 1)
 {}
 

@@ -4,14 +4,14 @@
 
 #include "Graphics/Decorations/Ticks.h"
 
-class GraphEditRootBox;
+class GraphicRoot;
 
 class TickedLine
 {
 public:
     // It runs along that axis of the plot and stands at that place of the other one. Ticks grow from it to
     // greater values or, where it is the plot's upper or right end, to smaller ones.
-    TickedLine(GraphEditRootBox const& graphic, int axis, double level, bool isAtEnd = false);
+    TickedLine(GraphicRoot const& graphic, int axis, double level, bool isAtEnd = false);
 
     PlotInterval const& interval() const;
     std::vector<Tick> automaticTicks() const;
@@ -32,7 +32,7 @@ private:
     // Its near side stands there.
     ExprRef textAt(ExprRef text, ExprRef position, ExprRef size, bool isTurned = false) const;
 
-    GraphEditRootBox const& graphic;
+    GraphicRoot const& graphic;
     int const axis;
     double const level;
     int const inward;

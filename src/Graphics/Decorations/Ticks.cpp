@@ -4,7 +4,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/DirectiveReader.h"
 #include "Graphics/GraphicsMessages.h"
@@ -105,7 +105,7 @@ bool readLength(ExprObject const* length, Tick& tick)
 // One directive, or a list of them.
 bool areDirectives(ExprObject const* directives)
 {
-    sCellStyle* style = CellStyleWithoutValues(GetBaseCellStyle());
+    CellStyle* style = CellStyleWithNothingSet(GetBaseCellStyle());
     ErrorList errors;
     if (!directives->isList())
         return ReadDirective(directives, style, errors);
@@ -232,7 +232,7 @@ double ExpectedWidth(ExprObject const& label)
 {
     constexpr double letterWidth = 5.5;
     if (label.isString())
-        return letterWidth * double(ExprToNoteString(&label).view().size());
+        return letterWidth * double(ExprToUnicode(&label).view().size());
     double width = 0;
     for (int i = 1; i <= label.length(); ++i)
         width += ExpectedWidth(*label.part(i));

@@ -3,23 +3,23 @@
 #include "Boxes/BoxContexts.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Writing/GraphicsDirectives.h"
 #include "Editing/GraphicHandles.h"
+#include "Editing/ReplaceSelection.h"
 #include "Editing/Selecting/GraphicsContext.h"
 #include "Editing/Selection.h"
-#include "Editing/Update.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/NewElement.h"
 #include "Graphics/Editing/SelectedElements.h"
-#include "Graphics/GraphEditOptionBox.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicDecoration.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics2D/InsetBox.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
@@ -54,11 +54,11 @@ bool isComplex(Box const& box)
 // The elements and groups that are selected, with their own directives. A list is none of them.
 void gatherUnits(Box& box, int position, SelectionSegments const& segments, std::vector<Box*>& units)
 {
-    const int end = position + box.nChars;
+    const int end = position + box.characterCount;
     const bool isSelected = segments.contains(position, end);
     if (!segments.intersects(position, end) || (isSelected && box.isGraphicsRoot()))
         return;
-    if (isSelected && !isList(box) && box.parent && AsGraphEditBox(StripAdminBoxes(&box))) {
+    if (isSelected && !isList(box) && box.parent && AsGraphicElement(StripAdminBoxes(&box))) {
         units.push_back(&box);
         return;
     }
@@ -78,7 +78,7 @@ std::vector<Box*> selectedUnits(Selection const& selection)
 }
 
 // It looks there as it does here.
-BoxSlot copyFor(Box const& unit, sCellStyle const* styleThere)
+BoxSlot copyFor(Box const& unit, CellStyle const* styleThere)
 {
     BoxSlot copy = unit.clone();
     copy->setNeedsFormatRecursive();
@@ -115,11 +115,11 @@ void includeTransformations(Selection& selection)
         if (std::exchange(last, box) == box)
             continue;
         for (; box && isTransformation(*box); box = surroundingsOf(*box)) {
-            const int start = box->ncharOffsetInAncestor(selection.root);
-            const int content = start + box->ncharOffsetToChild(0);
-            if (!selection.segments.contains(content, content + box->child(0)->nChars))
+            const int start = box->characterOffsetInAncestor(selection.root);
+            const int content = start + box->characterOffsetToChild(0);
+            if (!selection.segments.contains(content, content + box->child(0)->characterCount))
                 break;
-            selection.segments.include(start, start + box->nChars);
+            selection.segments.include(start, start + box->characterCount);
         }
     }
 }
@@ -146,8 +146,8 @@ bool GroupElements(Selection& selection)
     BoxSlot content = putTogether(units, std::move(copies));
     BoxSlot group = CreateBoxAround(
         isInPlane ? BoxTypeNumber::GraphicsGroupBox : BoxTypeNumber::GraphicsGroup3DBox, std::move(content));
-    const int length = group->nChars;
-    return SelectionUpdate(selection, std::move(group), -length, 0);
+    const int length = group->characterCount;
+    return ReplaceSelectionOnScreen(selection, std::move(group), -length, 0);
 }
 
 bool UngroupElements(Selection& selection)
@@ -163,15 +163,15 @@ bool UngroupElements(Selection& selection)
         contents.push_back(content.get());
         SwitchOutBox(*group->slot(), std::move(content));
         BoxChildrenChanged(parent);
-        static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(parent))->keepEdit(*contents.back());
+        static_cast<GraphicRoot*>(BoxFindEnclosingGraphic(parent))->keepEdit(*contents.back());
     }
     if (contents.empty())
         return false;
     selection.clearSegments();
     selection.box = nullptr;
     for (Box const* const content : contents) {
-        const int start = content->ncharOffsetInAncestor(selection.root);
-        selection.segments.include(start, start + content->nChars);
+        const int start = content->characterOffsetInAncestor(selection.root);
+        selection.segments.include(start, start + content->characterCount);
     }
     return true;
 }
@@ -195,29 +195,29 @@ bool MoveElements(Selection& selection, bool isToFront)
     // A prolog or an epilog has an order of its own.
     const int layer = container->childIndex(childAround(*units.front(), *container));
     Box const* const content = container->child(layer);
-    const int start = content->ncharOffsetInAncestor(selection.root);
-    if (whole.segments.contains(start, start + content->nChars))
+    const int start = content->characterOffsetInAncestor(selection.root);
+    if (whole.segments.contains(start, start + content->characterCount))
         return false; // there is nothing else
     std::vector<BoxSlot> copies;
     for (Box const* const unit : units)
-        copies.push_back(copyFor(*unit, content->cstyle));
+        copies.push_back(copyFor(*unit, content->resolvedStyle));
     const BoxPlace place(*container);
     selection = std::move(whole);
     ReplaceSelection(selection, nullptr);
     Box* const changed = place.findIn(*selection.root);
     if (!changed)
         return true;
-    const int front = changed->ncharOffsetToChild(layer), before = changed->child(layer)->nChars;
+    const int front = changed->characterOffsetToChild(layer), before = changed->child(layer)->characterCount;
     int at = isToFront ? front + before : front;
     for (BoxSlot& copy : copies) {
-        const int length = changed->nChars;
+        const int length = changed->characterCount;
         CharacterRange behind;
         changed->replace(*changed->slot(), at, at, copy, behind, nullptr);
-        at += changed->nChars - length;
+        at += changed->characterCount - length;
     }
     changed->invalidateFormat();
-    const int offset = changed->ncharOffsetInAncestor(selection.root) + front;
-    const int added = changed->child(layer)->nChars - before;
+    const int offset = changed->characterOffsetInAncestor(selection.root) + front;
+    const int added = changed->child(layer)->characterCount - before;
     const int first = offset + (isToFront ? before : 0);
     selection.setSegment(first, first + added);
     selection.box = nullptr;
@@ -236,7 +236,7 @@ BoxSlot CopyOfElements(Selection const& selection)
     Box const* graphic = units.front();
     while (graphic->parent && !graphic->isGraphicsRoot())
         graphic = graphic->parent;
-    sCellStyle const* const style = graphic->isGraphicsRoot() ? graphic->child(0)->inheritedStyle : nullptr;
+    CellStyle const* const style = graphic->isGraphicsRoot() ? graphic->child(0)->inheritedStyle : nullptr;
     std::vector<BoxSlot> copies;
     for (auto unit = units.begin(); unit != units.end();) {
         Box const* const surroundings = surroundingsOf(**unit);
@@ -259,7 +259,7 @@ int leastPointsOf(Box const& element)
 // any line.
 ExprRef withoutChosen(ExprObject const& written, bool isOneList, SelectedElement const& selected)
 {
-    GraphCoordArray const& points = *selected.element->places().front();
+    CoordinateArray const& points = *selected.element->places().front();
     const int least = leastPointsOf(*selected.element);
     const auto keptOf = [&](ExprObject const& list, int line) -> ExprRef {
         const auto chosen = selected.chosen.begin() + points.start(line);
@@ -283,7 +283,7 @@ ExprRef withoutChosen(ExprObject const& written, bool isOneList, SelectedElement
 
 ExprRef withoutPoints(SelectedElement const& selected)
 {
-    GraphCoordArray const& points = *selected.element->places().front();
+    CoordinateArray const& points = *selected.element->places().front();
     ExprObject const& written = *points.written();
     const bool isOneList = points.listCount() == 1 && written.length() == points.pointCount(0) &&
                            !ExprRef(written.part(1))->isListOf(1);
@@ -292,9 +292,9 @@ ExprRef withoutPoints(SelectedElement const& selected)
 
 void removeColors(SelectedElement const& selected)
 {
-    GraphEditBox& element = *selected.element;
-    constexpr NMenuCommand vertexColors = NMenuCommand::PolygonBoxOptionsVertexColors;
-    FullFormPlusCache const* const option = element.metaclass()->option(vertexColors);
+    GraphicElement& element = *selected.element;
+    constexpr CommandOrOption vertexColors = CommandOrOption::PolygonBoxOptionsVertexColors;
+    OptionValue const* const option = element.optionValues()->option(vertexColors);
     ExprObject const* const colors = option ? option->written() : nullptr;
     if (!colors || !colors->isList() || colors->length() == 0)
         return;
@@ -307,9 +307,9 @@ void removeColors(SelectedElement const& selected)
         return; // they are for no point
     EvaluationContext context(element);
     const ExprRef left = withoutChosen(*colors, isOneList, selected);
-    const NoteCommandData rule = {vertexColors, false, left ? left : ExprRef(Symbol::Automatic)};
-    element.setMetaclass(
-        element.metaclass()->shared()->metaclassFromOptions(context, element.metaclass(), {&rule, 1}));
+    const OptionRule rule = {vertexColors, false, left ? left : ExprRef(Symbol::Automatic)};
+    element.setOptionValues(
+        element.optionValues()->shared()->optionsFromRules(context, element.optionValues(), {&rule, 1}));
 }
 
 }
@@ -321,7 +321,7 @@ bool RemovePoints(Selection& selection)
         return false;
     std::vector<Box*> gone;
     for (SelectedElement const& each : elements) {
-        const std::vector<GraphCoordArray const*> places = each.element->places();
+        const std::vector<CoordinateArray const*> places = each.element->places();
         const bool hasLines = places.size() == 1 && !each.chosen.empty();
         if (hasLines && !places.front()->written()->isList() && !places.front()->written()->isPackedArray())
             continue; // somebody else says them
@@ -333,16 +333,16 @@ bool RemovePoints(Selection& selection)
         removeColors(each);
         each.element->setPlaces({&left, 1});
         BoxChildrenChanged(each.element->parent);
-        static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(each.element))->keepEdit(*each.element);
+        static_cast<GraphicRoot*>(BoxFindEnclosingGraphic(each.element))->keepEdit(*each.element);
     }
-    const int start = elements.front().element->ncharOffsetInAncestor(selection.root);
+    const int start = elements.front().element->characterOffsetInAncestor(selection.root);
     selection.setSegment(start, start);
     if (gone.empty())
         return true;
     selection.clearSegments();
     for (Box const* const element : gone) {
-        const int first = element->ncharOffsetInAncestor(selection.root);
-        selection.segments.include(first, first + element->nChars);
+        const int first = element->characterOffsetInAncestor(selection.root);
+        selection.segments.include(first, first + element->characterCount);
     }
     selection.type = GraphicsBoxRange;
     ReplaceSelection(selection, nullptr);
@@ -374,10 +374,10 @@ bool TakesElements(Selection& selection, Box const& pasted)
     return graphic && (selection.isInsideGraphics() || isElementOf(*graphic, pasted) || isUnfilled(*graphic));
 }
 
-static GraphicUnits unitsOf(GraphEditRootBox const& graphic)
+static GraphicUnits unitsOf(GraphicRoot const& graphic)
 {
     const auto shows = [&graphic](BoxTypeNumber part) {
-        GraphEditOptionBox const* const box = graphic.optionBox(part);
+        GraphicDecoration const* const box = graphic.decorationBox(part);
         return box && !box->isEmpty();
     };
     GraphicPlacement const& placed = graphic.placement();
@@ -390,18 +390,18 @@ std::optional<GraphicUnits> UnitsOfElements(Selection const& selection)
     const std::vector<SelectedElement> elements = SelectedElements(selection);
     Box const* const graphic = elements.empty() ? nullptr : BoxFindEnclosingGraphic(elements.front().element);
     return graphic && graphic->is(BoxTypeNumber::GraphicsBox)
-               ? std::optional(unitsOf(static_cast<GraphEditRootBox const&>(*graphic)))
+               ? std::optional(unitsOf(static_cast<GraphicRoot const&>(*graphic)))
                : std::nullopt;
 }
 
-static void layOut(GraphEditRootBox& graphic, Selection const& selection)
+static void layOut(GraphicRoot& graphic, Selection const& selection)
 {
     FormatBoxInEnvironment(*graphic.slot(), selection.place, graphic.type().ownContext,
                            graphic.inheritedStyle, nullptr);
 }
 
 // Another graphic may have had them at places that this one does not show, or much larger or smaller.
-static void bringIntoSight(GraphEditRootBox& graphic, Selection const& selection,
+static void bringIntoSight(GraphicRoot& graphic, Selection const& selection,
                            std::optional<GraphicUnits> const& units)
 {
     const GraphicUnits here = unitsOf(graphic);
@@ -412,12 +412,12 @@ static void bringIntoSight(GraphEditRootBox& graphic, Selection const& selection
     const bool keepsNumbers =
         !units || (units->hasAxes && here.hasAxes) || (isAlike(stretch->x) && isAlike(stretch->y));
     const auto region = [&graphic] {
-        DrawingWorld world;
-        BoxComputeRootOffset(graphic.child(0), world);
+        CoordinateFrames frames;
+        BoxComputeRootOffset(graphic.child(0), frames);
         const auto cornerAt = [&](double PlotInterval::*end) {
             PlotRange const& range = graphic.plotRange();
-            const FloatPoint shown = world.PointToScreen({.plain = {range[0].*end, range[1].*end}});
-            return NPoint{PointsToFixCoord(shown.x), PointsToFixCoord(shown.y)};
+            const FloatPoint shown = frames.pointToDrawing({.plain = {range[0].*end, range[1].*end}});
+            return Point{PointsToFixCoord(shown.x), PointsToFixCoord(shown.y)};
         };
         return RectFromCorners(cornerAt(&PlotInterval::min), cornerAt(&PlotInterval::max));
     };
@@ -434,7 +434,7 @@ static void bringIntoSight(GraphEditRootBox& graphic, Selection const& selection
     }
 }
 
-static void keepPicturesInPlot(GraphEditRootBox& graphic, Selection const& selection)
+static void keepPicturesInPlot(GraphicRoot& graphic, Selection const& selection)
 {
     layOut(graphic, selection);
     for (SelectedElement const& each : SelectedElements(selection))
@@ -448,12 +448,12 @@ bool PasteElements(Selection& selection, BoxSlot pasted, std::optional<GraphicUn
     Box* const around = graphicAt(selection);
     if (!around || !pasted)
         return false;
-    auto& graphic = static_cast<GraphEditRootBox&>(*around);
+    auto& graphic = static_cast<GraphicRoot&>(*around);
     const bool isElement = isElementOf(graphic, *pasted);
     BoxSlot element = BoxConvertToContext(std::move(pasted), graphic.type().childContext);
     const CharacterRange added = AddElement(graphic, std::move(element));
-    const std::optional<NRect> before = FrameOfElements(selection);
-    const int start = graphic.ncharOffsetInAncestor(selection.root) + added.start;
+    const std::optional<Rect> before = FrameOfElements(selection);
+    const int start = graphic.characterOffsetInAncestor(selection.root) + added.start;
     selection.setSegment(start, start + added.length);
     selection.box = nullptr;
     if (isElement && graphic.is(BoxTypeNumber::GraphicsBox))
@@ -463,8 +463,8 @@ bool PasteElements(Selection& selection, BoxSlot pasted, std::optional<GraphicUn
     // A copy covers neither what it was made of nor the copy before.
     if (const auto press = isElement ? PressElements(SelectedElements(selection)) : nullptr) {
         constexpr FixCoord beside = 10 * FixCoordsPerPoint;
-        NPoint way = {beside, beside};
-        const std::optional<NRect> now = FrameOfElements(selection);
+        Point way = {beside, beside};
+        const std::optional<Rect> now = FrameOfElements(selection);
         if (before && now && before->width() == now->width() && before->height() == now->height())
             way = {before->left - now->left + beside, before->top - now->top + beside};
         press->dragTo(*selection.root, {{}, way});

@@ -1,7 +1,7 @@
 #include "Graphics/Editing/AxisPress.h"
 
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Decorations/Pieces.h"
@@ -21,9 +21,9 @@ public:
         : place(graphic), axes(axes), range(graphic.plotRange()), crossing(graphic.axesOrigin()),
           origin(graphic.option(Graphic2DOption::AxesOrigin).display())
     {
-        DrawingWorld world;
-        BoxComputeRootOffset(graphic.child(0), world);
-        toPlot = world.frame().inverseKind(CoordinateKind::Plain);
+        CoordinateFrames frames;
+        BoxComputeRootOffset(graphic.child(0), frames);
+        toPlot = frames.frame().inverseKind(CoordinateKind::Plain);
     }
 
     bool isAdjustment() const override { return true; }
@@ -42,8 +42,8 @@ public:
                    : origin->isListOf(2) ? ExprRef(origin->part(axis + 1))
                                          : ExprRef(Symbol::Automatic);
         };
-        const NoteCommandData option = {
-            NMenuCommand::GraphicsBoxOptionsAxesOrigin, false,
+        const OptionRule option = {
+            CommandOrOption::GraphicsBoxOptionsAxesOrigin, false,
             MakeListExpr(moved(0, axes.up, crossing.x + way.x), moved(1, axes.across, crossing.y + way.y))};
         ChangeGraphicOptions(*graphic, {&option, 1});
         graphic->holdRange(true);
@@ -66,16 +66,16 @@ private:
 
 }
 
-AxesAtPoint AxesAt(GraphicsBox const& graphic, NPoint point)
+AxesAtPoint AxesAt(GraphicsBox const& graphic, Point point)
 {
-    GraphEditOptionBox const* const axes = graphic.optionBox(BoxTypeNumber::AxesBox);
+    GraphicDecoration const* const axes = graphic.decorationBox(BoxTypeNumber::AxesBox);
     const auto isAt = [&](int axis) {
         constexpr FixCoord nearby = 2 * FixCoordsPerPoint;
         Box* const line = axes ? PartOfLine(*axes->child(), axis, AxisPart::Line) : nullptr;
         if (!line)
             return false;
-        NRect around = RectOfElement(static_cast<GraphEditBox&>(*line));
-        InsetNRect(around, -nearby, -nearby);
+        Rect around = RectOfElement(static_cast<GraphicElement&>(*line));
+        InsetRect(around, -nearby, -nearby);
         return around.contains(point);
     };
     return {isAt(0), isAt(1)};

@@ -15,6 +15,6 @@ struct AxesAtPoint
     explicit operator bool() const { return across || up; }
 };
 // In the coordinates of the boxes' root.
-AxesAtPoint AxesAt(GraphicsBox const& graphic, NPoint point);
+AxesAtPoint AxesAt(GraphicsBox const& graphic, Point point);
 
 std::unique_ptr<GraphicsPress> PressAxes(GraphicsBox const& graphic, AxesAtPoint axes);

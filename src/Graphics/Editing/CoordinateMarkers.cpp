@@ -1,15 +1,15 @@
 #include "Graphics/Editing/CoordinateMarkers.h"
 
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
-#include "Drawing/NGraphics.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/UTF8.h"
 #include "Graphics/Editing/ElementAt.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Options/EvaluationContext.h"
 #include "Options/Styles/OptionRules.h"
 
@@ -21,11 +21,11 @@ namespace {
 
 constexpr double Nearby = 3.5;
 
-DrawingWorldFrame frameOf(GraphEditRootBox const& graphic)
+CoordinateFrame frameOf(GraphicRoot const& graphic)
 {
-    DrawingWorld world;
-    BoxComputeRootOffset(graphic.child(0), world);
-    return world.frame();
+    CoordinateFrames frames;
+    BoxComputeRootOffset(graphic.child(0), frames);
+    return frames.frame();
 }
 
 FloatPoint mapped(Transform2D const& transform, FloatPoint point)
@@ -52,7 +52,7 @@ std::string plainText(FloatPoint const& place)
 
 }
 
-CoordinateMarkers::Hold CoordinateMarkers::add(GraphEditRootBox const& graphic, FloatPoint const& place,
+CoordinateMarkers::Hold CoordinateMarkers::add(GraphicRoot const& graphic, FloatPoint const& place,
                                                bool isRectangle)
 {
     const FloatPoint part = mapped(frameOf(graphic).inverseKind(CoordinateKind::ImageScaled), place);
@@ -60,10 +60,10 @@ CoordinateMarkers::Hold CoordinateMarkers::add(GraphEditRootBox const& graphic, 
     return {markers.size() - 1, !isRectangle, true, !isRectangle, true};
 }
 
-std::optional<CoordinateMarkers::Hold> CoordinateMarkers::at(GraphEditRootBox const& graphic,
+std::optional<CoordinateMarkers::Hold> CoordinateMarkers::at(GraphicRoot const& graphic,
                                                              FloatPoint const& place) const
 {
-    const DrawingWorldFrame frame = frameOf(graphic);
+    const CoordinateFrame frame = frameOf(graphic);
     Transform2D const& toScreen = frame.kind(CoordinateKind::ImageScaled);
     for (std::size_t i = markers.size(); i-- > 0;) {
         const FloatPoint a = mapped(toScreen, markers[i].first), b = mapped(toScreen, markers[i].second);
@@ -87,7 +87,7 @@ std::optional<CoordinateMarkers::Hold> CoordinateMarkers::at(GraphEditRootBox co
     return std::nullopt;
 }
 
-void CoordinateMarkers::move(GraphEditRootBox const& graphic, Hold const& hold, FloatPoint const& way)
+void CoordinateMarkers::move(GraphicRoot const& graphic, Hold const& hold, FloatPoint const& way)
 {
     FloatPoint part;
     frameOf(graphic).inverseKind(CoordinateKind::ImageScaled).mapVector(way, part);
@@ -107,20 +107,20 @@ void CoordinateMarkers::removeEmptyRectangle()
         markers.pop_back();
 }
 
-void CoordinateMarkers::draw(NGraphics& graphics, GraphEditRootBox const& graphic) const
+void CoordinateMarkers::draw(Graphics& graphics, GraphicRoot const& graphic) const
 {
     constexpr RGBColor color = {0x9E9E, 0x4E4E, 0x0000};
     constexpr FixCoord size = 3 * FixCoordsPerPoint;
-    const DrawingWorldFrame frame = frameOf(graphic);
+    const CoordinateFrame frame = frameOf(graphic);
     graphics.gsave();
     graphics.setForeground(color);
     graphics.setLineWidth(FixCoordsPerPoint);
     for (CoordinateMarker const& marker : markers) {
         const auto place = [&](FloatPoint const& part) {
             const FloatPoint at = mapped(frame.kind(CoordinateKind::ImageScaled), part);
-            return NPoint{PointsToFixCoord(at.x), PointsToFixCoord(at.y)};
+            return Point{PointsToFixCoord(at.x), PointsToFixCoord(at.y)};
         };
-        const NPoint first = place(marker.first);
+        const Point first = place(marker.first);
         if (marker.isRectangle)
             graphics.frameRect(RectFromCorners(first, place(marker.second)));
         else
@@ -129,10 +129,10 @@ void CoordinateMarkers::draw(NGraphics& graphics, GraphEditRootBox const& graphi
     graphics.grestore();
 }
 
-std::u16string CoordinateMarkers::text(GraphEditRootBox& graphic) const
+std::u16string CoordinateMarkers::text(GraphicRoot& graphic) const
 {
     const ExprRef function = CoordinatesToolFunction(graphic, "CopiedValueFunction");
-    const DrawingWorldFrame frame = frameOf(graphic);
+    const CoordinateFrame frame = frameOf(graphic);
     std::string plain;
     std::vector<ExprRef> values;
     const auto add = [&](FloatPoint const& part) {
@@ -156,12 +156,11 @@ std::u16string CoordinateMarkers::text(GraphEditRootBox& graphic) const
     if (isPlain(*function))
         return FromUTF8(plain + "}");
     EvaluationContext context(graphic);
-    const ExprRef value =
-        EvaluateFullFormForOption(context, MakeListExpr(std::span<ExprRef const>(values)).get());
-    return value ? std::u16string(ExprToNoteString(value.get()).view()) : std::u16string();
+    const ExprRef value = EvaluateForOption(context, MakeListExpr(std::span<ExprRef const>(values)).get());
+    return value ? std::u16string(ExprToUnicode(value.get()).view()) : std::u16string();
 }
 
-ExprRef CoordinatesToolFunction(GraphEditRootBox const& graphic, char const* name)
+ExprRef CoordinatesToolFunction(GraphicRoot const& graphic, char const* name)
 {
     using namespace std::string_view_literals;
     const auto settingIn = [name](ExprObject const* rules) {

@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-class GraphEditRootBox;
-class NGraphics;
+class GraphicRoot;
+class Graphics;
 
 struct CoordinateMarker
 {
@@ -30,21 +30,21 @@ public:
 
     bool isEmpty() const { return markers.empty(); }
     // Places are in drawing coordinates. Answers the new one, a rectangle by its second corner.
-    Hold add(GraphEditRootBox const& graphic, FloatPoint const& place, bool isRectangle);
+    Hold add(GraphicRoot const& graphic, FloatPoint const& place, bool isRectangle);
     void remove(Hold const& hold) { markers.erase(markers.begin() + std::ptrdiff_t(hold.marker)); }
     // The last of those that are there.
-    std::optional<Hold> at(GraphEditRootBox const& graphic, FloatPoint const& place) const;
-    void move(GraphEditRootBox const& graphic, Hold const& hold, FloatPoint const& way);
+    std::optional<Hold> at(GraphicRoot const& graphic, FloatPoint const& place) const;
+    void move(GraphicRoot const& graphic, Hold const& hold, FloatPoint const& way);
     // A rectangle that was never opened is none.
     void removeEmptyRectangle();
 
-    void draw(NGraphics& graphics, GraphEditRootBox const& graphic) const;
+    void draw(Graphics& graphics, GraphicRoot const& graphic) const;
     // As they are copied, by the option CoordinatesToolOptions.
-    std::u16string text(GraphEditRootBox& graphic) const;
+    std::u16string text(GraphicRoot& graphic) const;
 
 private:
     std::vector<CoordinateMarker> markers;
 };
 
 // "DisplayFunction" or "CopiedValueFunction" of the graphic's CoordinatesToolOptions.
-ExprRef CoordinatesToolFunction(GraphEditRootBox const& graphic, char const* name);
+ExprRef CoordinatesToolFunction(GraphicRoot const& graphic, char const* name);

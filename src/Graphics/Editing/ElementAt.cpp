@@ -1,8 +1,8 @@
 #include "Graphics/Editing/ElementAt.h"
 
-#include "Boxes/DrawingWorld.h"
-#include "Graphics/GraphEditOptionBox.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Graphics/GraphicDecoration.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics/ShapeTools.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -17,8 +17,8 @@ constexpr double Nearby = 2;
 class ShapeHit final : public ShapeVisitor
 {
 public:
-    ShapeHit(DrawingWorld const& world, sCellStyle const* style, FloatPoint const& point)
-        : world(world), style(style), point(point)
+    ShapeHit(CoordinateFrames const& frames, CellStyle const* style, FloatPoint const& point)
+        : frames(frames), style(style), point(point)
     {}
 
     bool isHit() const { return hit; }
@@ -41,7 +41,7 @@ public:
     }
     void dots(std::span<FloatPoint const> centers, PointColors const&) override
     {
-        const double reach = StyleLengthIn(world, style, CellStyleCommand::PointSize) / 2 + Nearby;
+        const double reach = StyleLengthIn(frames, style, StyleOption::PointSize) / 2 + Nearby;
         hit = hit || std::ranges::any_of(centers, [&](FloatPoint const& center) {
                   return std::hypot(center.x - point.x, center.y - point.y) <= reach;
               });
@@ -61,13 +61,13 @@ private:
     }
     double halfLine(ShapePart part) const
     {
-        const CellStyleCommand thickness =
-            part == ShapePart::Line ? CellStyleCommand::Thickness : CellStyleCommand::EdgeThickness;
-        return StyleLengthIn(world, style, thickness) / 2 + Nearby;
+        const StyleOption thickness =
+            part == ShapePart::Line ? StyleOption::Thickness : StyleOption::EdgeThickness;
+        return StyleLengthIn(frames, style, thickness) / 2 + Nearby;
     }
 
-    DrawingWorld const& world;
-    sCellStyle const* const style;
+    CoordinateFrames const& frames;
+    CellStyle const* const style;
     FloatPoint const point;
     bool hit = false;
 };
@@ -75,63 +75,63 @@ private:
 class ElementFinder
 {
 public:
-    ElementFinder(DrawingWorld const& world, FloatPoint const& point) : world(world), point(point)
+    ElementFinder(CoordinateFrames const& frames, FloatPoint const& point) : frames(frames), point(point)
     {
         FloatPoint inside;
-        world.frame().device.inverse().mapPoint(point, inside);
+        frames.frame().device.inverse().mapPoint(point, inside);
         local = {PointsToFixCoord(inside.x), PointsToFixCoord(inside.y)};
     }
 
-    GraphEditBox const* frontmostIn(Box const& box) const
+    GraphicElement const* frontmostIn(Box const& box) const
     {
-        GraphEditBox const* const element = AsGraphEditBox(&box);
+        GraphicElement const* const element = AsGraphicElement(&box);
         if (element && !element->containsPoint(local, PointsToFixCoord(Nearby)))
             return nullptr;
         if (auto const* const primitive = dynamic_cast<PrimitiveBox const*>(element)) {
-            ShapeHit hit(world, box.cstyle, point);
-            primitive->shape(world, hit);
+            ShapeHit hit(frames, box.resolvedStyle, point);
+            primitive->shape(frames, hit);
             return hit.isHit() ? element : nullptr;
         }
         if (box.is(BoxTypeNumber::InsetBox) || box.is(BoxTypeNumber::LocatorBox))
             return element;
         if (!box.is(BoxTypeNumber::GeometricTransformationBox))
             return frontmostOfChildren(box);
-        DrawingWorld inside = world;
+        CoordinateFrames inside = frames;
         box.pushTransform(inside, {});
         return ElementFinder(inside, point).frontmostOfChildren(box);
     }
 
 private:
-    GraphEditBox const* frontmostOfChildren(Box const& box) const
+    GraphicElement const* frontmostOfChildren(Box const& box) const
     {
         for (int i = box.childCount(); i-- > 0;)
             if (Box const* const child = box.child(i))
-                if (GraphEditBox const* const found = frontmostIn(*child))
+                if (GraphicElement const* const found = frontmostIn(*child))
                     return found;
         return nullptr;
     }
 
-    DrawingWorld const& world;
+    CoordinateFrames const& frames;
     FloatPoint const point;
-    NPoint local;
+    Point local;
 };
 
 }
 
-GraphEditBox const* ElementAt(GraphEditRootBox const& graphic, NPoint point)
+GraphicElement const* ElementAt(GraphicRoot const& graphic, Point point)
 {
     if (graphic.is(BoxFlag::Graphics3DRoot)) {
         Box const* const found = graphic.boxAtPoint(point);
-        return found == &graphic ? nullptr : AsGraphEditBox(found);
+        return found == &graphic ? nullptr : AsGraphicElement(found);
     }
-    DrawingWorld world;
-    graphic.pushTransform(world, {});
-    const ElementFinder finder(world, {FixCoordToPoints(point.x), FixCoordToPoints(point.y)});
+    CoordinateFrames frames;
+    graphic.pushTransform(frames, {});
+    const ElementFinder finder(frames, {FixCoordToPoints(point.x), FixCoordToPoints(point.y)});
     using enum BoxTypeNumber;
-    Box const* const layers[] = {graphic.optionBox(EpilogBox), graphic.child(0),
-                                 graphic.optionBox(PlotLabelBox), graphic.optionBox(PrologBox)};
+    Box const* const layers[] = {graphic.decorationBox(EpilogBox), graphic.child(0),
+                                 graphic.decorationBox(PlotLabelBox), graphic.decorationBox(PrologBox)};
     for (Box const* const layer : layers)
-        if (GraphEditBox const* const element = layer ? finder.frontmostIn(*layer) : nullptr)
+        if (GraphicElement const* const element = layer ? finder.frontmostIn(*layer) : nullptr)
             return element;
     return nullptr;
 }

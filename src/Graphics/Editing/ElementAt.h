@@ -3,10 +3,10 @@
 
 #include "Foundation/Geometry.h"
 
-class GraphEditBox;
-class GraphEditRootBox;
+class GraphicElement;
+class GraphicRoot;
 
 // In the graphic's own coordinates. What is drawn last lies in front; null where nothing is near.
-GraphEditBox const* ElementAt(GraphEditRootBox const& graphic, NPoint point);
+GraphicElement const* ElementAt(GraphicRoot const& graphic, Point point);
 
 double DistanceToSegment(FloatPoint const& point, FloatPoint const& start, FloatPoint const& end);

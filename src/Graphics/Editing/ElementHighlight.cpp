@@ -1,13 +1,13 @@
 #include "Graphics/Editing/ElementHighlight.h"
 
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
-#include "Drawing/NGraphics.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Drawing/Graphics.h"
 #include "Editing/GraphicHandles.h"
 #include "Editing/Selection.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
 #include "Graphics/Editing/SelectedElements.h"
-#include "Graphics/GraphEditBox.h"
+#include "Graphics/GraphicElement.h"
 #include "Graphics/GraphicsTools.h"
 #include "Graphics/ShapeTools.h"
 #include "Graphics2D/PointsBox.h"
@@ -22,7 +22,7 @@ namespace {
 constexpr FixCoord HalfMark = 2 * FixCoordsPerPoint;
 constexpr int MostPoints = 2000; // of more of them only the frame shows
 
-NPoint toFixPoint(FloatPoint const& point)
+Point toFixPoint(FloatPoint const& point)
 {
     return {PointsToFixCoord(point.x), PointsToFixCoord(point.y)};
 }
@@ -30,11 +30,11 @@ NPoint toFixPoint(FloatPoint const& point)
 class OutlinePainter final : public ShapeVisitor
 {
 public:
-    explicit OutlinePainter(NGraphics& graphics) : graphics(graphics) {}
+    explicit OutlinePainter(Graphics& graphics) : graphics(graphics) {}
 
     void line(std::span<FloatPoint const> points, bool isClosed, ShapePart, PointColors const&) override
     {
-        std::vector<NPoint> outline;
+        std::vector<Point> outline;
         std::ranges::transform(points, std::back_inserter(outline), toFixPoint);
         if (isClosed && !outline.empty())
             outline.push_back(outline.front());
@@ -63,21 +63,21 @@ public:
     }
 
 private:
-    NGraphics& graphics;
+    Graphics& graphics;
 };
 
-int pointCountOf(GraphEditBox const& element)
+int pointCountOf(GraphicElement const& element)
 {
     int count = 0;
-    for (GraphCoordArray const* const places : element.places())
+    for (CoordinateArray const* const places : element.places())
         for (int list = 0; list < places->listCount(); ++list)
             count += places->pointCount(list);
     return count;
 }
 
-void drawElement(NGraphics& graphics, SelectedElement const& selected)
+void drawElement(Graphics& graphics, SelectedElement const& selected)
 {
-    GraphEditBox const& element = *selected.element;
+    GraphicElement const& element = *selected.element;
     if (auto const* const points = dynamic_cast<PointsBox const*>(&element); points && points->isUnfinished())
         return;
     auto const* const primitive = dynamic_cast<PrimitiveBox const*>(&element);
@@ -85,15 +85,15 @@ void drawElement(NGraphics& graphics, SelectedElement const& selected)
         return graphics.frameRect(RectOfElement(element));
     if (pointCountOf(element) > MostPoints)
         return;
-    DrawingWorld world;
-    BoxComputeRootOffset(&element, world);
+    CoordinateFrames frames;
+    BoxComputeRootOffset(&element, frames);
     OutlinePainter outline(graphics);
-    primitive->shape(world, outline);
+    primitive->shape(frames, outline);
     if (selected.chosen.empty())
         return;
-    ForEachElementPoint(element, world, [&](ElementPoint const& point) {
+    ForEachElementPoint(element, frames, [&](ElementPoint const& point) {
         const auto [x, y] = toFixPoint(point.shown);
-        const NRect mark = {x - HalfMark, y - HalfMark, x + HalfMark, y + HalfMark};
+        const Rect mark = {x - HalfMark, y - HalfMark, x + HalfMark, y + HalfMark};
         if (selected.chosen[std::size_t(point.number)])
             graphics.paintRect(mark);
         else
@@ -101,16 +101,16 @@ void drawElement(NGraphics& graphics, SelectedElement const& selected)
     });
 }
 
-void setPen(NGraphics& graphics, Box const& highlighted)
+void setPen(Graphics& graphics, Box const& highlighted)
 {
-    if (sCellStyle const* const style = highlighted.cstyle)
-        graphics.setColor(GetCellStyleColor(style, CellStyleCommand::GraphicsHighlightColor));
+    if (CellStyle const* const style = highlighted.resolvedStyle)
+        graphics.setColor(GetCellStyleColor(style, StyleOption::GraphicsHighlightColor));
     graphics.setLineWidth(FixCoordsPerPoint);
 }
 
 }
 
-void FrameGraphic(NGraphics& graphics, Box const& graphic)
+void FrameGraphic(Graphics& graphics, Box const& graphic)
 {
     graphics.gsave();
     setPen(graphics, graphic);
@@ -118,7 +118,7 @@ void FrameGraphic(NGraphics& graphics, Box const& graphic)
     graphics.grestore();
 }
 
-void DrawSelectedElements(NGraphics& graphics, Selection const& selection)
+void DrawSelectedElements(Graphics& graphics, Selection const& selection)
 {
     const std::vector<SelectedElement> elements = SelectedElements(selection);
     if (elements.empty())
@@ -129,7 +129,7 @@ void DrawSelectedElements(NGraphics& graphics, Selection const& selection)
     if (elements.size() <= most)
         for (SelectedElement const& each : elements)
             drawElement(graphics, each);
-    const std::optional<NRect> frame = FrameOfElements(selection);
+    const std::optional<Rect> frame = FrameOfElements(selection);
     if (frame && !IsDrawingTool(CurrentGraphicsTool(Tools2D))) {
         graphics.frameRect(*frame);
         PaintHandles(graphics, HandlesAround(*frame));

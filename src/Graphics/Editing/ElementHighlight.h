@@ -2,11 +2,11 @@
 #pragma once
 
 class Box;
-class NGraphics;
+class Graphics;
 class Selection;
 
 // Their outlines, with a frame and its handles around those that are selected whole, and marks on the points
 // of the others.
-void DrawSelectedElements(NGraphics& graphics, Selection const& selection);
+void DrawSelectedElements(Graphics& graphics, Selection const& selection);
 // Where a graphic ends that is being drawn on. It hides nothing of it.
-void FrameGraphic(NGraphics& graphics, Box const& graphic);
+void FrameGraphic(Graphics& graphics, Box const& graphic);

@@ -1,12 +1,12 @@
 #include "Graphics/Editing/ElementPress.h"
 
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Editing/GraphicHandles.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
 #include "Graphics/Coordinates/MovedCoordinates.h"
 #include "Graphics/Editing/BoxPlace.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,9 +22,9 @@ enum class ChangedLengths
     InPlot // points and parts of the picture say the same in any graphic
 };
 
-bool isInPlot(GraphCoordArray const& length)
+bool isInPlot(CoordinateArray const& length)
 {
-    const std::optional<GraphCoordinate> first = length.firstPoint();
+    const std::optional<GraphicCoordinate> first = length.firstPoint();
     return !first || first->parts == 0 || first->has(CoordinatePart::Plain);
 }
 
@@ -32,20 +32,20 @@ bool isInPlot(GraphCoordArray const& length)
 class PressedElement
 {
 public:
-    PressedElement(SelectedElement const& selected, std::shared_ptr<DrawingWorld const> world,
+    PressedElement(SelectedElement const& selected, std::shared_ptr<CoordinateFrames const> frames,
                    ChangedLengths lengths)
-        : place(*selected.element), world(std::move(world))
+        : place(*selected.element), frames(std::move(frames))
     {
         motion.chosen = selected.chosen;
         int i = 0;
-        for (GraphCoordArray const* const array : selected.element->places()) {
+        for (CoordinateArray const* const array : selected.element->places()) {
             const bool isWay = selected.element->isWay(i++);
             const bool isKept = isWay && lengths == ChangedLengths::InPlot && !isInPlot(*array);
             if (lengths != ChangedLengths::NotOfTexts || !isWay || !selected.element->isText())
                 parts.push_back({array->written(), array->value() ? array->value() : array->written(), isWay,
                                  isKept || array->isShared()});
         }
-        ForEachElementPoint(*selected.element, *this->world, [this](ElementPoint const& point) {
+        ForEachElementPoint(*selected.element, *this->frames, [this](ElementPoint const& point) {
             if (point.number < 2)
                 firstPoints[point.number] = point.shown;
         });
@@ -64,7 +64,7 @@ public:
     // False when it is not there any more.
     bool move(Box& root, Transform2D const& map)
     {
-        auto* const element = static_cast<GraphEditBox*>(place.findIn(root));
+        auto* const element = static_cast<GraphicElement*>(place.findIn(root));
         if (!element)
             return false;
         std::vector<MovedVariable> variables;
@@ -72,7 +72,7 @@ public:
         if (places.size() == parts.size() && !isWritten(places, *element)) {
             element->setPlaces(places);
             if (Box* const graphic = BoxFindEnclosingGraphic(element))
-                static_cast<GraphEditRootBox*>(graphic)->keepEdit(*element);
+                static_cast<GraphicRoot*>(graphic)->keepEdit(*element);
         }
         element->invalidateFormat();
         SetMovedVariables(*element, variables);
@@ -87,15 +87,15 @@ private:
     };
 
     // As where only variables change.
-    static bool isWritten(std::vector<ExprRef> const& places, GraphEditBox const& element)
+    static bool isWritten(std::vector<ExprRef> const& places, GraphicElement const& element)
     {
-        return std::ranges::equal(places, element.places(), {}, &ExprRef::get, &GraphCoordArray::written);
+        return std::ranges::equal(places, element.places(), {}, &ExprRef::get, &CoordinateArray::written);
     }
 
     std::vector<ExprRef> movedBy(Transform2D const& map, std::vector<MovedVariable>& variables)
     {
         motion.map = map;
-        MovedCoordinates coordinates(world->frame());
+        MovedCoordinates coordinates(frames->frame());
         std::vector<ExprRef> places;
         for (std::size_t i = 0; i < parts.size(); ++i) {
             Part const& part = parts[i];
@@ -118,7 +118,7 @@ private:
     }
 
     BoxPlace const place;
-    std::shared_ptr<DrawingWorld const> const world;
+    std::shared_ptr<CoordinateFrames const> const frames;
     std::vector<Part> parts;
     PointMotion motion;
     FloatPoint firstPoints[2];
@@ -138,21 +138,21 @@ std::vector<SelectedElement> withSharedPoints(std::vector<SelectedElement> const
 {
     std::vector<SelectedElement> elements;
     for (SelectedElement const& each : selected) {
-        const std::vector<GraphCoordArray const*> places = each.element->places();
+        const std::vector<CoordinateArray const*> places = each.element->places();
         Box* const around = each.element->parent->findAncestorOfType(BoxTypeNumber::GraphicsComplexBox);
-        const bool isSharing = around && std::ranges::any_of(places, &GraphCoordArray::isShared);
-        if (!isSharing || !std::ranges::all_of(places, &GraphCoordArray::isShared))
+        const bool isSharing = around && std::ranges::any_of(places, &CoordinateArray::isShared);
+        if (!isSharing || !std::ranges::all_of(places, &CoordinateArray::isShared))
             elements.push_back(each);
         if (!isSharing)
             continue;
-        auto* const complex = static_cast<GraphEditBox*>(around);
+        auto* const complex = static_cast<GraphicElement*>(around);
         auto known = std::ranges::find(elements, complex, &SelectedElement::element);
         if (known == elements.end()) {
             const int count = complex->places().front()->pointCount(0);
             known = elements.insert(known, {complex, 0, std::vector<bool>(std::size_t(count))});
         }
         std::size_t first = 0;
-        for (GraphCoordArray const* const place : places) {
+        for (CoordinateArray const* const place : places) {
             std::vector<int> numbers; // a radius, or a corner given by itself, has none
             if (place->isShared())
                 gatherNumbers(*place->written(), numbers);
@@ -174,15 +174,15 @@ public:
     ElementsPress(std::vector<SelectedElement> const& selected, ChangedLengths lengths)
         : graphic(*BoxFindEnclosingGraphic(selected.front().element))
     {
-        std::shared_ptr<DrawingWorld const> world;
+        std::shared_ptr<CoordinateFrames const> frames;
         Box const* around = nullptr; // neighbours share it
         for (SelectedElement const& each : withSharedPoints(selected)) {
             if (std::exchange(around, each.element->parent) != each.element->parent) {
-                auto own = std::make_shared<DrawingWorld>();
+                auto own = std::make_shared<CoordinateFrames>();
                 BoxComputeRootOffset(each.element, *own);
-                world = std::move(own);
+                frames = std::move(own);
             }
-            PressedElement pressed(each, world, lengths);
+            PressedElement pressed(each, frames, lengths);
             if (pressed.canMove())
                 elements.push_back(std::move(pressed));
         }
@@ -211,7 +211,7 @@ private:
     void holdStill(Box& root, bool isHeld) const
     {
         if (Box* const box = graphic.findIn(root))
-            static_cast<GraphEditRootBox&>(*box).holdRange(isHeld);
+            static_cast<GraphicRoot&>(*box).holdRange(isHeld);
     }
 
     BoxPlace const graphic;
@@ -260,11 +260,11 @@ private:
         std::vector<bool> const& chosen = selected.front().chosen;
         if (selected.size() != 1 || std::ranges::count(chosen, true) != 1)
             return axes;
-        DrawingWorld world;
-        GraphEditBox const& element = *selected.front().element;
-        BoxComputeRootOffset(&element, world);
+        CoordinateFrames frames;
+        GraphicElement const& element = *selected.front().element;
+        BoxComputeRootOffset(&element, frames);
         std::vector<ElementPoint> points;
-        ForEachElementPoint(element, world, [&](ElementPoint const& point) { points.push_back(point); });
+        ForEachElementPoint(element, frames, [&](ElementPoint const& point) { points.push_back(point); });
         const std::size_t moved = std::size_t(std::ranges::find(chosen, true) - chosen.begin());
         const bool isLine = element.places().size() == 1;
         std::vector<FloatPoint> lines;
@@ -286,14 +286,14 @@ private:
 class LocatorPress final : public ElementsPress
 {
 public:
-    LocatorPress(std::vector<SelectedElement> const& selected, std::optional<NRect> const& region)
-        : ElementsPress(selected), region(region ? NRectToFloatRect(*region) : FloatRect()),
+    LocatorPress(std::vector<SelectedElement> const& selected, std::optional<Rect> const& region)
+        : ElementsPress(selected), region(region ? RectToFloatRect(*region) : FloatRect()),
           isBounded(region && !region->isEmpty())
     {
-        DrawingWorld world;
-        GraphEditBox const& element = *selected.front().element;
-        BoxComputeRootOffset(&element, world);
-        ForEachElementPoint(element, world, [this](ElementPoint const& point) { place = point.shown; });
+        CoordinateFrames frames;
+        GraphicElement const& element = *selected.front().element;
+        BoxComputeRootOffset(&element, frames);
+        ForEachElementPoint(element, frames, [this](ElementPoint const& point) { place = point.shown; });
     }
 
     bool isAdjustment() const override { return true; }
@@ -325,11 +325,11 @@ FloatRect rectAround(std::vector<SelectedElement> const& elements)
     constexpr double far = std::numeric_limits<double>::infinity();
     FloatRect around = {.left = far, .right = -far, .bottom = -far, .top = far};
     for (SelectedElement const& each : elements) {
-        DrawingWorld world;
-        BoxComputeRootOffset(each.element, world);
-        const std::vector<GraphCoordArray const*> places = each.element->places();
+        CoordinateFrames frames;
+        BoxComputeRootOffset(each.element, frames);
+        const std::vector<CoordinateArray const*> places = each.element->places();
         FloatPoint first;
-        ForEachElementPoint(*each.element, world, [&](ElementPoint const& point) {
+        ForEachElementPoint(*each.element, frames, [&](ElementPoint const& point) {
             if (point.number == 0)
                 first = point.shown;
             const bool isWay = places.size() > 1 && each.element->isWay(point.number);
@@ -379,8 +379,8 @@ private:
 class StretchPress final : public ElementsPress
 {
 public:
-    StretchPress(std::vector<SelectedElement> const& selected, NRect const& frame, RectHandle handle)
-        : ElementsPress(selected), side(SideOfHandle(handle)), frame(NRectToFloatRect(frame))
+    StretchPress(std::vector<SelectedElement> const& selected, Rect const& frame, RectHandle handle)
+        : ElementsPress(selected), side(SideOfHandle(handle)), frame(RectToFloatRect(frame))
     {}
 
 private:
@@ -412,7 +412,7 @@ private:
         return {x, 0, 0, y, fixedX * (1 - x), fixedY * (1 - y)};
     }
 
-    NPoint const side; // of the handle
+    Point const side; // of the handle
     FloatRect const frame;
 };
 
@@ -432,31 +432,31 @@ std::unique_ptr<GraphicsPress> PressElements(std::vector<SelectedElement> const&
     return makePress<MovePress>(elements);
 }
 
-bool LieInRegion(std::vector<SelectedElement> const& elements, NRect const& region)
+bool LieInRegion(std::vector<SelectedElement> const& elements, Rect const& region)
 {
     const FloatPoint middle = middleOf(rectAround(elements));
-    const FloatRect there = NRectToFloatRect(region);
+    const FloatRect there = RectToFloatRect(region);
     return middle.x >= there.left && middle.x <= there.right && middle.y >= there.top &&
            middle.y <= there.bottom;
 }
 
 std::unique_ptr<GraphicsPress> PressIntoRegion(std::vector<SelectedElement> const& elements,
-                                               NRect const& region, std::optional<FloatPoint> const& stretch)
+                                               Rect const& region, std::optional<FloatPoint> const& stretch)
 {
     const FloatRect from = rectAround(elements);
     const FloatPoint middle = middleOf(from);
     return std::isfinite(middle.x) && std::isfinite(middle.y)
-               ? makePress<RegionPress>(elements, from, NRectToFloatRect(region), stretch)
+               ? makePress<RegionPress>(elements, from, RectToFloatRect(region), stretch)
                : nullptr;
 }
 
-std::unique_ptr<GraphicsPress> PressLocator(GraphEditBox& locator, std::optional<NRect> const& region)
+std::unique_ptr<GraphicsPress> PressLocator(GraphicElement& locator, std::optional<Rect> const& region)
 {
     return makePress<LocatorPress>({{&locator, 0, {}}}, region);
 }
 
 std::unique_ptr<GraphicsPress> PressElementHandle(std::vector<SelectedElement> const& elements,
-                                                  NRect const& frame, RectHandle handle)
+                                                  Rect const& frame, RectHandle handle)
 {
     return makePress<StretchPress>(elements, frame, handle);
 }

@@ -2,11 +2,11 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/HitTest.h"
 #include "Editing/Selection.h"
 #include "Graphics/Editing/ElementAt.h"
 #include "Graphics/Editing/SelectedElements.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics/GraphicsTools.h"
 #include "Options/CommandNumbers.h"
 
@@ -34,24 +34,24 @@ std::vector<Box const*> unitsAround(Box const& element, Box const& graphic)
 // ContentSelectable of a group, a complex or an inset.
 int choiceOf(Box const& unit)
 {
-    using enum NMenuCommand;
-    for (const NMenuCommand option :
+    using enum CommandOrOption;
+    for (const CommandOrOption option :
          {GraphicsGroupBoxOptionsContentSelectable, GraphicsComplexBoxOptionsContentSelectable,
           InsetBoxOptionsContentSelectable, GraphicsGroup3DBoxOptionsContentSelectable,
           GraphicsComplex3DBoxOptionsContentSelectable})
-        if (FullFormPlusCache const* const value = unit.metaclass()->option(option))
+        if (OptionValue const* const value = unit.optionValues()->option(option))
             return value->intValue();
     return OptionCode::AutomaticState;
 }
 
 // The point there, the way between two, or all points.
-void selectPointAt(GraphEditBox const& element, FloatPoint const& at, int start, Selection& selection)
+void selectPointAt(GraphicElement const& element, FloatPoint const& at, int start, Selection& selection)
 {
     constexpr std::size_t most = 1000; // more of them are hard to tell apart
-    DrawingWorld world;
-    BoxComputeRootOffset(&element, world);
+    CoordinateFrames frames;
+    BoxComputeRootOffset(&element, frames);
     std::vector<ElementPoint> points;
-    ForEachElementPoint(element, world, [&](ElementPoint const& point) { points.push_back(point); });
+    ForEachElementPoint(element, frames, [&](ElementPoint const& point) { points.push_back(point); });
     const auto distance = [&](ElementPoint const& point) {
         return std::hypot(point.shown.x - at.x, point.shown.y - at.y);
     };
@@ -73,10 +73,10 @@ void selectPointAt(GraphEditBox const& element, FloatPoint const& at, int start,
 
 }
 
-Box const* SelectElementAt(GraphEditRootBox const& graphic, NPoint point, int position, Selection& selection,
-                           PointToSelectionInfo& info)
+Box const* SelectElementAt(GraphicRoot const& graphic, Point point, int position, Selection& selection,
+                           HitTest& info)
 {
-    GraphEditBox const* const element = ElementAt(graphic, point);
+    GraphicElement const* const element = ElementAt(graphic, point);
     if (!element)
         return nullptr;
     info.boxPath.push_back(&graphic);
@@ -84,8 +84,8 @@ Box const* SelectElementAt(GraphEditRootBox const& graphic, NPoint point, int po
     selection.type = GraphicsBoxRange;
     int start = 0;
     for (Box const* const unit : unitsAround(*element, graphic)) {
-        start = position + unit->ncharOffsetInAncestor(&graphic);
-        const int end = start + unit->nChars;
+        start = position + unit->characterOffsetInAncestor(&graphic);
+        const int end = start + unit->characterCount;
         // Points in space can't be taken hold of.
         const bool hasParts = unit != element || element->childCount() > 0 || !element->places().empty();
         const int choice = choiceOf(*unit);
@@ -100,15 +100,15 @@ Box const* SelectElementAt(GraphEditRootBox const& graphic, NPoint point, int po
         selection.segments.set(start, end);
         return unit;
     }
-    DrawingWorld around, inside;
+    CoordinateFrames around, inside;
     BoxComputeRootOffset(graphic.child(0), around);
-    const NPoint shown = around.frame().device.mapFixPoint(point);
+    const Point shown = around.frame().device.mapFixPoint(point);
     if (element->childCount() == 0) {
         selectPointAt(*element, {FixCoordToPoints(shown.x), FixCoordToPoints(shown.y)}, start, selection);
         return element;
     }
     BoxComputeRootOffset(element, inside);
-    return element->pointToSelection(inside.frame().device.inverseMapFixPoint(shown), start, selection, info);
+    return element->selectAtPoint(inside.frame().device.inverseMapFixPoint(shown), start, selection, info);
 }
 
 static Box const* wordsOfElement(Selection& selection)
@@ -129,8 +129,8 @@ bool SelectPlaceForWords(Selection& selection)
     Box const* const words = wordsOfElement(selection);
     if (!words)
         return false;
-    const int start = words->ncharOffsetInAncestor(selection.root);
-    selection.setRange(start, start + words->nChars);
+    const int start = words->characterOffsetInAncestor(selection.root);
+    selection.setRange(start, start + words->characterCount);
     selection.restructureAndCompute(eRetryNearest);
     return true;
 }

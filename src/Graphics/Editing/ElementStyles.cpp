@@ -4,40 +4,40 @@
 #include "Editing/Selection.h"
 #include "Graphics/DirectiveReader.h"
 #include "Graphics/Editing/SelectedElements.h"
-#include "Graphics/GraphEditBox.h"
+#include "Graphics/GraphicElement.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteCommandData.h"
+#include "Options/OptionRule.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <utility>
 
-using enum NMenuCommand;
+using enum CommandOrOption;
 
 namespace {
 
-constexpr std::pair<NMenuCommand, NMenuCommand> EdgesAndLines[] = {
+constexpr std::pair<CommandOrOption, CommandOrOption> EdgesAndLines[] = {
     {EdgeColor, GraphicsColor}, {EdgeOpacity, Opacity}, {EdgeThickness, Thickness}, {EdgeDashing, Dashing}};
 
 // What directives set, for one kind of elements or another.
-bool isDirectiveOption(NMenuCommand option)
+bool isDirectiveOption(CommandOrOption option)
 {
     return IsDrawnWith(ElementKind::Area, option) || IsDrawnWith(ElementKind::Arrow, option) ||
            IsDrawnWith(ElementKind::Point, option);
 }
 
-sCellStyle* withColor(sCellStyle* style, ExprObject const* color)
+CellStyle* withColor(CellStyle* style, ExprObject const* color)
 {
     ErrorList errors;
     ReadDirective(color, style, errors);
     return style;
 }
 
-NoteCommandDataArray setOptions(sCellStyle const* style)
+OptionRuleArray setOptions(CellStyle const* style)
 {
-    NoteCommandDataArray options;
-    GetCellStyleOptionFullForm(style, EverySetOption, options);
+    OptionRuleArray options;
+    GetCellStyleRules(style, EverySetOption, options);
     return options;
 }
 
@@ -58,54 +58,54 @@ std::optional<ElementKind> KindOfElements(Box const& box)
     return common;
 }
 
-sCellStyle* WithWholeColor(sCellStyle* options)
+CellStyle* WithWholeColor(CellStyle* options)
 {
     return CellStyleSetsOption(options, FontColor)
                ? withColor(options, CellStyleOptionValue(options, FontColor)->value())
                : options;
 }
 
-sCellStyle* StyleForElements(sCellStyle* options, ElementKind kind)
+CellStyle* StyleForElements(CellStyle* options, ElementKind kind)
 {
-    sCellStyle* style = options;
+    CellStyle* style = options;
     if (kind == ElementKind::Text) {
-        for (NoteCommandData const& rule : setOptions(OnlyGraphicsDirectives(options)))
+        for (OptionRule const& rule : setOptions(OnlyGraphicsDirectives(options)))
             if (rule.command != FontColor && rule.command != FontOpacity)
-                style = SetCellStyleFlag(style, rule.command, false);
+                style = MarkCellStyleOption(style, rule.command, false);
         return style;
     }
-    const auto isMeant = [kind](NMenuCommand option) {
+    const auto isMeant = [kind](CommandOrOption option) {
         return kind == ElementKind::Other || IsDrawnWith(kind, option);
     };
-    for (NoteCommandData const& rule : setOptions(options))
+    for (OptionRule const& rule : setOptions(options))
         if (isDirectiveOption(rule.command) && !isMeant(rule.command))
-            style = SetCellStyleFlag(style, rule.command, false);
+            style = MarkCellStyleOption(style, rule.command, false);
     const bool isLine = kind == ElementKind::Line || kind == ElementKind::Arrow || kind == ElementKind::Point;
     return isLine && CellStyleSetsOption(style, GraphicsColor)
                ? withColor(style, CellStyleOptionValue(style, GraphicsColor)->value())
                : style;
 }
 
-sCellStyle* StyleOfDirective(ExprObject const* directive)
+CellStyle* StyleOfDirective(ExprObject const* directive)
 {
-    sCellStyle* style = ReadCellStyleFromExprs({&directive, 1}, CellStyleWithoutValues(GetBaseCellStyle()));
+    CellStyle* style = ReadCellStyleFromExprs({&directive, 1}, CellStyleWithNothingSet(GetBaseCellStyle()));
     if (!style)
         return nullptr;
     for (auto const& [edge, line] : EdgesAndLines)
         if (CellStyleSetsOption(style, edge) && !CellStyleSetsOption(style, line))
-            style = SetCellStyleOptionValue(style, CommandCellStyleCommand(line),
-                                            CellStyleOptionValue(style, edge));
+            style =
+                SetCellStyleOptionValue(style, CommandStyleOption(line), CellStyleOptionValue(style, edge));
     return style;
 }
 
-StyledElements CountStyledElements(Selection const& selection, sCellStyle* options)
+StyledElements CountStyledElements(Selection const& selection, CellStyle* options)
 {
     StyledElements count;
     for (SelectedElement const& each : SelectedElements(selection)) {
         const ElementKind kind = KindOfElement(each.element->typeNumber());
-        sCellStyle const* const present = each.element->cstyle;
+        CellStyle const* const present = each.element->resolvedStyle;
         int asked = 0, same = 0;
-        for (NoteCommandData const& rule : setOptions(StyleForElements(options, kind)))
+        for (OptionRule const& rule : setOptions(StyleForElements(options, kind)))
             if (present && IsDrawnWith(kind, rule.command)) {
                 ++asked;
                 same += CellStyleOptionValue(present, rule.command)->value() == rule.value;

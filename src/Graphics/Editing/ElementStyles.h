@@ -12,16 +12,16 @@ class Selection;
 // That of all elements in the box; none when they differ.
 std::optional<ElementKind> KindOfElements(Box const& box);
 // The colour of texts colours all that is selected in a graphic, as a directive would.
-sCellStyle* WithWholeColor(sCellStyle* options);
+CellStyle* WithWholeColor(CellStyle* options);
 // What of the options is meant for such elements.
-sCellStyle* StyleForElements(sCellStyle* options, ElementKind kind);
+CellStyle* StyleForElements(CellStyle* options, ElementKind kind);
 // The options that a directive sets. What it says of edges holds for lines as well. Null, after a message,
 // for one that is wrong.
-sCellStyle* StyleOfDirective(ExprObject const* directive);
+CellStyle* StyleOfDirective(ExprObject const* directive);
 
 // How many of the selected elements can have these options, and how many look so.
 struct StyledElements
 {
     int able = 0, styled = 0;
 };
-StyledElements CountStyledElements(Selection const& selection, sCellStyle* options);
+StyledElements CountStyledElements(Selection const& selection, CellStyle* options);

@@ -5,16 +5,16 @@
 #include "Foundation/Geometry.h"
 
 class Box;
-class GraphEditRootBox;
+class GraphicRoot;
 
 struct GraphicsPoint
 {
-    GraphEditRootBox* graphic = nullptr; // the innermost; null outside of any
-    // The point in each of its coordinates; see DrawingWorld.h.
+    GraphicRoot* graphic = nullptr; // the innermost; null outside of any
+    // The point in each of its coordinates; see CoordinateFrames.h.
     FloatPoint plain, scaled, imageScaled;
 };
 
 // In the coordinates of the boxes' root.
-GraphicsPoint GraphicsAt(Box& root, NPoint point);
+GraphicsPoint GraphicsAt(Box& root, Point point);
 // The same for a point that may lie beside the graphic.
-GraphicsPoint PlaceInGraphic(GraphEditRootBox& graphic, NPoint point);
+GraphicsPoint PlaceInGraphic(GraphicRoot& graphic, Point point);

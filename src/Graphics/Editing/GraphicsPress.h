@@ -12,7 +12,7 @@ class Box;
 
 struct GraphicsDrag
 {
-    NPoint start, now;          // in the coordinates of the boxes' root
+    Point start, now;           // in the coordinates of the boxes' root
     bool isConstrained = false; // Shift is down
     bool isLast = false;        // the button was released
 };

@@ -2,12 +2,12 @@
 
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Wrappers/StyleBox.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Editing/ElementStyles.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics/ShapeTools.h"
 #include "Graphics2D/PointsBox.h"
 #include "Options/CellStyle.h"
@@ -19,12 +19,12 @@
 
 namespace {
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
 BoxSlot inStyleOfNewElements(BoxSlot element)
 {
     ExprObject const* const options = GetNewPrimitiveStyle();
-    sCellStyle* style = ReadCellStyleFromExprs({&options, 1}, CellStyleWithoutValues(GetBaseCellStyle()));
+    CellStyle* style = ReadCellStyleFromExprs({&options, 1}, CellStyleWithNothingSet(GetBaseCellStyle()));
     if (style)
         style = StyleForElements(style, KindOfElement(element->typeNumber()));
     return style ? MakeStyleBox(std::move(element), style) : std::move(element);
@@ -44,9 +44,9 @@ Box& lastElement(Box& content)
 
 }
 
-NewElement::NewElement(GraphEditRootBox const& graphic, GraphicsTool tool) : tool(tool)
+NewElement::NewElement(GraphicRoot const& graphic, GraphicsTool tool) : tool(tool)
 {
-    BoxComputeRootOffset(graphic.child(0), world);
+    BoxComputeRootOffset(graphic.child(0), frames);
 }
 
 ExprRef NewElement::expression() const
@@ -55,7 +55,7 @@ ExprRef NewElement::expression() const
     std::vector<ExprRef> places;
     for (FloatPoint const& point : points) {
         FloatPoint place;
-        world.frame().inverseKind(CoordinateKind::Plain).mapPoint(point, place);
+        frames.frame().inverseKind(CoordinateKind::Plain).mapPoint(point, place);
         places.push_back(MakeListExpr({place.x, place.y}));
     }
     const auto needs = [&](std::size_t count) { return places.size() >= count; };
@@ -97,7 +97,7 @@ ExprRef NewElement::expression() const
 BoxSlot NewElement::make() const
 {
     const ExprRef element = expression();
-    return element ? inStyleOfNewElements(BoxFromBoxExpr(element.get(), BoxContext::Graphics2D)) : nullptr;
+    return element ? inStyleOfNewElements(BoxFromExpression(element.get(), BoxContext::Graphics2D)) : nullptr;
 }
 
 BoxSlot NewElement::makeUnfinished() const
@@ -108,22 +108,22 @@ BoxSlot NewElement::makeUnfinished() const
     return element;
 }
 
-void NewElement::draw(NGraphics& graphics, sCellStyle* style) const
+void NewElement::draw(Graphics& graphics, CellStyle* style) const
 {
     BoxSlot element = make();
     if (!element)
         return;
     FormatBoxInContext(element, style, BoxContext::Graphics2D, nullptr);
     graphics.gsave();
-    DrawingWorld here = world;
+    CoordinateFrames here = frames;
     here.captureGraphicsTransform(graphics);
     here.pushBaseTransform();
-    VisitGraphics(*element, [&](GraphEditBox const& box) {
+    VisitElements(*element, [&](GraphicElement const& box) {
         auto const* const primitive = dynamic_cast<PrimitiveBox const*>(&box);
-        if (!primitive || !box.cstyle)
+        if (!primitive || !box.resolvedStyle)
             return;
         // An area of two points, or one without edges, would not show yet.
-        sCellStyle* shown = box.cstyle;
+        CellStyle* shown = box.resolvedStyle;
         if (tool == GraphicsTool::DrawPolygon && (points.size() < 4 || !HasFace(shown)) && !HasEdge(shown))
             shown = SetCellStyleBool(shown, DrawEdges, true);
         ShapePainter painter(graphics, here, shown);
@@ -142,15 +142,15 @@ FloatPoint ConstrainedPoint(GraphicsTool tool, FloatPoint const& from, FloatPoin
     return std::abs(x) < std::abs(y) ? FloatPoint{from.x, to.y} : FloatPoint{to.x, from.y};
 }
 
-CharacterRange AddElement(GraphEditRootBox& graphic, BoxSlot element)
+CharacterRange AddElement(GraphicRoot& graphic, BoxSlot element)
 {
-    const int end = graphic.ncharOffsetToChild(0) + graphic.child(0)->nChars;
+    const int end = graphic.characterOffsetToChild(0) + graphic.child(0)->characterCount;
     Box& before = lastElement(*graphic.child(0));
     PointsBox const* const drawn = pointsOf(before);
-    const int start = drawn && drawn->isUnfinished() ? end - before.nChars : end;
+    const int start = drawn && drawn->isUnfinished() ? end - before.characterCount : end;
     CharacterRange behind;
     graphic.replace(*graphic.slot(), start, end, element, behind, nullptr);
     graphic.invalidateFormat();
-    const int length = lastElement(*graphic.child(0)).nChars;
+    const int length = lastElement(*graphic.child(0)).characterCount;
     return {behind.start - length, length};
 }

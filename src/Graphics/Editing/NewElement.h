@@ -2,20 +2,20 @@
 #pragma once
 
 #include "Boxes/Box.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Expressions/ExprObject.h"
 #include "Graphics/GraphicsTools.h"
 
 #include <vector>
 
-class GraphEditRootBox;
-class NGraphics;
+class GraphicRoot;
+class Graphics;
 
 class NewElement
 {
 public:
     // The place of the graphic among what is around it counts as it is now.
-    NewElement(GraphEditRootBox const& graphic, GraphicsTool tool);
+    NewElement(GraphicRoot const& graphic, GraphicsTool tool);
 
     // From the first click to where the mouse is, in drawing coordinates. A circle has its centre there and a
     // corner of the rectangle around it, a rectangle two opposite corners.
@@ -25,13 +25,13 @@ public:
     BoxSlot make() const;
     // Of enough points that are entered one by one: the next element takes its place.
     BoxSlot makeUnfinished() const;
-    void draw(NGraphics& graphics, sCellStyle* style) const;
+    void draw(Graphics& graphics, CellStyle* style) const;
 
 private:
     ExprRef expression() const;
 
     GraphicsTool const tool;
-    DrawingWorld world;
+    CoordinateFrames frames;
 };
 
 // Keeps a way from one point to the next horizontal or vertical; that to the corner of a circle or a
@@ -40,4 +40,4 @@ FloatPoint ConstrainedPoint(GraphicsTool tool, FloatPoint const& from, FloatPoin
 
 // In front of everything that is there, and in the place of an unfinished one. Answers where it stands in the
 // graphic.
-CharacterRange AddElement(GraphEditRootBox& graphic, BoxSlot element);
+CharacterRange AddElement(GraphicRoot& graphic, BoxSlot element);

@@ -1,7 +1,7 @@
 #include "Graphics/Editing/RangePress.h"
 
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Editing/BoxPlace.h"
@@ -18,9 +18,9 @@ public:
     RangePress(GraphicsBox const& graphic, RangeMotion motion)
         : place(graphic), motion(motion), range(graphic.plotRange())
     {
-        DrawingWorld world;
-        BoxComputeRootOffset(graphic.child(0), world);
-        toPlot = world.frame().inverseKind(CoordinateKind::Plain);
+        CoordinateFrames frames;
+        BoxComputeRootOffset(graphic.child(0), frames);
+        toPlot = frames.frame().inverseKind(CoordinateKind::Plain);
     }
 
     bool isAdjustment() const override { return true; }
@@ -40,17 +40,17 @@ public:
                 {from + (axis.min - from) * factor + moved, from + (axis.max - from) * factor + moved});
         };
         // The range that shows has its padding already.
-        const NoteCommandData options[] = {
-            {NMenuCommand::GraphicsBoxOptionsPlotRange, false,
+        const OptionRule options[] = {
+            {CommandOrOption::GraphicsBoxOptionsPlotRange, false,
              MakeListExpr(side(range[0], start.x, now.x), side(range[1], start.y, now.y))},
-            {NMenuCommand::GraphicsBoxOptionsPlotRangePadding, false, BuiltinSymbol(Symbol::None)},
-            {NMenuCommand::GraphicsBoxOptionsPlotRangeClipping, false, BuiltinSymbol(Symbol::True)}};
+            {CommandOrOption::GraphicsBoxOptionsPlotRangePadding, false, BuiltinSymbol(Symbol::None)},
+            {CommandOrOption::GraphicsBoxOptionsPlotRangeClipping, false, BuiltinSymbol(Symbol::True)}};
         ChangeGraphicOptions(*graphic, options);
         return true;
     }
 
 private:
-    FloatPoint inPlot(NPoint point) const
+    FloatPoint inPlot(Point point) const
     {
         FloatPoint place;
         toPlot.mapPoint({FixCoordToPoints(point.x), FixCoordToPoints(point.y)}, place);

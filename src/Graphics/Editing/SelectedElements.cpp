@@ -1,24 +1,24 @@
 #include "Graphics/Editing/SelectedElements.h"
 
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Editing/Selection.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
+#include "Graphics/GraphicRoot.h"
 #include "Options/KeywordTypes.h"
 
 #include <algorithm>
 
 namespace {
 
-std::vector<bool> chosenPoints(GraphEditBox const& element, int position, SelectionSegments const& segments)
+std::vector<bool> chosenPoints(GraphicElement const& element, int position, SelectionSegments const& segments)
 {
     std::vector<bool> chosen;
     std::vector<int> lists;
     std::vector<bool> goesOn; // the way to the next one is selected
-    DrawingWorld world;
-    BoxComputeRootOffset(&element, world);
-    ForEachElementPoint(element, world, [&](ElementPoint const& point) {
+    CoordinateFrames frames;
+    BoxComputeRootOffset(&element, frames);
+    ForEachElementPoint(element, frames, [&](ElementPoint const& point) {
         const int place = position + point.character;
         chosen.push_back(segments.contains(place, place + 1));
         goesOn.push_back(segments.contains(place + 1, place + 2));
@@ -44,12 +44,12 @@ public:
 
     void visit(Box& box, int position)
     {
-        const int end = position + box.nChars;
+        const int end = position + box.characterCount;
         if (!segments.intersects(position, end))
             return;
         if (box.isGraphicsRoot() && segments.contains(position, end))
             return; // as a whole
-        GraphEditBox* const element = AsGraphEditBox(&box);
+        GraphicElement* const element = AsGraphicElement(&box);
         if (element && element->isElement() && segments.contains(position, end)) {
             found.push_back({element, position, {}});
             return;
@@ -73,17 +73,17 @@ private:
 
 }
 
-void ForEachElementPoint(GraphEditBox const& element, DrawingWorld const& world,
+void ForEachElementPoint(GraphicElement const& element, CoordinateFrames const& frames,
                          std::function<void(ElementPoint const&)> const& visit)
 {
-    const std::vector<GraphCoordArray const*> places = element.places();
+    const std::vector<CoordinateArray const*> places = element.places();
     const bool isLine = places.size() == 1;
     int number = 0, character = element.type().charactersBefore;
     FloatPoint first;
     for (std::size_t i = 0; i < places.size(); ++i) {
         const bool isWay = element.isWay(int(i));
-        places[i]->forEachPoint([&](GraphCoordinate const& point, int list) {
-            FloatPoint shown = isWay ? world.VectorToScreen(point) : world.PointToScreen(point);
+        places[i]->forEachPoint([&](GraphicCoordinate const& point, int list) {
+            FloatPoint shown = isWay ? frames.vectorToDrawing(point) : frames.pointToDrawing(point);
             if (isWay)
                 shown = {first.x + shown.x, first.y + shown.y};
             if (number == 0)
@@ -114,23 +114,23 @@ SelectionSegments SegmentsForTool(Selection const& selection, GraphicsTool tool)
     for (auto const& [element, position, chosen] : elements) {
         const bool hasPoints = element->childCount() == 0 && !element->places().empty();
         if (tool == GraphicsTool::Select || !hasPoints) {
-            segments.include(position, position + element->nChars);
+            segments.include(position, position + element->characterCount);
             continue;
         }
-        DrawingWorld world;
-        BoxComputeRootOffset(element, world);
-        ForEachElementPoint(*element, world, [&, start = position](ElementPoint const& point) {
+        CoordinateFrames frames;
+        BoxComputeRootOffset(element, frames);
+        ForEachElementPoint(*element, frames, [&, start = position](ElementPoint const& point) {
             segments.include(start + point.character, start + point.character + 1);
         });
     }
     return segments;
 }
 
-NRect RectOfElement(GraphEditBox const& element)
+Rect RectOfElement(GraphicElement const& element)
 {
-    DrawingWorld world;
-    BoxComputeRootOffset(&element, world);
-    return world.RectToScreen(element.boundingRect());
+    CoordinateFrames frames;
+    BoxComputeRootOffset(&element, frames);
+    return frames.rectToDrawing(element.boundingRect());
 }
 
 namespace {
@@ -138,29 +138,29 @@ namespace {
 class FrameSearch
 {
 public:
-    FrameSearch(NRect const& frame, SelectionSegments const& before) : frame(frame), before(before)
+    FrameSearch(Rect const& frame, SelectionSegments const& before) : frame(frame), before(before)
     {
         found.clear();
     }
 
     void visit(Box const& box, int position)
     {
-        const int end = position + box.nChars;
-        GraphEditBox const* const element = AsGraphEditBox(&box);
+        const int end = position + box.characterCount;
+        GraphicElement const* const element = AsGraphicElement(&box);
         const bool isUnit =
             element && (!element->places().empty() || box.is(BoxTypeNumber::GraphicsGroupBox));
         const bool isOpen = before.isStrictlyWithin(position, end);
         if (isUnit && !isOpen) {
-            const NRect rect = RectOfElement(*element);
+            const Rect rect = RectOfElement(*element);
             if (frame.left <= rect.left && rect.right <= frame.right && frame.top <= rect.top &&
                 rect.bottom <= frame.bottom)
                 found.include(position, end);
             return;
         }
         if (isUnit && box.childCount() == 0) {
-            DrawingWorld world;
-            BoxComputeRootOffset(element, world);
-            ForEachElementPoint(*element, world, [&](ElementPoint const& point) {
+            CoordinateFrames frames;
+            BoxComputeRootOffset(element, frames);
+            ForEachElementPoint(*element, frames, [&](ElementPoint const& point) {
                 const int place = position + point.character;
                 if (frame.contains({PointsToFixCoord(point.shown.x), PointsToFixCoord(point.shown.y)}))
                     found.include(place, place + 1);
@@ -177,46 +177,45 @@ public:
     SelectionSegments found;
 
 private:
-    NRect const frame;
+    Rect const frame;
     SelectionSegments const& before;
 };
 
 }
 
-SelectionSegments ElementsInFrame(GraphEditRootBox const& graphic, NRect const& frame,
-                                  Selection const& before)
+SelectionSegments ElementsInFrame(GraphicRoot const& graphic, Rect const& frame, Selection const& before)
 {
     FrameSearch search(frame, before.segments);
-    const int start = graphic.ncharOffsetInAncestor(before.root);
+    const int start = graphic.characterOffsetInAncestor(before.root);
     for (int i = 0; i < graphic.childCount(); ++i) {
         Box const& part = *graphic.child(i);
         if (i == 0 || part.is(BoxTypeNumber::PrologBox) || part.is(BoxTypeNumber::EpilogBox))
-            search.visit(part, start + graphic.ncharOffsetToChild(i));
+            search.visit(part, start + graphic.characterOffsetToChild(i));
     }
     return std::move(search.found);
 }
 
 // Single dots keep their size.
-static bool hasExtent(GraphEditBox const& element)
+static bool hasExtent(GraphicElement const& element)
 {
     int points = 0;
-    for (GraphCoordArray const* const places : element.places())
+    for (CoordinateArray const* const places : element.places())
         for (int list = 0; list < places->listCount(); ++list)
             points += places->pointCount(list);
     return points > 1;
 }
 
-NRect HandlesAround(NRect frame)
+Rect HandlesAround(Rect frame)
 {
     constexpr FixCoord side = 6 * FixCoordsPerPoint;
-    InsetNRect(frame, -side, -side);
+    InsetRect(frame, -side, -side);
     return frame;
 }
 
-std::optional<NRect> FrameOfElements(Selection const& selection)
+std::optional<Rect> FrameOfElements(Selection const& selection)
 {
     constexpr FixCoord least = 6 * FixCoordsPerPoint;
-    NRect frame = InvertedNRect;
+    Rect frame = InvertedRect;
     bool isAnyStretched = false;
     for (SelectedElement const& each : SelectedElements(selection)) {
         if (!each.chosen.empty())

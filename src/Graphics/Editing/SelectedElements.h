@@ -9,9 +9,9 @@
 #include <vector>
 
 class Box;
-class DrawingWorld;
-class GraphEditBox;
-class GraphEditRootBox;
+class CoordinateFrames;
+class GraphicElement;
+class GraphicRoot;
 class Selection;
 enum class GraphicsTool;
 
@@ -24,12 +24,12 @@ struct ElementPoint
     int character;
     FloatPoint shown;
 };
-void ForEachElementPoint(GraphEditBox const& element, DrawingWorld const& world,
+void ForEachElementPoint(GraphicElement const& element, CoordinateFrames const& frames,
                          std::function<void(ElementPoint const&)> const& visit);
 
 struct SelectedElement
 {
-    GraphEditBox* element;
+    GraphicElement* element;
     int position;             // in the selection's root
     std::vector<bool> chosen; // its points, by their numbers; empty when it is selected whole
 };
@@ -41,12 +41,11 @@ SelectionSegments SegmentsForTool(Selection const& selection, GraphicsTool tool)
 
 // The frame around elements that are selected whole, in drawing coordinates of the root; none where nothing
 // can be stretched, as texts.
-std::optional<NRect> FrameOfElements(Selection const& selection);
+std::optional<Rect> FrameOfElements(Selection const& selection);
 // Its handles lie outside, so that they cover nothing small.
-NRect HandlesAround(NRect frame);
+Rect HandlesAround(Rect frame);
 // Of one box that stands in a graphic.
-NRect RectOfElement(GraphEditBox const& element);
+Rect RectOfElement(GraphicElement const& element);
 // The elements that lie wholly in the frame, and groups; when points of one element were selected before, its
 // points.
-SelectionSegments ElementsInFrame(GraphEditRootBox const& graphic, NRect const& frame,
-                                  Selection const& before);
+SelectionSegments ElementsInFrame(GraphicRoot const& graphic, Rect const& frame, Selection const& before);

@@ -4,7 +4,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Editing/BoxPlace.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics/GraphicSize.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -20,15 +20,15 @@ constexpr double LeastPart = 0.01; // of a plot that is cropped
 class SizePress final : public GraphicsPress
 {
 public:
-    SizePress(GraphEditRootBox const& graphic, RectHandle handle, bool changesRange)
+    SizePress(GraphicRoot const& graphic, RectHandle handle, bool changesRange)
         : place(graphic), side(SideOfHandle(handle)),
-          magnification(GetNoteFontMagnificationRatio(graphic.cstyle->font)), changesRange(changesRange),
+          magnification(GetFontMagnificationRatio(graphic.resolvedStyle->font)), changesRange(changesRange),
           range(graphic.plotRange())
     {
         auto const& plot = graphic.placement().plot;
         plotWidth = plot.right - plot.left;
         plotHeight = plot.bottom - plot.top;
-        const NRect image = graphic.imageRect();
+        const Rect image = graphic.imageRect();
         width = std::max(FixCoordToPoints(image.width()) / magnification, 1.0);
         height = std::max(FixCoordToPoints(image.height()) / magnification, 1.0);
         double const* const sizes = graphic.option(GraphicOption::ImageSize).doubleValues();
@@ -41,7 +41,7 @@ public:
     bool isAdjustment() const override { return true; }
     bool dragTo(Box& root, GraphicsDrag const& drag) override
     {
-        auto* const graphic = static_cast<GraphEditRootBox*>(place.findIn(root));
+        auto* const graphic = static_cast<GraphicRoot*>(place.findIn(root));
         if (!graphic)
             return false;
         const auto grown = [this](double size, int direction, FixCoord way) {
@@ -56,11 +56,11 @@ public:
     }
 
 private:
-    using Options = std::vector<NoteCommandData>;
+    using Options = std::vector<OptionRule>;
 
-    static NoteCommandData sizeOption(ExprRef const& newWidth, ExprRef const& newHeight)
+    static OptionRule sizeOption(ExprRef const& newWidth, ExprRef const& newHeight)
     {
-        return {NMenuCommand::GraphicsBoxOptionsImageSize, false, MakeListExpr(newWidth, newHeight)};
+        return {CommandOrOption::GraphicsBoxOptionsImageSize, false, MakeListExpr(newWidth, newHeight)};
     }
     Options enlarged(double newWidth, double newHeight) const
     {
@@ -77,7 +77,7 @@ private:
     {
         Options options = {sizeOption(MakeRealExpr(newWidth), MakeRealExpr(newHeight))};
         if (aspectRatio > 0) // the plot fills the picture already
-            options.push_back({NMenuCommand::GraphicsBoxOptionsAspectRatio, false,
+            options.push_back({CommandOrOption::GraphicsBoxOptionsAspectRatio, false,
                                MakeRealExpr(aspectRatio * newHeight * width / (newWidth * height))});
         return options;
     }
@@ -92,15 +92,15 @@ private:
                                  : MakeListExpr({axis.min, axis.min + span});
         };
         return {sizeOption(MakeRealExpr(newWidth), MakeRealExpr(newHeight)),
-                {NMenuCommand::GraphicsBoxOptionsPlotRange, false,
+                {CommandOrOption::GraphicsBoxOptionsPlotRange, false,
                  MakeListExpr(grown(range[0], side.x, wider), grown(range[1], -side.y, higher))},
-                {NMenuCommand::GraphicsBoxOptionsPlotRangePadding, false, BuiltinSymbol(Symbol::None)},
-                {NMenuCommand::GraphicsBoxOptionsAspectRatio, false,
+                {CommandOrOption::GraphicsBoxOptionsPlotRangePadding, false, BuiltinSymbol(Symbol::None)},
+                {CommandOrOption::GraphicsBoxOptionsAspectRatio, false,
                  MakeRealExpr(plotHeight * higher / (plotWidth * wider))}};
     }
 
     BoxPlace const place;
-    NPoint const side; // of the handle
+    Point const side; // of the handle
     double const magnification;
     bool const changesRange;
     PlotRange const range;
@@ -112,23 +112,23 @@ class MarginPress final : public GraphicsPress
 {
 public:
     // Without a side the picture moves.
-    MarginPress(GraphEditRootBox const& graphic, NPoint side)
-        : place(graphic), side(side), magnification(GetNoteFontMagnificationRatio(graphic.cstyle->font)),
+    MarginPress(GraphicRoot const& graphic, Point side)
+        : place(graphic), side(side), magnification(GetFontMagnificationRatio(graphic.resolvedStyle->font)),
           margins(GraphicMargins(graphic))
     {}
 
     bool isAdjustment() const override { return true; }
     bool dragTo(Box& root, GraphicsDrag const& drag) override
     {
-        auto* const graphic = static_cast<GraphEditRootBox*>(place.findIn(root));
+        auto* const graphic = static_cast<GraphicRoot*>(place.findIn(root));
         if (!graphic)
             return false;
         FloatRect wanted = margins;
         follow(wanted.left, wanted.right, side.x, drag.now.x - drag.start.x, drag.isConstrained);
         follow(wanted.top, wanted.bottom, side.y, drag.now.y - drag.start.y, drag.isConstrained);
-        const NoteCommandData option = {NMenuCommand::GraphicsBoxOptionsImageMargins, false,
-                                        MakeListExpr(MakeListExpr({wanted.left, wanted.right}),
-                                                     MakeListExpr({wanted.bottom, wanted.top}))};
+        const OptionRule option = {CommandOrOption::GraphicsBoxOptionsImageMargins, false,
+                                   MakeListExpr(MakeListExpr({wanted.left, wanted.right}),
+                                                MakeListExpr({wanted.bottom, wanted.top}))};
         ChangeGraphicOptions(*graphic, {&option, 1});
         return true;
     }
@@ -137,7 +137,7 @@ private:
     void follow(double& low, double& high, int direction, FixCoord way, bool isAlike) const
     {
         const double more = std::round(FixCoordToPoints(way) / magnification);
-        if (side == NPoint()) {
+        if (side == Point()) {
             low += more;
             high -= more;
             // What one side has too little the other gives.
@@ -148,19 +148,18 @@ private:
             (direction < 0 ? low : high) += direction * more;
         }
         low = std::max(low, 0.0);
-        high = side == NPoint() && isAlike ? low : std::max(high, 0.0);
+        high = side == Point() && isAlike ? low : std::max(high, 0.0);
     }
 
     BoxPlace const place;
-    NPoint const side;
+    Point const side;
     double const magnification;
     FloatRect const margins; // at the click
 };
 
 }
 
-std::unique_ptr<GraphicsPress> PressHandle(GraphEditRootBox const& graphic, RectHandle handle,
-                                           SizeChange change)
+std::unique_ptr<GraphicsPress> PressHandle(GraphicRoot const& graphic, RectHandle handle, SizeChange change)
 {
     if (change == SizeChange::Margins)
         return std::make_unique<MarginPress>(graphic, SideOfHandle(handle));
@@ -168,9 +167,9 @@ std::unique_ptr<GraphicsPress> PressHandle(GraphEditRootBox const& graphic, Rect
                                        change == SizeChange::Range && graphic.is(BoxFlag::Graphics2DRoot));
 }
 
-std::unique_ptr<GraphicsPress> PressFrame(GraphEditRootBox const& graphic)
+std::unique_ptr<GraphicsPress> PressFrame(GraphicRoot const& graphic)
 {
-    return std::make_unique<MarginPress>(graphic, NPoint());
+    return std::make_unique<MarginPress>(graphic, Point());
 }
 
 MouseCursor CursorOfHandle(RectHandle handle)

@@ -7,7 +7,7 @@
 
 #include <memory>
 
-class GraphEditRootBox;
+class GraphicRoot;
 
 enum class SizeChange
 {
@@ -15,8 +15,7 @@ enum class SizeChange
     Range,   // the plot keeps its scale, and shows more or less
     Margins  // with Shift those opposite alike
 };
-std::unique_ptr<GraphicsPress> PressHandle(GraphEditRootBox const& graphic, RectHandle handle,
-                                           SizeChange change);
+std::unique_ptr<GraphicsPress> PressHandle(GraphicRoot const& graphic, RectHandle handle, SizeChange change);
 // By its frame: moves the picture within its margins.
-std::unique_ptr<GraphicsPress> PressFrame(GraphEditRootBox const& graphic);
+std::unique_ptr<GraphicsPress> PressFrame(GraphicRoot const& graphic);
 MouseCursor CursorOfHandle(RectHandle handle);

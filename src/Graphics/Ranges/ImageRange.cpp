@@ -1,6 +1,6 @@
 #include "Graphics/Ranges/ImageRange.h"
 
-#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
 #include "Options/OptionValue.h"
 
 #include <algorithm>
@@ -116,7 +116,7 @@ void ImageRangeProbe::addPlace(FloatPoint const& plain, FloatPoint const& offset
         below.add({units - u, points - a});
 }
 
-bool ImageRangeProbe::findPlace(GraphCoordinate const& point, FloatPoint& plain, FloatPoint& offset) const
+bool ImageRangeProbe::findPlace(GraphicCoordinate const& point, FloatPoint& plain, FloatPoint& offset) const
 {
     // What is placed in the picture does not change how large that is.
     if (point.has(CoordinatePart::ImageScaled))
@@ -136,14 +136,14 @@ bool ImageRangeProbe::findPlace(GraphCoordinate const& point, FloatPoint& plain,
     return true;
 }
 
-void ImageRangeProbe::addPoint(GraphCoordinate const& point, LengthValue const& around)
+void ImageRangeProbe::addPoint(GraphicCoordinate const& point, LengthValue const& around)
 {
     FloatPoint plain, offset;
     if (findPlace(point, plain, offset))
         addPlace(plain, offset, around);
 }
 
-void ImageRangeProbe::addPoints(GraphCoordArray const& points, LengthValue const& around)
+void ImageRangeProbe::addPoints(CoordinateArray const& points, LengthValue const& around)
 {
     if (FloatRect const* const bounds = transform.keepsAxes() ? points.plainBounds() : nullptr) {
         const FloatPoint ends[] = {{bounds->left, bounds->bottom}, {bounds->right, bounds->top}};
@@ -157,7 +157,7 @@ void ImageRangeProbe::addPoints(GraphCoordArray const& points, LengthValue const
     constexpr double unset = std::numeric_limits<double>::infinity();
     FloatPoint lowest, highest;
     double least = unset, most = -unset;
-    points.forEachPoint([&](GraphCoordinate const& point, int) {
+    points.forEachPoint([&](GraphicCoordinate const& point, int) {
         if (point.parts > std::uint8_t(CoordinatePart::Plain))
             return addPoint(point, around);
         const FloatPoint plain = {point.plain[0], point.plain[1]};

@@ -11,8 +11,8 @@
 #include <algorithm>
 #include <vector>
 
-class GraphCoordArray;
-struct GraphCoordinate;
+class CoordinateArray;
+struct GraphicCoordinate;
 struct LengthValue;
 
 // Where texts leave a plot no room: next to nothing, also for values that are very large themselves.
@@ -45,13 +45,13 @@ public:
     explicit ImageRangeProbe(ImageRangeRequest const& request);
 
     // A point of a primitive with as much around it: half the width of a line, the radius of a dot.
-    void addPoint(GraphCoordinate const& point, LengthValue const& around);
-    void addPoints(GraphCoordArray const& points, LengthValue const& around);
+    void addPoint(GraphicCoordinate const& point, LengthValue const& around);
+    void addPoints(CoordinateArray const& points, LengthValue const& around);
     // For a shape: a point of the plot, and a way from there in printer's points, y up. Whoever adds several
     // asks first whether the shape's own place takes part: the range may leave it out.
     bool takesPart(FloatPoint const& plain) const;
     // These two of a coordinate. False where it does not take part.
-    bool findPlace(GraphCoordinate const& point, FloatPoint& plain, FloatPoint& offset) const;
+    bool findPlace(GraphicCoordinate const& point, FloatPoint& plain, FloatPoint& offset) const;
     void addPlace(FloatPoint const& plain, FloatPoint const& offset, LengthValue const& around);
 
     // Acts on what is added: a transformation puts its own before what is there, and restores this.

@@ -3,7 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/ExprObject.h"
 #include "Foundation/TextResourceNames.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
 #include "Graphics/GraphicsMessages.h"
 #include "Options/OptionValue.h"
 
@@ -177,14 +177,14 @@ bool PlotRangeProbe::needsEachPoint() const
     return !transform.keepsAxes() || std::ranges::any_of(request.axes, isAutomatic);
 }
 
-void PlotRangeProbe::addPoints(GraphCoordArray const& points)
+void PlotRangeProbe::addPoints(CoordinateArray const& points)
 {
     if (FloatRect const* const bounds = points.plainBounds(); bounds && !needsEachPoint()) {
         addPoint(bounds->left, bounds->bottom);
         addPoint(bounds->right, bounds->top);
         return;
     }
-    points.forEachPoint([this](GraphCoordinate const& point, int) {
+    points.forEachPoint([this](GraphicCoordinate const& point, int) {
         if (!HasPlainPlace(point))
             return;
         if (point.dimension == 3)

@@ -8,7 +8,7 @@
 #include <vector>
 
 class ExprObject;
-class GraphCoordArray;
+class CoordinateArray;
 
 // One axis. It is finite, ascends, and is wide enough to be divided: only ranges that a PlotRangeProbe has
 // found are kept.
@@ -79,7 +79,7 @@ public:
     void addPoint(double x, double y);
     void addPoint(double x, double y, double z);
     // Those of the points that have a place in the plot.
-    void addPoints(GraphCoordArray const& points);
+    void addPoints(CoordinateArray const& points);
 
     // Acts on points in the plane: a transformation puts its own before what is there, and restores this.
     Transform2D transform;

@@ -1,7 +1,7 @@
 #include "Graphics3D/Decorations/Axes3DBox.h"
 
 #include "Boxes/BoxMakers.h"
-#include "Boxes/Traversal.h"
+#include "Boxes/BoxWalks.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Decorations/Pieces.h"
@@ -19,7 +19,7 @@ constexpr int mostMajorTicks = 5;
 // Parts of the picture's width.
 constexpr double labelDistance = 0.0125, axisLabelDistance = 0.0625;
 
-ExprRef toList(GTVector const& place)
+ExprRef toList(Vector3 const& place)
 {
     return MakeListExpr({place.x, place.y, place.z});
 }
@@ -55,7 +55,7 @@ private:
         PlotInterval const& range = graphic.plotRange()[std::size_t(edge.axis)];
         return (tick.place - range.min) / range.length();
     }
-    ExprRef makeLine(GTVector const& from, GTVector const& to) const
+    ExprRef makeLine(Vector3 const& from, Vector3 const& to) const
     {
         PlotBox const& box = camera.plotBox();
         return MakeFunctionExpr("Line3DBox", MakeListExpr(toList(box.toPlot(from)), toList(box.toPlot(to))));
@@ -66,7 +66,7 @@ private:
     double roomForLabels(std::vector<Tick> const& ticks) const;
 
     Graphics3DBox const& graphic;
-    GTCamera const& camera;
+    Camera const& camera;
     AxisEdge const& edge;
 };
 
@@ -74,7 +74,7 @@ bool AxisMaker::isSeenFromEnd() const
 {
     constexpr double least = 0.02; // of the picture's width
     FloatRect const& image = camera.imageRange();
-    const GTVector way =
+    const Vector3 way =
         camera.fullMatrix().mapPoint(edge.at(camera, 1)) - camera.fullMatrix().mapPoint(edge.at(camera, 0));
     return std::hypot(way.x, way.y) < least * (image.right - image.left);
 }
@@ -87,10 +87,10 @@ double AxisMaker::markLength(bool isMajor) const
     // The axis that is seen least from its end tells how large a unit shows.
     double unit = 0;
     for (int axis = 0; axis < 3; ++axis) {
-        GTVector ends[2] = {camera.viewCenter(), camera.viewCenter()};
+        Vector3 ends[2] = {camera.viewCenter(), camera.viewCenter()};
         ends[0][axis] -= 0.05;
         ends[1][axis] += 0.05;
-        const GTVector way = camera.fullMatrix().mapPoint(ends[1]) - camera.fullMatrix().mapPoint(ends[0]);
+        const Vector3 way = camera.fullMatrix().mapPoint(ends[1]) - camera.fullMatrix().mapPoint(ends[0]);
         unit = std::max(unit, std::hypot(way.x, way.y) * 10);
     }
     FloatRect const& image = camera.imageRange();
@@ -110,7 +110,7 @@ ExprRef AxisMaker::marks(std::vector<Tick> const& ticks) const
     for (Tick const& tick : ticks) {
         if (tick.hasOwnLength && tick.inward == 0 && tick.outward == 0)
             continue;
-        GTVector start = edge.at(camera, partOf(tick)), end = start;
+        Vector3 start = edge.at(camera, partOf(tick)), end = start;
         if (tick.hasOwnLength)
             start[across] -= inward * tick.outward * whole;
         end[across] += inward * (tick.hasOwnLength ? tick.inward * whole : tick.isMajor ? major : minor);
@@ -148,7 +148,7 @@ double AxisMaker::roomForLabels(std::vector<Tick> const& ticks) const
 // Across the edge in the picture and away from the box, of length 1.
 FloatPoint AxisMaker::outward() const
 {
-    const GTVector along =
+    const Vector3 along =
         camera.fullMatrix().mapPoint(edge.at(camera, 1)) - camera.fullMatrix().mapPoint(edge.at(camera, 0));
     const double length = std::hypot(along.x, along.y);
     if (!(length > 0))
@@ -161,13 +161,13 @@ FloatPoint AxisMaker::outward() const
 // The corner of the text that is turned to the edge stands there, or the middle of a side that runs along it.
 ExprRef AxisMaker::makeText(double part, double distance, ExprRef text) const
 {
-    GTVector place = camera.fullMatrix().mapPoint(edge.at(camera, part));
+    Vector3 place = camera.fullMatrix().mapPoint(edge.at(camera, part));
     FloatRect const& image = camera.imageRange();
     const double width = image.right - image.left;
     const FloatPoint way = outward();
     place.x += distance * width * way.x;
     place.y += distance * width * way.y;
-    GTMatrix fromPicture = camera.fullMatrix();
+    Matrix4 fromPicture = camera.fullMatrix();
     if (!fromPicture.invert())
         return nullptr;
     const auto side = [](double slant) {
@@ -181,7 +181,7 @@ ExprRef AxisMaker::makeText(double part, double distance, ExprRef text) const
 
 }
 
-void Axes3DBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
+void Axes3DBox::makeContent(GraphicRoot const& root, FormatPass& info)
 {
     auto const& graphic = static_cast<Graphics3DBox const&>(root);
     std::uint8_t const* const shown = graphic.option(GraphicOption::Axes).boolValues();
@@ -199,7 +199,7 @@ void Axes3DBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
     for (int axis = 0; axis < 3; ++axis) {
         std::optional<AxisEdge>& edge = boxEdges[std::size_t(axis)];
         ExprObject const* const place = places->isListOf(3) ? places->part(axis + 1) : places;
-        GTCamera const& camera = graphic.camera();
+        Camera const& camera = graphic.camera();
         if (!shown[axis] || place == BuiltinSymbol(Symbol::None))
             edge.reset();
         else if (place->isVector(2))
@@ -239,17 +239,17 @@ void Axes3DBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
 
 static void forEachText(Box& content, std::function<void(Text3DBox&)> const& function)
 {
-    const std::function<void(GraphEditBox&)> visit = [&](GraphEditBox& piece) {
+    const std::function<void(GraphicElement&)> visit = [&](GraphicElement& piece) {
         if (piece.is(BoxTypeNumber::Text3DBox))
             function(static_cast<Text3DBox&>(piece));
         else
-            ForEachInGraphic(piece, visit);
+            ForEachElementIn(piece, visit);
     };
-    VisitGraphics(content, visit);
+    VisitElements(content, visit);
 }
 
 // A title goes above all texts.
-void Axes3DBox::measureTicks(PlotEdges& edges)
+void Axes3DBox::measureTicks(PlotMargins& edges)
 {
     auto const& graphic = static_cast<Graphics3DBox const&>(*parent);
     FloatRect const& image = graphic.camera().imageRange();
@@ -260,10 +260,10 @@ void Axes3DBox::measureTicks(PlotEdges& edges)
 }
 
 // Where axes meet, or one is seen from its end, values would run into one another: the later ones stay away.
-void Axes3DBox::place(FormatInfo& info)
+void Axes3DBox::place(FormatPass& info)
 {
-    GraphEditOptionBox::place(info);
-    std::vector<NRect> taken;
+    GraphicDecoration::place(info);
+    std::vector<Rect> taken;
     const auto take = [&taken](Text3DBox const& text) { taken.push_back(text.boundingRect()); };
     for (int axis = 0; axis < 3; ++axis)
         if (Box* const label = PartOfLine(*child(), axis, AxisPart::Label))
@@ -271,26 +271,26 @@ void Axes3DBox::place(FormatInfo& info)
     for (int axis = 0; axis < 3; ++axis)
         if (Box* const labels = PartOfLine(*child(), axis, AxisPart::TickLabels))
             forEachText(*labels, [&](Text3DBox& text) {
-                const NRect rect = text.boundingRect();
+                const Rect rect = text.boundingRect();
                 text.setHidden(areAutomatic[std::size_t(axis)] &&
                                std::ranges::any_of(
-                                   taken, [&](NRect const& other) { return AreOverlapping(rect, other); }));
+                                   taken, [&](Rect const& other) { return AreOverlapping(rect, other); }));
                 if (!text.isHidden())
                     take(text);
             });
 }
 
-bool Axes3DBox::drawFunc(int, int, int, DrawData& data)
+bool Axes3DBox::draw(int, int, int, DrawingWalk& data)
 {
     drawAxes(data, false);
     return false;
 }
 
-void Axes3DBox::drawAxes(DrawData& data, bool areInFront)
+void Axes3DBox::drawAxes(DrawingWalk& data, bool areInFront)
 {
     if (isEmpty())
         return;
-    GTCamera const& camera = static_cast<Graphics3DBox const&>(*parent).camera();
+    Camera const& camera = static_cast<Graphics3DBox const&>(*parent).camera();
     for (int axis = 0; axis < child()->childCount(); ++axis)
         if (std::optional<AxisEdge> const& edge = boxEdges[std::size_t(axis)];
             edge && edge->isInFront(camera) == areInFront)

@@ -4,9 +4,9 @@
 
 namespace {
 
-FloatPoint inPicture(GTCamera const& camera, GTVector const& place)
+FloatPoint inPicture(Camera const& camera, Vector3 const& place)
 {
-    const GTVector mapped = camera.fullMatrix().mapPoint(place);
+    const Vector3 mapped = camera.fullMatrix().mapPoint(place);
     return {mapped.x, mapped.y};
 }
 
@@ -17,7 +17,7 @@ struct Silhouette
     FloatPoint normal; // towards them
 };
 
-Silhouette cornersBeside(GTCamera const& camera, AxisEdge const& edge)
+Silhouette cornersBeside(Camera const& camera, AxisEdge const& edge)
 {
     const FloatPoint from = inPicture(camera, edge.at(camera, 0)), to = inPicture(camera, edge.at(camera, 1));
     const FloatPoint normal = {from.y - to.y, to.x - from.x};
@@ -37,22 +37,22 @@ Silhouette cornersBeside(GTCamera const& camera, AxisEdge const& edge)
     return below > above ? Silhouette{below, {-normal.x, -normal.y}} : Silhouette{above, normal};
 }
 
-double lengthOf(GTCamera const& camera, AxisEdge const& edge)
+double lengthOf(Camera const& camera, AxisEdge const& edge)
 {
     const FloatPoint from = inPicture(camera, edge.at(camera, 0)), to = inPicture(camera, edge.at(camera, 1));
     return std::hypot(to.x - from.x, to.y - from.y);
 }
 
 // Of the two other axes, that which goes away from the edge most clearly.
-void chooseTicks(GTCamera const& camera, AxisEdge& edge, FloatPoint const& normal)
+void chooseTicks(Camera const& camera, AxisEdge& edge, FloatPoint const& normal)
 {
     double best = -1;
-    const GTVector middle = edge.at(camera, 0.5);
+    const Vector3 middle = edge.at(camera, 0.5);
     const FloatPoint from = inPicture(camera, middle);
     for (int axis = 0; axis < 3; ++axis) {
         if (axis == edge.axis)
             continue;
-        GTVector inside = middle;
+        Vector3 inside = middle;
         inside[axis] += (edge.isAtMost[std::size_t(axis)] ? -0.01 : 0.01) * camera.plotBox().ratios[axis];
         const FloatPoint to = inPicture(camera, inside);
         const FloatPoint way = {to.x - from.x, to.y - from.y};
@@ -77,9 +77,9 @@ AxisEdge edgeAt(int axis, bool first, bool second)
 
 }
 
-GTVector AxisEdge::at(GTCamera const& camera, double part) const
+Vector3 AxisEdge::at(Camera const& camera, double part) const
 {
-    GTVector place;
+    Vector3 place;
     for (int i = 0; i < 3; ++i)
         place[i] = (i == axis                  ? part - 0.5
                     : isAtMost[std::size_t(i)] ? 0.5
@@ -88,7 +88,7 @@ GTVector AxisEdge::at(GTCamera const& camera, double part) const
     return place;
 }
 
-bool AxisEdge::isInFront(GTCamera const& camera) const
+bool AxisEdge::isInFront(Camera const& camera) const
 {
     int corner = 0;
     for (int i = 0; i < 3; ++i)
@@ -96,7 +96,7 @@ bool AxisEdge::isInFront(GTCamera const& camera) const
     return camera.isEdgeInFront(corner, axis);
 }
 
-AxisEdge ChooseAxisEdge(GTCamera const& camera, int axis)
+AxisEdge ChooseAxisEdge(Camera const& camera, int axis)
 {
     AxisEdge best;
     int mostCorners = -1;
@@ -116,12 +116,12 @@ AxisEdge ChooseAxisEdge(GTCamera const& camera, int axis)
     return best;
 }
 
-void TurnTicks(GTCamera const& camera, AxisEdge& edge)
+void TurnTicks(Camera const& camera, AxisEdge& edge)
 {
     chooseTicks(camera, edge, cornersBeside(camera, edge).normal);
 }
 
-AxisEdge FindAxisEdge(GTCamera const& camera, int axis, double first, double second)
+AxisEdge FindAxisEdge(Camera const& camera, int axis, double first, double second)
 {
     AxisEdge edge = edgeAt(axis, first == 1, second == 1);
     TurnTicks(camera, edge);

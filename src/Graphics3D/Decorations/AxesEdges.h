@@ -1,7 +1,7 @@
 // Which edges of a box carry its axes.
 #pragma once
 
-#include "Graphics3D/GTCamera.h"
+#include "Graphics3D/Camera.h"
 
 // An edge runs along its axis; on the two others it lies at the least value or the most.
 struct AxisEdge
@@ -14,14 +14,14 @@ struct AxisEdge
     FloatPoint tickWay;
 
     // In box units, from 0 to 1 along the edge.
-    GTVector at(GTCamera const& camera, double part) const;
+    Vector3 at(Camera const& camera, double part) const;
     // What stands in the box does not hide it.
-    bool isInFront(GTCamera const& camera) const;
+    bool isInFront(Camera const& camera) const;
 };
 
 // The silhouette of the box is best, and of that what is longest in the picture.
-AxisEdge ChooseAxisEdge(GTCamera const& camera, int axis);
+AxisEdge ChooseAxisEdge(Camera const& camera, int axis);
 // Chooses where its ticks go, as it is seen now.
-void TurnTicks(GTCamera const& camera, AxisEdge& edge);
+void TurnTicks(Camera const& camera, AxisEdge& edge);
 // -1 and 1 for the two other axes, in their order.
-AxisEdge FindAxisEdge(GTCamera const& camera, int axis, double first, double second);
+AxisEdge FindAxisEdge(Camera const& camera, int axis, double first, double second);

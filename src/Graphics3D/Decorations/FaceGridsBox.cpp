@@ -1,7 +1,7 @@
 #include "Graphics3D/Decorations/FaceGridsBox.h"
 
 #include "Boxes/BoxMakers.h"
-#include "Boxes/Traversal.h"
+#include "Boxes/BoxWalks.h"
 #include "Controls/TickSpacing.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
@@ -159,7 +159,7 @@ ExprRef makeLines(PlotRange const& range, FaceGrid const& face, int across, int 
 
 }
 
-void FaceGridsBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
+void FaceGridsBox::makeContent(GraphicRoot const& root, FormatPass& info)
 {
     auto const& graphic = static_cast<Graphics3DBox const&>(root);
     std::vector<BoxSlot> parts;
@@ -185,15 +185,15 @@ void FaceGridsBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
     setContent(parts.empty() ? nullptr : CreateBox(BoxTypeNumber::List3DBox, parts), info);
 }
 
-bool FaceGridsBox::drawFunc(int, int, int, DrawData& data)
+bool FaceGridsBox::draw(int, int, int, DrawingWalk& data)
 {
     drawFaces(data, false);
     return false;
 }
 
-void FaceGridsBox::drawFaces(DrawData& data, bool areInFront)
+void FaceGridsBox::drawFaces(DrawingWalk& data, bool areInFront)
 {
-    GTCamera const& camera = static_cast<Graphics3DBox const&>(*parent).camera();
+    Camera const& camera = static_cast<Graphics3DBox const&>(*parent).camera();
     for (std::size_t i = 0; i < faces.size(); ++i)
         if (camera.isFaceInFront(faces[i].axis, faces[i].isAtMost) == areInFront)
             data.visit(*child()->child(int(i)), 0, 0, 0);

@@ -5,16 +5,16 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Drawing/Space/SceneBuilder.h"
 #include "Foundation/TextResourceNames.h"
-#include "Graphics/GraphEditNaryBox.h"
+#include "Graphics/GraphicList.h"
 #include "Graphics/GraphicsMessages.h"
 
 namespace {
 
 // {x, y, z} moves; a matrix is linear; {matrix, {x, y, z}} does both. With anything else the content stays
 // where it was.
-void readTransformation(ExprObject const* value, GTMatrix& matrix)
+void readTransformation(ExprObject const* value, Matrix4& matrix)
 {
-    GTMatrix read;
+    Matrix4 read;
     const auto readLinear = [&read](ExprObject const* rows) {
         for (int i = 0; i < 3; ++i)
             for (int j = 0; j < 3; ++j)
@@ -55,7 +55,7 @@ BoxSlot GeometricTransformation3DBox::read(BoxArguments& arguments)
     return box;
 }
 
-void GeometricTransformation3DBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void GeometricTransformation3DBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
@@ -69,6 +69,6 @@ void GeometricTransformation3DBox::format(BoxSlot& slot, sCellStyle* style, int 
 void GeometricTransformation3DBox::addTo(SceneBuilder& builder) const
 {
     builder.beginTransformation(matrix);
-    GraphEditBox::addTo(builder);
+    GraphicElement::addTo(builder);
     builder.endTransformation();
 }

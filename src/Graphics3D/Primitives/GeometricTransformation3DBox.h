@@ -1,27 +1,27 @@
 // Moves, turns and stretches what is in it.
 #pragma once
 
-#include "Drawing/Space/GTMatrix.h"
+#include "Drawing/Space/Matrix4.h"
 #include "Graphics/EvaluatedArgument.h"
-#include "Graphics/GraphEditBox.h"
+#include "Graphics/GraphicElement.h"
 
 class BoxArguments;
 
 class GeometricTransformation3DBox final
-    : public ConcreteBox<GeometricTransformation3DBox, ChildedPrimitiveBox>
+    : public ConcreteBox<GeometricTransformation3DBox, ElementWithContent>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
     static BoxSlot read(BoxArguments& arguments);
 
-    GTMatrix const& transformation() const { return matrix; }
+    Matrix4 const& transformation() const { return matrix; }
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
     void addTo(SceneBuilder& builder) const override;
     std::vector<ExprRef> writtenArguments() const override { return {ExprRef(written.written())}; }
 
 private:
     EvaluatedArgument written;
-    GTMatrix matrix;
+    Matrix4 matrix;
 };

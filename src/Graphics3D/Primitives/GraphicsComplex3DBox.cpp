@@ -7,10 +7,10 @@ void GraphicsComplex3DBox::updatePlaces()
 {
     places.clear();
     if (sharedPoints().packedReals().empty())
-        sharedPoints().forEachPoint([this](GraphCoordinate const& point, int) { places.push_back(point); });
+        sharedPoints().forEachPoint([this](GraphicCoordinate const& point, int) { places.push_back(point); });
 }
 
-GTVector GraphicsComplex3DBox::place(int number, PlotBox const& box) const
+Vector3 GraphicsComplex3DBox::place(int number, PlotBox const& box) const
 {
     if (!places.empty())
         return Primitive3DBox::placeOf(places[std::size_t(number)], box);
@@ -20,15 +20,15 @@ GTVector GraphicsComplex3DBox::place(int number, PlotBox const& box) const
 
 void GraphicsComplex3DBox::addTo(SceneBuilder& builder) const
 {
-    std::vector<GTVector> all;
+    std::vector<Vector3> all;
     for (int i = 0; i < pointCount(); ++i)
         all.push_back(place(i, builder.getBox()));
-    const std::vector<GTVector> normals =
-        ReadVertexNormals(metaclass()->indexedOption(GraphicsComplex3DBoxOption::VertexNormals)->display());
+    const std::vector<Vector3> normals = ReadVertexNormals(
+        optionValues()->indexedOption(GraphicsComplex3DBoxOption::VertexNormals)->display());
     const std::vector<TypedColor> colors =
-        ReadVertexColors(metaclass()->indexedOption(GraphicsComplex3DBoxOption::VertexColors)->display());
+        ReadVertexColors(optionValues()->indexedOption(GraphicsComplex3DBoxOption::VertexColors)->display());
     scenePoints = {all, normals, colors};
     sceneName = builder.addSharedPoints(scenePoints);
-    GraphEditBox::addTo(builder);
+    GraphicElement::addTo(builder);
     scenePoints = {};
 }

@@ -11,7 +11,7 @@ public:
 
     // Numbers from 0.
     int pointCount() const { return sharedPoints().listCount() > 0 ? sharedPoints().pointCount(0) : 0; }
-    GTVector place(int number, PlotBox const& box) const;
+    Vector3 place(int number, PlotBox const& box) const;
     // For the scene that is being made: their name, and what the options say of them.
     int nameInScene() const { return sceneName; }
     ScenePoints const& pointsInScene() const { return scenePoints; }
@@ -21,7 +21,7 @@ public:
 private:
     void updatePlaces() override;
 
-    std::vector<GraphCoordinate> places;
+    std::vector<GraphicCoordinate> places;
     mutable int sceneName = -1;
     mutable ScenePoints scenePoints;
 };

@@ -8,25 +8,25 @@
 
 void Point3DBox::addElements(SceneBuilder& builder) const
 {
-    builder.setDot(DotStyleFrom(cstyle));
+    builder.setDot(DotStyleFrom(resolvedStyle));
     for (int list = 0; list < listCount(); ++list)
-        for (GTVector const& point : points(list, builder.getBox()))
+        for (Vector3 const& point : points(list, builder.getBox()))
             builder.addDot(point);
 }
 
 void Point3DBox::findImageRange(ImageRangeProbe& probe) const
 {
-    addMarks(probe, GetStyleLengthCoefficients(cstyle, CellStyleCommand::PointSize));
+    addMarks(probe, GetStyleLengthCoefficients(resolvedStyle, StyleOption::PointSize));
 }
 
 void Line3DBox::findImageRange(ImageRangeProbe& probe) const
 {
-    addMarks(probe, GetStyleLengthCoefficients(cstyle, CellStyleCommand::Thickness));
+    addMarks(probe, GetStyleLengthCoefficients(resolvedStyle, StyleOption::Thickness));
 }
 
 void Line3DBox::addElements(SceneBuilder& builder) const
 {
-    builder.setLine(LineStyleFrom(cstyle));
+    builder.setLine(LineStyleFrom(resolvedStyle));
     for (int list = 0; list < listCount(); ++list)
         builder.addLine(points(list, builder.getBox()));
 }

@@ -26,9 +26,9 @@ std::vector<Value> chosen(std::span<Value const> values, std::span<int const> nu
 
 }
 
-std::vector<GTVector> ReadVertexNormals(ExprObject const* list)
+std::vector<Vector3> ReadVertexNormals(ExprObject const* list)
 {
-    std::vector<GTVector> normals;
+    std::vector<Vector3> normals;
     if (!list->isList())
         return normals;
     const std::span<double const> packed = list->packedReals();
@@ -40,8 +40,8 @@ std::vector<GTVector> ReadVertexNormals(ExprObject const* list)
     for (int i = 1; i <= list->length(); ++i) {
         ExprObject const* const normal = list->part(i);
         normals.push_back(normal->isVector(3)
-                              ? GTVector{normal->partReal(1), normal->partReal(2), normal->partReal(3)}
-                              : GTVector{});
+                              ? Vector3{normal->partReal(1), normal->partReal(2), normal->partReal(3)}
+                              : Vector3{});
     }
     return normals;
 }
@@ -67,17 +67,17 @@ std::vector<Primitive3DBox::Points> Polygon3DBox::outlines(PlotBox const& box) c
 
 void Polygon3DBox::addElements(SceneBuilder& builder) const
 {
-    builder.setSurface(SurfaceStyleFrom(cstyle, builder.getBox()));
+    builder.setSurface(SurfaceStyleFrom(resolvedStyle, builder.getBox()));
     ExprObject const* const colorOption =
-        metaclass()->indexedOption(Polygon3DBoxOption::VertexColors)->display();
+        optionValues()->indexedOption(Polygon3DBoxOption::VertexColors)->display();
     ExprObject const* const normalOption =
-        metaclass()->indexedOption(Polygon3DBoxOption::VertexNormals)->display();
+        optionValues()->indexedOption(Polygon3DBoxOption::VertexNormals)->display();
     const bool isPlain = colorOption == BuiltinSymbol(Symbol::None);
     GraphicsComplex3DBox const* const complex = complexAround();
     const int count = listCount();
     for (int list = 0; list < count; ++list) {
         std::vector<TypedColor> colors = ReadVertexColors(valuesFor(colorOption, list, count));
-        std::vector<GTVector> normals = ReadVertexNormals(valuesFor(normalOption, list, count));
+        std::vector<Vector3> normals = ReadVertexNormals(valuesFor(normalOption, list, count));
         const bool isNumbered = complex && !numbers(list).empty();
         if (isNumbered && !isPlain && colors.empty() && normals.empty()) {
             builder.addPolygon(complex->nameInScene(), numbers(list));

@@ -14,5 +14,5 @@ private:
 };
 
 // Lists of normals and colours, one for each point; what is none leaves that to the surface.
-std::vector<GTVector> ReadVertexNormals(ExprObject const* list);
+std::vector<Vector3> ReadVertexNormals(ExprObject const* list);
 std::vector<TypedColor> ReadVertexColors(ExprObject const* list);

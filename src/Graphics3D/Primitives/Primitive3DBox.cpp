@@ -1,7 +1,7 @@
 #include "Graphics3D/Primitives/Primitive3DBox.h"
 
 #include "Boxes/BoxMakers.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Foundation/TextResourceNames.h"
@@ -31,7 +31,7 @@ void Primitive3DBox::setArguments(ExprRef coordinates, ExprRef newSecond)
 {
     plain.setWritten(std::move(coordinates));
     second.setWritten(std::move(newSecond));
-    recomputeFlags();
+    recomputeMarks();
     set(BoxMark::NeedsFormat);
 }
 
@@ -116,9 +116,9 @@ GraphicsComplex3DBox const* Primitive3DBox::complexAround() const
     return nullptr;
 }
 
-GTVector Primitive3DBox::placeOf(GraphCoordinate const& point, PlotBox const& box)
+Vector3 Primitive3DBox::placeOf(GraphicCoordinate const& point, PlotBox const& box)
 {
-    GTVector place;
+    Vector3 place;
     for (int axis = 0; axis < 3; ++axis) {
         place[axis] = HasPlainPlace(point) ? point.plain[axis] : box.least[axis];
         if (point.has(CoordinatePart::Scaled))
@@ -145,7 +145,7 @@ Primitive3DBox::Points Primitive3DBox::points(int list, PlotBox const& box) cons
     Points found;
     if (listEnds.empty()) {
         plain.forEachPointOf(list,
-                             [&](GraphCoordinate const& point) { found.push_back(placeOf(point, box)); });
+                             [&](GraphicCoordinate const& point) { found.push_back(placeOf(point, box)); });
         return found;
     }
     GraphicsComplex3DBox const* const complex = complexAround();
@@ -161,26 +161,26 @@ double Primitive3DBox::radius() const
     return given && given->fitsMachineNumber() ? given->realValue() : 1;
 }
 
-GTMatrix Primitive3DBox::transformationAround(Box const& box)
+Matrix4 Primitive3DBox::transformationAround(Box const& box)
 {
-    GTMatrix all;
+    Matrix4 all;
     for (Box const* around = box.parent; around && !around->isGraphicsRoot(); around = around->parent)
         if (around->is(BoxTypeNumber::GeometricTransformation3DBox))
             all.preMultiply(static_cast<GeometricTransformation3DBox const*>(around)->transformation());
     return all;
 }
 
-Primitive3DBox::Points Primitive3DBox::mappedPlaces(GraphCoordArray const& points, GTMatrix const& mapping)
+Primitive3DBox::Points Primitive3DBox::mappedPlaces(CoordinateArray const& points, Matrix4 const& mapping)
 {
     Points found;
-    points.forEachPoint([&](GraphCoordinate const& point, int) {
+    points.forEachPoint([&](GraphicCoordinate const& point, int) {
         if (HasPlainPlace(point))
             found.push_back(mapping.mapPoint({point.plain[0], point.plain[1], point.plain[2]}));
     });
     return found;
 }
 
-Primitive3DBox::Points Primitive3DBox::outermostPoints(GTMatrix const& mapping) const
+Primitive3DBox::Points Primitive3DBox::outermostPoints(Matrix4 const& mapping) const
 {
     if (listEnds.empty())
         return mappedPlaces(plain, mapping);
@@ -194,7 +194,7 @@ Primitive3DBox::Points Primitive3DBox::outermostPoints(GTMatrix const& mapping) 
 
 void Primitive3DBox::findPlotRange(PlotRangeProbe& probe) const
 {
-    for (GTVector const& place : outermostPoints(transformationAround(*this)))
+    for (Vector3 const& place : outermostPoints(transformationAround(*this)))
         probe.addPoint(place.x, place.y, place.z);
 }
 
@@ -203,22 +203,22 @@ void Primitive3DBox::addMarks(ImageRangeProbe& probe, LengthValue const& thickne
     Graphics3DBox const* const graphic = Graphics3DBox::around(*this);
     if (!graphic || !graphic->camera().followsBox())
         return;
-    GTCamera const& camera = graphic->camera();
+    Camera const& camera = graphic->camera();
     PlotBox const& box = camera.plotBox();
     const LengthValue half = {thickness.points / 2, thickness.scaled / 2, thickness.user / 2};
-    for (GTVector const& place : outermostPoints(transformationAround(*this))) {
-        const GTVector inBox = box.toBoxUnits(place), inPlane = camera.fullMatrix().mapPoint(inBox);
+    for (Vector3 const& place : outermostPoints(transformationAround(*this))) {
+        const Vector3 inBox = box.toBoxUnits(place), inPlane = camera.fullMatrix().mapPoint(inBox);
         const auto isWithin = [&](int axis) { return std::abs(inBox[axis]) <= 0.5001 * box.ratios[axis]; };
         if (isWithin(0) && isWithin(1) && isWithin(2))
             probe.addPlace({inPlane.x, inPlane.y}, {}, half);
     }
 }
 
-bool Primitive3DBox::drawFunc(int x, int y, int position, DrawData& data)
+bool Primitive3DBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     for (Box const* box = parent; box && !box->isGraphicsRoot(); box = box->parent)
         if (box->is(BoxFlag::GraphicsOption))
-            return PrimitiveBox::drawFunc(x, y, position, data);
+            return PrimitiveBox::draw(x, y, position, data);
     return false;
 }
 
@@ -234,15 +234,14 @@ std::vector<Primitive3DBox::Points> Primitive3DBox::edgesAround() const
     const Points all = outermostPoints({});
     if (all.empty())
         return {};
-    GTVector least = all.front(), most = least;
-    for (GTVector const& point : all)
+    Vector3 least = all.front(), most = least;
+    for (Vector3 const& point : all)
         for (int axis = 0; axis < 3; ++axis) {
             least[axis] = std::min(least[axis], point[axis]);
             most[axis] = std::max(most[axis], point[axis]);
         }
     const auto corner = [&](int bits) {
-        return GTVector{bits & 1 ? most.x : least.x, bits & 2 ? most.y : least.y,
-                        bits & 4 ? most.z : least.z};
+        return Vector3{bits & 1 ? most.x : least.x, bits & 2 ? most.y : least.y, bits & 4 ? most.z : least.z};
     };
     std::vector<Points> edges;
     for (int i = 0; i < 8; ++i)
@@ -267,21 +266,21 @@ std::vector<Primitive3DBox::Points> Primitive3DBox::outlines(PlotBox const& box)
 }
 
 // As it is seen from where the graphic is seen.
-void Primitive3DBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
+void Primitive3DBox::shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const
 {
     Graphics3DBox const* const graphic = Graphics3DBox::around(*this);
     if (!graphic)
         return;
-    const GTMatrix placed = transformationAround(*this);
-    GTCamera const& camera = graphic->camera();
+    const Matrix4 placed = transformationAround(*this);
+    Camera const& camera = graphic->camera();
     PlotBox const& box = camera.plotBox();
     for (Points const& outline : outlines(box)) {
         std::vector<FloatPoint> seen;
-        for (GTVector const& point : outline) {
-            const GTVector inBox = box.toBoxUnits(placed.mapPoint(point));
-            const GTVector inPlane = camera.fullMatrix().mapPoint(inBox);
+        for (Vector3 const& point : outline) {
+            const Vector3 inBox = box.toBoxUnits(placed.mapPoint(point));
+            const Vector3 inPlane = camera.fullMatrix().mapPoint(inBox);
             FloatPoint inPicture;
-            world.frame().kind(CoordinateKind::Plain).mapXY(inPlane.x, inPlane.y, inPicture.x, inPicture.y);
+            frames.frame().kind(CoordinateKind::Plain).mapXY(inPlane.x, inPlane.y, inPicture.x, inPicture.y);
             if (camera.isInView(inBox) && std::isfinite(inPicture.x) && std::isfinite(inPicture.y))
                 seen.push_back(inPicture);
         }

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "Drawing/Space/SceneBuilder.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
 #include "Graphics/EvaluatedArgument.h"
-#include "Graphics/GraphEditBox.h"
+#include "Graphics/GraphicElement.h"
 
 class BoxArguments;
 class GraphicsComplex3DBox;
@@ -18,27 +18,27 @@ public:
     static BoxSlot read(BoxArguments& arguments);
     void setArguments(ExprRef coordinates, ExprRef second);
 
-    void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
+    void shape(CoordinateFrames const& frames, ShapeVisitor& visitor) const override;
     // The content is drawn as a scene; what axes are made of, by its shape.
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     void findPlotRange(PlotRangeProbe& probe) const override;
     void addTo(SceneBuilder& builder) const final;
     std::vector<ExprRef> writtenArguments() const override;
 
     // Where a coordinate stands in the plot.
-    static GTVector placeOf(GraphCoordinate const& point, PlotBox const& box);
+    static Vector3 placeOf(GraphicCoordinate const& point, PlotBox const& box);
     // The transformations around the box, up to the graphic.
-    static GTMatrix transformationAround(Box const& box);
+    static Matrix4 transformationAround(Box const& box);
 
-    using Points = std::vector<GTVector>;
+    using Points = std::vector<Vector3>;
     // The points that have a place in the plot, mapped there.
-    static Points mappedPlaces(GraphCoordArray const& points, GTMatrix const& mapping);
+    static Points mappedPlaces(CoordinateArray const& points, Matrix4 const& mapping);
 
 protected:
     virtual void addElements(SceneBuilder& builder) const = 0;
     // What the plot range has to cover of the mapped element; by default the points that have a place in the
     // plot.
-    virtual Points outermostPoints(GTMatrix const& mapping) const;
+    virtual Points outermostPoints(Matrix4 const& mapping) const;
     // Its points are drawn so thick. Where the picture ends with the box, they need room beside that.
     void addMarks(ImageRangeProbe& probe, LengthValue const& thickness) const;
     // Lines that show where it is, when it is selected.
@@ -61,7 +61,7 @@ private:
     int coordinateCharacters() const override;
     void readNumbers();
 
-    GraphCoordArray plain{3};
+    CoordinateArray plain{3};
     EvaluatedArgument second;
     // Points of a complex, counted from 0, and where each list of them ends; none when the coordinates are
     // places.

@@ -11,7 +11,7 @@ public:
 
 private:
     void addElements(SceneBuilder& builder) const override;
-    Points outermostPoints(GTMatrix const& mapping) const override;
+    Points outermostPoints(Matrix4 const& mapping) const override;
     std::vector<Points> outlines(PlotBox const&) const override { return edgesAround(); }
 };
 
@@ -22,7 +22,7 @@ public:
 
 private:
     void addElements(SceneBuilder& builder) const override;
-    Points outermostPoints(GTMatrix const& mapping) const override;
+    Points outermostPoints(Matrix4 const& mapping) const override;
     std::vector<Points> outlines(PlotBox const&) const override { return edgesAround(); }
 };
 
@@ -34,7 +34,7 @@ public:
 
 private:
     void addElements(SceneBuilder& builder) const override;
-    Points outermostPoints(GTMatrix const& mapping) const override;
+    Points outermostPoints(Matrix4 const& mapping) const override;
     std::vector<Points> outlines(PlotBox const&) const override { return edgesAround(); }
     bool isSecondArgument(ExprObject const& value) const override { return value.isVector(3); }
     Points corners(PlotBox const& box) const;

@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxOptionPlaces.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -54,7 +54,7 @@ std::vector<ExprRef> Text3DBox::writtenArguments() const
     return arguments;
 }
 
-void Text3DBox::format(BoxSlot& slot, sCellStyle* style, int place, FormatInfo* info)
+void Text3DBox::format(BoxSlot& slot, CellStyle* style, int place, FormatPass* info)
 {
     FormatFrame frame(slot, style, place, info);
     if (!frame.needsFormat())
@@ -75,13 +75,12 @@ void Text3DBox::format(BoxSlot& slot, sCellStyle* style, int place, FormatInfo* 
     info->targetContext = outer;
 }
 
-sCellStyle* Text3DBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+CellStyle* Text3DBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
     style = contentStyle(style);
-    ExprObject const* const form = metaclass()->indexedOption(Text3DBoxOption::FormatType)->display();
-    return form == BuiltinSymbol(Symbol::Automatic)
-               ? style
-               : SetCellStyleValue(style, CellStyleCommand::FormatType, form);
+    ExprObject const* const form = optionValues()->indexedOption(Text3DBoxOption::FormatType)->display();
+    return form == BuiltinSymbol(Symbol::Automatic) ? style
+                                                    : SetCellStyleValue(style, StyleOption::FormatType, form);
 }
 
 std::optional<FloatPoint> Text3DBox::placeInPlane() const
@@ -89,15 +88,15 @@ std::optional<FloatPoint> Text3DBox::placeInPlane() const
     Graphics3DBox const* const graphic = Graphics3DBox::around(*this);
     if (!graphic || point.listCount() == 0 || point.pointCount(0) == 0)
         return std::nullopt;
-    std::optional<GTVector> place;
-    GTCamera const& camera = graphic->camera();
-    point.forEachPointOf(0, [&](GraphCoordinate const& each) {
+    std::optional<Vector3> place;
+    Camera const& camera = graphic->camera();
+    point.forEachPointOf(0, [&](GraphicCoordinate const& each) {
         if (!place)
             place = Primitive3DBox::placeOf(each, camera.plotBox());
     });
-    const GTVector inBox =
+    const Vector3 inBox =
         camera.plotBox().toBoxUnits(Primitive3DBox::transformationAround(*this).mapPoint(*place));
-    const GTVector inPlane = camera.fullMatrix().mapPoint(inBox);
+    const Vector3 inPlane = camera.fullMatrix().mapPoint(inBox);
     return camera.isInView(inBox) && IsFinite(inPlane) ? std::optional(FloatPoint{inPlane.x, inPlane.y})
                                                        : std::nullopt;
 }
@@ -133,7 +132,7 @@ double Text3DBox::reachAbove(double height, double scale) const
 
 void Text3DBox::findPlotRange(PlotRangeProbe& probe) const
 {
-    for (GTVector const& place :
+    for (Vector3 const& place :
          Primitive3DBox::mappedPlaces(point, Primitive3DBox::transformationAround(*this)))
         probe.addPoint(place.x, place.y, place.z);
 }
@@ -149,11 +148,11 @@ void Text3DBox::findImageRange(ImageRangeProbe& probe) const
             probe.addPlace(*place, {x, y}, {});
 }
 
-void Text3DBox::place(FormatInfo& info)
+void Text3DBox::place(FormatPass& info)
 {
     const std::optional<FloatPoint> place = placeInPlane();
     if (!place)
         return standNowhere();
-    const NPoint local = info.drawingWorld().userToLocal(place->x, place->y);
+    const Point local = info.coordinateFrames().plainToLocal(place->x, place->y);
     standAt({FixCoordToPoints(local.x), FixCoordToPoints(local.y)}, anchor(), turn());
 }

@@ -1,7 +1,7 @@
 // Formulas and texts at places in space. They face the viewer, and nothing hides them.
 #pragma once
 
-#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/Coordinates/CoordinateArray.h"
 #include "Graphics/EvaluatedArgument.h"
 #include "Graphics/PlacedContentBox.h"
 
@@ -19,11 +19,11 @@ public:
     // How far it reaches above a height of the picture's plane, where so many points make a unit of that.
     double reachAbove(double height, double scale) const;
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
-    void place(FormatInfo& info) override;
+    void place(FormatPass& info) override;
     void addTo(SceneBuilder&) const override {}
     std::vector<ExprRef> writtenArguments() const override;
 
@@ -35,6 +35,6 @@ private:
     FloatPoint anchor() const;
     Transform2D turn() const;
 
-    GraphCoordArray point{3};
+    CoordinateArray point{3};
     EvaluatedArgument offset, direction;
 };

@@ -14,8 +14,8 @@
 #include "Expressions/Text/CompressedData.h"
 #include "Files/FileText.h"
 #include "Files/WriteCell.h"
-#include "Foundation/NData.h"
-#include "Images/NBitmap.h"
+#include "Foundation/ByteArray.h"
+#include "Images/Bitmap.h"
 #include "Images/RasterData.h"
 #include "Kernels/Conversions/ConvertedCells.h"
 #include "Kernels/Conversions/Converters.h"
@@ -23,7 +23,7 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/View/PageBreaks.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
@@ -41,13 +41,13 @@ double inPoints(FixCoord length)
 
 // Answers.
 
-ExprRef corners(NRect const& area)
+ExprRef corners(Rect const& area)
 {
     return MakeListExpr(MakeListExpr({inPoints(area.left), inPoints(area.top)}),
                         MakeListExpr({inPoints(area.right), inPoints(area.bottom)}));
 }
 
-ExprRef sides(NRect const& area)
+ExprRef sides(Rect const& area)
 {
     return MakeListExpr(MakeListExpr({inPoints(area.left), inPoints(area.right)}),
                         MakeListExpr({inPoints(area.top), inPoints(area.bottom)}));
@@ -57,19 +57,19 @@ ExprRef sides(NRect const& area)
 ExprRef measures(ConvertedCells& cells, bool isDrawn = true)
 {
     DrawnCells const& drawn = cells.drawn();
-    CellSheet const& sheet = drawn.measures();
+    PlacedCells const& sheet = drawn.measures();
     const DrawnCells::Ink ink = isDrawn ? drawn.ink() : DrawnCells::Ink();
-    NRect shrunk = sheet.contents;
+    Rect shrunk = sheet.contents;
     if (!ink.bounds.isEmpty())
         shrunk.unionWith(ink.bounds);
     std::vector<ExprRef> rules = {SymbolRuleExpr("Baseline", MakeRealExpr(inPoints(sheet.baseline)))};
     if (isDrawn)
         rules.push_back(NamedValueExpr(
             "Regions", ink.regions.size() == 1 ? ink.regions.front() : MakeListExpr(std::span(ink.regions))));
-    const std::pair<char const*, NRect> areas[] = {{"CellBoundingBox", sheet.cells},
-                                                   {"CellElementsBoundingBox", sheet.elements},
-                                                   {"ContentsBoundingBox", sheet.contents},
-                                                   {"ShrinkWrapBoundingBox", shrunk}};
+    const std::pair<char const*, Rect> areas[] = {{"CellBoundingBox", sheet.cells},
+                                                  {"CellElementsBoundingBox", sheet.elements},
+                                                  {"ContentsBoundingBox", sheet.contents},
+                                                  {"ShrinkWrapBoundingBox", shrunk}};
     for (auto const& [name, area] : areas)
         if (!area.isEmpty())
             rules.push_back(SymbolRuleExpr(name, sides(area)));
@@ -167,12 +167,12 @@ ExprRef convert(ConvertedCells& cells, KernelForm const& form, std::string const
 // A picture for each line of the one cell.
 ExprRef convertLines(ConvertedCells& cells, KernelForm const& form)
 {
-    cellRecord& cell = *cells.content.cells().first();
+    Cell& cell = *cells.content.cells().first();
     if (cells.hasWholeLineHeights)
-        SetOwnCellStyle(cell, CellStyleWithNoteFont(cell.ownStyle(), SetNoteFontIntegerLineheights(
-                                                                         cell.ownStyle()->font, true)));
+        SetOwnCellStyle(
+            cell, CellStyleWithFont(cell.ownStyle(), SetFontIntegerLineHeights(cell.ownStyle()->font, true)));
     DrawnCells& drawn = cells.drawn();
-    const NRect all = drawn.measures().contents;
+    const Rect all = drawn.measures().contents;
     const std::vector<FixCoord> places = cells.content.cells().size() == 1
                                              ? CellScope(drawn.firstCell()).shown().pageBreaks()
                                              : std::vector<FixCoord>();
@@ -182,7 +182,7 @@ ExprRef convertLines(ConvertedCells& cells, KernelForm const& form)
     std::vector<ExprRef> stripes;
     for (std::size_t line = 0; line < lines; ++line) {
         drawn.settings.bounds =
-            NRect{all.left, places[line], all.right, line + 1 < lines ? places[line + 1] : all.bottom};
+            Rect{all.left, places[line], all.right, line + 1 < lines ? places[line + 1] : all.bottom};
         stripes.push_back(convert(cells, form, {}, cells.isVerbose));
     }
     return MakeListExpr(std::span(stripes));
@@ -221,7 +221,7 @@ void convertToBitmap(PacketCall& call)
 
 ExprRef bitmapPacket(ConvertedCells& cells, std::string const& path)
 {
-    const FERef<NBitmap> bitmap = cells.drawn().bitmap();
+    const CountedRef<Bitmap> bitmap = cells.drawn().bitmap();
     if (!bitmap)
         throw NothingThere();
     const bool hasAlpha = cells.settings.hasAlpha;
@@ -256,7 +256,7 @@ ExprRef sendToConverter(ConvertedCells& cells, ExprRef packet, std::string const
 
 ExprRef rasterData(ConvertedCells& cells, std::string const& path)
 {
-    const FERef<NBitmap> bitmap = cells.settings.hasAlpha ? nullptr : cells.drawn().bitmap();
+    const CountedRef<Bitmap> bitmap = cells.settings.hasAlpha ? nullptr : cells.drawn().bitmap();
     if (!bitmap)
         throw NothingThere();
     const ExprRef packet = RasterDataPacket(*bitmap, cells.isRotated);
@@ -318,8 +318,8 @@ void boundingBoxSize(PacketCall& call)
         throw NothingThere();
     if (cells.isVerbose)
         return call.reply(measures(cells, false));
-    CellSheet const& sheet = cells.drawn().measures();
-    NRect const& contents = sheet.contents;
+    PlacedCells const& sheet = cells.drawn().measures();
+    Rect const& contents = sheet.contents;
     if (contents.right < contents.left) // nothing shows
         return call.reply(MakeListExpr(MakeListExpr({0., 0., 0.})));
     const FixCoord baseline = sheet.baseline;
@@ -331,7 +331,7 @@ void boundingBoxSize(PacketCall& call)
 
 ExprRef sizeInFont(Box const& box)
 {
-    NoteFontMetrics const& metrics = MeasurementsOf(box.cstyle->font);
+    FontMetrics const& metrics = MeasurementsOf(box.resolvedStyle->font);
     const double em = metrics.emWidth, ex = metrics.xHeight;
     return MakeListExpr(MakeListExpr({0., box.width / em}),
                         MakeListExpr({-box.descent / ex, box.ascent / ex}));
@@ -340,7 +340,7 @@ ExprRef sizeInFont(Box const& box)
 ExprRef markedUp(Box const& box)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    box.writeMarkedUpFragmentToSynaptor(link.get(), 0, box.nChars, {});
+    box.writeFragmentToLink(link.get(), 0, box.characterCount, {});
     return ReadExprFromLink(link.get());
 }
 
@@ -352,7 +352,7 @@ void lineBreaks(PacketCall& call)
         throw NothingThere();
     if (cells.content.isEmpty())
         throw NothingThere();
-    cellRecord& cell = *cells.content.cells().first();
+    Cell& cell = *cells.content.cells().first();
     LayoutCell(cell);
     const CellScope scope(cell);
     BoxDataBox const* const root = scope.shown().boxTree();
@@ -368,16 +368,16 @@ void pageBreaks(PacketCall& call)
     if (cells.content.isEmpty())
         throw NothingThere();
     Notebook& notebook = cells.content.notebook();
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         LayoutCell(cell);
     const PageBreaks pages(notebook, *notebook.cells.last());
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         if (const std::span<FixCoord const> breaks = pages.in(cell); !breaks.empty() && breaks.front() == 0)
-            SetOwnCellStyle(
-                cell, SetCellStyleInt(cell.ownStyle(), CellStyleCommand::PageBreakAbove, OptionCode::True));
-    notebook.setOwnStyle(SetCellStyleBool(notebook.ownStyle(), CellStyleCommand::ShowPageBreaks, true));
-    PutFileOptions options;
-    options.writesFileCache = options.copiesStored = false;
+            SetOwnCellStyle(cell,
+                            SetCellStyleInt(cell.ownStyle(), StyleOption::PageBreakAbove, OptionCode::True));
+    notebook.setOwnStyle(SetCellStyleBool(notebook.ownStyle(), StyleOption::ShowPageBreaks, true));
+    WritingOptions options;
+    options.writesFileOutlineCache = options.copiesStored = false;
     call.reply(BytesExpr(WriteNotebookText(notebook, options)));
 }
 

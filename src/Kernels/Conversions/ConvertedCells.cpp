@@ -6,8 +6,8 @@
 #include "Kernels/Output/OutputCells.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
-#include "Notebook/NoteSelection.h"
-#include "Options/NoteFont.h"
+#include "Notebook/NotebookSelection.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
 
@@ -29,7 +29,7 @@ Value named(ExprObject const* word, std::pair<std::string_view, Value> const (&n
 }
 
 // {{left, right}, {one end, the other end}}, in points.
-std::optional<NRect> boundsOf(ExprObject const& value)
+std::optional<Rect> boundsOf(ExprObject const& value)
 {
     if (!value.isListOf(2) || !value.part(1)->isListOf(2) || !value.part(2)->isListOf(2))
         return std::nullopt;
@@ -40,19 +40,19 @@ std::optional<NRect> boundsOf(ExprObject const& value)
                    : FixCoord(std::lround(std::clamp(points, -CoordinateLimit, CoordinateLimit) *
                                           FixCoordsPerPoint));
     };
-    return NRect{length(1, 1), std::min(length(2, 1), length(2, 2)), length(1, 2),
-                 std::max(length(2, 1), length(2, 2))};
+    return Rect{length(1, 1), std::min(length(2, 1), length(2, 2)), length(1, 2),
+                std::max(length(2, 1), length(2, 2))};
 }
 
 // Automatic is the colour behind the cells.
-std::optional<RGBColor> colorOf(ExprObject const& value, sCellStyle const* style)
+std::optional<RGBColor> colorOf(ExprObject const& value, CellStyle const* style)
 {
     const auto component = [&](int place) {
         return std::uint16_t(std::clamp(value.partReal(place), 0.0, 1.0) * 65535);
     };
     RGBColor color;
     if (value.isSymbolOrString() && value.text() == std::string_view("Automatic"))
-        return GetNoteFontBackground(style->font, color) ? color : RGBColor{0xFFFF, 0xFFFF, 0xFFFF};
+        return GetFontBackground(style->font, color) ? color : RGBColor{0xFFFF, 0xFFFF, 0xFFFF};
     if (value.isCallOf("RGBColor", 3))
         return RGBColor{component(1), component(2), component(3)};
     if (value.isCallOf("GrayLevel", 1))
@@ -114,13 +114,13 @@ ConvertedCells::ConvertedCells(PacketCall& call)
 void ConvertedCells::takeExpression(ExprObject const* expression)
 {
     const bool hasContext = expression->isCallOf("FEPrivate`WithContext", 2);
-    CellHandle cell = MakeOutputCell({content.notebook(), nullptr},
-                                     hasContext ? expression->part(2) : expression, "Output");
+    CellOwner cell = MakeOutputCell({content.notebook(), nullptr},
+                                    hasContext ? expression->part(2) : expression, "Output");
     if (!cell)
         throw PacketError{"The expression cannot be shown."};
-    sCellStyle* style = SetCellStyleInt(cell->ownStyle(), CellStyleCommand::PageWidth, InfiniteWidth);
+    CellStyle* style = SetCellStyleInt(cell->ownStyle(), StyleOption::PageWidth, InfiniteWidth);
     if (hasContext && expression->text(1))
-        style = SetCellStyleString(style, CellStyleCommand::CellContext, expression->text(1));
+        style = SetCellStyleString(style, StyleOption::CellContext, expression->text(1));
     SetOwnCellStyle(*cell, style);
     content.setCell(std::move(cell));
 }

@@ -6,7 +6,7 @@
 #include "Files/Opening/FindFile.h"
 #include "Files/PictureConverters.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/RasterData.h"
 #include "Kernels/Conversions/ConverterProgram.h"
@@ -50,7 +50,7 @@ std::vector<Converter>& converters()
 
 [[noreturn]] void refuse(TextResource reason)
 {
-    throw PacketError{NString(GetTextResourceString(reason)).toUTF8()};
+    throw PacketError{String(GetTextResourceString(reason)).toUTF8()};
 }
 
 std::vector<std::string> textsOf(ExprObject const& list, TextResource reason)
@@ -113,17 +113,18 @@ void registerConverter(PacketCall& call)
 
 std::string findProgram(std::string const& name)
 {
-    const std::string found = FindFileInPaths(name, CellStyleCommand::ConvertersPath);
-    return found.empty() ? FindFileInPaths(JoinPathComponents({"Binaries", std::string(FESystemName), name}),
-                                           CellStyleCommand::ConvertersPath)
-                         : found;
+    const std::string found = FindFileInPaths(name, StyleOption::ConvertersPath);
+    return found.empty()
+               ? FindFileInPaths(JoinPathComponents({"Binaries", std::string(SystemNameWord), name}),
+                                 StyleOption::ConvertersPath)
+               : found;
 }
 
 // The user's settings for the format.
 ExprRef optionsFor(Converter const& converter)
 {
-    const NMenuCommand settings = converter.imports ? NMenuCommand::ConversionOptionsImportOptions
-                                                    : NMenuCommand::ConversionOptionsExportOptions;
+    const CommandOrOption settings = converter.imports ? CommandOrOption::ConversionOptionsImportOptions
+                                                       : CommandOrOption::ConversionOptionsExportOptions;
     const ExprRef options = CellStyleSubValue(GetGlobalCellStyle(), settings, converter.format.c_str());
     return options->isList() ? options : MakeListExpr(std::span<ExprRef const>());
 }
@@ -159,7 +160,7 @@ bool isSameEnding(std::string_view pattern, std::string const& path)
 class RegisteredConverters final : public PictureConverters
 {
     bool canImport(std::string_view path) const override { return importerOf(path); }
-    FERef<NBitmap> importFile(std::string const& path) const override
+    CountedRef<Bitmap> importFile(std::string const& path) const override
     {
         Converter const* const converter = importerOf(path);
         const ExprRef answer = converter ? convert(*converter, {BytesExpr(path)}) : ExprRef();
@@ -169,7 +170,7 @@ class RegisteredConverters final : public PictureConverters
         return BitmapOfRasterData(isWrapped ? *answer->part(1) : *answer);
     }
     bool canExport(std::string_view format) const override { return exporterOf(format); }
-    bool exportFile(std::string const& path, std::string_view format, NBitmap const& bitmap) const override
+    bool exportFile(std::string const& path, std::string_view format, Bitmap const& bitmap) const override
     {
         Converter const* const converter = exporterOf(format);
         const ExprRef answer =

@@ -9,9 +9,9 @@
 class ColoredObjects : private StyleHolder
 {
 public:
-    using Styles = std::map<int, sCellStyle*>;
+    using Styles = std::map<int, CellStyle*>;
 
-    sCellStyle* find(int object) const
+    CellStyle* find(int object) const
     {
         auto const found = styles.find(object);
         return found == styles.end() ? nullptr : found->second;

@@ -3,15 +3,15 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/EvaluationServices.h"
-#include "Boxes/Traversal.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Expressions/MakeExpr.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Options/Dynamic/OptionTriggers.h"
@@ -23,7 +23,7 @@
 
 namespace {
 
-bool isOn(sCellStyle const* style, CellStyleCommand option)
+bool isOn(CellStyle const* style, StyleOption option)
 {
     return GetCellStyleBool(style, option);
 }
@@ -33,10 +33,10 @@ bool isToken(Box const& box)
     return box.is(BoxFlag::AlmostBasic) || box.is(BoxFlag::Span);
 }
 
-void numberBoxes(cellRecord& cell, Box& box)
+void numberBoxes(Cell& cell, Box& box)
 {
     if (!isToken(box))
-        GetFEObj(Place(cell).at(box));
+        NumberedObjectAt(Place(cell).at(box));
     if (box.is(BoxFlag::Leaf))
         return;
     for (BoxSlot const& child : box.children())
@@ -46,15 +46,15 @@ void numberBoxes(cellRecord& cell, Box& box)
 
 ExprRef contentAround(int number)
 {
-    FEObj const* const object = FEObjFromNumber(number);
+    NumberedObject const* const object = FindNumberedObject(number);
     return object && object->box ? ContentAroundToken(*object->box) : nullptr;
 }
 
 }
 
-bool NumberDebuggedBoxes(cellRecord& cell)
+bool NumberDebuggedBoxes(Cell& cell)
 {
-    if (!IsDebuggerEnabled() || !isOn(cell.style(), CellStyleCommand::AllowDebugging))
+    if (!IsDebuggerEnabled() || !isOn(cell.style(), StyleOption::AllowDebugging))
         return false;
     const CellScope scope(cell);
     CellContent const* const content = scope.native();
@@ -67,7 +67,7 @@ ExprRef ContentAroundToken(Box const& box)
 {
     if (!isToken(box))
         return nullptr;
-    const ExprRef data = ReadExprThroughLoopback(BoxRoot(box));
+    const ExprRef data = ExpressionFromBox(BoxRoot(box));
     return data && data->length() > 0 ? ExprRef(data->part(1)) : nullptr;
 }
 
@@ -81,9 +81,9 @@ bool SetDebuggerState(Kernel& kernel, std::string_view state)
     return true;
 }
 
-DebuggerState DebuggerStateOf(Kernel const* kernel, int object, sCellStyle const* cellStyle)
+DebuggerState DebuggerStateOf(Kernel const* kernel, int object, CellStyle const* cellStyle)
 {
-    using enum CellStyleCommand;
+    using enum StyleOption;
     if (!kernel || object == 0)
         return {};
     Debugger const& debugger = kernel->debugger;
@@ -102,8 +102,7 @@ void ForgetDebuggedBox(int object)
 ExprRef BreakpointNews(Kernel& kernel)
 {
     Debugger& debugger = kernel.debugger;
-    const bool atAllMessages =
-        isOn(GetGlobalCellStyle(), CellStyleCommand::DebuggerSettingsBreakOnAllMessages);
+    const bool atAllMessages = isOn(GetGlobalCellStyle(), StyleOption::DebuggerSettingsBreakOnAllMessages);
     const bool isKnown =
         debugger.sentStamp == debugger.breakpoints.stamp && debugger.sentAllMessages == atAllMessages;
     if (isKnown)

@@ -36,12 +36,12 @@ struct Debugger
 // False for what is no state.
 bool SetDebuggerState(Kernel& kernel, std::string_view state);
 // Of a box, for whoever draws it.
-DebuggerState DebuggerStateOf(Kernel const* kernel, int object, sCellStyle const* cellStyle);
+DebuggerState DebuggerStateOf(Kernel const* kernel, int object, CellStyle const* cellStyle);
 void ForgetDebuggedBox(int object);
 
 // Gives the structures in the cell the numbers by which the kernel names them; false where nothing is
 // debugged.
-bool NumberDebuggedBoxes(cellRecord& cell);
+bool NumberDebuggedBoxes(Cell& cell);
 // Single tokens say too little by themselves: null for any other box, else the formula around it.
 ExprRef ContentAroundToken(Box const& box);
 

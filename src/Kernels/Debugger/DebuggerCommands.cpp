@@ -3,7 +3,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxSearch.h"
-#include "Boxes/Traversal.h"
+#include "Boxes/BoxWalks.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
@@ -12,8 +12,8 @@
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Debugger/Debugger.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Queue/EvaluationQueue.h"
@@ -44,7 +44,7 @@ bool isEvaluating(Kernel& kernel)
 }
 
 // The box that the user means in the cell: the selected one, or without a selection inside all of it.
-Box* meantBox(cellRecord& cell)
+Box* meantBox(Cell& cell)
 {
     const CellScope scope(cell);
     CellContent const* const content = scope.native();
@@ -53,17 +53,17 @@ Box* meantBox(cellRecord& cell)
         ReportError(TextResource::debuggerNeedsStandardForm);
         return nullptr;
     }
-    NoteSelection const& selection = cell.notebook().selection;
-    if (selection.type != NoteSelection::Content || selection.theCell != &cell)
+    NotebookSelection const& selection = cell.notebook().selection;
+    if (selection.type != NotebookSelection::Content || selection.anchorCell != &cell)
         return root->child(0);
     const ContentSelection::Range range = selection.content->range();
     return const_cast<Box*>(FindSpanningBox(*root, range.start, range.end).box);
 }
 
 // A message is named f::tag; anything else is a place in the program.
-ExprRef breakpointFor(cellRecord& cell, Box& box, bool isWatched)
+ExprRef breakpointFor(Cell& cell, Box& box, bool isWatched)
 {
-    const ExprRef expression = ReadExprThroughLoopback(box);
+    const ExprRef expression = ExpressionFromBox(box);
     if (isWatched)
         return expression && expression->isSymbolOrString()
                    ? MakeFunctionExpr("Expression", MakeSymbolExpr(expression->text()))
@@ -79,7 +79,7 @@ ExprRef breakpointFor(cellRecord& cell, Box& box, bool isWatched)
         return MakeFunctionExpr("Message",
                                 MakeStringExpr(std::string(parts->text(1)) + "::" + std::string(tag)));
     }
-    FEObj const* const object = GetFEObj(Place(cell).at(box));
+    NumberedObject const* const object = NumberedObjectAt(Place(cell).at(box));
     return MakeFunctionExpr("NotebookInterfaceObject", MakeIntegerExpr(object->number));
 }
 
@@ -87,7 +87,7 @@ ExprRef breakpointFor(cellRecord& cell, Box& box, bool isWatched)
 template <class Visit>
 void forEachMeantBox(Notebook& notebook, Visit const& visit)
 {
-    for (cellRecord* const cell : SelectedCells(notebook))
+    for (Cell* const cell : SelectedCells(notebook))
         if (Box* const box = meantBox(*cell))
             visit(*cell, *box);
 }
@@ -109,7 +109,7 @@ bool toggle(CommandCall& call)
     Kernel* const kernel = kernelOf(call, Launch::IfNeeded);
     if (!kernel || !call.notebook())
         return false;
-    forEachMeantBox(*call.notebook(), [&](cellRecord& cell, Box& box) {
+    forEachMeantBox(*call.notebook(), [&](Cell& cell, Box& box) {
         if (const ExprRef name = breakpointFor(cell, box, isWatched))
             kernel->debugger.breakpoints.change(*name, {.adds = true, .removes = true});
         CellChanged(cell, CellChange::Layout);
@@ -122,12 +122,12 @@ bool goOn(CommandCall& call)
 {
     constexpr struct
     {
-        NMenuCommand command;
+        CommandOrOption command;
         std::string_view how;
     } ways[] = {
-        {NMenuCommand::DebuggerContinue, "Continue"}, {NMenuCommand::DebuggerStep, "Step"},
-        {NMenuCommand::DebuggerStepIn, "StepIn"},     {NMenuCommand::DebuggerStepInBody, "StepInBody"},
-        {NMenuCommand::DebuggerStepOut, "StepOut"},   {NMenuCommand::DebuggerFinish, "Finish"},
+        {CommandOrOption::DebuggerContinue, "Continue"}, {CommandOrOption::DebuggerStep, "Step"},
+        {CommandOrOption::DebuggerStepIn, "StepIn"},     {CommandOrOption::DebuggerStepInBody, "StepInBody"},
+        {CommandOrOption::DebuggerStepOut, "StepOut"},   {CommandOrOption::DebuggerFinish, "Finish"},
     };
     Kernel* const kernel = kernelOf(call);
     for (auto const& [command, how] : ways)
@@ -141,8 +141,8 @@ bool goOnToSelection(CommandCall& call)
     Kernel* const kernel = kernelOf(call);
     if (!kernel || !call.notebook())
         return false;
-    forEachMeantBox(*call.notebook(), [&](cellRecord& cell, Box& box) {
-        const int object = GetFEObj(Place(cell).at(box))->number;
+    forEachMeantBox(*call.notebook(), [&](Cell& cell, Box& box) {
+        const int object = NumberedObjectAt(Place(cell).at(box))->number;
         QueueCommand(*kernel, MakeFunctionExpr("Debugger`setOneShotBreakpoint", MakeIntegerExpr(object)));
     });
     if (!isEvaluating(*kernel))
@@ -172,29 +172,29 @@ bool halt(CommandCall& call)
 }
 
 constexpr CommandHandler Handlers[] = {
-    {NMenuCommand::DebuggerToggleBreakpoint, toggle<false>},
-    {NMenuCommand::DebuggerToggleWatchpoint, toggle<true>},
-    {NMenuCommand::DebuggerContinue, goOn},
-    {NMenuCommand::DebuggerStep, goOn},
-    {NMenuCommand::DebuggerStepIn, goOn},
-    {NMenuCommand::DebuggerStepInBody, goOn},
-    {NMenuCommand::DebuggerStepOut, goOn},
-    {NMenuCommand::DebuggerFinish, goOn},
-    {NMenuCommand::DebuggerContinueToSelection, goOnToSelection},
-    {NMenuCommand::DebuggerAbort, abort},
-    {NMenuCommand::EvaluatorHalt, halt},
+    {CommandOrOption::DebuggerToggleBreakpoint, toggle<false>},
+    {CommandOrOption::DebuggerToggleWatchpoint, toggle<true>},
+    {CommandOrOption::DebuggerContinue, goOn},
+    {CommandOrOption::DebuggerStep, goOn},
+    {CommandOrOption::DebuggerStepIn, goOn},
+    {CommandOrOption::DebuggerStepInBody, goOn},
+    {CommandOrOption::DebuggerStepOut, goOn},
+    {CommandOrOption::DebuggerFinish, goOn},
+    {CommandOrOption::DebuggerContinueToSelection, goOnToSelection},
+    {CommandOrOption::DebuggerAbort, abort},
+    {CommandOrOption::EvaluatorHalt, halt},
 };
 
 // Values that the debugger's windows read and set.
 
-Kernel* kernelAt(FullFormEvaluationData const& data)
+Kernel* kernelAt(EvaluationData const& data)
 {
     return data.context ? KernelForPlace({data.context->notebook(), data.context->cell()}, Launch::Never)
                         : nullptr;
 }
 
 template <Breakpoints::Kind kind>
-ExprRef listOf(ExprObject const*, FullFormEvaluationData& data)
+ExprRef listOf(ExprObject const*, EvaluationData& data)
 {
     Kernel* const kernel = kernelAt(data);
     if (!kernel)
@@ -204,7 +204,7 @@ ExprRef listOf(ExprObject const*, FullFormEvaluationData& data)
 }
 
 template <bool Breakpoint::*part>
-ExprRef isSet(ExprObject const* call, FullFormEvaluationData& data)
+ExprRef isSet(ExprObject const* call, EvaluationData& data)
 {
     Kernel* const kernel = kernelAt(data);
     if (!kernel || call->length() != 1)
@@ -215,7 +215,7 @@ ExprRef isSet(ExprObject const* call, FullFormEvaluationData& data)
 }
 
 template <auto BreakpointChange::*part>
-ExprRef set(ExprObject const* call, FullFormEvaluationData& data)
+ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     Kernel* const kernel = kernelAt(data);
     if (!kernel || call->length() != 2 || !GetFrontEndServices().mayRun(data, call))
@@ -226,7 +226,7 @@ ExprRef set(ExprObject const* call, FullFormEvaluationData& data)
     return call->part(2);
 }
 
-ExprRef state(ExprObject const*, FullFormEvaluationData& data)
+ExprRef state(ExprObject const*, EvaluationData& data)
 {
     Kernel* const kernel = kernelAt(data);
     if (!kernel)
@@ -235,7 +235,7 @@ ExprRef state(ExprObject const*, FullFormEvaluationData& data)
     return MakeStringExpr(kernel->debugger.state);
 }
 
-ExprRef setState(ExprObject const* call, FullFormEvaluationData& data)
+ExprRef setState(ExprObject const* call, EvaluationData& data)
 {
     Kernel* const kernel = kernelAt(data);
     const bool isSet = kernel && call->length() == 1 && call->text(1) &&
@@ -250,14 +250,14 @@ ExprRef textOf(ExprObject const* name)
         return Symbol::Null;
     if (!name->isCallOf("NotebookInterfaceObject", 1))
         return name->part(1);
-    FEObj const* const object = FEObjFromNumber(name->partInteger(1));
+    NumberedObject const* const object = FindNumberedObject(name->partInteger(1));
     if (!object || !object->box)
         return MakeStringExpr("Definition missing");
-    return ReadExprThroughLoopback(*object->box);
+    return ExpressionFromBox(*object->box);
 }
 
 // Those of a list stand one below the other.
-ExprRef textOfBreakpoints(ExprObject const* call, FullFormEvaluationData&)
+ExprRef textOfBreakpoints(ExprObject const* call, EvaluationData&)
 {
     ExprObject const* const names = call->part(1);
     if (!names || !names->isList())

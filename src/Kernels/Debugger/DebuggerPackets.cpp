@@ -8,7 +8,7 @@
 #include "Kernels/Debugger/Debugger.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Packets/DocumentParts.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -23,7 +23,7 @@ namespace {
 // 0 for what names nothing that is there.
 int objectNamed(ExprObject const* reference)
 {
-    FEObj const* const object = FindReferredObject(reference);
+    NumberedObject const* const object = FindReferredObject(reference);
     return object ? object->number : 0;
 }
 
@@ -43,7 +43,7 @@ void select(PacketCall& call)
     if (!position)
         return call.reply(MakeStringExpr("$Failed"));
     ShowValueAnew({position});
-    FEObj const& object = *FEObjFromNumber(position);
+    NumberedObject const& object = *FindNumberedObject(position);
     SelectDocumentPart({false, object.notebook(), object.cell(), object.box});
     if (object.notebook()->display)
         object.notebook()->display->scrollToSelection();
@@ -58,8 +58,8 @@ void describeSelection(PacketCall& call)
     Box* const selected = selection ? BoxShownContent(selection->selectedBox()) : nullptr;
     if (!selected)
         throw NothingThere();
-    const ExprRef object =
-        ObjectReference(GetFEObj({place.notebook.get(), place.notebook->selection.theCell, selected}));
+    const ExprRef object = ObjectReference(
+        NumberedObjectAt({place.notebook.get(), place.notebook->selection.anchorCell, selected}));
     const ExprRef content = ContentAroundToken(*selected);
     call.reply(content ? MakeListExpr(object, content) : object);
 }
@@ -94,8 +94,8 @@ void setColors(PacketCall& call)
         for (int part = 2; part <= entry->length(); ++part)
             rules.push_back(entry->part(part));
         if (const int object = objectNamed(entry->part(1)))
-            if (sCellStyle* const style =
-                    ReadCellStyleFromExprs(rules, CellStyleWithoutValues(GetBaseCellStyle())))
+            if (CellStyle* const style =
+                    ReadCellStyleFromExprs(rules, CellStyleWithNothingSet(GetBaseCellStyle())))
                 styles[object] = style;
     }
     ColoredObjects::Styles changed = call.kernel->debugger.colors.replace(styles);

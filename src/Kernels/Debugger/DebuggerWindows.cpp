@@ -16,7 +16,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/WindowGeometry.h"
 #include "Resources/TextResources.h"
 
@@ -24,12 +24,12 @@
 
 namespace {
 
-using enum CellStyleCommand;
+using enum StyleOption;
 
 constexpr struct Window
 {
     TextResource title, content;
-    CellStyleCommand isShown, size, margins; // size: None for one that fits its content
+    StyleOption isShown, size, margins; // size: None for one that fits its content
     LiveRef<Notebook> Debugger::*notebook;
 } Windows[] = {
     {TextResource::debuggerControlsTitle, TextResource::debuggerControlsNotebook, DebuggerSettingsShowTools,
@@ -41,28 +41,28 @@ constexpr struct Window
      DebuggerSettingsBreakpointsWindowMargins, &Debugger::list},
 };
 
-bool isToBeShown(CellStyleCommand option)
+bool isToBeShown(StyleOption option)
 {
     return IsDebuggerEnabled() && GetCellStyleBool(GetGlobalCellStyle(), option);
 }
 
 // Beside the controls: the breakpoints above the stack.
-NRect usualArea(Debugger const& debugger, DebuggerWindow which)
+Rect usualArea(Debugger const& debugger, DebuggerWindow which)
 {
     constexpr FixCoord gap = 4 * FixCoordsPerPoint, width = 400 * FixCoordsPerPoint,
                        leastHeight = 100 * FixCoordsPerPoint, titleBar = 24 * FixCoordsPerPoint;
-    const NRect screen = GetMainScreenBounds(true);
-    const auto beside = [&](NRect const& controls) {
+    const Rect screen = GetMainScreenBounds(true);
+    const auto beside = [&](Rect const& controls) {
         const FixCoord left = controls.left - gap - width, height = controls.height();
         return which == DebuggerWindow::Stack
-                   ? NRect{left, controls.bottom + titleBar + gap, screen.right - gap, screen.bottom - gap}
-                   : NRect{left, screen.top + gap, controls.left - gap, screen.top + gap + height};
+                   ? Rect{left, controls.bottom + titleBar + gap, screen.right - gap, screen.bottom - gap}
+                   : Rect{left, screen.top + gap, controls.left - gap, screen.top + gap + height};
     };
-    const auto fits = [&](NRect const& area) {
+    const auto fits = [&](Rect const& area) {
         return area.left >= screen.left && area.bottom <= screen.bottom && area.height() >= leastHeight;
     };
-    MacWindow* const controls = debugger.tools ? debugger.tools->window() : nullptr;
-    const NRect area = controls ? beside(controls->globalContentBounds()) : EmptyRect;
+    DesktopWindow* const controls = debugger.tools ? debugger.tools->window() : nullptr;
+    const Rect area = controls ? beside(controls->globalContentBounds()) : EmptyRect;
     return fits(area)
                ? area
                : beside({screen.right - width / 2, screen.top + gap, screen.right - gap, screen.top + width});
@@ -70,7 +70,7 @@ NRect usualArea(Debugger const& debugger, DebuggerWindow which)
 
 void rememberPlace(Window const& window, Notebook const& notebook)
 {
-    if (MacWindow* const shown = notebook.window())
+    if (DesktopWindow* const shown = notebook.window())
         ApplyGlobalOptionChanges(SetWindowGeometryOptions(shown->globalContentBounds(), GetGlobalCellStyle(),
                                                           {window.margins, window.size}, {true, true}));
 }
@@ -84,8 +84,8 @@ ExprRef lengthExpr(FixCoord length)
 // Where the user has put it, else where it usually stands. The controls find their own place.
 void addPlace(Window const& window, Debugger const& debugger, std::vector<ExprRef>& options)
 {
-    sCellStyle* style = GetGlobalCellStyle();
-    const auto isSet = [&](CellStyleCommand option) {
+    CellStyle* style = GetGlobalCellStyle();
+    const auto isSet = [&](StyleOption option) {
         return option != None && CellStyleSetsOption(style, option);
     };
     const bool isMoved = isSet(window.margins) || isSet(window.size);
@@ -94,14 +94,14 @@ void addPlace(Window const& window, Debugger const& debugger, std::vector<ExprRe
     if (!isMoved)
         style = SetWindowGeometryOptions(usualArea(debugger, DebuggerWindow(&window - Windows)), style,
                                          {window.margins, window.size}, {true, true});
-    const NRect margins = GetCellStyleRect(style, window.margins);
+    const Rect margins = GetCellStyleRect(style, window.margins);
     options.push_back(
         MakeRuleExpr(MakeSymbolExpr("WindowMargins"),
                      MakeListExpr(MakeListExpr(lengthExpr(margins.left), lengthExpr(margins.right)),
                                   MakeListExpr(lengthExpr(margins.bottom), lengthExpr(margins.top)))));
     if (window.size == None)
         return;
-    const NPoint size = GetCellStylePoint(style, window.size);
+    const Point size = GetCellStylePoint(style, window.size);
     options.push_back(
         MakeRuleExpr(MakeSymbolExpr("WindowSize"), MakeListExpr(lengthExpr(size.x), lengthExpr(size.y))));
 }
@@ -130,7 +130,7 @@ Notebook* OpenDebuggerWindow(Kernel& kernel, DebuggerWindow which)
     if (!notebook)
         return nullptr;
     shown = *notebook;
-    NoteSetVisible(*notebook, isToBeShown(window.isShown));
+    SetNotebookVisible(*notebook, isToBeShown(window.isShown));
     return notebook;
 }
 
@@ -143,7 +143,7 @@ void UpdateDebuggerWindows()
             if (isShown && !notebook)
                 OpenDebuggerWindow(*kernel, DebuggerWindow(i));
             else if (notebook)
-                NoteSetVisible(*notebook, isShown);
+                SetNotebookVisible(*notebook, isShown);
         }
 }
 

@@ -10,7 +10,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandTable.h"
 #include "Options/PacketNumbers.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 #include <string>
 #include <string_view>
@@ -34,11 +34,11 @@ bool standsInDocument(LivePlace const& button, Notebook const* document)
 // The buttons of palettes and docked cells act where the user types.
 LivePlace actingPlace(LivePlace const& button)
 {
-    MacWindow* const front = GetFrontDocumentWindow();
+    DesktopWindow* const front = GetFrontDocumentWindow();
     Notebook* const notebook = front ? front->notebook() : nullptr;
-    const bool isTypedIn = notebook && notebook->selection.type == NoteSelection::Content;
+    const bool isTypedIn = notebook && notebook->selection.type == NotebookSelection::Content;
     return isTypedIn && !standsInDocument(button, notebook)
-               ? LivePlace{*notebook, notebook->selection.theCell}
+               ? LivePlace{*notebook, notebook->selection.anchorCell}
                : button;
 }
 
@@ -49,20 +49,20 @@ ExprRef evaluate(LivePlace const& place, ExprRef const& call, bool mayAskKernel)
     settings.kernelAllowed = mayAskKernel;
     settings.withoutDependencies = true;
     settings.trusted = true;
-    return EvaluateFullFormForOption(context, call.get(), settings);
+    return EvaluateForOption(context, call.get(), settings);
 }
 
 bool isPacket(ExprObject const* value)
 {
     ExprObject const* const head = value->isAtom() ? value : value->head();
-    return head->isSymbol() && CommandNumberFromContextName(head->text()) != PacketCommand::None;
+    return head->isSymbol() && PacketFromName(head->text()) != PacketCommand::None;
 }
 
 void queue(Action const& action, LivePlace const& place)
 {
     Kernel* const kernel = action.evaluator == "Automatic"
                                ? KernelForPlace(action.button, Launch::IfNeeded)
-                               : FindKernel(InternCString(action.evaluator), Launch::IfNeeded, action.button);
+                               : FindKernel(InternText(action.evaluator), Launch::IfNeeded, action.button);
     if (!kernel)
         return;
     auto task = std::make_unique<KernelTask>();

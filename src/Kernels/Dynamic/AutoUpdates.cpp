@@ -2,26 +2,26 @@
 
 #include "Boxes/Box.h"
 #include "Boxes/BoxDataBox.h"
+#include "Cells/Cell.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Controls/ControlBox.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/System/NTimer.h"
+#include "Foundation/System/CallbackTimer.h"
 #include "Foundation/Time1900.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Kernels/Dynamic/ControllerSteering.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Traffic.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Dynamic/OptionTriggers.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventLoop.h"
-#include "Platform/MacWindow.h"
 
 #include <algorithm>
 #include <memory>
@@ -35,17 +35,17 @@ namespace {
 struct HashValue
 {
     // The bits between two numbers of objects have room for the value's.
-    std::size_t operator()(UpdatedValue const& value) const
+    std::size_t operator()(OutdatedValue const& value) const
     {
-        return std::hash<int>()(value.object + 2 * value.subID);
+        return std::hash<int>()(value.object + 2 * value.valueNumber);
     }
 };
-using Values = std::unordered_set<UpdatedValue, HashValue>;
+using Values = std::unordered_set<OutdatedValue, HashValue>;
 
 class Updates
 {
 public:
-    void waitFor(int* trigger, UpdatedValue const& value)
+    void waitFor(int* trigger, OutdatedValue const& value)
     {
         if (!trigger || !byTrigger[trigger].insert(value).second)
             return;
@@ -53,7 +53,7 @@ public:
         waitsOf[value.object].emplace_back(trigger, value);
     }
 
-    void waitFor(double time, bool coalesces, UpdatedValue const& value)
+    void waitFor(double time, bool coalesces, OutdatedValue const& value)
     {
         if (time <= GetSteadyTime1900() + leastWait)
             return makeDue(value);
@@ -71,7 +71,7 @@ public:
     {
         if (!trigger || !std::exchange(*trigger, 0))
             return;
-        for (UpdatedValue const& value : take(trigger)) {
+        for (OutdatedValue const& value : take(trigger)) {
             std::erase_if(timed, [&](Timed const& each) { return each.coalesces && each.value == value; });
             makeDue(value);
         }
@@ -85,7 +85,7 @@ public:
             return {};
         const Values values = std::move(found->second);
         byTrigger.erase(found);
-        for (UpdatedValue const& value : values)
+        for (OutdatedValue const& value : values)
             std::erase(waitsOf[value.object], std::pair(trigger, value));
         return values;
     }
@@ -103,16 +103,16 @@ public:
 private:
     struct Timed
     {
-        UpdatedValue value;
+        OutdatedValue value;
         double time;
         bool coalesces;
     };
     static constexpr double leastWait = 0.001;
 
-    void makeDue(UpdatedValue const& value)
+    void makeDue(OutdatedValue const& value)
     {
         due.insert(value);
-        PostTickleEvent();
+        RequestIdlePass();
     }
 
     void startTimer()
@@ -120,8 +120,8 @@ private:
         if (timed.empty() || !GetMainLoop())
             return timer.reset();
         const double next = std::ranges::min(timed, {}, &Timed::time).time;
-        timer = std::make_unique<NCallbackTimer>(std::max(next - GetSteadyTime1900(), 0.0), false,
-                                                 [this](NCallbackTimer&) { timeHasCome(); });
+        timer = std::make_unique<CallbackTimer>(std::max(next - GetSteadyTime1900(), 0.0), false,
+                                                [this](CallbackTimer&) { timeHasCome(); });
     }
 
     void timeHasCome()
@@ -135,10 +135,10 @@ private:
     }
 
     std::unordered_map<int*, Values> byTrigger;
-    std::unordered_map<int, std::vector<std::pair<int*, UpdatedValue>>> waitsOf; // each object
+    std::unordered_map<int, std::vector<std::pair<int*, OutdatedValue>>> waitsOf; // each object
     std::vector<Timed> timed;
     Values due;
-    std::unique_ptr<NCallbackTimer> timer;
+    std::unique_ptr<CallbackTimer> timer;
 };
 
 Updates& updates()
@@ -147,18 +147,18 @@ Updates& updates()
     return *only;
 }
 
-void update(FEObj const& object, EvaluationSubID subID)
+void update(NumberedObject const& object, ObjectValueNumber valueNumber)
 {
-    cellRecord* const cell = object.cell();
+    Cell* const cell = object.cell();
     if (!cell)
         return KeepNotebookEvaluated(*object.notebook());
     const bool isSteered = object.box && object.box->is(BoxTypeNumber::Graphics3DBox) &&
-                           subID == Graphics3DBox::SteeredByControllers;
+                           valueNumber == Graphics3DBox::SteeredByControllers;
     if (isSteered)
         return SteerByControllers(object);
     if (object.box) {
         if (ControlBox* const control = AsControl(object.box))
-            control->markStale(subID);
+            control->markStale(valueNumber);
         object.box->invalidateFormat();
     } else
         cell->forgetStyle(); // an option of the cell
@@ -172,7 +172,7 @@ bool refresh(Box& box, ValuesToRefresh which)
     ControlBox* const control = AsControl(&box);
     bool isChanged = control && (isAll || control->kernelOfValues() != 0);
     if (isChanged && isAll)
-        control->markStale(WholeObjectSubID);
+        control->markStale(AllObjectValues);
     if (isChanged)
         box.invalidateFormat();
     for (BoxSlot const& child : box.children())
@@ -187,26 +187,27 @@ class Triggers final : public OptionTriggers
     {
         if (!context.hasObject())
             return;
-        if (FEObj const* const object = GetFEObj(context.place()))
-            updates().waitFor(trigger, {object->number, context.subID});
+        if (NumberedObject const* const object = NumberedObjectAt(context.place()))
+            updates().waitFor(trigger, {object->number, context.valueNumber});
     }
     void fire(int* trigger) const override { updates().fire(trigger); }
     void forget(int* trigger) const override { updates().take(trigger); }
     void redrawNotebooks() const override
     {
-        for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+        for (DesktopWindow* const window :
+             MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
             RefreshDynamicValues(*window->notebook());
     }
 };
 
 }
 
-void AddAutoUpdateRequest(UpdatedValue const& value, int* trigger)
+void AddAutoUpdateRequest(OutdatedValue const& value, int* trigger)
 {
     updates().waitFor(trigger, value);
 }
 
-void AddTimedAutoUpdate(UpdatedValue const& value, double time, bool coalesces)
+void AddTimedAutoUpdate(OutdatedValue const& value, double time, bool coalesces)
 {
     updates().waitFor(time, coalesces, value);
 }
@@ -224,27 +225,27 @@ bool AddUpdatesFromKernel(ExprObject const& numbers)
         if (!numbers.part(i)->isMachineInteger())
             return false;
         const int number = numbers.partInteger(i);
-        constexpr int subIDs = 7 << 1;
-        AddTimedAutoUpdate({number & ~subIDs, (number & subIDs) >> 1}, 0);
+        constexpr int valueNumbers = 7 << 1;
+        AddTimedAutoUpdate({number & ~valueNumbers, (number & valueNumbers) >> 1}, 0);
     }
     return true;
 }
 
-void ShowValueAnew(UpdatedValue const& value)
+void ShowValueAnew(OutdatedValue const& value)
 {
-    if (FEObj const* const object = FEObjFromNumber(value.object))
-        update(*object, value.subID);
+    if (NumberedObject const* const object = FindNumberedObject(value.object))
+        update(*object, value.valueNumber);
 }
 
 void RefreshDynamicValues(Notebook& notebook, ValuesToRefresh which)
 {
     for (CellList* const cells : {&notebook.dockedCells, &notebook.cells})
-        for (cellRecord& cell : *cells)
+        for (Cell& cell : *cells)
             if (cell.content)
                 RefreshDynamicValues(cell, which);
 }
 
-void RefreshDynamicValues(cellRecord& cell, ValuesToRefresh which)
+void RefreshDynamicValues(Cell& cell, ValuesToRefresh which)
 {
     bool isChanged = which == ValuesToRefresh::All;
     {
@@ -252,7 +253,7 @@ void RefreshDynamicValues(cellRecord& cell, ValuesToRefresh which)
         CellContent const* const content = scope.native();
         if (BoxDataBox* const root = content ? content->boxTree() : nullptr)
             isChanged |= refresh(*root, which);
-        for (cellRecord* const inside : scope.shown().inlineCells())
+        for (Cell* const inside : scope.shown().inlineCells())
             RefreshDynamicValues(*inside, which);
     }
     if (isChanged)
@@ -263,8 +264,8 @@ void ProcessAutoUpdates()
 {
     if (DynamicUpdatingSuspended())
         return; // they stay due
-    for (UpdatedValue const& value : updates().takeDue()) {
-        FEObj const* const object = FEObjFromNumber(value.object);
+    for (OutdatedValue const& value : updates().takeDue()) {
+        NumberedObject const* const object = FindNumberedObject(value.object);
         if (!object)
             updates().forget(value.object);
         else if (value.callback)
@@ -273,7 +274,7 @@ void ProcessAutoUpdates()
             PrintTraffic("Update " + std::to_string(value.object));
             ForgetAnswer(value);
             NoteKeptValueChanged(value.object);
-            update(*object, value.subID);
+            update(*object, value.valueNumber);
         }
     }
 }

@@ -8,23 +8,23 @@
 
 #include "Options/EvaluationContext.h"
 
-class FEObj;
+class NumberedObject;
 
 // What is out of date then: one of an object's values.
-struct UpdatedValue
+struct OutdatedValue
 {
-    int object = 0; // Kernels/Dynamic/FrontEndObjects.h
-    EvaluationSubID subID = WholeObjectSubID;
+    int object = 0; // Kernels/Dynamic/NumberedObjects.h
+    ObjectValueNumber valueNumber = AllObjectValues;
     // Called in the place of the usual update.
-    void (*callback)(FEObj const&) = nullptr;
+    void (*callback)(NumberedObject const&) = nullptr;
 
-    friend bool operator==(UpdatedValue const&, UpdatedValue const&) = default;
+    friend bool operator==(OutdatedValue const&, OutdatedValue const&) = default;
 };
 
-void AddAutoUpdateRequest(UpdatedValue const& value, int* trigger);
+void AddAutoUpdateRequest(OutdatedValue const& value, int* trigger);
 // For a time, in seconds since 1900; one that has passed means now. A coalescing request takes the place of a
 // later one, and goes when a word is fired for the value.
-void AddTimedAutoUpdate(UpdatedValue const& value, double time, bool coalesces = true);
+void AddTimedAutoUpdate(OutdatedValue const& value, double time, bool coalesces = true);
 
 // The object goes.
 void RemoveAutoUpdateRequestsFor(int object);
@@ -33,7 +33,7 @@ void RemoveAutoUpdateRequestsFor(int object);
 // for anything else.
 bool AddUpdatesFromKernel(ExprObject const& numbers);
 // The next layout shows its present value.
-void ShowValueAnew(UpdatedValue const& value);
+void ShowValueAnew(OutdatedValue const& value);
 
 // The same for everything dynamic in the cell or the notebook, or for what another kernel has answered than
 // the one that is asked there now.
@@ -42,7 +42,7 @@ enum class ValuesToRefresh
     All,
     OfOtherKernels
 };
-void RefreshDynamicValues(cellRecord& cell, ValuesToRefresh which = ValuesToRefresh::All);
+void RefreshDynamicValues(Cell& cell, ValuesToRefresh which = ValuesToRefresh::All);
 void RefreshDynamicValues(Notebook& notebook, ValuesToRefresh which = ValuesToRefresh::All);
 
 // The idle task. Each value is taken once in a pass: one that changes what it reads waits for the next. All

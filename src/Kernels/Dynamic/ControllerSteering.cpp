@@ -2,8 +2,8 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/EvaluationServices.h"
+#include "Cells/Cell.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/Typeset/AdjustGraphic.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -12,7 +12,7 @@
 #include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/ViewOptions.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 
@@ -21,14 +21,14 @@ namespace {
 // Null when it has gone, or is a box of another kind now.
 Graphics3DBox* graphicOf(int object)
 {
-    FEObj const* const found = FEObjFromNumber(object);
+    NumberedObject const* const found = FindNumberedObject(object);
     return found && found->cell() && found->box && found->box->is(BoxTypeNumber::Graphics3DBox)
                ? static_cast<Graphics3DBox*>(found->box)
                : nullptr;
 }
 
 // {the options, the state of all controllers}; null when there are none. The graphic hears of them again.
-ExprRef questionFor(Graphics3DBox& graphic, cellRecord& cell)
+ExprRef questionFor(Graphics3DBox& graphic, Cell& cell)
 {
     const CellScope scope(cell);
     const ExprRef controllers = graphic.watchControllers(cell);
@@ -40,13 +40,13 @@ ExprRef questionFor(Graphics3DBox& graphic, cellRecord& cell)
 
 }
 
-void SteerByControllers(FEObj const& object)
+void SteerByControllers(NumberedObject const& object)
 {
     const int number = object.number;
     Graphics3DBox* const asked = graphicOf(number);
     if (!asked)
         return;
-    const LiveRef<cellRecord> cell(*object.cell());
+    const LiveRef<Cell> cell(*object.cell());
     const ExprRef question = questionFor(*asked, *cell);
     Notebook const* const inFront = WindowNotebook(GetFrontDocumentWindow());
     if (!question || (inFront && inFront != object.notebook()))
@@ -61,7 +61,7 @@ void SteerByControllers(FEObj const& object)
     constexpr double pause = 0.05;
     if (answer->part(1) == BuiltinSymbol(Symbol::True))
         AddTimedAutoUpdate({number, Graphics3DBox::SteeredByControllers}, GetSteadyTime1900() + pause);
-    const std::vector<NoteCommandData> options = OptionsFromRules(*graphic, answer->part(2));
+    const std::vector<OptionRule> options = OptionsFromRules(*graphic, answer->part(2));
     const BoxPlace place(*graphic);
     if (!options.empty())
         AdjustCell(cell, RecordAdjustment(cell, place), [&](CellContent& content) {

@@ -5,8 +5,8 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Options/EvaluationContext.h"
 #include "Options/PacketNumbers.h"
@@ -35,7 +35,7 @@ void returnValue(PacketCall& call)
 {
     const ExprRef reference = call.argument(), reply = call.argument();
     const int number = reference->isMachineInteger() ? reference->integerValue() : reference->partInteger(1);
-    FEObj const* const object = FEObjFromNumber(number);
+    NumberedObject const* const object = FindNumberedObject(number);
     if (!object || !object->box || !object->cell())
         return;
     ExprRef value = reply;
@@ -62,7 +62,7 @@ void bindControllers(PacketCall& call)
     if (std::exchange(areWatched, true))
         return;
     EvaluationContext context;
-    EvaluateFullFormForOption(
+    EvaluateForOption(
         context,
         MakeFunctionExpr("FrontEnd`CurrentValue`ControllerState", Symbol::None, MakeSymbolExpr("All")).get());
 }

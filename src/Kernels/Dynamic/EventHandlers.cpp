@@ -10,8 +10,8 @@
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/System/MainLoop.h"
 #include "Kernels/Dynamic/EventValues.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Packets/NotebookArguments.h"
 #include "Kernels/Packets/ObjectReferences.h"
@@ -25,9 +25,9 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/KeyEventTranslation.h"
-#include "Platform/MacEvent.h"
 #include "Platform/MousePress.h"
 
 #include <array>
@@ -50,7 +50,7 @@ bool isSymbol(ExprObject const* value, std::string_view name)
 }
 
 // Arrow keys type nothing, but have characters here.
-char16_t characterOfKey(MacEvent const& event)
+char16_t characterOfKey(DesktopEvent const& event)
 {
     if (!event.text.isEmpty())
         return event.text[0];
@@ -75,7 +75,7 @@ public:
                  MakeListExpr(MakeStringExpr(name), MakeIntegerExpr(isRight ? 2 : 1))};
     }
 
-    static EventNames ofKey(MacEvent const& event)
+    static EventNames ofKey(DesktopEvent const& event)
     {
         constexpr std::array special = {std::pair(10, "ReturnKeyDown"),     std::pair(13, "ReturnKeyDown"),
                                         std::pair(27, "EscapeKeyDown"),     std::pair(28, "LeftArrowKeyDown"),
@@ -209,18 +209,18 @@ ExprRef callOf(std::vector<ExprRef> const& actions)
 struct Occasion
 {
     LivePlace place;
-    MacEvent const* event = nullptr;
+    DesktopEvent const* event = nullptr;
     ExprRef commandArgument{};
 };
 
 // Null when the actions are of no box, or it has gone.
 Box* boxOf(FoundActions const& actions)
 {
-    FEObj const* const object = FEObjFromNumber(actions.box);
+    NumberedObject const* const object = FindNumberedObject(actions.box);
     return object ? object->box : nullptr;
 }
 
-sCellStyle* styleAt(LivePlace const& place)
+CellStyle* styleAt(LivePlace const& place)
 {
     return place.cell ? place.cell->style() : place.notebook ? place.notebook->style() : GetGlobalCellStyle();
 }
@@ -235,9 +235,9 @@ bool run(Occasion const& occasion, FoundActions const& actions)
     if (actions.areOfDocument && !MayRun(context, call.get()))
         return false;
     constexpr int queued = 1; // among the keywords of EventHandlerMethod
-    const bool isQueued = GetCellStyleInt(styleAt(place), CellStyleCommand::EventHandlerMethod) == queued;
+    const bool isQueued = GetCellStyleInt(styleAt(place), StyleOption::EventHandlerMethod) == queued;
     // Only here are a module's variables known by their names.
-    if (isQueued && !IsInsideDynamicModule(context.box())) {
+    if (isQueued && !InnermostModuleAround(context.box())) {
         Kernel* const kernel = KernelForPlace(place, Launch::IfNeeded);
         auto task = std::make_unique<KernelTask>();
         task->kind = TaskKind::Action;
@@ -248,7 +248,7 @@ bool run(Occasion const& occasion, FoundActions const& actions)
             QueueTask(*kernel, std::move(task));
         return true;
     }
-    FullFormEvaluationData data(&context);
+    EvaluationData data(&context);
     data.dependencyCallback = nullptr;
     data.trusted = true;
     data.event = occasion.event;
@@ -262,26 +262,26 @@ std::vector<Box const*> eventHandlersAt(LivePlace const& place, PointerPlace con
 {
     if (pointer)
         return EventHandlersAround(pointer->box());
-    const bool isTypedIn = place.notebook && place.notebook->selection.theCell == place.cell.get();
+    const bool isTypedIn = place.notebook && place.notebook->selection.anchorCell == place.cell.get();
     Selection const* const boxes = isTypedIn ? SelectionInBoxes(place.notebook->selection) : nullptr;
     return boxes ? EventHandlersAround(boxes->enclosingBox()) : std::vector<Box const*>();
 }
 
 void lookAtLevels(Search& search, LivePlace const& place, PointerPlace const* pointer)
 {
-    search.look(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::FrontEndEventActions), false);
+    search.look(GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::FrontEndEventActions), false);
     if (place.notebook)
-        search.look(GetCellStyleExpr(place.notebook->style(), CellStyleCommand::NotebookEventActions), true);
+        search.look(GetCellStyleExpr(place.notebook->style(), StyleOption::NotebookEventActions), true);
     if (!place.cell || !place.cell->isNative)
         return;
-    search.look(GetCellStyleExpr(place.cell->style(), CellStyleCommand::CellEventActions), true);
+    search.look(GetCellStyleExpr(place.cell->style(), StyleOption::CellEventActions), true);
     if (!search.goesOn)
         return;
     for (Box const* const box : eventHandlersAt(place, pointer)) {
         const std::size_t known = search.actions.list.size();
         search.look(static_cast<TagBox const*>(box)->tag()->part(1), true);
         if (search.actions.list.size() > known)
-            search.actions.box = GetFEObj(Place(place).at(*box))->number;
+            search.actions.box = NumberedObjectAt(Place(place).at(*box))->number;
     }
 }
 
@@ -304,7 +304,7 @@ void offerAfterwards(Occasion const& occasion, EventNames const& names, PointerP
     if (search.actions.list.empty() || !loop)
         return;
     const bool hasEvent = occasion.event;
-    loop->call([=, actions = search.actions, event = hasEvent ? *occasion.event : MacEvent()] {
+    loop->call([=, actions = search.actions, event = hasEvent ? *occasion.event : DesktopEvent()] {
         run({occasion.place, hasEvent ? &event : nullptr, occasion.commandArgument}, actions);
     });
 }
@@ -316,7 +316,7 @@ bool offerBoth(Occasion const& occasion, EventNames const& names, PointerPlace c
     return isTaken;
 }
 
-bool isClose(NPoint a, NPoint b)
+bool isClose(Point a, Point b)
 {
     constexpr FixCoord most = 2 * FixCoordsPerPoint;
     return std::abs(a.x - b.x) <= most && std::abs(a.y - b.y) <= most;
@@ -331,13 +331,13 @@ public:
     {}
     ~OfferedPress() override { SetPlaceOfPress(nullptr); }
 
-    bool dragTo(MacEvent const& event) override
+    bool dragTo(DesktopEvent const& event) override
     {
         if (std::exchange(last, event.location) != event.location)
             isTaken = send("MouseDragged", event);
         return isTaken;
     }
-    void end(MacEvent const& event) override
+    void end(DesktopEvent const& event) override
     {
         dragTo(event);
         send("MouseUp", event);
@@ -346,7 +346,7 @@ public:
     }
 
 private:
-    bool send(std::string_view name, MacEvent const& event) const
+    bool send(std::string_view name, DesktopEvent const& event) const
     {
         return place.notebook && offerBoth({place, &event}, EventNames(name, button), &start);
     }
@@ -354,7 +354,7 @@ private:
     LivePlace const place;
     PointerPlace const start;
     MouseButton const button;
-    NPoint last;
+    Point last;
     bool isTaken = false;
 };
 
@@ -371,7 +371,7 @@ bool hasFunctionsForRest(LivePlace const& place, PointerPlace const& pointer, Mo
     return false;
 }
 
-bool offerPress(LivePlace const& place, MacEvent const& event)
+bool offerPress(LivePlace const& place, DesktopEvent const& event)
 {
     const PointerPlace pointer(event);
     SetPlaceOfPress(&pointer);
@@ -390,7 +390,7 @@ bool offerPress(LivePlace const& place, MacEvent const& event)
 
 }
 
-bool OfferEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event)
+bool OfferEvent(Notebook& notebook, Cell* cell, DesktopEvent const& event)
 {
     const LivePlace place = {notebook, cell};
     switch (event.kind) {
@@ -413,13 +413,13 @@ bool OfferEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event)
     }
 }
 
-bool OfferCommand(Notebook& notebook, MenuCommandRecord const& record)
+bool OfferCommand(Notebook& notebook, CommandRecord const& record)
 {
     const ExprRef command = MakeStringExpr(CommandName(record.command));
     const ExprRef kind = MakeStringExpr("MenuCommand");
     const ExprRef name =
         record.argument ? MakeListExpr(kind, command, record.argument) : MakeListExpr(kind, command);
-    return offerBoth({{notebook, notebook.selection.theCell}, nullptr, record.argument}, EventNames(name));
+    return offerBoth({{notebook, notebook.selection.anchorCell}, nullptr, record.argument}, EventNames(name));
 }
 
 bool OfferClosing(Notebook& notebook)
@@ -442,13 +442,13 @@ struct Target
 
 Target selectionIn(Notebook* notebook)
 {
-    return {{notebook, notebook ? notebook->selection.theCell : nullptr}, {}};
+    return {{notebook, notebook ? notebook->selection.anchorCell : nullptr}, {}};
 }
 
 Target underMouse()
 {
-    MacEvent now;
-    InitFEEvent(now);
+    DesktopEvent now;
+    FillEventFromInput(now);
     const PointerPlace pointer(now);
     return {{pointer.notebook, pointer.cell}, pointer};
 }
@@ -462,14 +462,14 @@ Target targetOf(ExprObject const& target, LivePlace const& sender)
         return selectionIn(WindowNotebook(GetFrontDocumentWindow()));
     if (word == "Mouse")
         return underMouse();
-    if (FEObj const* const object = FindReferredObject(&target))
+    if (NumberedObject const* const object = FindReferredObject(&target))
         return {{object->notebook(), object->cell()}, {}};
     const FoundNotebook found = FindNotebookOf(&target, {});
     return found.isSelection ? selectionIn(found.notebook.get()) : Target{{found.notebook, nullptr}, {}};
 }
 
 // FEPrivate`SendEvent["name", target]
-ExprRef sendEvent(ExprObject const* call, FullFormEvaluationData& data)
+ExprRef sendEvent(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2 || !data.context || !GetFrontEndServices().mayRun(data, call))
         return nullptr;

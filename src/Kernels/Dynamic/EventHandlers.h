@@ -8,12 +8,12 @@
 #include "Expressions/ExprObject.h"
 #include "Kernels/KernelTask.h"
 
-class MacEvent;
-struct MenuCommandRecord;
+class DesktopEvent;
+struct CommandRecord;
 
 // Whether a function has taken it.
-bool OfferEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event);
-bool OfferCommand(Notebook& notebook, MenuCommandRecord const& record);
+bool OfferEvent(Notebook& notebook, Cell* cell, DesktopEvent const& event);
+bool OfferCommand(Notebook& notebook, CommandRecord const& record);
 bool OfferClosing(Notebook& notebook);
 // One that a kernel or a document sends, by its name.
 bool OfferNamedEvent(LivePlace const& place, ExprRef const& name);

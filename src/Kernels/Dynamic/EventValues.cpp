@@ -2,14 +2,14 @@
 
 #include "Boxes/Box.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Drawing/Screens.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Graphics/Editing/GraphicsPoint.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicRoot.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Kernels/Packets/Answers.h"
 #include "Notebook/CellGroups.h"
@@ -18,8 +18,8 @@
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/FrontEndValues.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacEvent.h"
 
 #include <cmath>
 #include <optional>
@@ -28,16 +28,14 @@
 
 namespace {
 
-using Data = FullFormEvaluationData;
-
 int pointerTrigger = 0, modifiersTrigger = 0;
 
-MacEvent eventOf(Data const& data)
+DesktopEvent eventOf(EvaluationData const& data)
 {
     if (data.event)
-        return *static_cast<MacEvent const*>(data.event);
-    MacEvent now;
-    InitFEEvent(now);
+        return *static_cast<DesktopEvent const*>(data.event);
+    DesktopEvent now;
+    FillEventFromInput(now);
     return now;
 }
 
@@ -79,38 +77,38 @@ struct Position
 };
 
 // From the lower left corner up.
-Position inRect(std::string_view name, NPoint point, NRect const& rect)
+Position inRect(std::string_view name, Point point, Rect const& rect)
 {
     return {name, point.x - rect.left, rect.bottom - point.y, rect.width(), rect.height()};
 }
 
-NRect placeInCell(Box const& box)
+Rect placeInCell(Box const& box)
 {
-    DrawingWorld world;
-    const NPoint origin = BoxComputeRootOffset(&box, world);
+    CoordinateFrames frames;
+    const Point origin = BoxComputeRootOffset(&box, frames);
     return box.boundingRect(origin.x, origin.y);
 }
 
-std::vector<Position> positions(MacEvent const& event)
+std::vector<Position> positions(DesktopEvent const& event)
 {
     const PointerPlace here(event);
     PointerPlace const& place = PlaceOfPress() ? *PlaceOfPress() : here;
-    const NRect screen = GetMainScreenBounds(false, true);
+    const Rect screen = GetMainScreenBounds(false, true);
     std::vector<Position> all = {{"Screen", here.onDesktop.x, here.onDesktop.y,
                                   screen.width() - FixCoordsPerPoint, screen.height() - FixCoordsPerPoint}};
     NotebookWindow* const window = place.notebook ? WindowOf(*place.notebook) : nullptr;
     if (!window)
         return all;
     NotebookView& view = window->view();
-    const NPoint inWindow = view.pointOf(event);
-    const NPoint document = view.sizeOfContent();
+    const Point inWindow = view.pointOf(event);
+    const Point document = view.sizeOfContent();
     all.push_back({"Window", inWindow.x, inWindow.y, view.area().width(), view.area().height()});
     all.push_back({"Document", inWindow.x + view.scrollLeft(), FixCoord(inWindow.y + view.scrollTop()),
                    document.x, document.y});
     if (!place.cell)
         return all;
     CellsView const& cells = window->viewOf(*place.cell);
-    const NPoint inCell = cells.inCell(*place.cell, cells.pointOf(event));
+    const Point inCell = cells.inCell(*place.cell, cells.pointOf(event));
     all.push_back(inRect("Cell", inCell, CellBounds(*place.cell)));
     all.push_back(inRect("CellContents", inCell, place.cell->frame.content));
     if (const std::vector<Box const*> handlers = EventHandlersAround(place.box()); !handlers.empty())
@@ -125,7 +123,7 @@ struct NamedValue
 };
 
 // In the graphic under the pointer, or in which the button was pressed; none outside of any.
-std::vector<NamedValue> positionsInGraphic(MacEvent const& event)
+std::vector<NamedValue> positionsInGraphic(DesktopEvent const& event)
 {
     const PointerPlace here(event);
     PointerPlace const& place = PlaceOfPress() ? *PlaceOfPress() : here;
@@ -134,8 +132,8 @@ std::vector<NamedValue> positionsInGraphic(MacEvent const& event)
     if (!box)
         return {};
     CellsView const& cells = window->viewOf(*place.cell);
-    const NPoint inCell = cells.inCell(*place.cell, cells.pointOf(event));
-    const GraphicsPoint pointed = PlaceInGraphic(static_cast<GraphEditRootBox&>(*box), inCell);
+    const Point inCell = cells.inCell(*place.cell, cells.pointOf(event));
+    const GraphicsPoint pointed = PlaceInGraphic(static_cast<GraphicRoot&>(*box), inCell);
     const auto pair = [](FloatPoint const& point) { return MakeListExpr({point.x, point.y}); };
     const ExprRef scaled = pair(pointed.scaled);
     std::vector<NamedValue> values = {{"GraphicsAbsolute", inRect({}, inCell, placeInCell(*box)).absolute()},
@@ -146,7 +144,7 @@ std::vector<NamedValue> positionsInGraphic(MacEvent const& event)
         return values;
     }
     // In space no single point of the plot lies under the pointer, but a line that goes through its box.
-    const auto toList = [](GTVector const& place) { return MakeListExpr({place.x, place.y, place.z}); };
+    const auto toList = [](Vector3 const& place) { return MakeListExpr({place.x, place.y, place.z}); };
     const auto [enters, leaves] = static_cast<Graphics3DBox const*>(box)->camera().lineOfSight(pointed.plain);
     values.insert(
         values.begin(),
@@ -154,7 +152,7 @@ std::vector<NamedValue> positionsInGraphic(MacEvent const& event)
     return values;
 }
 
-ExprRef allPositions(MacEvent const& event)
+ExprRef allPositions(DesktopEvent const& event)
 {
     std::vector<ExprRef> rules;
     for (NamedValue const& each : positionsInGraphic(event))
@@ -170,7 +168,7 @@ ExprRef allPositions(MacEvent const& event)
 }
 
 // "Notebook", "Cell", or the type of a box around the one that asks, as in "Button".
-bool isPointerInside(std::string_view kind, MacEvent const& event, EvaluationContext const& asker)
+bool isPointerInside(std::string_view kind, DesktopEvent const& event, EvaluationContext const& asker)
 {
     const PointerPlace here(event);
     PointerPlace const& place = PlaceOfPress() ? *PlaceOfPress() : here;
@@ -187,10 +185,10 @@ bool isPointerInside(std::string_view kind, MacEvent const& event, EvaluationCon
 }
 
 // MousePosition[system, default], or {system, kind} for a value only while the pointer is inside what asks.
-ExprRef mousePosition(ExprObject const* request, Data& data)
+ExprRef mousePosition(ExprObject const* request, EvaluationData& data)
 {
     RegisterDependency(data, &pointerTrigger);
-    const MacEvent event = eventOf(data);
+    const DesktopEvent event = eventOf(data);
     const std::vector<ExprObject const*> arguments = argumentsOf(request);
     ExprObject const* system = arguments.empty() ? nullptr : arguments[0];
     const ExprRef otherwise = arguments.size() > 1 ? ExprRef(arguments[1]) : ExprRef(Symbol::None);
@@ -236,7 +234,7 @@ ExprRef modifierNames()
     return MakeListExpr(std::span(names));
 }
 
-ExprRef modifierKeys(ExprObject const* request, Data& data)
+ExprRef modifierKeys(ExprObject const* request, EvaluationData& data)
 {
     RegisterDependency(data, &modifiersTrigger);
     const std::vector<ExprObject const*> arguments = argumentsOf(request);
@@ -250,7 +248,7 @@ ExprRef modifierKeys(ExprObject const* request, Data& data)
 }
 
 template <EventModifier key>
-ExprRef isKeyDown(ExprObject const*, Data& data)
+ExprRef isKeyDown(ExprObject const*, EvaluationData& data)
 {
     RegisterDependency(data, &modifiersTrigger);
     return TruthExpr(GetCurrentModifiers() & key);
@@ -259,7 +257,7 @@ ExprRef isKeyDown(ExprObject const*, Data& data)
 ExprRef buttonNumbers()
 {
     constexpr int most = 32;
-    const unsigned state = unsigned(FEGetButtonState(-1));
+    const unsigned state = unsigned(GetHeldMouseButtons(-1));
     std::vector<ExprRef> numbers;
     for (int button = 1; button <= most; ++button)
         if (state >> (button - 1) & 1)
@@ -267,30 +265,30 @@ ExprRef buttonNumbers()
     return MakeListExpr(std::span(numbers));
 }
 
-ExprRef mouseButtons(ExprObject const*, Data& data)
+ExprRef mouseButtons(ExprObject const*, EvaluationData& data)
 {
     RegisterDependency(data, &pointerTrigger);
     return buttonNumbers();
 }
 
-ExprRef mouseButtonTest(ExprObject const* request, Data& data)
+ExprRef mouseButtonTest(ExprObject const* request, EvaluationData& data)
 {
     RegisterDependency(data, &pointerTrigger);
     const std::vector<ExprObject const*> arguments = argumentsOf(request);
     const int button = arguments.empty() ? 1 : arguments[0]->integerValue();
     if (button < 1 || button > 32)
         return Symbol::Failed;
-    return TruthExpr(unsigned(FEGetButtonState(-1)) >> (button - 1) & 1);
+    return TruthExpr(unsigned(GetHeldMouseButtons(-1)) >> (button - 1) & 1);
 }
 
-ExprRef eventTime(ExprObject const*, Data& data)
+ExprRef eventTime(ExprObject const*, EvaluationData& data)
 {
     return MakeRealExpr(eventOf(data).time);
 }
 
-ExprRef eventData(ExprObject const*, Data& data)
+ExprRef eventData(ExprObject const*, EvaluationData& data)
 {
-    const MacEvent event = eventOf(data);
+    const DesktopEvent event = eventOf(data);
     const auto rule = [](char const* name, ExprRef value) {
         return MakeRuleExpr(MakeStringExpr(name), std::move(value));
     };
@@ -326,7 +324,7 @@ void RegisterEventValues()
     };
     for (auto const& [item, get] : values) {
         RegisterFrontEndValue(item, get);
-        RegisterFrontEndValue(InternCString("FrontEnd`CurrentValue`" + std::string(item)), get);
+        RegisterFrontEndValue(InternText("FrontEnd`CurrentValue`" + std::string(item)), get);
     }
     RegisterEvaluatorFunction("MousePosition", mousePosition, true);
 }

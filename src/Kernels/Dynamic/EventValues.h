@@ -1,6 +1,6 @@
 #pragma once
 
-class MacEvent;
+class DesktopEvent;
 
 // The values by which dynamic content and event functions ask for the pointer and the keys: MousePosition,
 // CurrentValue["ModifierKeys"] and their like.

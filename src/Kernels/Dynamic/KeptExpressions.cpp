@@ -4,7 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NoLoopScope.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
@@ -29,7 +29,7 @@ KeptExpressions& keptExpressions()
 
 void KeepEvaluated(EvaluationContext const& place, ExprObject const* expression)
 {
-    FEObj const* const object = GetFEObj(place.place());
+    NumberedObject const* const object = NumberedObjectAt(place.place());
     if (!object)
         return;
     ExprRef& kept = keptExpressions()[object->number];
@@ -41,13 +41,13 @@ void KeepEvaluated(EvaluationContext const& place, ExprObject const* expression)
     EvaluationContext context(place.place());
     const ExprRef dynamic =
         kept->hasHead("Dynamic") ? kept : MakeFunctionExpr("Dynamic", ExprRef(expression));
-    EvaluateFullFormForOption(context, dynamic.get());
+    EvaluateForOption(context, dynamic.get());
 }
 
 void KeepNotebookEvaluated(Notebook& notebook)
 {
     ExprObject const* const value =
-        GetCellStyleExpr(notebook.style(), CellStyleCommand::NotebookDynamicExpression);
+        GetCellStyleExpr(notebook.style(), StyleOption::NotebookDynamicExpression);
     const bool isNone =
         !value || value == BuiltinSymbol(Symbol::None) || value == BuiltinSymbol(Symbol::Null);
     if (isNone)
@@ -59,15 +59,14 @@ void KeepNotebookEvaluated(Notebook& notebook)
 void KeepProgramEvaluated()
 {
     ExprObject const* const value =
-        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::FrontEndDynamicExpression);
+        GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::FrontEndDynamicExpression);
     static Everlasting<LiveOwner<Notebook>> only;
     LiveOwner<Notebook>& place = *only;
     place = {};
     if (!value || value == BuiltinSymbol(Symbol::Null))
         return;
     place = LiveOwner<Notebook>::make();
-    place->setOwnStyle(
-        SetCellStyleExpr(place->ownStyle(), CellStyleCommand::NotebookDynamicExpression, value));
+    place->setOwnStyle(SetCellStyleExpr(place->ownStyle(), StyleOption::NotebookDynamicExpression, value));
     KeepNotebookEvaluated(*place);
 }
 

@@ -11,8 +11,8 @@
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/Time1900.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
-#include "Kernels/Dynamic/SlowKernel.h"
+#include "Kernels/Dynamic/DynamicTimeout.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/KernelService.h"
@@ -45,7 +45,7 @@ using Clock = std::chrono::steady_clock;
 struct Question
 {
     int object; // its number
-    EvaluationSubID subID;
+    ObjectValueNumber valueNumber;
     ExprRef expression;
     bool isNumeric, stripsDynamic;
     bool mayWait;         // the answer may come whenever the kernel has time
@@ -55,7 +55,7 @@ struct Question
 
     bool isSame(Question const& other) const
     {
-        return object == other.object && subID == other.subID && expression == other.expression;
+        return object == other.object && valueNumber == other.valueNumber && expression == other.expression;
     }
 };
 struct Answer
@@ -80,17 +80,17 @@ OpenQuestions& questions()
     return *only;
 }
 
-LivePlace placeOf(FEObj const& object)
+LivePlace placeOf(NumberedObject const& object)
 {
     return {object.notebook(), object.cell()};
 }
 
-sCellStyle* styleAt(EvaluationContext const& context)
+CellStyle* styleAt(EvaluationContext const& context)
 {
     if (context.resolvedStyle)
         return context.resolvedStyle;
-    if (context.box() && context.box()->cstyle)
-        return context.box()->cstyle;
+    if (context.box() && context.box()->resolvedStyle)
+        return context.box()->resolvedStyle;
     if (context.cell())
         return context.cell()->style();
     return context.notebook() ? context.notebook()->style() : GetGlobalCellStyle();
@@ -98,10 +98,10 @@ sCellStyle* styleAt(EvaluationContext const& context)
 
 double timeLimit(LivePlace const& place)
 {
-    sCellStyle const* const style = place.cell       ? place.cell->style()
-                                    : place.notebook ? place.notebook->style()
-                                                     : GetGlobalCellStyle();
-    return std::clamp(GetCellStyleDouble(style, CellStyleCommand::DynamicEvaluationTimeout), 0.0, 1e6);
+    CellStyle const* const style = place.cell       ? place.cell->style()
+                                   : place.notebook ? place.notebook->style()
+                                                    : GetGlobalCellStyle();
+    return std::clamp(GetCellStyleDouble(style, StyleOption::DynamicEvaluationTimeout), 0.0, 1e6);
 }
 
 ExprRef withoutDynamics(ExprRef expression)
@@ -109,27 +109,28 @@ ExprRef withoutDynamics(ExprRef expression)
     static const ExprRef released = MakeSymbolExpr("FrontEnd`ReleasedDynamic");
     ExprObject const* const before[] = {BuiltinSymbol(Symbol::Dynamic)};
     ExprObject const* const after[] = {released.get()};
-    return ExprRebuildRecursive(std::move(expression), before, after);
+    return ExprReplaceAll(std::move(expression), before, after);
 }
 
 // The outermost modules stand in that of their notebook.
 class ObjectScope : public PlaceScope
 {
 public:
-    explicit ObjectScope(FEObj const& object) : PlaceScope({object.notebook(), object.cell()}) {}
+    explicit ObjectScope(NumberedObject const& object) : PlaceScope({object.notebook(), object.cell()}) {}
 };
 
-ExprRef inModule(FEObj const& object, Question const& question, ExprRef expression, Kernel const& kernel)
+ExprRef inModule(NumberedObject const& object, Question const& question, ExprRef expression,
+                 Kernel const& kernel)
 {
     const ObjectScope place(object);
-    DynamicModuleBox* const module = IsInsideDynamicModule(object.box);
+    DynamicModuleBox* const module = InnermostModuleAround(object.box);
     return module
                ? module->questionFor(module->inTurn(std::move(expression), question.variables), kernel.number)
                : expression;
 }
 
 // Copies are drawn for other programs, unless they are for paper.
-bool isForPicture(FEObj const& object)
+bool isForPicture(NumberedObject const& object)
 {
     Notebook const* const notebook = object.notebook();
     return notebook && notebook->isCopy && !(notebook->display && notebook->display->isPaper());
@@ -147,14 +148,14 @@ ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
         inner = withoutDynamics(std::move(inner));
     if (question.isNumeric)
         inner = MakeFunctionExpr("N", std::move(inner));
-    FEObj const* const object = FEObjFromNumber(question.object);
+    NumberedObject const* const object = FindNumberedObject(question.object);
     if (object)
         inner = inModule(*object, question, std::move(inner), kernel);
     inner = MakeFunctionExpr("TimeConstrained", std::move(inner), MakeRealExpr(seconds));
     auto const* const shown = object ? dynamic_cast<DynamicBox const*>(object->box) : nullptr;
-    if (shown && question.subID == ControlBox::OwnValue)
+    if (shown && question.valueNumber == ControlBox::OwnValue)
         inner = shown->refreshed(std::move(inner));
-    const int shownBy = question.isOnce ? 0 : question.object + 2 * question.subID;
+    const int shownBy = question.isOnce ? 0 : question.object + 2 * question.valueNumber;
     ExprRef call =
         MakeFunctionExpr("FrontEnd`SynchronousDynamicEvaluate", std::move(inner), MakeIntegerExpr(shownBy),
                          MakeRealExpr(seconds + grace), MakeRealExpr(GetCurrentTime1900()));
@@ -181,15 +182,15 @@ Answer read(Question const& question, ExprRef const& reply)
         answer.canChange = reply->part(2) == BuiltinSymbol(Symbol::True);
         AddUpdatesFromKernel(*reply->part(3));
     }
-    FEObj const* const object = FEObjFromNumber(question.object);
+    NumberedObject const* const object = FindNumberedObject(question.object);
     if (object)
         answer.value =
-            ValueForObject(*object, question.subID, std::move(answer.value), question.chosenValues);
+            ValueForObject(*object, question.valueNumber, std::move(answer.value), question.chosenValues);
     return answer;
 }
 
 // A box may name another kernel than its cell.
-char const* evaluatorFor(FEObj const& object)
+char const* evaluatorFor(NumberedObject const& object)
 {
     auto const* const shown = dynamic_cast<DynamicBox const*>(object.box);
     auto const* const button = dynamic_cast<ButtonBox const*>(object.box);
@@ -205,7 +206,7 @@ KernelRef kernelNamed(char const* name, Launch launch, LivePlace const& place)
                                                                       : nullptr;
 }
 
-KernelRef kernelFor(FEObj const& object, Launch launch)
+KernelRef kernelFor(NumberedObject const& object, Launch launch)
 {
     return kernelNamed(evaluatorFor(object), launch, placeOf(object));
 }
@@ -240,7 +241,7 @@ void explainSilence(KernelRef kernel)
 }
 
 // The user learns once why a control does nothing.
-void explainMissing(FEObj const& object)
+void explainMissing(NumberedObject const& object)
 {
     char const* const name = evaluatorFor(object);
     if (!IsConfigured(name, placeOf(object)) && questions().explainedControls.insert(object.number).second)
@@ -257,7 +258,7 @@ ExprRef ask(Question const& question, KernelRef kernel, LivePlace const& place)
 
 bool answerAtOnce(Question const& question)
 {
-    FEObj const* const object = FEObjFromNumber(question.object);
+    NumberedObject const* const object = FindNumberedObject(question.object);
     if (!object || !DynamicUpdatingOn(nullptr))
         return false;
     const KernelRef kernel = kernelFor(*object, Launch::IfNeeded);
@@ -269,7 +270,7 @@ bool answerAtOnce(Question const& question)
     Answer answer = read(question, reply);
     std::erase_if(questions().answered, [&](Answer const& old) { return old.question.isSame(question); });
     questions().answered.push_back(std::move(answer));
-    ShowValueAnew({question.object, question.subID});
+    ShowValueAnew({question.object, question.valueNumber});
     return true;
 }
 
@@ -278,12 +279,12 @@ TaskContent contentFor(Question const& question)
 {
     return [question](Kernel& kernel, SYLink* link) {
         constexpr double unlimited = 1e7;
-        const ExprRef call =
-            FEObjFromNumber(question.object)
-                ? MakeFunctionExpr("FrontEnd`AsynchronousDynamicEvaluate",
-                                   InTurn(wrapped(question, unlimited, kernel), *kernel.currentTask()),
-                                   MakeIntegerExpr(question.object))
-                : ExprRef(Symbol::Null);
+        const ExprRef call = FindNumberedObject(question.object)
+                                 ? MakeFunctionExpr("FrontEnd`AsynchronousDynamicEvaluate",
+                                                    WithEarlierValues(wrapped(question, unlimited, kernel),
+                                                                      *kernel.currentTask()),
+                                                    MakeIntegerExpr(question.object))
+                                 : ExprRef(Symbol::Null);
         SYPutFunction(link, "EvaluatePacket", 1);
         call->putToLink(link);
     };
@@ -303,7 +304,7 @@ KernelTask* findQueued(Kernel& kernel, int object)
 // Comes back as a packet of its own. Of values only the last one counts, while each act of the user does.
 void queueOnKernel(Question question, bool isUsersAct = false)
 {
-    FEObj const* const object = FEObjFromNumber(question.object);
+    NumberedObject const* const object = FindNumberedObject(question.object);
     const KernelRef kernel = object ? kernelFor(*object, Launch::IfNeeded) : KernelRef();
     if (!kernel)
         return;
@@ -312,7 +313,7 @@ void queueOnKernel(Question question, bool isUsersAct = false)
         return;
     }
     const ObjectScope place(*object);
-    if (DynamicModuleBox* const module = isUsersAct ? IsInsideDynamicModule(object->box) : nullptr)
+    if (DynamicModuleBox* const module = isUsersAct ? InnermostModuleAround(object->box) : nullptr)
         question.variables = module->allVariables();
     auto task = std::make_unique<KernelTask>();
     task->place = placeOf(*object);
@@ -326,15 +327,15 @@ void queueOnKernel(Question question, bool isUsersAct = false)
     QueueTask(*kernel, std::move(task));
 }
 
-ExprRef inKernelSymbols(FEObj const& object, ExprRef expression)
+ExprRef inKernelSymbols(NumberedObject const& object, ExprRef expression)
 {
     const ObjectScope place(object);
-    DynamicModuleBox const* const module = IsInsideDynamicModule(object.box);
+    DynamicModuleBox const* const module = InnermostModuleAround(object.box);
     return module ? module->toKernelSymbols(std::move(expression)) : expression;
 }
 
 // The acts that it overtakes learn of it.
-void noteSetting(Question const& act, FEObj const& object, KernelRef kernel)
+void noteSetting(Question const& act, NumberedObject const& object, KernelRef kernel)
 {
     if (!act.expression->isCallOf(Symbol::Set, 2))
         return;
@@ -378,7 +379,7 @@ void enterAct(Question const& act)
     if (!acts.empty() && isOfTarget(acts.back()))
         acts.pop_back();
     acts.push_back(act);
-    PostTickleEvent();
+    RequestIdlePass();
 }
 
 // A Set that comes back was refused: the control shows again what its target has.
@@ -387,7 +388,7 @@ void finishAct(Question const& act, ExprRef const& reply)
     const ExprRef value = reply ? read(act, reply).value : nullptr;
     const bool isTaken = value && value != Symbol::Aborted &&
                          !(value->isCallOf(Symbol::Set) && act.expression->isCallOf(Symbol::Set));
-    FEObj const* const object = isTaken ? nullptr : FEObjFromNumber(act.object);
+    NumberedObject const* const object = isTaken ? nullptr : FindNumberedObject(act.object);
     if (!object || !object->cell())
         return;
     if (ControlBox* const control = AsControl(object->box))
@@ -405,13 +406,13 @@ bool hasQueuedActs()
 void queueAct(Question const& act, Kernel& kernel)
 {
     auto task = std::make_unique<KernelTask>();
-    task->place = placeOf(*FEObjFromNumber(act.object));
+    task->place = placeOf(*FindNumberedObject(act.object));
     task->isUsersAct = false;
     task->content = [act](Kernel& asked, SYLink* link) {
         constexpr double unlimited = 1e7;
         SYPutFunction(link, "EvaluatePacket", 1);
         const ExprRef call =
-            FEObjFromNumber(act.object) ? wrapped(act, unlimited, asked) : ExprRef(act.expression);
+            FindNumberedObject(act.object) ? wrapped(act, unlimited, asked) : ExprRef(act.expression);
         call->putToLink(link);
     };
     task->receiveValue = [act](ExprRef const& reply) { finishAct(act, reply); };
@@ -430,9 +431,9 @@ std::vector<Question> takeQuestions(std::function<bool(Question const&)> const& 
     return taken;
 }
 
-bool isOfCell(Question const& question, cellRecord& cell)
+bool isOfCell(Question const& question, Cell& cell)
 {
-    FEObj const* const object = FEObjFromNumber(question.object);
+    NumberedObject const* const object = FindNumberedObject(question.object);
     return object && object->cell() && &OutermostCell(*object->cell()) == &cell;
 }
 
@@ -443,7 +444,7 @@ bool isOnItsWayOut(Notebook const& notebook)
 }
 
 // For values in a notebook that nobody has looked at yet.
-void startKernelsFor(cellRecord& cell)
+void startKernelsFor(Cell& cell)
 {
     const LiveRef<Notebook> notebook(cell.notebook());
     std::set<int> objects;
@@ -451,7 +452,7 @@ void startKernelsFor(cellRecord& cell)
         if (isOfCell(question, cell))
             objects.insert(question.object);
     for (const int number : objects) {
-        FEObj const* const object = FEObjFromNumber(number);
+        NumberedObject const* const object = FindNumberedObject(number);
         const KernelRef kernel = object ? kernelFor(*object, Launch::IfNeeded) : KernelRef();
         if (kernel &&
             WaitVisibly(kernel, notebook, [&] { return IsStarted(kernel); }) == WaitResult::Interrupted)
@@ -461,28 +462,28 @@ void startKernelsFor(cellRecord& cell)
 
 }
 
-bool KernelValues::mayRun(FullFormEvaluationData& data, ExprObject const* expression) const
+bool KernelValues::mayRun(EvaluationData& data, ExprObject const* expression) const
 {
     return data.trusted || !data.context || MayRun(*data.context, expression);
 }
 
-ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const
+ExprRef KernelValues::evaluateInKernel(EvaluationData& data, ExprObject const* expression) const
 {
     data.constantResult = false;
     EvaluationContext& context = *data.context;
     if (!DynamicUpdatingOn(styleAt(context)))
         return Symbol::Aborted;
     if (!mayRun(data, expression)) {
-        FullFormEvaluationData alone = data;
+        EvaluationData alone = data;
         alone.kernel = false;
         return IsAnsweredInFrontEnd(expression, alone) ? EvaluateInFrontEnd(expression, alone)
                                                        : ExprRef(expression);
     }
-    FEObj const* const object = GetFEObj(context.place());
+    NumberedObject const* const object = NumberedObjectAt(context.place());
     constexpr int synchronous = 1;
     const bool isChoice = object && object->notebook() && (data.isAct || data.trusted);
     const Question question{object ? object->number : 0,
-                            context.subID,
+                            context.valueNumber,
                             expression,
                             data.numeric,
                             data.stripDynamic,
@@ -506,7 +507,7 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
             questions().asked, [&](Question const& other) { return other.isSame(question); });
         if (!isAsked && object)
             questions().asked.push_back(question);
-        PostTickleEvent();
+        RequestIdlePass();
         return expression;
     }
     if (data.trusted)
@@ -529,10 +530,11 @@ ExprRef KernelValues::cellContext() const
     return MakeStringExpr(CellContextName(Place::current()));
 }
 
-ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answer, int chosenValues)
+ExprRef ValueForObject(NumberedObject const& object, ObjectValueNumber valueNumber, ExprRef answer,
+                       int chosenValues)
 {
     const ObjectScope place(object);
-    DynamicModuleBox* const module = IsInsideDynamicModule(object.box);
+    DynamicModuleBox* const module = InnermostModuleAround(object.box);
     if (!module)
         return answer;
     const auto present = [&] {
@@ -540,7 +542,7 @@ ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answe
     };
     const auto before = present();
     ExprRef value = module->valueIn(std::move(answer), [&](int* trigger) {
-        AddAutoUpdateRequest({object.number, subID}, trigger);
+        AddAutoUpdateRequest({object.number, valueNumber}, trigger);
     });
     if (!std::ranges::equal(before, present(), {}, &DynamicModuleBox::Variable::value,
                             &DynamicModuleBox::Variable::value))
@@ -548,7 +550,7 @@ ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answe
     return value;
 }
 
-ExprRef InTurn(ExprRef act, KernelTask const& task)
+ExprRef WithEarlierValues(ExprRef act, KernelTask const& task)
 {
     if (task.settingsSince.empty())
         return act;
@@ -579,7 +581,7 @@ std::optional<SentAct> takeAct(Launch launch)
 {
     std::deque<Question>& acts = questions().acts;
     for (std::size_t index = 0; index < acts.size(); ++index) {
-        FEObj const* const object = FEObjFromNumber(acts[index].object);
+        NumberedObject const* const object = FindNumberedObject(acts[index].object);
         const KernelRef kernel = object ? kernelFor(*object, launch) : KernelRef();
         if (object && !kernel) {
             if (launch == Launch::IfNeeded)
@@ -602,7 +604,7 @@ void SendActs(Launch launch)
         if (!sent)
             return;
         auto const& [act, kernel] = *sent;
-        FEObj const* const object = FEObjFromNumber(act.object);
+        NumberedObject const* const object = FindNumberedObject(act.object);
         if (!object || !kernel)
             continue;
         if (linkForQuestions(*kernel) && !hasQueuedActs()) {
@@ -614,11 +616,11 @@ void SendActs(Launch launch)
     }
 }
 
-static bool answerQuestionsOf(cellRecord& cell, bool isLastChance)
+static bool answerQuestionsOf(Cell& cell, bool isLastChance)
 {
     if (NoLoopScope::isOpen())
         return false;
-    const LiveRef<cellRecord> asking(cell);
+    const LiveRef<Cell> asking(cell);
     if (isOnItsWayOut(cell.notebook()))
         startKernelsFor(cell);
     SendActs(Launch::Never);
@@ -627,27 +629,27 @@ static bool answerQuestionsOf(cellRecord& cell, bool isLastChance)
     bool isAnswered = false;
     for (Question const& question : takeQuestions([&](Question const& each) {
              return (!each.mayWait || isLastChance) && isOfCell(each, cell) &&
-                    canAnswer(kernelFor(*FEObjFromNumber(each.object), Launch::Never));
+                    canAnswer(kernelFor(*FindNumberedObject(each.object), Launch::Never));
          }))
         isAnswered |= answerAtOnce(question);
     return isAnswered;
 }
 
-bool AnswerQuestionsOf(cellRecord& cell)
+bool AnswerQuestionsOf(Cell& cell)
 {
     return answerQuestionsOf(cell, cell.notebook().isCopy); // what nobody sees again can't come later
 }
 
-bool AnswerAllQuestionsOf(cellRecord& cell)
+bool AnswerAllQuestionsOf(Cell& cell)
 {
     return answerQuestionsOf(cell, true);
 }
 
-void ForgetAnswer(UpdatedValue const& value)
+void ForgetAnswer(OutdatedValue const& value)
 {
     std::erase_if(questions().answered, [&](Answer const& answer) {
         return !answer.question.isOnce && answer.question.object == value.object &&
-               (value.subID == WholeObjectSubID || answer.question.subID == value.subID);
+               (value.valueNumber == AllObjectValues || answer.question.valueNumber == value.valueNumber);
     });
 }
 
@@ -656,9 +658,9 @@ void AnswerQuestions()
     BeginWaitingForValues();
     SendActs();
     std::erase_if(questions().answered,
-                  [](Answer const& answer) { return !FEObjFromNumber(answer.question.object); });
+                  [](Answer const& answer) { return !FindNumberedObject(answer.question.object); });
     for (Question const& question : std::exchange(questions().asked, {})) {
-        FEObj const* const object = FEObjFromNumber(question.object);
+        NumberedObject const* const object = FindNumberedObject(question.object);
         if (!object)
             continue;
         // To start one may take a while, and others ask meanwhile.
@@ -780,7 +782,7 @@ ReadPacket readPacket(SYLink* link)
 ExprRef readAnswer(KernelRef kernel, SYLink* link, LivePlace const& place)
 {
     const auto openLink = [&] { return PacketOrigin{kernel, {}, link}.holder(); };
-    SlowKernel slowness(timeLimit(place));
+    DynamicTimeout slowness(timeLimit(place));
     while (openLink()) {
         const WaitResult result = WaitForKernel(kernel, place.notebook, [&] {
             return !openLink() || SYReady(link) || slowness.isPatienceOver();

@@ -7,35 +7,36 @@
 #include "Kernels/Kernel.h"
 #include "Options/EvaluationContext.h"
 
-class FEObj;
+class NumberedObject;
 
 class KernelValues final : public DynamicServices
 {
 public:
-    bool mayRun(FullFormEvaluationData& data, ExprObject const* expression) const override;
-    ExprRef evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const override;
+    bool mayRun(EvaluationData& data, ExprObject const* expression) const override;
+    ExprRef evaluateInKernel(EvaluationData& data, ExprObject const* expression) const override;
     ExprRef cellContext() const override;
 };
 
 // What a kernel has answered for one of the object's values, without what belongs to the modules around it.
 // The last one names the choices among which the user has asked for it.
-ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answer, int chosenValues = 0);
+ExprRef ValueForObject(NumberedObject const& object, ObjectValueNumber valueNumber, ExprRef answer,
+                       int chosenValues = 0);
 
 // Answers what the cell has asked for and must have at once; true when it is to be laid out again.
-bool AnswerQuestionsOf(cellRecord& cell);
+bool AnswerQuestionsOf(Cell& cell);
 // The same with all that it has asked for.
-bool AnswerAllQuestionsOf(cellRecord& cell);
+bool AnswerAllQuestionsOf(Cell& cell);
 // What the user has set so far goes to the kernels. Whatever he does next comes after it.
 void SendActs(Launch launch = Launch::IfNeeded);
 // What the kernel is to evaluate for an act that has waited in that task: it finds what there was when the
 // user asked for it.
-ExprRef InTurn(ExprRef act, KernelTask const& task);
+ExprRef WithEarlierValues(ExprRef act, KernelTask const& task);
 // The idle task for all others, such as those that came before there was a kernel.
 void AnswerQuestions();
 
 // What was answered before the value changed.
-struct UpdatedValue;
-void ForgetAnswer(UpdatedValue const& value);
+struct OutdatedValue;
+void ForgetAnswer(OutdatedValue const& value);
 
 // False for a kernel that does not start in time: what needs it has to do without.
 bool AwaitStart(KernelRef kernel, LivePlace const& place);

@@ -3,8 +3,8 @@
 #include "Cells/EditCell.h"
 #include "Controls/DynamicModuleBox.h"
 #include "Foundation/NoLoopScope.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Notebook/Notebook.h"
@@ -17,7 +17,7 @@ namespace {
 
 bool belongsTo(DynamicModuleBox& module, Notebook& notebook)
 {
-    FEObj const* const object = FEObjFromNumber(FEObjNumberOf(module));
+    NumberedObject const* const object = FindNumberedObject(ObjectNumberOf(module));
     return object ? object->notebook() == &notebook : &module == notebook.variables().module();
 }
 
@@ -47,8 +47,8 @@ bool keepValues(int number, KernelRef kernel, LivePlace const& place)
     DynamicModuleBox* const module = answer ? moduleWith(number) : nullptr;
     if (!module || !module->keepValues(answer))
         return !question || answer;
-    FEObj const* const object = FEObjFromNumber(FEObjNumberOf(*module));
-    if (cellRecord* const cell = object ? object->cell() : nullptr)
+    NumberedObject const* const object = FindNumberedObject(ObjectNumberOf(*module));
+    if (Cell* const cell = object ? object->cell() : nullptr)
         CellChanged(*cell, CellChange::Values);
     return true;
 }
@@ -57,13 +57,12 @@ bool keepValues(int number, KernelRef kernel, LivePlace const& place)
 
 void RegisterModuleValues()
 {
-    RegisterFrontEndValue("FEPrivate`ParentDynamicModule",
-                          [](ExprObject const*, FullFormEvaluationData& data) {
-                              EvaluationContext const* const place = data.context;
-                              DynamicModuleBox* const module =
-                                  place && place->box() ? IsInsideDynamicModule(place->box()) : nullptr;
-                              return ObjectReference(module ? GetFEObj(place->place().at(*module)) : nullptr);
-                          });
+    RegisterFrontEndValue("FEPrivate`ParentDynamicModule", [](ExprObject const*, EvaluationData& data) {
+        EvaluationContext const* const place = data.context;
+        DynamicModuleBox* const module =
+            place && place->box() ? InnermostModuleAround(place->box()) : nullptr;
+        return ObjectReference(module ? NumberedObjectAt(place->place().at(*module)) : nullptr);
+    });
 }
 
 void KeepModuleValues(Notebook& notebook)

@@ -1,12 +1,12 @@
 #include "Kernels/Dynamic/OptionObjects.h"
 
 #include "Boxes/Box.h"
-#include "Cells/CellAnswers.h"
 #include "Cells/InlineCell.h"
+#include "Cells/ServicesForBoxes.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Packets/DocumentParts.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketOrigin.h"
@@ -25,10 +25,10 @@
 
 namespace {
 
-sCellStyle* changed(sCellStyle* style, std::span<ExprObject const* const> rules, Notebook* notebook,
-                    bool removes)
+CellStyle* changed(CellStyle* style, std::span<ExprObject const* const> rules, Notebook* notebook,
+                   bool removes)
 {
-    sCellStyle* const result = ReadCellStyleFromExprs(rules, style, {.place = notebook, .remove = removes});
+    CellStyle* const result = ReadCellStyleFromExprs(rules, style, {.place = notebook, .remove = removes});
     return result ? result : style;
 }
 
@@ -56,9 +56,9 @@ bool touches(Box const* box, Selection const& selection)
 
 class ObjectsOfDocuments final : public OptionsInCells
 {
-    sCellStyle* styleInForce(FullFormEvaluationData& data, ExprObject const* reference) const override
+    CellStyle* styleInForce(EvaluationData& data, ExprObject const* reference) const override
     {
-        sCellStyle* const here = OptionsInCells::styleInForce(data, reference);
+        CellStyle* const here = OptionsInCells::styleInForce(data, reference);
         if (!reference || !data.context)
             return here;
         const OptionObject object = objectInContext(reference, *data.context);
@@ -66,7 +66,7 @@ class ObjectsOfDocuments final : public OptionsInCells
             RegisterDependency(data, &object.found.notebook->optionTrigger);
         return object ? object.fullStyle() : nullptr;
     }
-    bool setOption(FullFormEvaluationData& data, ExprObject const* reference, NMenuCommand option,
+    bool setOption(EvaluationData& data, ExprObject const* reference, CommandOrOption option,
                    ExprObject const* value) const override
     {
         if (!data.context)
@@ -89,24 +89,24 @@ class ObjectsOfDocuments final : public OptionsInCells
         Notebook* const notebook = object.notebook;
         if (!notebook)
             return false;
-        NoteSelection const& selection = notebook->selection;
+        NotebookSelection const& selection = notebook->selection;
         if (object.box) {
             auto const* const boxes = dynamic_cast<BoxSelection const*>(selection.content.get());
             return boxes && touches(object.box, boxes->boxes);
         }
         if (!object.cell)
             return WindowNotebook(GetFrontDocumentWindow()) == notebook;
-        for (cellRecord const* cell = selection.theCell; cell; cell = cell->parentCell)
+        for (Cell const* cell = selection.anchorCell; cell; cell = cell->parentCell)
             if (cell == object.cell)
                 return true;
-        const std::vector<cellRecord*> selected = SelectedCells(*notebook);
+        const std::vector<Cell*> selected = SelectedCells(*notebook);
         return std::ranges::find(selected, object.cell) != selected.end();
     }
 };
 
 }
 
-sCellStyle* OptionObject::ownStyle() const
+CellStyle* OptionObject::ownStyle() const
 {
     if (cell)
         return cell->ownStyle();
@@ -115,7 +115,7 @@ sCellStyle* OptionObject::ownStyle() const
     return found.kind == FoundNotebook::Session ? GetSessionCellStyle() : GetGlobalCellStyle();
 }
 
-sCellStyle* OptionObject::fullStyle() const
+CellStyle* OptionObject::fullStyle() const
 {
     if (cell) {
         return cell->style();
@@ -125,10 +125,10 @@ sCellStyle* OptionObject::fullStyle() const
 
 void OptionObject::change(std::span<ExprObject const* const> rules, bool removes) const
 {
-    FEObj const* const object = boxNumber ? FEObjFromNumber(boxNumber) : nullptr;
+    NumberedObject const* const object = boxNumber ? FindNumberedObject(boxNumber) : nullptr;
     if (boxNumber) {
         // What the box does not take itself goes into a style around it.
-        sCellStyle* const none = CellStyleWithoutValues(GetBaseCellStyle());
+        CellStyle* const none = CellStyleWithNothingSet(GetBaseCellStyle());
         if (object && object->box && cell && !removes)
             RestyleBoxInCell({false, &cell->notebook(), cell.get(), object->box},
                              changed(none, rules, &cell->notebook(), false));
@@ -143,12 +143,13 @@ void OptionObject::change(std::span<ExprObject const* const> rules, bool removes
 
 OptionObject FindOptionObject(ExprObject const* reference, PacketOrigin const& origin)
 {
-    if (FEObj const* const object = FindReferredObject(reference); object && object->box && object->cell())
+    if (NumberedObject const* const object = FindReferredObject(reference);
+        object && object->box && object->cell())
         return {{FoundNotebook::Document, object->cell()->notebook()}, *object->cell(), object->number};
-    if (cellRecord* const cell = FindReferredCell(reference))
+    if (Cell* const cell = FindReferredCell(reference))
         return OptionObject{{FoundNotebook::Document, cell->notebook()}, cell};
     const FoundNotebook found = FindNotebookOf(reference, origin, {.allowsProgram = true});
-    cellRecord* const selected = found.isSelection ? FirstSelectedCell(*found.notebook) : nullptr;
+    Cell* const selected = found.isSelection ? FirstSelectedCell(*found.notebook) : nullptr;
     if (found.kind == FoundNotebook::Nothing || (found.isSelection && !selected))
         return {};
     return OptionObject{found, selected};

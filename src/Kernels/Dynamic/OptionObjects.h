@@ -7,19 +7,19 @@
 
 #include <span>
 
-struct sCellStyle;
+struct CellStyle;
 
 struct OptionObject
 {
     FoundNotebook found = {};
-    LiveRef<cellRecord> cell = nullptr;
+    LiveRef<Cell> cell = nullptr;
     int boxNumber = 0; // of a box in the cell
 
     explicit operator bool() const { return found.kind != FoundNotebook::Nothing; }
 
     // What it sets itself, and all that holds there.
-    sCellStyle* ownStyle() const;
-    sCellStyle* fullStyle() const;
+    CellStyle* ownStyle() const;
+    CellStyle* fullStyle() const;
     // Names alone are taken away. Nothing for a notebook, whose options have scopes.
     void change(std::span<ExprObject const* const> rules, bool removes) const;
 };

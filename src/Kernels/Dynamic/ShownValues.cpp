@@ -8,11 +8,11 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Controls/DynamicBox.h"
 #include "Foundation/NoLoopScope.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Time1900.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 
@@ -24,11 +24,11 @@ namespace {
 // Null for what is none, or has gone.
 DynamicBox* dynamicBoxOf(int number)
 {
-    FEObj const* const object = FEObjFromNumber(number);
+    NumberedObject const* const object = FindNumberedObject(number);
     return object && object->cell() ? dynamic_cast<DynamicBox*>(object->box) : nullptr;
 }
 
-void bringUpToDate(LiveRef<cellRecord> const& cell)
+void bringUpToDate(LiveRef<Cell> const& cell)
 {
     constexpr int mostPasses = 4; // values may depend on others
     for (int pass = 0; cell && pass < mostPasses; ++pass) {
@@ -38,29 +38,29 @@ void bringUpToDate(LiveRef<cellRecord> const& cell)
     }
 }
 
-bool holdsDynamicBox(cellRecord& cell)
+bool holdsDynamicBox(Cell& cell)
 {
     if (!cell.content)
         return cell.unreadText().find("DynamicBox[") != std::string_view::npos;
     const CellScope scope(cell);
     BoxDataBox const* const boxes = scope.shown().boxTree();
     const auto isDynamic = [](Box const& box) { return box.is(BoxTypeNumber::DynamicBox); };
-    return boxes && bool(FindOuterBox(*boxes, 0, boxes->nChars, isDynamic));
+    return boxes && bool(FindOuterBox(*boxes, 0, boxes->characterCount, isDynamic));
 }
 
 // Each once, however many values it shows, and also those that nobody has seen since they came.
-std::vector<LiveRef<cellRecord>> cellsWithValues(Notebook& notebook)
+std::vector<LiveRef<Cell>> cellsWithValues(Notebook& notebook)
 {
-    std::unordered_set<cellRecord const*> known;
-    std::vector<LiveRef<cellRecord>> cells;
-    const auto add = [&](cellRecord& cell) {
+    std::unordered_set<Cell const*> known;
+    std::vector<LiveRef<Cell>> cells;
+    const auto add = [&](Cell& cell) {
         if (known.insert(&cell).second)
             cells.emplace_back(cell);
     };
-    for (const int number : FEObjNumbersIn(notebook))
+    for (const int number : ObjectNumbersIn(notebook))
         if (dynamicBoxOf(number))
-            add(OutermostCell(*FEObjFromNumber(number)->cell()));
-    for (cellRecord& cell : notebook.cells)
+            add(OutermostCell(*FindNumberedObject(number)->cell()));
+    for (Cell& cell : notebook.cells)
         if (!cell.stored && holdsDynamicBox(cell))
             add(cell);
     return cells;
@@ -76,10 +76,10 @@ void KeepShownValues(Notebook& notebook)
     constexpr double moment = 1;
     const LiveRef<Notebook> open = notebook;
     const double start = GetSteadyTime1900();
-    for (LiveRef<cellRecord> const& cell : cellsWithValues(notebook))
+    for (LiveRef<Cell> const& cell : cellsWithValues(notebook))
         if (cell && (NoDialogMode || GetSteadyTime1900() < start + moment))
             bringUpToDate(cell);
-    for (const int number : open ? FEObjNumbersIn(notebook) : std::vector<int>())
+    for (const int number : open ? ObjectNumbersIn(notebook) : std::vector<int>())
         if (DynamicBox* const box = dynamicBoxOf(number); box && box->takeNews())
-            CellChanged(*FEObjFromNumber(number)->cell(), CellChange::Values);
+            CellChanged(*FindNumberedObject(number)->cell(), CellChange::Values);
 }

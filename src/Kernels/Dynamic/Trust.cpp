@@ -7,11 +7,11 @@
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/KernelTask.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
@@ -22,8 +22,8 @@
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
-#include "Platform/Dialogs/MacAlert.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/DesktopAlert.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/EventLoop.h"
 #include "Platform/WriterFirst.h"
 
@@ -78,7 +78,7 @@ void decide(Notebook& notebook, Trust answer)
     else
         shared->trust = answer;
     GetOptionTriggers().fire(&shared->trigger);
-    if (FEObj const* const own = GetFEObj(&notebook))
+    if (NumberedObject const* const own = NumberedObjectAt(&notebook))
         NoteKeptValueChanged(own->number);
     KeepNotebookEvaluated(notebook);
 }
@@ -96,21 +96,21 @@ bool isAllowedByUse(Notebook& notebook)
 std::u16string nameOf(Notebook& notebook)
 {
     std::string const& file = notebook.origin->file;
-    return ReadableName(file.empty() ? NoteWindowTitle(notebook, TitleUse::Name).view()
+    return ReadableName(file.empty() ? NotebookTitle(notebook, TitleUse::Name).view()
                                      : std::u16string_view(FromUTF8(file)));
 }
 
-class TrustDialog final : public NoteDialog
+class TrustDialog final : public ItemDialog
 {
 public:
     TrustDialog(Notebook& notebook, std::vector<ExprRef> refused, std::function<void()> agreed)
-        : NoteDialog(DialogID::TrustedPath), notebook(notebook), asked(notebook.origin),
+        : ItemDialog(DialogID::TrustedPath), notebook(notebook), asked(notebook.origin),
           refused(std::move(refused)), agreed(std::move(agreed))
     {}
     bool isOutdated() const { return !notebook || notebook->origin != asked; }
 
 private:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         std::vector<std::u16string> code;
         const auto show = [&](ExprObject const& expression) {
@@ -120,7 +120,7 @@ private:
         };
         for (ExprRef const& expression : refused)
             show(*expression);
-        for (cellRecord* const cell : UnreadCellsWithCode(*notebook))
+        for (Cell* const cell : UnreadCellsWithCode(*notebook))
             show(*ParseStringToExpr(WriteCellText(*cell)));
         std::u16string text;
         for (std::u16string const& shown : code)
@@ -131,13 +131,13 @@ private:
         item(Item::Enable).setWithoutAltLetter();
         return true;
     }
-    bool itemsFunction(int chosen, bool) override
+    bool itemUsed(int chosen, bool) override
     {
         if (chosen == Item::Preferences) {
-            ApplyGlobalOptionChanges(SetCellStyleString(GetGlobalCellStyle(),
-                                                        CellStyleCommand::PreferencesSettingsPage, "System"));
-            DoMenuCommand(nullptr, {.command = NMenuCommand::PreferencesDialog,
-                                    .argument = MakeStringExpr("NotebookSecurityOptions")});
+            ApplyGlobalOptionChanges(
+                SetCellStyleString(GetGlobalCellStyle(), StyleOption::PreferencesSettingsPage, "System"));
+            RunCommand(nullptr, {.command = CommandOrOption::PreferencesDialog,
+                                 .argument = MakeStringExpr("NotebookSecurityOptions")});
         }
         const bool isAnswer = chosen == Item::Enable || chosen == Item::Disable ||
                               chosen == Item::Preferences || chosen == CancelItem;
@@ -167,10 +167,10 @@ private:
 // One that is open already shows other code.
 void ask(Notebook& notebook, std::vector<ExprRef> refused, std::function<void()> agreed = {})
 {
-    MacWindow* const window = notebook.window();
-    if (NoteDialog* const open = FindDialogWindow(DialogID::TrustedPath, window))
+    DesktopWindow* const window = notebook.window();
+    if (ItemDialog* const open = FindDialogWindow(DialogID::TrustedPath, window))
         open->close();
-    NoteDialog::create(FERef<TrustDialog>::make(notebook, std::move(refused), std::move(agreed)),
+    ItemDialog::create(CountedRef<TrustDialog>::make(notebook, std::move(refused), std::move(agreed)),
                        {.owner = window});
 }
 
@@ -193,7 +193,7 @@ bool MayRun(EvaluationContext& context, ExprObject const* expression)
     };
     if (refused.size() < MostShown && std::ranges::none_of(refused, isSameCode))
         refused.emplace_back(expression);
-    PostTickleEvent();
+    RequestIdlePass();
     return false;
 }
 
@@ -218,7 +218,7 @@ void WhenTrusted(EvaluationContext const& context, std::vector<ExprRef> code, st
         const MessageArgument file[] = {name};
         return ReportConsoleError(FormatAlertText(TextResource::codeNotAgreedTo, file), 0);
     }
-    if (!notebook->window() || NoteDialog::isModalRunning())
+    if (!notebook->window() || ItemDialog::isModalRunning())
         return;
     std::ranges::copy(refusedIn(*notebook), std::back_inserter(code));
     ask(*notebook, std::move(code), std::move(act));
@@ -234,9 +234,9 @@ void AskForTrustAgain(Notebook& notebook)
 
 void AskForTrust()
 {
-    if (NoDialogMode || NoteDialog::isModalRunning())
+    if (NoDialogMode || ItemDialog::isModalRunning())
         return;
-    for (MacWindow* const window :
+    for (DesktopWindow* const window :
          MatchingWindows(NotebookWindows | PaletteWindows | OtherWindows | HiddenWindowsToo)) {
         Notebook* const notebook = window->notebook();
         TrustInContent* const known = notebook ? notebook->origin->trust.get() : nullptr;

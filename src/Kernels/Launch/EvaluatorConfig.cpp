@@ -1,8 +1,8 @@
 #include "Kernels/Launch/EvaluatorConfig.h"
 
 #include "Foundation/Files/Reach.h"
-#include "Foundation/NString.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelTask.h"
 #include "Options/CommandNumbers.h"
@@ -26,7 +26,7 @@ std::string textOf(ExprObject const& value)
 // For the system, not for links.
 std::string nativeTextOf(ExprObject const& value)
 {
-    return value.text() ? NString(value.text()).toUTF8() : "";
+    return value.text() ? String(value.text()).toUTF8() : "";
 }
 
 bool isTrue(ExprObject const& value)
@@ -34,12 +34,12 @@ bool isTrue(ExprObject const& value)
     return textOf(value) == "True";
 }
 
-ExprObject const* evaluatorNames(sCellStyle const* style)
+ExprObject const* evaluatorNames(CellStyle const* style)
 {
-    return CellStyleOptionValue(style, NMenuCommand::EvaluatorNames)->written();
+    return CellStyleOptionValue(style, CommandOrOption::EvaluatorNames)->written();
 }
 
-void addEvaluators(sCellStyle const* style, std::vector<EvaluatorConfig>& evaluators)
+void addEvaluators(CellStyle const* style, std::vector<EvaluatorConfig>& evaluators)
 {
     ExprObject const* const list = evaluatorNames(style);
     for (int i = 1; list && list->isList() && i <= list->length(); ++i) {

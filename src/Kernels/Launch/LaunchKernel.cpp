@@ -7,8 +7,8 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/Files/Reach.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NString.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/String.h"
 #include "Foundation/System/Processes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -20,7 +20,7 @@
 #include "Kernels/Traffic.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/MenuRefresh.h"
 #include "Synaptor/Programs.h"
 
@@ -53,15 +53,15 @@ bool mayStart(FoundEvaluator const& found, LivePlace const& asker)
     if (isAllowed(found))
         return true;
     const std::string command = found.config.command();
-    const std::string name = NString(found.config.name).toUTF8();
+    const std::string name = String(found.config.name).toUTF8();
     const MessageArgument arguments[] = {name};
-    const MacAlert question{.message = FormatAlertText(TextResource::foreignEvaluatorText, arguments),
-                            .quoted = NString(ReadableName(FromUTF8(command))),
-                            .defaultButton = NoteDialogButton::No,
-                            .cancelButton = NoteDialogButton::None,
-                            .otherButton = NoteDialogButton::Yes,
-                            .parent = asker.notebook ? asker.notebook->window() : nullptr};
-    if (question.run() != NoteDialogButton::Yes)
+    const DesktopAlert question{.message = FormatAlertText(TextResource::foreignEvaluatorText, arguments),
+                                .quoted = String(ReadableName(FromUTF8(command))),
+                                .defaultButton = AlertButton::No,
+                                .cancelButton = AlertButton::None,
+                                .otherButton = AlertButton::Yes,
+                                .parent = asker.notebook ? asker.notebook->window() : nullptr};
+    if (question.run() != AlertButton::Yes)
         return false;
     allowedCommands().insert(command);
     return true;
@@ -91,10 +91,10 @@ bool runLoginScript(Kernel& kernel)
     char const *const name = SYLinkName(link), *const key = SYLinkKey(link);
     const std::string command =
         FillShellCommand(kernel.config.loginScript, kernel.config.scriptValues(name ? name : ""));
-    kernel.process = FERunCommand(command, key ? std::string(key) + '\n' : "");
-    if (kernel.process == CommandNotStarted)
+    kernel.process = RunShellCommand(command, key ? std::string(key) + '\n' : "");
+    if (kernel.process == ShellCommandNotStarted)
         ReportError(TextResource::loginScriptFailed, command);
-    return kernel.process != CommandNotStarted;
+    return kernel.process != ShellCommandNotStarted;
 }
 
 // Who waits for nothing hears what is missing.
@@ -130,8 +130,7 @@ void queueStartupRequests(Kernel& kernel)
     static const ExprRef completed =
         ParseStringToExpr("Synaptor`CallFrontEnd[FrontEnd`KernelStartupCompleted[]]");
     queueQuietly(kernel, TaskKind::Background, environment);
-    ExprObject const* const startup =
-        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::EvaluatorStartup);
+    ExprObject const* const startup = GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::EvaluatorStartup);
     if (startup && std::string_view(startup->text() ? startup->text() : "") != "None")
         queueQuietly(kernel, TaskKind::Background, ExprRef(startup));
     queueQuietly(kernel, TaskKind::Background, completed);
@@ -188,7 +187,7 @@ void NoteFailedStart(char const* name)
 
 bool ConnectParentKernel(std::vector<std::string> const& words)
 {
-    Kernel& kernel = AddKernel(InternCString(ParentKernelName));
+    Kernel& kernel = AddKernel(InternText(ParentKernelName));
     kernel.config.name = ParentKernelName;
     kernel.config.usesPackets = false;
     if (!openLink(kernel, words)) {
@@ -213,5 +212,5 @@ void AutoStartKernels()
 {
     for (EvaluatorConfig const& config : EvaluatorsFor({}))
         if (config.startsWithProgram)
-            FindKernel(InternCString(config.name), Launch::IfNeeded);
+            FindKernel(InternText(config.name), Launch::IfNeeded);
 }

@@ -1,6 +1,6 @@
 #include "Kernels/Launch/LaunchTemplates.h"
 
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Resources/UserDirectories.h"
 #include "Synaptor/Synaptor.h"
 

@@ -31,7 +31,7 @@ bool isWaitingInput(std::unique_ptr<KernelTask> const& task)
 bool leavesQueue(Kernel const& kernel)
 {
     return !kernel.isStartingUp &&
-           !GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::ClearEvaluationQueueOnKernelQuit);
+           !GetCellStyleBool(GetGlobalCellStyle(), StyleOption::ClearEvaluationQueueOnKernelQuit);
 }
 
 TaskQueue takeQueue(Kernel& kernel)
@@ -83,7 +83,7 @@ void endLater(int program, pid_t loginScript)
     for (const int signal : {SIGTERM, SIGKILL}) {
         timers->push_back(GetMainLoop()->makeTimer([=] {
             SYSignalProgram(ExprLinkEnvironment(), program, signal);
-            FESignalCommand(loginScript, signal);
+            SignalShellCommand(loginScript, signal);
         }));
         timers->back()->start(signal == SIGTERM ? patience : 2 * patience, false);
     }

@@ -3,7 +3,7 @@
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -36,13 +36,13 @@ void save(LiveRef<Notebook> const& notebook)
     if (!notebook->filePath.empty())
         SaveNotebookUnlessOthersWrote(notebook);
     else if (savings().refused.insert(notebook->number).second)
-        ReportError(TextResource::autoSaveNeedsFile, NoteWindowTitle(*notebook, TitleUse::Name).toUTF8());
+        ReportError(TextResource::autoSaveNeedsFile, NotebookTitle(*notebook, TitleUse::Name).toUTF8());
 }
 
 }
 
 void SaveWithNewOutput(Notebook& notebook)
 {
-    if (notebook.isOn(CellStyleCommand::NotebookAutoSave) && savings().due.insert(notebook.number).second)
+    if (notebook.isOn(StyleOption::NotebookAutoSave) && savings().due.insert(notebook.number).second)
         CallOnMainThread([saved = LiveRef<Notebook>(notebook)] { save(saved); });
 }

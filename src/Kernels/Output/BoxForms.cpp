@@ -19,8 +19,8 @@ constexpr std::string_view BuiltIn[] = {"", "InputForm", "OutputForm", "TextForm
 
 void AddBoxForms(std::span<const std::string> names)
 {
-    sCellStyle* const global = GetGlobalCellStyle();
-    ExprObject const* const known = GetCellStyleExpr(global, CellStyleCommand::BoxFormFormatTypes);
+    CellStyle* const global = GetGlobalCellStyle();
+    ExprObject const* const known = GetCellStyleExpr(global, StyleOption::BoxFormFormatTypes);
     std::vector<ExprRef> forms;
     for (int i = 1; known->isList() && i <= known->length(); ++i)
         forms.emplace_back(known->part(i));
@@ -32,7 +32,7 @@ void AddBoxForms(std::span<const std::string> names)
     if (forms.size() == knownCount)
         return;
     const ExprRef list = MakeListExpr(std::span(forms));
-    ApplyGlobalOptionChanges(SetCellStyleExpr(global, CellStyleCommand::BoxFormFormatTypes, list.get()));
+    ApplyGlobalOptionChanges(SetCellStyleExpr(global, StyleOption::BoxFormFormatTypes, list.get()));
     InvalidateMenus(MenuRefresh::Enabling);
 }
 

@@ -8,14 +8,14 @@
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelTask.h"
 #include "Kernels/Output/InPlaceResults.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
-#include "Notebook/NoteSelection.h"
+#include "Notebook/NotebookSelection.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
 
@@ -24,13 +24,13 @@
 namespace {
 
 // A text is in the language of the cell's kernel.
-ExprRef boxesOf(ExprObject const& text, sCellStyle* language)
+ExprRef boxesOf(ExprObject const& text, CellStyle* language)
 {
-    return ReadExprThroughLoopback(*CreateBoxFromCString(NString(text.text()).view(), language));
+    return ExpressionFromBox(*CreateBoxFromText(String(text.text()).view(), language));
 }
 
 // Content of the form that was asked for; null for what is none.
-ExprRef contentOf(ExprObject const* result, std::string_view form, cellRecord const& cell)
+ExprRef contentOf(ExprObject const* result, std::string_view form, Cell const& cell)
 {
     if (result->isString())
         return form == "TextForm"
@@ -49,15 +49,15 @@ ExprRef contentOf(ExprObject const* result, std::string_view form, cellRecord co
     return head.ends_with("Box") ? MakeFunctionExpr("BoxData", result, MakeSymbolExpr(form)) : ExprRef();
 }
 
-CellHandle convertedCell(cellRecord& cell, ExprRef const& content)
+CellOwner convertedCell(Cell& cell, ExprRef const& content)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     content->putToLink(link.get());
-    CellHandle converted = ReadCellFromExpression(link.get(), cell.notebook());
+    CellOwner converted = ReadCellFromExpression(link.get(), cell.notebook());
     if (!converted)
         return nullptr;
     converted->styleName = cell.styleName;
-    converted->setOwnStyle(SetCellStyleFlag(cell.ownStyle(), CellStyleCommand::FormatType, false));
+    converted->setOwnStyle(MarkCellStyleOption(cell.ownStyle(), StyleOption::FormatType, false));
     converted->label = cell.label;
     converted->tags = cell.tags;
     converted->cellID = cell.cellID;
@@ -65,13 +65,14 @@ CellHandle convertedCell(cellRecord& cell, ExprRef const& content)
 }
 
 // What was selected stays selected, to be evaluated next, and a caret stays in the cell.
-void replaceSelected(cellRecord& cell, CellHandle successor)
+void replaceSelected(Cell& cell, CellOwner successor)
 {
     Notebook& notebook = cell.notebook();
-    const bool hasCaret = notebook.selection.content && &OutermostCell(*notebook.selection.theCell) == &cell;
-    cellRecord& placed = CellListEdit(notebook).replace(cell, std::move(successor));
+    const bool hasCaret =
+        notebook.selection.content && &OutermostCell(*notebook.selection.anchorCell) == &cell;
+    Cell& placed = CellListEdit(notebook).replace(cell, std::move(successor));
     if (hasCaret)
-        NoteSelectEndOf(placed);
+        SelectEndOfCell(placed);
 }
 
 }
@@ -80,7 +81,7 @@ void ConvertEvaluatedCell(KernelTask& task, ExprObject const* result)
 {
     if (!task.place.cell || !task.labelsCell)
         return;
-    cellRecord& cell = *task.place.cell;
+    Cell& cell = *task.place.cell;
     const bool isSelection = task.savedSelection.isInside(cell) && !task.savedSelection.range.isCaret();
     ExprRef content = contentOf(result, task.form, cell);
     // Many kernels know only their own language, which is what stands there.
@@ -95,6 +96,6 @@ void ConvertEvaluatedCell(KernelTask& task, ExprObject const* result)
         task.savedSelection = {.cells = {cell}, .range = {0, CellScope(cell).shown().length()}};
     if (isSelection || cell.isInline())
         return ReplaceEvaluatedSelection(task, content.get());
-    if (CellHandle converted = convertedCell(cell, content))
+    if (CellOwner converted = convertedCell(cell, content))
         replaceSelected(cell, std::move(converted));
 }

@@ -23,22 +23,22 @@ namespace {
 class SelectionElsewhere
 {
 public:
-    SelectionElsewhere(Notebook& notebook, cellRecord const& here) : notebook(notebook)
+    SelectionElsewhere(Notebook& notebook, Cell const& here) : notebook(notebook)
     {
-        if (notebook.selection.theCell != &here)
-            selection = NoteSaveSelection(notebook);
+        if (notebook.selection.anchorCell != &here)
+            selection = RememberSelection(notebook);
     }
     ~SelectionElsewhere()
     {
         if (notebook && selection)
-            NoteRestoreSelection(*notebook, *selection);
+            RestoreSelection(*notebook, *selection);
     }
     SelectionElsewhere(SelectionElsewhere const&) = delete;
     SelectionElsewhere& operator=(SelectionElsewhere const&) = delete;
 
 private:
     LiveRef<Notebook> const notebook;
-    std::optional<SavedSelection> selection;
+    std::optional<RememberedSelection> selection;
 };
 
 // Who stops an evaluation keeps what was to be evaluated.
@@ -50,9 +50,9 @@ bool isAborted(ExprObject const* result)
 }
 
 // Some styles want the cell to be seen as it was, too.
-void keepCopy(cellRecord& cell)
+void keepCopy(Cell& cell)
 {
-    CellHandle copy = DuplicateUnchanged(cell, cell.notebook());
+    CellOwner copy = DuplicateUnchanged(cell, cell.notebook());
     copy->group.reset();
     CellListEdit(cell.notebook()).insert(std::move(copy), &cell);
 }
@@ -63,19 +63,19 @@ void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
 {
     if (!task.place.cell || !task.labelsCell || isAborted(result))
         return;
-    cellRecord& cell = *task.place.cell;
+    Cell& cell = *task.place.cell;
     Notebook& notebook = cell.notebook();
     Clipboard pasted;
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     result->putToLink(link.get());
-    CellHandle piece = ReadCellFromExpression(link.get(), pasted.notebook());
+    CellOwner piece = ReadCellFromExpression(link.get(), pasted.notebook());
     if (!piece)
         return;
     if (!task.savedSelection.isInside(cell))
         return;
     const SelectionElsewhere own(notebook, cell);
-    NoteRestoreSelection(notebook, task.savedSelection);
-    if (notebook.selection.type != NoteSelection::Content)
+    RestoreSelection(notebook, task.savedSelection);
+    if (notebook.selection.type != NotebookSelection::Content)
         return;
     // Other forms have brackets, or none, as the formula needs them by itself.
     if (task.kind == TaskKind::Conversion && !SelectionIsPartOfFormula(notebook.selection))
@@ -87,14 +87,14 @@ void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
     {
         const ProtectionOverride written; // the cell is busy with this very evaluation
         PasteFromClipboard(notebook, pasted,
-                           {.placement = task.placement, .keepsValue = KeepsValue::Everything});
+                           {.placement = task.placement, .addedBrackets = AddedBrackets::Everything});
     }
     // A further answer comes behind this one.
-    task.savedSelection = NoteSaveSelection(notebook);
+    task.savedSelection = RememberSelection(notebook);
     task.savedSelection.range.start = task.savedSelection.range.end;
-    const bool isBefore = task.placement == PostSelectionType::BeforeCell;
-    if (task.place.cell && (isBefore || task.placement == PostSelectionType::AfterCell))
-        NoteSelectGap(notebook, OutermostCell(cell),
-                      isBefore ? NoteSelection::AboveCell : NoteSelection::BelowCell);
+    const bool isBefore = task.placement == SelectionAfterInsert::BeforeCell;
+    if (task.place.cell && (isBefore || task.placement == SelectionAfterInsert::AfterCell))
+        SelectGap(notebook, OutermostCell(cell),
+                  isBefore ? NotebookSelection::AboveCell : NotebookSelection::BelowCell);
     task.labelsCell = true;
 }

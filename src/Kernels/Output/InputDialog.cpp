@@ -1,13 +1,13 @@
 #include "Kernels/Output/InputDialog.h"
 
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/NString.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
-#include "Kernels/Dynamic/SlowKernel.h"
+#include "Kernels/Dynamic/DynamicTimeout.h"
 #include "Kernels/InterruptProtocol.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/EventLoop.h"
 
 #include <deque>
@@ -24,10 +24,10 @@ struct Question
 };
 
 // Shows the first question of a kernel that has asked several.
-class InputDialog final : public NoteDialog
+class InputDialog final : public ItemDialog
 {
 public:
-    explicit InputDialog(Question question) : NoteDialog(DialogID::KernelInput)
+    explicit InputDialog(Question question) : ItemDialog(DialogID::KernelInput)
     {
         questions.push_back(std::move(question));
     }
@@ -49,7 +49,7 @@ private:
         if (!questions.empty())
             PutKernelIntoTitle(*this, questions.front().origin.kernel);
     }
-    void copyFunction(NoteDialog& other) override
+    void takeOverFromNew(ItemDialog& other) override
     {
         questions.push_back(std::move(static_cast<InputDialog&>(other).questions.front()));
     }
@@ -65,7 +65,7 @@ private:
             answer(true);
         return isOver;
     }
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         if (questions.size() == 1)
             showQuestion();
@@ -87,7 +87,7 @@ private:
         item(Item::Answer).selectText(*error, *error);
         ReportError(TextResource::syntaxErrorInAnswer);
     }
-    bool itemsFunction(int chosen, bool) override
+    bool itemUsed(int chosen, bool) override
     {
         if (chosen != Item::OK && chosen != Item::Cancel && chosen != CancelItem)
             return false;
@@ -106,7 +106,7 @@ private:
             return; // the kernel has gone
         SYLink* const link = question.origin.link;
         const bool isText = question.kind == InputKind::Text;
-        const NString text = item(Item::Answer).text();
+        const String text = item(Item::Answer).text();
         SYPutFunction(link, isText ? "TextPacket" : "EnterTextPacket", 1);
         if (isCancelled)
             SYPutString(link, isText ? "" : "Abort[]");
@@ -114,7 +114,7 @@ private:
             SYPutUnicodeString(link, text.characters(), text.length());
         SYEndPacket(link);
         SYFlush(link);
-        PostTickleEvent();
+        RequestIdlePass();
     }
 
     std::deque<Question> questions;
@@ -123,18 +123,18 @@ private:
 
 }
 
-void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string const& question, NPoint size)
+void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string const& question, Point size)
 {
-    NoteDialog* const dialog =
-        NoteDialog::create(FERef<InputDialog>::make(Question{origin, kind, question}),
+    ItemDialog* const dialog =
+        ItemDialog::create(CountedRef<InputDialog>::make(Question{origin, kind, question}),
                            {.owner = WindowThatAsks(*origin.kernel),
                             .instanceKey = origin.kernel->number,
-                            .geometry = {.margins = CellStyleCommand::InputSettingsWindowMargins}});
+                            .geometry = {.margins = StyleOption::InputSettingsWindowMargins}});
     if (dialog && size.x > 0 && size.y > 0)
         dialog->sizeTo(size.x, size.y);
     if (dialog && NoDialogMode) {
-        const NString answer = dialog->item(Item::Cancel).text();
-        ReportConsoleError(NString(question).append(u" [").append(answer).append(u"]"), 0);
+        const String answer = dialog->item(Item::Cancel).text();
+        ReportConsoleError(String(question).append(u" [").append(answer).append(u"]"), 0);
         dialog->cancel();
     } else if (dialog && origin.link == origin.kernel->links.waitedFor) {
         AskWhileWaiting(*dialog);
@@ -143,6 +143,6 @@ void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string cons
 
 void CloseInputDialog(Kernel const& kernel)
 {
-    if (NoteDialog* const dialog = QuestionOf(kernel, DialogID::KernelInput))
+    if (ItemDialog* const dialog = QuestionOf(kernel, DialogID::KernelInput))
         static_cast<InputDialog*>(dialog)->finish();
 }

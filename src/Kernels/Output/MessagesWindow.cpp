@@ -5,14 +5,14 @@
 #include "Expressions/MakeExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Output/OutputCells.h"
 #include "Notebook/Clipboard/ForeignCode.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Resources/TextResources.h"
 
 namespace {
@@ -34,7 +34,7 @@ void writeMessage(ExprRef message, bool)
     if (!message->isAtom() && !message->hasHead("Cell") && !message->hasHead("BoxData"))
         message = MakeFunctionExpr("BoxData", std::move(message));
     const OutputPlace place = {MessagesNotebook(), nullptr};
-    CellHandle cell =
+    CellOwner cell =
         MakeOutputCell(place, message.get(), GeneratedCellStyle(place, OutputKind::ConsoleMessage));
     if (!cell)
         return;
@@ -46,12 +46,12 @@ void writeMessage(ExprRef message, bool)
 }
 
 // In a corner of the screen: nobody has asked for it, and the user's own work stays to be seen.
-static sCellStyle* withPlaceOfMessages(sCellStyle* style)
+static CellStyle* withPlaceOfMessages(CellStyle* style)
 {
     constexpr FixCoord width = 480 * FixCoordsPerPoint, height = 240 * FixCoordsPerPoint;
     constexpr FixCoord gap = 20 * FixCoordsPerPoint, any = OptionCode::AutomaticMargin;
-    style = SetCellStylePoint(style, CellStyleCommand::WindowSize, {width, height});
-    return SetCellStyleRect(style, CellStyleCommand::WindowMargins, {any, any, gap, gap});
+    style = SetCellStylePoint(style, StyleOption::WindowSize, {width, height});
+    return SetCellStyleRect(style, StyleOption::WindowMargins, {any, any, gap, gap});
 }
 
 Notebook& MessagesNotebook()
@@ -78,7 +78,7 @@ void ShowNewMessages()
     messages.setModified(false);
     // Without an interface it would come before the notebook that scripts ask for.
     if (!NoDialogMode && messages.window() && !messages.window()->isVisible())
-        NoteSetVisible(messages, true);
+        SetNotebookVisible(messages, true);
 }
 
 void ConnectMessagesWindow()

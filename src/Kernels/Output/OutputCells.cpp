@@ -25,7 +25,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 namespace {
 
@@ -36,34 +36,33 @@ OutputPlace messagesPlace()
     return {MessagesNotebook(), nullptr};
 }
 
-CellStyleCommand styleOptionOf(OutputKind kind)
+StyleOption styleOptionOf(OutputKind kind)
 {
     switch (kind) {
     case OutputKind::Result:
-        return CellStyleCommand::GeneratedCellStylesOutput;
+        return StyleOption::GeneratedCellStylesOutput;
     case OutputKind::Picture:
-        return CellStyleCommand::GeneratedCellStylesGraphics;
+        return StyleOption::GeneratedCellStylesGraphics;
     case OutputKind::Print:
-        return CellStyleCommand::GeneratedCellStylesPrint;
+        return StyleOption::GeneratedCellStylesPrint;
     case OutputKind::PrintTemporary:
-        return CellStyleCommand::GeneratedCellStylesPrintTemporary;
+        return StyleOption::GeneratedCellStylesPrintTemporary;
     default:
-        return CellStyleCommand::GeneratedCellStylesMessage;
+        return StyleOption::GeneratedCellStylesMessage;
     }
 }
 
 // What its style does not make of it already.
-void markAsOutput(cellRecord& cell)
+void markAsOutput(Cell& cell)
 {
-    for (const CellStyleCommand option :
-         {CellStyleCommand::GeneratedCell, CellStyleCommand::CellAutoOverwrite}) {
+    for (const StyleOption option : {StyleOption::GeneratedCell, StyleOption::CellAutoOverwrite}) {
         if (!cell.isOn(option) && !CellStyleSetsOption(cell.ownStyle(), option))
             SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), option, true));
     }
 }
 
 // What the user has set at the cell that this one replaces.
-void takeOverSettings(cellRecord& cell, cellRecord const& input, KernelTask const& task)
+void takeOverSettings(Cell& cell, Cell const& input, KernelTask const& task)
 {
     ReplacedStyles::OfOutput* const replaced =
         task.replacedStyles ? task.replacedStyles->find(cell.styleName) : nullptr;
@@ -71,18 +70,18 @@ void takeOverSettings(cellRecord& cell, cellRecord const& input, KernelTask cons
         return;
     if (cell.tags.empty())
         cell.tags = std::exchange(replaced->tags, {});
-    if (!input.isOn(CellStyleCommand::PreserveOldOutputGraphicsAttributes))
+    if (!input.isOn(StyleOption::PreserveOldOutputGraphicsAttributes))
         return;
     if (BoxDataBox* const boxes = cell.content ? cell.content->boxTree() : nullptr)
         replaced->graphics.giveTo(*boxes);
-    sCellStyle* kept = replaced->own;
-    for (const CellStyleCommand ofContent :
-         {CellStyleCommand::SingleLetterItalics, CellStyleCommand::MultiLetterItalics,
-          CellStyleCommand::ScriptLevel, CellStyleCommand::FormatType, CellStyleCommand::Evaluator})
-        kept = SetCellStyleFlag(kept, ofContent, false);
+    CellStyle* kept = replaced->own;
+    for (const StyleOption ofContent :
+         {StyleOption::SingleLetterItalics, StyleOption::MultiLetterItalics, StyleOption::ScriptLevel,
+          StyleOption::FormatType, StyleOption::Evaluator})
+        kept = MarkCellStyleOption(kept, ofContent, false);
     // The new picture has a shape of its own: a negative height asks for as large an area.
-    constexpr CellStyleCommand size = CellStyleCommand::ImageSize;
-    const NPoint present = GetCellStylePoint(kept, size);
+    constexpr StyleOption size = StyleOption::ImageSize;
+    const Point present = GetCellStylePoint(kept, size);
     if (IsGraphicsType(cell.type) && CellStyleSetsOption(kept, size) && present.x > 0 && present.y > 0)
         kept = SetCellStylePoint(kept, size, {present.x, -present.y});
     SetOwnCellStyle(cell, MergeCellStyleValues(kept, cell.ownStyle()));
@@ -90,47 +89,46 @@ void takeOverSettings(cellRecord& cell, cellRecord const& input, KernelTask cons
 
 // What is live in the cell asks the kernel that has brought it, which is named even where it is the
 // notebook's: that may get another one.
-void takeOverKernel(cellRecord& cell, cellRecord& input)
+void takeOverKernel(Cell& cell, Cell& input)
 {
-    constexpr CellStyleCommand option = CellStyleCommand::Evaluator;
+    constexpr StyleOption option = StyleOption::Evaluator;
     char const* const kernel = EvaluatorAt({input.notebook(), input});
     const bool isOther = kernel != EvaluatorAt({input.notebook(), cell});
-    const bool outlastsNotebook = HoldsWhatIsLive(cell);
+    const bool outlastsNotebook = HoldsDynamicContent(cell);
     if ((isOther || outlastsNotebook) && !CellStyleSetsOption(cell.ownStyle(), option))
         SetOwnCellStyle(cell, SetCellStyleString(cell.ownStyle(), option, kernel));
 }
 
-bool isOutput(cellRecord& cell)
+bool isOutput(Cell& cell)
 {
     return IsGeneratedCell(cell) || IsOverwritableOutputCell(cell);
 }
 
 // Looks on from the last output that the task has brought.
-cellRecord* endOfOutput(cellRecord& input, KernelTask const* task)
+Cell* endOfOutput(Cell& input, KernelTask const* task)
 {
-    cellRecord* const last = task ? task->output.lastCell.get() : nullptr;
+    Cell* const last = task ? task->output.lastCell.get() : nullptr;
     const bool isThere = last && last->isLinked() && &last->notebook() == &input.notebook();
-    cellRecord* next = (isThere ? *last : input).node.next;
+    Cell* next = (isThere ? *last : input).node.next;
     while (next && isOutput(*next))
         next = next->node.next;
     return next;
 }
 
 // Groups that are closed stay so, whatever is evaluated in there.
-bool staysHidden(cellRecord const& input)
+bool staysHidden(Cell const& input)
 {
-    const int actions =
-        GetCellStyleInt(input.notebook().style(), CellStyleCommand::EvaluationCompletionAction);
+    const int actions = GetCellStyleInt(input.notebook().style(), StyleOption::EvaluationCompletionAction);
     return (input.isHidden || CellGroupState(input) == GroupState::Closed) && !(actions & ScrollToOutput);
 }
 
 // Two clicks at a result hide its input.
-bool isHiddenByOutput(cellRecord const& input)
+bool isHiddenByOutput(Cell const& input)
 {
     return input.isHidden && CellGroupState(input) == GroupState::Partly;
 }
 
-void hideInput(CellListEdit& edit, cellRecord& input, cellRecord const& lastOutput)
+void hideInput(CellListEdit& edit, Cell& input, Cell const& lastOutput)
 {
     CellList const& cells = input.notebook().cells;
     GroupState state;
@@ -144,24 +142,24 @@ void hideInput(CellListEdit& edit, cellRecord& input, cellRecord const& lastOutp
 class SelectionAbove
 {
 public:
-    SelectionAbove(Notebook& notebook, cellRecord const* above) : notebook(notebook)
+    SelectionAbove(Notebook& notebook, Cell const* above) : notebook(notebook)
     {
-        NoteSelection const& selection = notebook.selection;
+        NotebookSelection const& selection = notebook.selection;
         if (!above)
             return;
-        isGap = selection.type == NoteSelection::Cell && selection.cellPart == NoteSelection::BelowCell &&
-                selection.theCell == above;
-        isRange = selection.type == NoteSelection::Range && above->selectionLevel >= 0;
+        isGap = selection.type == NotebookSelection::AtCell &&
+                selection.cellPart == NotebookSelection::BelowCell && selection.anchorCell == above;
+        isRange = selection.type == NotebookSelection::Range && above->selectionLevel >= 0;
     }
-    void moveBelow(cellRecord& cell) const
+    void moveBelow(Cell& cell) const
     {
         if (cell.isHidden)
             return;
         if (isGap)
-            NoteSelectGap(notebook, cell, NoteSelection::BelowCell);
+            SelectGap(notebook, cell, NotebookSelection::BelowCell);
         if (isRange) {
-            NoteMarkCells(notebook, cell, cell);
-            NoteNormalizeSelection(notebook);
+            MarkCells(notebook, cell, cell);
+            NormalizeSelection(notebook);
         }
     }
 
@@ -172,12 +170,12 @@ private:
 
 // Who cuts an input that runs, and pastes it, looks for the answer there. The label tells it from other
 // inputs.
-cellRecord* pastedAgain(Notebook& notebook, cellRecord& cut)
+Cell* pastedAgain(Notebook& notebook, Cell& cut)
 {
     if (cut.label.empty())
         return nullptr;
     const std::u16string text = TextOfCell(cut, TextUse::Input);
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         if (cell.label == cut.label && TextOfCell(cell, TextUse::Input) == text)
             return &cell;
     return nullptr;
@@ -190,16 +188,16 @@ bool OutputPlace::isMessages() const
     return notebook && notebook.get() == FindMessagesNotebook();
 }
 
-cellRecord* InputOfTask(KernelTask const& task)
+Cell* InputOfTask(KernelTask const& task)
 {
     Notebook* const notebook = task.place.notebook.get();
-    cellRecord* const input = notebook ? task.place.listedCell() : nullptr;
+    Cell* const input = notebook ? task.place.listedCell() : nullptr;
     return notebook && !input && task.place.cell ? pastedAgain(*notebook, *task.place.cell) : input;
 }
 
 LaterEdits const& EditsOfTask(KernelTask const& task)
 {
-    cellRecord const* const input = InputOfTask(task);
+    Cell const* const input = InputOfTask(task);
     if (input && input != task.place.listedCell())
         task.edits.goOnBelow(*input);
     return task.edits;
@@ -208,10 +206,10 @@ LaterEdits const& EditsOfTask(KernelTask const& task)
 OutputPlace PlaceOfTask(KernelTask const* task)
 {
     Notebook* const notebook = task ? task->place.notebook.get() : nullptr;
-    cellRecord* const input = task ? InputOfTask(*task) : nullptr;
+    Cell* const input = task ? InputOfTask(*task) : nullptr;
     const bool isInputGone =
         notebook && task->isEvaluation() && !input; // anywhere else it would seem to answer others
-    if (!notebook || isInputGone || notebook->isOn(CellStyleCommand::Deployed))
+    if (!notebook || isInputGone || notebook->isOn(StyleOption::Deployed))
         return messagesPlace();
     return {notebook, input};
 }
@@ -220,8 +218,8 @@ std::vector<OutputPlace> PlacesForOutput(PacketOrigin const& origin, OutputKind 
 {
     if (kind == OutputKind::Result || kind == OutputKind::Picture)
         return {PlaceOfTask(origin.task.get())};
-    const CellStyleCommand option =
-        IsMessage(kind) ? CellStyleCommand::MessageOptionsKernelMessageAction : CellStyleCommand::PrintAction;
+    const StyleOption option =
+        IsMessage(kind) ? StyleOption::MessageOptionsKernelMessageAction : StyleOption::PrintAction;
     const auto actions = MessageAction(GetCellStyleInt(GetGlobalCellStyle(), option));
     if (actions & MessageAction::Beep)
         Beep();
@@ -235,34 +233,34 @@ std::vector<OutputPlace> PlacesForOutput(PacketOrigin const& origin, OutputKind 
 
 char const* GeneratedCellStyle(OutputPlace const& place, OutputKind kind)
 {
-    sCellStyle const* const style = place.input ? place.input->style() : place.notebook->style();
+    CellStyle const* const style = place.input ? place.input->style() : place.notebook->style();
     ExprObject const* const value = GetCellStyleExpr(style, styleOptionOf(kind));
     char const* const name = value->isList() && value->length() > 0 ? value->text(1) : value->text();
-    return InternCString(name ? name : "Output");
+    return InternText(name ? name : "Output");
 }
 
-CellHandle MakeOutputCell(OutputPlace const& place, ExprObject const* expression, char const* styleName)
+CellOwner MakeOutputCell(OutputPlace const& place, ExprObject const* expression, char const* styleName)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     if (!link || !expression->putToLink(link.get()))
         return nullptr;
-    CellHandle cell = ReadCellFromExpression(link.get(), *place.notebook);
+    CellOwner cell = ReadCellFromExpression(link.get(), *place.notebook);
     if (cell && !cell->styleName)
         cell->styleName = styleName;
     return cell;
 }
 
-CellHandle MakeOutputTextCell(OutputPlace const& place, std::u16string_view text, char const* styleName)
+CellOwner MakeOutputTextCell(OutputPlace const& place, std::u16string_view text, char const* styleName)
 {
-    CellHandle cell = NewCellInNotebook(*place.notebook, styleName, CellType::Text);
+    CellOwner cell = NewCellInNotebook(*place.notebook, styleName, CellType::Text);
     AppendOutputText(*cell, text);
     return cell;
 }
 
-bool AppendOutputText(cellRecord& cell, std::u16string_view text)
+bool AppendOutputText(Cell& cell, std::u16string_view text)
 {
     const CellScope scope(cell);
-    VXRec* const characters = scope.shown().styledText();
+    StyledText* const characters = scope.shown().styledText();
     if (!characters)
         return false;
     const int end = characters->length();
@@ -271,28 +269,28 @@ bool AppendOutputText(cellRecord& cell, std::u16string_view text)
     return true;
 }
 
-static void finishPicture(cellRecord& cell)
+static void finishPicture(Cell& cell)
 {
     if (auto* const picture = dynamic_cast<PictureContent*>(CellScope(cell).native()))
         picture->finishPicture();
 }
 
-cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, KernelTask* task)
+Cell& InsertOutputCell(OutputPlace const& place, CellOwner handle, KernelTask* task)
 {
     Notebook& notebook = *place.notebook;
-    cellRecord* const input = place.input.get();
-    cellRecord& cell = *handle;
+    Cell* const input = place.input.get();
+    Cell& cell = *handle;
     markAsOutput(cell);
-    if (place.isMessages() && !CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::ShowCellLabel))
-        SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), CellStyleCommand::ShowCellLabel, true));
-    cellRecord* next = nullptr;
+    if (place.isMessages() && !CellStyleSetsOption(cell.ownStyle(), StyleOption::ShowCellLabel))
+        SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), StyleOption::ShowCellLabel, true));
+    Cell* next = nullptr;
     const bool hidesInput = input && isHiddenByOutput(*input);
     if (task && task->isUsersAct && !IsTrusted(notebook) && ContentHoldsCode(cell))
         AskForTrustAgain(notebook);
     if (input) {
         cell.isHidden = staysHidden(*input);
         // Who looks at output that is replaced goes on looking at the same place.
-        if (cellRecord const* const old = input->node.next; old && task && task->replacesOldOutput)
+        if (Cell const* const old = input->node.next; old && task && task->replacesOldOutput)
             cell.measures.height = old->measures.height;
         if (task && std::exchange(task->replacesOldOutput, false))
             DeleteOldOutputCells(*task);
@@ -321,7 +319,7 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
     if (place.isMessages()) {
         ShowNewMessages();
     } else {
-        if (cell.isOn(CellStyleCommand::GenerateImageCachesOnPlacement))
+        if (cell.isOn(StyleOption::GenerateImageCachesOnPlacement))
             finishPicture(cell);
         SaveWithNewOutput(notebook);
     }

@@ -1,7 +1,7 @@
 // Where what a kernel brings becomes cells.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Kernels/Output/OutputKind.h"
 
 #include <string_view>
@@ -16,7 +16,7 @@ struct LivePlace;
 struct OutputPlace
 {
     LiveRef<Notebook> notebook;
-    LiveRef<cellRecord> input; // the output stands below it; null for the end of the notebook
+    LiveRef<Cell> input; // the output stands below it; null for the end of the notebook
 
     bool isMessages() const;
 };
@@ -24,7 +24,7 @@ struct OutputPlace
 // when that is wanted.
 std::vector<OutputPlace> PlacesForOutput(PacketOrigin const& origin, OutputKind kind);
 // What the task's results answer; null where it is gone.
-cellRecord* InputOfTask(KernelTask const& task);
+Cell* InputOfTask(KernelTask const& task);
 // Where the changes that these results make are recorded.
 LaterEdits const& EditsOfTask(KernelTask const& task);
 // Where the task's results go.
@@ -34,12 +34,12 @@ OutputPlace PlaceOfTask(KernelTask const* task);
 char const* GeneratedCellStyle(OutputPlace const& place, OutputKind kind);
 
 // A cell of a Cell[…] or of content alone, which gets the style; null when it can't be read.
-CellHandle MakeOutputCell(OutputPlace const& place, ExprObject const* expression, char const* styleName);
+CellOwner MakeOutputCell(OutputPlace const& place, ExprObject const* expression, char const* styleName);
 // With plain text.
-CellHandle MakeOutputTextCell(OutputPlace const& place, std::u16string_view text, char const* styleName);
+CellOwner MakeOutputTextCell(OutputPlace const& place, std::u16string_view text, char const* styleName);
 // False for a cell that does not show text. Whoever has the cell in a notebook tells of the change.
-bool AppendOutputText(cellRecord& cell, std::u16string_view text);
+bool AppendOutputText(Cell& cell, std::u16string_view text);
 
 // Below all that the input cell has brought. The first output of a task takes the place of what an earlier
 // evaluation has left there. Whoever had the insertion point above the new cell has it below.
-cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle cell, KernelTask* task);
+Cell& InsertOutputCell(OutputPlace const& place, CellOwner cell, KernelTask* task);

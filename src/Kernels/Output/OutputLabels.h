@@ -7,7 +7,7 @@
 
 class Kernel;
 struct KernelTask;
-struct cellRecord;
+struct Cell;
 
 // The name is link text, as kernels send it.
 std::u16string CellLabelOf(Kernel const& kernel, KernelTask const* task, std::string_view name);
@@ -17,4 +17,4 @@ std::u16string InputLabelOf(Kernel const& kernel, KernelTask const* task);
 void LabelInputCell(Kernel& kernel, KernelTask const& task);
 // A kernel counts its lines: a greater number above the input is that of an earlier kernel, whose variables
 // have no values now.
-bool FollowsFormerSession(cellRecord& input);
+bool FollowsFormerSession(Cell& input);

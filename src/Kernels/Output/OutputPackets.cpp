@@ -5,7 +5,7 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Output/ConversionResults.h"
 #include "Kernels/Output/InputDialog.h"
@@ -48,7 +48,7 @@ std::size_t sizeOf(ExprObject const& expression)
 bool isTooMuch(PacketCall& call, OutputKind kind, std::size_t size)
 {
     TaskOutput& output = call.task ? call.task->output : call.kernel->output.unasked;
-    if (output.size <= (kind == OutputKind::Result ? 2 * MostOutput : MostOutput)) {
+    if (output.size <= (kind == OutputKind::Result ? 2 * TaskOutputLimit : TaskOutputLimit)) {
         output.size += size;
         return false;
     }
@@ -56,7 +56,7 @@ bool isTooMuch(PacketCall& call, OutputKind kind, std::size_t size)
         call.replyFailed();
     if (!std::exchange(output.isCut, true)) {
         FlushPendingOutput(*call.kernel);
-        ShowText(call, NString(GetTextResourceString(TextResource::outputLeftOut)).view(),
+        ShowText(call, String(GetTextResourceString(TextResource::outputLeftOut)).view(),
                  OutputKind::Message);
     }
     return true;
@@ -117,7 +117,7 @@ void endDoubtedAnswer(PacketCall& call)
     if (task.packetCount == task.packetsWithPrompt + 1 ||
         std::exchange(call.kernel->promptPlace, PromptPlace::BeforeAnswers) == PromptPlace::BeforeAnswers)
         return;
-    ReportErrorToKernel(TextResource::promptBeforeAnswer, NString(call.kernel->name).toUTF8());
+    ReportErrorOfObject(TextResource::promptBeforeAnswer, String(call.kernel->name).toUTF8());
 }
 
 void inputName(PacketCall& call)
@@ -180,7 +180,7 @@ void showExpression(PacketCall& call, OutputKind kind)
         return;
     FlushPendingOutput(*call.kernel);
     const bool namesForm = call.argumentsLeft() > 0 && expression->isCallOf("BoxData", 1);
-    cellRecord* const cell = ShowExpression(
+    Cell* const cell = ShowExpression(
         call, namesForm ? MakeFunctionExpr("BoxData", expression->part(1), call.argument()) : expression,
         kind);
     if (kind == OutputKind::PrintTemporary)
@@ -226,14 +226,14 @@ void returnValue(PacketCall& call)
 
 void text(PacketCall& call)
 {
-    const NString characters{std::string_view(call.text())};
+    const String characters{std::string_view(call.text())};
     const OutputKind kind = takeKind(call);
     if (isTooMuch(call, kind, characters.view().size() + (kind == OutputKind::Print ? 0 : CellSize)))
         return;
     if (kind == OutputKind::Print)
         return PrintText(call, characters.view());
     FlushPendingOutput(*call.kernel);
-    cellRecord* const cell = ShowText(call, characters.view(), kind);
+    Cell* const cell = ShowText(call, characters.view(), kind);
     if (kind == OutputKind::PrintTemporary)
         call.reply(ObjectReference(cell));
 }
@@ -290,11 +290,10 @@ void setPictureSize(PacketCall& call)
     std::unique_ptr<ReplacedStyles>& styles = call.task->replacedStyles;
     if (!styles)
         styles = std::make_unique<ReplacedStyles>();
-    sCellStyle*& own = (*styles)[styleName].own;
-    own =
-        SetCellStylePoint(own ? own : CellStyleWithoutValues(GetBaseCellStyle()), CellStyleCommand::ImageSize,
-                          {FixCoord(std::lround(width * FixCoordsPerPoint)),
-                           FixCoord(std::lround(height * FixCoordsPerPoint))});
+    CellStyle*& own = (*styles)[styleName].own;
+    own = SetCellStylePoint(own ? own : CellStyleWithNothingSet(GetBaseCellStyle()), StyleOption::ImageSize,
+                            {FixCoord(std::lround(width * FixCoordsPerPoint)),
+                             FixCoord(std::lround(height * FixCoordsPerPoint))});
 }
 
 // Pictures as PostScript come in pieces.
@@ -316,9 +315,9 @@ void displayEnd(PacketCall& call)
 
 void flushImage(PacketCall& call)
 {
-    cellRecord* const input = call.place().cell.get();
-    for (cellRecord* cell = input ? input->node.next : nullptr;
-         cell && cell->isOn(CellStyleCommand::GeneratedCell); cell = cell->node.next)
+    Cell* const input = call.place().cell.get();
+    for (Cell* cell = input ? input->node.next : nullptr; cell && cell->isOn(StyleOption::GeneratedCell);
+         cell = cell->node.next)
         if (auto* const picture = dynamic_cast<PictureContent*>(CellScope(*cell).native()))
             picture->showUnfinished();
 }
@@ -326,22 +325,22 @@ void flushImage(PacketCall& call)
 // Questions.
 
 // In points. The dialog's own size for what no window can have.
-NPoint takeSize(PacketCall& call)
+Point takeSize(PacketCall& call)
 {
     constexpr double most = 5000;
     if (call.argumentsLeft() < 2)
         return {};
     const double width = call.real(), height = call.real();
     const bool isPossible = width > 0 && width <= most && height > 0 && height <= most;
-    return isPossible ? NPoint{FixCoord(width * FixCoordsPerPoint), FixCoord(height * FixCoordsPerPoint)}
-                      : NPoint();
+    return isPossible ? Point{FixCoord(width * FixCoordsPerPoint), FixCoord(height * FixCoordsPerPoint)}
+                      : Point();
 }
 
 template <InputKind kind>
 void input(PacketCall& call)
 {
-    const NString question{std::string_view(call.text())};
-    const NPoint size = takeSize(call);
+    const String question{std::string_view(call.text())};
+    const Point size = takeSize(call);
     FlushPendingOutput(*call.kernel);
     AskForInput(call, kind, std::u16string(question.view()), size);
 }

@@ -21,7 +21,7 @@ constexpr std::chrono::milliseconds PrintingInterval(333);
 
 bool printsSeparateCells()
 {
-    return MessageAction(GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::PrintAction)) &
+    return MessageAction(GetCellStyleInt(GetGlobalCellStyle(), StyleOption::PrintAction)) &
            MessageAction::SeparateCells;
 }
 
@@ -39,7 +39,7 @@ std::u16string takeLines(std::u16string text, bool& owesLineFeed)
     return text;
 }
 
-bool continues(cellRecord* cell, OutputPlace const& place, std::u16string_view text)
+bool continues(Cell* cell, OutputPlace const& place, std::u16string_view text)
 {
     if (!cell || !cell->isLinked() || &cell->notebook() != place.notebook.get() ||
         !AppendOutputText(*cell, text))
@@ -68,7 +68,7 @@ void print(PacketOrigin const& origin, std::u16string text)
     // What began another cell needs no line feed in front.
     if (text.front() == u'\n')
         text.erase(0, 1);
-    CellHandle cell = MakeOutputTextCell(place, text, GeneratedCellStyle(place, OutputKind::Print));
+    CellOwner cell = MakeOutputTextCell(place, text, GeneratedCellStyle(place, OutputKind::Print));
     cell->label = InputLabelOf(*origin.kernel, task);
     output.printCell = InsertOutputCell(place, std::move(cell), task);
 }

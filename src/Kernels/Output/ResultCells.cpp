@@ -5,7 +5,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Errors/MessageServices.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Kernels/Output/BoxForms.h"
 #include "Kernels/Output/InPlaceResults.h"
@@ -26,11 +26,11 @@ namespace {
 // Whoever evaluates an option or a box keeps the messages about it.
 bool isCaptured(ExprObject const* message, OutputKind kind)
 {
-    const auto actions = MessageAction(
-        GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::MessageOptionsKernelMessageAction));
+    const auto actions =
+        MessageAction(GetCellStyleInt(GetGlobalCellStyle(), StyleOption::MessageOptionsKernelMessageAction));
     if (!IsMessage(kind) || !IsInErrorScope() || (actions & MessageAction::Unsuppressible))
         return false;
-    DispatchErrorMessage(MakeMessageExpr(message, 0));
+    DispatchErrorMessage(MakeErrorMessage(message, 0));
     return true;
 }
 
@@ -42,15 +42,15 @@ std::u16string takeLabel(PacketOrigin const& origin, OutputKind kind)
                                       : InputLabelOf(kernel, task);
 }
 
-cellRecord* insert(PacketOrigin const& origin, OutputPlace const& place, CellHandle cell, OutputKind kind,
-                   std::u16string const& label)
+Cell* insert(PacketOrigin const& origin, OutputPlace const& place, CellOwner cell, OutputKind kind,
+             std::u16string const& label)
 {
     if (!cell)
         return nullptr;
     if (cell->label.empty())
         cell->label = label;
     KernelTask* const task = origin.task.get();
-    cellRecord& inserted = InsertOutputCell(place, std::move(cell), task);
+    Cell& inserted = InsertOutputCell(place, std::move(cell), task);
     if (task && kind == OutputKind::PrintTemporary)
         task->output.temporaryCells.emplace_back(inserted);
     return &inserted;
@@ -58,18 +58,18 @@ cellRecord* insert(PacketOrigin const& origin, OutputPlace const& place, CellHan
 
 // In each of the places; the function makes the cell.
 template <class Make>
-cellRecord* show(PacketOrigin const& origin, OutputKind kind, Make make)
+Cell* show(PacketOrigin const& origin, OutputKind kind, Make make)
 {
     const std::u16string label = takeLabel(origin, kind);
-    LiveRef<cellRecord> first;
+    LiveRef<Cell> first;
     for (OutputPlace const& place : PlacesForOutput(origin, kind)) {
         if (!origin.kernel)
             return nullptr;
         char const* const styleName = GeneratedCellStyle(place, kind);
-        CellHandle made = make(place, styleName);
+        CellOwner made = make(place, styleName);
         // The input's own label is hidden in the styles of what is printed, and shows in others.
         const bool isLabelled = made && (kind == OutputKind::Result || made->styleName == styleName);
-        cellRecord* const cell = insert(origin, place, std::move(made), kind, isLabelled ? label : u"");
+        Cell* const cell = insert(origin, place, std::move(made), kind, isLabelled ? label : u"");
         if (!first)
             first = cell;
     }
@@ -95,7 +95,7 @@ bool isInPlace(PacketOrigin const& origin, OutputKind kind)
 
 }
 
-cellRecord* ShowExpression(PacketOrigin const& origin, ExprRef expression, OutputKind kind)
+Cell* ShowExpression(PacketOrigin const& origin, ExprRef expression, OutputKind kind)
 {
     if (isCaptured(expression.get(), kind))
         return nullptr;
@@ -109,7 +109,7 @@ cellRecord* ShowExpression(PacketOrigin const& origin, ExprRef expression, Outpu
     });
 }
 
-cellRecord* ShowText(PacketOrigin const& origin, std::u16string_view text, OutputKind kind)
+Cell* ShowText(PacketOrigin const& origin, std::u16string_view text, OutputKind kind)
 {
     const std::u16string trimmed = TrimmedKernelText(text);
     if (trimmed.empty() || isCaptured(MakeStringExprFromUnicode(trimmed).get(), kind))
@@ -119,12 +119,12 @@ cellRecord* ShowText(PacketOrigin const& origin, std::u16string_view text, Outpu
     });
 }
 
-cellRecord* ShowCell(PacketOrigin const& origin, cellRecord const& cell)
+Cell* ShowCell(PacketOrigin const& origin, Cell const& cell)
 {
     return show(origin, OutputKind::Picture, [&](OutputPlace const& place, char const*) {
-        CellHandle copy = DuplicateCell(cell, *place.notebook);
+        CellOwner copy = DuplicateCell(cell, *place.notebook);
         // What a person brings in stays; this is made anew by the next evaluation.
-        copy->setOwnStyle(SetCellStyleFlag(copy->ownStyle(), CellStyleCommand::CellAutoOverwrite, false));
+        copy->setOwnStyle(MarkCellStyleOption(copy->ownStyle(), StyleOption::CellAutoOverwrite, false));
         return copy;
     });
 }
@@ -157,11 +157,11 @@ void ShowHeldResult(PacketOrigin const& origin)
         if (isInPlace(origin, OutputKind::Result))
             ReplaceEvaluatedSelection(*origin.task, result.get());
         else
-            ShowText(origin, NString(*inputForm).view(), OutputKind::Result);
+            ShowText(origin, String(*inputForm).view(), OutputKind::Result);
         return;
     }
     const auto charactersOf = [](std::string const& written) {
-        return MakeStringExprFromUnicode(WithSpelledOperators(NString(written).view()));
+        return MakeStringExprFromUnicode(WithSpelledOperators(String(written).view()));
     };
     const ExprRef shown = charactersOf(*text);
     ShowExpression(origin,
@@ -170,11 +170,11 @@ void ShowHeldResult(PacketOrigin const& origin)
                    OutputKind::Result);
 }
 
-void RemoveTemporaryCell(LiveRef<cellRecord> const& cell)
+void RemoveTemporaryCell(LiveRef<Cell> const& cell)
 {
     if (!cell || !cell->isLinked())
         return;
-    if (cellRecord* const above = cell->node.previous)
-        LeaveGoingOutput(*cell, *above);
+    if (Cell* const above = cell->node.previous)
+        MoveSelectionFromOldOutput(*cell, *above);
     CellListEdit(cell->notebook(), CellListEdit::Undo::None).remove(*cell);
 }

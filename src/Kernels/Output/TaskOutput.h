@@ -7,7 +7,7 @@
 #include <string>
 
 // Characters that a task may write; its results may be so long again.
-inline std::size_t MostOutput = 64'000'000;
+inline std::size_t TaskOutputLimit = 64'000'000;
 
 struct TaskOutput
 {
@@ -16,9 +16,9 @@ struct TaskOutput
     TaskOutput(TaskOutput const&) = delete;
     TaskOutput& operator=(TaskOutput const&) = delete;
 
-    LiveRef<cellRecord> lastCell;  // below the input
-    LiveRef<cellRecord> printCell; // in which printed text goes on
-    bool owesLineFeed = false;     // between it and the next printed text
+    LiveRef<Cell> lastCell;    // below the input
+    LiveRef<Cell> printCell;   // in which printed text goes on
+    bool owesLineFeed = false; // between it and the next printed text
     std::list<TemporaryCell> temporaryCells;
     std::string postScript; // of a picture that arrives in pieces
     std::size_t size = 0;   // of all that was said, in characters

@@ -39,23 +39,23 @@ void prepare(PacketCall& call)
         DeleteOldOutputCells(*call.task);
 }
 
-PostSelectionType takePlacement(PacketCall& call)
+SelectionAfterInsert takePlacement(PacketCall& call)
 {
     if (!call.hasArgument())
-        return PostSelectionType::After;
+        return SelectionAfterInsert::After;
     const std::string name(WithoutFrontEndContext(call.text()));
     int value = 0;
-    const bool isKnown = CommandValueFromKeyword(NMenuCommand::mcPostSelectionDummy, name, value) &&
-                         value <= int(PostSelectionType::Placeholder);
-    return isKnown ? PostSelectionType(value) : PostSelectionType::After;
+    const bool isKnown = CommandValueFromKeyword(CommandOrOption::mcPostSelectionDummy, name, value) &&
+                         value <= int(SelectionAfterInsert::Placeholder);
+    return isKnown ? SelectionAfterInsert(value) : SelectionAfterInsert::After;
 }
 
 void markGenerated(Clipboard const& clipboard)
 {
-    for (cellRecord& cell : clipboard.cells()) {
-        if (!cell.isOn(CellStyleCommand::GeneratedCell) &&
-            !CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::GeneratedCell))
-            SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), CellStyleCommand::GeneratedCell, true));
+    for (Cell& cell : clipboard.cells()) {
+        if (!cell.isOn(StyleOption::GeneratedCell) &&
+            !CellStyleSetsOption(cell.ownStyle(), StyleOption::GeneratedCell))
+            SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), StyleOption::GeneratedCell, true));
     }
 }
 
@@ -66,14 +66,14 @@ bool isNothing(ExprObject const* data)
 
 void insert(PacketCall& call, Notebook& notebook, ExprObject const* data, bool fillsTemplate)
 {
-    PieceUse use{takePlacement(call), fillsTemplate};
+    InsertionSettings use{takePlacement(call), fillsTemplate};
     Clipboard transfer;
     if (!transfer.setExpression(data))
         return;
     if (call.option("GeneratedCell", false) && !transfer.holdsPiece())
         markGenerated(transfer);
-    if (notebook.selection.type == NoteSelection::None)
-        NoteSelectStart(notebook);
+    if (notebook.selection.type == NotebookSelection::None)
+        SelectNotebookStart(notebook);
     const LiveRef<Notebook> target(notebook);
     use.form = FormToKeep(notebook, transfer);
     {
@@ -89,9 +89,8 @@ void insert(PacketCall& call, Notebook& notebook, ExprObject const* data, bool f
 ExprRef writtenByButton(PacketCall const& call, ExprRef data)
 {
     const LivePlace button = call.task ? call.task->target : LivePlace();
-    const bool isOfOtherKernel =
-        button.notebook && button.cell && IsOtherLanguage(button.cell->style()) &&
-        CellStyleSetsOption(button.notebook->ownStyle(), CellStyleCommand::Evaluator);
+    const bool isOfOtherKernel = button.notebook && button.cell && IsOtherLanguage(button.cell->style()) &&
+                                 CellStyleSetsOption(button.notebook->ownStyle(), StyleOption::Evaluator);
     const std::optional<std::u16string> text =
         isOfOtherKernel && data->isCallOf("BoxData") ? CharactersOf(*data->part(1)) : std::nullopt;
     constexpr Unicode places[] = {PlaceholderCharacter, SelectedPlaceholderCharacter, 0};
@@ -121,7 +120,7 @@ void putObject(PacketCall& call)
     if (!part.notebook || isNothing(data.get()))
         return;
     if (part.box) {
-        BoxSlot boxes = BoxFromBoxExpr(data.get());
+        BoxSlot boxes = BoxFromExpression(data.get());
         if (!boxes || !ReplaceBoxInCell(part, std::move(boxes)))
             throw NothingThere();
         return;
@@ -133,7 +132,7 @@ void putObject(PacketCall& call)
     if (part.cell && isCell && ReplaceCellInNotebook(*part.cell, *transfer.cells().first()))
         return;
     if (part.cell)
-        NoteSelectBracket(*part.notebook, *part.cell);
+        SelectBracket(*part.notebook, *part.cell);
     insert(call, *part.notebook, data.get(), true);
 }
 
@@ -147,10 +146,10 @@ void printCells(PacketCall& call)
     Clipboard transfer;
     if (!transfer.setExpression(call.argument().get()))
         return;
-    for (cellRecord& cell : transfer.cells()) {
+    for (Cell& cell : transfer.cells()) {
         if (!place.notebook)
             return;
-        CellHandle printed = DuplicateCell(cell, *place.notebook);
+        CellOwner printed = DuplicateCell(cell, *place.notebook);
         if (!printed->styleName)
             printed->styleName = GeneratedCellStyle(place, OutputKind::Print);
         if (printed->label.empty())
@@ -164,7 +163,7 @@ void deleteSelection(PacketCall& call)
 {
     FlushPendingOutput(*call.kernel);
     const ExprRef target = call.argument();
-    if (cellRecord* const cell = FindReferredCell(target.get())) {
+    if (Cell* const cell = FindReferredCell(target.get())) {
         if (cell->isLinked())
             CellListEdit(cell->notebook()).remove(*cell);
         return;
@@ -208,11 +207,11 @@ ExprRef asWanted(PacketCall const& call, ExprRef cells)
 }
 
 // Dynamic content shows its present values first.
-void releaseHolds(PacketCall const& call, std::vector<LiveRef<cellRecord>> const& cells)
+void releaseHolds(PacketCall const& call, std::vector<LiveRef<Cell>> const& cells)
 {
     if (!call.option("ReleaseHold", false))
         return;
-    for (LiveRef<cellRecord> const& cell : cells)
+    for (LiveRef<Cell> const& cell : cells)
         if (cell) {
             FormatCellAnew(*cell);
             ValidateCell(cell);
@@ -225,8 +224,8 @@ void getNotebook(PacketCall& call)
     releaseHolds(call, {notebook->cells.begin(), notebook->cells.end()});
     if (!notebook)
         throw NothingThere();
-    PutFileOptions options;
-    options.writesFileCache = false;
+    WritingOptions options;
+    options.writesFileOutlineCache = false;
     options.lineWidth = -1;
     call.reply(asWanted(call, parsed(WriteNotebookText(*notebook, options))));
 }
@@ -235,11 +234,11 @@ void getNotebook(PacketCall& call)
 void readSelection(PacketCall& call)
 {
     const LiveRef<Notebook> notebook = notebookToRead(call);
-    const std::vector<cellRecord*> cells = SelectedCells(*notebook);
+    const std::vector<Cell*> cells = SelectedCells(*notebook);
     releaseHolds(call, {cells.begin(), cells.end()});
     Clipboard copied;
     const bool hasSelection =
-        notebook && (notebook->selection.type == NoteSelection::Content
+        notebook && (notebook->selection.type == NotebookSelection::Content
                          ? CopySelection(*notebook, copied)
                          : !SelectedCells(*notebook).empty() && CopySelectedCells(*notebook, copied));
     if (!hasSelection)
@@ -259,11 +258,11 @@ void fill(Notebook& notebook, ExprObject const* expression)
     if ((!transfer.setExpression(expression) || transfer.isEmpty()) && !isEmptied)
         throw NothingThere();
     const ProtectionOverride written;
-    NoteDeselect(notebook);
+    DeselectAll(notebook);
     CellListEdit edit(notebook);
-    while (cellRecord* const cell = notebook.cells.last())
+    while (Cell* const cell = notebook.cells.last())
         edit.remove(*cell);
-    for (cellRecord const& cell : transfer.cells())
+    for (Cell const& cell : transfer.cells())
         edit.insert(DuplicateUnchanged(cell, notebook), nullptr);
     if (isNotebook)
         edit.setNotebookStyle(transfer.notebook().ownStyle());
@@ -281,7 +280,7 @@ void putNotebook(PacketCall& call)
     }
     Notebook& target = call.notebook(Opening);
     fill(target, expression.get());
-    NoteSelectStart(target);
+    SelectNotebookStart(target);
     call.reply(NotebookReference(&target));
 }
 

@@ -8,7 +8,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Kernels/Packets/DrawingReplay.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -20,16 +20,16 @@
 namespace {
 
 // A cell of input with these options, in the notebook of the evaluation's styles.
-CellHandle inputCell(PacketCall& call, Notebook& room)
+CellOwner inputCell(PacketCall& call, Notebook& room)
 {
     if (Notebook* const around = call.place().notebook.get())
         room.setStyleDefinitions(around->getStyleDefinitions());
-    CellHandle cell = NewCellInNotebook(room, InternCString("Input"));
+    CellOwner cell = NewCellInNotebook(room, InternText("Input"));
     std::vector<ExprRef> held;
     std::vector<ExprObject const*> rules;
     while (call.argumentsLeft() > 0)
         rules.push_back(held.emplace_back(call.argument()).get());
-    if (sCellStyle* const style =
+    if (CellStyle* const style =
             rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, cell->ownStyle(), {room}))
         SetOwnCellStyle(*cell, style);
     return cell;
@@ -38,16 +38,16 @@ CellHandle inputCell(PacketCall& call, Notebook& room)
 // {boxes, form} of a text as if somebody had typed it. With False the boxes stand without BoxData.
 void readTypedText(PacketCall& call)
 {
-    const NString text{std::string_view(call.text())};
+    const String text{std::string_view(call.text())};
     const bool keepsData = !call.hasArgument() || call.flag();
     Clipboard room;
-    const CellHandle styled = inputCell(call, room.notebook());
-    const CellHandle piece = MakePieceOfText(std::u16string(text.view()), room.notebook());
-    const CellHandle typed = MakeCellOfPiece(*piece, *styled);
+    const CellOwner styled = inputCell(call, room.notebook());
+    const CellOwner piece = MakePieceOfText(std::u16string(text.view()), room.notebook());
+    const CellOwner typed = MakeCellOfPiece(*piece, *styled);
     LayoutCell(*typed);
     const CellScope scope(*typed);
     BoxDataBox const* const root = scope.shown().boxTree();
-    const ExprRef boxes = root ? ReadExprThroughLoopback(*root) : nullptr;
+    const ExprRef boxes = root ? ExpressionFromBox(*root) : nullptr;
     if (!boxes)
         throw NothingThere();
     call.reply(MakeListExpr(keepsData || !boxes->isCallOf("BoxData") ? boxes : ExprRef(boxes->part(1)),

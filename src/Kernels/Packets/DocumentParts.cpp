@@ -12,12 +12,12 @@
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -25,7 +25,7 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/SelectionProtection.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 #include <algorithm>
 
@@ -34,15 +34,15 @@ namespace {
 // What is selected there, when it is one thing.
 DocumentPart selectedPart(Notebook& notebook)
 {
-    NoteSelection& selection = notebook.selection;
-    if (selection.type == NoteSelection::Cell && !selection.isGap())
-        return {false, &notebook, selection.theCell};
+    NotebookSelection& selection = notebook.selection;
+    if (selection.type == NotebookSelection::AtCell && !selection.isGap())
+        return {false, &notebook, selection.anchorCell};
     Selection* const boxes = SelectionInBoxes(selection);
     Box* const selected = boxes ? boxes->selectedBox() : nullptr;
-    return selected ? DocumentPart{false, &notebook, selection.theCell, selected} : DocumentPart();
+    return selected ? DocumentPart{false, &notebook, selection.anchorCell, selected} : DocumentPart();
 }
 
-Box* shownBoxOf(cellRecord& cell)
+Box* shownBoxOf(Cell& cell)
 {
     const CellScope scope(cell);
     return BoxShownContent(scope.shown().boxTree());
@@ -51,7 +51,7 @@ Box* shownBoxOf(cellRecord& cell)
 std::vector<Notebook*> openNotebooks()
 {
     std::vector<Notebook*> notebooks;
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
         notebooks.push_back(window->notebook());
     Notebook* const messages = FindMessagesNotebook();
     if (messages && std::ranges::find(notebooks, messages) == notebooks.end())
@@ -96,7 +96,7 @@ T* beside(std::vector<T*> const& all, T const* one, int step)
 DocumentPart TakeDocumentPart(PacketCall& call)
 {
     const ExprRef reference = call.argument();
-    if (FEObj const* const object = FindReferredObject(reference.get()))
+    if (NumberedObject const* const object = FindReferredObject(reference.get()))
         return {false, object->notebook(), object->cell(), object->box};
     const FoundNotebook found = FindNotebookOf(reference.get(), call, {.allowsProgram = true});
     DocumentPart part;
@@ -115,7 +115,7 @@ ExprRef DocumentPartReference(DocumentPart const& part)
         return MakeFunctionExpr("FrontEndObject", MakeSymbolExpr("$ParentLink"));
     if (!part.cell)
         return NotebookReference(part.notebook);
-    return ObjectReference(GetFEObj({part.notebook, part.cell, BoxShownContent(part.box)}));
+    return ObjectReference(NumberedObjectAt({part.notebook, part.cell, BoxShownContent(part.box)}));
 }
 
 std::vector<DocumentPart> ChildrenOf(DocumentPart const& part)
@@ -129,7 +129,7 @@ std::vector<DocumentPart> ChildrenOf(DocumentPart const& part)
         if (Box* const box = shownBoxOf(*part.cell))
             children.push_back({false, part.notebook, part.cell, box});
     } else if (part.notebook) {
-        for (cellRecord& cell : part.notebook->cells)
+        for (Cell& cell : part.notebook->cells)
             children.push_back({false, part.notebook, &cell});
     } else if (part.isProgram) {
         for (Notebook* const notebook : openNotebooks())
@@ -149,7 +149,7 @@ DocumentPart ChildOf(DocumentPart const& part, ExprObject const& which)
     const int place = which.integerValue();
     if (part.notebook && !part.cell) {
         CellList const& cells = part.notebook->cells;
-        cellRecord* const cell = cells.at(place > 0 ? place - 1 : cells.size() + place);
+        Cell* const cell = cells.at(place > 0 ? place - 1 : cells.size() + place);
         return cell ? DocumentPart{false, part.notebook, cell} : DocumentPart();
     }
     const std::vector<DocumentPart> children = ChildrenOf(part);
@@ -185,7 +185,7 @@ DocumentPart SiblingOf(DocumentPart const& part, int step)
     if (part.box || part.isProgram)
         return {};
     if (part.cell) {
-        cellRecord* const cell = step > 0 ? part.cell->node.next : part.cell->node.previous;
+        Cell* const cell = step > 0 ? part.cell->node.next : part.cell->node.previous;
         return cell ? DocumentPart{false, part.notebook, cell} : DocumentPart();
     }
     return {false, beside(openNotebooks(), part.notebook, step)};
@@ -195,15 +195,15 @@ void SelectDocumentPart(DocumentPart const& part)
 {
     if (!part.notebook)
         return;
-    if (MacWindow* const window = part.notebook->window())
+    if (DesktopWindow* const window = part.notebook->window())
         window->select();
     if (!part.cell)
-        return NoteDeselect(*part.notebook);
+        return DeselectAll(*part.notebook);
     OpenGroupsHidingCell(OutermostCell(*part.cell));
     if (!part.box)
-        return NoteSelectBracket(*part.notebook, *part.cell);
-    const int start = part.box->ncharOffsetInAncestor();
-    NoteSelectContent(*part.notebook, *part.cell, start, start + part.box->nChars);
+        return SelectBracket(*part.notebook, *part.cell);
+    const int start = part.box->characterOffsetInAncestor();
+    SelectContent(*part.notebook, *part.cell, start, start + part.box->characterCount);
 }
 
 // Changes the box as if it were selected. The user's own selection stays.
@@ -211,13 +211,13 @@ static bool editBoxInCell(DocumentPart const& part,
                           std::function<bool(CellContent&, ContentSelection&)> const& change)
 {
     Notebook& notebook = *part.notebook;
-    const LiveRef<cellRecord> cell = *part.cell;
-    const int number = FEObjNumberOf(*part.box);
-    const SavedSelection users = NoteSaveSelection(notebook);
+    const LiveRef<Cell> cell = *part.cell;
+    const int number = ObjectNumberOf(*part.box);
+    const RememberedSelection users = RememberSelection(notebook);
     LayoutCell(*cell);
-    const int start = part.box->ncharOffsetInAncestor();
-    int end = start + part.box->nChars;
-    NoteSelectContent(notebook, *cell, start, end);
+    const int start = part.box->characterOffsetInAncestor();
+    int end = start + part.box->characterCount;
+    SelectContent(notebook, *cell, start, end);
     const ProtectionOverride written;
     const bool isChanged =
         EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
@@ -231,46 +231,46 @@ static bool editBoxInCell(DocumentPart const& part,
         BoxDataBox* const root = scope.shown().boxTree();
         Box* const there = root ? SelectedBoxForRange(*root, start, end) : nullptr;
         // Where nothing stands any more, the neighbour must not be taken for it.
-        if (there && there->ncharOffsetInAncestor() >= start)
-            RenewFEObj(number, Place(*cell).at(*there));
+        if (there && there->characterOffsetInAncestor() >= start)
+            ReplaceNumberedObject(number, Place(*cell).at(*there));
         else
-            ForgetFEObj(number);
+            ForgetNumberedObject(number);
     }
-    NoteRestoreSelection(notebook, users);
+    RestoreSelection(notebook, users);
     return isChanged;
 }
 
 // Where nothing is put, a placeholder keeps the place to be written again.
 bool ReplaceBoxInCell(DocumentPart const& part, BoxSlot replacement)
 {
-    if (replacement->nChars == 0 || BoxIsInsertedToken(replacement.get()))
+    if (replacement->characterCount == 0 || BoxIsInsertedToken(replacement.get()))
         replacement = MakePlaceholderToken();
     return editBoxInCell(part, [&](CellContent& content, ContentSelection& selection) {
         return content.insertBoxes(selection, std::move(replacement));
     });
 }
 
-bool RestyleBoxInCell(DocumentPart const& part, sCellStyle* options)
+bool RestyleBoxInCell(DocumentPart const& part, CellStyle* options)
 {
     return editBoxInCell(part, [&](CellContent& content, ContentSelection& selection) {
         return content.applyStyle(selection, options, nullptr);
     });
 }
 
-bool ReplaceCellInNotebook(cellRecord& old, cellRecord const& replacement)
+bool ReplaceCellInNotebook(Cell& old, Cell const& replacement)
 {
     Notebook& notebook = old.notebook();
-    const int number = GetFEObj(old)->number;
-    CellHandle copy = DuplicateUnchanged(replacement, notebook);
-    cellRecord& cell = *copy;
+    const int number = NumberedObjectAt(old)->number;
+    CellOwner copy = DuplicateUnchanged(replacement, notebook);
+    Cell& cell = *copy;
     if (old.isLinked()) {
         CellListEdit(notebook, CellListEdit::Undo::None).replace(old, std::move(copy));
-    } else if (old.isInline() && old.inlineHost->box && old.parentCell) {
-        if (!ReplaceBoxInCell({false, &notebook, old.parentCell, old.inlineHost->box},
+    } else if (old.isInline() && old.inlinePlacement->box && old.parentCell) {
+        if (!ReplaceBoxInCell({false, &notebook, old.parentCell, old.inlinePlacement->box},
                               std::make_unique<CellBox>(MakeEmbeddedCell(std::move(copy)))))
             return false;
     } else
         return false;
-    RenewFEObj(number, cell);
+    ReplaceNumberedObject(number, cell);
     return true;
 }

@@ -11,15 +11,15 @@ class Box;
 class Notebook;
 class PacketCall;
 struct PacketOrigin;
-struct cellRecord;
-struct sCellStyle;
+struct Cell;
+struct CellStyle;
 
 struct DocumentPart
 {
     bool isProgram = false;
     Notebook* notebook = nullptr;
-    cellRecord* cell = nullptr; // null for a notebook as a whole
-    Box* box = nullptr;         // null for a cell as a whole
+    Cell* cell = nullptr; // null for a notebook as a whole
+    Box* box = nullptr;   // null for a cell as a whole
 
     explicit operator bool() const { return isProgram || notebook; }
 };
@@ -42,5 +42,5 @@ void SelectDocumentPart(DocumentPart const& part);
 // name the new ones from then on. False when they can't.
 bool ReplaceBoxInCell(DocumentPart const& part, BoxSlot replacement);
 // False when the box takes no options there.
-bool RestyleBoxInCell(DocumentPart const& part, sCellStyle* options);
-bool ReplaceCellInNotebook(cellRecord& old, cellRecord const& replacement);
+bool RestyleBoxInCell(DocumentPart const& part, CellStyle* options);
+bool ReplaceCellInNotebook(Cell& old, Cell const& replacement);

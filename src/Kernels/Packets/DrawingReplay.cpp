@@ -1,16 +1,16 @@
 #include "Kernels/Packets/DrawingReplay.h"
 
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/MeasuredFont.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/ClipPolygon.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NPolygon.h"
 #include "Foundation/Transform2D.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Images/PixelAccess.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <algorithm>
 #include <cmath>
@@ -54,17 +54,17 @@ public:
         return word == "True";
     }
     std::string text() { return next(&ExprObject::isString).text(); }
-    NRect rectangle()
+    Rect rectangle()
     {
         const std::vector<double> sides = numbers(next(), 4);
         return {lengthOf(sides[0]), lengthOf(sides[1]), lengthOf(sides[2]), lengthOf(sides[3])};
     }
-    std::vector<NPoint> points()
+    std::vector<Point> points()
     {
         ExprObject const& list = next();
         if (!list.isList() || list.length() > MostPoints)
             throw MalformedCall();
-        std::vector<NPoint> points;
+        std::vector<Point> points;
         for (int i = 1; i <= list.length(); ++i) {
             const std::vector<double> place = numbers(*list.part(i), 2);
             points.push_back({lengthOf(place[0]), lengthOf(place[1])});
@@ -90,14 +90,14 @@ public:
         };
         return {component(1), component(2), component(3)};
     }
-    sNoteFont* font()
+    Font* font()
     {
         ExprObject const& value = next();
         if (!value.isListOf(2) || !value.part(1)->isString() || !value.part(2)->isMachineInteger())
             throw MalformedCall();
         const int size = std::clamp(value.partInteger(2), 1, 1000);
-        return SetNoteFontSize(SetNoteFontFamily(GetDefaultNoteFont(), InternCString(value.text(1))),
-                               size * FixCoordsPerPoint);
+        return SetFontSize(SetFontFamily(GetDefaultFont(), InternText(value.text(1))),
+                           size * FixCoordsPerPoint);
     }
 
 private:
@@ -129,7 +129,7 @@ constexpr struct DrawingCall
 {
     std::string_view name;
     int arguments;
-    void (*draw)(NGraphics& graphics, Arguments& arguments);
+    void (*draw)(Graphics& graphics, Arguments& arguments);
 } Calls[] = {
     {"NMoveTo", 2,
      [](auto& graphics, auto& arguments) {
@@ -151,30 +151,30 @@ constexpr struct DrawingCall
     {"NPaintRect", 1, [](auto& graphics, auto& arguments) { graphics.paintRect(arguments.rectangle()); }},
     {"NClipToRect", 2,
      [](auto& graphics, auto& arguments) {
-         const NRect area = arguments.rectangle();
+         const Rect area = arguments.rectangle();
          graphics.clipToRect(area, arguments.truth());
      }},
     {"NClipToConvexPolygon", 2,
      [](auto& graphics, auto& arguments) {
-         NPolygon area;
+         ClipPolygon area;
          area.setPoints(arguments.points(), {});
          graphics.clipToConvexPolygon(area, arguments.truth());
      }},
     {"NSetOpacity", 1, [](auto& graphics, auto& arguments) { graphics.setOpacity(arguments.real()); }},
-    {"NPenNormal", 0, [](auto& graphics, auto&) { GFXPenNormal(graphics); }},
+    {"NPenNormal", 0, [](auto& graphics, auto&) { ResetPen(graphics); }},
     {"NSetTransform", 1,
      [](auto& graphics, auto& arguments) { graphics.setTransform(arguments.transform()); }},
     {"NConcatTransform", 1,
      [](auto& graphics, auto& arguments) { graphics.concatTransform(arguments.transform()); }},
     {"NFrameOval", 3,
      [](auto& graphics, auto& arguments) {
-         const NRect oval = arguments.rectangle();
+         const Rect oval = arguments.rectangle();
          const double start = arguments.real();
          graphics.frameOval(oval, start, arguments.real());
      }},
     {"NPaintOval", 3,
      [](auto& graphics, auto& arguments) {
-         const NRect oval = arguments.rectangle();
+         const Rect oval = arguments.rectangle();
          const double start = arguments.real();
          graphics.paintOval(oval, start, arguments.real());
      }},
@@ -182,9 +182,9 @@ constexpr struct DrawingCall
     {"NFramePolygon", 1, [](auto& graphics, auto& arguments) { graphics.framePolygon(arguments.points()); }},
     {"NFillPolygon", 3,
      [](auto& graphics, auto& arguments) {
-         const std::vector<NPoint> corners = arguments.points();
+         const std::vector<Point> corners = arguments.points();
          const RGBColor color = arguments.color();
-         GFXFillPolygon(graphics, corners, &color, arguments.truth());
+         FillPolygon(graphics, corners, &color, arguments.truth());
      }},
     {"NSetFont", 1, [](auto& graphics, auto& arguments) { graphics.setFont(arguments.font()); }},
     {"NDrawText", 2,
@@ -195,7 +195,7 @@ constexpr struct DrawingCall
      }},
 };
 
-void draw(NGraphics& graphics, ExprObject const& call)
+void draw(Graphics& graphics, ExprObject const& call)
 {
     if (call.isAtom() || !call.head()->isSymbol())
         throw MalformedCall();
@@ -208,7 +208,7 @@ void draw(NGraphics& graphics, ExprObject const& call)
     known->draw(graphics, arguments);
 }
 
-void crossOut(NGraphics& graphics, FixCoord right, FixCoord bottom)
+void crossOut(Graphics& graphics, FixCoord right, FixCoord bottom)
 {
     graphics.setForeground({65535, 0, 0});
     graphics.moveTo(0, 0);
@@ -219,7 +219,7 @@ void crossOut(NGraphics& graphics, FixCoord right, FixCoord bottom)
 }
 
 // Rows from the bottom up, pixels of three numbers up to 1.
-ExprRef rasterOf(NBitmap const& bitmap, int width, int height)
+ExprRef rasterOf(Bitmap const& bitmap, int width, int height)
 {
     std::vector<double> values;
     values.reserve(std::size_t(width) * std::size_t(height) * 3);
@@ -239,13 +239,13 @@ ExprRef ReplayDrawingCalls(ExprObject const& calls, int width, int height)
 {
     constexpr std::int64_t mostPixels = 1 << 22; // each is three numbers in the answer
     const bool isSensible = width > 0 && height > 0 && std::int64_t(width) * height <= mostPixels;
-    const FERef<NBitmap> bitmap = isSensible ? NBitmap::create(width, height, false) : nullptr;
+    const CountedRef<Bitmap> bitmap = isSensible ? Bitmap::create(width, height, false) : nullptr;
     if (!bitmap)
         return nullptr;
     {
-        const std::unique_ptr<NGraphics> graphics =
-            CreateGraphics(nullptr, bitmap->pixels->getGWorld(), false);
-        const PortScope port(*graphics);
+        const std::unique_ptr<Graphics> graphics =
+            CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), false);
+        const GraphicsScope port(*graphics);
         try {
             for (int i = 1; i <= calls.length(); ++i)
                 draw(*graphics, *calls.part(i));

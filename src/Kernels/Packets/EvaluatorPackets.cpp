@@ -16,8 +16,7 @@ namespace {
 Kernel* evaluatorNamed(PacketCall const& call, std::string const& name, Launch launch)
 {
     const LivePlace place = call.place();
-    return name == "Automatic" ? KernelForPlace(place, launch)
-                               : FindKernel(InternCString(name), launch, place);
+    return name == "Automatic" ? KernelForPlace(place, launch) : FindKernel(InternText(name), launch, place);
 }
 
 // Without a name the packet means the kernel that has sent it, and one of the program's own that of the cell.
@@ -46,7 +45,7 @@ void ask(PacketCall& call)
     if (!kernel)
         return;
     kernel->interrupt.*wanted = true;
-    PostTickleEvent();
+    RequestIdlePass();
 }
 
 void abort(PacketCall& call)
@@ -95,7 +94,7 @@ void forward(PacketCall& call)
     const KernelRef kernel = evaluatorNamed(call, name, Launch::IfNeeded);
     while (kernel && call.argumentsLeft() > 0)
         sendOn(*kernel, call.argument().get());
-    PostTickleEvent();
+    RequestIdlePass();
 }
 
 // Whoever asked gets an answer, even when the other kernel gives none.

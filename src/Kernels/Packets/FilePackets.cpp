@@ -302,7 +302,7 @@ void remove(PacketCall& call)
 
 void byteCount(PacketCall& call)
 {
-    const std::int64_t size = FileSizeOfRef(call.path());
+    const std::int64_t size = FileSize(call.path());
     require(size >= 0);
     call.reply(MakeIntegerExpr(size));
 }
@@ -311,7 +311,7 @@ void fileDate(PacketCall& call)
 {
     const std::int64_t time = FileModificationTime(call.path());
     require(time >= 0);
-    const DateParts date = FETimeParts(std::time_t(time));
+    const DateParts date = DatePartsOfTime(std::time_t(time));
     call.reply(MakeListExpr({date.year, date.month, date.day, date.hour, date.minute, date.second}));
 }
 

@@ -2,7 +2,7 @@
 #include "Cells/CellOperations.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Packets/SelectionMoves.h"
@@ -30,7 +30,7 @@ struct Search
 unsigned elementNamed(std::string_view word)
 {
     int value = 0;
-    CommandValueFromKeyword(NMenuCommand::iNotebookFindElements, WithoutFrontEndContext(word), value);
+    CommandValueFromKeyword(CommandOrOption::iNotebookFindElements, WithoutFrontEndContext(word), value);
     return 1u << (value - 1);
 }
 
@@ -39,7 +39,7 @@ std::u16string takeText(PacketCall& call, Notebook& notebook)
 {
     const ExprRef data = call.argument();
     if (data->isString())
-        return std::u16string(NString(data->text()).view());
+        return std::u16string(String(data->text()).view());
     if (data->isSymbol()) {
         const std::string_view word = WithoutFrontEndContext(data->text());
         if (word != "Automatic" && word != "Selection")
@@ -61,7 +61,7 @@ Search takeSearch(PacketCall& call, Notebook& notebook)
     search.query.ignoresCase = call.option("IgnoreCase", search.query.ignoresCase);
     if (call.hasArgument() && !call.nextArgument()->isList()) {
         int value = 0;
-        CommandValueFromKeyword(NMenuCommand::iSelectionMoveDirection, WithoutFrontEndContext(call.text()),
+        CommandValueFromKeyword(CommandOrOption::iSelectionMoveDirection, WithoutFrontEndContext(call.text()),
                                 value);
         search.direction = MoveDirection(value);
     }
@@ -80,9 +80,9 @@ Search takeSearch(PacketCall& call, Notebook& notebook)
 bool selectNextCell(Notebook& notebook, Search const& search)
 {
     const bool isForward = search.query.isForward;
-    cellRecord* cell = isForward ? LastSelectedCell(notebook) : FirstSelectedCell(notebook);
+    Cell* cell = isForward ? LastSelectedCell(notebook) : FirstSelectedCell(notebook);
     if (!cell)
-        cell = notebook.selection.theCell;
+        cell = notebook.selection.anchorCell;
     for (int left = notebook.cells.size(); left > 0; --left) {
         cell = !cell ? nullptr : isForward ? cell->node.next : cell->node.previous;
         if (!cell)
@@ -90,7 +90,7 @@ bool selectNextCell(Notebook& notebook, Search const& search)
         if (!IsCellFound(*cell, search.query, search.elements))
             continue;
         OpenGroupsHidingCell(*cell);
-        NoteSelectBracket(notebook, *cell);
+        SelectBracket(notebook, *cell);
         return true;
     }
     return false;

@@ -5,7 +5,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
@@ -23,8 +23,8 @@
 #include "Options/PacketNumbers.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Platform/Commands.h"
-#include "Platform/Dialogs/MacAlert.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/TextResources.h"
 
@@ -44,7 +44,7 @@ void startupCompleted(PacketCall& call)
     call.kernel->isReadyForDynamics = true;
     const bool isFirst = started->insert(call.kernel->name).second;
     const ValuesToRefresh values = isFirst ? ValuesToRefresh::OfOtherKernels : ValuesToRefresh::All;
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
         RefreshDynamicValues(*window->notebook(), values);
 }
 
@@ -70,7 +70,7 @@ void defaultFormatType(PacketCall& call)
     }
     const std::string name = call.text();
     const LivePlace place = call.place();
-    sCellStyle const* const style = GetNamedCellStyle({place.notebook.get(), InternCString(name)});
+    CellStyle const* const style = GetNamedCellStyle({place.notebook.get(), InternText(name)});
     call.reply(MakeSymbolExpr(GetStyleDefaultFormatType(style ? style : GetGlobalCellStyle(), false).name));
 }
 
@@ -124,22 +124,22 @@ void runCommand(PacketCall& call)
 {
     if (call.argumentsLeft() == 0)
         return;
-    MacWindow* window = call.selectedWindow();
+    DesktopWindow* window = call.selectedWindow();
     if (call.argumentsLeft() > 1 && !call.nextArgument()->isString()) {
         const FoundNotebook found = FindNotebookOf(call.argument().get(), call, {.allowsProgram = true});
         if (found.kind == FoundNotebook::Nothing || (found.notebook && !found.notebook->window()))
             throw NothingThere();
         window = found.notebook ? found.notebook->window() : nullptr;
     }
-    MenuCommandRecord record{CommandNumberFromName(call.text())};
-    if (record.command == NMenuCommand::None)
+    CommandRecord record{CommandNumberFromName(call.text())};
+    if (record.command == CommandOrOption::None)
         throw PacketError{"There is no such command."};
     if (call.argumentsLeft() > 0)
         record.argument = call.argument();
     record.scope = call.scope(record.scope);
     if (call.hasArgument() && call.text() == "SelectionClipboard")
         record.clipboard = &selectionClipboard();
-    DoMenuCommand(window, record);
+    RunCommand(window, record);
 }
 
 // TimeConstrained[packet, seconds]; below zero there is no limit.

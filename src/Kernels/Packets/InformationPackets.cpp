@@ -8,7 +8,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Time1900.h"
 #include "Graphics/GraphicsTools.h"
 #include "Kernels/Dynamic/Trust.h"
@@ -47,7 +47,7 @@ ExprRef openSheet(Notebook const& notebook)
     ExprObject const* const definitions = notebook.getStyleDefinitions();
     const std::string path =
         definitions && definitions->isString()
-            ? FindStyleSheetFile(NString(definitions->text()).toUTF8(), FolderOfNotebook(notebook))
+            ? FindStyleSheetFile(String(definitions->text()).toUTF8(), FolderOfNotebook(notebook))
             : std::string();
     Notebook const* const sheet = path.empty() ? nullptr : FindNotebookOfFile(path);
     return sheet ? MakeListExpr(NotebookReference(sheet)) : MakeSymbolExpr("None");
@@ -76,8 +76,7 @@ void notebookInformation(PacketCall& call)
     }
     // The window itself shows it a little later, or none at all. Whoever waits for an evaluation reads it
     // here.
-    NString const title =
-        notebook.window() ? NoteWindowTitle(notebook, TitleUse::Menu) : NString(notebook.name);
+    String const title = notebook.window() ? NotebookTitle(notebook, TitleUse::Menu) : String(notebook.name);
     rules.push_back(NamedValueExpr("WindowTitle", MakeStringExprFromUnicode(title)));
     rules.push_back(NamedValueExpr("MemoryModificationTime", MakeRealExpr(NotebookChangeTime(notebook))));
     rules.push_back(NamedValueExpr("ModifiedInMemory", TruthExpr(notebook.isModified())));
@@ -87,25 +86,25 @@ void notebookInformation(PacketCall& call)
     call.reply(MakeListExpr(std::span(rules)));
 }
 
-ExprRef cursorPosition(cellRecord const& cell)
+ExprRef cursorPosition(Cell const& cell)
 {
-    NoteSelection const& selection = cell.notebook().selection;
-    if (selection.type == NoteSelection::Content && selection.theCell == &cell) {
+    NotebookSelection const& selection = cell.notebook().selection;
+    if (selection.type == NotebookSelection::Content && selection.anchorCell == &cell) {
         const ContentSelection::Range range = selection.content->range();
         return MakeListExpr({range.start, range.end});
     }
-    const bool isPlace = selection.type == NoteSelection::Cell;
-    return MakeStringExpr(isPlace && selection.cellPart == NoteSelection::OnName        ? "CellName"
-                          : isPlace && selection.cellPart == NoteSelection::OnSound     ? "CellSound"
-                          : isPlace && selection.cellPart == NoteSelection::OnCellLabel ? "CellLabel"
-                                                                                        : "CellBracket");
+    const bool isPlace = selection.type == NotebookSelection::AtCell;
+    return MakeStringExpr(isPlace && selection.cellPart == NotebookSelection::OnHeaderLine  ? "CellName"
+                          : isPlace && selection.cellPart == NotebookSelection::OnSound     ? "CellSound"
+                          : isPlace && selection.cellPart == NotebookSelection::OnCellLabel ? "CellLabel"
+                                                                                            : "CellBracket");
 }
 
 // With the names that were laid over it.
-ExprRef styleOf(cellRecord const& cell)
+ExprRef styleOf(Cell const& cell)
 {
     const ExprRef name = MakeStringExpr(cell.styleName ? cell.styleName : "");
-    ExprObject const* const more = GetCellStyleExpr(cell.style(), CellStyleCommand::StyleNames);
+    ExprObject const* const more = GetCellStyleExpr(cell.style(), StyleOption::StyleNames);
     if (!more->isList() || more->length() == 0)
         return name;
     std::vector<ExprRef> names = ArgumentsOf(more);
@@ -114,21 +113,20 @@ ExprRef styleOf(cellRecord const& cell)
 }
 
 // In the content around it, and so on out to the cell of the list.
-ExprRef inlinePosition(cellRecord const& cell)
+ExprRef inlinePosition(Cell const& cell)
 {
     std::vector<int> places;
-    for (cellRecord const* inside = &cell; inside->isInline() && inside->parentCell;
-         inside = inside->parentCell)
+    for (Cell const* inside = &cell; inside->isInline() && inside->parentCell; inside = inside->parentCell)
         places.push_back(CellScope(*inside->parentCell).shown().rangeOfInlineCell(*inside).start);
     return MakeListExpr(std::span<int const>(places));
 }
 
-ExprRef informationOf(cellRecord& cell)
+ExprRef informationOf(Cell& cell)
 {
     const CellScope scope(cell);
     const ExprRef rules[] = {
         NamedValueExpr("Style", styleOf(cell)),
-        NamedValueExpr("ContentData", MakeSymbolExpr(GetFormatterClassName(cell.type))),
+        NamedValueExpr("ContentData", MakeSymbolExpr(DataHeadOfCellType(cell.type))),
         NamedValueExpr("ContentDataForm", MakeSymbolExpr(scope.shown().formatName())),
         NamedValueExpr("Evaluating", TruthExpr(cell.queuedEvaluations + cell.runningEvaluations > 0)),
         NamedValueExpr("Rendering", Symbol::False),
@@ -149,10 +147,10 @@ void cellInformation(PacketCall& call)
     if (!notebook || notebook->selection.isGap())
         throw NothingThere();
     std::vector<ExprRef> cells;
-    if (notebook->selection.type == NoteSelection::Content)
-        cells.push_back(informationOf(*notebook->selection.theCell));
+    if (notebook->selection.type == NotebookSelection::Content)
+        cells.push_back(informationOf(*notebook->selection.anchorCell));
     else
-        for (cellRecord* const cell : SelectedCells(*notebook))
+        for (Cell* const cell : SelectedCells(*notebook))
             cells.push_back(informationOf(*cell));
     if (cells.empty())
         throw NothingThere();
@@ -165,7 +163,7 @@ void cellTags(PacketCall& call)
     const ExprRef named = call.argument();
     const LiveRef<Notebook> open = FindNotebookOf(named.get(), call).notebook;
     const LiveOwner<Notebook> file = open ? nullptr : LiveOwner<Notebook>::make();
-    if (!open && (PathOf(*named).empty() || !ReadNoteFile(*file, PathOf(*named))))
+    if (!open && (PathOf(*named).empty() || !ReadNotebookFile(*file, PathOf(*named))))
         throw NothingThere();
     std::vector<ExprRef> tags;
     for (std::string const& tag : CollectCellTags(open ? *open : *file))
@@ -189,10 +187,10 @@ void importFile(PacketCall& call)
         shown.setCopyOf(content);
     else
         TakeWithoutCode(content, shown);
-    using enum CellStyleCommand;
-    for (cellRecord& cell : shown.cells()) {
-        for (const CellStyleCommand ofUser : {GeneratedCell, CellAutoOverwrite, CellGroupingRules})
-            SetOwnCellStyle(cell, SetCellStyleFlag(cell.ownStyle(), ofUser, false));
+    using enum StyleOption;
+    for (Cell& cell : shown.cells()) {
+        for (const StyleOption ofUser : {GeneratedCell, CellAutoOverwrite, CellGroupingRules})
+            SetOwnCellStyle(cell, MarkCellStyleOption(cell.ownStyle(), ofUser, false));
         ShowCell(call, cell);
     }
 }
@@ -218,12 +216,12 @@ std::vector<std::string> takeTags(PacketCall& call)
     return tags;
 }
 
-template <bool (*change)(cellRecord&, std::span<const std::string>)>
+template <bool (*change)(Cell&, std::span<const std::string>)>
 void changeTags(PacketCall& call)
 {
     Notebook& notebook = call.notebook();
     const std::vector<std::string> tags = takeTags(call);
-    for (cellRecord* const cell : SelectedCells(notebook))
+    for (Cell* const cell : SelectedCells(notebook))
         change(*cell, tags);
 }
 
@@ -236,7 +234,7 @@ void updateScreen(PacketCall& call)
 void setStatusLine(PacketCall& call)
 {
     Notebook& notebook = call.notebook();
-    const NString text{std::string_view(call.text())};
+    const String text{std::string_view(call.text())};
     ShowStatusText(notebook, text);
 }
 
@@ -255,7 +253,7 @@ void showCallForm(PacketCall& call)
 {
     NotebookWindow* const window = WindowOf(call.notebook());
     const int request = call.integer();
-    const NString form{std::string_view(call.text())};
+    const String form{std::string_view(call.text())};
     if (window)
         window->view().functionTemplate().receive(request, form);
 }

@@ -2,7 +2,7 @@
 #include "Files/Opening/FindFile.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -68,8 +68,8 @@ std::string findFile(std::string const& name, InstalledKind kind)
 {
     if (kind != InstalledKind::Palette && kind != InstalledKind::StyleSheet)
         return name;
-    return FindFileInPaths(name, kind == InstalledKind::Palette ? CellStyleCommand::PalettePath
-                                                                : CellStyleCommand::StyleSheetPath);
+    return FindFileInPaths(name, kind == InstalledKind::Palette ? StyleOption::PalettePath
+                                                                : StyleOption::StyleSheetPath);
 }
 
 // Says what is wrong, and ends the packet.
@@ -98,10 +98,10 @@ Source takeSource(PacketCall& call, InstalledKind kind)
 
 void checkNotebook(Notebook& notebook, InstalledKind kind)
 {
-    const bool isSelectable = notebook.isOn(CellStyleCommand::WindowClickSelect);
+    const bool isSelectable = notebook.isOn(StyleOption::WindowClickSelect);
     if (kind == InstalledKind::Palette && isSelectable)
         refuse(TextResource::paletteNeedsClickSelect);
-    const auto isStyle = [](cellRecord const& cell) { return cell.type == CellType::StyleData; };
+    const auto isStyle = [](Cell const& cell) { return cell.type == CellType::StyleData; };
     if (kind == InstalledKind::StyleSheet && std::ranges::none_of(notebook.cells, isStyle))
         refuse(TextResource::styleSheetHasNoStyles);
 }
@@ -112,7 +112,7 @@ void install(PacketCall& call)
     const InstalledType type = typeNamed(*call.argument());
     const Source source = takeSource(call, type.kind);
     const std::string folder = folderFor(call.path(), type.kind);
-    std::string name = FileDisplayName(NString(call.text()).toUTF8());
+    std::string name = FileDisplayName(String(call.text()).toUTF8());
     if (!name.ends_with(type.suffix))
         name += type.suffix;
     if (!IsDirectoryPath(folder) || name.empty())

@@ -5,7 +5,7 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/BoxTypes.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
@@ -25,7 +25,7 @@
 #include "Options/CellStyle.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 namespace {
 
@@ -39,36 +39,36 @@ ExprRef pointExpr(FixCoord x, FixCoord y)
     return MakeListExpr({x / FixCoordsPerPoint, y / FixCoordsPerPoint});
 }
 
-ExprRef cornersExpr(NRect const& area)
+ExprRef cornersExpr(Rect const& area)
 {
     return MakeListExpr(pointExpr(area.left, area.top), pointExpr(area.right, area.top),
                         pointExpr(area.right, area.bottom), pointExpr(area.left, area.bottom));
 }
 
 // Of a selection in a graphic or in something turned.
-ExprRef mappedCornersExpr(cellRecord const& cell, NRect const& area, Transform2D const& transform)
+ExprRef mappedCornersExpr(Cell const& cell, Rect const& area, Transform2D const& transform)
 {
     const auto corner = [&](FixCoord x, FixCoord y) {
-        const NPoint mapped = transform.mapFixPoint({x, y});
-        const NRect place = OnDesktop(cell, {mapped.x, mapped.y, mapped.x, mapped.y});
+        const Point mapped = transform.mapFixPoint({x, y});
+        const Rect place = OnDesktop(cell, {mapped.x, mapped.y, mapped.x, mapped.y});
         return MakeListExpr({inPoints(place.left), inPoints(place.top)});
     };
     return MakeListExpr(corner(area.left, area.top), corner(area.right, area.top),
                         corner(area.right, area.bottom), corner(area.left, area.bottom));
 }
 
-ExprRef rectExpr(NRect const& area)
+ExprRef rectExpr(Rect const& area)
 {
     return MakeListExpr(pointExpr(area.left, area.top), pointExpr(area.right, area.bottom));
 }
 
 // In sixteenths of a point.
-ExprRef exactRectExpr(NRect const& area)
+ExprRef exactRectExpr(Rect const& area)
 {
     return MakeListExpr(MakeListExpr({area.left, area.right}), MakeListExpr({area.top, area.bottom}));
 }
 
-bool isTypeset(cellRecord const& cell)
+bool isTypeset(Cell const& cell)
 {
     return cell.type == CellType::Typeset && !cell.textForm;
 }
@@ -79,25 +79,25 @@ Selection const* boxSelectionOf(Notebook const& notebook)
     return selection ? &selection->boxes : nullptr;
 }
 
-std::vector<cellRecord*> allCells(Notebook& notebook)
+std::vector<Cell*> allCells(Notebook& notebook)
 {
-    std::vector<cellRecord*> cells;
-    for (cellRecord& cell : notebook.cells)
+    std::vector<Cell*> cells;
+    for (Cell& cell : notebook.cells)
         cells.push_back(&cell);
     return cells;
 }
 
 // The selected cells, or all where nothing but a place is selected.
-std::vector<cellRecord*> meantCells(Notebook& notebook)
+std::vector<Cell*> meantCells(Notebook& notebook)
 {
-    std::vector<cellRecord*> selected = SelectedCells(notebook);
+    std::vector<Cell*> selected = SelectedCells(notebook);
     return selected.empty() ? allCells(notebook) : selected;
 }
 
 // The first line, those between, and the last; two lines have none between them.
-std::vector<NRect> rectanglesOf(Selection const& selection)
+std::vector<Rect> rectanglesOf(Selection const& selection)
 {
-    std::vector<NRect> shown = {selection.screenRects[0]};
+    std::vector<Rect> shown = {selection.screenRects[0]};
     if (selection.type == Rectangle3)
         shown.push_back(selection.screenRects[1]);
     if (selection.type == Rectangle2 || selection.type == Rectangle3)
@@ -108,18 +108,18 @@ std::vector<NRect> rectanglesOf(Selection const& selection)
 void selectionBoundingBoxes(PacketCall& call)
 {
     Notebook& notebook = call.notebook();
-    NoteSelection const& selection = notebook.selection;
-    if (!notebook.window() || !selection.content || selection.theCell->textForm)
+    NotebookSelection const& selection = notebook.selection;
+    if (!notebook.window() || !selection.content || selection.anchorCell->textForm)
         return call.reply(MakeListExpr());
-    cellRecord& cell = *selection.theCell;
-    const auto onScreen = [&](NRect const& area) { return cornersExpr(OnDesktop(cell, area)); };
+    Cell& cell = *selection.anchorCell;
+    const auto onScreen = [&](Rect const& area) { return cornersExpr(OnDesktop(cell, area)); };
     if (!isTypeset(cell)) {
         const CellScope scope(cell);
         return call.reply(onScreen(scope.shown().selectionRect(*selection.content)));
     }
     std::vector<ExprRef> areas;
     if (Selection const* const boxes = boxSelectionOf(notebook)) {
-        for (NRect const& area : rectanglesOf(*boxes))
+        for (Rect const& area : rectanglesOf(*boxes))
             areas.push_back(onScreen(area));
         if (!boxes->baseTransform.isIdentity())
             areas[0] = mappedCornersExpr(cell, boxes->screenRects[0], boxes->baseTransform);
@@ -158,20 +158,20 @@ ExprRef typeName(SelectionType type)
     return MakeIntegerExpr(type);
 }
 
-char const* placeName(NoteSelection const& selection)
+char const* placeName(NotebookSelection const& selection)
 {
-    if (selection.type != NoteSelection::Cell)
-        return selection.type == NoteSelection::None ? "NoNotebookSelection" : "CellRangeSelection";
+    if (selection.type != NotebookSelection::AtCell)
+        return selection.type == NotebookSelection::None ? "NoNotebookSelection" : "CellRangeSelection";
     switch (selection.cellPart) {
-    case NoteSelection::AboveCell:
+    case NotebookSelection::AboveCell:
         return "AboveCell";
-    case NoteSelection::BelowCell:
+    case NotebookSelection::BelowCell:
         return "BelowCell";
-    case NoteSelection::OnName:
+    case NotebookSelection::OnHeaderLine:
         return "OnName";
-    case NoteSelection::OnSound:
+    case NotebookSelection::OnSound:
         return "OnSound";
-    case NoteSelection::OnCellLabel:
+    case NotebookSelection::OnCellLabel:
         return "OnCellLabel";
     default:
         return "OnCell";
@@ -180,33 +180,33 @@ char const* placeName(NoteSelection const& selection)
 
 ExprRef rangeExpr(Selection const& selection)
 {
-    const bool isAnywhere = selection.nSegments() > 0;
+    const bool isAnywhere = selection.segmentCount() > 0;
     return MakeListExpr({isAnywhere ? selection.left() : -1, isAnywhere ? selection.right() : -1});
 }
 
 ExprRef describe(Selection const& selection)
 {
     Selection normalized(selection);
-    normalized.normalizeCursor(CursorRight, false);
+    normalized.normalizeCaret(CursorRight, false);
     std::vector<ExprRef> areas;
-    if (selection.screenBounds() == InvertedNRect)
+    if (selection.screenBounds() == InvertedRect)
         areas.push_back(MakeSymbolExpr("FE`EmptyRectanle")); // as kernels know it
     else
-        for (NRect const& area : rectanglesOf(selection))
+        for (Rect const& area : rectanglesOf(selection))
             areas.push_back(exactRectExpr(area));
     return MakeListExpr(NamedValueExpr("CellSelectionType", MakeStringExpr("ContentSelection")),
                         NamedValueExpr("SelectionType", typeName(selection.type)),
                         NamedValueExpr("CharacterRange", rangeExpr(selection)),
                         NamedValueExpr("NormalizedSelectionType", typeName(normalized.type)),
                         NamedValueExpr("NormalizedCharacterRange", rangeExpr(normalized)),
-                        NamedValueExpr("VirtualSelectionRectangle", exactRectExpr(selection.virtualRect)),
+                        NamedValueExpr("VirtualSelectionRectangle", exactRectExpr(selection.shownRect)),
                         NamedValueExpr("ScreenSelectionRectangles", MakeListExpr(std::span(areas))));
 }
 
 void selectionRecord(PacketCall& call)
 {
     Notebook& notebook = call.notebook();
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (!selection.content)
         return call.reply(
             MakeListExpr(NamedValueExpr("CellSelectionType", MakeStringExpr(placeName(selection)))));
@@ -215,8 +215,8 @@ void selectionRecord(PacketCall& call)
     const ContentSelection::Range range = selection.content->range();
     std::vector<ExprRef> rules = {NamedValueExpr("CellSelectionType", MakeStringExpr("ContentSelection")),
                                   NamedValueExpr("CharacterRange", MakeListExpr({range.start, range.end}))};
-    if (!selection.theCell->textForm) {
-        const CellScope scope(*selection.theCell);
+    if (!selection.anchorCell->textForm) {
+        const CellScope scope(*selection.anchorCell);
         rules.push_back(
             NamedValueExpr("ScreenSelectionRectangles",
                            MakeListExpr(exactRectExpr(scope.shown().selectionRect(*selection.content)))));
@@ -225,21 +225,21 @@ void selectionRecord(PacketCall& call)
 }
 
 template <class Visit>
-void forEachTypesetCell(cellRecord& cell, Visit const& visit)
+void forEachTypesetCell(Cell& cell, Visit const& visit)
 {
     const CellScope scope(cell);
     if (cell.textForm)
         return;
     if (BoxDataBox* const root = scope.shown().boxTree())
         visit(*root);
-    for (cellRecord* const inside : scope.shown().inlineCells())
+    for (Cell* const inside : scope.shown().inlineCells())
         forEachTypesetCell(*inside, visit);
 }
 
 void errorsInSelection(PacketCall& call)
 {
     std::vector<ExprRef> cells;
-    for (cellRecord* const cell : meantCells(call.notebook()))
+    for (Cell* const cell : meantCells(call.notebook()))
         forEachTypesetCell(*cell, [&](Box& root) {
             std::vector<ExprRef> errors;
             for (ErrorMessage const& error : BoxCollectAllErrors(root))
@@ -253,17 +253,17 @@ void errorsInSelection(PacketCall& call)
 void isErrorIconShown(PacketCall& call)
 {
     bool isShown = false;
-    for (cellRecord* const cell : meantCells(call.notebook())) {
-        isShown |= cell->isOn(CellStyleCommand::EmphasizeSyntaxErrors);
+    for (Cell* const cell : meantCells(call.notebook())) {
+        isShown |= cell->isOn(StyleOption::EmphasizeSyntaxErrors);
         forEachTypesetCell(*cell, [&](Box& root) { isShown |= root.has(BoxMark::HoldsErrors); });
     }
     call.reply(TruthExpr(isShown));
 }
 
 // Places are counted from the root, inside graphics from the lower left corner.
-ExprRef describeBox(Box& box, NPoint place, int offset, bool isInGraphics)
+ExprRef describeBox(Box& box, Point place, int offset, bool isInGraphics)
 {
-    NRect area = box.boundingRect(place.x, place.y);
+    Rect area = box.boundingRect(place.x, place.y);
     if (isInGraphics) {
         place = {area.left, area.bottom};
         area = {0, area.top - area.bottom, area.right - area.left, 0};
@@ -274,26 +274,26 @@ ExprRef describeBox(Box& box, NPoint place, int offset, bool isInGraphics)
     const bool isString = box.typeNumber() == BoxTypeNumber::TextBox;
     const std::span<BoxSlot> children = isString ? std::span<BoxSlot>() : box.children();
     if (isString)
-        parts.push_back(ReadExprThroughLoopback(box));
+        parts.push_back(ExpressionFromBox(box));
     else if (children.empty() && !box.characters().empty())
         parts.push_back(MakeStringExprFromUnicode(box.characters()));
     for (std::size_t i = 0; i < children.size(); ++i) {
         if (!children[i])
             continue;
-        const NPoint step = box.xyOffsetToChild(int(i));
+        const Point step = box.pointOffsetToChild(int(i));
         parts.push_back(describeBox(
-            *children[i], {place.x + step.x, place.y + step.y}, offset + box.ncharOffsetToChild(int(i)),
+            *children[i], {place.x + step.x, place.y + step.y}, offset + box.characterOffsetToChild(int(i)),
             isGraphics || (isInGraphics && box.typeNumber() != BoxTypeNumber::BoxDataBox)));
     }
     return MakeListExpr(SymbolRuleExpr("FE`BoxType", MakeStringExpr(BoxTypeOf(box.typeNumber()).name)),
                         SymbolRuleExpr("FE`Position", pointExpr(place.x, place.y)),
                         SymbolRuleExpr("FE`BoundingRectangle", rectExpr(area)),
                         SymbolRuleExpr("FE`CharacterCountOffset", MakeIntegerExpr(offset)),
-                        SymbolRuleExpr("FE`CharacterCountOfBox", MakeIntegerExpr(box.nChars)),
+                        SymbolRuleExpr("FE`CharacterCountOfBox", MakeIntegerExpr(box.characterCount)),
                         SymbolRuleExpr("FE`Children", MakeListExpr(std::span(parts))));
 }
 
-ExprRef describeCell(cellRecord& cell)
+ExprRef describeCell(Cell& cell)
 {
     const CellScope scope(cell);
     if (cell.textForm)
@@ -301,7 +301,7 @@ ExprRef describeCell(cellRecord& cell)
     if (BoxDataBox* const root = scope.shown().boxTree())
         return MakeFunctionExpr("FE`CellWrapper", describeBox(*root, {}, 0, false));
     std::vector<ExprRef> inside;
-    for (cellRecord* const each : scope.shown().inlineCells())
+    for (Cell* const each : scope.shown().inlineCells())
         inside.push_back(describeCell(*each));
     return MakeFunctionExpr("FE`CellWrapper", MakeListExpr(std::span(inside)));
 }
@@ -310,9 +310,9 @@ void boxInformation(PacketCall& call)
 {
     Notebook& notebook = call.notebook();
     const bool isWhole = call.hasArgument() && call.flag();
-    const NRect window = notebook.window() ? notebook.window()->globalContentBounds() : EmptyRect;
+    const Rect window = notebook.window() ? notebook.window()->globalContentBounds() : EmptyRect;
     std::vector<ExprRef> parts = {SymbolRuleExpr("FE`WindowRectangle", rectExpr(window))};
-    for (cellRecord* const cell : isWhole ? allCells(notebook) : meantCells(notebook)) {
+    for (Cell* const cell : isWhole ? allCells(notebook) : meantCells(notebook)) {
         LayoutCell(*cell);
         parts.push_back(describeCell(*cell));
     }
@@ -320,10 +320,10 @@ void boxInformation(PacketCall& call)
 }
 
 // {Height, Page, CounterValues}
-ExprRef layoutOf(cellRecord& cell, PageBreaks const& pages)
+ExprRef layoutOf(Cell& cell, PageBreaks const& pages)
 {
     const int firstPage =
-        GetCellStyleInteger(cell.notebook().style(), CellStyleCommand::PrintingStartingPageNumber);
+        GetCellStyleInteger(cell.notebook().style(), StyleOption::PrintingStartingPageNumber);
     std::vector<ExprRef> counters;
     for (auto const& [name, value] : CellCounterValues(cell))
         counters.push_back(MakeRuleExpr(MakeStringExpr(name), MakeIntegerExpr(value)));
@@ -339,10 +339,10 @@ void forEachLayout(Notebook& notebook, Visit const& visit)
 {
     if (notebook.cells.isEmpty())
         return;
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         LayoutCell(cell);
     const PageBreaks pages(notebook, *notebook.cells.last());
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         visit(cell, layoutOf(cell, pages));
 }
 
@@ -350,16 +350,16 @@ void setUpLayoutInformation(PacketCall& call)
 {
     const LivePlace place = call.place();
     if (place.notebook)
-        forEachLayout(*place.notebook, [](cellRecord& cell, ExprRef const& layout) {
-            SetOwnCellStyle(
-                cell, SetCellStyleExpr(cell.ownStyle(), CellStyleCommand::LayoutInformation, layout.get()));
+        forEachLayout(*place.notebook, [](Cell& cell, ExprRef const& layout) {
+            SetOwnCellStyle(cell,
+                            SetCellStyleExpr(cell.ownStyle(), StyleOption::LayoutInformation, layout.get()));
         });
 }
 
 void layoutInformation(PacketCall& call)
 {
     std::vector<ExprRef> cells;
-    forEachLayout(call.notebook(), [&](cellRecord& cell, ExprRef layout) {
+    forEachLayout(call.notebook(), [&](Cell& cell, ExprRef layout) {
         std::vector<ExprRef> parts = {MakeIntegerExpr(cell.number)};
         if (cell.styleName && std::string_view(cell.styleName) != "InheritFromParent")
             parts.push_back(MakeStringExpr(cell.styleName));
@@ -380,7 +380,7 @@ void fontParameters(PacketCall& call)
     const bool isNew = call.nextArgument()->hasHead("Notebook");
     const LiveRef<Notebook> notebook = call.notebook();
     if (!notebook->cells.isEmpty()) {
-        NoteFontMetrics const& metrics = MeasurementsOf(notebook->cells.first()->style()->font);
+        FontMetrics const& metrics = MeasurementsOf(notebook->cells.first()->style()->font);
         const auto parameter = [](char const* name, FixCoord length) {
             return NamedValueExpr(name, MakeRealExpr(inPoints(length)));
         };
@@ -402,23 +402,23 @@ void reparseBoxes(PacketCall& call)
 {
     if (!call.hasArgument())
         return call.reply(Symbol::Null);
-    BoxSlot box = BoxFromBoxExpr(call.argument().get());
+    BoxSlot box = BoxFromExpression(call.argument().get());
     if (!box)
         throw NothingThere();
     FormatBox(box, GetBaseCellStyle()); // styles say how they are read
     ReadRowsAgain(box, GetBaseCellStyle());
-    call.reply(ReadExprThroughLoopback(*box));
+    call.reply(ExpressionFromBox(*box));
 }
 
 void boxStatistics(PacketCall& call)
 {
     std::vector<ExprRef> types;
-    for (BoxMetaclassRef const& holder : BoxNumberToMetaclassTable()) {
+    for (BoxOptionsRef const& holder : DefaultBoxOptionsTable()) {
         if (!holder) {
             types.push_back(MakeStringExpr("NullTable"));
             continue;
         }
-        BoxMetaclassShared const& type = *holder->shared();
+        BoxTypeOptions const& type = *holder->shared();
         const ExprRef counts =
             MakeListExpr(NamedValueExpr("BoxesInstantiated", MakeStringExpr("BoxCountingNotEnabled")),
                          NamedValueExpr("MetaclassesInstantiated", MakeIntegerExpr(type.holderCount())),

@@ -9,8 +9,8 @@
 #include "Files/Opening/FindFile.h"
 #include "Files/ReadNotebook.h"
 #include "Files/WebFiles.h"
-#include "Foundation/NData.h"
-#include "Foundation/NString.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/String.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Packets/PacketOrigin.h"
@@ -21,8 +21,8 @@
 #include "Options/EvaluationContext.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/Exchange/WebBrowser.h"
-#include "Platform/MacWindow.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
 
@@ -37,7 +37,7 @@ FoundNotebook document(Notebook* notebook)
     return {notebook ? FoundNotebook::Document : FoundNotebook::Nothing, notebook};
 }
 
-FoundNotebook document(MacWindow* window)
+FoundNotebook document(DesktopWindow* window)
 {
     return document(WindowNotebook(window));
 }
@@ -63,7 +63,7 @@ FoundNotebook ofFile(std::string const& name, PacketOrigin const& origin, Notebo
     if (!lookup.opensFiles)
         return document(FindNotebookOfFile(name));
     // What the program asks itself comes from a link that the user has followed.
-    const bool isLink = origin.kernel == KernelRef(GlobalLoopbackKernel());
+    const bool isLink = origin.kernel == KernelRef(KernelWithoutLink());
     return document(OpenFileByName(origin.place().notebook, name,
                                    isLink ? MissingFile::AskedFor : MissingFile::Reported));
 }
@@ -92,10 +92,10 @@ FoundNotebook ofSearchedFile(ExprObject const& expression, PacketOrigin const&, 
 {
     if (expression.isAtom() || expression.length() < 2 || !expression.text(1) || !expression.text(2))
         return {};
-    const CellStyleCommand paths = CommandCellStyleCommand(OptionNumberFromName(expression.text(2)));
-    if (paths == CellStyleCommand::None)
+    const StyleOption paths = CommandStyleOption(OptionNumberFromName(expression.text(2)));
+    if (paths == StyleOption::None)
         return {};
-    const std::string path = FindFileInPaths(NString(expression.text(1)).toUTF8(), paths);
+    const std::string path = FindFileInPaths(String(expression.text(1)).toUTF8(), paths);
     if (path.empty())
         return {};
     return lookup.opensFiles ? document(OpenFile(path)) : document(FindNotebookOfFile(path));
@@ -113,7 +113,7 @@ FoundNotebook ofResource(ExprObject const& expression, PacketOrigin const& origi
 {
     const LivePlace place = origin.place();
     EvaluationContext context(place);
-    const ExprRef value = EvaluateFullFormForOption(context, &expression);
+    const ExprRef value = EvaluateForOption(context, &expression);
     return value && value->head() != expression.head() ? FindNotebookOf(value.get(), origin, lookup)
                                                        : FoundNotebook();
 }
@@ -163,7 +163,7 @@ constexpr struct
     {"URL",
      [](auto& expression, auto&, auto&) {
          if (!expression.isAtom() && expression.length() > 0 && expression.part(1)->isString())
-             OpenInBrowser(NString(expression.text(1)).toUTF8());
+             OpenInBrowser(String(expression.text(1)).toUTF8());
          return FoundNotebook();
      }},
     {"FindFileOnPath", ofSearchedFile},
@@ -174,7 +174,7 @@ constexpr struct
 
 Notebook* show(LiveOwner<Notebook> notebook)
 {
-    const bool isVisible = notebook->isOn(CellStyleCommand::Visible);
+    const bool isVisible = notebook->isOn(StyleOption::Visible);
     return ShowNotebook(std::move(notebook), isVisible)->notebook();
 }
 
@@ -185,9 +185,9 @@ std::string_view lastName(std::string_view name)
 
 std::string nameFromTitle(Notebook& notebook)
 {
-    if (!CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::WindowTitle))
+    if (!CellStyleSetsOption(notebook.ownStyle(), StyleOption::WindowTitle))
         return {};
-    char const* const title = GetCellStyleString(notebook.ownStyle(), CellStyleCommand::WindowTitle);
+    char const* const title = GetCellStyleString(notebook.ownStyle(), StyleOption::WindowTitle);
     std::string name = title ? title : "";
     std::erase_if(name, [](char c) { return ForbiddenInNames.find(c) != ForbiddenInNames.npos; });
     return name;
@@ -202,8 +202,8 @@ void giveName(Notebook& notebook)
 
 void belongTo(Notebook& notebook, KernelRef const& maker)
 {
-    constexpr CellStyleCommand option = CellStyleCommand::Evaluator;
-    const bool isKernel = maker && maker != KernelRef(GlobalLoopbackKernel());
+    constexpr StyleOption option = StyleOption::Evaluator;
+    const bool isKernel = maker && maker != KernelRef(KernelWithoutLink());
     if (isKernel && !CellStyleSetsOption(notebook.ownStyle(), option) &&
         maker->name != EvaluatorAt(LivePlace(notebook, nullptr)))
         notebook.setOwnStyle(SetCellStyleString(notebook.ownStyle(), option, maker->name));
@@ -215,7 +215,7 @@ FoundNotebook FindNotebookOf(ExprObject const* expression, PacketOrigin const& o
                              NotebookLookup const& lookup)
 {
     if (expression->isString())
-        return ofFile(NString(expression->text()).toUTF8(), origin, lookup);
+        return ofFile(String(expression->text()).toUTF8(), origin, lookup);
     ExprObject const* const symbol = expression->isAtom() ? expression : expression->head();
     if (!symbol->isSymbol())
         return {};
@@ -238,7 +238,7 @@ Notebook* OpenNewNotebook(std::span<const ExprRef> options, KernelRef const& mak
     std::vector<ExprObject const*> rules;
     for (ExprRef const& option : options)
         rules.push_back(option.get());
-    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->ownStyle(), {notebook.get()}))
+    if (CellStyle* const style = ReadCellStyleFromExprs(rules, notebook->ownStyle(), {notebook.get()}))
         notebook->setOwnStyle(style);
     belongTo(*notebook, maker);
     giveName(*notebook);
@@ -259,7 +259,7 @@ Notebook* OpenNotebookExpression(ExprObject const* expression, KernelRef const& 
 std::string PathOf(ExprObject const& fileName)
 {
     const std::string path =
-        fileName.isString() ? NString(fileName.text()).toUTF8() : FileNameExprToPath(&fileName);
+        fileName.isString() ? String(fileName.text()).toUTF8() : FileNameExprToPath(&fileName);
     return path.empty() ? path : ExpandDirectoryToken(path);
 }
 

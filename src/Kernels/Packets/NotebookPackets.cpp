@@ -1,7 +1,7 @@
 #include "Kernels/Packets/NotebookPackets.h"
 
 #include "Boxes/EvaluationServices.h"
-#include "Export/DocumentGaps.h"
+#include "Export/DocumentProblems.h"
 #include "Export/PrintNotebook.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
@@ -11,8 +11,8 @@
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/EventHandlers.h"
 #include "Kernels/Output/MessagesWindow.h"
@@ -28,7 +28,7 @@
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
@@ -41,7 +41,7 @@ void notebooks(PacketCall& call)
 {
     call.dependOn(NotebookListTrigger());
     std::vector<ExprRef> references;
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
         references.push_back(NotebookReference(window->notebook()));
     if (Notebook const* const messages = FindMessagesNotebook(); messages && !messages->window())
         references.push_back(NotebookReference(messages));
@@ -91,7 +91,7 @@ void buttonCell(PacketCall& call)
 
 void selectNotebook(PacketCall& call)
 {
-    if (MacWindow* const window = call.notebook().window())
+    if (DesktopWindow* const window = call.notebook().window())
         window->select();
 }
 
@@ -106,8 +106,8 @@ void setEvaluationNotebook(PacketCall& call)
     if (task->place.cell && task->replacesOldOutput)
         DeleteOldOutputCells(*task);
     task->replacesOldOutput = task->labelsCell = false;
-    cellRecord* const selected = FirstSelectedCell(notebook);
-    cellRecord* const cell = selected ? selected : notebook.cells.first();
+    Cell* const selected = FirstSelectedCell(notebook);
+    Cell* const cell = selected ? selected : notebook.cells.first();
     task->place = {notebook, cell};
     if (task->cellMark && cell)
         task->cellMark.emplace(*cell, CellEvaluationMark::Queued);
@@ -136,10 +136,10 @@ void open(PacketCall& call)
     for (ExprRef const& option : given)
         options.push_back(option.get());
     if (!options.empty())
-        if (sCellStyle* const style = ReadCellStyleFromExprs(options, notebook.ownStyle(), {notebook}))
+        if (CellStyle* const style = ReadCellStyleFromExprs(options, notebook.ownStyle(), {notebook}))
             notebook.setOwnStyle(style);
-    const bool isVisible = notebook.isOn(CellStyleCommand::Visible);
-    NoteSetVisible(notebook, isVisible, isVisible);
+    const bool isVisible = notebook.isOn(StyleOption::Visible);
+    SetNotebookVisible(notebook, isVisible, isVisible);
     call.reply(NotebookReference(&notebook));
 }
 
@@ -165,7 +165,7 @@ void createPalette(PacketCall& call)
 
 std::string browsedFolder()
 {
-    const std::vector<std::string> folders = DirectoriesOfOption(CellStyleCommand::NotebookBrowseDirectory);
+    const std::vector<std::string> folders = DirectoriesOfOption(StyleOption::NotebookBrowseDirectory);
     return folders.empty() ? std::string() : ExpandDirectoryToken(folders.front());
 }
 
@@ -236,7 +236,7 @@ void print(PacketCall& call)
     const bool isPrinted = path.empty() ? PrintNotebook(*found.notebook, part, dialog)
                                         : PrintNotebookToFile(*found.notebook, part, path);
     if (NoDialogMode && found.notebook)
-        ReportDocumentGaps(*found.notebook);
+        ReportDocumentProblems(*found.notebook);
     endWrite(call, isPrinted);
 }
 
@@ -251,7 +251,7 @@ LiveRef<Notebook> showPage(ExprObject const* target, ExprObject const* history, 
     if (!notebook)
         notebook = MakeHelpViewer();
     const std::string name =
-        target->isString() ? NString(target->text()).toUTF8() : FileNameExprToPath(target);
+        target->isString() ? String(target->text()).toUTF8() : FileNameExprToPath(target);
     const std::string file = name.empty() ? name : FindFileByName(notebook.get(), name);
     if (file.empty()) {
         ReportError(TextResource::fileNotFound, name);
@@ -279,7 +279,7 @@ void locate(PacketCall& call)
                        .get();
         tag = target->part(2);
         if (notebook)
-            NoteSetVisible(*notebook, true, true);
+            SetNotebookVisible(*notebook, true, true);
     }
     bool isFound = notebook && target->isListOf(2);
     if (notebook && tag->text() && std::string_view(tag->text()) != "None") {
@@ -309,7 +309,8 @@ void locateQuietly(PacketCall& call)
 void readNotebook(PacketCall& call)
 {
     LiveOwner<Notebook> notebook = MakeUntitledNotebook();
-    if (ReadNotebookText(*notebook, FERef<StoredText>::make(NString(std::string_view(call.text())).toUTF8()),
+    if (ReadNotebookText(*notebook,
+                         CountedRef<StoredText>::make(String(std::string_view(call.text())).toUTF8()),
                          ContentOrigin::ofUser()))
         ShowNotebook(std::move(notebook));
 }

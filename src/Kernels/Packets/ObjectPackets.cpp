@@ -86,16 +86,16 @@ ExprRef parsed(std::string const& text)
 
 ExprRef boxExpr(Box const& box)
 {
-    const ExprRef expression = ReadExprThroughLoopback(box);
+    const ExprRef expression = ExpressionFromBox(box);
     return expression ? expression : ExprRef(Symbol::Failed);
 }
 
 void get(PacketCall& call)
 {
     const DocumentPart part = TakeDocumentPart(call);
-    PutFileOptions options;
+    WritingOptions options;
     options.lineWidth = -1;
-    options.writesFileCache = false;
+    options.writesFileOutlineCache = false;
     if (part.isProgram)
         throw NothingThere();
     if (part.box)
@@ -138,7 +138,7 @@ void argument(PacketCall& call)
 void setArgument(PacketCall& call)
 {
     const DocumentPart replaced = takeArgument(call);
-    BoxSlot replacement = BoxFromBoxExpr(call.argument().get());
+    BoxSlot replacement = BoxFromExpression(call.argument().get());
     if (!replacement || !ReplaceBoxInCell(replaced, std::move(replacement)))
         throw NothingThere();
 }
@@ -148,7 +148,7 @@ void setAppletParameters(PacketCall& call)
 {
     const ExprRef object = MakeFunctionExpr("NotebookInterfaceObject", MakeIntegerExpr(call.integer()));
     const ExprRef given = call.argument();
-    cellRecord* const cell = FindReferredCell(object.get());
+    Cell* const cell = FindReferredCell(object.get());
     if (!cell || cell->type != CellType::Applet || !GetEvaluationServices().isTrusted(cell->notebook()))
         return;
     ExprRef applet;
@@ -178,11 +178,11 @@ void select(PacketCall& call)
 void selected(PacketCall& call)
 {
     Notebook& notebook = call.notebook();
-    NoteSelection& selection = notebook.selection;
-    if (!selection.theCell || selection.isGap())
+    NotebookSelection& selection = notebook.selection;
+    if (!selection.anchorCell || selection.isGap())
         throw NothingThere();
-    DocumentPart part{false, &notebook, selection.theCell};
-    if (selection.type == NoteSelection::Content) {
+    DocumentPart part{false, &notebook, selection.anchorCell};
+    if (selection.type == NotebookSelection::Content) {
         Selection* const boxes = SelectionInBoxes(selection);
         part.box = boxes ? boxes->selectedBox() : nullptr;
         if (!part.box)
@@ -196,11 +196,11 @@ void outputCells(PacketCall& call)
 {
     const std::string style = call.hasArgument() ? call.text() : std::string();
     FlushPendingOutput(*call.kernel);
-    cellRecord const* const input = call.place().listedCell();
+    Cell const* const input = call.place().listedCell();
     if (!input)
         throw NothingThere();
     std::vector<ExprRef> found;
-    cellRecord* next = input->node.next;
+    Cell* next = input->node.next;
     for (; next && IsOverwritableOutputCell(*next); next = next->node.next)
         if (style.empty() || (next->styleName && style == next->styleName))
             found.push_back(ObjectReference(next));

@@ -4,11 +4,11 @@
 #include "Boxes/BoxTree.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlinePlacement.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Packets/NotebookArguments.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
@@ -22,10 +22,10 @@ namespace {
 // Those that a kernel knows, by their own numbers.
 struct NumberedCells
 {
-    std::unordered_map<int, LiveRef<cellRecord>> cells;
+    std::unordered_map<int, LiveRef<Cell>> cells;
     std::size_t sweepSize = 1024;
 
-    void add(cellRecord& cell)
+    void add(Cell& cell)
     {
         cells.try_emplace(cell.number, cell);
         if (cells.size() < sweepSize)
@@ -43,18 +43,18 @@ NumberedCells& numberedCells()
 
 }
 
-ExprRef ObjectReference(FEObj const* object)
+ExprRef ObjectReference(NumberedObject const* object)
 {
     return object ? MakeFunctionExpr("NotebookInterfaceObject", MakeIntegerExpr(object->number))
                   : ExprRef(Symbol::Failed);
 }
 
-ExprRef ObjectReference(cellRecord* cell)
+ExprRef ObjectReference(Cell* cell)
 {
-    return ObjectReference(cell ? GetFEObj(*cell) : nullptr);
+    return ObjectReference(cell ? NumberedObjectAt(*cell) : nullptr);
 }
 
-ExprRef NumberedCellReference(cellRecord* cell)
+ExprRef NumberedCellReference(Cell* cell)
 {
     if (!cell)
         return Symbol::Failed;
@@ -63,55 +63,55 @@ ExprRef NumberedCellReference(cellRecord* cell)
                             MakeIntegerExpr(cell->number));
 }
 
-static FEObj const* findObject(ExprObject const* reference)
+static NumberedObject const* findObject(ExprObject const* reference)
 {
     if (reference->isAtom() || !reference->head()->isSymbol())
         return nullptr;
     const std::string_view head = WithoutFrontEndContext(reference->head()->text());
     if (head == "NotebookInterfaceObject" && reference->length() >= 1)
-        return FEObjFromNumber(reference->partInteger(1));
+        return FindNumberedObject(reference->partInteger(1));
     if (head != "CellObject" || reference->length() != 2)
         return nullptr;
     auto const& cells = numberedCells().cells;
     auto const found = cells.find(reference->partInteger(2));
-    cellRecord* const cell = found == cells.end() ? nullptr : found->second.get();
-    return cell ? GetFEObj(*cell) : nullptr;
+    Cell* const cell = found == cells.end() ? nullptr : found->second.get();
+    return cell ? NumberedObjectAt(*cell) : nullptr;
 }
 
 // A cell that shows as text has none.
-static bool isAmongShownBoxes(Box const& box, cellRecord& cell)
+static bool isAmongShownBoxes(Box const& box, Cell& cell)
 {
     const CellScope scope(cell);
     return scope.shown().boxTree() == &BoxRoot(box);
 }
 
 // What was deleted lives on for Undo, which makes references to it good again.
-static bool isInDocument(FEObj const& object)
+static bool isInDocument(NumberedObject const& object)
 {
     Box const* box = object.box;
-    cellRecord* cell = object.cell();
+    Cell* cell = object.cell();
     while (cell) {
         if (box && !isAmongShownBoxes(*box, *cell))
             return false;
         if (!cell->isInline())
             return cell->isLinked();
-        box = cell->inlineHost->box;
+        box = cell->inlinePlacement->box;
         cell = cell->parentCell;
     }
     return !object.box && object.innermost() == object.notebook();
 }
 
 // The cells of a notebook that was closed may live on for a while.
-FEObj const* FindReferredObject(ExprObject const* reference)
+NumberedObject const* FindReferredObject(ExprObject const* reference)
 {
-    FEObj const* const object = findObject(reference);
+    NumberedObject const* const object = findObject(reference);
     const bool isThere =
         object && object->notebook() && !object->notebook()->isDisposed() && isInDocument(*object);
     return isThere ? object : nullptr;
 }
 
-cellRecord* FindReferredCell(ExprObject const* reference)
+Cell* FindReferredCell(ExprObject const* reference)
 {
-    FEObj const* const object = FindReferredObject(reference);
+    NumberedObject const* const object = FindReferredObject(reference);
     return object && !object->box ? object->cell() : nullptr;
 }

@@ -3,15 +3,15 @@
 
 #include "Expressions/ExprObject.h"
 
-class FEObj;
-struct cellRecord;
+class NumberedObject;
+struct Cell;
 
 // NotebookInterfaceObject[49]; $Failed for none.
-ExprRef ObjectReference(FEObj const* object);
-ExprRef ObjectReference(cellRecord* cell);
+ExprRef ObjectReference(NumberedObject const* object);
+ExprRef ObjectReference(Cell* cell);
 // CellObject[NotebookObject[$FrontEnd, 3], 17], as the evaluated cell is named.
-ExprRef NumberedCellReference(cellRecord* cell);
+ExprRef NumberedCellReference(Cell* cell);
 // Of either; null for what names no object, or one that has gone.
-FEObj const* FindReferredObject(ExprObject const* reference);
+NumberedObject const* FindReferredObject(ExprObject const* reference);
 // A whole cell; null for a box too.
-cellRecord* FindReferredCell(ExprObject const* reference);
+Cell* FindReferredCell(ExprObject const* reference);

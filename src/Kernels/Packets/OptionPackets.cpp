@@ -6,7 +6,7 @@
 #include "Files/Opening/FileDialogs.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/ViewOptions.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Dynamic/OptionObjects.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -32,12 +32,12 @@ OptionObject takeObject(PacketCall& call)
 
 // Options belong to an object that stands at their level or further out.
 
-StyleLevel levelOf(NMenuCommand option)
+StyleLevel levelOf(CommandOrOption option)
 {
     if (CommandOwner(option) != OptionOwner::Style)
         return StyleLevel::Box;
-    CellStyleCommand const place = CommandCellStyleCommand(option);
-    return place == CellStyleCommand::None ? StyleLevel::Internal : StyleLevel(StyleOptionLevel(place));
+    StyleOption const place = CommandStyleOption(option);
+    return place == StyleOption::None ? StyleLevel::Internal : StyleLevel(StyleOptionLevel(place));
 }
 
 StyleLevel levelOf(OptionObject const& object)
@@ -54,7 +54,7 @@ struct OptionReading
     bool isAbsolute = false; // what is in force, without Dynamic and relative parts
     bool isFull = false;     // also what the object does not set itself
     StyleLevel level = StyleLevel::FrontEnd;
-    NMenuCommand group{};              // of a type of box, whose options go by their own names
+    CommandOrOption group{};           // of a type of box, whose options go by their own names
     char const* environment = nullptr; // of the notebook; what Automatic means there
 };
 
@@ -62,12 +62,12 @@ struct OptionReading
 class Rules
 {
 public:
-    explicit Rules(NMenuCommand ownGroup) : ownGroup(ownGroup) {}
+    explicit Rules(CommandOrOption ownGroup) : ownGroup(ownGroup) {}
 
-    void add(NMenuCommand option, ExprRef value, bool isDelayed = false)
+    void add(CommandOrOption option, ExprRef value, bool isDelayed = false)
     {
-        const NMenuCommand group = CommandParentOption(option);
-        const bool isInGroup = group != NMenuCommand::None && group != ownGroup;
+        const CommandOrOption group = CommandGroup(option);
+        const bool isInGroup = group != CommandOrOption::None && group != ownGroup;
         char const* const name = CommandOwnName(option);
         const ExprRef rule =
             MakeFunctionExpr(isDelayed ? Symbol::RuleDelayed : Symbol::Rule,
@@ -76,14 +76,14 @@ public:
         if (isInGroup && known != groups.end())
             known->rules.push_back(rule);
         else
-            groups.push_back({isInGroup ? group : NMenuCommand::None, {rule}});
+            groups.push_back({isInGroup ? group : CommandOrOption::None, {rule}});
     }
 
     std::vector<ExprRef> take() const
     {
         std::vector<ExprRef> rules;
         for (Group const& group : groups)
-            rules.push_back(group.number == NMenuCommand::None
+            rules.push_back(group.number == CommandOrOption::None
                                 ? group.rules.front()
                                 : MakeRuleExpr(MakeSymbolExpr(CommandName(group.number)),
                                                MakeListExpr(std::span(group.rules))));
@@ -93,50 +93,50 @@ public:
 private:
     struct Group
     {
-        NMenuCommand number; // None for an option that stands alone
+        CommandOrOption number; // None for an option that stands alone
         std::vector<ExprRef> rules;
     };
 
-    NMenuCommand const ownGroup;
+    CommandOrOption const ownGroup;
     std::vector<Group> groups;
 };
 
-void add(Rules& rules, NoteCommandData const& option, OptionReading const& reading, sCellStyle const* inForce)
+void add(Rules& rules, OptionRule const& option, OptionReading const& reading, CellStyle const* inForce)
 {
-    if (reading.environment && option.command == NMenuCommand::StyleEnvironment &&
+    if (reading.environment && option.command == CommandOrOption::StyleEnvironment &&
         option.value == BuiltinSymbol(Symbol::Automatic))
         return rules.add(option.command, MakeStringExpr(reading.environment));
-    FullFormPlusCache const* const value =
+    OptionValue const* const value =
         reading.isAbsolute ? CellStyleOptionValue(inForce, option.command) : nullptr;
     if (value && value->display())
         return rules.add(option.command, value->display());
     rules.add(option.command, option.value, option.isDelayed);
 }
 
-void collectFromStyle(sCellStyle const* own, sCellStyle const* inForce, NMenuCommand option,
+void collectFromStyle(CellStyle const* own, CellStyle const* inForce, CommandOrOption option,
                       OptionReading const& reading, Rules& rules)
 {
-    NoteCommandDataArray found;
-    NArray<bool> areSet;
-    GetCellStyleOptionFullForm(reading.isFull ? inForce : own, option, found, &areSet);
+    OptionRuleArray found;
+    Array<bool> areSet;
+    GetCellStyleRules(reading.isFull ? inForce : own, option, found, &areSet);
     for (int i = 0; i < found.getSize(); ++i)
         if ((reading.isFull || areSet[i]) && levelOf(found[i].command) >= reading.level)
             add(rules, found[i], reading, inForce);
 }
 
 // What the box sets itself, and what a style box lays over its content.
-void collectFromBox(Box const& box, NMenuCommand option, OptionReading const& reading, Rules& rules)
+void collectFromBox(Box const& box, CommandOrOption option, OptionReading const& reading, Rules& rules)
 {
-    NoteCommandDataArray found;
-    if (BoxMetaclass const* const holder = box.metaclass(); holder && holder->shared()->hasOptions())
-        holder->shared()->metaGet(holder, NMenuCommand::None, found, nullptr,
-                                  reading.isAbsolute ? BoxMetaclassShared::ValueForm::Resolved
-                                                     : BoxMetaclassShared::ValueForm::Written);
-    if (sCellStyle const* const options = box.ownOptions())
-        GetCellStyleOptionFullForm(options, EverySetOption, found);
+    OptionRuleArray found;
+    if (BoxOptions const* const holder = box.optionValues(); holder && holder->shared()->hasOptions())
+        holder->shared()->appendRules(holder, CommandOrOption::None, found, nullptr,
+                                      reading.isAbsolute ? BoxTypeOptions::ValueForm::Resolved
+                                                         : BoxTypeOptions::ValueForm::Written);
+    if (CellStyle const* const options = box.ownOptions())
+        GetCellStyleRules(options, EverySetOption, found);
     // What is in force of a view are its numbers.
     if (box.is(BoxTypeNumber::Graphics3DBox) && (reading.isAbsolute || reading.isFull))
-        for (NoteCommandData& number : ViewInNumbers(static_cast<Graphics3DBox const&>(box))) {
+        for (OptionRule& number : ViewInNumbers(static_cast<Graphics3DBox const&>(box))) {
             const int known = found.find(number);
             if (known >= 0)
                 found[known] = std::move(number);
@@ -149,13 +149,13 @@ void collectFromBox(Box const& box, NMenuCommand option, OptionReading const& re
     for (int i = 0; i < found.getSize(); ++i)
         if (wanted.empty() || wanted == CommandOwnName(found[i].command))
             add(rules, found[i], asWritten, nullptr);
-    if (found.isEmpty() && reading.isFull && int(option) > 0 && box.cstyle)
-        collectFromStyle(box.cstyle, box.cstyle, option, reading, rules);
+    if (found.isEmpty() && reading.isFull && int(option) > 0 && box.resolvedStyle)
+        collectFromStyle(box.resolvedStyle, box.resolvedStyle, option, reading, rules);
 }
 
 // Properties of cells and notebooks that stand among their options.
 
-ExprRef tagsOf(cellRecord const& cell)
+ExprRef tagsOf(Cell const& cell)
 {
     std::vector<ExprRef> tags;
     for (std::string const& tag : cell.tags)
@@ -163,32 +163,32 @@ ExprRef tagsOf(cellRecord const& cell)
     return tags.size() == 1 ? tags.front() : MakeListExpr(std::span(tags));
 }
 
-ExprRef propertyOf(OptionObject const& object, NMenuCommand property)
+ExprRef propertyOf(OptionObject const& object, CommandOrOption property)
 {
-    cellRecord const* const cell = object.boxNumber ? nullptr : object.cell.get();
-    if (cell && property == NMenuCommand::CellLabel && !cell->label.empty())
+    Cell const* const cell = object.boxNumber ? nullptr : object.cell.get();
+    if (cell && property == CommandOrOption::CellLabel && !cell->label.empty())
         return MakeStringExprFromUnicode(cell->label);
-    if (cell && property == NMenuCommand::CellTags && !cell->tags.empty())
+    if (cell && property == CommandOrOption::CellTags && !cell->tags.empty())
         return tagsOf(*cell);
-    if (cell && property == NMenuCommand::CellID && cell->cellID)
+    if (cell && property == CommandOrOption::CellID && cell->cellID)
         return MakeIntegerExpr(cell->cellID);
-    if (!object.cell && object.found.notebook && property == NMenuCommand::StyleDefinitions)
+    if (!object.cell && object.found.notebook && property == CommandOrOption::StyleDefinitions)
         return object.found.notebook->getStyleDefinitions();
     return nullptr;
 }
 
-void collectProperties(OptionObject const& object, NMenuCommand option, Rules& rules)
+void collectProperties(OptionObject const& object, CommandOrOption option, Rules& rules)
 {
-    for (const NMenuCommand property : {NMenuCommand::CellLabel, NMenuCommand::CellTags, NMenuCommand::CellID,
-                                        NMenuCommand::StyleDefinitions})
+    for (const CommandOrOption property : {CommandOrOption::CellLabel, CommandOrOption::CellTags,
+                                           CommandOrOption::CellID, CommandOrOption::StyleDefinitions})
         if (int(option) <= 0 || option == property)
             if (const ExprRef value = propertyOf(object, property))
                 rules.add(property, value);
 }
 
-void collect(OptionObject const& object, NMenuCommand option, OptionReading const& reading, Rules& rules)
+void collect(OptionObject const& object, CommandOrOption option, OptionReading const& reading, Rules& rules)
 {
-    FEObj const* const box = object.boxNumber ? FEObjFromNumber(object.boxNumber) : nullptr;
+    NumberedObject const* const box = object.boxNumber ? FindNumberedObject(object.boxNumber) : nullptr;
     if (box && box->box)
         return collectFromBox(*box->box, option, reading, rules);
     collectProperties(object, option, rules);
@@ -198,23 +198,23 @@ void collect(OptionObject const& object, NMenuCommand option, OptionReading cons
     collectFromStyle(object.ownStyle(), object.fullStyle(), option, inNotebook, rules);
 }
 
-NMenuCommand numberOf(std::string_view name)
+CommandOrOption numberOf(std::string_view name)
 {
-    const NMenuCommand option = OptionNumberFromName(name);
-    return option == NMenuCommand::None ? CommandNumberFromName(name) : option;
+    const CommandOrOption option = OptionNumberFromName(name);
+    return option == CommandOrOption::None ? CommandNumberFromName(name) : option;
 }
 
 // Those of the group go first: several types of box have an option of that name.
-std::vector<NMenuCommand> takeNames(PacketCall& call, NMenuCommand group)
+std::vector<CommandOrOption> takeNames(PacketCall& call, CommandOrOption group)
 {
     const ExprRef names = call.argument();
-    std::vector<NMenuCommand> options;
+    std::vector<CommandOrOption> options;
     const auto add = [&](ExprObject const* name) {
         if (!name->isSymbolOrString())
             throw PacketError{"The name of an option is expected."};
-        const NMenuCommand own = OptionNumberFromName(name->text(), group);
-        if (const NMenuCommand option = own != NMenuCommand::None ? own : numberOf(name->text());
-            option != NMenuCommand::None)
+        const CommandOrOption own = OptionNumberFromName(name->text(), group);
+        if (const CommandOrOption option = own != CommandOrOption::None ? own : numberOf(name->text());
+            option != CommandOrOption::None)
             options.push_back(option);
     };
     if (!names->isList())
@@ -229,19 +229,19 @@ struct Kind
 {
     OptionObject program;
     StyleLevel level = StyleLevel::FrontEnd;
-    NMenuCommand group{}; // of a type of box, which holds its options
+    CommandOrOption group{}; // of a type of box, which holds its options
 };
 
-NMenuCommand groupOfType(BoxType const* type)
+CommandOrOption groupOfType(BoxType const* type)
 {
-    return type && type->firstOption != NMenuCommand::None ? CommandParentOption(type->firstOption)
-                                                           : NMenuCommand::None;
+    return type && type->firstOption != CommandOrOption::None ? CommandGroup(type->firstOption)
+                                                              : CommandOrOption::None;
 }
 
-NMenuCommand groupOfBox(OptionObject const& object)
+CommandOrOption groupOfBox(OptionObject const& object)
 {
-    FEObj const* const box = object.boxNumber ? FEObjFromNumber(object.boxNumber) : nullptr;
-    return box && box->box ? groupOfType(&box->box->type()) : NMenuCommand::None;
+    NumberedObject const* const box = object.boxNumber ? FindNumberedObject(object.boxNumber) : nullptr;
+    return box && box->box ? groupOfType(&box->box->type()) : CommandOrOption::None;
 }
 
 std::optional<Kind> kindNamed(ExprObject const& symbol)
@@ -265,7 +265,7 @@ std::optional<Kind> kindNamed(ExprObject const& symbol)
         return kind;
     }
     kind.group = groupOfType(FindBoxType(name, BoxContext::Any));
-    return kind.group == NMenuCommand::None ? std::nullopt : std::optional(kind);
+    return kind.group == CommandOrOption::None ? std::nullopt : std::optional(kind);
 }
 
 void dependOn(PacketCall const& call, OptionObject const& object)
@@ -286,12 +286,12 @@ void read(PacketCall& call)
     const OptionReading reading{isAbsolute, isFull || kind, kind ? kind->level : levelOf(object),
                                 kind ? kind->group : groupOfBox(object)};
     const bool isOne = call.argumentsLeft() > 0 && !call.nextArgument()->isList();
-    const std::vector<NMenuCommand> options =
+    const std::vector<CommandOrOption> options =
         call.argumentsLeft() > 0 ? takeNames(call, reading.group)
-        : kind ? std::vector{kind->group == NMenuCommand::None ? EveryPublicOption : kind->group}
+        : kind ? std::vector{kind->group == CommandOrOption::None ? EveryPublicOption : kind->group}
                : std::vector{isFull ? EveryPublicOption : EverySetOption};
     Rules found(reading.group);
-    for (const NMenuCommand option : options)
+    for (const CommandOrOption option : options)
         collect(object, option, reading, found);
     const std::vector<ExprRef> rules = found.take();
     if (isFull && isOne)
@@ -313,10 +313,10 @@ void setInScope(Notebook& notebook, OptionScope scope, ExprObject const& rule, b
         SetSelectionFromSpec(notebook, *rule.part(2));
         return;
     }
-    const NMenuCommand option = OptionNumberFromName(name->text());
-    if (option != NMenuCommand::None && (removes || rule.isRule()))
+    const CommandOrOption option = OptionNumberFromName(name->text());
+    if (option != CommandOrOption::None && (removes || rule.isRule()))
         SetOptionInScope(notebook, scope, option, removes ? nullptr : rule.part(2));
-    else if (rule.isRule() && !removes && numberOf(name->text()) == NMenuCommand::StyleDefinitions)
+    else if (rule.isRule() && !removes && numberOf(name->text()) == CommandOrOption::StyleDefinitions)
         notebook.setStyleDefinitions(rule.part(2));
 }
 
@@ -329,7 +329,7 @@ std::vector<ExprRef> takeRules(PacketCall& call)
 }
 
 // The defaults of a type of box stand in a group of the program's options.
-ExprRef inGroup(NMenuCommand group, std::vector<ExprRef> rules)
+ExprRef inGroup(CommandOrOption group, std::vector<ExprRef> rules)
 {
     return MakeRuleExpr(MakeSymbolExpr(CommandName(group)), MakeListExpr(std::span(rules)));
 }
@@ -341,9 +341,9 @@ void set(PacketCall& call)
     const OptionObject object = kind ? (call.argument(), kind->program) : takeObject(call);
     const OptionScope scope = call.scope(OptionScope::NotebookDefault);
     std::vector<ExprRef> held = takeRules(call);
-    if (held.empty() || (kind && kind->group == NMenuCommand::None && kind->level != StyleLevel::FrontEnd))
+    if (held.empty() || (kind && kind->group == CommandOrOption::None && kind->level != StyleLevel::FrontEnd))
         return;
-    if (kind && kind->group != NMenuCommand::None)
+    if (kind && kind->group != CommandOrOption::None)
         held = {inGroup(kind->group, std::move(held))};
     std::vector<ExprObject const*> rules;
     for (ExprRef const& rule : held)

@@ -8,10 +8,10 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Output/KernelOutput.h"
 #include "Kernels/Packets/PacketRouting.h"
@@ -23,7 +23,7 @@
 #include "Options/CommandTable.h"
 #include "Options/EvaluationContext.h"
 #include "Options/PacketNumbers.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/WriterFirst.h"
 
 #include <algorithm>
@@ -56,9 +56,9 @@ void run(PacketHandler const& handler, PacketCall& call)
             throw PacketError{"Arguments are missing."};
         handler.run(call);
     } catch (PacketError const& error) {
-        const bool isTold = handler.answers || call.kernel == KernelRef(GlobalLoopbackKernel());
+        const bool isTold = handler.answers || call.kernel == KernelRef(KernelWithoutLink());
         if (isTold)
-            ReportErrorToKernel(TextResource::packetFailed, PacketName(call.packet), error.text);
+            ReportErrorOfObject(TextResource::packetFailed, PacketName(call.packet), error.text);
         else // the answer to an input would be missing without a word
             ReportError(TextResource::packetFailed, PacketName(call.packet), error.text);
         fail();
@@ -139,8 +139,7 @@ ExprRef answerToUnserved(PacketCommand packet)
 PacketEnd serveOne(PacketOrigin const& origin, ExprObject const* packet)
 {
     ExprObject const* const head = packet->isAtom() ? packet : packet->head();
-    const PacketCommand number =
-        head->text() ? CommandNumberFromContextName(head->text()) : PacketCommand::None;
+    const PacketCommand number = head->text() ? PacketFromName(head->text()) : PacketCommand::None;
     if (isCompound(number))
         return serveMembers(origin, *packet);
     if (number == PacketCommand::CallPacket)
@@ -148,8 +147,8 @@ PacketEnd serveOne(PacketOrigin const& origin, ExprObject const* packet)
     if (number == PacketCommand::None) {
         const bool isForwarded = ForwardPacketByName(*packet);
         if (!isForwarded)
-            ReportErrorToKernel(TextResource::unknownPacket,
-                                head->text() ? NString(head->text()).toUTF8() : "?");
+            ReportErrorOfObject(TextResource::unknownPacket,
+                                head->text() ? String(head->text()).toUTF8() : "?");
         return {nullptr, false, !isForwarded};
     }
     PacketHandler const* const handler = handlerFor(number);
@@ -204,11 +203,11 @@ LivePlace PacketOrigin::place() const
     return running ? running->place : LivePlace();
 }
 
-MacWindow* PacketOrigin::selectedWindow() const
+DesktopWindow* PacketOrigin::selectedWindow() const
 {
     KernelTask const* const selecting = selectingTask(*this);
     Notebook* const notebook = selecting ? selecting->selectedNotebook.get() : nullptr;
-    MacWindow* const selected = notebook ? notebook->window() : nullptr;
+    DesktopWindow* const selected = notebook ? notebook->window() : nullptr;
     return selected && selected->isVisible() ? selected : GetFrontDocumentWindow();
 }
 
@@ -227,11 +226,11 @@ void PacketOrigin::dependOn(int* trigger) const
 ExprRef PacketOrigin::evaluate(ExprObject const* expression, bool isFollowed) const
 {
     const LivePlace around = place();
-    FEObj const* const asking = FEObjFromNumber(askingObject());
+    NumberedObject const* const asking = FindNumberedObject(askingObject());
     EvaluationContext context(asking ? Place(asking->notebook(), asking->cell(), asking->box)
                                      : Place(around));
-    return EvaluateFullFormForOption(context, expression,
-                                     {.kernelAllowed = false, .withoutDependencies = !asking || !isFollowed});
+    return EvaluateForOption(context, expression,
+                             {.kernelAllowed = false, .withoutDependencies = !asking || !isFollowed});
 }
 
 PacketOrigin OriginOfRunningTask(Kernel& kernel)
@@ -400,7 +399,7 @@ void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet)
     PrintTrafficOnLink("Received a packet", kernel, link, packet.get());
     if (origin.task)
         ++origin.task->packetCount;
-    const WriterFirst writerFirst([&](MacWindow& window) {
+    const WriterFirst writerFirst([&](DesktopWindow& window) {
         if (KernelTask* const selecting = selectingTask(origin))
             selecting->selectedNotebook = window.notebook();
     });
@@ -413,7 +412,7 @@ void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet)
 
 ExprRef ServeOwnPacket(LivePlace const& place, LivePlace const& target, ExprRef const& packet)
 {
-    Kernel& own = GlobalLoopbackKernel();
+    Kernel& own = KernelWithoutLink();
     auto task = std::make_unique<KernelTask>();
     task->kind = TaskKind::Action;
     task->place = place;

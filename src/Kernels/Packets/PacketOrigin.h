@@ -17,7 +17,7 @@ struct PacketOrigin
     LivePlace place() const;
     // The one that it has selected itself, or else that the user works in; null for none. What a kernel does
     // to the selected notebook never hits another one that the user has turned to meanwhile.
-    MacWindow* selectedWindow() const;
+    DesktopWindow* selectedWindow() const;
     // The number of the dynamic content that the kernel works for; 0 for none.
     int askingObject() const;
     // That is shown anew when the word is fired.

@@ -14,7 +14,7 @@ bool ForwardPacketByName(ExprObject const& packet)
     for (EvaluatorConfig const& config : EvaluatorsFor({})) {
         if (std::ranges::find(config.packetNames, name) == config.packetNames.end())
             continue;
-        Kernel* const kernel = FindKernel(InternCString(config.name), Launch::IfNeeded);
+        Kernel* const kernel = FindKernel(InternText(config.name), Launch::IfNeeded);
         if (!kernel)
             return false;
         packet.putToLink(kernel->links.main.get());

@@ -1,8 +1,8 @@
 #include "Kernels/Packets/PointQuestions.h"
 
 #include "Cells/Layout/CellGeometry.h"
-#include "Drawing/GFX.h"
-#include "Foundation/NString.h"
+#include "Drawing/DrawingCalls.h"
+#include "Foundation/String.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/Input/PointerPlace.h"
@@ -36,7 +36,7 @@ ExprRef rule(char const* name, ExprRef value)
 }
 
 // In points, whole where they are.
-ExprRef pointExpr(NPoint point)
+ExprRef pointExpr(Point point)
 {
     const double x = FixCoordToPoints(point.x), y = FixCoordToPoints(point.y);
     const bool isWhole = x == std::floor(x) && y == std::floor(y);
@@ -64,9 +64,9 @@ char const* areaOf(HitPart part)
     }
 }
 
-void describeCell(cellRecord const& cell, NPoint inCell, std::vector<ExprRef>& rules)
+void describeCell(Cell const& cell, Point inCell, std::vector<ExprRef>& rules)
 {
-    const NRect content = cell.frame.content;
+    const Rect content = cell.frame.content;
     rules.push_back(rule("CellCoordinates", pointExpr(inCell)));
     rules.push_back(
         rule("CellContentsCoordinates", pointExpr({inCell.x - content.left, inCell.y - content.top})));
@@ -80,7 +80,7 @@ void describeCell(cellRecord const& cell, NPoint inCell, std::vector<ExprRef>& r
         rules.push_back(rule("CellLabel", MakeStringExprFromUnicode(cell.label)));
 }
 
-ExprRef reportOf(MacEvent const& event)
+ExprRef reportOf(DesktopEvent const& event)
 {
     const PointerPlace place(event);
     std::vector<ExprRef> rules = {rule("WindowCoordinates", pointExpr(place.inWindow))};
@@ -103,44 +103,44 @@ ExprRef reportOf(MacEvent const& event)
 class PointQuestion final : public EventTracker
 {
 public:
-    PointQuestion(NotebookWindow& asked, PacketOrigin const& origin, Shape shape, NString const& prompt)
+    PointQuestion(NotebookWindow& asked, PacketOrigin const& origin, Shape shape, String const& prompt)
         : EventTracker(&asked, asked.notebook(), nullptr), origin(origin), shape(shape)
     {
         asked.setStatusText(prompt);
     }
 
-    bool isFor(MacWindow const* pressed) const { return pressed == window.get(); }
-    void begin(MacEvent const& event)
+    bool isFor(DesktopWindow const* pressed) const { return pressed == window.get(); }
+    void begin(DesktopEvent const& event)
     {
         startReport = reportOf(event);
         start = last = view()->pointOf(event);
     }
-    void follow(MacEvent const& event)
+    void follow(DesktopEvent const& event)
     {
-        const NPoint point = view()->pointOf(event);
+        const Point point = view()->pointOf(event);
         if (shape == Shape::Invisible || std::exchange(last, point) == point)
             return;
-        view()->MacView::invalidate();
+        view()->DesktopView::invalidate();
     }
-    void finish(MacEvent const& event)
+    void finish(DesktopEvent const& event)
     {
         const bool isOnePoint = shape == Shape::Point || view()->pointOf(event) == start;
         answer = isOnePoint ? startReport : MakeListExpr(startReport, reportOf(event));
         dispose();
     }
 
-    void trackDraw(MacWindow* drawn, NGraphics& graphics) override
+    void trackDraw(DesktopWindow* drawn, Graphics& graphics) override
     {
         if (drawn != window.get() || !startReport || last == start)
             return;
         if (shape == Shape::Rectangle)
             graphics.frameRect({std::min(start.x, last.x), std::min(start.y, last.y),
                                 std::max(start.x, last.x), std::max(start.y, last.y)});
-        const NPoint line[] = {start, last};
+        const Point line[] = {start, last};
         if (shape == Shape::Line)
-            GFXPolyLine(graphics, line, false);
+            PolyLine(graphics, line, false);
     }
-    bool trackOwnsCell(cellRecord const*) const override { return false; }
+    bool trackOwnsCell(Cell const*) const override { return false; }
 
 private:
     NotebookView* view() const { return &static_cast<NotebookWindow*>(window.get())->view(); }
@@ -149,7 +149,7 @@ private:
     {
         if (window) {
             static_cast<NotebookWindow*>(window.get())->setStatusText({});
-            view()->MacView::invalidate();
+            view()->DesktopView::invalidate();
         }
         AnswerLater(origin, answer);
     }
@@ -157,7 +157,7 @@ private:
     PacketOrigin const origin;
     Shape const shape;
     ExprRef startReport, answer = Symbol::Failed;
-    NPoint start{}, last{};
+    Point start{}, last{};
 };
 
 LiveRef<PointQuestion> waiting;
@@ -167,12 +167,12 @@ class AskedPress final : public MousePress
 public:
     explicit AskedPress(LiveRef<PointQuestion> question) : question(std::move(question)) {}
 
-    void dragTo(MacEvent const& event) override
+    void dragTo(DesktopEvent const& event) override
     {
         if (question)
             question->follow(event);
     }
-    void end(MacEvent const& event) override
+    void end(DesktopEvent const& event) override
     {
         if (question)
             question->finish(event);
@@ -189,13 +189,13 @@ private:
 
 void askForPlace(PacketCall& call)
 {
-    const NString prompt{std::string_view(call.hasArgument() ? call.text() : std::string())};
+    const String prompt{std::string_view(call.hasArgument() ? call.text() : std::string())};
     const std::string name = call.hasArgument() ? call.text() : std::string();
     const auto known = std::ranges::find(ShapeNames, name);
     const Shape shape = known == ShapeNames.end() ? Shape::Point : Shape(known - ShapeNames.begin());
     if (shape == Shape::Present) {
-        MacEvent now;
-        InitFEEvent(now);
+        DesktopEvent now;
+        FillEventFromInput(now);
         return call.reply(reportOf(now));
     }
     auto* const window = dynamic_cast<NotebookWindow*>(GetFrontDocumentWindow());
@@ -213,7 +213,7 @@ constexpr PacketHandler Handlers[] = {
 
 }
 
-bool AnswerByPress(MacEvent const& event)
+bool AnswerByPress(DesktopEvent const& event)
 {
     if (!waiting || !waiting->isFor(event.window) || !event.view)
         return false;

@@ -2,9 +2,9 @@
 // the button is up again; whatever else the user does instead is a refusal.
 #pragma once
 
-class MacEvent;
+class DesktopEvent;
 
 // Whether the press was for such a question.
-bool AnswerByPress(MacEvent const& event);
+bool AnswerByPress(DesktopEvent const& event);
 
 void InitPointQuestions();

@@ -3,7 +3,7 @@
 
 #include "Foundation/Geometry.h"
 
-struct cellRecord;
+struct Cell;
 
 // As it came for a cell that no window shows.
-NRect OnDesktop(cellRecord const& cell, NRect const& inCell);
+Rect OnDesktop(Cell const& cell, Rect const& inCell);

@@ -42,7 +42,7 @@ std::vector<ExprRef> argumentsFor(Notebook& notebook, Given given)
             arguments.push_back(ParseStringToExpr(copied.expression()));
         return arguments;
     }
-    for (cellRecord* const cell : SelectedCells(notebook)) {
+    for (Cell* const cell : SelectedCells(notebook)) {
         const ExprRef whole = ParseStringToExpr(WriteCellText(*cell));
         if (whole)
             arguments.push_back(given == Given::Cells ? whole : ExprRef(whole->part(1)));
@@ -73,12 +73,12 @@ void resumeScreen(PacketCall& call)
 {
     Notebook const& notebook = call.notebook();
     for (auto const& kernel : Kernels())
-        if (kernel->heldScreens.release(notebook))
+        if (kernel->suspendedScreenUpdates.release(notebook))
             return;
 }
 
 // Each cell with what it shows now.
-void showAnew(cellRecord& cell)
+void showAnew(Cell& cell)
 {
     FormatCellAnew(cell);
     LayoutCell(cell);
@@ -87,36 +87,36 @@ void showAnew(cellRecord& cell)
 bool makeContentLiteral(CellContent& content)
 {
     bool isChanged = false;
-    for (cellRecord* const inside : content.inlineCells())
+    for (Cell* const inside : content.inlineCells())
         isChanged |= makeContentLiteral(CellScope(*inside).shown());
     BoxDataBox* const root = content.boxTree();
     return (root && MakeDynamicLiteral(*root)) || isChanged;
 }
 
-void makeLiteral(cellRecord& cell)
+void makeLiteral(Cell& cell)
 {
     showAnew(cell);
     // What is selected in there may go.
-    NoteSelection const& selection = cell.notebook().selection;
-    if (selection.type == NoteSelection::Content && &OutermostCell(*selection.theCell) == &cell)
-        NoteSelectBracket(cell.notebook(), cell);
+    NotebookSelection const& selection = cell.notebook().selection;
+    if (selection.type == NotebookSelection::Content && &OutermostCell(*selection.anchorCell) == &cell)
+        SelectBracket(cell.notebook(), cell);
     cell.notebook().changes().endRun();
     AdjustCell(
         cell, [&] { return CellScope(cell).shown().recordUndo(); }, makeContentLiteral);
     cell.notebook().changes().endRun();
 }
 
-template <void (&act)(cellRecord&)>
+template <void (&act)(Cell&)>
 void forEachCell(PacketCall& call)
 {
     const FoundNotebook found = FindNotebookOf(call.argument().get(), call);
     if (!found.notebook)
         throw NothingThere();
     if (found.isSelection)
-        for (cellRecord* const cell : SelectedCells(*found.notebook))
+        for (Cell* const cell : SelectedCells(*found.notebook))
             act(*cell);
     else
-        for (cellRecord& cell : found.notebook->cells)
+        for (Cell& cell : found.notebook->cells)
             act(cell);
 }
 
@@ -180,7 +180,7 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::SelectionCellsMap, apply<Given::Cells>, 1},
     {PacketCommand::SelectionCellContentsMap, apply<Given::Contents>, 1},
     {PacketCommand::NotebookSuspendScreenUpdates,
-     [](PacketCall& call) { call.kernel->heldScreens.hold(call.notebook()); }, 1},
+     [](PacketCall& call) { call.kernel->suspendedScreenUpdates.hold(call.notebook()); }, 1},
     {PacketCommand::NotebookResumeScreenUpdates, resumeScreen, 1},
     {PacketCommand::NotebookReleaseHold, forEachCell<showAnew>, 1},
     {PacketCommand::NotebookDynamicToLiteral, forEachCell<makeLiteral>, 1},

@@ -6,12 +6,12 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/NotebookWindows.h"
-#include "Notebook/NoteCommands.h"
 #include "Options/CommandNumbers.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Text/Editing/TextMotion.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <optional>
@@ -20,10 +20,10 @@
 
 namespace {
 
-using enum NMenuCommand;
+using enum CommandOrOption;
 
 // By units from Character to TextParagraph, and directions. None stands for what no command does.
-constexpr NMenuCommand InBoxes[][5] = {
+constexpr CommandOrOption InBoxes[][5] = {
     {MoveNext, MovePrevious, None, None, None},
     {MoveNextWord, MovePreviousWord, MovePreviousWord, MoveNextWord, ExpandSelection},
     {MoveNextExpression, MovePreviousExpression, MovePreviousExpression, MoveExpressionEnd, ExpandSelection},
@@ -33,7 +33,7 @@ constexpr NMenuCommand InBoxes[][5] = {
     {MoveNextExpression, MovePreviousExpression, MovePreviousExpression, MoveExpressionEnd, ExpandSelection},
     {MoveNextExpression, MovePreviousExpression, MovePreviousExpression, MoveExpressionEnd, ExpandSelection},
 };
-constexpr NMenuCommand InText[][5] = {
+constexpr CommandOrOption InText[][5] = {
     {MoveNext, MovePrevious, None, None, None},
     {MoveNextWord, MovePreviousWord, MovePreviousWord, MoveNextWord, None},
     {MoveNextWord, MovePreviousWord, MovePreviousWord, MoveNextWord, None},
@@ -44,7 +44,7 @@ constexpr NMenuCommand InText[][5] = {
 };
 
 // All of the unit that a place in a text lies in.
-TextSpan unitAround(VXRec const& text, int place, MoveUnit unit)
+TextSpan unitAround(StyledText const& text, int place, MoveUnit unit)
 {
     const int line = text.lineAt(place);
     switch (unit) {
@@ -62,18 +62,18 @@ TextSpan unitAround(VXRec const& text, int place, MoveUnit unit)
 
 void moveInContent(Notebook& notebook, MoveDirection direction, MoveUnit unit, int count)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (selection.type != NoteSelection::Content)
+    NotebookSelection const& selection = notebook.selection;
+    if (selection.type != NotebookSelection::Content)
         return;
-    cellRecord& cell = *selection.theCell;
-    VXRec const* const text = CellScope(cell).shown().styledText();
+    Cell& cell = *selection.anchorCell;
+    StyledText const* const text = CellScope(cell).shown().styledText();
     if (text && (unit == MoveUnit::Graphics || unit == MoveUnit::GraphicsContents))
         return;
     auto const& commands = text ? InText : InBoxes;
-    const NMenuCommand command = commands[int(unit) - 1][int(direction) - 1];
+    const CommandOrOption command = commands[int(unit) - 1][int(direction) - 1];
     if (command != None) {
         const bool isOnce = direction != MoveDirection::Next && direction != MoveDirection::Previous;
-        NoteEditingCommand(notebook, command, isOnce ? 1 : count);
+        DoEditingCommand(notebook, command, isOnce ? 1 : count);
         return;
     }
     const ContentSelection::Range range = selection.content->range();
@@ -86,7 +86,7 @@ void moveInContent(Notebook& notebook, MoveDirection direction, MoveUnit unit, i
         place = unitAround(*text, range.start, unit);
     else if (!text && unit == MoveUnit::Character)
         place.end = place.start + count;
-    NoteSelectContent(notebook, cell, place.start, place.end);
+    SelectContent(notebook, cell, place.start, place.end);
 }
 
 bool isForward(MoveDirection direction)
@@ -95,22 +95,22 @@ bool isForward(MoveDirection direction)
 }
 
 // The cell that a move starts from; with a gap the one on its other side may come next.
-cellRecord* selectedCell(Notebook& notebook, MoveDirection direction)
+Cell* selectedCell(Notebook& notebook, MoveDirection direction)
 {
-    cellRecord* const cell = isForward(direction) ? LastSelectedCell(notebook) : FirstSelectedCell(notebook);
-    cellRecord* const place = cell ? cell : notebook.selection.theCell;
+    Cell* const cell = isForward(direction) ? LastSelectedCell(notebook) : FirstSelectedCell(notebook);
+    Cell* const place = cell ? cell : notebook.selection.anchorCell;
     return place ? &OutermostCell(*place) : nullptr;
 }
 
 // Next and Previous: the neighbour, where a gap stands before one the cell itself.
-cellRecord* neighbour(Notebook& notebook, MoveDirection direction)
+Cell* neighbour(Notebook& notebook, MoveDirection direction)
 {
-    cellRecord* const cell = selectedCell(notebook, direction);
+    Cell* const cell = selectedCell(notebook, direction);
     if (!cell)
         return direction == MoveDirection::Next ? notebook.cells.first() : notebook.cells.last();
-    NoteSelection const& selection = notebook.selection;
-    const bool isBefore = selection.isGap() && selection.cellPart == NoteSelection::AboveCell;
-    const bool isBehind = selection.isGap() && selection.cellPart == NoteSelection::BelowCell;
+    NotebookSelection const& selection = notebook.selection;
+    const bool isBefore = selection.isGap() && selection.cellPart == NotebookSelection::AboveCell;
+    const bool isBehind = selection.isGap() && selection.cellPart == NotebookSelection::BelowCell;
     if (direction == MoveDirection::Next)
         return isBefore ? cell : cell->node.next;
     return isBehind ? cell : cell->node.previous;
@@ -119,47 +119,47 @@ cellRecord* neighbour(Notebook& notebook, MoveDirection direction)
 void selectEnd(Notebook& notebook, MoveDirection direction)
 {
     if (notebook.cells.isEmpty())
-        NoteSelectStart(notebook);
+        SelectNotebookStart(notebook);
     else if (isForward(direction))
-        NoteSelectGap(notebook, *notebook.cells.last(), NoteSelection::BelowCell);
+        SelectGap(notebook, *notebook.cells.last(), NotebookSelection::BelowCell);
     else
-        NoteSelectGap(notebook, *notebook.cells.first(), NoteSelection::AboveCell);
+        SelectGap(notebook, *notebook.cells.first(), NotebookSelection::AboveCell);
 }
 
 void moveByContents(Notebook& notebook, MoveDirection direction)
 {
     const bool isStep = direction == MoveDirection::Next || direction == MoveDirection::Previous;
-    cellRecord* const cell = isStep ? neighbour(notebook, direction) : selectedCell(notebook, direction);
+    Cell* const cell = isStep ? neighbour(notebook, direction) : selectedCell(notebook, direction);
     if (!cell)
         return selectEnd(notebook, direction);
     const int length = CellScope(*cell).shown().length();
-    NoteSelectContent(notebook, *cell, direction == MoveDirection::After ? length : 0,
-                      direction == MoveDirection::Before ? 0 : length);
+    SelectContent(notebook, *cell, direction == MoveDirection::After ? length : 0,
+                  direction == MoveDirection::Before ? 0 : length);
 }
 
-void selectAt(cellRecord& first, cellRecord& last, MoveDirection direction)
+void selectAt(Cell& first, Cell& last, MoveDirection direction)
 {
     Notebook& notebook = first.notebook();
     if (direction == MoveDirection::Before)
-        NoteSelectGap(notebook, first, NoteSelection::AboveCell);
+        SelectGap(notebook, first, NotebookSelection::AboveCell);
     else if (direction == MoveDirection::After)
-        NoteSelectGap(notebook, last, NoteSelection::BelowCell);
+        SelectGap(notebook, last, NotebookSelection::BelowCell);
     else if (&first == &last)
-        NoteSelectBracket(notebook, first);
+        SelectBracket(notebook, first);
     else
-        NoteSelectRange(notebook, first, last);
+        SelectCellRange(notebook, first, last);
 }
 
 // The groups of the first and the last selected cell, with all between them.
-void selectGroups(Notebook& notebook, cellRecord& first, cellRecord& last)
+void selectGroups(Notebook& notebook, Cell& first, Cell& last)
 {
-    const auto isBefore = [&](cellRecord const& one, cellRecord const& other) {
+    const auto isBefore = [&](Cell const& one, Cell const& other) {
         return notebook.cells.indexOf(one) < notebook.cells.indexOf(other);
     };
-    NoteSelectBracket(notebook, last, 1);
-    cellRecord &start = *FirstSelectedCell(notebook), &end = *LastSelectedCell(notebook);
-    NoteSelectBracket(notebook, first, 1);
-    cellRecord &ownStart = *FirstSelectedCell(notebook), &ownEnd = *LastSelectedCell(notebook);
+    SelectBracket(notebook, last, 1);
+    Cell &start = *FirstSelectedCell(notebook), &end = *LastSelectedCell(notebook);
+    SelectBracket(notebook, first, 1);
+    Cell &ownStart = *FirstSelectedCell(notebook), &ownEnd = *LastSelectedCell(notebook);
     selectAt(isBefore(start, ownStart) ? start : ownStart, isBefore(end, ownEnd) ? ownEnd : end,
              MoveDirection::All);
 }
@@ -167,44 +167,44 @@ void selectGroups(Notebook& notebook, cellRecord& first, cellRecord& last)
 void moveByCells(Notebook& notebook, MoveDirection direction, bool isGroup)
 {
     const bool isStep = direction == MoveDirection::Next || direction == MoveDirection::Previous;
-    cellRecord* const cell = isStep ? neighbour(notebook, direction) : selectedCell(notebook, direction);
+    Cell* const cell = isStep ? neighbour(notebook, direction) : selectedCell(notebook, direction);
     if (!cell)
         return selectEnd(notebook, direction);
     if (direction == MoveDirection::Before || direction == MoveDirection::After) {
         if (!notebook.selection.isGap())
-            NoteSelectGap(notebook, *cell,
-                          isForward(direction) ? NoteSelection::BelowCell : NoteSelection::AboveCell);
+            SelectGap(notebook, *cell,
+                      isForward(direction) ? NotebookSelection::BelowCell : NotebookSelection::AboveCell);
         return;
     }
-    if (direction == MoveDirection::All && notebook.selection.type == NoteSelection::Range) {
+    if (direction == MoveDirection::All && notebook.selection.type == NotebookSelection::Range) {
         if (isGroup)
             selectGroups(notebook, *cell, *LastSelectedCell(notebook));
         return;
     }
-    NoteSelectBracket(notebook, *cell, isGroup ? 1 : 0);
+    SelectBracket(notebook, *cell, isGroup ? 1 : 0);
 }
 
 void moveByNotebooks(Notebook& notebook, MoveDirection direction, int count)
 {
     if (direction == MoveDirection::All)
-        return NoteSelectAllCells(notebook);
+        return SelectAllCells(notebook);
     if (direction == MoveDirection::Before || direction == MoveDirection::After)
         return selectEnd(notebook, direction);
-    const std::vector<MacWindow*> windows = MatchingWindows(NotebookWindows);
+    const std::vector<DesktopWindow*> windows = MatchingWindows(NotebookWindows);
     auto const here = std::ranges::find(windows, notebook.window());
     const std::ptrdiff_t place =
         (here - windows.begin()) + (direction == MoveDirection::Next ? count : -count);
     if (here == windows.end() || place < 0 || place >= std::ssize(windows))
         return;
-    MacWindow* const window = windows[std::size_t(place)];
+    DesktopWindow* const window = windows[std::size_t(place)];
     window->select();
     if (Notebook* const reached = WindowNotebook(window))
-        NoteSelectAllCells(*reached);
+        SelectAllCells(*reached);
 }
 
 void selectPlace(LivePlace const& place, MoveDirection direction)
 {
-    if (cellRecord* const cell = place.listedCell())
+    if (Cell* const cell = place.listedCell())
         selectAt(*cell, *cell, direction);
 }
 
@@ -212,11 +212,11 @@ void selectGenerated(LivePlace const& place, MoveDirection direction)
 {
     if (!place.listedCell())
         return;
-    cellRecord& input = *place.listedCell();
-    cellRecord* const end = FirstNonGeneratedCellAfter(input);
-    cellRecord* const last = end ? end->node.previous : input.notebook().cells.last();
+    Cell& input = *place.listedCell();
+    Cell* const end = FirstNonGeneratedCellAfter(input);
+    Cell* const last = end ? end->node.previous : input.notebook().cells.last();
     if (last == &input)
-        NoteSelectGap(input.notebook(), input, NoteSelection::BelowCell);
+        SelectGap(input.notebook(), input, NotebookSelection::BelowCell);
     else
         selectAt(*input.node.next, *last, direction);
 }
@@ -226,9 +226,9 @@ void selectVisible(Notebook& notebook, MoveDirection direction)
     if (!notebook.display)
         return;
     notebook.display->update();
-    cellRecord *first = nullptr, *last = nullptr;
-    for (cellRecord& cell : notebook.cells) {
-        const NRect visible = notebook.display->visibleRect(cell);
+    Cell *first = nullptr, *last = nullptr;
+    for (Cell& cell : notebook.cells) {
+        const Rect visible = notebook.display->visibleRect(cell);
         const bool isSeen = !cell.isHidden && visible.bottom > 0 && visible.top < cell.measures.height;
         if (!isSeen && first)
             break;
@@ -254,7 +254,7 @@ Box* findInputField(Box& box)
 // The first one in the cells that stay on top, such as that of a search.
 void selectDockedField(Notebook& notebook)
 {
-    for (cellRecord& cell : notebook.dockedCells) {
+    for (Cell& cell : notebook.dockedCells) {
         LayoutCell(cell);
         int place = -1;
         {
@@ -262,10 +262,10 @@ void selectDockedField(Notebook& notebook)
             BoxDataBox* const root = scope.shown().boxTree();
             Box* const field = root ? findInputField(*root) : nullptr;
             if (field)
-                place = (field->child(0) ? field->child(0) : field)->ncharOffsetInAncestor();
+                place = (field->child(0) ? field->child(0) : field)->characterOffsetInAncestor();
         }
         if (place >= 0)
-            return NoteSelectContent(notebook, cell, place, place);
+            return SelectContent(notebook, cell, place, place);
     }
 }
 
@@ -277,10 +277,10 @@ bool selectByPath(Notebook& notebook, ExprObject const& list)
     std::vector<int> path;
     for (int i = 1; i <= list.part(2)->length(); ++i)
         path.push_back(list.part(2)->partInteger(i));
-    return NoteSelectCellsByPath(notebook, path,
-                                 word == "AddToSelection"    ? PathSelection::Add
-                                 : word == "ExtendSelection" ? PathSelection::Extend
-                                                             : PathSelection::Select);
+    return SelectCellsByPath(notebook, path,
+                             word == "AddToSelection"    ? PathSelection::Add
+                             : word == "ExtendSelection" ? PathSelection::Extend
+                                                         : PathSelection::Select);
 }
 
 }
@@ -291,9 +291,9 @@ bool SetSelectionFromSpec(Notebook& notebook, ExprObject const& specification)
         return selectByPath(notebook, specification);
     const std::string_view word = specification.isSymbol() ? specification.text() : "";
     if (word == "All")
-        NoteSelectAllCells(notebook);
+        SelectAllCells(notebook);
     if (word == "None")
-        NoteDeselect(notebook);
+        DeselectAll(notebook);
     return !word.empty();
 }
 

@@ -4,7 +4,7 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Packets/SelectionMoves.h"
 #include "Kernels/Packets/ShowSelection.h"
-#include "Notebook/NoteCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/PacketNumbers.h"
@@ -15,7 +15,7 @@ namespace {
 constexpr NotebookLookup Opening = {.opensFiles = true};
 
 // A word that is not in the list means its first.
-int takeKeyword(PacketCall& call, NMenuCommand list)
+int takeKeyword(PacketCall& call, CommandOrOption list)
 {
     const std::string word = call.text();
     int value = 0;
@@ -32,8 +32,8 @@ void scroll(PacketCall const& call, Notebook& notebook)
 void move(PacketCall& call)
 {
     const LiveRef<Notebook> notebook = call.notebook(Opening);
-    const auto direction = MoveDirection(takeKeyword(call, NMenuCommand::iSelectionMoveDirection));
-    const auto unit = MoveUnit(takeKeyword(call, NMenuCommand::iSelectionUnit));
+    const auto direction = MoveDirection(takeKeyword(call, CommandOrOption::iSelectionMoveDirection));
+    const auto unit = MoveUnit(takeKeyword(call, CommandOrOption::iSelectionUnit));
     const int count = call.hasArgument() ? call.integer() : 1;
     if (count < 1)
         return;
@@ -45,23 +45,23 @@ void move(PacketCall& call)
         scroll(call, *notebook);
 }
 
-template <NMenuCommand command>
+template <CommandOrOption command>
 void runOnSelection(PacketCall& call)
 {
     Notebook& notebook = call.notebook(Opening);
     FlushPendingOutput(*call.kernel);
-    MenuCommandRecord record{command};
+    CommandRecord record{command};
     record.argument = call.hasArgument() ? call.argument() : MakeSymbolExpr("After");
-    DoNoteCommand(notebook, record);
+    DoNotebookCommand(notebook, record);
 }
 
 constexpr PacketHandler Handlers[] = {
     {PacketCommand::SelectionMove, move, 3},
-    {PacketCommand::SelectionCreateCell, runOnSelection<NMenuCommand::SelectionCreateCell>, 1},
-    {PacketCommand::SelectionCellCreateCell, runOnSelection<NMenuCommand::SelectionCellCreateCell>, 1},
-    {PacketCommand::SelectionDuplicateCell, runOnSelection<NMenuCommand::SelectionDuplicateCell>, 1},
-    {PacketCommand::SelectionEvaluate, runOnSelection<NMenuCommand::SelectionEvaluate>, 1},
-    {PacketCommand::SelectionEvaluateCreateCell, runOnSelection<NMenuCommand::SelectionEvaluateCreateCell>,
+    {PacketCommand::SelectionCreateCell, runOnSelection<CommandOrOption::SelectionCreateCell>, 1},
+    {PacketCommand::SelectionCellCreateCell, runOnSelection<CommandOrOption::SelectionCellCreateCell>, 1},
+    {PacketCommand::SelectionDuplicateCell, runOnSelection<CommandOrOption::SelectionDuplicateCell>, 1},
+    {PacketCommand::SelectionEvaluate, runOnSelection<CommandOrOption::SelectionEvaluate>, 1},
+    {PacketCommand::SelectionEvaluateCreateCell, runOnSelection<CommandOrOption::SelectionEvaluateCreateCell>,
      1},
 };
 

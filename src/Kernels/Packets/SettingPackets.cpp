@@ -44,16 +44,16 @@ ExprRef withRules(ExprObject const* present, ExprObject const& given)
     return MakeListExpr(std::span(rules));
 }
 
-void addToSetting(CellStyleCommand setting, ExprObject const& rules)
+void addToSetting(StyleOption setting, ExprObject const& rules)
 {
-    const NMenuCommand option = PlaceOfStyleOption(setting).command;
+    const CommandOrOption option = PlaceOfStyleOption(setting).command;
     const ExprRef all = withRules(CellStyleOptionValue(GetGlobalCellStyle(), option)->written(), rules);
     ApplyGlobalOptionChanges(SetCellStyleValue(GetGlobalCellStyle(), setting, all.get()));
 }
 
 void addFontProperties(PacketCall& call)
 {
-    addToSetting(CellStyleCommand::DefaultFontProperties, *call.argument());
+    addToSetting(StyleOption::DefaultFontProperties, *call.argument());
 }
 
 // Programs are named by their directories from now on.
@@ -72,7 +72,7 @@ void addEvaluators(PacketCall& call)
     const ExprRef given = call.argument();
     if (given->isAtom())
         return;
-    addToSetting(CellStyleCommand::EvaluatorNames, *withWholePaths(given.get()));
+    addToSetting(StyleOption::EvaluatorNames, *withWholePaths(given.get()));
     InvalidateMenus(MenuRefresh::Enabling);
 }
 
@@ -85,7 +85,7 @@ void updatePrimitiveStyle(PacketCall& call)
 // Whoever changes settings for a conversion puts them back behind it. All others may have changed since.
 struct KeptSettings
 {
-    NoteCommandDataArray rules;
+    OptionRuleArray rules;
 };
 
 KeptSettings& keptSettings()
@@ -97,7 +97,7 @@ KeptSettings& keptSettings()
 void keepConversionSettings(PacketCall&)
 {
     KeptSettings now;
-    GetCellStyleOptionFullForm(GetGlobalCellStyle(), NMenuCommand::ConversionOptions, now.rules);
+    GetCellStyleRules(GetGlobalCellStyle(), CommandOrOption::ConversionOptions, now.rules);
     keptSettings() = std::move(now);
 }
 

@@ -5,7 +5,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Expressions/BuiltinSymbols.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/System/Threads.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
@@ -27,7 +27,7 @@ constexpr int MostClicks = 4; // in a row that mean something
 
 int waitingInputs = 0; // that were sent and not yet heard
 
-void post(MacEvent event)
+void post(DesktopEvent event)
 {
     event.setParameter(EventParameter::Simulated, true);
     event.post();
@@ -71,7 +71,7 @@ struct Origin
 {
     Space space{};
     LiveRef<Notebook> notebook;
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
 };
 
 Origin takeOrigin(PacketCall& call)
@@ -96,7 +96,7 @@ Origin takeOrigin(PacketCall& call)
     return origin;
 }
 
-NRect areaInCell(cellRecord& cell, Space space, ExprObject const* range)
+Rect areaInCell(Cell& cell, Space space, ExprObject const* range)
 {
     LayoutCell(cell);
     if (space == Space::CellContentsCoordinates)
@@ -115,17 +115,17 @@ NRect areaInCell(cellRecord& cell, Space space, ExprObject const* range)
 
 // On the desktop. {x, y}; in a selection {{first, last}, {fx, fy}, {x, y}}, from -1 at its left and top edge
 // to 1.
-NPoint pointOf(Origin const& origin, ExprObject const* given)
+Point pointOf(Origin const& origin, ExprObject const* given)
 {
     const bool isInSelection = origin.space == Space::SelectionCoordinates;
     ExprObject const* const offset = isInSelection && given->isListOf(3) ? given->part(3) : given;
     if (!offset->isListOf(2))
         throw NothingThere();
-    NPoint point = {offset->partInteger(1) * FixCoordsPerPoint, offset->partInteger(2) * FixCoordsPerPoint};
+    Point point = {offset->partInteger(1) * FixCoordsPerPoint, offset->partInteger(2) * FixCoordsPerPoint};
     NotebookWindow* const window = origin.notebook ? WindowOf(*origin.notebook) : nullptr;
     if (!window)
         return point;
-    NRect area = window->globalContentBounds();
+    Rect area = window->globalContentBounds();
     if (origin.cell) {
         area = OnDesktop(*origin.cell,
                          areaInCell(*origin.cell, origin.space, isInSelection ? given->part(1) : nullptr));
@@ -139,9 +139,9 @@ NPoint pointOf(Origin const& origin, ExprObject const* given)
     return point;
 }
 
-MacEvent mouseEvent(EventKind kind, NPoint place, std::uint16_t modifiers)
+DesktopEvent mouseEvent(EventKind kind, Point place, std::uint16_t modifiers)
 {
-    MacEvent event(kind);
+    DesktopEvent event(kind);
     event.button = kind == EventKind::MouseMoved ? MouseButton::None : MouseButton::Primary;
     event.location = place;
     event.modifiers = modifiers;
@@ -155,7 +155,7 @@ void move(PacketCall& call)
     const int count =
         call.argumentsLeft() > 1 && call.nextArgument()->isMachineInteger() ? call.integer() : 1;
     const std::uint16_t modifiers = call.argumentsLeft() > 1 ? takeModifiers(call) : 0;
-    const NPoint place = pointOf(origin, call.argument().get());
+    const Point place = pointOf(origin, call.argument().get());
     post(mouseEvent(EventKind::MouseMoved, place, modifiers));
     for (int click = 0; clicks && click < std::min(count, MostClicks); ++click) {
         post(mouseEvent(EventKind::MouseDown, place, modifiers));
@@ -172,11 +172,11 @@ void drag(PacketCall& call)
     const ExprRef path = call.argument();
     if (!path->isList() || path->length() == 0)
         throw NothingThere();
-    std::vector<NPoint> places;
+    std::vector<Point> places;
     for (int i = 1; i <= path->length(); ++i)
         places.push_back(pointOf(origin, path->part(i)));
     post(mouseEvent(EventKind::MouseDown, places.front(), modifiers));
-    for (NPoint const& place : std::span(places).subspan(1))
+    for (Point const& place : std::span(places).subspan(1))
         post(mouseEvent(EventKind::MouseDragged, place, modifiers));
     post(mouseEvent(EventKind::MouseUp, places.back(), modifiers));
     postEnd();
@@ -186,12 +186,12 @@ void typeKeys(PacketCall& call)
 {
     const std::string typed = call.text();
     const std::uint16_t modifiers = call.argumentsLeft() > 0 ? takeModifiers(call) : 0;
-    const NString characters{std::string_view(typed)};
+    const String characters{std::string_view(typed)};
     for (const Unicode character : characters.view()) {
         const bool isLineEnd = character == '\n' || character == '\r';
-        MacEvent event = isLineEnd ? KeyPress("Return") : MacEvent(EventKind::KeyDown);
+        DesktopEvent event = isLineEnd ? KeyPress("Return") : DesktopEvent(EventKind::KeyDown);
         if (!isLineEnd)
-            event.text = NString(std::u16string_view(&character, 1));
+            event.text = String(std::u16string_view(&character, 1));
         event.modifiers = modifiers;
         post(event);
         event.kind = EventKind::KeyUp;

@@ -14,7 +14,7 @@ void ignore(PacketCall&)
 
 void speak(PacketCall& call)
 {
-    SpeechEngine::shared().speak(SYStringToUnicode(call.text().c_str()));
+    SpeechEngine::shared().speak(LinkTextToUnicode(call.text().c_str()));
 }
 
 void isSpeaking(PacketCall& call)

@@ -24,12 +24,12 @@ std::optional<Words>& awaitedWords()
     return *only;
 }
 
-class CodeSpelling final : public SpellingHandler
+class CodeSpelling final : public WordSuggester
 {
     std::vector<std::u16string> suggest(std::u16string_view word) const override
     {
         Notebook* const notebook = WindowNotebook(GetFrontDocumentWindow());
-        cellRecord* const cell = notebook ? notebook->selection.theCell : nullptr;
+        Cell* const cell = notebook ? notebook->selection.anchorCell : nullptr;
         if (!cell)
             return {};
         EvaluationServices const& kernels = GetEvaluationServices();
@@ -75,6 +75,6 @@ constexpr PacketHandler Handlers[] = {
 void InitSpellingPackets()
 {
     static Everlasting<CodeSpelling> codeSpelling;
-    SetCodeSpelling(&*codeSpelling);
+    SetCodeSuggester(&*codeSpelling);
     AddPacketHandlers(Handlers);
 }

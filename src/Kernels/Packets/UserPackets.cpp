@@ -4,15 +4,15 @@
 #include "Files/Opening/FileFilters.h"
 #include "Files/Opening/FindFile.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacNavDialog.h"
+#include "Platform/Dialogs/ChooserDialog.h"
 #include "Resources/DirectoryTokens.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
@@ -21,16 +21,15 @@
 namespace {
 
 // "Notebooks" -> {"*.nb"}, or a list of such rules.
-std::vector<MacNavDialog::Format> formatsOf(ExprObject const* filters)
+std::vector<ChooserDialog::Format> formatsOf(ExprObject const* filters)
 {
-    std::vector<MacNavDialog::Format> formats;
+    std::vector<ChooserDialog::Format> formats;
     const auto add = [&](ExprObject const* filter) {
         if (!filter->isRule() || !filter->text(1))
             return;
         const bool isAll = filter->text(1) == std::string_view("*");
-        MacNavDialog::Format format{isAll ? NString(GetTextResourceString(TextResource::allFilesLabel))
-                                          : NString(filter->text(1)),
-                                    {}};
+        ChooserDialog::Format format{
+            isAll ? String(GetTextResourceString(TextResource::allFilesLabel)) : String(filter->text(1)), {}};
         ExprObject const* const patterns = filter->part(2);
         if (patterns->text())
             format.patterns.emplace_back(patterns->text());
@@ -48,9 +47,9 @@ std::vector<MacNavDialog::Format> formatsOf(ExprObject const* filters)
     return formats;
 }
 
-NString titleOf(std::string const& prompt, TextResource usual)
+String titleOf(std::string const& prompt, TextResource usual)
 {
-    return NString(prompt.empty() ? GetTextResourceString(usual) : prompt);
+    return String(prompt.empty() ? GetTextResourceString(usual) : prompt);
 }
 
 void chooseFile(PacketCall& call)
@@ -63,8 +62,8 @@ void chooseFile(PacketCall& call)
     const std::string prompt = call.text();
     const bool isSaving = call.flag();
     const PathParts parts = IsAbsoluteFileName(name) ? SplitPath(name) : PathParts{"", name};
-    MacNavDialog dialog{
-        .purpose = isSaving ? MacNavDialog::Save : MacNavDialog::OpenSeveral,
+    ChooserDialog dialog{
+        .purpose = isSaving ? ChooserDialog::Save : ChooserDialog::OpenSeveral,
         .title = titleOf(prompt, isSaving ? TextResource::saveFileTitle : TextResource::openFileTitle),
         .folder = parts.directory,
         .name = parts.name,
@@ -83,9 +82,9 @@ void chooseFolder(PacketCall& call)
     if (call.argumentsLeft() != 2)
         return;
     const std::string folder = PathOf(*call.argument());
-    MacNavDialog dialog{.purpose = MacNavDialog::ChooseFolder,
-                        .title = titleOf(call.text(), TextResource::chooseDirectoryTitle),
-                        .folder = folder};
+    ChooserDialog dialog{.purpose = ChooserDialog::ChooseFolder,
+                         .title = titleOf(call.text(), TextResource::chooseDirectoryTitle),
+                         .folder = folder};
     if (dialog.run())
         call.reply(TextExpr(dialog.paths[0].ends_with('/') ? dialog.paths[0] : dialog.paths[0] + '/'));
 }
@@ -113,9 +112,9 @@ void toFileName(PacketCall& call)
 // Along the folders that an option lists.
 void findFile(PacketCall& call)
 {
-    const std::string name = NString(call.text()).toUTF8();
-    const CellStyleCommand option = CommandCellStyleCommand(OptionNumberFromName(call.text()));
-    if (option == CellStyleCommand::None)
+    const std::string name = String(call.text()).toUTF8();
+    const StyleOption option = CommandStyleOption(OptionNumberFromName(call.text()));
+    if (option == StyleOption::None)
         throw NothingThere();
     const std::string path = FindFileInPaths(name, option);
     if (path.empty())

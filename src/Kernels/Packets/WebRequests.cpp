@@ -1,13 +1,13 @@
 #include "Kernels/Packets/WebRequests.h"
 
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 
 namespace {
 
 std::string textOf(ExprObject const& value)
 {
-    return value.isString() ? NString(value.text()).toUTF8() : ExprToString(&value);
+    return value.isString() ? String(value.text()).toUTF8() : ExprToString(&value);
 }
 
 std::string encoded(std::string_view value)

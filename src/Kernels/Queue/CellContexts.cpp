@@ -23,18 +23,18 @@ int numberOfStyle(char const* internedName)
     return numbers.try_emplace(internedName, int(numbers.size()) + 1).first->second;
 }
 
-std::string ofCell(cellRecord const& cell)
+std::string ofCell(Cell const& cell)
 {
     return "Cell$$" + std::to_string(cell.number) + '`';
 }
 
 // Groups of input share a context, not whole sections.
-cellRecord* headOfInputGroup(cellRecord& cell)
+Cell* headOfInputGroup(Cell& cell)
 {
     constexpr int inputGrouping = 4, graphicsGrouping = 6;
-    cellRecord* head = nullptr;
-    for (cellRecord* around = &cell; around; around = around->parentCell) {
-        const int kind = GetCellStyleGrouping(around->style(), CellStyleCommand::CellGroupingRules).kind;
+    Cell* head = nullptr;
+    for (Cell* around = &cell; around; around = around->parentCell) {
+        const int kind = GetCellStyleGrouping(around->style(), StyleOption::CellGroupingRules).kind;
         if (kind < inputGrouping || kind > graphicsGrouping)
             break;
         head = around;
@@ -46,19 +46,19 @@ cellRecord* headOfInputGroup(cellRecord& cell)
 
 std::string CellContextName(LivePlace const& place)
 {
-    cellRecord* const cell = place.cell ? &OutermostCell(*place.cell) : nullptr;
+    Cell* const cell = place.cell ? &OutermostCell(*place.cell) : nullptr;
     if (!cell && !place.notebook)
         return std::string(GlobalContext);
     Notebook& notebook = cell ? cell->notebook() : *place.notebook;
-    sCellStyle const* const style = cell ? cell->style() : notebook.style();
-    char const* const asked = GetCellStyleString(style, CellStyleCommand::CellContext);
+    CellStyle const* const style = cell ? cell->style() : notebook.style();
+    char const* const asked = GetCellStyleString(style, StyleOption::CellContext);
     const std::string_view kind = asked ? asked : GlobalContext;
 
     const std::string ofNotebook = "Notebook$$" + std::to_string(notebook.number);
     if (cell && kind == "Cell")
         return ofCell(*cell);
     if (cell && kind == "CellGroup")
-        if (cellRecord const* const head = headOfInputGroup(*cell))
+        if (Cell const* const head = headOfInputGroup(*cell))
             return ofCell(*head);
     if (cell && kind == "Style")
         return ofNotebook + '$' + std::to_string(numberOfStyle(cell->styleName)) + '`';

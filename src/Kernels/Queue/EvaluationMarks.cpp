@@ -17,9 +17,9 @@ MarkCounts& markCounts()
     return *only;
 }
 
-void change(cellRecord& inner, CellEvaluationMark::Kind kind, int difference)
+void change(Cell& inner, CellEvaluationMark::Kind kind, int difference)
 {
-    cellRecord& cell = OutermostCell(inner);
+    Cell& cell = OutermostCell(inner);
     std::uint16_t& count =
         kind == CellEvaluationMark::Queued ? cell.queuedEvaluations : cell.runningEvaluations;
     const bool wasMarked = count > 0;
@@ -37,7 +37,7 @@ void showInTitle(int notebookNumber)
 
 }
 
-CellEvaluationMark::CellEvaluationMark(cellRecord& cell, Kind kind) : cell(OutermostCell(cell)), kind(kind)
+CellEvaluationMark::CellEvaluationMark(Cell& cell, Kind kind) : cell(OutermostCell(cell)), kind(kind)
 {
     change(cell, kind, 1);
 }

@@ -1,7 +1,7 @@
 // What people see of a task while it lives: the mark on the cell's bracket, and that the notebook evaluates.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 
 // On the cell's bracket: dotted while it waits, filled while a subsession has been opened inside of it.
 class CellEvaluationMark
@@ -12,13 +12,13 @@ public:
         Queued,
         Running
     };
-    CellEvaluationMark(cellRecord& cell, Kind kind);
+    CellEvaluationMark(Cell& cell, Kind kind);
     ~CellEvaluationMark();
     CellEvaluationMark(CellEvaluationMark const&) = delete;
     CellEvaluationMark& operator=(CellEvaluationMark const&) = delete;
 
 private:
-    LiveRef<cellRecord> const cell;
+    LiveRef<Cell> const cell;
     Kind const kind;
 };
 

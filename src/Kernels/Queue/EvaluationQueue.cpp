@@ -7,7 +7,7 @@
 #include "Cells/EvaluationInput.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/Trust.h"
@@ -17,7 +17,7 @@
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MenuRefresh.h"
 #include "Synaptor/LinkText.h"
@@ -31,12 +31,12 @@
 
 namespace {
 
-using Cells = std::vector<LiveRef<cellRecord>>;
+using Cells = std::vector<LiveRef<Cell>>;
 
-bool isWanted(cellRecord& cell, EvaluationRequest const& request)
+bool isWanted(Cell& cell, EvaluationRequest const& request)
 {
-    return cell.isOn(CellStyleCommand::Evaluatable) &&
-           (!request.onlyInitialization || cell.isOn(CellStyleCommand::InitializationCell));
+    return cell.isOn(StyleOption::Evaluatable) &&
+           (!request.onlyInitialization || cell.isOn(StyleOption::InitializationCell));
 }
 
 Cells cellsOf(Notebook& notebook, EvaluationRequest const& request)
@@ -45,20 +45,20 @@ Cells cellsOf(Notebook& notebook, EvaluationRequest const& request)
     if (request.wholeNotebook)
         cells.assign(notebook.cells.begin(), notebook.cells.end());
     else
-        for (cellRecord* const cell : SelectedCells(notebook)) {
+        for (Cell* const cell : SelectedCells(notebook)) {
             // Who stands in a result wants to have it again.
-            const bool isInside = notebook.selection.type == NoteSelection::Content;
-            cellRecord* const input = isInside ? InputOfResult(OutermostCell(*cell)) : nullptr;
+            const bool isInside = notebook.selection.type == NotebookSelection::Content;
+            Cell* const input = isInside ? InputOfResult(OutermostCell(*cell)) : nullptr;
             cells.emplace_back(input ? *input : OutermostCell(*cell));
         }
     return cells;
 }
 
 // Forms that are read in more than one way are better not evaluated unseen.
-bool mayEvaluateForms(Cells const& cells, MacWindow* window)
+bool mayEvaluateForms(Cells const& cells, DesktopWindow* window)
 {
     bool isTraditional = false, isUnusual = false;
-    for (LiveRef<cellRecord> const& cell : cells) {
+    for (LiveRef<Cell> const& cell : cells) {
         if (!cell || cell->type != CellType::Typeset)
             continue;
         const CellScope scope(*cell);
@@ -68,14 +68,14 @@ bool mayEvaluateForms(Cells const& cells, MacWindow* window)
     }
     if (!isTraditional && !isUnusual)
         return true;
-    const Warning warning{.option = CellStyleCommand::MessageOptionsTraditionalFormEvaluationWarning,
+    const Warning warning{.option = StyleOption::MessageOptionsTraditionalFormEvaluationWarning,
                           .isSkipped = NoDialogMode,
                           .parent = window};
-    const NoteDialogButton answer = zAlert(warning,
-                                           isTraditional ? TextResource::traditionalFormEvaluationText
-                                                         : TextResource::unusualFormEvaluationText,
-                                           TextResource::formEvaluationButtons);
-    return answer != NoteDialogButton::No;
+    const AlertButton answer = AskYesOrNo(warning,
+                                          isTraditional ? TextResource::traditionalFormEvaluationText
+                                                        : TextResource::unusualFormEvaluationText,
+                                          TextResource::formEvaluationButtons);
+    return answer != AlertButton::No;
 }
 
 // Where a subsession is asked for, the running task makes room for one.
@@ -96,11 +96,11 @@ KernelTask& queueIn(KernelTask& level, std::unique_ptr<KernelTask> task, bool is
         task->notebookMark.emplace(*task->place.notebook);
     if (task->isUsersAct && task->place.cell)
         task->cellMark.emplace(*task->place.cell, CellEvaluationMark::Queued);
-    PostTickleEvent();
+    RequestIdlePass();
     return AddTask(level, std::move(task), isFirst);
 }
 
-std::unique_ptr<KernelTask> taskFor(cellRecord& cell)
+std::unique_ptr<KernelTask> taskFor(Cell& cell)
 {
     auto task = std::make_unique<KernelTask>();
     task->kind = TaskKind::Cell;
@@ -114,7 +114,7 @@ void evaluate(Cells const& cells, EvaluationRequest const& request, LaterEdits c
     SendActs();
     KernelTask* last = nullptr;
     std::set<char const*> asked, missing; // the user hears of each once, and is asked once
-    for (LiveRef<cellRecord> const& cell : cells) {
+    for (LiveRef<Cell> const& cell : cells) {
         char const* const evaluator = cell ? EvaluatorAt({cell->notebook(), *cell}) : nullptr;
         if (!evaluator || missing.contains(evaluator))
             continue;
@@ -139,11 +139,11 @@ void evaluate(Cells const& cells, EvaluationRequest const& request, LaterEdits c
 }
 
 // What a stranger has put there would go to a kernel unseen. Now the user sees all of it, and is asked.
-bool asksAboutCode(Notebook& notebook, Cells const& cells, bool (*hasCode)(cellRecord&),
+bool asksAboutCode(Notebook& notebook, Cells const& cells, bool (*hasCode)(Cell&),
                    std::function<void()> const& act)
 {
     std::vector<ExprRef> hidden;
-    for (LiveRef<cellRecord> const& cell : cells)
+    for (LiveRef<Cell> const& cell : cells)
         if (cell && !IsTrusted(notebook) && hasCode(*cell))
             hidden.push_back(ParseStringToExpr(WriteCellText(*cell)));
     if (hidden.empty())
@@ -153,7 +153,7 @@ bool asksAboutCode(Notebook& notebook, Cells const& cells, bool (*hasCode)(cellR
 }
 
 // False, after a message, for blanks, of which a kernel would make a word.
-bool takeSelection(KernelTask& task, cellRecord& cell)
+bool takeSelection(KernelTask& task, Cell& cell)
 {
     LeaveLineEnds(cell.notebook().selection);
     const std::u16string text =
@@ -162,7 +162,7 @@ bool takeSelection(KernelTask& task, cellRecord& cell)
         ReportError(TextResource::nothingToEvaluate);
         return false;
     }
-    task.savedSelection = NoteSaveSelection(cell.notebook());
+    task.savedSelection = RememberSelection(cell.notebook());
     if (BoxSlot boxes = CellEvaluationInput(cell))
         task.content = std::move(boxes);
     else
@@ -171,17 +171,17 @@ bool takeSelection(KernelTask& task, cellRecord& cell)
 }
 
 // The answer comes in the place of what is selected.
-void evaluateInPlace(Notebook& notebook, PostSelectionType placement)
+void evaluateInPlace(Notebook& notebook, SelectionAfterInsert placement)
 {
-    NoteSelection& selection = notebook.selection;
-    if (selection.type != NoteSelection::Content || selection.content->range().isCaret())
+    NotebookSelection& selection = notebook.selection;
+    if (selection.type != NotebookSelection::Content || selection.content->range().isCaret())
         return;
-    const LiveRef<cellRecord> cell(*selection.theCell);
+    const LiveRef<Cell> cell(*selection.anchorCell);
     if (asksAboutCode(notebook, {cell}, HidesCode, [] {}))
         return;
     std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = TaskKind::Selection;
-    task->keepsCopyOfCell = GetCellStyleBool(cell->style(), CellStyleCommand::CellEvaluationDuplicate);
+    task->keepsCopyOfCell = GetCellStyleBool(cell->style(), StyleOption::CellEvaluationDuplicate);
     task->placement = placement;
     if (!takeSelection(*task, *cell))
         return;
@@ -203,21 +203,21 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
                            std::function<void()> const& next)
 {
     const LiveRef<Notebook> asked(notebook);
-    const bool isInside = notebook.selection.type == NoteSelection::Content;
+    const bool isInside = notebook.selection.type == NotebookSelection::Content;
     if (request.inPlace && isInside)
         return evaluateInPlace(notebook, request.placement);
 
     Cells cells = cellsOf(notebook, request);
     if (cells.empty() && !request.wholeNotebook)
         return ReportError(TextResource::nothingToEvaluate);
-    const LiveRef<cellRecord> last = cells.empty() ? LiveRef<cellRecord>() : cells.back();
-    std::erase_if(cells, [&](LiveRef<cellRecord> const& cell) { return !isWanted(*cell, request); });
+    const LiveRef<Cell> last = cells.empty() ? LiveRef<Cell>() : cells.back();
+    std::erase_if(cells, [&](LiveRef<Cell> const& cell) { return !isWanted(*cell, request); });
     if (cells.empty() && isInside && !request.wholeNotebook)
         return ReportError(TextResource::cellNotEvaluatable);
     const LaterEdits edits(notebook);
     // The work goes on below, whatever is still being asked. Who has selected nothing only looks on.
-    if (request.movesSelection && last && notebook.selection.type != NoteSelection::None)
-        NoteSelectGapBefore(notebook, FirstNonGeneratedCellAfter(*last));
+    if (request.movesSelection && last && notebook.selection.type != NotebookSelection::None)
+        SelectGapBefore(notebook, FirstNonGeneratedCellAfter(*last));
 
     const std::function<void()> act = [=] {
         evaluate(cells, request, edits);
@@ -229,7 +229,7 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
         if (!asked || !mayEvaluateForms(cells, asked->window()))
             return;
         // Who works in a cell wants to see what it gives, also when its old result was put away.
-        if (LiveRef<cellRecord> const& cell = cells.front();
+        if (LiveRef<Cell> const& cell = cells.front();
             cell && isInside && !request.wholeNotebook && CellGroupState(*cell) == GroupState::Closed)
             SetCellGroupOpen(*cell, true);
         if (!asksAboutCode(*asked, cells, HidesCode, act))
@@ -262,9 +262,9 @@ static int commandOfConversion(KernelTask const& asked)
     return asked.serial;
 }
 
-bool QueueConversion(cellRecord& cell, std::string_view form)
+bool QueueConversion(Cell& cell, std::string_view form)
 {
-    const LiveRef<cellRecord> converted(cell);
+    const LiveRef<Cell> converted(cell);
     if (asksAboutCode(cell.notebook(), {cell}, HoldsCode, [converted, form = std::string(form)] {
             if (converted)
                 QueueConversion(*converted, form);
@@ -276,8 +276,8 @@ bool QueueConversion(cellRecord& cell, std::string_view form)
     Kernel* const kernel = KernelForPlace(task->place, Launch::IfNeeded);
     if (!kernel || !converted)
         return false;
-    NoteSelection const& selection = cell.notebook().selection;
-    if (selection.type == NoteSelection::Content && selection.theCell == &cell &&
+    NotebookSelection const& selection = cell.notebook().selection;
+    if (selection.type == NotebookSelection::Content && selection.anchorCell == &cell &&
         !selection.content->range().isCaret() && !takeSelection(*task, cell))
         return false;
     task->command = commandOfConversion(*task);
@@ -287,11 +287,11 @@ bool QueueConversion(cellRecord& cell, std::string_view form)
 
 void RemoveSelectedCellsFromQueues(Notebook& notebook)
 {
-    for (LiveRef<cellRecord> const& cell : cellsOf(notebook, {}))
+    for (LiveRef<Cell> const& cell : cellsOf(notebook, {}))
         RemoveFromQueues(*cell);
 }
 
-void RemoveFromQueues(cellRecord& cell, bool tellsWhatRuns)
+void RemoveFromQueues(Cell& cell, bool tellsWhatRuns)
 {
     if (cell.queuedEvaluations == 0)
         return;

@@ -14,17 +14,17 @@ struct EvaluationRequest
     bool onlyInitialization = false; // cells
     bool inPlace = false;            // only what is selected inside a cell, and the answer replaces it
     bool inSubsession = false;
-    bool movesSelection = true;                             // to where the next input goes
-    PostSelectionType placement = PostSelectionType::After; // of the selection, by an answer in place
+    bool movesSelection = true;                                   // to where the next input goes
+    SelectionAfterInsert placement = SelectionAfterInsert::After; // of the selection, by an answer in place
 };
 // `next` follows once they are queued. Where they hold code that the user doesn't see he has to agree first.
 void EvaluateSelectedCells(
     Notebook& notebook, EvaluationRequest const& request, std::function<void()> const& next = [] {});
 // The cell, or what is selected in it, into another form. False when there is no kernel for it.
-bool QueueConversion(cellRecord& cell, std::string_view form);
+bool QueueConversion(Cell& cell, std::string_view form);
 void RemoveSelectedCellsFromQueues(Notebook& notebook);
 // But for what runs already, which a message may tell.
-void RemoveFromQueues(cellRecord& cell, bool tellsWhatRuns = true);
+void RemoveFromQueues(Cell& cell, bool tellsWhatRuns = true);
 
 // At the end of the level that is open. It starts with the next idle pass.
 KernelTask& QueueTask(Kernel& kernel, std::unique_ptr<KernelTask> task, bool isFirst = false);

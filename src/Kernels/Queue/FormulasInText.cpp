@@ -9,18 +9,18 @@
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Editing/Syntax/LexToken.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Synaptor/LinkText.h"
 #include "Synaptor/Synaptor.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 
 namespace {
 
-cellRecord* formulaIn(FormatRec const& run)
+Cell* formulaIn(TextRun const& run)
 {
     EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
     return inside && inside->cell().type == CellType::Typeset ? &inside->cell() : nullptr;
@@ -37,19 +37,19 @@ struct SentText
         const bool isPart = std::holds_alternative<std::string>(task.content);
         start = isPart ? task.savedSelection.range.start : 0;
         end = isPart ? std::min(task.savedSelection.range.end, text->length()) : text->length();
-        for (FormatRec const& run : text->runs().all())
-            if (cellRecord* const formula = run.start >= start && run.start < end ? formulaIn(run) : nullptr)
+        for (TextRun const& run : text->runs().all())
+            if (Cell* const formula = run.start >= start && run.start < end ? formulaIn(run) : nullptr)
                 formulas.emplace_back(*formula);
         if (formulas.empty())
             text = nullptr;
     }
 
-    VXRec const* text = nullptr;
+    StyledText const* text = nullptr;
     int start = 0, end = 0;
-    std::vector<LiveRef<cellRecord>> formulas;
+    std::vector<LiveRef<Cell>> formulas;
 };
 
-void queueQuestion(Kernel& kernel, TaskRef asking, std::size_t index, LiveRef<cellRecord> const& formula)
+void queueQuestion(Kernel& kernel, TaskRef asking, std::size_t index, LiveRef<Cell> const& formula)
 {
     auto question = std::make_unique<KernelTask>();
     question->isUsersAct = false;
@@ -57,7 +57,7 @@ void queueQuestion(Kernel& kernel, TaskRef asking, std::size_t index, LiveRef<ce
         SYPutFunction(link, "EvaluatePacket", 1);
         SYPutFunction(link, "BoxForm`ConvertForm", 4);
         if (formula) {
-            CellSendToKernel(*formula, link);
+            SendCellToKernel(*formula, link);
         } else {
             SYPutString(link, "");
             SYPutSymbol(link, "StandardForm");
@@ -67,12 +67,12 @@ void queueQuestion(Kernel& kernel, TaskRef asking, std::size_t index, LiveRef<ce
     };
     question->receiveValue = [asking, index](ExprRef const& written) {
         if (asking && written && written->isString())
-            asking->formulas[index] = std::u16string(NString(written->text()).view());
+            asking->formulas[index] = std::u16string(String(written->text()).view());
     };
     QueueTask(kernel, std::move(question), true);
 }
 
-Box const* withoutWrappers(cellRecord& formula)
+Box const* withoutWrappers(Cell& formula)
 {
     const CellScope scope(formula);
     Box const* const root = scope.native()->boxTree();
@@ -86,7 +86,7 @@ bool isInWord(char16_t c)
 }
 
 // Whether that is an operand, and no bracket that the user sees, which could be one of a call.
-bool beginsOperand(std::u16string_view written, cellRecord& formula)
+bool beginsOperand(std::u16string_view written, Cell& formula)
 {
     Box const* first = withoutWrappers(formula);
     while (first->is(BoxTypeNumber::RowBox) && first->childCount() > 0)
@@ -131,8 +131,8 @@ std::u16string composed(SentText const& sent, std::vector<std::optional<std::u16
     std::size_t index = 0;
     FormatRuns const& runs = sent.text->runs();
     for (int i = runs.indexAt(sent.start); i < runs.count() && runs[i].start < sent.end; ++i) {
-        FormatRec const& run = runs[i];
-        cellRecord* const formula = formulaIn(run);
+        TextRun const& run = runs[i];
+        Cell* const formula = formulaIn(run);
         const bool isFormula = formula && index < written.size();
         const bool isWritten = isFormula && written[index];
         if (isWritten && endsWithFactor(text) && beginsOperand(*written[index], *formula) &&

@@ -1,8 +1,8 @@
 #include "Kernels/Queue/InitializationCells.h"
 
 #include "Foundation/Everlasting.h"
-#include "Foundation/NString.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/Trust.h"
@@ -10,7 +10,7 @@
 #include "Notebook/View/WindowTitle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Resources/TextResources.h"
 
 #include <map>
@@ -43,13 +43,13 @@ std::pair<int, char const*> entryOf(Notebook& notebook)
 
 Initialization settingOf(Notebook& notebook)
 {
-    return Initialization(GetCellStyleInt(notebook.style(), CellStyleCommand::InitializationCellEvaluation));
+    return Initialization(GetCellStyleInt(notebook.style(), StyleOption::InitializationCellEvaluation));
 }
 
 bool hasInitializationCells(Notebook& notebook)
 {
-    for (cellRecord& cell : notebook.cells) {
-        if (cell.isOn(CellStyleCommand::InitializationCell))
+    for (Cell& cell : notebook.cells) {
+        if (cell.isOn(StyleOption::InitializationCell))
             return true;
     }
     return false;
@@ -60,25 +60,24 @@ bool asksFirst(Notebook& notebook)
 {
     if (!IsTrusted(notebook))
         return true;
-    sCellStyle const* const global = GetGlobalCellStyle();
-    const bool isAskedAtAll = GetCellStyleBool(global, CellStyleCommand::InitializationCellWarning) &&
-                              GetCellStyleBool(global, CellStyleCommand::GlobalInitializationCellWarning);
+    CellStyle const* const global = GetGlobalCellStyle();
+    const bool isAskedAtAll = GetCellStyleBool(global, StyleOption::InitializationCellWarning) &&
+                              GetCellStyleBool(global, StyleOption::GlobalInitializationCellWarning);
     return !ServerMode && !NoDialogMode &&
-           (isAskedAtAll || notebook.isOn(CellStyleCommand::InitializationCellWarning));
+           (isAskedAtAll || notebook.isOn(StyleOption::InitializationCellWarning));
 }
 
-NoteDialogButton ask(Notebook& notebook)
+AlertButton ask(Notebook& notebook)
 {
-    NString text(GetTextResourceString(TextResource::initializationCellsBefore));
-    text.append(NoteWindowTitle(notebook, TitleUse::Name));
-    text.append(NString(GetTextResourceString(TextResource::initializationCellsAfter)));
-    return MacAlert{.message = text,
-                    .defaultButton =
-                        IsTrusted(notebook) ? NoteDialogButton::YesByDefault : NoteDialogButton::No,
-                    // Who can't be asked has said that he wants the evaluation.
-                    .cancelButton = NoDialogMode ? NoteDialogButton::None : NoteDialogButton::Cancel,
-                    .otherButton = IsTrusted(notebook) ? NoteDialogButton::No : NoteDialogButton::Yes,
-                    .parent = notebook.window()}
+    String text(GetTextResourceString(TextResource::initializationCellsBefore));
+    text.append(NotebookTitle(notebook, TitleUse::Name));
+    text.append(String(GetTextResourceString(TextResource::initializationCellsAfter)));
+    return DesktopAlert{.message = text,
+                        .defaultButton = IsTrusted(notebook) ? AlertButton::YesByDefault : AlertButton::No,
+                        // Who can't be asked has said that he wants the evaluation.
+                        .cancelButton = NoDialogMode ? AlertButton::None : AlertButton::Cancel,
+                        .otherButton = IsTrusted(notebook) ? AlertButton::No : AlertButton::Yes,
+                        .parent = notebook.window()}
         .run();
 }
 
@@ -90,10 +89,10 @@ void PrepareInitialization(Notebook& notebook, std::function<void()> const& next
         return next();
     const LiveRef<Notebook> asked(notebook);
     if (settingOf(notebook) != Initialization::Never && hasInitializationCells(notebook)) {
-        const NoteDialogButton answer = asksFirst(notebook) ? ask(notebook) : NoteDialogButton::YesByDefault;
-        if (!asked || answer == NoteDialogButton::Cancel)
+        const AlertButton answer = asksFirst(notebook) ? ask(notebook) : AlertButton::YesByDefault;
+        if (!asked || answer == AlertButton::Cancel)
             return;
-        if (answer == NoteDialogButton::YesByDefault || answer == NoteDialogButton::Yes)
+        if (answer == AlertButton::YesByDefault || answer == AlertButton::Yes)
             return EvaluateInitializationCells(notebook, next);
     }
     initialized().try_emplace(entryOf(notebook), false);

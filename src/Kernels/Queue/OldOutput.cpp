@@ -15,10 +15,10 @@
 namespace {
 
 // The last cell of what the cell heads, if all of it can go; null when something else is in there.
-cellRecord* lastToGo(cellRecord& cell)
+Cell* lastToGo(Cell& cell)
 {
-    cellRecord& last = LastCellOfGroup(cell);
-    for (cellRecord* member = &cell; member != last.node.next; member = member->node.next)
+    Cell& last = LastCellOfGroup(cell);
+    for (Cell* member = &cell; member != last.node.next; member = member->node.next)
         if (!IsOverwritableOutputCell(*member))
             return nullptr;
     return &last;
@@ -26,7 +26,7 @@ cellRecord* lastToGo(cellRecord& cell)
 
 struct KeptSettings
 {
-    LiveRef<cellRecord> input;
+    LiveRef<Cell> input;
     std::unique_ptr<ReplacedStyles> settings;
 };
 
@@ -36,7 +36,7 @@ std::vector<KeptSettings>& keptSettings()
     return *all;
 }
 
-void takeKeptSettings(KernelTask& task, cellRecord const& input)
+void takeKeptSettings(KernelTask& task, Cell const& input)
 {
     auto const kept =
         std::ranges::find(keptSettings(), &input, [](auto const& one) { return one.input.get(); });
@@ -51,57 +51,57 @@ void takeKeptSettings(KernelTask& task, cellRecord const& input)
 
 }
 
-bool IsGeneratedCell(cellRecord& cell)
+bool IsGeneratedCell(Cell& cell)
 {
-    return cell.isOn(CellStyleCommand::GeneratedCell);
+    return cell.isOn(StyleOption::GeneratedCell);
 }
 
-cellRecord* InputOfResult(cellRecord& cell)
+Cell* InputOfResult(Cell& cell)
 {
-    if (cell.isOn(CellStyleCommand::Evaluatable) || !IsGeneratedCell(cell))
+    if (cell.isOn(StyleOption::Evaluatable) || !IsGeneratedCell(cell))
         return nullptr;
-    cellRecord* before = cell.node.previous;
+    Cell* before = cell.node.previous;
     while (before && IsGeneratedCell(*before))
         before = before->node.previous;
-    return before && before->isOn(CellStyleCommand::Evaluatable) ? before : nullptr;
+    return before && before->isOn(StyleOption::Evaluatable) ? before : nullptr;
 }
 
-cellRecord* FirstNonGeneratedCellAfter(cellRecord& cell)
+Cell* FirstNonGeneratedCellAfter(Cell& cell)
 {
-    cellRecord* next = cell.node.next;
+    Cell* next = cell.node.next;
     while (next && IsGeneratedCell(*next))
         next = next->node.next;
     return next;
 }
 
-bool IsOverwritableOutputCell(cellRecord& cell)
+bool IsOverwritableOutputCell(Cell& cell)
 {
-    return cell.isOn(CellStyleCommand::Deletable) && !cell.isOn(CellStyleCommand::Evaluatable) &&
-           cell.isOn(CellStyleCommand::CellAutoOverwrite) &&
-           cell.notebook().isOn(CellStyleCommand::OutputAutoOverwrite);
+    return cell.isOn(StyleOption::Deletable) && !cell.isOn(StyleOption::Evaluatable) &&
+           cell.isOn(StyleOption::CellAutoOverwrite) &&
+           cell.notebook().isOn(StyleOption::OutputAutoOverwrite);
 }
 
-void LeaveGoingOutput(cellRecord& going, cellRecord& above)
+void MoveSelectionFromOldOutput(Cell& going, Cell& above)
 {
     Notebook& notebook = going.notebook();
-    cellRecord* const place = notebook.selection.theCell;
-    if (place && &OutermostCell(*place) == &going && notebook.selection.type != NoteSelection::Range)
-        NoteSelectGap(notebook, above, NoteSelection::BelowCell);
+    Cell* const place = notebook.selection.anchorCell;
+    if (place && &OutermostCell(*place) == &going && notebook.selection.type != NotebookSelection::Range)
+        SelectGap(notebook, above, NotebookSelection::BelowCell);
 }
 
 void DeleteOldOutputCells(KernelTask& task)
 {
-    cellRecord* const input = InputOfTask(task);
+    Cell* const input = InputOfTask(task);
     if (!input)
         return;
     CellListEdit edit(input->notebook(), EditsOfTask(task));
-    cellRecord* next = input->node.next;
-    while (cellRecord* const last = next ? lastToGo(*next) : nullptr) {
+    Cell* next = input->node.next;
+    while (Cell* const last = next ? lastToGo(*next) : nullptr) {
         for (bool isOver = false; !isOver;) {
-            cellRecord& going = *next;
+            Cell& going = *next;
             isOver = &going == last;
             next = going.node.next;
-            LeaveGoingOutput(going, *input);
+            MoveSelectionFromOldOutput(going, *input);
             RememberOutputStyle(task, going);
             edit.remove(going);
         }
@@ -109,7 +109,7 @@ void DeleteOldOutputCells(KernelTask& task)
     takeKeptSettings(task, *input);
 }
 
-void RememberOutputStyle(KernelTask& task, cellRecord& output)
+void RememberOutputStyle(KernelTask& task, Cell& output)
 {
     if (!task.replacedStyles)
         task.replacedStyles = std::make_unique<ReplacedStyles>();
@@ -123,10 +123,10 @@ void RememberOutputStyle(KernelTask& task, cellRecord& output)
 
 void KeepSettingsOfMissingOutput(KernelTask& task)
 {
-    cellRecord* const input = task.replacedStyles ? InputOfTask(task) : nullptr;
+    Cell* const input = task.replacedStyles ? InputOfTask(task) : nullptr;
     if (!input)
         return;
-    for (cellRecord* cell = input->node.next; cell && IsGeneratedCell(*cell); cell = cell->node.next)
+    for (Cell* cell = input->node.next; cell && IsGeneratedCell(*cell); cell = cell->node.next)
         task.replacedStyles->forget(cell->styleName);
     std::erase_if(keptSettings(), [](KeptSettings const& kept) { return !kept.input; });
     if (!task.replacedStyles->isEmpty())

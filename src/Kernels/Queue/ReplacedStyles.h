@@ -13,7 +13,7 @@ class ReplacedStyles final : private StyleHolder
 public:
     struct OfOutput
     {
-        sCellStyle* own = nullptr;     // of the first
+        CellStyle* own = nullptr;      // of the first
         std::vector<std::string> tags; // by which texts refer to the results; for the first that comes
         SettingsByHand graphics;
     };

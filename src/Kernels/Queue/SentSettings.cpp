@@ -14,8 +14,8 @@
 #include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Options/CommandNumbers.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/Values/OptionStyles.h"
 #include "Resources/InterfaceLanguage.h"
 
@@ -29,8 +29,8 @@ struct Asked
 {
     KernelTask const& task;
     Notebook& notebook;
-    sCellStyle* output; // the notebook's style "Output", or its own where there is none
-    sCellStyle* style;  // of the cell, else of the notebook
+    CellStyle* output; // the notebook's style "Output", or its own where there is none
+    CellStyle* style;  // of the cell, else of the notebook
     Kernel& kernel;
 
     // The answer takes the place of what is evaluated in the cell.
@@ -60,7 +60,7 @@ ExprRef infinity()
 
 ExprRef pageWidth(Asked const& asked)
 {
-    constexpr CellStyleCommand option = CellStyleCommand::PrivateEvaluationOptionsOutputFormPageWidth;
+    constexpr StyleOption option = StyleOption::PrivateEvaluationOptionsOutputFormPageWidth;
     if (!asked.task.place.cell)
         return nullptr;
     const int wanted = GetCellStyleInt(asked.notebook.style(), option);
@@ -84,12 +84,12 @@ ExprRef resultForm(Asked const& asked)
 ExprRef legacyGraphics(Asked const& asked)
 {
     return asked.kernel.knowsBoxes
-               ? trueOrFalse(GetCellStyleBool(asked.style, CellStyleCommand::LegacyGraphicsCompatibility))
+               ? trueOrFalse(GetCellStyleBool(asked.style, StyleOption::LegacyGraphicsCompatibility))
                : nullptr;
 }
 
 // As it is written, for the boxes that the kernel makes.
-template <NMenuCommand option>
+template <CommandOrOption option>
 ExprRef optionOfOutput(Asked const& asked)
 {
     ExprObject const* const written =
@@ -97,7 +97,7 @@ ExprRef optionOfOutput(Asked const& asked)
     return mayTell(asked, written) ? written : CellStyleOptionValue(GetGlobalCellStyle(), option)->written();
 }
 
-template <CellStyleCommand option>
+template <StyleOption option>
 ExprRef globalSwitch(Asked const&)
 {
     return trueOrFalse(GetCellStyleBool(GetGlobalCellStyle(), option));
@@ -112,20 +112,20 @@ ExprRef notebookFile(Asked const& asked)
 {
     return asked.notebook.filePath.empty()
                ? MakeSymbolExpr("None")
-               : MakeStringExprFromUnicode(NString(FromUTF8(asked.notebook.filePath)));
+               : MakeStringExprFromUnicode(String(FromUTF8(asked.notebook.filePath)));
 }
 
 ExprRef outputSizeLimit(Asked const& asked)
 {
-    const int limit = GetCellStyleInt(asked.style, CellStyleCommand::OutputSizeLimit);
+    const int limit = GetCellStyleInt(asked.style, StyleOption::OutputSizeLimit);
     return limit == 0 ? infinity() : MakeIntegerExpr(limit);
 }
 
 ExprRef boxForms(Asked const& asked)
 {
     return asked.kernel.knowsBoxes
-               ? ExprRef(
-                     CellStyleOptionValue(GetGlobalCellStyle(), NMenuCommand::BoxFormFormatTypes)->written())
+               ? ExprRef(CellStyleOptionValue(GetGlobalCellStyle(), CommandOrOption::BoxFormFormatTypes)
+                             ->written())
                : nullptr;
 }
 
@@ -140,8 +140,7 @@ ExprRef debugging(Asked const& asked)
 
 ExprRef tracing(Asked const& asked)
 {
-    const bool isOn =
-        GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::DebuggerSettingsTracingEnabled);
+    const bool isOn = GetCellStyleBool(GetGlobalCellStyle(), StyleOption::DebuggerSettingsTracingEnabled);
     if (std::exchange(asked.kernel.debugger.isTracing, isOn) == isOn)
         return nullptr;
     return MakeFunctionExpr("Runtime`SetExecutionState",
@@ -158,19 +157,20 @@ constexpr struct
     {"FE`WW", pageWidth},
     {"FE`SetResultForm", resultForm},
     {"FE`SetLegacyGraphicsCompatibility", legacyGraphics},
-    {SetOfGraphics, optionOfOutput<NMenuCommand::GraphicsBoxOptionsFormatType>, "FE`graphicsFormatType"},
-    {SetOfGraphics, optionOfOutput<NMenuCommand::Graphics3DBoxOptionsFormatType>, "FE`graphics3DFormatType"},
-    {SetOfGraphics, optionOfOutput<NMenuCommand::InsetBoxOptionsFormatType>, "FE`textFormatType"},
-    {SetOfGraphics, optionOfOutput<NMenuCommand::InsetBoxOptionsFormatType>, "FE`insetFormatType"},
-    {SetOfGraphics, optionOfOutput<NMenuCommand::GraphicsBoxOptionsMethod>, "FE`graphicsMethod"},
-    {SetOfGraphics, optionOfOutput<NMenuCommand::Graphics3DBoxOptionsMethod>, "FE`graphics3DMethod"},
+    {SetOfGraphics, optionOfOutput<CommandOrOption::GraphicsBoxOptionsFormatType>, "FE`graphicsFormatType"},
+    {SetOfGraphics, optionOfOutput<CommandOrOption::Graphics3DBoxOptionsFormatType>,
+     "FE`graphics3DFormatType"},
+    {SetOfGraphics, optionOfOutput<CommandOrOption::InsetBoxOptionsFormatType>, "FE`textFormatType"},
+    {SetOfGraphics, optionOfOutput<CommandOrOption::InsetBoxOptionsFormatType>, "FE`insetFormatType"},
+    {SetOfGraphics, optionOfOutput<CommandOrOption::GraphicsBoxOptionsMethod>, "FE`graphicsMethod"},
+    {SetOfGraphics, optionOfOutput<CommandOrOption::Graphics3DBoxOptionsMethod>, "FE`graphics3DMethod"},
     {"FE`SetLanguage", language},
     {"FE`SetEvaluationNotebookFileName", notebookFile},
     {"FE`SetOutputSizeLimit", outputSizeLimit},
     {"FE`SetUseTextFormattingWhenConvertingInput",
-     globalSwitch<CellStyleCommand::PreferencesSettingsUseTextFormattingWhenConvertingInput>},
+     globalSwitch<StyleOption::PreferencesSettingsUseTextFormattingWhenConvertingInput>},
     {"FE`SetUseTextFormattingWhenConvertingOutput",
-     globalSwitch<CellStyleCommand::PreferencesSettingsUseTextFormattingWhenConvertingOutput>},
+     globalSwitch<StyleOption::PreferencesSettingsUseTextFormattingWhenConvertingOutput>},
     {"FE`SetBoxForms", boxForms},
     {nullptr, debugging},
     {nullptr, tracing},
@@ -187,7 +187,7 @@ bool isSame(ExprRef const& sent, ExprRef const& wanted)
 void queueProlog(Kernel& kernel, LivePlace const& place)
 {
     ExprObject const* const prolog =
-        place.cell ? GetCellStyleExpr(place.cell->style(), CellStyleCommand::CellProlog) : nullptr;
+        place.cell ? GetCellStyleExpr(place.cell->style(), StyleOption::CellProlog) : nullptr;
     if (!prolog || prolog == BuiltinSymbol(Symbol::None) || !MayRunAt(place, prolog))
         return;
     auto task = std::make_unique<KernelTask>();
@@ -207,11 +207,10 @@ void QueueChangedSettings(Kernel& kernel, KernelTask& task)
     std::vector<ExprRef> commands;
     if (ExprRef context = SwitchCellContext(kernel, CellContextName(task.place)))
         commands.push_back(std::move(context));
-    sCellStyle* output =
-        GetNamedCellStyle({.place = notebook, .name = InternCString("Output"), .inherit = true});
+    CellStyle* output = GetNamedCellStyle({.place = notebook, .name = InternText("Output"), .inherit = true});
     if (!output)
         output = notebook.style();
-    sCellStyle* const style = task.place.cell ? task.place.cell->style() : notebook.style();
+    CellStyle* const style = task.place.cell ? task.place.cell->style() : notebook.style();
     const Asked asked = {task, notebook, output, style, kernel};
     for (std::size_t i = 0; i < std::size(Settings); ++i) {
         auto const& [command, value, variable] = Settings[i];

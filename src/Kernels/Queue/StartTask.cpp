@@ -7,14 +7,14 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Debugger/Debugger.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/KernelService.h"
-#include "Kernels/Output/OthersResults.h"
+#include "Kernels/Output/OtherKernelsResults.h"
 #include "Kernels/Output/OutputLabels.h"
 #include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
@@ -66,10 +66,10 @@ std::optional<std::u16string> textOf(CellScope const& scope)
 
 // Of a formula for a kernel whose notebooks have text as input, as after it has become the default one: its
 // characters, if it holds nothing else.
-std::optional<std::u16string> charactersOf(cellRecord& cell, Kernel const& kernel)
+std::optional<std::u16string> charactersOf(Cell& cell, Kernel const& kernel)
 {
-    const ExprRef ofNotebooks =
-        CellStyleSubValue(GetGlobalCellStyle(), NMenuCommand::EvaluatorNames, kernel.name, "NotebookOptions");
+    const ExprRef ofNotebooks = CellStyleSubValue(GetGlobalCellStyle(), CommandOrOption::EvaluatorNames,
+                                                  kernel.name, "NotebookOptions");
     if (!ofNotebooks->isList() ||
         CellType(GetStyleDefaultFormatType(cell.style(), false).kind) != CellType::Text)
         return std::nullopt;
@@ -80,10 +80,9 @@ std::optional<std::u16string> charactersOf(cellRecord& cell, Kernel const& kerne
 // Boxes are read by the kernel, or by the function that the cell's style names; plain text is read as input.
 void putCell(Kernel const& kernel, SYLink* link, KernelTask const& task)
 {
-    cellRecord& cell = *task.place.cell;
+    Cell& cell = *task.place.cell;
     static const ExprRef makeExpression = MakeSymbolExpr("MakeExpression");
-    ExprObject const* const function =
-        GetCellStyleExpr(cell.style(), CellStyleCommand::CellEvaluationFunction);
+    ExprObject const* const function = GetCellStyleExpr(cell.style(), StyleOption::CellEvaluationFunction);
     const bool hasFunction =
         function && !isSymbol(function, "Identity") && MayRunAt({cell.notebook(), &cell}, function);
     const CellScope scope(cell);
@@ -95,7 +94,7 @@ void putCell(Kernel const& kernel, SYLink* link, KernelTask const& task)
         return putText(kernel, link, *text);
     }
     if (!text && !hasFunction && !kernel.knowsBoxes) {
-        ReportStartupError(TextResource::oldKernelNoBoxes);
+        ReportSeriousError(TextResource::oldKernelNoBoxes);
         SYPutFunction(link, "EnterTextPacket", 1);
         SYPutString(link, "$Failed");
         return;
@@ -106,7 +105,7 @@ void putCell(Kernel const& kernel, SYLink* link, KernelTask const& task)
         putText(link, *text);
         SYPutSymbol(link, scope.shown().formatName());
     } else {
-        CellSendToKernel(cell, link, NumberDebuggedBoxes(cell));
+        SendCellToKernel(cell, link, NumberDebuggedBoxes(cell));
     }
 }
 
@@ -133,17 +132,17 @@ struct ContentWriter
             SYPutFunction(link, "EnterTextPacket", 1);
         else
             open("ToExpression", 1);
-        putText(kernel, link, std::u16string(NString(text).view()));
+        putText(kernel, link, std::u16string(String(text).view()));
     }
     void operator()(BoxSlot const& boxes) const
     {
         open("MakeExpression", 2);
-        SendBoxToSynaptorConnection(boxes.get(), link);
+        SendBoxesToKernel(boxes.get(), link);
     }
     void operator()(ExprRef const& expression) const
     {
         open(nullptr, 0);
-        InTurn(expression, *kernel.currentTask())->putToLink(link);
+        WithEarlierValues(expression, *kernel.currentTask())->putToLink(link);
     }
     void operator()(std::function<void(Kernel&, SYLink*)> const& write) const { write(kernel, link); }
 };
@@ -152,12 +151,12 @@ struct ContentWriter
 void putConverted(SYLink* link, KernelTask const& task)
 {
     if (auto const* const boxes = std::get_if<BoxSlot>(&task.content))
-        return SendBoxToSynaptorConnection(boxes->get(), link);
+        return SendBoxesToKernel(boxes->get(), link);
     const CellScope scope(*task.place.cell);
     auto const* const selected = std::get_if<std::string>(&task.content);
     const std::optional<std::u16string> text = task.text ? task.text : textOf(scope);
     if (!selected && !text)
-        return CellSendToKernel(*task.place.cell, link);
+        return SendCellToKernel(*task.place.cell, link);
     if (selected)
         SYPutString(link, selected->c_str());
     else
@@ -180,8 +179,8 @@ void putWantedForm(SYLink* link, std::string const& form)
 void putConversion(Kernel const& kernel, SYLink* link, KernelTask const& task)
 {
     if (!kernel.knowsBoxes)
-        ReportStartupError(TextResource::oldKernelNoConversion);
-    const bool showsStrings = task.place.cell->isOn(CellStyleCommand::ShowStringCharacters);
+        ReportSeriousError(TextResource::oldKernelNoConversion);
+    const bool showsStrings = task.place.cell->isOn(StyleOption::ShowStringCharacters);
     SYPutFunction(link, "EvaluatePacket", 1);
     SYPutFunction(link, "BoxForm`ConvertForm", 4);
     putConverted(link, task);
@@ -248,7 +247,7 @@ void StartTask(KernelRef kernel, TaskRef task)
     }
     put(*kernel, *task);
     if (task->kind == TaskKind::Cell)
-        RemarkOnOthersResult(*kernel, *task);
+        RemarkOnOtherKernelsResult(*kernel, *task);
     task->content = {};
     // What could not be written whole is not answered.
     const bool isWritten = SYError(kernel->links.main.get()) == SYErrorNone;

@@ -16,7 +16,7 @@ std::string_view shortName(ExprObject const* symbol)
 ArgumentPattern named(std::string_view name)
 {
     ArgumentPattern pattern;
-    pattern.name = InternCString(name);
+    pattern.name = InternText(name);
     return pattern;
 }
 
@@ -40,7 +40,7 @@ ArgumentPattern read(ExprObject const* expression, std::string const& function)
     if (head == "Pattern") {
         ExprObject const* const what = expression->part(2);
         ArgumentPattern pattern = blank(what ? shortName(what->head()) : "");
-        pattern.name = InternCString(shortName(expression->part(1)));
+        pattern.name = InternText(shortName(expression->part(1)));
         return pattern;
     }
     if (head == "List") {

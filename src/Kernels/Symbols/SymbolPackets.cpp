@@ -10,7 +10,7 @@
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 #include <algorithm>
 #include <iterator>
@@ -25,7 +25,7 @@ char const* interned(ExprObject const* name)
 {
     if (!name || !name->text())
         throw PacketError{""};
-    return InternCString(name->text());
+    return InternText(name->text());
 }
 
 ExprObject const& listOf(ExprObject const* expression, int least = 0, int most = -1)
@@ -68,13 +68,13 @@ SymbolTable& symbolsOf(PacketCall const& call)
 void restyle(SymbolTable const& symbols)
 {
     GetOptionTriggers().fire(&symbols.trigger);
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows))
-        for (cellRecord& cell : window->notebook()->cells) {
+    for (DesktopWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows))
+        for (Cell& cell : window->notebook()->cells) {
             if (!cell.content)
                 continue;
-            char const* const category = GetCellStyleString(cell.style(), CellStyleCommand::LanguageCategory);
+            char const* const category = GetCellStyleString(cell.style(), StyleOption::LanguageCategory);
             if (!category || std::string_view(category) != "Quorvelline" ||
-                !cell.isOn(CellStyleCommand::ShowAutoStyles))
+                !cell.isOn(StyleOption::ShowAutoStyles))
                 continue;
             if (cell.laidOutGeneration)
                 FormatCellAnew(cell);

@@ -5,14 +5,14 @@
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 
-NoteFontMetrics const& FontMetricsOf(Box const& box)
+FontMetrics const& FontMetricsOf(Box const& box)
 {
-    return GetNoteFontMetrics(box.cstyle ? box.cstyle->font : GetDefaultNoteFont());
+    return GetFontMetrics(box.resolvedStyle ? box.resolvedStyle->font : GetDefaultFont());
 }
 
-FixCoord PointsFor(sCellStyle const* style, double points)
+FixCoord PointsFor(CellStyle const* style, double points)
 {
-    return RoundedLength(points * FixCoordsPerPoint * GetNoteFontMagnificationRatio(style->font));
+    return RoundedLength(points * FixCoordsPerPoint * GetFontMagnificationRatio(style->font));
 }
 
 namespace {
@@ -36,12 +36,12 @@ private:
 
 }
 
-void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style)
+void FormatPart(FormatFrame& frame, Box& owner, int index, CellStyle* style)
 {
-    FormatPart(frame, owner, index, style, owner.childFormatExtent(frame.extent()));
+    FormatPart(frame, owner, index, style, owner.childFormatLimits(frame.extent()));
 }
 
-void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style, FormatExtent const& extent)
+void FormatPart(FormatFrame& frame, Box& owner, int index, CellStyle* style, FormatLimits const& extent)
 {
     BoxSlot& slot = owner.children()[std::size_t(index)];
     const OperatorAlone mark(frame, *slot);

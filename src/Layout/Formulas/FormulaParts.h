@@ -4,10 +4,10 @@
 #include "Boxes/Box.h"
 
 class FormatFrame;
-struct NoteFontMetrics;
+struct FontMetrics;
 
 // Of the font that the box was last laid out with.
-NoteFontMetrics const& FontMetricsOf(Box const& box);
+FontMetrics const& FontMetricsOf(Box const& box);
 
 // A sum of parts of lengths, back in whole units. Options may ask for any length: what is added up later
 // stays in range.
@@ -18,11 +18,11 @@ constexpr FixCoord RoundedLength(double sixteenths)
 }
 
 // Points at the size of the screen or of paper, whatever the font's.
-FixCoord PointsFor(sCellStyle const* style, double points);
+FixCoord PointsFor(CellStyle const* style, double points);
 
 // Lays out one part; a bracket alone in it has lost its partner.
-void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style);
-void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style, FormatExtent const& extent);
+void FormatPart(FormatFrame& frame, Box& owner, int index, CellStyle* style);
+void FormatPart(FormatFrame& frame, Box& owner, int index, CellStyle* style, FormatLimits const& extent);
 // On the line that its owner stands along.
 void FormatPartAlongLine(FormatFrame& frame, Box& owner, int index);
 // Lays out every part in the style that the owner gives it.
@@ -37,14 +37,14 @@ bool IsPlaceholder(Box const& part);
 int PartDeletedWith(Box const& owner, int left, int right);
 // Edits one part. The places and what is selected are counted from its start.
 void ReplaceInPart(Box& owner, int index, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                   UpdateInfo* update);
+                   EditReport* update);
 // Box::replace for a box with parts.
 bool ReplaceInParts(Box& owner, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                    UpdateInfo* update);
+                    EditReport* update);
 // After an edit in one part: what the box has to do about it, and what the update reports of the part, as the
 // box sees it.
-void TakeOverChange(Box& owner, int index, UpdateInfo* update);
+void TakeOverChange(Box& owner, int index, EditReport* update);
 // For a box of two parts that is split: when one of them is deleted the other stands for the box, else null.
 BoxSlot TakeRemainingPart(BoxSlot& owner, int left, int right, Box const* replacement, int& shift);
 // For a box that becomes another type: the options that both have keep their values.
-BoxMetaclassRef OptionsForOtherType(BoxMetaclass const& options, BoxTypeNumber type);
+BoxOptionsRef OptionsForOtherType(BoxOptions const& options, BoxTypeNumber type);

@@ -5,8 +5,8 @@
 #include "Boxes/RowBox.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Boxes/Writing/BoxWriters.h"
-#include "Expressions/LexicalInfo.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Expressions/LexicalClass.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Layout/Formulas/FractionBox.h"
 #include "Layout/Formulas/RadicalBox.h"
 #include "Layout/Formulas/ScriptsBox.h"
@@ -32,16 +32,17 @@ bool isTokenWithSign(Box const* part)
 {
     Box const* const content = StripWrapperBoxes(part);
     return content->is(BoxTypeNumber::RowBox) && content->childCount() == 2 &&
-           content->child(0)->getLexInfo() == PrefixPlusMinusLexInfo && content->child(1)->is(BoxFlag::Leaf);
+           content->child(0)->getLexicalClass() == PrefixPlusMinusLexInfo &&
+           content->child(1)->is(BoxFlag::Leaf);
 }
 
-void writePart(Box const* part, sNoteStream* stream, BoxToNoteStreamInfo info, bool needsParentheses)
+void writePart(Box const* part, TextStream* stream, BoxTextWriting info, bool needsParentheses)
 {
     info.precedence = 0;
     info.followsOperand = info.followsTimes = false;
-    WriteStringToNoteStream(stream, needsParentheses ? "(" : "");
-    part->writeToNoteStream(stream, info);
-    WriteStringToNoteStream(stream, needsParentheses ? ")" : "");
+    WriteStringToTextStream(stream, needsParentheses ? "(" : "");
+    part->writeToTextStream(stream, info);
+    WriteStringToTextStream(stream, needsParentheses ? ")" : "");
 }
 
 // It begins as what is typed behind "^" does, and is no prime.
@@ -49,9 +50,9 @@ bool isOperandScript(Box const* script)
 {
     while (!script->is(BoxFlag::Leaf) && !script->is(BoxTypeNumber::TagBox))
         script = script->child(0);
-    LexicalInfo const* const lexInfo = script->getLexInfo();
-    const bool isOperand =
-        lexInfo->type() >= eOperand || lexInfo == OpenParenLexInfo || lexInfo == PrefixPlusMinusLexInfo;
+    LexicalClass const* const lexicalClass = script->getLexicalClass();
+    const bool isOperand = lexicalClass->type() >= OperandToken || lexicalClass == OpenParenLexInfo ||
+                           lexicalClass == PrefixPlusMinusLexInfo;
     constexpr std::u16string_view primes = u"\u2032\u2033\u2034";
     const std::u16string_view text = script->characters();
     return isOperand && !script->is(BoxTypeNumber::TagBox) &&
@@ -60,43 +61,43 @@ bool isOperandScript(Box const* script)
 
 }
 
-bool FractionBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool FractionBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     if (!info.isReadable())
-        return QuorEditBox::writeToNoteStream(stream, info);
+        return TypesetBox::writeToTextStream(stream, info);
     const int precedence = DivideLexInfo->precedence;
     const bool isOperand = info.precedence > precedence;
-    WriteStringToNoteStream(stream, isOperand ? "(" : "");
+    WriteStringToTextStream(stream, isOperand ? "(" : "");
     writePart(numerator(), stream, info, precedenceOf(numerator()) < precedence);
-    WriteMarkToNoteStream(stream, "/");
+    WriteMarkToTextStream(stream, "/");
     writePart(denominator(), stream, info, precedenceOf(denominator()) <= precedence);
-    WriteStringToNoteStream(stream, isOperand ? ")" : "");
+    WriteStringToTextStream(stream, isOperand ? ")" : "");
     return true;
 }
 
-bool RadicalBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool RadicalBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     if (!info.isReadable())
-        return QuorEditBox::writeToNoteStream(stream, info);
-    WriteStringToNoteStream(stream, exponent() ? "Power[" : "Sqrt[");
+        return TypesetBox::writeToTextStream(stream, info);
+    WriteStringToTextStream(stream, rootIndex() ? "Power[" : "Sqrt[");
     writePart(body(), stream, info, false);
-    if (exponent()) {
-        WriteMarkToNoteStream(stream, ", (");
-        writePart(exponent(), stream, info, false);
-        WriteMarkToNoteStream(stream, ")^-1");
+    if (rootIndex()) {
+        WriteMarkToTextStream(stream, ", (");
+        writePart(rootIndex(), stream, info, false);
+        WriteMarkToTextStream(stream, ")^-1");
     }
-    WriteMarkToNoteStream(stream, "]");
+    WriteMarkToTextStream(stream, "]");
     return true;
 }
 
 // Of the six types a plain power and a plain index have a form that people write; others stay as they are.
-bool ScriptsBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool ScriptsBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     const bool isPower = is(BoxTypeNumber::SuperscriptBox);
     const bool hasTextForm = isPower || is(BoxTypeNumber::SubscriptBox);
     const bool isTyped = info.mode == BoxTextMode::SpacedText || info.mode == BoxTextMode::InputText;
     if (!hasTextForm || !info.isReadable() || (isTyped && !isOperandScript(child(1))))
-        return QuorEditBox::writeToNoteStream(stream, info);
+        return TypesetBox::writeToTextStream(stream, info);
 
     if (info.mode == BoxTextMode::RichText && !info.isInScript)
         writeAsRun(stream, info, isPower ? SuperscriptRun : SubscriptRun);
@@ -107,7 +108,7 @@ bool ScriptsBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo cons
     return true;
 }
 
-void ScriptsBox::writeAsRun(sNoteStream* stream, BoxToNoteStreamInfo info, Unicode start) const
+void ScriptsBox::writeAsRun(TextStream* stream, BoxTextWriting info, Unicode start) const
 {
     info.isInScript = true;
     writePart(base(), stream, info, false);
@@ -116,23 +117,23 @@ void ScriptsBox::writeAsRun(sNoteStream* stream, BoxToNoteStreamInfo info, Unico
     WriteEscapedChar(stream, EndOfScriptRun);
 }
 
-void ScriptsBox::writePower(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+void ScriptsBox::writePower(TextStream* stream, BoxTextWriting const& info) const
 {
     const int precedence = PowerLexInfo->precedence;
     const bool isOperand = info.precedence > precedence;
     Box const* const script = child(1);
-    WriteStringToNoteStream(stream, isOperand ? "(" : "");
+    WriteStringToTextStream(stream, isOperand ? "(" : "");
     writePart(base(), stream, info, precedenceOf(base()) <= precedence);
-    WriteMarkToNoteStream(stream, "^");
+    WriteMarkToTextStream(stream, "^");
     writePart(script, stream, info, precedenceOf(script) <= precedence && !isTokenWithSign(script));
-    WriteStringToNoteStream(stream, isOperand ? ")" : "");
+    WriteStringToTextStream(stream, isOperand ? ")" : "");
 }
 
-void ScriptsBox::writeIndex(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+void ScriptsBox::writeIndex(TextStream* stream, BoxTextWriting const& info) const
 {
-    WriteStringToNoteStream(stream, "Subscript[");
+    WriteStringToTextStream(stream, "Subscript[");
     writePart(base(), stream, info, false);
-    WriteMarkToNoteStream(stream, ", ");
+    WriteMarkToTextStream(stream, ", ");
     writePart(child(1), stream, info, false);
-    WriteMarkToNoteStream(stream, "]");
+    WriteMarkToTextStream(stream, "]");
 }

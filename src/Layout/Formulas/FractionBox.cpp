@@ -1,11 +1,11 @@
 #include "Layout/Formulas/FractionBox.h"
 
+#include "Boxes/BoxWalks.h"
 #include "Boxes/FormatFrame.h"
-#include "Boxes/Traversal.h"
-#include "Drawing/GFX.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/LegibleText.h"
 #include "Drawing/Rules.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Options/CommandNumbers.h"
@@ -18,23 +18,23 @@ namespace {
 constexpr int LineWrapParts = 8;
 
 // Beside the rule, so that it does not meet its neighbours'.
-FixCoord sideBearing(NoteFontMetrics const& font)
+FixCoord sideBearing(FontMetrics const& font)
 {
     return font.emWidth / 9;
 }
 
 }
 
-void FractionBoxMetaclass::computeLocalValues()
+void FractionBoxOptions::computeLocalValues()
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     isBeveled = option(FractionBoxOptionsBeveled)->boolValue();
     const double line = option(FractionBoxOptionsFractionLine)->doubleValue();
     ruleThickness = line == OptionCode::Automatic ? 1 : std::max(line, 0.0);
     hasRule = ruleThickness > 0;
     changesScriptLevel = option(FractionBoxOptionsAllowScriptLevelChange)->boolValue();
     multilineFunction = option(FractionBoxOptionsMultilineFunction)->intValue();
-    const auto alignmentOf = [this](NMenuCommand command) {
+    const auto alignmentOf = [this](CommandOrOption command) {
         constexpr double left = -1, right = 1;
         const double alignment = option(command)->doubleValue();
         return alignment > right || alignment < left ? 0 : alignment;
@@ -45,7 +45,7 @@ void FractionBoxMetaclass::computeLocalValues()
     overhang = written == OptionCode::Automatic ? 0.25 : written;
 }
 
-void FractionBox::layOut(NoteFontMetrics const& font)
+void FractionBox::layOut(FontMetrics const& font)
 {
     if (options().isBeveled)
         layOutBeveled(font);
@@ -69,7 +69,7 @@ void FractionBox::addLinearSigns(LinearSigns& signs) const
     signs.close(1, precedence + 1);
 }
 
-int FractionBox::partLevel(sCellStyle const* style) const
+int FractionBox::partLevel(CellStyle const* style) const
 {
     const int level = ScriptLevelOf(style);
     if (!options().changesScriptLevel)
@@ -77,12 +77,12 @@ int FractionBox::partLevel(sCellStyle const* style) const
     return options().isBeveled && level < 1 ? level + 2 : level + 1;
 }
 
-sCellStyle* FractionBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
+CellStyle* FractionBox::childStyle(CellStyle* style, int index, FormatPass*) const
 {
     return PartStyleAtScriptLevel(style, partLevel(style), index == 1);
 }
 
-FormatExtent FractionBox::childFormatExtent(FormatExtent const& own) const
+FormatLimits FractionBox::childFormatLimits(FormatLimits const& own) const
 {
     if (options().multilineFunction != LineWrapParts)
         return {false, own.width, own.height};
@@ -90,16 +90,16 @@ FormatExtent FractionBox::childFormatExtent(FormatExtent const& own) const
     return {true, own.width == UnboundedWidth ? own.width : std::max(own.width - margins, 0), own.height};
 }
 
-FixCoord FractionBox::ruleThickness(NoteFontMetrics const& font) const
+FixCoord FractionBox::ruleThickness(FontMetrics const& font) const
 {
     return RoundedLength(options().ruleThickness * font.thickness);
 }
 
 // The rule lies on the axis. Letters stand at the same distances from it in all fractions of a line, with
 // room for small scripts; what is taller moves away as far as it must.
-void FractionBox::layOutStacked(NoteFontMetrics const& font)
+void FractionBox::layOutStacked(FontMetrics const& font)
 {
-    const int level = ScriptLevelOf(cstyle);
+    const int level = ScriptLevelOf(resolvedStyle);
     const bool isByItself = level < 1;
     const FixCoord axis = font.axisOffset;
     const FixCoord rule = ruleThickness(font);
@@ -122,24 +122,23 @@ void FractionBox::layOutStacked(NoteFontMetrics const& font)
                denominator()->descent + drop);
 }
 
-FixCoord FractionBox::roomBelowNumerator(NoteFontMetrics const& font, int level) const
+FixCoord FractionBox::roomBelowNumerator(FontMetrics const& font, int level) const
 {
     if (level > 0 && !options().hasRule)
         return RoundedLength(0.3 * font.xHeight);
     const double subscriptDepth =
-        level > 0 ? 0 : ScriptLevelSizeRatio(cstyle, ScriptLevelWithin(level)) * font.descenderDepth;
+        level > 0 ? 0 : ScriptLevelSizeRatio(resolvedStyle, ScriptLevelWithin(level)) * font.descenderDepth;
     return RoundedLength(subscriptDepth) + font.thickness;
 }
 
 FixCoord FractionBox::roomAboveDenominator(int level) const
 {
-    NoteFontMetrics const& font = FontMetricsOf(*denominator());
+    FontMetrics const& font = FontMetricsOf(*denominator());
     if (level > 1)
         return font.digitHeight;
-    sCellStyle* const partStyle = childStyle(cstyle, 1, nullptr);
-    sCellStyle* const scriptStyle =
-        StyleAtScriptLevel(partStyle, ScriptLevelWithin(ScriptLevelOf(partStyle)));
-    return GetNoteFontMetrics(scriptStyle->font).digitHeight + 3 * font.xHeight / 5;
+    CellStyle* const partStyle = childStyle(resolvedStyle, 1, nullptr);
+    CellStyle* const scriptStyle = StyleAtScriptLevel(partStyle, ScriptLevelWithin(ScriptLevelOf(partStyle)));
+    return GetFontMetrics(scriptStyle->font).digitHeight + 3 * font.xHeight / 5;
 }
 
 FixCoord FractionBox::ruleWidth() const
@@ -148,7 +147,7 @@ FixCoord FractionBox::ruleWidth() const
 }
 
 // The numerator at the top left, the denominator at the bottom right.
-void FractionBox::layOutBeveled(NoteFontMetrics const& font)
+void FractionBox::layOutBeveled(FontMetrics const& font)
 {
     const FixCoord rule = ruleThickness(font);
     const FixCoord newDescent = denominator()->descent + rule + font.xHeight / 4;
@@ -165,7 +164,7 @@ FixCoord FractionBox::heightOverStroke(FixCoord aboveDenominator) const
     return std::max(aboveDenominator - FontMetricsOf(*denominator()).digitHeight, 0);
 }
 
-NPoint FractionBox::placeOfPart(int index) const
+Point FractionBox::placeOfPart(int index) const
 {
     Box const* const part = child(index);
     if (!part)
@@ -178,14 +177,14 @@ NPoint FractionBox::placeOfPart(int index) const
     return {(width - ruleWidth()) / 2 + FixCoord(room * (options().alignments[index] + 1) / 2), y};
 }
 
-void FractionBox::drawOwnSigns(int x, int y, DrawData& data) const
+void FractionBox::drawOwnSigns(int x, int y, DrawingWalk& data) const
 {
-    NGraphics& graphics = data.graphics;
+    Graphics& graphics = data.graphics;
     if (!options().hasRule)
         return;
-    NoteFontMetrics const& font = FontMetricsOf(*this);
+    FontMetrics const& font = FontMetricsOf(*this);
     const FixCoord rule = ruleThickness(font);
-    graphics.setForeground(ShownFontColor(cstyle->font));
+    graphics.setForeground(ShownFontColor(resolvedStyle->font));
     if (!options().isBeveled) {
         const FixCoord left = x + (width - ruleWidth()) / 2, top = y - font.axisOffset - rule / 2;
         PaintRule(graphics, {left, top, left + ruleWidth(), top + rule});
@@ -197,47 +196,46 @@ void FractionBox::drawOwnSigns(int x, int y, DrawData& data) const
     const bool isHigh = heightOverStroke(denominator()->ascent + denominator()->descent - descent) > 0;
     const FixCoord right = x + width - (isHigh ? denominator()->width + rule / 2 : 2 * inset);
     graphics.setLineWidth(rule);
-    GFXMoveTo(graphics, std::max(middle - descent, x + 2 * inset), y + descent, false);
-    GFXLineTo(graphics, std::min(middle + ascent, right), y - ascent, false);
+    MoveTo(graphics, std::max(middle - descent, x + 2 * inset), y + descent, false);
+    LineTo(graphics, std::min(middle + ascent, right), y - ascent, false);
     graphics.drawPath(true, false);
 }
 
 // What is above the axis belongs to the numerator.
-int FractionBox::closestChild(NPoint point, ChildOffsets& place) const
+int FractionBox::closestChild(Point point, ChildOffsets& place) const
 {
     if (options().isBeveled || isAlongLine())
         return ConcreteBox::closestChild(point, place);
     const int index = point.y < -FontMetricsOf(*this).axisOffset ? 0 : 1;
-    place = {xyOffsetToChild(index), ncharOffsetToChild(index)};
+    place = {pointOffsetToChild(index), characterOffsetToChild(index)};
     return index;
 }
 
 bool FractionBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                          UpdateInfo* update)
+                          EditReport* update)
 {
     return ReplaceInParts(*this, left, right, replacement, selected, update);
 }
 
-BoxSlot FractionBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                          BoxSlot replacement, int& shift, SplitInfo const& info)
+BoxSlot FractionBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                                 int& shift, SplitOptions const& info)
 {
     if (BoxSlot remaining = TakeRemainingPart(self, left, right, replacement.get(), shift))
         return remaining;
-    return ConcreteBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
-                                             shift, info);
+    return ConcreteBox::splitAround(std::move(self), left, right, line, std::move(replacement), shift, info);
 }
 
 bool FractionBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
 {
-    FractionBoxMetaclass const& others = static_cast<FractionBox const&>(other).options();
+    FractionBoxOptions const& others = static_cast<FractionBox const&>(other).options();
     const bool hasSameRule =
         options().hasRule == others.hasRule && (!isStrict || options().ruleThickness == others.ruleThickness);
     return hasSameRule && ConcreteBox::equal(other, isStrict, ignoresCase);
 }
 
-LexicalInfo const* FractionBox::getLexInfo() const
+LexicalClass const* FractionBox::getLexicalClass() const
 {
-    static constexpr LexicalInfo operand = {
-        .lexicalType = eOperand, .precedence = 590, .breakBefore = true, .breakAfter = true};
+    static constexpr LexicalClass operand = {
+        .lexicalType = OperandToken, .precedence = 590, .breakBefore = true, .breakAfter = true};
     return &operand;
 }

@@ -5,13 +5,13 @@
 #include "Boxes/BoxOptionCounts.h"
 #include "Layout/Lines/LinearForm.h"
 
-struct NoteFontMetrics;
+struct FontMetrics;
 
-class FractionBoxMetaclass final
-    : public ConcreteBoxMetaclass<FractionBoxMetaclass, OptionCountOf(BoxTypeNumber::FractionBox)>
+class FractionBoxOptions final
+    : public ConcreteBoxOptions<FractionBoxOptions, OptionCountOf(BoxTypeNumber::FractionBox)>
 {
 public:
-    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
+    using ConcreteBoxOptions::ConcreteBoxOptions;
 
     void computeLocalValues() override;
 
@@ -27,44 +27,44 @@ public:
 class FractionBox final : public ConcreteBox<FractionBox, LinearFormBox>
 {
 public:
-    using Metaclass = FractionBoxMetaclass;
+    using OwnOptions = FractionBoxOptions;
     using ConcreteBox::ConcreteBox;
 
     Box* numerator() const { return slots[0].get(); }
     Box* denominator() const { return slots[1].get(); }
 
-    FormatExtent childFormatExtent(FormatExtent const& own) const override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    FormatLimits childFormatLimits(FormatLimits const& own) const override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
     bool hasLinearForm() const override;
 
-    int closestChild(NPoint point, ChildOffsets& place) const override;
+    int closestChild(Point point, ChildOffsets& place) const override;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+                 EditReport* update) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
 
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
-    LexicalInfo const* getLexInfo() const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    LexicalClass const* getLexicalClass() const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 protected:
     void addLinearSigns(LinearSigns& signs) const override;
-    void layOut(NoteFontMetrics const& font) override;
-    NPoint placeOfPart(int index) const override;
-    void drawOwnSigns(int x, int y, DrawData& data) const override;
+    void layOut(FontMetrics const& font) override;
+    Point placeOfPart(int index) const override;
+    void drawOwnSigns(int x, int y, DrawingWalk& data) const override;
 
 private:
-    FractionBoxMetaclass const& options() const
+    FractionBoxOptions const& options() const
     {
-        return static_cast<FractionBoxMetaclass const&>(*metaclass());
+        return static_cast<FractionBoxOptions const&>(*optionValues());
     }
-    int partLevel(sCellStyle const* style) const;
-    FixCoord ruleThickness(NoteFontMetrics const& font) const;
+    int partLevel(CellStyle const* style) const;
+    FixCoord ruleThickness(FontMetrics const& font) const;
     FixCoord ruleWidth() const;
-    void layOutStacked(NoteFontMetrics const& font);
-    void layOutBeveled(NoteFontMetrics const& font);
+    void layOutStacked(FontMetrics const& font);
+    void layOutBeveled(FontMetrics const& font);
     FixCoord heightOverStroke(FixCoord aboveDenominator) const;
-    FixCoord roomBelowNumerator(NoteFontMetrics const& font, int level) const;
+    FixCoord roomBelowNumerator(FontMetrics const& font, int level) const;
     FixCoord roomAboveDenominator(int level) const;
 };

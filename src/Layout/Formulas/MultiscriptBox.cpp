@@ -4,9 +4,9 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Writing/BoxWriters.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Assertions.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptHeights.h"
@@ -32,15 +32,15 @@ void readColumns(BoxArguments& arguments, std::vector<BoxSlot>& raised, std::vec
 
 }
 
-BoxSlot MultiscriptBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+BoxSlot MultiscriptBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
 {
-    if (!FEAssert(children.size() > 1))
+    if (!CheckThat(children.size() > 1))
         return MakePlaceholderToken();
-    if (!FEAssert(children.size() % 2 == 1))
+    if (!CheckThat(children.size() % 2 == 1))
         children = children.first(children.size() - 1);
-    auto box = std::make_unique<MultiscriptBox>(BoxTypeNumber::MultiscriptBox, std::move(metaclass));
+    auto box = std::make_unique<MultiscriptBox>(BoxTypeNumber::MultiscriptBox, std::move(optionValues));
     box->takeChildren(children);
-    box->recomputeFlags();
+    box->recomputeMarks();
     return box;
 }
 
@@ -63,13 +63,13 @@ BoxSlot MultiscriptBox::read(BoxArguments& arguments)
     auto box = std::make_unique<MultiscriptBox>(BoxTypeNumber::MultiscriptBox, arguments.readOptions());
     box->columnsBefore = columnsBefore;
     box->takeChildren(children);
-    box->recomputeFlags();
+    box->recomputeMarks();
     return box;
 }
 
 std::size_t MultiscriptBox::ownBytes() const
 {
-    return sizeof *this + ownSlotBytes() + places.capacity() * sizeof(NPoint);
+    return sizeof *this + ownSlotBytes() + places.capacity() * sizeof(Point);
 }
 
 int MultiscriptBox::columnsBehind() const
@@ -77,31 +77,31 @@ int MultiscriptBox::columnsBehind() const
     return (childCount() - 1) / 2 - columnsBefore;
 }
 
-void MultiscriptBox::recomputeFlags()
+void MultiscriptBox::recomputeMarks()
 {
-    NaryBox::recomputeFlags();
+    NaryBox::recomputeMarks();
     set(BoxMark::HoldsLineBreak, false);
     Box const* const base = child(baseIndex());
     set(GrowsBrackets, base && base->has(GrowsBrackets));
 }
 
-FormatExtent MultiscriptBox::childFormatExtent(FormatExtent const& own) const
+FormatLimits MultiscriptBox::childFormatLimits(FormatLimits const& own) const
 {
     return {false, own.width, own.height};
 }
 
-sCellStyle* MultiscriptBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
+CellStyle* MultiscriptBox::childStyle(CellStyle* style, int index, FormatPass*) const
 {
     return index == baseIndex() ? style : StyleAtScriptLevel(style, ScriptLevelWithin(ScriptLevelOf(style)));
 }
 
-void MultiscriptBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void MultiscriptBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
     FormatParts(frame, *this);
-    recomputeFlags();
+    recomputeMarks();
     places.resize(std::size_t(childCount()));
     placeAcross();
     placeUpAndDown();
@@ -136,7 +136,7 @@ void MultiscriptBox::placeUpAndDown()
         if (i != baseIndex() && !isNothing)
             (isRaised(i) ? upper : lower).add(*child(i));
     }
-    const ScriptHeights heights(cstyle, *base(), upper, lower);
+    const ScriptHeights heights(resolvedStyle, *base(), upper, lower);
     for (int i = 0; i < childCount(); ++i)
         if (i != baseIndex())
             places[std::size_t(i)].y = isRaised(i) ? -heights.rise : heights.drop;
@@ -150,49 +150,49 @@ bool MultiscriptBox::isRaised(int index) const
 }
 
 bool MultiscriptBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                             UpdateInfo* update)
+                             EditReport* update)
 {
     return ReplaceInParts(*this, left, right, replacement, selected, update);
 }
 
-LexicalInfo const* MultiscriptBox::getLexInfo() const
+LexicalClass const* MultiscriptBox::getLexicalClass() const
 {
-    static constexpr LexicalInfo operand = {
-        .lexicalType = eOperand, .precedence = 820, .breakBefore = true, .breakAfter = true};
+    static constexpr LexicalClass operand = {
+        .lexicalType = OperandToken, .precedence = 820, .breakBefore = true, .breakAfter = true};
     return &operand;
 }
 
-void MultiscriptBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void MultiscriptBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
     const auto writeColumns = [&](int firstRaised, int columns) {
         SYPutFunction(link, "List", columns);
         for (int raised = firstRaised; raised < firstRaised + columns; ++raised) {
             SYPutFunction(link, "List", 2);
-            child(raised)->writeToSynaptor(link, info);
-            child(raised + columns)->writeToSynaptor(link, info);
+            child(raised)->writeToLink(link, info);
+            child(raised + columns)->writeToLink(link, info);
         }
     };
     SYPutFunction(link, type().name, 3 + CountOptionsToWrite(*this));
-    base()->writeToSynaptor(link, info);
+    base()->writeToLink(link, info);
     writeColumns(0, columnsBefore);
     writeColumns(baseIndex() + 1, columnsBehind());
     PutBoxOptions(*this, link);
 }
 
-void MultiscriptBox::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+void MultiscriptBox::writeArgumentsToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     const auto writeColumns = [&](int firstRaised, int columns) {
-        WriteStringToNoteStream(stream, ",\n{");
+        WriteStringToTextStream(stream, ",\n{");
         for (int raised = firstRaised; raised < firstRaised + columns; ++raised) {
-            WriteStringToNoteStream(stream, raised > firstRaised ? ", {" : "{");
-            child(raised)->writeToNoteStream(stream, info);
-            WriteMarkToNoteStream(stream, ", ");
-            child(raised + columns)->writeToNoteStream(stream, info);
-            WriteMarkToNoteStream(stream, "}");
+            WriteStringToTextStream(stream, raised > firstRaised ? ", {" : "{");
+            child(raised)->writeToTextStream(stream, info);
+            WriteMarkToTextStream(stream, ", ");
+            child(raised + columns)->writeToTextStream(stream, info);
+            WriteMarkToTextStream(stream, "}");
         }
-        WriteMarkToNoteStream(stream, "}");
+        WriteMarkToTextStream(stream, "}");
     };
-    base()->writeToNoteStream(stream, info);
+    base()->writeToTextStream(stream, info);
     writeColumns(0, columnsBefore);
     writeColumns(baseIndex() + 1, columnsBehind());
 }

@@ -15,7 +15,7 @@ public:
     using ConcreteBox::ConcreteBox;
 
     // The base first, then the raised and the lowered scripts behind it.
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> children, BoxOptionsRef optionValues);
     static BoxSlot read(BoxArguments& arguments);
 
     // The children are the raised and the lowered scripts of the columns before the base, the base, and the
@@ -24,18 +24,18 @@ public:
     Box* base() const { return child(baseIndex()); }
 
     std::size_t ownBytes() const override;
-    NPoint xyOffsetToChild(int index) const override { return places[std::size_t(index)]; }
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    FormatExtent childFormatExtent(FormatExtent const& own) const override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
-    void recomputeFlags() override;
+    Point pointOffsetToChild(int index) const override { return places[std::size_t(index)]; }
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    FormatLimits childFormatLimits(FormatLimits const& own) const override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
+    void recomputeMarks() override;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
 
-    LexicalInfo const* getLexInfo() const override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    void writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    LexicalClass const* getLexicalClass() const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    void writeArgumentsToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 private:
     int columnsBehind() const;
@@ -44,5 +44,5 @@ private:
     void placeUpAndDown();
 
     int columnsBefore = 0;
-    std::vector<NPoint> places;
+    std::vector<Point> places;
 };

@@ -2,8 +2,8 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Editing/BoxSplit.h"
-#include "Expressions/LexicalInfo.h"
+#include "Editing/ReplaceCharacters.h"
+#include "Expressions/LexicalClass.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
@@ -16,22 +16,22 @@ namespace {
 bool isMissing(Box const& part)
 {
     Box const* const token = StripWrapperBoxes(&part);
-    return token->is(BoxTypeNumber::BasicBox) && token->getLexInfo()->implicit;
+    return token->is(BoxTypeNumber::BasicBox) && token->getLexicalClass()->implicit;
 }
 
-void leaveUnchanged(UpdateInfo* update)
+void leaveUnchanged(EditReport* update)
 {
     if (update)
-        update->valid = eRectContentsUnchanged;
+        update->valid = ContentUnchanged;
 }
 
 // Nothing goes with a character that stands for structure. The caret steps over it, into the part behind it:
 // a placeholder there is selected.
-bool stepOver(int character, Box const* part, CharacterRange& selected, UpdateInfo* update)
+bool stepOver(int character, Box const* part, CharacterRange& selected, EditReport* update)
 {
     selected = {character, 0};
     if (part && IsPlaceholder(*part))
-        selected = {character - part->nChars, part->nChars};
+        selected = {character - part->characterCount, part->characterCount};
     leaveUnchanged(update);
     return true;
 }
@@ -40,29 +40,30 @@ bool stepOver(int character, Box const* part, CharacterRange& selected, UpdateIn
 bool takesInAll(Box const& part, int left, int right)
 {
     if (IsPlaceholder(part))
-        return right == part.nChars || right == 0;
-    return left == 0 && right == part.nChars;
+        return right == part.characterCount || right == 0;
+    return left == 0 && right == part.characterCount;
 }
 
 // Puts other content in the place of all that is in the part. What an item box says stays.
-void replacePart(BoxSlot& slot, BoxSlot& replacement, CharacterRange& selected, UpdateInfo* update)
+void replacePart(BoxSlot& slot, BoxSlot& replacement, CharacterRange& selected, EditReport* update)
 {
     if (slot->is(BoxTypeNumber::ItemBox) && slot->child(0)) {
         replacePart(slot->children()[0], replacement, selected, update);
-        slot->recomputeFlags();
+        slot->recomputeMarks();
         slot->set(BoxMark::NeedsFormat);
         return;
     }
     if (!replacement) {
         slot = MakePlaceholderToken();
-        selected = {0, slot->nChars};
+        selected = {0, slot->characterCount};
         if (update) {
             update->replacedStart = 0;
-            update->replacedLength = slot->nChars;
+            update->replacedLength = slot->characterCount;
         }
         return;
     }
-    BoxSplit(slot, 0, slot->nChars, std::move(replacement), selected, update, slot->inheritedStyle);
+    ReplaceCharacters(slot, 0, slot->characterCount, std::move(replacement), selected, update,
+                      slot->inheritedStyle);
 }
 
 }
@@ -70,70 +71,71 @@ void replacePart(BoxSlot& slot, BoxSlot& replacement, CharacterRange& selected, 
 bool IsPlaceholder(Box const& part)
 {
     return part.isPlaceholder() || isMissing(part) ||
-           (part.cstyle && GetCellStyleInt(part.cstyle, CellStyleCommand::Placeholder));
+           (part.resolvedStyle && GetCellStyleInt(part.resolvedStyle, StyleOption::Placeholder));
 }
 
 int PartDeletedWith(Box const& owner, int left, int right)
 {
     for (int index = 0; index < owner.childCount(); ++index) {
         Box const& part = *owner.child(index);
-        const int start = owner.ncharOffsetToChild(index);
-        const bool isPart = left == start && right == start + part.nChars && IsPlaceholder(part);
+        const int start = owner.characterOffsetToChild(index);
+        const bool isPart = left == start && right == start + part.characterCount && IsPlaceholder(part);
         if (isPart || (left == start - 1 && right == start && isMissing(part)))
             return index;
     }
     return -1;
 }
 
-void TakeOverChange(Box& owner, int index, UpdateInfo* update)
+void TakeOverChange(Box& owner, int index, EditReport* update)
 {
-    owner.recomputeFlags();
-    if (update && update->valid == eRectContentsUnchanged)
+    owner.recomputeMarks();
+    if (update && update->valid == ContentUnchanged)
         return;
-    if (update && update->valid == eRectMoved) {
-        const NPoint place = owner.xyOffsetToChild(index);
-        OffsetNRect(update->rect, place.x, place.y);
+    if (update && update->valid == LineSizeKept) {
+        const Point place = owner.pointOffsetToChild(index);
+        OffsetRect(update->rect, place.x, place.y);
         return;
     }
     owner.invalidateFormat();
     if (update)
-        update->valid = eRectInvalid;
+        update->valid = NothingReported;
 }
 
 void ReplaceInPart(Box& owner, int index, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                   UpdateInfo* update)
+                   EditReport* update)
 {
     BoxSlot& slot = owner.children()[std::size_t(index)];
     // What the part holds may be edited where the box around it may not.
-    sCellStyle* const style = slot->inheritedStyle ? slot->inheritedStyle : owner.cstyle;
+    CellStyle* const style = slot->inheritedStyle ? slot->inheritedStyle : owner.resolvedStyle;
     if (takesInAll(*slot, left, right))
         replacePart(slot, replacement, selected, update);
     else if (!slot->replace(slot, left, right, replacement, selected, update) &&
              BoxCheckEditableRange(style, *slot, left, right, selected, update))
-        BoxSplit(slot, left, right, std::move(replacement), selected, update, style);
+        ReplaceCharacters(slot, left, right, std::move(replacement), selected, update, style);
     if (isMissing(*slot))
         slot = MakePlaceholderToken();
     slot->parent = &owner;
     if (IsPlaceholder(*slot))
-        selected = {0, slot->nChars};
+        selected = {0, slot->characterCount};
 }
 
 bool ReplaceInParts(Box& owner, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                    UpdateInfo* update)
+                    EditReport* update)
 {
-    const bool isOutside = left >= owner.nChars || right <= 0;
+    const bool isOutside = left >= owner.characterCount || right <= 0;
     if (isOutside || (!replacement && PartDeletedWith(owner, left, right) >= 0))
         return false;
 
     int index = 0;
-    while (index < owner.childCount() && owner.ncharOffsetToChild(index) + owner.child(index)->nChars < right)
+    while (index < owner.childCount() &&
+           owner.characterOffsetToChild(index) + owner.child(index)->characterCount < right)
         ++index;
     if (right == left + 1) {
         const bool isBehindParts = index == owner.childCount();
-        if (isBehindParts || right == owner.ncharOffsetToChild(index))
+        if (isBehindParts || right == owner.characterOffsetToChild(index))
             return stepOver(left, owner.child(index - 1), selected, update);
     }
-    const int start = index < owner.childCount() ? owner.ncharOffsetToChild(index) : owner.nChars;
+    const int start = index < owner.childCount() ? owner.characterOffsetToChild(index) : owner.characterCount;
     if (left < start)
         return !BoxCheckEditableRange(nullptr, owner, left, right, selected, update);
 
@@ -159,7 +161,7 @@ BoxSlot TakeRemainingPart(BoxSlot& owner, int left, int right, Box const* replac
     UnwrapLines(remaining);
     // The caret stays on the side on which the other part was, but before a placeholder.
     const bool isCaretBefore = deleted == 0 || IsPlaceholder(*remaining);
-    shift = -left - (isCaretBefore ? remaining->nChars : 0);
+    shift = -left - (isCaretBefore ? remaining->characterCount : 0);
     if (IsPlaceholder(*remaining)) {
         remaining = MakeEmptyOperand();
         ++shift;
@@ -168,18 +170,18 @@ BoxSlot TakeRemainingPart(BoxSlot& owner, int left, int right, Box const* replac
     return remaining;
 }
 
-BoxMetaclassRef OptionsForOtherType(BoxMetaclass const& options, BoxTypeNumber type)
+BoxOptionsRef OptionsForOtherType(BoxOptions const& options, BoxTypeNumber type)
 {
-    BoxMetaclass const* const defaults = DefaultMetaclass(type);
-    NoteCommandDataArray rules, known;
-    options.shared()->metaGet(&options, NMenuCommand::None, rules, nullptr);
-    for (NoteCommandData rule : rules) {
+    BoxOptions const* const defaults = DefaultOptionsOf(type);
+    OptionRuleArray rules, known;
+    options.shared()->appendRules(&options, CommandOrOption::None, rules, nullptr);
+    for (OptionRule rule : rules) {
         rule.command = OptionNumberFromName(CommandOwnName(rule.command), defaults->shared()->groupCommand());
-        if (rule.command != NMenuCommand::None)
+        if (rule.command != CommandOrOption::None)
             known.add(rule);
     }
     EvaluationContext context;
     return defaults->shared()
-        ->metaclassFromOptions(context, defaults, {known.begin(), known.end()})
+        ->optionsFromRules(context, defaults, {known.begin(), known.end()})
         ->withExtraOptions(options.extraOptions());
 }

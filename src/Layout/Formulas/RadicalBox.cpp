@@ -2,13 +2,13 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/FormatFrame.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/HitTest.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Boxes/Traversal.h"
+#include "Editing/EditReport.h"
 #include "Editing/Selection.h"
-#include "Editing/UpdateInfo.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptLevels.h"
@@ -20,20 +20,20 @@
 
 static constexpr Unicode SquareRootSign = 0x221A;
 
-void RadicalBoxMetaclass::computeLocalValues()
+void RadicalBoxOptions::computeLocalValues()
 {
     // The two types have the same options in another order.
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     constexpr int none = 6;
     const bool isSquare = shared()->typeNumber == int(BoxTypeNumber::SqrtBox);
     hasLinearForm =
         option(isSquare ? SqrtBoxOptionsMultilineFunction : RadicalBoxOptionsMultilineFunction)->intValue() !=
         none;
     if (!isSquare)
-        exponentPosition = option(RadicalBoxOptionsExponentPosition)->doublePairValue();
+        rootIndexPosition = option(RadicalBoxOptionsExponentPosition)->doublePairValue();
 }
 
-void RadicalBox::layOut(NoteFontMetrics const& font)
+void RadicalBox::layOut(FontMetrics const& font)
 {
     fitSign(font);
     placeParts(font);
@@ -47,8 +47,8 @@ bool RadicalBox::hasLinearForm() const
 // The square root sign before the body, or the body to the power of 1/n.
 void RadicalBox::addLinearSigns(LinearSigns& signs) const
 {
-    if (!exponent()) {
-        LexicalInfo const* const root = LexicalInfoFor(SquareRootSign);
+    if (!rootIndex()) {
+        LexicalClass const* const root = LexicalInfoFor(SquareRootSign);
         signs.add(0, SquareRootSign, root);
         signs.open(0, root->precedence + 1);
         signs.close(0, root->precedence + 1);
@@ -65,7 +65,7 @@ void RadicalBox::addLinearSigns(LinearSigns& signs) const
     signs.add(2, u')', CloseParenLexInfo);
 }
 
-sCellStyle* RadicalBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
+CellStyle* RadicalBox::childStyle(CellStyle* style, int index, FormatPass*) const
 {
     const int level = ScriptLevelOf(style);
     if (index == 0)
@@ -73,26 +73,26 @@ sCellStyle* RadicalBox::childStyle(sCellStyle* style, int index, FormatInfo*) co
     return PartStyleAtScriptLevel(style, level < 2 ? level + 3 : level + 2, false);
 }
 
-FormatExtent RadicalBox::childFormatExtent(FormatExtent const& own) const
+FormatLimits RadicalBox::childFormatLimits(FormatLimits const& own) const
 {
     return {false, own.width, own.height};
 }
 
 // The sign covers the body and some space under the bar. What its ready sizes are too high goes half above
 // and half below; in smaller formulas the space under the bar takes a share first.
-void RadicalBox::fitSign(NoteFontMetrics const& font)
+void RadicalBox::fitSign(FontMetrics const& font)
 {
     // Roots of low letters are all alike.
     const FixCoord bodyAscent = std::max(body()->ascent, font.digitHeight);
     const FixCoord bodyDescent =
         body()->descent > font.descenderDepth + font.thickness ? body()->descent : font.descenderDepth / 2;
 
-    const bool isByItself = ScriptLevelOf(cstyle) < 1;
+    const bool isByItself = ScriptLevelOf(resolvedStyle) < 1;
     const FixCoord space = isByItself ? font.thickness + font.xHeight / 4 : 5 * font.thickness / 4;
     const FixCoord mostSpaceAdded = isByItself ? 0 : std::max((font.xHeight - font.thickness) / 4, 0);
 
     const FixCoord covered = bodyAscent + space + font.thickness;
-    sign.stretch(cstyle->font, covered, bodyDescent);
+    sign.stretch(resolvedStyle->font, covered, bodyDescent);
     const FixCoord excess = sign.ascent() + sign.descent() - covered - bodyDescent;
     const FixCoord spaceAdded = std::clamp(excess, 0, mostSpaceAdded);
     const FixCoord above = (excess - spaceAdded) / 2;
@@ -103,74 +103,73 @@ void RadicalBox::fitSign(NoteFontMetrics const& font)
     signBaseline = bodyDescent + below - sign.descent();
 }
 
-void RadicalBox::placeParts(NoteFontMetrics const& font)
+void RadicalBox::placeParts(FontMetrics const& font)
 {
     const FixCoord leastBodyWidth = 3 * font.emWidth / 10;
     barLength = font.thickness + std::max(body()->width, leastBodyWidth) + font.thickness;
     signX = 0;
-    if (exponent()) {
-        signX = std::max(-exponentPlace(font).x, 0);
-        ascent = std::max(ascent, exponent()->ascent - exponentPlace(font).y + font.thickness);
+    if (rootIndex()) {
+        signX = std::max(-rootIndexPlace(font).x, 0);
+        ascent = std::max(ascent, rootIndex()->ascent - rootIndexPlace(font).y + font.thickness);
     }
     width = signX + sign.width() + barLength;
 }
 
 // In the crook of the sign: its right end lies over the sign's first third, its lower edge just above the
 // stroke there.
-NPoint RadicalBox::exponentPlace(NoteFontMetrics const& font) const
+Point RadicalBox::rootIndexPlace(FontMetrics const& font) const
 {
-    FloatPoint const& distance = options().exponentPosition;
+    FloatPoint const& distance = options().rootIndexPosition;
     const FixCoord crookX =
         signX + sign.width() / 3 + font.thickness + RoundedLength(distance.x * font.emWidth);
     const FixCoord crookY = signBaseline + sign.descent() - sign.crookHeight();
-    return {crookX - exponent()->width,
-            crookY - RoundedLength(distance.y * font.xHeight) - exponent()->descent};
+    return {crookX - rootIndex()->width,
+            crookY - RoundedLength(distance.y * font.xHeight) - rootIndex()->descent};
 }
 
-NPoint RadicalBox::placeOfPart(int index) const
+Point RadicalBox::placeOfPart(int index) const
 {
-    NoteFontMetrics const& font = FontMetricsOf(*this);
-    return index == 0 ? NPoint{signX + sign.width() + font.thickness, 0} : exponentPlace(font);
+    FontMetrics const& font = FontMetricsOf(*this);
+    return index == 0 ? Point{signX + sign.width() + font.thickness, 0} : rootIndexPlace(font);
 }
 
-void RadicalBox::drawOwnSigns(int x, int y, DrawData& data) const
+void RadicalBox::drawOwnSigns(int x, int y, DrawingWalk& data) const
 {
-    sign.draw(data.graphics, cstyle, x + signX, y + signBaseline, barLength);
+    sign.draw(data.graphics, resolvedStyle, x + signX, y + signBaseline, barLength);
 }
 
 bool RadicalBox::isBesideBody(FixCoord x) const
 {
-    const FixCoord bodyX = xyOffsetToChild(0).x;
+    const FixCoord bodyX = pointOffsetToChild(0).x;
     return x < bodyX / 2 || x > (bodyX + body()->width + width) / 2;
 }
 
-Box const* RadicalBox::boxAtPoint(NPoint point) const
+Box const* RadicalBox::boxAtPoint(Point point) const
 {
-    if (exponent() || isAlongLine())
+    if (rootIndex() || isAlongLine())
         return ConcreteBox::boxAtPoint(point);
     if (isBesideBody(point.x))
         return this;
-    const FixCoord x = point.x - xyOffsetToChild(0).x;
+    const FixCoord x = point.x - pointOffsetToChild(0).x;
     return body()->boxAtPoint(
         {NClamp(x, 0, body()->width), NClamp(point.y, -body()->ascent, body()->descent)});
 }
 
 // The outer half of the sign and of what the bar is too long belongs to the line around, the inner half to
 // the body.
-Box const* RadicalBox::pointToSelection(NPoint point, int position, Selection& selection,
-                                        PointToSelectionInfo& info) const
+Box const* RadicalBox::selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const
 {
-    if (exponent() || isAlongLine() || info.isAbsolute || info.selectsUnits)
-        return ConcreteBox::pointToSelection(point, position, selection, info);
+    if (rootIndex() || isAlongLine() || info.isAbsolute || info.selectsUnits)
+        return ConcreteBox::selectAtPoint(point, position, selection, info);
     if (!isBesideBody(point.x)) {
-        const FixCoord bodyX = xyOffsetToChild(0).x;
+        const FixCoord bodyX = pointOffsetToChild(0).x;
         point.x = NClamp(point.x, bodyX, bodyX + body()->width);
-        return ConcreteBox::pointToSelection(point, position, selection, info);
+        return ConcreteBox::selectAtPoint(point, position, selection, info);
     }
     const bool isBehind = point.x > width / 2;
     info.boxPath.push_back(this);
-    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
-    selection.setCursor(isBehind ? position + nChars : position);
+    selection.highlightSuppressed = !IsFreelySelectable(resolvedStyle);
+    selection.setCaret(isBehind ? position + characterCount : position);
     selection.motionSide = isBehind ? Selection::BehindBox : Selection::BeforeBox;
     return this;
 }
@@ -179,60 +178,60 @@ Unicode RadicalBox::structureCharacter(int gap) const
 {
     if (gap == 0)
         return RawRadical;
-    return exponent() ? RawOtherscript : StructureCharacter;
+    return rootIndex() ? RawOtherscript : StructureCharacter;
 }
 
-LexicalInfo const* RadicalBox::getLexInfo() const
+LexicalClass const* RadicalBox::getLexicalClass() const
 {
-    static constexpr LexicalInfo operand = {
-        .lexicalType = eOperand, .precedence = 820, .breakBefore = true, .breakAfter = true};
+    static constexpr LexicalClass operand = {
+        .lexicalType = OperandToken, .precedence = 820, .breakBefore = true, .breakAfter = true};
     return &operand;
 }
 
 // An index that is still to be filled goes with the character before it too.
-bool RadicalBox::dropsExponent(int left, int right, bool isDeletion) const
+bool RadicalBox::dropsRootIndex(int left, int right, bool isDeletion) const
 {
-    if (!exponent() || !IsPlaceholder(*exponent()))
+    if (!rootIndex() || !IsPlaceholder(*rootIndex()))
         return false;
-    const int start = ncharOffsetToChild(1);
-    const bool isExponent = left == start && right == start + exponent()->nChars;
+    const int start = characterOffsetToChild(1);
+    const bool isExponent = left == start && right == start + rootIndex()->characterCount;
     return (left == start - 1 && right == start) || (isExponent && isDeletion);
 }
 
 bool RadicalBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                         UpdateInfo* update)
+                         EditReport* update)
 {
     const bool isSign = left == 0 && right == 1;
-    if (isSign && !exponent())
+    if (isSign && !rootIndex())
         return false;
-    if (!dropsExponent(left, right, !replacement))
+    if (!dropsRootIndex(left, right, !replacement))
         return ReplaceInParts(*this, left, right, replacement, selected, update);
 
     const bool selectsBody = IsPlaceholder(*body());
-    selected = selectsBody ? CharacterRange{1, body()->nChars} : CharacterRange{1 + body()->nChars, 0};
+    selected = selectsBody ? CharacterRange{1, body()->characterCount}
+                           : CharacterRange{1 + body()->characterCount, 0};
     BoxSlot content[] = {std::move(slots[0])};
     Box* const outer = parent;
     slot = CreateBox(BoxTypeNumber::SqrtBox, content, OptionsForOtherType(options(), BoxTypeNumber::SqrtBox));
     slot->parent = outer;
     slot->invalidateFormat();
     if (update)
-        update->valid = eRectInvalid;
+        update->valid = NothingReported;
     return true;
 }
 
-BoxSlot RadicalBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                         BoxSlot replacement, int& shift, SplitInfo const& info)
+BoxSlot RadicalBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                                int& shift, SplitOptions const& info)
 {
     const bool isSign = left == 0 && right == 1;
     const bool isWholeSquareRoot =
-        !exponent() && !replacement && (isSign || PartDeletedWith(*this, left, right) == 0);
+        !rootIndex() && !replacement && (isSign || PartDeletedWith(*this, left, right) == 0);
     if (isWholeSquareRoot) {
         UnwrapLines(slots[0]);
-        shift = isSign ? -body()->nChars : -1;
+        shift = isSign ? -body()->characterCount : -1;
         return isSign ? std::move(slots[0]) : MakeEmptyOperand();
     }
     if (BoxSlot remaining = TakeRemainingPart(self, left, right, replacement.get(), shift))
         return remaining;
-    return ConcreteBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
-                                             shift, info);
+    return ConcreteBox::splitAround(std::move(self), left, right, line, std::move(replacement), shift, info);
 }

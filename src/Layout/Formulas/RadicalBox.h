@@ -6,65 +6,64 @@
 #include "Layout/Lines/LinearForm.h"
 #include "Layout/Spans/StretchedSign.h"
 
-struct NoteFontMetrics;
+struct FontMetrics;
 
 // The options of both types.
-class RadicalBoxMetaclass final
-    : public ConcreteBoxMetaclass<RadicalBoxMetaclass, OptionCountOf(BoxTypeNumber::RadicalBox)>
+class RadicalBoxOptions final
+    : public ConcreteBoxOptions<RadicalBoxOptions, OptionCountOf(BoxTypeNumber::RadicalBox)>
 {
 public:
-    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
+    using ConcreteBoxOptions::ConcreteBoxOptions;
 
     void computeLocalValues() override;
 
     // How far the index reaches into the crook, in ems, and how far it stands above it, in heights of an x.
-    FloatPoint exponentPosition;
+    FloatPoint rootIndexPosition;
     bool hasLinearForm = true;
 };
 
 class RadicalBox : public ConcreteBox<RadicalBox, LinearFormBox>
 {
 public:
-    using Metaclass = RadicalBoxMetaclass;
+    using OwnOptions = RadicalBoxOptions;
     using ConcreteBox::ConcreteBox;
 
     Box* body() const { return child(0); }
-    Box* exponent() const { return child(1); } // null for a square root
+    Box* rootIndex() const { return child(1); } // null for a square root
 
-    FormatExtent childFormatExtent(FormatExtent const& own) const override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    FormatLimits childFormatLimits(FormatLimits const& own) const override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
     bool hasLinearForm() const override;
     Unicode structureCharacter(int gap) const override;
 
-    Box const* boxAtPoint(NPoint point) const override;
-    Box const* pointToSelection(NPoint point, int position, Selection& selection,
-                                PointToSelectionInfo& info) const override;
+    Box const* boxAtPoint(Point point) const override;
+    Box const* selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const override;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+                 EditReport* update) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
 
-    LexicalInfo const* getLexInfo() const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    LexicalClass const* getLexicalClass() const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 protected:
     void addLinearSigns(LinearSigns& signs) const override;
-    void layOut(NoteFontMetrics const& font) override;
-    NPoint placeOfPart(int index) const override;
-    void drawOwnSigns(int x, int y, DrawData& data) const override;
+    void layOut(FontMetrics const& font) override;
+    Point placeOfPart(int index) const override;
+    void drawOwnSigns(int x, int y, DrawingWalk& data) const override;
 
 private:
-    RadicalBoxMetaclass const& options() const
+    RadicalBoxOptions const& options() const
     {
-        return static_cast<RadicalBoxMetaclass const&>(*metaclass());
+        return static_cast<RadicalBoxOptions const&>(*optionValues());
     }
-    void fitSign(NoteFontMetrics const& font);
-    void placeParts(NoteFontMetrics const& font);
-    NPoint exponentPlace(NoteFontMetrics const& font) const;
+    void fitSign(FontMetrics const& font);
+    void placeParts(FontMetrics const& font);
+    Point rootIndexPlace(FontMetrics const& font) const;
     // Of a square root: far enough from what stands under it.
     bool isBesideBody(FixCoord x) const;
-    bool dropsExponent(int left, int right, bool isDeletion) const;
+    bool dropsRootIndex(int left, int right, bool isDeletion) const;
 
     RadicalSign sign;
     FixCoord signBaseline = 0; // downward

@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxTree.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Options/StyleOptionNumbers.h"
@@ -16,40 +16,40 @@ Box const& signBefore(Box const& base)
 {
     Box const* const content = StripWrapperBoxes(&base);
     Box const* const last = content->is(BoxFlag::Row) ? content->child(content->childCount() - 1) : nullptr;
-    return last && last->getLexInfo()->type() == eCloseQE ? *last : base;
+    return last && last->getLexicalClass()->type() == ClosingToken ? *last : base;
 }
 
 // One sign, a variable or a digit. Scripts keep the same heights beside all of them.
-bool isLetter(Box const& base, NoteFontMetrics const& font)
+bool isLetter(Box const& base, FontMetrics const& font)
 {
     Box const* const content = StripWrapperBoxes(&base);
     const bool isStretched = content->is(BoxFlag::Span) && content->ascent > font.parenthesisHeight;
-    return content->is(BoxFlag::Leaf) && content->nChars <= 1 && !content->getLexInfo()->marked &&
-           !isStretched;
+    return content->is(BoxFlag::Leaf) && content->characterCount <= 1 &&
+           !content->getLexicalClass()->marked && !isStretched;
 }
 
-FixCoord superscriptRise(sCellStyle const* style, Box const& base, ScriptLine const& line)
+FixCoord superscriptRise(CellStyle const* style, Box const& base, ScriptLine const& line)
 {
-    NoteFontMetrics const& font = GetNoteFontMetrics(style->font);
+    FontMetrics const& font = GetFontMetrics(style->font);
     if (IsRaisedByFont(*line.first, style->font))
         return isLetter(base, font) ? 0 : std::max(base.ascent - font.parenthesisHeight, 0);
     const int level = ScriptLevelOf(style);
     const FixCoord xHeight = font.xHeight;
-    const bool isCramped = GetCellStyleBool(style, CellStyleCommand::CrampedStyle);
+    const bool isCramped = GetCellStyleBool(style, StyleOption::CrampedStyle);
     const double usual = level == 0 ? 0.9 : isCramped ? 0.6 : 0.8;
     const FixCoord rise = std::max(RoundedLength(usual * xHeight), line.descent + xHeight / 4);
     if (isLetter(base, font))
         return rise;
     // Its letters end where the base does.
     const int smallerLevel = ScriptLevelWithin(ScriptLevelWithin(level));
-    const double letterHeight = ScriptLevelSizeRatio(line.first->cstyle, smallerLevel) *
+    const double letterHeight = ScriptLevelSizeRatio(line.first->resolvedStyle, smallerLevel) *
                                 FontMetricsOf(*line.first).lowercaseAscenderHeight;
     return std::max(rise, base.ascent - RoundedLength(letterHeight) + font.thickness);
 }
 
-FixCoord subscriptDrop(sCellStyle const* style, Box const& base, ScriptLine const& line, bool isBelowOther)
+FixCoord subscriptDrop(CellStyle const* style, Box const& base, ScriptLine const& line, bool isBelowOther)
 {
-    NoteFontMetrics const& font = GetNoteFontMetrics(style->font);
+    FontMetrics const& font = GetFontMetrics(style->font);
     const FixCoord xHeight = font.xHeight;
     const FixCoord scriptXHeight = FontMetricsOf(*line.first).xHeight;
     const FixCoord drop =
@@ -59,14 +59,14 @@ FixCoord subscriptDrop(sCellStyle const* style, Box const& base, ScriptLine cons
 
 }
 
-bool IsRaisedByFont(Box const& script, sNoteFont* font)
+bool IsRaisedByFont(Box const& script, Font* font)
 {
     constexpr std::u16string_view raised = u"\u2032\u2033\u2034\u2035\u2036\u2037\u2057*\u00B0";
     Box const* const content = StripWrapperBoxes(&script);
     if (content->is(BoxFlag::Row))
         return std::ranges::all_of(content->children(),
                                    [font](BoxSlot const& part) { return IsRaisedByFont(*part, font); });
-    const FixCoord lowest = -GetNoteFontMetrics(font).xHeight / 2;
+    const FixCoord lowest = -GetFontMetrics(font).xHeight / 2;
     return content->is(BoxFlag::Leaf) && !content->characters().empty() &&
            std::ranges::all_of(content->characters(), [=](Unicode character) {
                return raised.find(character) != raised.npos &&
@@ -82,13 +82,13 @@ void ScriptLine::add(Box const& script)
     descent = std::max(descent, script.descent);
 }
 
-ScriptHeights::ScriptHeights(sCellStyle const* style, Box const& wholeBase, ScriptLine const& upper,
+ScriptHeights::ScriptHeights(CellStyle const* style, Box const& wholeBase, ScriptLine const& upper,
                              ScriptLine const& lower)
 {
     Box const& base = signBefore(wholeBase);
-    NoteFontMetrics const& font = GetNoteFontMetrics(style->font);
+    FontMetrics const& font = GetFontMetrics(style->font);
     const FixCoord xHeight = font.xHeight;
-    FloatPoint const& shifts = GetCellStyleFloatPoint(style, CellStyleCommand::ScriptBaselineShifts);
+    FloatPoint const& shifts = GetCellStyleFloatPoint(style, StyleOption::ScriptBaselineShifts);
     const auto wanted = [&](double shift) { return RoundedLength(shift * xHeight) + font.thickness / 2; };
     if (!upper.isEmpty())
         rise = shifts.y == OptionCode::Automatic ? superscriptRise(style, base, upper) : wanted(shifts.y);

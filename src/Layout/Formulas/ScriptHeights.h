@@ -4,7 +4,7 @@
 
 #include "Boxes/Box.h"
 
-struct sNoteFont;
+struct Font;
 
 // The scripts that stand on one line: the highest, the deepest and the font of the first.
 class ScriptLine
@@ -18,12 +18,12 @@ public:
 };
 
 // Primes, stars and degrees stand high in most fonts. As scripts they stay where they are, and as large.
-bool IsRaisedByFont(Box const& script, sNoteFont* font);
+bool IsRaisedByFont(Box const& script, Font* font);
 
 struct ScriptHeights
 {
     // Of the baselines of the two lines, up and down from that of the base. The style is that of the box.
-    ScriptHeights(sCellStyle const* style, Box const& base, ScriptLine const& upper, ScriptLine const& lower);
+    ScriptHeights(CellStyle const* style, Box const& base, ScriptLine const& upper, ScriptLine const& lower);
 
     FixCoord rise = 0, drop = 0;
 };

@@ -1,7 +1,7 @@
 #include "Layout/Formulas/ScriptLevels.h"
 
-#include "Containers/NCachedMap.h"
-#include "Options/NoteFont.h"
+#include "Containers/CachedMap.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -24,7 +24,7 @@ double sizeFactor(ExprObject const* multipliers, int level)
                                         : factor * std::pow(multipliers->partReal(count), steps - count);
 }
 
-FixCoord ScriptLevelFontSize(sCellStyle const* style, int level)
+FixCoord ScriptLevelFontSize(CellStyle const* style, int level)
 {
     const FixCoord size = style->font->size;
     const int ownLevel = ScriptLevelOf(style);
@@ -32,46 +32,46 @@ FixCoord ScriptLevelFontSize(sCellStyle const* style, int level)
         return size;
 
     constexpr double leastFactor = 0.01;
-    ExprObject const* const multipliers = GetCellStyleExpr(style, CellStyleCommand::ScriptSizeMultipliers);
+    ExprObject const* const multipliers = GetCellStyleExpr(style, StyleOption::ScriptSizeMultipliers);
     const double ownFactor = sizeFactor(multipliers, ownLevel);
     const double ratio = sizeFactor(multipliers, level) / (ownFactor == 0 ? leastFactor : ownFactor);
-    const FixCoord least = GetCellStyleInt(style, CellStyleCommand::ScriptMinSize);
+    const FixCoord least = GetCellStyleInt(style, StyleOption::ScriptMinSize);
     return std::max(PointsToFixCoord(FixCoordToPoints(size) * ratio), std::min(size, least));
 }
 
-sCellStyle* ComputeStyleAtScriptLevel(sCellStyle* style, int level)
+CellStyle* ComputeStyleAtScriptLevel(CellStyle* style, int level)
 {
-    sNoteFont* const font = SetNoteFontSize(style->font, ScriptLevelFontSize(style, level));
+    Font* const font = SetFontSize(style->font, ScriptLevelFontSize(style, level));
     return SetCellStyleFontAndLevel(style, font, level);
 }
 
 }
 
-sCellStyle* StyleAtScriptLevel(sCellStyle* style, int level)
+CellStyle* StyleAtScriptLevel(CellStyle* style, int level)
 {
-    static NCachedPairMap<sCellStyle*, int, sCellStyle*> styles(ComputeStyleAtScriptLevel);
+    static CachedPairMap<CellStyle*, int, CellStyle*> styles(ComputeStyleAtScriptLevel);
     return ScriptLevelOf(style) == level ? style : styles.lookup(style, level);
 }
 
-sCellStyle* PartStyleAtScriptLevel(sCellStyle* style, int level, bool isCramped)
+CellStyle* PartStyleAtScriptLevel(CellStyle* style, int level, bool isCramped)
 {
-    static NCachedTripleMap<sCellStyle*, int, bool, sCellStyle*> styles(
-        [](sCellStyle* style, int level, bool isCramped) {
+    static CachedTripleMap<CellStyle*, int, bool, CellStyle*> styles(
+        [](CellStyle* style, int level, bool isCramped) {
             constexpr double left = -1;
-            style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, left);
+            style = SetCellStyleDouble(style, StyleOption::TextAlignment, left);
             if (isCramped)
-                style = SetCellStyleBool(style, CellStyleCommand::CrampedStyle, true);
+                style = SetCellStyleBool(style, StyleOption::CrampedStyle, true);
             return StyleAtScriptLevel(style, level);
         });
     return styles.lookup(style, level, isCramped);
 }
 
-double ScriptLevelSizeRatio(sCellStyle const* style, int level)
+double ScriptLevelSizeRatio(CellStyle const* style, int level)
 {
     return double(ScriptLevelFontSize(style, level)) / std::max(style->font->size, 1);
 }
 
-int ScriptLevelOf(sCellStyle const* style)
+int ScriptLevelOf(CellStyle const* style)
 {
-    return GetCellStyleInteger(style, CellStyleCommand::ScriptLevel);
+    return GetCellStyleInteger(style, StyleOption::ScriptLevel);
 }

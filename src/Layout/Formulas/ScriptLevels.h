@@ -5,7 +5,7 @@
 
 #include "Options/CellStyle.h"
 
-int ScriptLevelOf(sCellStyle const* style);
+int ScriptLevelOf(CellStyle const* style);
 // Of the scripts in content of that level.
 constexpr int ScriptLevelWithin(int level)
 {
@@ -13,8 +13,8 @@ constexpr int ScriptLevelWithin(int level)
 }
 
 // The style with that level and the font size that goes with it.
-sCellStyle* StyleAtScriptLevel(sCellStyle* style, int level);
+CellStyle* StyleAtScriptLevel(CellStyle* style, int level);
 // The same for a part of a fraction or a root, whose lines begin at the left.
-sCellStyle* PartStyleAtScriptLevel(sCellStyle* style, int level, bool isCramped);
+CellStyle* PartStyleAtScriptLevel(CellStyle* style, int level, bool isCramped);
 // The font size at that level to the style's own.
-double ScriptLevelSizeRatio(sCellStyle const* style, int level);
+double ScriptLevelSizeRatio(CellStyle const* style, int level);

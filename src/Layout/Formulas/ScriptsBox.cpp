@@ -3,11 +3,11 @@
 #include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Editing/Syntax/LexicalClasses.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -18,19 +18,20 @@
 namespace {
 
 // A symbol with limits, as "lim", acts on what follows.
-constexpr LexicalInfo LimitsOperatorLexInfo = {
-    .lexicalType = ePrefix, .precedence = 440, .rightSpace = 3, .breakBefore = true};
+constexpr LexicalClass LimitsOperatorLexInfo = {
+    .lexicalType = PrefixToken, .precedence = 440, .rightSpace = 3, .breakBefore = true};
 
 // A bar with scripts restricts or evaluates the factor before it: f|_A, F(x)|_0^1.
-constexpr LexicalInfo RestrictionLexInfo = {.lexicalType = ePostfix, .precedence = 520, .breakAfter = true};
+constexpr LexicalClass RestrictionLexInfo = {
+    .lexicalType = PostfixToken, .precedence = 520, .breakAfter = true};
 
 // The characters of the tokens in an option's list, which seldom is another than the last time.
-std::vector<NString> const& limitsTokens(ExprObject const* list)
+std::vector<String> const& limitsTokens(ExprObject const* list)
 {
     struct Known
     {
         ExprRef list;
-        std::vector<NString> tokens;
+        std::vector<String> tokens;
     };
     static Everlasting<Known> only;
     Known& known = *only;
@@ -46,7 +47,7 @@ std::vector<NString> const& limitsTokens(ExprObject const* list)
 
 }
 
-void ScriptsBoxMetaclass::computeLocalValues()
+void ScriptsBoxOptions::computeLocalValues()
 {
     using Option = UnderoverscriptBoxOption; // every type has the same ones
     static_assert(int(SubscriptBoxOption::DiacriticalPositioning) == Option::DiacriticalPositioning &&
@@ -70,16 +71,16 @@ int ScriptsBox::upperIndex() const
     return is(BoxTypeNumber::SubscriptBox) || is(BoxTypeNumber::UnderscriptBox) ? -1 : childCount() - 1;
 }
 
-NPoint ScriptsBox::xyOffsetToChild(int index) const
+Point ScriptsBox::pointOffsetToChild(int index) const
 {
-    const std::span<NPoint const> place = const_cast<ScriptsBox*>(this)->places();
-    return std::size_t(index) < place.size() ? place[std::size_t(index)] : NPoint();
+    const std::span<Point const> place = const_cast<ScriptsBox*>(this)->places();
+    return std::size_t(index) < place.size() ? place[std::size_t(index)] : Point();
 }
 
 // Where the base breaks, so does a box with scripts beside it.
-void ScriptsBox::recomputeFlags()
+void ScriptsBox::recomputeMarks()
 {
-    QuorEditBox::recomputeFlags();
+    TypesetBox::recomputeMarks();
     set(BoxMark::HoldsLineBreak, !isLimits() && base() && base()->has(BoxMark::HoldsLineBreak));
     set(GrowsBrackets, base() && base()->has(GrowsBrackets));
 }
@@ -91,18 +92,19 @@ Unicode ScriptsBox::structureCharacter(int gap) const
     return gap == 1 || childCount() == 2 ? type().linearCharacter : RawOtherscript;
 }
 
-LexicalInfo const* ScriptsBox::getLexInfo() const
+LexicalClass const* ScriptsBox::getLexicalClass() const
 {
-    LexicalInfo const* const lexInfo = base()->getLexInfo();
-    if (lexInfo->type() == eOperand && IsLimitsPositioningToken(base()))
+    LexicalClass const* const lexicalClass = base()->getLexicalClass();
+    if (lexicalClass->type() == OperandToken && IsLimitsPositioningToken(base()))
         return &LimitsOperatorLexInfo;
-    if (lexInfo == AlternativesLexInfo)
+    if (lexicalClass == AlternativesLexInfo)
         return &RestrictionLexInfo;
     // With scripts it is neither space, nor something that the parser has put in, nor followed by a file
     // name.
-    const bool losesItsClass = SpaceClassOf(lexInfo)->type() == eWhitespace ||
-                               lexInfo == ImplicitOperandLexInfo || lexInfo->scanMode != LexicalScan::Token;
-    return losesItsClass ? SymbolLexInfo : lexInfo;
+    const bool losesItsClass = SpaceClassOf(lexicalClass)->type() == WhitespaceToken ||
+                               lexicalClass == ImplicitOperandLexInfo ||
+                               lexicalClass->scanMode != LexicalScan::Token;
+    return losesItsClass ? SymbolLexInfo : lexicalClass;
 }
 
 bool IsLimitsPositioningToken(Box const* base)
@@ -110,8 +112,8 @@ bool IsLimitsPositioningToken(Box const* base)
     Box const* const token = StripWrapperBoxes(base);
     if (!token->is(BoxFlag::Leaf))
         return false;
-    sCellStyle const* const style = token->cstyle ? token->cstyle : GetBaseCellStyle();
-    std::vector<NString> const& tokens =
-        limitsTokens(GetCellStyleExpr(style, CellStyleCommand::LimitsPositioningTokens));
-    return std::ranges::find(tokens, token->characters(), &NString::view) != tokens.end();
+    CellStyle const* const style = token->resolvedStyle ? token->resolvedStyle : GetBaseCellStyle();
+    std::vector<String> const& tokens =
+        limitsTokens(GetCellStyleExpr(style, StyleOption::LimitsPositioningTokens));
+    return std::ranges::find(tokens, token->characters(), &String::view) != tokens.end();
 }

@@ -18,11 +18,11 @@ struct StretchRequest
     FixCoord width = 0, ascent = 0, descent = 0;
 };
 
-class ScriptsBoxMetaclass final
-    : public ConcreteBoxMetaclass<ScriptsBoxMetaclass, OptionCountOf(BoxTypeNumber::SubscriptBox)>
+class ScriptsBoxOptions final
+    : public ConcreteBoxOptions<ScriptsBoxOptions, OptionCountOf(BoxTypeNumber::SubscriptBox)>
 {
 public:
-    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
+    using ConcreteBoxOptions::ConcreteBoxOptions;
 
     void computeLocalValues() override;
 
@@ -32,10 +32,10 @@ public:
     int diacriticalPositioning = 0; // scripts sit close
 };
 
-class ScriptsBox final : public ConcreteBox<ScriptsBox, QuorEditBox>
+class ScriptsBox final : public ConcreteBox<ScriptsBox, TypesetBox>
 {
 public:
-    using Metaclass = ScriptsBoxMetaclass;
+    using OwnOptions = ScriptsBoxOptions;
     using ConcreteBox::ConcreteBox;
 
     std::span<BoxSlot> children() override { return {slots.data(), std::size_t(type().childCount)}; }
@@ -56,54 +56,54 @@ public:
     // Close to the base, and as large as it.
     bool isAccent(Box const* script) const;
 
-    NPoint xyOffsetToChild(int index) const override;
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    FormatExtent childFormatExtent(FormatExtent const& own) const override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    Point pointOffsetToChild(int index) const override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    FormatLimits childFormatLimits(FormatLimits const& own) const override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
     bool containsStretchableSpan() const override;
-    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
-    void recomputeFlags() override;
+    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatPass* info) override;
+    void recomputeMarks() override;
     Unicode structureCharacter(int gap) const override;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+                 EditReport* update) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
     void reparse(BoxSlot& slot) override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
 
-    LexicalInfo const* getLexInfo() const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    LexicalClass const* getLexicalClass() const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 private:
     static constexpr int MostChildren = 3;
 
     // Where each child stands.
-    std::span<NPoint> places() { return {points.data(), std::size_t(type().childCount)}; }
-    ScriptsBoxMetaclass const& options() const
+    std::span<Point> places() { return {points.data(), std::size_t(type().childCount)}; }
+    ScriptsBoxOptions const& options() const
     {
-        return static_cast<ScriptsBoxMetaclass const&>(*metaclass());
+        return static_cast<ScriptsBoxOptions const&>(*optionValues());
     }
     bool replaceInBase(int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                       UpdateInfo* update);
+                       EditReport* update);
     // Nothing but placeholders.
     bool isEmpty() const override;
     void removeScripts(int left, int right, bool isDeletion);
     // Answers the style in which it was laid out.
-    sCellStyle* formatScript(int part, FormatFrame& frame);
-    void stretchParts(StretchRequest const& request, FormatInfo& info);
+    CellStyle* formatScript(int part, FormatFrame& frame);
+    void stretchParts(StretchRequest const& request, FormatPass& info);
     void placeParts();
     void placeAboveAndBelow();
     void placeBeside();
-    void writeAsRun(sNoteStream* stream, BoxToNoteStreamInfo info, Unicode start) const;
-    void writePower(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
-    void writeIndex(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
+    void writeAsRun(TextStream* stream, BoxTextWriting info, Unicode start) const;
+    void writePower(TextStream* stream, BoxTextWriting const& info) const;
+    void writeIndex(TextStream* stream, BoxTextWriting const& info) const;
 
     FixCoord naturalWidth = 0;
     std::array<FixCoord, MostChildren> naturalWidths = {}; // of each child, before it is stretched
     BoxSlots<MostChildren> slots;
-    std::array<NPoint, MostChildren> points;
+    std::array<Point, MostChildren> points;
 };
 using SubscriptBox = ScriptsBox;
 using SuperscriptBox = ScriptsBox;

@@ -3,18 +3,18 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Editing/BoxSplit.h"
 #include "Editing/CaretPlacement.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/Parse.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptsBox.h"
 
@@ -25,7 +25,8 @@ namespace {
 bool isEmptyBase(Box const* base)
 {
     // Scripts that have no base themselves are of the same class.
-    return !base || (base->getLexInfo()->type() == eScriptBase && StripAdminBoxes(base)->childCount() == 0);
+    return !base ||
+           (base->getLexicalClass()->type() == ScriptBaseToken && StripAdminBoxes(base)->childCount() == 0);
 }
 
 // The type with only that script.
@@ -40,22 +41,22 @@ BoxTypeNumber typeWithOne(bool isLimits, bool isUpper)
 }
 
 bool ScriptsBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                         UpdateInfo* update)
+                         EditReport* update)
 {
-    const bool isInBase = !isLimits() && right > 0 && right <= base()->nChars;
+    const bool isInBase = !isLimits() && right > 0 && right <= base()->characterCount;
     // Between empty scripts a place to fill is left, which the next deletion takes away with them.
     const bool leavesPlace =
-        !replacement && left == 0 && right == base()->nChars &&
+        !replacement && left == 0 && right == base()->characterCount &&
         std::ranges::all_of(children().subspan(1), [](BoxSlot const& part) { return IsPlaceholder(*part); });
     // One limit stands for itself when its base goes; two need the place between them.
     const bool keepsPlace = isLimits() && childCount() > 2 && !replacement &&
                             PartDeletedWith(*this, left, right) == 0 && !isEmpty();
     if (keepsPlace) {
-        if (base()->getLexInfo()->implicit)
+        if (base()->getLexicalClass()->implicit)
             setChild(0, MakePlaceholderToken()); // it was not to be seen
         else if (update)
-            update->valid = eRectContentsUnchanged;
-        selected = {ncharOffsetToChild(0), base()->nChars};
+            update->valid = ContentUnchanged;
+        selected = {characterOffsetToChild(0), base()->characterCount};
         TakeOverChange(*this, 0, update);
         return true;
     }
@@ -64,21 +65,21 @@ bool ScriptsBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Ch
 }
 
 bool ScriptsBox::replaceInBase(int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                               UpdateInfo* update)
+                               EditReport* update)
 {
     BoxSlot& slot = children()[0];
-    if (left > 0 || right < slot->nChars || !replacement) {
+    if (left > 0 || right < slot->characterCount || !replacement) {
         if (!slot->replace(slot, left, right, replacement, selected, update))
             return false;
     } else {
         if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
             return true;
-        const int length = replacement->nChars;
+        const int length = replacement->characterCount;
         KeepTogetherAsBase(replacement, typeNumber());
-        if (replacement->nChars == length)
+        if (replacement->characterCount == length)
             return false;
         slot = std::move(replacement);
-        selected = {slot->nChars - 1, 0};
+        selected = {slot->characterCount - 1, 0};
     }
     slot->parent = this;
     TakeOverChange(*this, 0, update);
@@ -92,13 +93,14 @@ bool ScriptsBox::isEmpty() const
 
 // Scripts that the range takes in go. What is left of them stands in the line behind the base, to be read
 // with what comes before it then.
-BoxSlot ScriptsBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                         BoxSlot replacement, int& shift, SplitInfo const& info)
+BoxSlot ScriptsBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                                int& shift, SplitOptions const& info)
 {
-    const bool isPartial = right > 0 && right <= nChars && left < nChars && (left > 0 || right < nChars);
+    const bool isPartial =
+        right > 0 && right <= characterCount && left < characterCount && (left > 0 || right < characterCount);
     if (!isPartial)
-        return QuorEditBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
-                                                 shift, info);
+        return TypesetBox::splitAround(std::move(self), left, right, line, std::move(replacement), shift,
+                                       info);
     if (!replacement && PartDeletedWith(*this, left, right) >= 0 && isEmpty()) {
         shift = -left;
         return MakeEmptyOperand();
@@ -114,13 +116,13 @@ BoxSlot ScriptsBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Line
 
     const BoxTypeNumber scripts = typeNumber();
     ScriptsBoxPieces pieces = ScriptsBoxSplit(std::move(self));
-    const int baseLength = pieces.base ? pieces.base->nChars : 0;
+    const int baseLength = pieces.base ? pieces.base->characterCount : 0;
     const bool keepsPlace = !pieces.scripts && !replacement && left >= baseLength;
     if (keepsPlace && pieces.base) {
         shift -= left;
         // A name before the brackets would run together with what is in them.
-        LexicalInfo const* const before = line.leftBox() ? LexInfoOf(*line.leftBox()) : CommaLexInfo;
-        if (!before->implicit && !StandSideBySide(before->type(), eOperand))
+        LexicalClass const* const before = line.leftBox() ? LexicalClassOf(*line.leftBox()) : CommaLexInfo;
+        if (!before->implicit && !StandSideBySide(before->type(), OperandToken))
             DropBracketsOfBase(pieces.base, scripts);
         return std::move(pieces.base);
     }
@@ -137,23 +139,23 @@ BoxSlot ScriptsBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Line
         return replacement;
     }
     Box& base = *pieces.base;
-    return base.boxSplitLeftAndRight(std::move(pieces.base), left, std::min(right, baseLength), line,
-                                     std::move(replacement), shift, info);
+    return base.splitAround(std::move(pieces.base), left, std::min(right, baseLength), line,
+                            std::move(replacement), shift, info);
 }
 
 // A line of its own takes the base apart where that is no call any more.
 void ScriptsBox::reparse(BoxSlot& slot)
 {
-    if (!has(BoxMark::NeedsReparse) || !cstyle || ParseSettings(cstyle).traditionalCalls ||
+    if (!has(BoxMark::NeedsReparse) || !resolvedStyle || ParseSettings(resolvedStyle).traditionalCalls ||
         !HasCallAsBase(*this))
-        return QuorEditBox::reparse(slot);
-    auto row = std::make_unique<RowBox>(BoxTypeNumber::RowBox, BoxMetaclassRef());
+        return TypesetBox::reparse(slot);
+    auto row = std::make_unique<RowBox>(BoxTypeNumber::RowBox, BoxOptionsRef());
     row->parent = parent;
-    row->cstyle = cstyle;
+    row->resolvedStyle = resolvedStyle;
     row->set(BoxMark::NeedsReparse);
     BoxSlot parts[] = {std::move(slot)};
     row->takeChildren(parts);
-    row->recomputeFlags();
+    row->recomputeMarks();
     slot = std::move(row);
     slot->reparse(slot);
 }
@@ -161,14 +163,14 @@ void ScriptsBox::reparse(BoxSlot& slot)
 void ScriptsBox::removeScripts(int left, int right, bool isDeletion)
 {
     const int deleted = isDeletion ? PartDeletedWith(*this, left, right) : -1;
-    int start = ncharOffsetToChild(1);
+    int start = characterOffsetToChild(1);
     for (int i = 1; i < childCount(); ++i) {
-        const int end = start + child(i)->nChars;
+        const int end = start + child(i)->characterCount;
         if (i == deleted || (left <= start && right >= end))
             setChild(i, nullptr);
         start = end + 1;
     }
-    recomputeFlags();
+    recomputeMarks();
 }
 
 ScriptsBoxPieces ScriptsBoxSplit(BoxSlot box)
@@ -193,7 +195,7 @@ ScriptsBoxPieces ScriptsBoxSplit(BoxSlot box)
             return {takePart(hasUpper ? whole.upperIndex() : whole.lowerIndex()), nullptr};
         base = MakeEmptyOperand();
         std::swap(base, whole.children()[0]);
-        whole.recomputeFlags();
+        whole.recomputeMarks();
         whole.invalidateFormat();
         return {std::move(box), nullptr};
     }
@@ -202,10 +204,10 @@ ScriptsBoxPieces ScriptsBoxSplit(BoxSlot box)
     if (hasLostOne) {
         const BoxTypeNumber type = typeWithOne(whole.isLimits(), hasUpper);
         BoxSlot parts[] = {MakeScriptBase(), std::move(whole.children()[hasUpper ? 2 : 1])};
-        box = CreateBox(type, parts, OptionsForOtherType(*whole.metaclass(), type));
+        box = CreateBox(type, parts, OptionsForOtherType(*whole.optionValues(), type));
     } else {
         whole.setChild(0, MakeScriptBase());
-        whole.recomputeFlags();
+        whole.recomputeMarks();
     }
     box->parent = nullptr;
     box->invalidateFormat();
@@ -232,7 +234,7 @@ bool ScriptsBoxHasEmptyBase(Box const& box)
 {
     Box const& scripts = *StripAdminBoxes(&box);
     return scripts.is(BoxFlag::SubSuperscript) && scripts.child(0) &&
-           scripts.child(0)->getLexInfo() == ImplicitOperandLexInfo;
+           scripts.child(0)->getLexicalClass() == ImplicitOperandLexInfo;
 }
 
 void ScriptsBoxOpenEmptyBase(Box& scripts)
@@ -246,22 +248,22 @@ bool ScriptsBoxAddScript(BoxSlot& slot, BoxSlot script, CharacterRange& selected
     Box const* const lower = box.lowerScript();
     Box const* const upper = box.upperScript();
     if (lower && upper) {
-        const int lowerEnd = box.nChars - upper->nChars - 2;
+        const int lowerEnd = box.characterCount - upper->characterCount - 2;
         const bool isInUpper = selected.start > lowerEnd;
         Box const* const other = isInUpper ? lower : upper;
-        selected = {isInUpper ? lowerEnd : box.nChars - 1, 0};
+        selected = {isInUpper ? lowerEnd : box.characterCount - 1, 0};
         if (IsPlaceholder(*other))
-            selected = {selected.start - other->nChars, other->nChars};
+            selected = {selected.start - other->characterCount, other->characterCount};
         return false;
     }
 
     const BoxTypeNumber type =
         box.isLimits() ? BoxTypeNumber::UnderoverscriptBox : BoxTypeNumber::SubsuperscriptBox;
-    selected = {box.nChars - 1 - (lower ? 0 : upper->nChars + 1), 0};
+    selected = {box.characterCount - 1 - (lower ? 0 : upper->characterCount + 1), 0};
     BoxSlot parts[] = {std::move(box.children()[0]), std::move(box.children()[1]), std::move(script)};
     if (!lower)
         std::swap(parts[1], parts[2]);
-    const BoxMetaclassRef options = OptionsForOtherType(*box.metaclass(), type);
+    const BoxOptionsRef options = OptionsForOtherType(*box.optionValues(), type);
     Box* const outer = box.parent;
     slot = CreateBox(type, parts, options);
     slot->parent = outer;
@@ -274,17 +276,17 @@ bool ScriptsBoxBaseMayBreak(Box const& box)
     if (!box.is(BoxFlag::Scripts))
         return false;
     auto const& scripts = static_cast<ScriptsBox const&>(box);
-    return scripts.base()->nChars >= shortest && scripts.breaksBase() && !scripts.isLimitsMode();
+    return scripts.base()->characterCount >= shortest && scripts.breaksBase() && !scripts.isLimitsMode();
 }
 
 // A caret beside scripts is as high as one in the line, whatever their place.
 void ScriptsBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
     const int first = selection.segments.first(), last = selection.segments.last();
-    const bool isBehind = first == last && first == position + nChars;
+    const bool isBehind = first == last && first == position + characterCount;
     const bool isBefore = first == last && first == position && isLimits();
     if (isBehind || isBefore) {
-        NoteFontMetrics const& font = FontMetricsOf(*this);
+        FontMetrics const& font = FontMetricsOf(*this);
         PlaceCaretBeside(selection, *this, position, x, y, std::max(ascent, font.digitHeight),
                          std::max(descent, font.descenderDepth / 2));
         return;
@@ -292,7 +294,7 @@ void ScriptsBox::computeSelectionParameters(Selection& selection, int position, 
     // A range that ends in the base selects there, as if the scripts were not.
     const SpanningChildren ends = childrenSpanningRange(first, last, position);
     if (ends.first < 0 && ends.last == 0)
-        base()->computeSelectionParameters(selection, ends.lastRange.start, x + xyOffsetToChild(0).x, y);
+        base()->computeSelectionParameters(selection, ends.lastRange.start, x + pointOffsetToChild(0).x, y);
     else
-        QuorEditBox::computeSelectionParameters(selection, position, x, y);
+        TypesetBox::computeSelectionParameters(selection, position, x, y);
 }

@@ -2,8 +2,8 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatFrame.h"
-#include "Drawing/Fonts/SpanCharacters.h"
-#include "Expressions/LexicalInfo.h"
+#include "Drawing/Fonts/StretchyCharacters.h"
+#include "Expressions/LexicalClass.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptHeights.h"
 #include "Layout/Formulas/ScriptLevels.h"
@@ -32,8 +32,8 @@ bool isDots(Box const* sign)
 bool canBeAccent(Box const* sign)
 {
     const std::u16string_view characters = sign->characters();
-    return isDots(sign) ||
-           (sign->is(BoxFlag::Leaf) && characters.size() == 1 && IsScriptSpanCharacter(characters.front()));
+    return isDots(sign) || (sign->is(BoxFlag::Leaf) && characters.size() == 1 &&
+                            IsStretchyScriptCharacter(characters.front()));
 }
 
 bool isRule(Box const* script)
@@ -53,7 +53,7 @@ bool ScriptsBox::isLimitsMode() const
     if (!isLimits())
         return false;
     const int positioning = options().limitsPositioning;
-    const bool isByItself = !cstyle || ScriptLevelOf(cstyle) < 1;
+    const bool isByItself = !resolvedStyle || ScriptLevelOf(resolvedStyle) < 1;
     if (isByItself || positioning == OptionCode::False)
         return true;
     return positioning == OptionCode::AutomaticState && !IsLimitsPositioningToken(base());
@@ -81,7 +81,7 @@ bool IsShownAsAccent(Box const& token)
     return false;
 }
 
-sCellStyle* ScriptsBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
+CellStyle* ScriptsBox::childStyle(CellStyle* style, int index, FormatPass*) const
 {
     if (index == 0)
         return style;
@@ -89,14 +89,14 @@ sCellStyle* ScriptsBox::childStyle(sCellStyle* style, int index, FormatInfo*) co
     Box const* const content = script->is(BoxTypeNumber::LineWrapBox) ? script->child(0) : script;
     if (content->has(BoxMark::HoldsLineBreak)) {
         constexpr double left = -1, centred = 0;
-        style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, isLimitsMode() ? centred : left);
+        style = SetCellStyleDouble(style, StyleOption::TextAlignment, isLimitsMode() ? centred : left);
     }
     const bool keepsSize = isAccent(script) ||
                            (!isLimitsMode() && index == upperIndex() && IsRaisedByFont(*script, style->font));
     return keepsSize ? style : StyleAtScriptLevel(style, ScriptLevelWithin(ScriptLevelOf(style)));
 }
 
-sCellStyle* ScriptsBox::formatScript(int part, FormatFrame& frame)
+CellStyle* ScriptsBox::formatScript(int part, FormatFrame& frame)
 {
     if (part > 0) {
         Box& sign = *signOf(child(part), typeNumber());
@@ -107,30 +107,30 @@ sCellStyle* ScriptsBox::formatScript(int part, FormatFrame& frame)
     }
     if (child(part)->containsStretchableSpan())
         child(part)->setNeedsFormatRecursive(); // it may be as wide as the others were
-    sCellStyle* const style = childStyle(frame.style(), part, &frame.info());
+    CellStyle* const style = childStyle(frame.style(), part, &frame.info());
     FormatPart(frame, *this, part, style);
     return style;
 }
 
-void ScriptsBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void ScriptsBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
     for (int part = 0; part < childCount(); ++part) {
-        sCellStyle const* const partStyle = formatScript(part, frame);
+        CellStyle const* const partStyle = formatScript(part, frame);
         // What comes as linear syntax shows only now what it is.
         if (childStyle(frame.style(), part, &frame.info()) != partStyle)
             formatScript(part, frame);
         naturalWidths[std::size_t(part)] = child(part)->width;
     }
-    recomputeFlags();
+    recomputeMarks();
     stretchParts({}, *info);
     placeParts();
     naturalWidth = width;
 }
 
-FormatExtent ScriptsBox::childFormatExtent(FormatExtent const& own) const
+FormatLimits ScriptsBox::childFormatLimits(FormatLimits const& own) const
 {
     return {false, own.width, own.height};
 }
@@ -142,7 +142,7 @@ bool ScriptsBox::containsStretchableSpan() const
 }
 
 void ScriptsBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent,
-                        FormatInfo* info)
+                        FormatPass* info)
 {
     const bool growsUpward = newAscent + newDescent > 0 && base()->is(BoxFlag::StretchCarrier) &&
                              base()->containsStretchableSpan();
@@ -154,11 +154,12 @@ void ScriptsBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoor
 
 // Parts that can stretch become as wide as the widest of the others, but accents over single letters are all
 // alike. Each is asked once: it asks the parts in it in turn.
-void ScriptsBox::stretchParts(StretchRequest const& request, FormatInfo& info)
+void ScriptsBox::stretchParts(StretchRequest const& request, FormatPass& info)
 {
     const bool isLimitsMode = this->isLimitsMode();
     Box const& content = *StripWrapperBoxes(base());
-    const bool isOverLetter = content.is(BoxFlag::Leaf) && content.nChars == 1 && !IsPlaceholder(content);
+    const bool isOverLetter =
+        content.is(BoxFlag::Leaf) && content.characterCount == 1 && !IsPlaceholder(content);
     FixCoord widest = std::max(request.width, *std::ranges::max_element(naturalWidths));
     for (int part = 0; part < childCount(); ++part) {
         BoxSlot& slot = children()[std::size_t(part)];
@@ -186,7 +187,7 @@ void ScriptsBox::placeParts()
 // Everything is centred over the base, leaning with it when it is slanted.
 void ScriptsBox::placeAboveAndBelow()
 {
-    NoteFontMetrics const& font = FontMetricsOf(*this);
+    FontMetrics const& font = FontMetricsOf(*this);
     const FixCoord edge = font.thickness;
     const FixCoord ruleDistance = 4 * font.thickness;
     const FixCoord lean = BoxItalicCorrection(base());
@@ -196,7 +197,7 @@ void ScriptsBox::placeAboveAndBelow()
     setMetrics(0, base()->ascent, base()->descent);
     for (BoxSlot const& part : children())
         raise(width, part->width);
-    const std::span<NPoint> place = places();
+    const std::span<Point> place = places();
     place[0] = {(width - base()->width) / 2, 0};
 
     if (upper) {
@@ -204,7 +205,7 @@ void ScriptsBox::placeAboveAndBelow()
         FixCoord gap = std::max(descender - upper->descent, descender / 2);
         if (isAccent(upper))
             gap = font.thickness;
-        NPoint& point = place[std::size_t(upperIndex())];
+        Point& point = place[std::size_t(upperIndex())];
         point = {(width + lean - upper->width) / 2, -(base()->ascent + gap + upper->descent)};
         if (isRule(upper))
             point.y = -(base()->ascent + ruleDistance);
@@ -216,13 +217,13 @@ void ScriptsBox::placeAboveAndBelow()
         FixCoord gap = RoundedLength(0.389 * font.xHeight) + missingHeight;
         if (isAccent(lower))
             gap = font.thickness;
-        NPoint& point = place[std::size_t(lowerIndex())];
+        Point& point = place[std::size_t(lowerIndex())];
         point = {(width - lean - lower->width) / 2, base()->descent + gap + lower->ascent};
         if (isRule(lower))
             point.y = base()->descent + ruleDistance;
         descent = isRule(lower) ? base()->descent + 5 * font.thickness : point.y + lower->descent + edge;
         if (const FixCoord outside = -point.x; outside > 0) {
-            for (NPoint& each : place)
+            for (Point& each : place)
                 each.x += outside;
             width += outside;
         }
@@ -236,9 +237,9 @@ void ScriptsBox::placeBeside()
         upper.add(*upperScript());
     if (lowerScript())
         lower.add(*lowerScript());
-    const ScriptHeights heights(cstyle, *base(), upper, lower);
+    const ScriptHeights heights(resolvedStyle, *base(), upper, lower);
 
-    const std::span<NPoint> place = places();
+    const std::span<Point> place = places();
     place[0] = {};
     takeMetrics(*base());
     // A subscript goes under the lean of a slanted base.

@@ -58,7 +58,7 @@ FixCoord resolveMargin(FixCoord margin, FixCoord automatic)
 
 }
 
-ImageSize ResolveImageSizeOption(FullFormPlusCache const& option, FormatExtent const& available, double scale,
+ImageSize ResolveImageSizeOption(OptionValue const& option, FormatLimits const& available, double scale,
                                  NamedSizes const& names)
 {
     // {least width, width, least height, height}
@@ -82,13 +82,13 @@ ImageSize ResolveImageSizeOption(FullFormPlusCache const& option, FormatExtent c
     return size;
 }
 
-NRect ResolveMargins(NRect const& margins, FixCoord automatic)
+Rect ResolveMargins(Rect const& margins, FixCoord automatic)
 {
     return {resolveMargin(margins.left, automatic), resolveMargin(margins.top, automatic),
             resolveMargin(margins.right, automatic), resolveMargin(margins.bottom, automatic)};
 }
 
-FormatExtent ExtentWithin(FormatExtent const& extent, NRect const& margins)
+FormatLimits ExtentWithin(FormatLimits const& extent, Rect const& margins)
 {
     const auto within = [](FixCoord length, FixCoord taken) {
         return length >= UnboundedWidth ? length : std::max(length - taken, FixCoordsPerPoint);

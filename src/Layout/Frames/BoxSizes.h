@@ -18,10 +18,10 @@ struct ImageSize
     bool isWidthAutomatic = true, isHeightAutomatic = true;
 };
 // Full is all that the extent offers. Lengths in points are scaled by the factor.
-ImageSize ResolveImageSizeOption(FullFormPlusCache const& option, FormatExtent const& available,
-                                 double scale = 1, NamedSizes const& names = {});
+ImageSize ResolveImageSizeOption(OptionValue const& option, FormatLimits const& available, double scale = 1,
+                                 NamedSizes const& names = {});
 
 // Each side of a value in sixteenths of a point, in which names have codes.
-NRect ResolveMargins(NRect const& margins, FixCoord automatic = 0);
+Rect ResolveMargins(Rect const& margins, FixCoord automatic = 0);
 // What is left inside of the margins.
-FormatExtent ExtentWithin(FormatExtent const& extent, NRect const& margins);
+FormatLimits ExtentWithin(FormatLimits const& extent, Rect const& margins);

@@ -1,10 +1,10 @@
 #include "Layout/Frames/FrameBox.h"
 
 #include "Boxes/BoxStyles.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatFrame.h"
-#include "Boxes/Traversal.h"
-#include "Drawing/GFX.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/LegibleText.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -19,21 +19,21 @@
 
 namespace {
 
-using enum NMenuCommand;
+using enum CommandOrOption;
 
-bool isOff(FullFormPlusCache const& option)
+bool isOff(OptionValue const& option)
 {
     return option.value() == Symbol::None || option.value() == Symbol::False;
 }
 
-NRect inFixCoords(FloatRect const& points)
+Rect inFixCoords(FloatRect const& points)
 {
     const auto length = [](double margin) { return RoundedLength(margin * FixCoordsPerPoint); };
     return {length(points.left), length(points.top), length(points.right), length(points.bottom)};
 }
 
 // Around the outer rectangle and back around the inner one.
-std::vector<NPoint> ringBetween(NRect const& outer, NRect const& inner)
+std::vector<Point> ringBetween(Rect const& outer, Rect const& inner)
 {
     return {{outer.left, outer.top},    {outer.right, outer.top},    {outer.right, outer.bottom},
             {outer.left, outer.bottom}, {outer.left, outer.top},     {inner.left, inner.top},
@@ -43,7 +43,7 @@ std::vector<NPoint> ringBetween(NRect const& outer, NRect const& inner)
 
 }
 
-void FrameBoxMetaclass::computeLocalValues()
+void FrameBoxOptions::computeLocalValues()
 {
     lines = option(FrameBoxOptionsBoxFrame)->doubleRectValue();
     outerMargins = option(FrameBoxOptionsImageMargins)->doubleRectValue();
@@ -54,27 +54,26 @@ void FrameBoxMetaclass::computeLocalValues()
 }
 
 // A side without a line has no thickness. Fonts of pixels have lines of whole points.
-NRect FrameBox::lineThicknesses() const
+Rect FrameBox::lineThicknesses() const
 {
-    sNoteFont const* const font = frameStyle->font;
-    const FixCoord rule = GetNoteFontMetrics(frameStyle->font).thickness;
+    Font const* const font = frameStyle->font;
+    const FixCoord rule = GetFontMetrics(frameStyle->font).thickness;
     const auto thickness = [=](double times) {
         if (times <= 0)
             return 0;
         const FixCoord line = RoundedLength(rule * times);
-        return NoteFontTypeIsOne(font)
-                   ? line
-                   : std::max(FloorToPoint(line + FixCoordsPerPoint / 2), FixCoordsPerPoint);
+        return IsOutlineFont(font) ? line
+                                   : std::max(FloorToPoint(line + FixCoordsPerPoint / 2), FixCoordsPerPoint);
     };
     FloatRect const& lines = options().lines;
     return {thickness(lines.left), thickness(lines.top), thickness(lines.right), thickness(lines.bottom)};
 }
 
 // From the edges of the box to the content.
-NRect FrameBox::insets() const
+Rect FrameBox::insets() const
 {
-    const NRect lines = lineThicknesses();
-    const NRect outer = inFixCoords(options().outerMargins), inner = inFixCoords(options().innerMargins);
+    const Rect lines = lineThicknesses();
+    const Rect outer = inFixCoords(options().outerMargins), inner = inFixCoords(options().innerMargins);
     const auto inset = [](FixCoord line, FixCoord inside, FixCoord outside) {
         return outside + (line > 0 ? line + inside : 0);
     };
@@ -82,42 +81,42 @@ NRect FrameBox::insets() const
             inset(lines.right, inner.right, outer.right), inset(lines.bottom, inner.bottom, outer.bottom)};
 }
 
-sCellStyle* FrameBox::styleOfFrame(FormatInfo& info)
+CellStyle* FrameBox::styleOfFrame(FormatPass& info)
 {
     EvaluationContext context(info.place.at(*this));
-    sCellStyle* style = cstyle;
-    for (const NMenuCommand option : {FrameBoxOptionsDefaultFrameStyle, FrameBoxOptionsFrameStyle})
-        style = CombineCellStyles(&context, style, StyleFromOptionCache(metaclass()->option(option)), nullptr,
-                                  StyleCombination::BothValues, true);
+    CellStyle* style = resolvedStyle;
+    for (const CommandOrOption option : {FrameBoxOptionsDefaultFrameStyle, FrameBoxOptionsFrameStyle})
+        style = CombineCellStyles(&context, style, StyleFromOptionValue(optionValues()->option(option)),
+                                  nullptr, StyleCombination::BothValues, true);
     return style;
 }
 
-void FrameBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void FrameBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
     frameStyle = styleOfFrame(*info);
     FormatPart(frame, *this, 0, childStyle(frame.style(), 0, info));
-    recomputeFlags();
+    recomputeMarks();
 
-    const NRect around = insets();
+    const Rect around = insets();
     contentPlace = {around.left, 0};
     setMetrics(around.left + child()->width + around.right, child()->ascent + around.top,
                child()->descent + around.bottom);
 }
 
-FormatExtent FrameBox::childFormatExtent(FormatExtent const& own) const
+FormatLimits FrameBox::childFormatLimits(FormatLimits const& own) const
 {
     return ExtentWithin({true, own.width, own.height}, insets());
 }
 
-sCellStyle* FrameBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+CellStyle* FrameBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
-    return StyleOnGround(style, metaclass()->option(FrameBoxOptionsBackground)->colorValue());
+    return StyleOnGround(style, optionValues()->option(FrameBoxOptionsBackground)->colorValue());
 }
 
-void FrameBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatInfo*)
+void FrameBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatPass*)
 {
     if (!options().isExpandable)
         return;
@@ -126,26 +125,26 @@ void FrameBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord 
         ascent = newAscent;
         descent = newDescent;
     }
-    const NRect around = insets();
+    const Rect around = insets();
     const FixCoord highest = around.top + child()->ascent - ascent;
     const FixCoord lowest = descent - around.bottom - child()->descent;
     contentPlace.x = std::max((width - child()->width) / 2, around.left);
     contentPlace.y = NClamp(0, highest, lowest);
 }
 
-NRect FrameBox::frameRect(int x, int y) const
+Rect FrameBox::frameRect(int x, int y) const
 {
-    const NRect margins = inFixCoords(options().outerMargins);
-    NRect rect = boundingRect(x, y);
+    const Rect margins = inFixCoords(options().outerMargins);
+    Rect rect = boundingRect(x, y);
     rect = {rect.left + margins.left, rect.top + margins.top, rect.right - margins.right,
             rect.bottom - margins.bottom};
-    return NoteFontTypeIsOne(frameStyle->font) ? rect
-                                               : NRect{FloorToPoint(rect.left), FloorToPoint(rect.top),
-                                                       FloorToPoint(rect.right), FloorToPoint(rect.bottom)};
+    return IsOutlineFont(frameStyle->font) ? rect
+                                           : Rect{FloorToPoint(rect.left), FloorToPoint(rect.top),
+                                                  FloorToPoint(rect.right), FloorToPoint(rect.bottom)};
 }
 
 // The background ends at the frame.
-void FrameBox::drawUnderlay(int x, int y, int position, DrawData& data) const
+void FrameBox::drawUnderlay(int x, int y, int position, DrawingWalk& data) const
 {
     const TypedColor background = backgroundOption();
     if (!has(BoxMark::DrawsBackground) || !background.isColor())
@@ -155,24 +154,24 @@ void FrameBox::drawUnderlay(int x, int y, int position, DrawData& data) const
 }
 
 // One shape, so that no seam shows where two sides meet.
-void FrameBox::drawSigns(int x, int y, DrawData& data) const
+void FrameBox::drawSigns(int x, int y, DrawingWalk& data) const
 {
-    NGraphics& graphics = data.graphics;
+    Graphics& graphics = data.graphics;
     if (!options().isDrawn)
         return;
     const FixCoord pixel = std::max(FixCoord(std::ceil(FixCoordsPerPoint / graphics.getPixelDensity())), 1);
     const auto wholePixels = [pixel](FixCoord length) {
         return length > 0 ? std::max((length + pixel / 2) / pixel, 1) * pixel : 0;
     };
-    const NRect outer = frameRect(x, y), lines = lineThicknesses();
+    const Rect outer = frameRect(x, y), lines = lineThicknesses();
     const FixCoord left = outer.left + wholePixels(lines.left), top = outer.top + wholePixels(lines.top);
-    const NRect inner = {left, top, std::max(outer.right - wholePixels(lines.right), left),
-                         std::max(outer.bottom - wholePixels(lines.bottom), top)};
+    const Rect inner = {left, top, std::max(outer.right - wholePixels(lines.right), left),
+                        std::max(outer.bottom - wholePixels(lines.bottom), top)};
     graphics.gsave();
     if (graphics.getState()->transform().keepsAxes())
         graphics.setAntialiasing(false);
     graphics.setForeground(ShownFontColor(frameStyle->font));
-    GFXFillPolygon(graphics, ringBetween(outer, inner), nullptr, false);
+    FillPolygon(graphics, ringBetween(outer, inner), nullptr, false);
     graphics.grestore();
 }
 

@@ -4,11 +4,11 @@
 #include "Boxes/BoxKinds.h"
 #include "Boxes/BoxOptionCounts.h"
 
-class FrameBoxMetaclass final
-    : public ConcreteBoxMetaclass<FrameBoxMetaclass, OptionCountOf(BoxTypeNumber::FrameBox)>
+class FrameBoxOptions final
+    : public ConcreteBoxOptions<FrameBoxOptions, OptionCountOf(BoxTypeNumber::FrameBox)>
 {
 public:
-    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
+    using ConcreteBoxOptions::ConcreteBoxOptions;
 
     void computeLocalValues() override;
 
@@ -22,31 +22,31 @@ public:
 class FrameBox final : public ConcreteBox<FrameBox, IsolationBox>
 {
 public:
-    using Metaclass = FrameBoxMetaclass;
+    using OwnOptions = FrameBoxOptions;
     using ConcreteBox::ConcreteBox;
 
-    NPoint xyOffsetToChild(int) const override { return contentPlace; }
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    FormatExtent childFormatExtent(FormatExtent const& own) const override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    Point pointOffsetToChild(int) const override { return contentPlace; }
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    FormatLimits childFormatLimits(FormatLimits const& own) const override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
 
     // Only with BoxExpandable. The content stays in the middle.
-    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
+    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatPass* info) override;
     bool containsStretchableSpan() const override { return options().isExpandable; }
 
-    void drawUnderlay(int x, int y, int position, DrawData& data) const override;
-    void drawSigns(int x, int y, DrawData& data) const override;
+    void drawUnderlay(int x, int y, int position, DrawingWalk& data) const override;
+    void drawSigns(int x, int y, DrawingWalk& data) const override;
 
     bool isStrippedOnInput() const override { return options().isStrippedOnInput; }
     void markStylesInUse() const override;
 
 private:
-    FrameBoxMetaclass const& options() const { return static_cast<FrameBoxMetaclass const&>(*metaclass()); }
-    NRect lineThicknesses() const;
-    NRect insets() const;
-    NRect frameRect(int x, int y) const;
-    sCellStyle* styleOfFrame(FormatInfo& info);
+    FrameBoxOptions const& options() const { return static_cast<FrameBoxOptions const&>(*optionValues()); }
+    Rect lineThicknesses() const;
+    Rect insets() const;
+    Rect frameRect(int x, int y) const;
+    CellStyle* styleOfFrame(FormatPass& info);
 
-    NPoint contentPlace;
-    sCellStyle* frameStyle = nullptr;
+    Point contentPlace;
+    CellStyle* frameStyle = nullptr;
 };

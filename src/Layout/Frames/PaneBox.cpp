@@ -1,11 +1,11 @@
 #include "Layout/Frames/PaneBox.h"
 
 #include "Boxes/BoxStyles.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/FormatFrame.h"
-#include "Boxes/Traversal.h"
-#include "Drawing/NGraphics.h"
-#include "Editing/UpdateInfo.h"
+#include "Drawing/Graphics.h"
+#include "Editing/EditReport.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Layout/TrialLayout.h"
@@ -30,23 +30,23 @@ double roundedDown(double magnification)
     return std::clamp(std::floor(magnification * steps) / steps, LeastMagnification, MostMagnification);
 }
 
-NRect intersection(NRect const& a, NRect const& b)
+Rect intersection(Rect const& a, Rect const& b)
 {
-    NRect both;
-    SectNRect(a, b, both);
+    Rect both;
+    IntersectRects(a, b, both);
     return both;
 }
 
-bool holds(NRect const& outer, NRect const& inner)
+bool holds(Rect const& outer, Rect const& inner)
 {
     return intersection(outer, inner) == inner;
 }
 
 }
 
-void PaneBoxMetaclass::computeLocalValues()
+void PaneBoxOptions::computeLocalValues()
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     constexpr int resizeToFit = 3, shrinkToFit = 4;
     const int action = option(PaneBoxOptionsImageSizeAction)->intValue();
     sizeAction = action == resizeToFit   ? SizeAction::ResizeToFit
@@ -58,23 +58,23 @@ void PaneBoxMetaclass::computeLocalValues()
     isStrippedOnInput = option(PaneBoxOptionsStripOnInput)->boolValue();
 }
 
-void PaneBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void PaneBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    const double ratio = GetNoteFontMagnificationRatio(frame.font());
-    size = ResolveImageSizeOption(*metaclass()->option(NMenuCommand::PaneBoxOptionsImageSize), frame.extent(),
-                                  ratio);
+    const double ratio = GetFontMagnificationRatio(frame.font());
+    size = ResolveImageSizeOption(*optionValues()->option(CommandOrOption::PaneBoxOptionsImageSize),
+                                  frame.extent(), ratio);
     if (isScaled())
         layOutScaled(frame, ratio);
     else
         layOutContent(frame, ratio);
-    recomputeFlags();
+    recomputeMarks();
     placeContent();
 }
 
-FormatExtent PaneBox::childFormatExtent(FormatExtent const& own) const
+FormatLimits PaneBox::childFormatLimits(FormatLimits const& own) const
 {
     return ExtentWithin({true, size.isWidthAutomatic ? own.width : size.width,
                          size.isHeightAutomatic ? own.height : size.height},
@@ -83,25 +83,25 @@ FormatExtent PaneBox::childFormatExtent(FormatExtent const& own) const
 
 void PaneBox::layOutContent(FormatFrame& frame, double magnification)
 {
-    sNoteFont* const font = frame.font();
-    sCellStyle* scaled = frame.style();
-    if (magnification != GetNoteFontMagnificationRatio(font))
-        scaled = CellStyleWithNoteFont(
-            scaled, SetNoteFontMagnification(font, magnification * GetNoteFontExactMagnification(font)));
+    Font* const font = frame.font();
+    CellStyle* scaled = frame.style();
+    if (magnification != GetFontMagnificationRatio(font))
+        scaled = CellStyleWithFont(
+            scaled, SetFontMagnification(font, magnification * GetFontExactMagnification(font)));
     DiscardLineBreaks(*child());
     FormatPart(frame, *this, 0, scaled);
 }
 
-NPoint PaneBox::contentSize() const
+Point PaneBox::contentSize() const
 {
-    NRect const& margins = options().margins;
+    Rect const& margins = options().margins;
     return {child()->width + margins.left + margins.right,
             child()->ascent + child()->descent + margins.top + margins.bottom};
 }
 
 bool PaneBox::fits() const
 {
-    const NPoint content = contentSize();
+    const Point content = contentSize();
     return (size.isWidthAutomatic || content.x <= size.width) &&
            (size.isHeightAutomatic || content.y <= size.height);
 }
@@ -110,7 +110,7 @@ bool PaneBox::fits() const
 // that both dimensions count; others reach one of its sides first.
 double PaneBox::fillingFactor() const
 {
-    const NPoint content = contentSize();
+    const Point content = contentSize();
     const double x = double(size.width) / std::max(content.x, 1),
                  y = double(size.height) / std::max(content.y, 1);
     if (size.isWidthAutomatic || size.isHeightAutomatic)
@@ -121,13 +121,13 @@ double PaneBox::fillingFactor() const
 bool PaneBox::isScaled() const
 {
     const bool isFree = size.isWidthAutomatic && size.isHeightAutomatic;
-    return options().sizeAction != PaneBoxMetaclass::SizeAction::Clip && !isFree;
+    return options().sizeAction != PaneBoxOptions::SizeAction::Clip && !isFree;
 }
 
 void PaneBox::layOutScaled(FormatFrame& frame, double magnification)
 {
     const auto isRightSize = [this] {
-        return options().sizeAction == PaneBoxMetaclass::SizeAction::ShrinkToFit && fits();
+        return options().sizeAction == PaneBoxOptions::SizeAction::ShrinkToFit && fits();
     };
     if (TrialLayout::isInProgress()) {
         layOutContent(frame, magnification);
@@ -183,44 +183,44 @@ BoxAlignment PaneBox::alignmentOnLine() const
 
 void PaneBox::placeContent()
 {
-    NRect const& margins = options().margins;
-    const NPoint content = contentSize();
+    Rect const& margins = options().margins;
+    const Point content = contentSize();
     const FixCoord top = child()->ascent + margins.top;
     setMetrics(size.isWidthAutomatic ? content.x : size.width, top,
                (size.isHeightAutomatic ? content.y : size.height) - top);
     contentPlace = {margins.left + FixCoord((width - content.x) * (options().alignment.x + 1) / 2),
                     FixCoord((ascent + descent - content.y) * (1 - options().alignment.y) / 2)};
     const FixCoord ascentBefore = ascent;
-    ComputeBoxAlignment(cstyle, alignmentOnLine(), ascent, descent);
+    ComputeBoxAlignment(resolvedStyle, alignmentOnLine(), ascent, descent);
     contentPlace.y += ascentBefore - ascent;
 }
 
-bool PaneBox::drawFunc(int x, int y, int position, DrawData& data)
+bool PaneBox::draw(int x, int y, int position, DrawingWalk& data)
 {
-    const NRect pane = boundingRect(x, y);
+    const Rect pane = boundingRect(x, y);
     if (holds(pane, child()->boundingRect(x + contentPlace.x, y + contentPlace.y)))
-        return IsolationBox::drawFunc(x, y, position, data);
-    NRect const* const outerClip = data.clip;
-    const NRect shown = intersection(outerClip ? *outerClip : UnboundedNRect, data.world->RectToScreen(pane));
+        return IsolationBox::draw(x, y, position, data);
+    Rect const* const outerClip = data.clip;
+    const Rect shown = intersection(outerClip ? *outerClip : UnboundedRect, data.frames->rectToDrawing(pane));
     data.clip = &shown;
     data.graphics.gsave();
-    data.world->clipToRect(pane);
-    const bool isStopped = IsolationBox::drawFunc(x, y, position, data);
+    data.frames->clipToRect(pane);
+    const bool isStopped = IsolationBox::draw(x, y, position, data);
     data.graphics.grestore();
     data.clip = outerClip;
     return isStopped;
 }
 
 bool PaneBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                      UpdateInfo* update)
+                      EditReport* update)
 {
     if (!IsolationBox::replace(slot, left, right, replacement, selected, update))
         return false;
     // Other content may fit at another magnification, even if it takes as much room.
-    const bool isScaled = options().sizeAction != PaneBoxMetaclass::SizeAction::Clip;
-    if (isScaled && update && update->valid != eRectContentsUnchanged) {
+    const bool isScaled = options().sizeAction != PaneBoxOptions::SizeAction::Clip;
+    if (isScaled && update && update->valid != ContentUnchanged) {
         invalidateFormat();
-        update->valid = eRectInvalid;
+        update->valid = NothingReported;
     }
     return true;
 }

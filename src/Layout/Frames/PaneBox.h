@@ -9,11 +9,10 @@
 class FormatFrame;
 struct BoxAlignment;
 
-class PaneBoxMetaclass final
-    : public ConcreteBoxMetaclass<PaneBoxMetaclass, OptionCountOf(BoxTypeNumber::PaneBox)>
+class PaneBoxOptions final : public ConcreteBoxOptions<PaneBoxOptions, OptionCountOf(BoxTypeNumber::PaneBox)>
 {
 public:
-    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
+    using ConcreteBoxOptions::ConcreteBoxOptions;
 
     void computeLocalValues() override;
 
@@ -24,7 +23,7 @@ public:
         ShrinkToFit
     };
     SizeAction sizeAction = SizeAction::Clip;
-    NRect margins;
+    Rect margins;
     FloatPoint alignment; // from -1, left and at the bottom, to 1
     FloatPoint baselinePosition;
     bool isStrippedOnInput = false;
@@ -33,21 +32,21 @@ public:
 class PaneBox final : public ConcreteBox<PaneBox, IsolationBox>
 {
 public:
-    using Metaclass = PaneBoxMetaclass;
+    using OwnOptions = PaneBoxOptions;
     using ConcreteBox::ConcreteBox;
 
-    NPoint xyOffsetToChild(int) const override { return contentPlace; }
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    FormatExtent childFormatExtent(FormatExtent const& own) const override;
+    Point pointOffsetToChild(int) const override { return contentPlace; }
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    FormatLimits childFormatLimits(FormatLimits const& own) const override;
 
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    bool draw(int x, int y, int position, DrawingWalk& data) override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
+                 EditReport* update) override;
     bool isStrippedOnInput() const override { return options().isStrippedOnInput; }
 
 private:
-    PaneBoxMetaclass const& options() const { return static_cast<PaneBoxMetaclass const&>(*metaclass()); }
-    NPoint contentSize() const; // with the margins
+    PaneBoxOptions const& options() const { return static_cast<PaneBoxOptions const&>(*optionValues()); }
+    Point contentSize() const; // with the margins
     bool fits() const;
     double fillingFactor() const;
     void layOutContent(FormatFrame& frame, double magnification);
@@ -58,5 +57,5 @@ private:
     void placeContent();
 
     ImageSize size;
-    NPoint contentPlace;
+    Point contentPlace;
 };

@@ -2,11 +2,11 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
-#include "Boxes/DrawingWorld.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/CoordinateFrames.h"
 #include "Boxes/FormatFrame.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/HitTest.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
 #include "Editing/Selection.h"
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -14,11 +14,11 @@
 
 #include <cmath>
 
-void RotationBoxMetaclass::computeLocalValues()
+void RotationBoxOptions::computeLocalValues()
 {
-    angle = option(NMenuCommand::RotationBoxOptionsBoxRotation)->doubleValue();
+    angle = option(CommandOrOption::RotationBoxOptionsBoxRotation)->doubleValue();
     constexpr double farthest = 1000;
-    const FloatPoint point = option(NMenuCommand::RotationBoxOptionsBoxBaseline)->doublePairValue();
+    const FloatPoint point = option(CommandOrOption::RotationBoxOptionsBoxBaseline)->doublePairValue();
     baselinePoint = {std::clamp(point.x, -farthest, farthest), std::clamp(point.y, -farthest, farthest)};
 }
 
@@ -32,7 +32,7 @@ BoxSlot RotationBox::read(BoxArguments& arguments)
     return box;
 }
 
-Transform2D RotationBox::contentTransform(NPoint origin) const
+Transform2D RotationBox::contentTransform(Point origin) const
 {
     const double cosine = std::cos(options().angle), sine = std::sin(options().angle);
     const double length = FixCoordToPoints(child()->width), above = FixCoordToPoints(child()->ascent),
@@ -49,56 +49,56 @@ Transform2D RotationBox::contentTransform(NPoint origin) const
     return transform;
 }
 
-void RotationBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void RotationBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    pushTransform(info->drawingWorld(), {});
+    pushTransform(info->coordinateFrames(), {});
     FormatPart(frame, *this, 0, frame.style());
-    info->drawingWorld().popFrame();
-    recomputeFlags();
+    info->coordinateFrames().popFrame();
+    recomputeMarks();
 
-    NRect turned;
+    Rect turned;
     Transform2D::mapRect(turned, contentTransform({}), child()->boundingRect());
     setMetrics(RoundedLength(turned.right), RoundedLength(-turned.top), RoundedLength(turned.bottom));
 }
 
-void RotationBox::pushTransform(DrawingWorld& world, NPoint origin) const
+void RotationBox::pushTransform(CoordinateFrames& frames, Point origin) const
 {
-    world.pushTransform(contentTransform(origin));
+    frames.pushTransform(contentTransform(origin));
 }
 
-bool RotationBox::traverseChildren(int x, int y, int position, TraverseData& data)
+bool RotationBox::traverseChildren(int x, int y, int position, PlaceWalk& data)
 {
-    pushTransform(*data.world, {x, y});
+    pushTransform(*data.frames, {x, y});
     const bool isStopped = IsolationBox::traverseChildren(x, y, position, data);
-    data.world->popFrame();
+    data.frames->popFrame();
     return isStopped;
 }
 
-Box const* RotationBox::boxAtPoint(NPoint point) const
+Box const* RotationBox::boxAtPoint(Point point) const
 {
-    const NPoint inside = contentTransform({}).inverseMapFixPoint(point);
+    const Point inside = contentTransform({}).inverseMapFixPoint(point);
     return child()->containsPoint(inside) ? child()->boxAtPoint(inside) : this;
 }
 
-Box const* RotationBox::pointToSelection(NPoint point, int position, Selection& selection,
-                                         PointToSelectionInfo& info) const
+Box const* RotationBox::selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const
 {
-    const NPoint inside = contentTransform({}).inverseMapFixPoint(point);
+    const Point inside = contentTransform({}).inverseMapFixPoint(point);
     info.boxPath.push_back(this);
     if (inside.x >= 0 && inside.x < child()->width) {
         selection.type = SelectNone;
         Box const* const answer =
-            child()->pointToSelection(inside, position + type().charactersBefore, selection, info);
+            child()->selectAtPoint(inside, position + type().charactersBefore, selection, info);
         if (selection.type != SelectNone)
             return answer;
     }
     const bool isBehind = point.x >= child()->width / 2;
-    selection.setCursor(position + (isBehind ? nChars - type().charactersAfter : type().charactersBefore));
+    selection.setCaret(position +
+                       (isBehind ? characterCount - type().charactersAfter : type().charactersBefore));
     selection.motionSide = isBehind ? Selection::BehindBox : Selection::BeforeBox;
-    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+    selection.highlightSuppressed = !IsFreelySelectable(resolvedStyle);
     return this;
 }
 

@@ -7,11 +7,11 @@
 class BoxArguments;
 class Transform2D;
 
-class RotationBoxMetaclass final
-    : public ConcreteBoxMetaclass<RotationBoxMetaclass, OptionCountOf(BoxTypeNumber::RotationBox)>
+class RotationBoxOptions final
+    : public ConcreteBoxOptions<RotationBoxOptions, OptionCountOf(BoxTypeNumber::RotationBox)>
 {
 public:
-    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
+    using ConcreteBoxOptions::ConcreteBoxOptions;
 
     void computeLocalValues() override;
 
@@ -23,28 +23,27 @@ public:
 class RotationBox final : public ConcreteBox<RotationBox, IsolationBox>
 {
 public:
-    using Metaclass = RotationBoxMetaclass;
+    using OwnOptions = RotationBoxOptions;
     using ConcreteBox::ConcreteBox;
 
     static BoxSlot read(BoxArguments& arguments);
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    void pushTransform(DrawingWorld& world, NPoint origin) const override;
-    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
-    Box const* boxAtPoint(NPoint point) const override;
-    Box const* pointToSelection(NPoint point, int position, Selection& selection,
-                                PointToSelectionInfo& info) const override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    void pushTransform(CoordinateFrames& frames, Point origin) const override;
+    bool traverseChildren(int x, int y, int position, PlaceWalk& data) override;
+    Box const* boxAtPoint(Point point) const override;
+    Box const* selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const override;
 
     std::vector<ExprRef> writtenArguments() const override;
     bool isStrippedOnInput() const override { return false; }
 
 private:
-    RotationBoxMetaclass const& options() const
+    RotationBoxOptions const& options() const
     {
-        return static_cast<RotationBoxMetaclass const&>(*metaclass());
+        return static_cast<RotationBoxOptions const&>(*optionValues());
     }
     // From the content, whose baseline begins at the origin too, to what is around the box.
-    Transform2D contentTransform(NPoint origin) const;
+    Transform2D contentTransform(Point origin) const;
 
     ExprRef angleArgument; // is only kept
 };

@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Editing/Selection.h"
 #include "Foundation/Errors/Messages.h"
@@ -65,8 +65,8 @@ bool GridReplacement::dissolves(GridBlock const& block, Box const* replacement) 
 void GridReplacement::replace(GridBlock const& block, BoxSlot replacement, CharacterRange& selected)
 {
     const int first = grid.indexOf(block.first()), last = grid.indexOf(block.last());
-    const int start = grid.ncharOffsetToChild(first);
-    const int end = grid.ncharOffsetToChild(last) + grid.child(last)->nChars;
+    const int start = grid.characterOffsetToChild(first);
+    const int end = grid.characterOffsetToChild(last) + grid.child(last)->characterCount;
     if (!BoxCheckEditableRange(nullptr, grid, start, end, selected, update))
         return;
     const Shape insert = shapeOf(replacement.get());
@@ -74,12 +74,12 @@ void GridReplacement::replace(GridBlock const& block, BoxSlot replacement, Chara
         ReportError(TextResource::QEblockTooLarge);
         selected = {end, 0};
         if (update)
-            update->valid = eRectContentsUnchanged;
+            update->valid = ContentUnchanged;
         return;
     }
 
     const auto [rows, columns] = shapeAfter(block, insert);
-    const int charactersBefore = grid.nChars;
+    const int charactersBefore = grid.characterCount;
     if (rows == 0 || columns == 0) {
         Box* const parent = slot->parent;
         slot = MakeEmptyOperand();
@@ -140,16 +140,16 @@ void GridReplacement::rebuild(GridBlock const& block, BoxSlot replacement, Shape
 void GridReplacement::select(int item, bool atEnd, CharacterRange& selected) const
 {
     Box const& box = *grid.child(item);
-    const int start = grid.ncharOffsetToChild(item);
-    selected = IsPlaceholder(box) ? CharacterRange{start, box.nChars}
-                                  : CharacterRange{start + (atEnd ? box.nChars : 0), 0};
+    const int start = grid.characterOffsetToChild(item);
+    selected = IsPlaceholder(box) ? CharacterRange{start, box.characterCount}
+                                  : CharacterRange{start + (atEnd ? box.characterCount : 0), 0};
 }
 
 void GridReplacement::dissolveIfOne(CharacterRange& selected)
 {
     if (grid.childCount() != 1 || !grid.options().isDissolvedWhenOne)
         return;
-    selected.start -= grid.ncharOffsetToChild(0);
+    selected.start -= grid.characterOffsetToChild(0);
     Box* const parent = slot->parent;
     BoxSlot item = std::move(grid.children()[0]);
     slot = std::move(item);
@@ -160,7 +160,7 @@ void GridReplacement::reportChange(int charactersBefore)
 {
     if (!update)
         return;
-    update->valid = eRectInvalid;
+    update->valid = NothingReported;
     update->replacedStart = 0;
     update->replacedLength = charactersBefore;
 }
@@ -169,12 +169,12 @@ void GridBox::setItems(std::span<BoxSlot> items, int columnCount)
 {
     columnNumber = columnCount;
     takeChildren(items);
-    recomputeFlags();
+    recomputeMarks();
 }
 
 void GridBox::reduceToBlock(int left, int right)
 {
-    const GridBlock block = selectionBlock(left, std::min(right, nChars));
+    const GridBlock block = selectionBlock(left, std::min(right, characterCount));
     GridRebuild rebuild(*this);
     std::vector<BoxSlot> items;
     for (int row = block.firstRow; row <= block.lastRow; ++row)
@@ -186,7 +186,7 @@ void GridBox::reduceToBlock(int left, int right)
 BoxSlot GridBoxAddRowOrColumn(GridBox const& grid, CharacterRange& place, GridAxis axis, Place const& owner)
 {
     const int item = grid.itemHolding(place.start);
-    const bool isAtStart = place.start == grid.ncharOffsetToChild(item);
+    const bool isAtStart = place.start == grid.characterOffsetToChild(item);
     const GridPlace beside = grid.placeOf(item);
     const bool isRow = axis == GridAxis::Rows;
     // The new line stands before this one.
@@ -219,16 +219,16 @@ BoxSlot GridBoxAddRowOrColumn(GridBox const& grid, CharacterRange& place, GridAx
         }
     }
 
-    BoxSlot box = MakeGridBox(items, columns, BoxMetaclassRef(grid.metaclass()));
+    BoxSlot box = MakeGridBox(items, columns, BoxOptionsRef(grid.optionValues()));
     auto const& made = static_cast<GridBox const&>(*box);
     const int added =
         made.nextRealItem(made.indexOf(isRow ? GridPlace{line, 0} : GridPlace{beside.row, line}));
     const int target = std::min(added, made.childCount() - 1);
     Box const& first = *made.child(target);
-    place = {made.ncharOffsetToChild(target), IsPlaceholder(first) ? first.nChars : 0};
+    place = {made.characterOffsetToChild(target), IsPlaceholder(first) ? first.characterCount : 0};
     if (place.length == 0)
-        place.start += first.nChars;
-    if (grid.cstyle) {
+        place.start += first.characterCount;
+    if (grid.resolvedStyle) {
         box->formatWidth = grid.formatWidth;
         FormatBoxInEnvironment(box, owner, BoxContext::Typeset, grid.inheritedStyle, nullptr);
     }

@@ -2,7 +2,7 @@
 // it is gone, or no longer reaches, new items stand.
 #pragma once
 
-#include "Editing/UpdateInfo.h"
+#include "Editing/EditReport.h"
 #include "Layout/Grids/GridBox.h"
 
 #include <vector>
@@ -33,7 +33,7 @@ class GridReplacement
 {
 public:
     // The slot holds the grid, and afterwards what stands there.
-    GridReplacement(BoxSlot& slot, UpdateInfo* update)
+    GridReplacement(BoxSlot& slot, EditReport* update)
         : slot(slot), grid(static_cast<GridBox&>(*slot)), update(update)
     {}
 
@@ -56,5 +56,5 @@ private:
 
     BoxSlot& slot;
     GridBox& grid;
-    UpdateInfo* const update;
+    EditReport* const update;
 };

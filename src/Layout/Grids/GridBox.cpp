@@ -3,10 +3,10 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
@@ -26,7 +26,7 @@ Box* itemBoxOf(Box* item)
 
 }
 
-BoxSlot MakeGridBox(std::span<BoxSlot> items, int columnCount, BoxMetaclassRef metaclass, sCellStyle* style)
+BoxSlot MakeGridBox(std::span<BoxSlot> items, int columnCount, BoxOptionsRef optionValues, CellStyle* style)
 {
     BoxSlot placeholder[1];
     if (items.empty()) {
@@ -35,18 +35,18 @@ BoxSlot MakeGridBox(std::span<BoxSlot> items, int columnCount, BoxMetaclassRef m
         columnCount = 1;
     }
     const bool isRectangle = columnCount > 0 && items.size() % std::size_t(columnCount) == 0;
-    auto grid = std::make_unique<GridBox>(BoxTypeNumber::GridBox, std::move(metaclass));
-    grid->columnNumber = FEAssert(isRectangle) ? columnCount : 1;
+    auto grid = std::make_unique<GridBox>(BoxTypeNumber::GridBox, std::move(optionValues));
+    grid->columnNumber = CheckThat(isRectangle) ? columnCount : 1;
     grid->takeChildren(items);
-    grid->recomputeFlags();
+    grid->recomputeMarks();
     BoxSlot box = std::move(grid);
     FormatBox(box, style);
     return box;
 }
 
-BoxSlot GridBox::create(std::span<BoxSlot> items, BoxMetaclassRef metaclass)
+BoxSlot GridBox::create(std::span<BoxSlot> items, BoxOptionsRef optionValues)
 {
-    return MakeGridBox(items, 1, std::move(metaclass));
+    return MakeGridBox(items, 1, std::move(optionValues));
 }
 
 BoxSlot GridBox::read(BoxArguments& arguments)
@@ -85,19 +85,21 @@ Box* GridBox::itemBox(int item) const
 
 BoxSlot GridBox::newDefaultItem() const
 {
-    BoxSlot item = BoxFromBoxExpr(options().option(NMenuCommand::GridBoxOptionsGridDefaultElement)->value());
+    BoxSlot item =
+        BoxFromExpression(options().option(CommandOrOption::GridBoxOptionsGridDefaultElement)->value());
     if (!item)
         item = MakePlaceholderToken();
-    FormatBox(item, cstyle);
+    FormatBox(item, resolvedStyle);
     return item;
 }
 
-BoxSlot GridDefaultElementBox(sCellStyle const* style)
+BoxSlot MakeDefaultGridItem(CellStyle const* style)
 {
-    BoxMetaclass const* options = DefaultMetaclass(BoxTypeNumber::GridBox);
+    BoxOptions const* options = DefaultOptionsOf(BoxTypeNumber::GridBox);
     if (style && style->boxOptions)
-        options = style->boxOptions->metaclasses[std::size_t(BoxTypeNumber::GridBox)].get();
-    BoxSlot item = BoxFromBoxExpr(options->option(NMenuCommand::GridBoxOptionsGridDefaultElement)->value());
+        options = style->boxOptions->optionsByType[std::size_t(BoxTypeNumber::GridBox)].get();
+    BoxSlot item =
+        BoxFromExpression(options->option(CommandOrOption::GridBoxOptionsGridDefaultElement)->value());
     return item ? std::move(item) : MakePlaceholderToken();
 }
 
@@ -116,9 +118,9 @@ void GridBox::takeChildren(std::span<BoxSlot> items)
     set(BoxMark::NeedsFormat);
 }
 
-void GridBox::recomputeFlags()
+void GridBox::recomputeMarks()
 {
-    NaryBox::recomputeFlags();
+    NaryBox::recomputeMarks();
     set(BoxMark::HoldsLineBreak, false);
     int character = type().charactersBefore;
     bool holdsItemBoxes = false;
@@ -129,13 +131,13 @@ void GridBox::recomputeFlags()
         ++item;
         if (!child)
             continue;
-        character += child->nChars + type().charactersBetween;
+        character += child->characterCount + type().charactersBetween;
         holdsItemBoxes = holdsItemBoxes || itemBoxOf(child.get());
     }
     set(HoldsItemBoxes, holdsItemBoxes);
 }
 
-int GridBox::ncharOffsetToChild(int index) const
+int GridBox::characterOffsetToChild(int index) const
 {
     const int row = std::clamp(index / columnNumber, 0, std::max(rowCount() - 1, 0));
     if (row >= rowRecords.getSize())
@@ -143,7 +145,7 @@ int GridBox::ncharOffsetToChild(int index) const
     int character = rowRecords[row].firstCharacter;
     for (int item = row * columnNumber; item < std::min(index, childCount()); ++item)
         if (Box const* const before = child(item))
-            character += before->nChars + type().charactersBetween;
+            character += before->characterCount + type().charactersBetween;
     return character;
 }
 
@@ -154,7 +156,7 @@ void GridBox::childOffsets(std::span<ChildOffsets> offsets) const
     for (std::size_t i = 0; i < std::min(offsets.size(), items.size()); ++i) {
         offsets[i] = {positions[int(i)], character};
         if (items[i])
-            character += items[i]->nChars + type().charactersBetween;
+            character += items[i]->characterCount + type().charactersBetween;
     }
 }
 
@@ -179,14 +181,14 @@ bool GridBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
            NaryBox::equal(other, isStrict, ignoresCase);
 }
 
-LexicalInfo const* GridBox::getLexInfo() const
+LexicalClass const* GridBox::getLexicalClass() const
 {
-    static constexpr LexicalInfo grid = {.lexicalType = eOperand,
-                                         .precedence = 820,
-                                         .leftSpace = 2,
-                                         .rightSpace = 2,
-                                         .breakBefore = true,
-                                         .breakAfter = true};
+    static constexpr LexicalClass grid = {.lexicalType = OperandToken,
+                                          .precedence = 820,
+                                          .leftSpace = 2,
+                                          .rightSpace = 2,
+                                          .breakBefore = true,
+                                          .breakAfter = true};
     return &grid;
 }
 

@@ -11,7 +11,7 @@
 #include "Layout/Grids/GridOptions.h"
 #include "Layout/Grids/GridSpans.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 
 #include <optional>
 
@@ -52,14 +52,14 @@ struct GridColumn
 class GridBox final : public ConcreteBox<GridBox, NaryBox>
 {
 public:
-    using Metaclass = GridBoxMetaclass;
+    using OwnOptions = GridBoxOptions;
     using ConcreteBox::ConcreteBox;
 
     // A single column; MakeGridBox makes others.
-    static BoxSlot create(std::span<BoxSlot> items, BoxMetaclassRef metaclass);
+    static BoxSlot create(std::span<BoxSlot> items, BoxOptionsRef optionValues);
     static BoxSlot read(BoxArguments& arguments);
 
-    GridBoxMetaclass const& options() const { return static_cast<GridBoxMetaclass const&>(*metaclass()); }
+    GridBoxOptions const& options() const { return static_cast<GridBoxOptions const&>(*optionValues()); }
     int columnCount() const { return columnNumber; }
     int rowCount() const { return childCount() / columnNumber; }
     GridPlace placeOf(int item) const { return {item / columnNumber, item % columnNumber}; }
@@ -74,14 +74,14 @@ public:
 
     // Layout.
     void takeChildren(std::span<BoxSlot> items) override;
-    void recomputeFlags() override;
-    NPoint xyOffsetToChild(int index) const override { return positions[index]; }
-    int ncharOffsetToChild(int index) const override;
+    void recomputeMarks() override;
+    Point pointOffsetToChild(int index) const override { return positions[index]; }
+    int characterOffsetToChild(int index) const override;
     // The item whose characters or whose end stand there; that before a character between two.
     int itemHolding(int character) const;
     void childOffsets(std::span<ChildOffsets> offsets) const override;
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
+    CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
     TypedColor backgroundOption() const override { return {}; }
     void markStylesInUse() const override;
     std::span<GridRow const> rows() const { return {rowRecords.data(), std::size_t(rowRecords.getSize())}; }
@@ -92,14 +92,14 @@ public:
     GridLine const& rowLine(int line) const { return rowLines[line]; }
     GridLine const& columnLine(int line) const { return columnLines[line]; }
     // Lines and items stand on whole points.
-    bool isPointAligned() const { return !cstyle || NoteFontUsesIntegerLineHeights(cstyle->font); }
+    bool isPointAligned() const { return !resolvedStyle || FontUsesIntegerLineHeights(resolvedStyle->font); }
     // Between the lines around the item; of one that spans places, around all of them.
-    NRect itemRect(int row, int column) const;
+    Rect itemRect(int row, int column) const;
 
     // Drawing and hit tests.
-    void drawSigns(int x, int y, DrawData& data) const override;
-    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
-    int closestChild(NPoint point, ChildOffsets& place) const override;
+    void drawSigns(int x, int y, DrawingWalk& data) const override;
+    bool traverseChildren(int x, int y, int position, PlaceWalk& data) override;
+    int closestChild(Point point, ChildOffsets& place) const override;
 
     // Selection: a place within one item, or a block of whole items.
     bool adjustSelection(Selection& selection, int position) const override;
@@ -117,28 +117,27 @@ public:
 
     // Editing.
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
+                 EditReport* update) override;
+    BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
+                        SplitOptions const& info) override;
     // Leaves only the items that the range meets.
     void reduceToBlock(int left, int right);
 
     // Content and writing.
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
-    LexicalInfo const* getLexInfo() const override;
+    LexicalClass const* getLexicalClass() const override;
     Unicode structureCharacter(int gap) const override;
     std::size_t ownBytes() const override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                         BoxToSynaptorInfo const& info) const override;
-    void writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
+    void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
+    void writeArgumentsToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
+    bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 
 private:
     friend class GridLayout;
     friend class GridRebuild;
-    friend BoxSlot MakeGridBox(std::span<BoxSlot> items, int columnCount, BoxMetaclassRef metaclass,
-                               sCellStyle* style);
+    friend BoxSlot MakeGridBox(std::span<BoxSlot> items, int columnCount, BoxOptionsRef optionValues,
+                               CellStyle* style);
 
     static constexpr BoxMark HoldsItemBoxes = BoxMark::Own1;
     // Items that stretch, or columns that share the width: an edit can change everything.
@@ -149,10 +148,10 @@ private:
     GridBlock cellOf(int item, GridPlace place) const;
     void placeItem(int item, GridPlace place);
 
-    GridBlock blockWithin(NRect const* clip, NPoint origin) const;
-    void drawBackgrounds(GridBlock const& visible, NPoint origin, DrawData const& data) const;
-    void drawLines(GridBlock const& visible, NPoint origin, DrawData const& data) const;
-    bool drawItem(Box& item, int index, NPoint place, int position, DrawData& data) const;
+    GridBlock blockWithin(Rect const* clip, Point origin) const;
+    void drawBackgrounds(GridBlock const& visible, Point origin, DrawingWalk const& data) const;
+    void drawLines(GridBlock const& visible, Point origin, DrawingWalk const& data) const;
+    bool drawItem(Box& item, int index, Point place, int position, DrawingWalk& data) const;
 
     GridBlock withWholeSpans(GridBlock block) const;
     void leaveMarker(Selection& selection, int position, int marker) const;
@@ -165,30 +164,30 @@ private:
     };
     std::optional<Gap> deletedGap(int left, int right) const;
     std::optional<GridBlock> replacedBlock(int left, int right, bool isDeletion) const;
-    void stepOver(Gap const& gap, CharacterRange& selected, UpdateInfo* update) const;
+    void stepOver(Gap const& gap, CharacterRange& selected, EditReport* update) const;
     void replaceInItem(int item, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                       UpdateInfo* update);
+                       EditReport* update);
     void countCharacters(int item, int added);
-    bool updateInPlace(int item, GridItemExtent const& before, CharacterRange& selected, UpdateInfo* update);
+    bool updateInPlace(int item, GridItemExtent const& before, CharacterRange& selected, EditReport* update);
     GridItemExtent extentOf(int item) const;
     bool isSizeKept(int item, GridItemExtent const& before, GridItemExtent const& now) const;
 
     int columnNumber = 1;
-    NArray<NPoint> positions; // of the items' baselines
-    NArray<GridRow> rowRecords;
-    NArray<GridColumn> columnRecords;
-    NArray<GridLine> rowLines, columnLines; // one more than there are rows and columns
+    Array<Point> positions; // of the items' baselines
+    Array<GridRow> rowRecords;
+    Array<GridColumn> columnRecords;
+    Array<GridLine> rowLines, columnLines; // one more than there are rows and columns
     GridSpans itemSpans;
     GridLook looks;
 };
 
 // The items row by row; their number is a multiple of that of the columns. With a style the grid is laid out.
-BoxSlot MakeGridBox(std::span<BoxSlot> items, int columnCount, BoxMetaclassRef metaclass = {},
-                    sCellStyle* style = nullptr);
+BoxSlot MakeGridBox(std::span<BoxSlot> items, int columnCount, BoxOptionsRef optionValues = {},
+                    CellStyle* style = nullptr);
 
 // A copy with one more row, or column, beside the place, which is counted in the grid's characters: before
 // that item's when the place is its very start. `place` is then the first new item, or a caret in it.
 BoxSlot GridBoxAddRowOrColumn(GridBox const& grid, CharacterRange& place, GridAxis axis, Place const& owner);
 
 // Content for a new grid in that style.
-BoxSlot GridDefaultElementBox(sCellStyle const* style);
+BoxSlot MakeDefaultGridItem(CellStyle const* style);

@@ -44,7 +44,7 @@ std::vector<FixCoord> breaksOfContent(Box const& box, FixCoord baseline)
         Box const* const child = children[i].get();
         if (!child || child->containsStretchableSpan())
             continue;
-        BreakList breaks = breaksOfItem(*child, baseline + box.xyOffsetToChild(int(i)).y);
+        BreakList breaks = breaksOfItem(*child, baseline + box.pointOffsetToChild(int(i)).y);
         common = common ? MergeLineBreaks(*common, breaks) : std::move(breaks);
     }
     std::vector<FixCoord> places = {top};
@@ -86,10 +86,10 @@ std::vector<FixCoord> GridBreakPositions(GridBox const& grid, FixCoord baseline)
 {
     std::vector<FixCoord> places = {baseline - grid.ascent};
     if (grid.rowCount() == 1) {
-        BreakList common = breaksOfItem(*grid.child(0), baseline + grid.xyOffsetToChild(0).y);
+        BreakList common = breaksOfItem(*grid.child(0), baseline + grid.pointOffsetToChild(0).y);
         for (int item = 1; item < grid.childCount(); ++item)
             common = MergeLineBreaks(
-                common, breaksOfItem(*grid.child(item), baseline + grid.xyOffsetToChild(item).y));
+                common, breaksOfItem(*grid.child(item), baseline + grid.pointOffsetToChild(item).y));
         places = std::move(common.places);
     }
     // For each row how many items begin to reach into it from above, less those that no longer do.

@@ -1,12 +1,12 @@
 // Drawing a grid: the backgrounds of its items, the lines over them, then the items. Only what meets the clip
 // is visited, whatever the size of the grid.
+#include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/DrawingWorld.h"
-#include "Boxes/Traversal.h"
-#include "Drawing/GFX.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/LegibleText.h"
 #include "Drawing/Rules.h"
-#include "Foundation/NPolygon.h"
+#include "Foundation/ClipPolygon.h"
 #include "Layout/Grids/GridBox.h"
 #include "Layout/Grids/GridLines.h"
 #include "Options/CellStyle.h"
@@ -32,11 +32,11 @@ std::pair<int, int> recordsWithin(std::span<Record const> records, FixCoord from
 class LineDrawer
 {
 public:
-    LineDrawer(GridBox const& grid, NPoint origin, DrawData const& data)
-        : graphics(data.graphics), grid(grid), origin(origin), world(data.world)
+    LineDrawer(GridBox const& grid, Point origin, DrawingWalk const& data)
+        : graphics(data.graphics), grid(grid), origin(origin), frames(data.frames)
     {}
 
-    void draw(sCellStyle const* style, GridPlace from, GridPlace to, bool isRow)
+    void draw(CellStyle const* style, GridPlace from, GridPlace to, bool isRow)
     {
         GridThickness thicknessOf(grid.isPointAligned());
         if (!style || thicknessOf(style) == 0)
@@ -49,23 +49,23 @@ public:
         if (IsGridLineDashed(style))
             drawDashed(style, start, end, isRow);
         else {
-            NPolygon line;
+            ClipPolygon line;
             line.setPoints(outline(start, end), Transform2D());
             PaintRule(graphics, line.getBounds());
         }
     }
 
 private:
-    void setPen(sCellStyle const* style) const
+    void setPen(CellStyle const* style) const
     {
         graphics.setForeground(ShownFontColor(style->font));
         graphics.setOpacity(style->font->opacity);
     }
 
-    std::vector<NPoint> outline(GridLineEnd const& start, GridLineEnd const& end) const
+    std::vector<Point> outline(GridLineEnd const& start, GridLineEnd const& end) const
     {
-        std::vector<NPoint> points;
-        const auto add = [&](NPoint point) {
+        std::vector<Point> points;
+        const auto add = [&](Point point) {
             point = {point.x + origin.x, point.y + origin.y};
             if (points.empty() || points.back() != point)
                 points.push_back(point);
@@ -76,34 +76,34 @@ private:
     }
 
     // A line through the middle, cut off by the outline.
-    void drawDashed(sCellStyle const* style, GridLineEnd const& start, GridLineEnd const& end,
+    void drawDashed(CellStyle const* style, GridLineEnd const& start, GridLineEnd const& end,
                     bool isRow) const
     {
-        NPolygon clip;
+        ClipPolygon clip;
         clip.setPoints(outline(start, end), Transform2D());
-        const NRect bounds = clip.getBounds();
+        const Rect bounds = clip.getBounds();
         graphics.gsave();
         graphics.clipToConvexPolygon(clip, true);
-        if (world)
-            world->applyDashing(style, CellStyleCommand::Dashing);
+        if (frames)
+            frames->applyDashing(style, StyleOption::Dashing);
         graphics.setLineWidth((isRow ? bounds.height() : bounds.width()) + 2 * FixCoordsPerPoint);
-        const NPoint middle = RectHandlePoint(bounds, 0);
-        GFXMoveTo(graphics, isRow ? bounds.left : middle.x, isRow ? middle.y : bounds.top, false);
-        GFXLineTo(graphics, isRow ? bounds.right : middle.x, isRow ? middle.y : bounds.bottom, false);
+        const Point middle = RectHandlePoint(bounds, 0);
+        MoveTo(graphics, isRow ? bounds.left : middle.x, isRow ? middle.y : bounds.top, false);
+        LineTo(graphics, isRow ? bounds.right : middle.x, isRow ? middle.y : bounds.bottom, false);
         graphics.drawPath(true, false);
         graphics.grestore();
     }
 
-    NGraphics& graphics;
+    Graphics& graphics;
     GridBox const& grid;
-    NPoint const origin;
-    DrawingWorld const* const world;
+    Point const origin;
+    CoordinateFrames const* const frames;
 };
 
 }
 
 // With the first places of items that reach into it.
-GridBlock GridBox::blockWithin(NRect const* clip, NPoint origin) const
+GridBlock GridBox::blockWithin(Rect const* clip, Point origin) const
 {
     if (!clip)
         return {0, rowCount() - 1, 0, columnCount() - 1};
@@ -126,9 +126,9 @@ GridBlock GridBox::blockWithin(NRect const* clip, NPoint origin) const
     return block;
 }
 
-void GridBox::drawSigns(int x, int y, DrawData& data) const
+void GridBox::drawSigns(int x, int y, DrawingWalk& data) const
 {
-    const NPoint origin = isPointAligned() ? NPoint{RoundToPoint(x), RoundToPoint(y)} : NPoint{x, y};
+    const Point origin = isPointAligned() ? Point{RoundToPoint(x), RoundToPoint(y)} : Point{x, y};
     const GridBlock visible = blockWithin(data.knownClip(), origin);
     if (looks.hasBackgrounds())
         drawBackgrounds(visible, origin, data);
@@ -140,7 +140,7 @@ void GridBox::drawSigns(int x, int y, DrawData& data) const
 }
 
 // Cells reach into the gaps around their items, so those beside the visible ones may show too.
-void GridBox::drawBackgrounds(GridBlock const& visible, NPoint origin, DrawData const& data) const
+void GridBox::drawBackgrounds(GridBlock const& visible, Point origin, DrawingWalk const& data) const
 {
     const int lastRow = std::min(visible.lastRow + 1, rowCount() - 1);
     const int lastColumn = std::min(visible.lastColumn + 1, columnCount() - 1);
@@ -149,8 +149,8 @@ void GridBox::drawBackgrounds(GridBlock const& visible, NPoint origin, DrawData 
             TypedColor const* const color = looks.background(row, column);
             if (!color || itemSpans.isCovered(indexOf({row, column})))
                 continue;
-            NRect cell = itemRect(row, column);
-            OffsetNRect(cell, origin.x, origin.y);
+            Rect cell = itemRect(row, column);
+            OffsetRect(cell, origin.x, origin.y);
             // On whole points no seam shows between two of one colour.
             for (FixCoord* const side : {&cell.left, &cell.top, &cell.right, &cell.bottom})
                 *side = RoundToPoint(*side);
@@ -160,12 +160,12 @@ void GridBox::drawBackgrounds(GridBlock const& visible, NPoint origin, DrawData 
 }
 
 // Neighbours of one style are one run.
-void GridBox::drawLines(GridBlock const& visible, NPoint origin, DrawData const& data) const
+void GridBox::drawLines(GridBlock const& visible, Point origin, DrawingWalk const& data) const
 {
     LineDrawer drawer(*this, origin, data);
     for (int line = visible.firstRow; line <= visible.lastRow + 1; ++line) {
         for (int start = 0, end = 0; start < columnCount(); start = end) {
-            sCellStyle const* const style = looks.rowLineStyle(line, start);
+            CellStyle const* const style = looks.rowLineStyle(line, start);
             while (end < columnCount() && looks.rowLineStyle(line, end) == style)
                 ++end;
             drawer.draw(style, {line, start}, {line, end}, true);
@@ -173,7 +173,7 @@ void GridBox::drawLines(GridBlock const& visible, NPoint origin, DrawData const&
     }
     for (int line = visible.firstColumn; line <= visible.lastColumn + 1; ++line) {
         for (int start = 0, end = 0; start < rowCount(); start = end) {
-            sCellStyle const* const style = looks.columnLineStyle(start, line);
+            CellStyle const* const style = looks.columnLineStyle(start, line);
             while (end < rowCount() && looks.columnLineStyle(end, line) == style)
                 ++end;
             drawer.draw(style, {start, line}, {end, line}, false);
@@ -182,23 +182,23 @@ void GridBox::drawLines(GridBlock const& visible, NPoint origin, DrawData const&
 }
 
 // An item that is larger than its cell is cut off at the cell's edges.
-bool GridBox::traverseChildren(int x, int y, int position, TraverseData& data)
+bool GridBox::traverseChildren(int x, int y, int position, PlaceWalk& data)
 {
-    const std::optional<NRect> reach = data.reachIn(*this);
-    auto* const drawing = dynamic_cast<DrawData*>(&data);
+    const std::optional<Rect> reach = data.reachIn(*this);
+    auto* const drawing = dynamic_cast<DrawingWalk*>(&data);
     const GridBlock visible = blockWithin(reach ? &*reach : nullptr, {x, y});
     for (int row = visible.firstRow; row <= visible.lastRow; ++row) {
-        int start = position + ncharOffsetToChild(indexOf({row, visible.firstColumn}));
+        int start = position + characterOffsetToChild(indexOf({row, visible.firstColumn}));
         for (int column = visible.firstColumn; column <= visible.lastColumn; ++column) {
             const int index = indexOf({row, column});
             Box* const item = child(index);
             if (!item)
                 continue;
-            const int end = start + item->nChars;
+            const int end = start + item->characterCount;
             const int itemStart = std::exchange(start, end + type().charactersBetween);
             if (itemSpans.isCovered(index) || !data.concerns(itemStart, end))
                 continue;
-            const NPoint place = {x + positions[index].x, y + positions[index].y};
+            const Point place = {x + positions[index].x, y + positions[index].y};
             const bool isStopped = drawing ? drawItem(*item, index, place, itemStart, *drawing)
                                            : data.visit(*item, place.x, place.y, itemStart);
             if (isStopped)
@@ -208,22 +208,22 @@ bool GridBox::traverseChildren(int x, int y, int position, TraverseData& data)
     return false;
 }
 
-bool GridBox::drawItem(Box& item, int index, NPoint place, int position, DrawData& data) const
+bool GridBox::drawItem(Box& item, int index, Point place, int position, DrawingWalk& data) const
 {
     const GridPlace cellPlace = placeOf(index);
-    NRect cell = itemRect(cellPlace.row, cellPlace.column);
-    OffsetNRect(cell, place.x - positions[index].x, place.y - positions[index].y);
-    InsetNRect(cell, -FixCoordsPerPoint, -FixCoordsPerPoint);
-    const NRect extent = item.boundingRect(place.x, place.y);
+    Rect cell = itemRect(cellPlace.row, cellPlace.column);
+    OffsetRect(cell, place.x - positions[index].x, place.y - positions[index].y);
+    InsetRect(cell, -FixCoordsPerPoint, -FixCoordsPerPoint);
+    const Rect extent = item.boundingRect(place.x, place.y);
     const bool fits = extent.left >= cell.left && extent.top >= cell.top && extent.right <= cell.right &&
                       extent.bottom <= cell.bottom;
     if (fits)
         return data.visit(item, place.x, place.y, position);
 
-    NRect const* const outerClip = data.clip;
-    NRect visible = cell;
-    if (NRect const* const clip = data.knownClip()) {
-        if (!SectNRect(*clip, cell, visible))
+    Rect const* const outerClip = data.clip;
+    Rect visible = cell;
+    if (Rect const* const clip = data.knownClip()) {
+        if (!IntersectRects(*clip, cell, visible))
             return false;
         data.clip = &visible;
     }
@@ -233,7 +233,7 @@ bool GridBox::drawItem(Box& item, int index, NPoint place, int position, DrawDat
     return isStopped;
 }
 
-int GridBox::closestChild(NPoint point, ChildOffsets& place) const
+int GridBox::closestChild(Point point, ChildOffsets& place) const
 {
     if (childCount() == 0)
         return -1;
@@ -255,6 +255,6 @@ int GridBox::closestChild(NPoint point, ChildOffsets& place) const
         columns(), point.x, [](GridColumn const& each) { return each.left; },
         [](GridColumn const& each) { return each.right(); });
     const int item = indexOf(cellOf(indexOf({row, column}), {row, column}).first());
-    place = {positions[item], ncharOffsetToChild(item)};
+    place = {positions[item], characterOffsetToChild(item)};
     return item;
 }

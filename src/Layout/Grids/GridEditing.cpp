@@ -1,7 +1,7 @@
 // Edits in a grid: within one item, over several, or of whole rows and columns.
 #include "Boxes/BoxQueries.h"
 #include "Boxes/CellBox.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Grids/GridBlocks.h"
@@ -43,13 +43,13 @@ bool standsByItself(Box const& item)
 }
 
 bool GridBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                      UpdateInfo* update)
+                      EditReport* update)
 {
-    if (left >= nChars || right <= 0)
+    if (left >= characterCount || right <= 0)
         return false;
-    if (left == 0 && right == nChars)
+    if (left == 0 && right == characterCount)
         return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
-    right = std::min(right, nChars);
+    right = std::min(right, characterCount);
 
     if (const std::optional<GridBlock> block = replacedBlock(left, right, !replacement)) {
         GridReplacement change(slot, update);
@@ -63,9 +63,9 @@ bool GridBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, 
         stepOver(*gap, selected, update);
         return true;
     }
-    const int item = itemHolding(left), start = ncharOffsetToChild(item);
-    replaceInItem(item, std::max(left - start, 0), std::min(right - start, child(item)->nChars), replacement,
-                  selected, update);
+    const int item = itemHolding(left), start = characterOffsetToChild(item);
+    replaceInItem(item, std::max(left - start, 0), std::min(right - start, child(item)->characterCount),
+                  replacement, selected, update);
     return true;
 }
 
@@ -79,7 +79,7 @@ int GridBox::itemHolding(int character) const
 std::optional<GridBox::Gap> GridBox::deletedGap(int left, int right) const
 {
     const int item = itemHolding(left);
-    const int start = ncharOffsetToChild(item), end = start + child(item)->nChars;
+    const int start = characterOffsetToChild(item), end = start + child(item)->characterCount;
     if (right == left + 1 && left < start)
         return Gap{0, 0, left};
     if (right == left + 1 && left == end)
@@ -96,7 +96,7 @@ std::optional<GridBlock> GridBox::replacedBlock(int left, int right, bool isDele
     const std::optional<Gap> gap = isDeletion ? deletedGap(left, right) : std::nullopt;
     if (!gap) {
         const int item = itemHolding(left);
-        if (right <= ncharOffsetToChild(item) + child(item)->nChars + 1)
+        if (right <= characterOffsetToChild(item) + child(item)->characterCount + 1)
             return std::nullopt;
         return withWholeSpans(blockOf(item, itemHolding(right - 1)));
     }
@@ -113,31 +113,32 @@ std::optional<GridBlock> GridBox::replacedBlock(int left, int right, bool isDele
 }
 
 // Only the caret moves.
-void GridBox::stepOver(Gap const& gap, CharacterRange& selected, UpdateInfo* update) const
+void GridBox::stepOver(Gap const& gap, CharacterRange& selected, EditReport* update) const
 {
     if (update)
-        update->valid = eRectContentsUnchanged;
+        update->valid = ContentUnchanged;
     const int neighbour = gap.behind - 1;
     const bool isSelected = neighbour >= 0 && child(neighbour)->isPlaceholder();
-    selected = isSelected ? CharacterRange{ncharOffsetToChild(neighbour), child(neighbour)->nChars}
-                          : CharacterRange{std::max(gap.caret, 0), 0};
+    selected = isSelected
+                   ? CharacterRange{characterOffsetToChild(neighbour), child(neighbour)->characterCount}
+                   : CharacterRange{std::max(gap.caret, 0), 0};
 }
 
 void GridBox::replaceInItem(int item, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                            UpdateInfo* update)
+                            EditReport* update)
 {
     BoxSlot& slot = children()[std::size_t(item)];
-    if (left == 0 && right == slot->nChars &&
+    if (left == 0 && right == slot->characterCount &&
         !BoxCheckEditableRange(nullptr, *slot, left, right, selected, update)) {
-        selected.start += ncharOffsetToChild(item);
+        selected.start += characterOffsetToChild(item);
         return;
     }
-    const int charactersBefore = slot->nChars;
+    const int charactersBefore = slot->characterCount;
     const bool wasMarker = SpanMarkerOf(slot.get()) != SpanMarker::None;
     const GridItemExtent extentBefore = extentOf(item);
 
     ReplaceInPart(*this, item, left, right, replacement, selected, update);
-    const bool isUnchanged = update && update->valid == eRectContentsUnchanged;
+    const bool isUnchanged = update && update->valid == ContentUnchanged;
     if (!isUnchanged) {
         const bool movesMarkers = wasMarker || SpanMarkerOf(slot.get()) != SpanMarker::None;
         if (movesMarkers)
@@ -145,19 +146,19 @@ void GridBox::replaceInItem(int item, int left, int right, BoxSlot& replacement,
         if (movesMarkers || !updateInPlace(item, extentBefore, selected, update)) {
             invalidateFormat();
             if (update)
-                update->valid = eRectInvalid;
+                update->valid = NothingReported;
         }
     }
-    countCharacters(item, slot->nChars - charactersBefore);
-    selected.start += ncharOffsetToChild(item);
+    countCharacters(item, slot->characterCount - charactersBefore);
+    selected.start += characterOffsetToChild(item);
     if (update)
-        update->replacedStart += ncharOffsetToChild(item);
+        update->replacedStart += characterOffsetToChild(item);
 }
 
 // What follows from one item's new length, without looking at the others.
 void GridBox::countCharacters(int item, int added)
 {
-    nChars += added;
+    characterCount += added;
     for (int row = item / columnNumber + 1; row < rowCount(); ++row)
         rowRecords[row].firstCharacter += added;
     gatherMarks(*child(item));
@@ -167,16 +168,16 @@ void GridBox::countCharacters(int item, int added)
 // An item that neither gave its row and column their sizes nor gives them now leaves everything else where it
 // is.
 bool GridBox::updateInPlace(int item, GridItemExtent const& before, CharacterRange& selected,
-                            UpdateInfo* update)
+                            EditReport* update)
 {
     BoxSlot& slot = children()[std::size_t(item)];
     if (!standsByItself(*slot)) {
         slot->set(BoxMark::NeedsFormat);
         return false;
     }
-    if (!update || !cstyle || has(BoxMark::NeedsFormat) || has(IsLaidOutWhole) || itemSpans.at(item))
+    if (!update || !resolvedStyle || has(BoxMark::NeedsFormat) || has(IsLaidOutWhole) || itemSpans.at(item))
         return false;
-    if (update->valid == eRectInvalid)
+    if (update->valid == NothingReported)
         BoxFormatIncrementally(slot, selected, update);
     slot->parent = this;
     if (slot->has(BoxMark::NeedsFormat) || slot->has(BoxMark::HoldsLineBreak) || !standsByItself(*slot) ||
@@ -188,7 +189,7 @@ bool GridBox::updateInPlace(int item, GridItemExtent const& before, CharacterRan
     GridRow const& row = rowRecords[place.row];
     GridColumn const& column = columnRecords[place.column];
     update->rect = {column.left, row.top, column.right(), row.bottom()};
-    update->valid = eRectMoved;
+    update->valid = LineSizeKept;
     update->dx = update->dy = 0;
     return true;
 }
@@ -225,12 +226,12 @@ bool GridBox::isSizeKept(int item, GridItemExtent const& before, GridItemExtent 
            isKept(row.neededDescent, before.row.descent(), now.row.descent());
 }
 
-BoxSlot GridBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                      BoxSlot replacement, int& shift, SplitInfo const& info)
+BoxSlot GridBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                             int& shift, SplitOptions const& info)
 {
-    const bool isInside = right > 0 && left < nChars && !(left == 0 && right == nChars);
+    const bool isInside = right > 0 && left < characterCount && !(left == 0 && right == characterCount);
     const std::optional<GridBlock> block =
-        isInside ? replacedBlock(left, std::min(right, nChars), !replacement) : std::nullopt;
+        isInside ? replacedBlock(left, std::min(right, characterCount), !replacement) : std::nullopt;
     if (block && GridReplacement(self, nullptr).dissolves(*block, replacement.get())) {
         CharacterRange selected;
         GridReplacement(self, nullptr).replace(*block, std::move(replacement), selected);
@@ -238,15 +239,14 @@ BoxSlot GridBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQ
         shift = -left;
         if (BoxIsEmptyPlaceholderToken(self.get()))
             return nullptr;
-        shift -= self->nChars - selected.end();
+        shift -= self->characterCount - selected.end();
         return self;
     }
     if (!isInside || childCount() != 1)
-        return NaryBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
-                                             shift, info);
+        return NaryBox::splitAround(std::move(self), left, right, line, std::move(replacement), shift, info);
     // A grid of one item that is cut open leaves the item.
     BoxSlot item = std::move(children()[0]);
     item->parent = nullptr;
-    shift = left == 0 ? -item->nChars : -left;
+    shift = left == 0 ? -item->characterCount : -left;
     return IsPlaceholder(*item) ? MakeEmptyOperand() : std::move(item);
 }

@@ -26,7 +26,7 @@ constexpr double AutomaticRowGap = 0.4, AutomaticColumnGap = 0.7;
 constexpr FixCoord LargestSum = 1'000'000 * FixCoordsPerPoint;
 
 // How far an item is lowered so that its own axis, or the height of its letters, stands on the baseline.
-FixCoord loweringOf(GridRowAlignment alignment, NoteFontMetrics const& font)
+FixCoord loweringOf(GridRowAlignment alignment, FontMetrics const& font)
 {
     return alignment == GridRowAlignment::Axis ? font.axisOffset
            : alignment == GridRowAlignment::Ex ? font.xHeight
@@ -35,7 +35,7 @@ FixCoord loweringOf(GridRowAlignment alignment, NoteFontMetrics const& font)
 
 }
 
-void GridRowExtent::include(Box const& item, GridRowAlignment alignment, NoteFontMetrics const& font)
+void GridRowExtent::include(Box const& item, GridRowAlignment alignment, FontMetrics const& font)
 {
     if (!IsBaselineAlignment(alignment)) {
         height = std::max(height, item.ascent + item.descent);
@@ -45,7 +45,7 @@ void GridRowExtent::include(Box const& item, GridRowAlignment alignment, NoteFon
     below = std::max(below, item.descent + loweringOf(alignment, font));
 }
 
-void GridRowExtent::includeAbove(Box const& item, GridRowAlignment alignment, NoteFontMetrics const& font)
+void GridRowExtent::includeAbove(Box const& item, GridRowAlignment alignment, FontMetrics const& font)
 {
     if (!IsBaselineAlignment(alignment))
         return;
@@ -54,7 +54,7 @@ void GridRowExtent::includeAbove(Box const& item, GridRowAlignment alignment, No
 }
 
 // A line of text has its baseline where the font puts it.
-void GridRowExtent::includeHeight(FixCoord least, NoteFontMetrics const& font)
+void GridRowExtent::includeHeight(FixCoord least, FontMetrics const& font)
 {
     if (!hasBaseline) {
         height = std::max(height, least);
@@ -67,7 +67,7 @@ void GridRowExtent::includeHeight(FixCoord least, NoteFontMetrics const& font)
 }
 
 FixCoord GridItemBaseline(FixCoord rowAscent, FixCoord height, Box const& item, GridRowAlignment alignment,
-                          NoteFontMetrics const& font)
+                          FontMetrics const& font)
 {
     switch (alignment) {
     case GridRowAlignment::Top:
@@ -81,22 +81,22 @@ FixCoord GridItemBaseline(FixCoord rowAscent, FixCoord height, Box const& item, 
     }
 }
 
-void GridBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void GridBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
-    sCellStyle const* const styleBefore = cstyle;
-    const BoxMetaclassRef optionsBefore(metaclass());
+    CellStyle const* const styleBefore = resolvedStyle;
+    const BoxOptionsRef optionsBefore(optionValues());
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    GridLayout(*this, frame, cstyle != styleBefore || metaclass() != optionsBefore.get()).run();
+    GridLayout(*this, frame, resolvedStyle != styleBefore || optionValues() != optionsBefore.get()).run();
 }
 
 GridLayout::GridLayout(GridBox& grid, FormatFrame& frame, bool isRestyled)
     : grid(grid), frame(frame), options(grid.options()), font(frame.metrics()), rowCount(grid.rowCount()),
-      columnCount(grid.columnCount()), isPointAligned(NoteFontUsesIntegerLineHeights(frame.font())),
+      columnCount(grid.columnCount()), isPointAligned(FontUsesIntegerLineHeights(frame.font())),
       availableWidth(frame.extent().width),
-      laysOutAll(frame.info().forceAll || frame.info().reresolvesMetaclasses ||
-                 frame.info().handed.code.scopes || IsDebuggerEnabled()),
+      laysOutAll(frame.info().forceAll || frame.info().reresolvesOptions || frame.info().handed.code.scopes ||
+                 IsDebuggerEnabled()),
       isInText(GetCellServices().isInline(frame.info().place.cell))
 {
     items = grid.children();
@@ -132,7 +132,7 @@ void GridLayout::updateLook(bool isRestyled)
     if (grid.hasItemBoxes())
         for (int item = 0; item < grid.childCount(); ++item)
             if (Box* const box = grid.itemBox(item))
-                ResolveMetaclassForStyle(*box, grid.cstyle, frame.info());
+                ResolveOptionsForStyle(*box, grid.resolvedStyle, frame.info());
     if (!isRestyled && !grid.hasItemBoxes() && grid.rowLines.getSize() == rowCount + 1)
         return;
     EvaluationContext context(frame.info().place.at(grid));
@@ -160,11 +160,11 @@ void GridLayout::readLineThickness()
     }
 }
 
-NArray<GridSpacing> GridLayout::readSpacings(GridSpecification::Part const& part, GridAxis axis) const
+Array<GridSpacing> GridLayout::readSpacings(GridSpecification::Part const& part, GridAxis axis) const
 {
     const bool isRows = axis == GridAxis::Rows;
     const int count = (isRows ? rowCount : columnCount) + 1;
-    NArray<GridSpacing> spacings;
+    Array<GridSpacing> spacings;
     spacings.setSize(count);
     for (int i = 0; i < count && !part.entries.isEmpty(); ++i)
         spacings[i] = GridSpacingFromSpec(part.entries.at(i, count));
@@ -177,11 +177,11 @@ NArray<GridSpacing> GridLayout::readSpacings(GridSpecification::Part const& part
     return spacings;
 }
 
-NArray<FixCoord> GridLayout::gapsOf(GridSpecification::Part const& part, GridAxis axis) const
+Array<FixCoord> GridLayout::gapsOf(GridSpecification::Part const& part, GridAxis axis) const
 {
     const bool isRows = axis == GridAxis::Rows;
-    const NArray<GridSpacing> spacings = readSpacings(part, axis);
-    NArray<FixCoord> gaps;
+    const Array<GridSpacing> spacings = readSpacings(part, axis);
+    Array<FixCoord> gaps;
     gaps.setSize(spacings.getSize());
     for (int i = 0; i < spacings.getSize(); ++i)
         gaps[i] =
@@ -206,9 +206,8 @@ FixCoord GridLayout::gapSize(GridSpacing const& spacing, GridLine const& line, d
 {
     const bool isScaled = spacing.isScaled && availableWidth < UnboundedWidth;
     const bool isAutomatic = spacing.isAutomatic() || isScaled != spacing.isScaled;
-    const double base = isScaled
-                            ? availableWidth - widthOfGaps
-                            : GetNoteFontSize(frame.font()) * GetNoteFontMagnificationRatio(frame.font());
+    const double base = isScaled ? availableWidth - widthOfGaps
+                                 : GetFontSize(frame.font()) * GetFontMagnificationRatio(frame.font());
     const double size = base * (isAutomatic ? automatic : spacing.value) * (isOuter ? 0.5 : 1);
     const auto aligned = [this](FixCoord length) { return isPointAligned ? RoundToPoint(length) : length; };
     const FixCoord room = aligned(withinLimit(size));
@@ -283,7 +282,7 @@ void GridLayout::readSizes()
         for (int item = 0; item < rowCount * columnCount; ++item)
             if (Box const* const box = grid.itemBox(item))
                 enlarge(grid.placeOf(item),
-                        box->metaclass()->option(NMenuCommand::ItemBoxOptionsItemSize)->value());
+                        box->optionValues()->option(CommandOrOption::ItemBoxOptionsItemSize)->value());
 
     // Parts of a width that has no end are no sizes.
     const bool isBounded = availableWidth < UnboundedWidth;
@@ -304,21 +303,21 @@ void GridLayout::readSizes()
 
 // Items.
 
-sCellStyle* GridBox::childStyle(sCellStyle* style, int index, FormatInfo* info) const
+CellStyle* GridBox::childStyle(CellStyle* style, int index, FormatPass* info) const
 {
     const int level = ScriptLevelOf(style);
     bool isRaised = level <= 0 && options().changesScriptLevel;
     if (Box const* const box = level <= 0 ? itemBox(index) : nullptr) {
-        FullFormPlusCache const* const own =
-            box->metaclass()->option(NMenuCommand::ItemBoxOptionsAllowScriptLevelChange);
-        if (box->metaclass()->hasOption(NMenuCommand::ItemBoxOptionsAllowScriptLevelChange))
+        OptionValue const* const own =
+            box->optionValues()->option(CommandOrOption::ItemBoxOptionsAllowScriptLevelChange);
+        if (box->optionValues()->hasOption(CommandOrOption::ItemBoxOptionsAllowScriptLevelChange))
             isRaised = own->boolValue();
     }
     if (isRaised)
         style = StyleAtScriptLevel(style, level + 1);
 
     const GridPlace place = placeOf(index);
-    if (sCellStyle* const own = looks.item(place.row, place.column).style) {
+    if (CellStyle* const own = looks.item(place.row, place.column).style) {
         EvaluationContext context(info ? info->place.at(*this) : Place(*this));
         style = CombineCellStyles(&context, style, own, nullptr, StyleCombination::NoValues, true);
     }
@@ -328,7 +327,7 @@ sCellStyle* GridBox::childStyle(sCellStyle* style, int index, FormatInfo* info) 
 }
 
 // Neighbours mostly look alike.
-sCellStyle* GridLayout::styleOf(int item, GridPlace place)
+CellStyle* GridLayout::styleOf(int item, GridPlace place)
 {
     GridItemLook const& itemLook = grid.looks.item(place.row, place.column);
     const bool isSame = lastStyle && !grid.hasItemBoxes() && itemLook.style == lastLook.style &&
@@ -341,7 +340,7 @@ sCellStyle* GridLayout::styleOf(int item, GridPlace place)
 }
 
 // As wide as it likes, or as its column allows.
-FormatExtent GridLayout::naturalExtent(int item, Column const& column) const
+FormatLimits GridLayout::naturalExtent(int item, Column const& column) const
 {
     GridBlock const* const block = grid.itemSpans.at(item);
     FixCoord room = column.fixedWidth;
@@ -351,17 +350,17 @@ FormatExtent GridLayout::naturalExtent(int item, Column const& column) const
 }
 
 // Without looking into the item.
-bool GridLayout::isLaidOut(Box const& item, sCellStyle const* style, FormatExtent const& extent) const
+bool GridLayout::isLaidOut(Box const& item, CellStyle const* style, FormatLimits const& extent) const
 {
     return !laysOutAll && item.inheritedStyle == style && !item.has(BoxMark::NeedsFormat) &&
            !item.has(BoxMark::IsHinted) && item.formatWidth == extent.width &&
            item.has(BoxMark::BreaksLines) == extent.breaksLines;
 }
 
-void GridLayout::formatItem(int item, GridPlace place, FormatExtent const& extent)
+void GridLayout::formatItem(int item, GridPlace place, FormatLimits const& extent)
 {
     BoxSlot& slot = items[std::size_t(item)];
-    sCellStyle* const style = styleOf(item, place);
+    CellStyle* const style = styleOf(item, place);
     const bool isStretched = slot->containsStretchableSpan(); // it has the height of its row
     const bool wasUnfinished = std::erase(unfinishedItems, item) > 0;
     if (isStretched || wasUnfinished)
@@ -394,7 +393,7 @@ void GridLayout::formatItems()
             unfinished.push_back(item);
     });
     unfinishedItems = std::move(unfinished);
-    grid.recomputeFlags();
+    grid.recomputeMarks();
 }
 
 // Sizes.

@@ -6,22 +6,22 @@
 // wide, the columns that may be narrower share what there is, and their items are broken into lines.
 #pragma once
 
-#include "Containers/NArray.h"
+#include "Containers/Array.h"
 #include "Layout/Grids/GridBox.h"
 
 #include <vector>
 
 class FormatFrame;
-struct NoteFontMetrics;
+struct FontMetrics;
 
 // How high a row must be for its items.
 class GridRowExtent
 {
 public:
-    void include(Box const& item, GridRowAlignment alignment, NoteFontMetrics const& font);
+    void include(Box const& item, GridRowAlignment alignment, FontMetrics const& font);
     // Without room for what is below the baseline, which an item over several rows has further down.
-    void includeAbove(Box const& item, GridRowAlignment alignment, NoteFontMetrics const& font);
-    void includeHeight(FixCoord least, NoteFontMetrics const& font);
+    void includeAbove(Box const& item, GridRowAlignment alignment, FontMetrics const& font);
+    void includeHeight(FixCoord least, FontMetrics const& font);
 
     // Items that stand on no baseline may need more below it.
     FixCoord ascent() const { return hasBaseline ? above : height; }
@@ -51,7 +51,7 @@ inline bool FindGridAlignmentPoint(Box const& item, char const* alignment, FixCo
 
 // How far below the top of its row, or of its rows, an item has its baseline.
 FixCoord GridItemBaseline(FixCoord rowAscent, FixCoord height, Box const& item, GridRowAlignment alignment,
-                          NoteFontMetrics const& font);
+                          FontMetrics const& font);
 
 class GridLayout
 {
@@ -88,8 +88,8 @@ private:
     // What the options say.
     void updateLook(bool isRestyled);
     void readGaps();
-    NArray<GridSpacing> readSpacings(GridSpecification::Part const& part, GridAxis axis) const;
-    NArray<FixCoord> gapsOf(GridSpecification::Part const& part, GridAxis axis) const;
+    Array<GridSpacing> readSpacings(GridSpecification::Part const& part, GridAxis axis) const;
+    Array<FixCoord> gapsOf(GridSpecification::Part const& part, GridAxis axis) const;
     FixCoord gapSize(GridSpacing const& spacing, GridLine const& line, double automatic, bool isOuter) const;
     void readLineThickness();
     void readSizes();
@@ -107,10 +107,10 @@ private:
             for (int column = 0; column < columnCount; ++column)
                 visit(item++, GridPlace{row, column});
     }
-    sCellStyle* styleOf(int item, GridPlace place);
-    FormatExtent naturalExtent(int item, Column const& column) const;
-    bool isLaidOut(Box const& item, sCellStyle const* style, FormatExtent const& extent) const;
-    void formatItem(int item, GridPlace place, FormatExtent const& extent);
+    CellStyle* styleOf(int item, GridPlace place);
+    FormatLimits naturalExtent(int item, Column const& column) const;
+    bool isLaidOut(Box const& item, CellStyle const* style, FormatLimits const& extent) const;
+    void formatItem(int item, GridPlace place, FormatLimits const& extent);
     void formatItems();
 
     // Sizes.
@@ -146,15 +146,15 @@ private:
     FixCoord topMargin() const { return outerGap(rowGaps, grid.rowLines, 0); }
     FixCoord bottomMargin() const { return outerGap(rowGaps, grid.rowLines, rowCount); }
     // There is room beside a frame, and on a coloured ground.
-    FixCoord outerGap(NArray<FixCoord> const& gaps, NArray<GridLine> const& lines, int index) const
+    FixCoord outerGap(Array<FixCoord> const& gaps, Array<GridLine> const& lines, int index) const
     {
         return lines[index].thickness() > 0 || grid.looks.hasBackgrounds() ? gaps[index] : 0;
     }
 
     GridBox& grid;
     FormatFrame& frame;
-    GridBoxMetaclass const& options;
-    NoteFontMetrics const& font;
+    GridBoxOptions const& options;
+    FontMetrics const& font;
     int const rowCount, columnCount;
     bool const isPointAligned;
     FixCoord const availableWidth;
@@ -162,10 +162,10 @@ private:
     FixCoord widthOfGaps = 0, widthOfItems = 0;
     bool hasStretched = false;
     std::vector<int> unfinishedItems;
-    sCellStyle* lastStyle = nullptr;
+    CellStyle* lastStyle = nullptr;
     GridItemLook lastLook;
     std::span<BoxSlot> items;
-    NArray<Row> rows;
-    NArray<Column> columns;
-    NArray<FixCoord> rowGaps, columnGaps; // before each and behind the last
+    Array<Row> rows;
+    Array<Column> columns;
+    Array<FixCoord> rowGaps, columnGaps; // before each and behind the last
 };

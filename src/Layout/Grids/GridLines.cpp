@@ -26,7 +26,7 @@ constexpr std::array<GridDirection, 2> sidesOf(GridDirection direction)
 // What leaves a crossing in one direction.
 struct Segment
 {
-    sCellStyle const* style = nullptr;
+    CellStyle const* style = nullptr;
     FixCoord thickness = 0;
     GridLine band; // across its direction
 };
@@ -44,7 +44,7 @@ public:
     Crossing(GridBox const& grid, int rowLine, int columnLine) : isPointAligned(grid.isPointAligned())
     {
         GridThickness thicknessOf(isPointAligned);
-        const auto set = [&](GridDirection direction, sCellStyle const* style, GridLine const& line) {
+        const auto set = [&](GridDirection direction, CellStyle const* style, GridLine const& line) {
             at(direction) = {style, thicknessOf(style), thicknessOf.bandWithin(line, style)};
         };
         GridLook const& look = grid.look();
@@ -226,23 +226,23 @@ GridLineEnd Crossing::endOf(GridDirection run) const
     GridLineEnd points;
     for (std::size_t i = 0; i < end.size(); ++i)
         points[i] =
-            isHorizontal(run) ? NPoint{end[i].along, end[i].across} : NPoint{end[i].across, end[i].along};
+            isHorizontal(run) ? Point{end[i].along, end[i].across} : Point{end[i].across, end[i].along};
     return points;
 }
 
 }
 
-FixCoord GridThickness::measure(sCellStyle const* style) const
+FixCoord GridThickness::measure(CellStyle const* style) const
 {
     if (!style)
         return 0;
-    const FixCoord thickness = PointsToFixCoord(GraphicsStyleLength(style, CellStyleCommand::Thickness));
+    const FixCoord thickness = PointsToFixCoord(GraphicsStyleLength(style, StyleOption::Thickness));
     if (!isPointAligned)
         return thickness;
     return thickness > 0 ? std::max(RoundToPoint(thickness), FixCoordsPerPoint) : 0;
 }
 
-GridLine GridThickness::bandWithin(GridLine const& line, sCellStyle const* style)
+GridLine GridThickness::bandWithin(GridLine const& line, CellStyle const* style)
 {
     const FixCoord thickness = (*this)(style);
     FixCoord start = (line.start + line.end) / 2 - thickness / 2, end = start + thickness;
@@ -253,12 +253,12 @@ GridLine GridThickness::bandWithin(GridLine const& line, sCellStyle const* style
     return {std::max(start, line.start), std::min(end, line.end)};
 }
 
-bool IsGridLineDashed(sCellStyle const* style)
+bool IsGridLineDashed(CellStyle const* style)
 {
-    return !GetCellStyleExpr(style, CellStyleCommand::Dashing)->isListOf(0);
+    return !GetCellStyleExpr(style, StyleOption::Dashing)->isListOf(0);
 }
 
-bool GridLineStylesLookAlike(sCellStyle const* a, sCellStyle const* b)
+bool GridLineStylesLookAlike(CellStyle const* a, CellStyle const* b)
 {
     if (a == b)
         return !a || !IsGridLineDashed(a);

@@ -14,7 +14,7 @@ public:
     explicit GridThickness(bool isPointAligned) : isPointAligned(isPointAligned) {}
 
     // 0 without a style. Neighbours mostly have the same.
-    FixCoord operator()(sCellStyle const* style)
+    FixCoord operator()(CellStyle const* style)
     {
         if (style != lastStyle) {
             lastStyle = style;
@@ -23,19 +23,19 @@ public:
         return lastThickness;
     }
     // In the middle of the room that the whole line has.
-    GridLine bandWithin(GridLine const& line, sCellStyle const* style);
+    GridLine bandWithin(GridLine const& line, CellStyle const* style);
 
 private:
-    FixCoord measure(sCellStyle const* style) const;
+    FixCoord measure(CellStyle const* style) const;
 
     bool const isPointAligned;
-    sCellStyle const* lastStyle = nullptr;
+    CellStyle const* lastStyle = nullptr;
     FixCoord lastThickness = 0;
 };
 
 // Whether nobody sees where one ends and the other begins.
-bool GridLineStylesLookAlike(sCellStyle const* a, sCellStyle const* b);
-bool IsGridLineDashed(sCellStyle const* style);
+bool GridLineStylesLookAlike(CellStyle const* a, CellStyle const* b);
+bool IsGridLineDashed(CellStyle const* style);
 
 enum class GridDirection : std::uint8_t
 {
@@ -47,6 +47,6 @@ enum class GridDirection : std::uint8_t
 
 // The end of a run at a crossing: its corners from one side to the other, the upper or left one first,
 // counted from the grid's origin.
-using GridLineEnd = std::array<NPoint, 4>;
+using GridLineEnd = std::array<Point, 4>;
 // Of the run that leaves the crossing in that direction.
 GridLineEnd GridLineEndAt(GridBox const& grid, int rowLine, int columnLine, GridDirection run);

@@ -131,17 +131,17 @@ private:
         look.rowLineStyles.setShape(rows + 1, columns + 1);
         look.columnLineStyles.setShape(rows + 1, columns + 1);
     }
-    void layOver(sCellStyle*& there, GridStyleValue const& value)
+    void layOver(CellStyle*& there, GridStyleValue const& value)
     {
         if (value.isNone || !there) {
             there = value.style;
             return;
         }
-        if (!value.style || !CellStyleHasValues(value.style))
+        if (!value.style || !CellStyleSetsAny(value.style))
             return;
-        there = CellStyleHasValues(there) ? CombineCellStyles(&context, there, value.style, nullptr,
-                                                              StyleCombination::BothValues, false)
-                                          : value.style;
+        there = CellStyleSetsAny(there) ? CombineCellStyles(&context, there, value.style, nullptr,
+                                                            StyleCombination::BothValues, false)
+                                        : value.style;
     }
 
     void outline(GridBlock const& block, GridStyleValue const& value)
@@ -221,18 +221,18 @@ private:
     // Every line takes what it does not say itself from the frame's style, and that from the grid's.
     void applyFrameStyle()
     {
-        sCellStyle* frameStyle = grid.cstyle;
-        for (const NMenuCommand option :
-             {NMenuCommand::GridBoxOptionsDefaultFrameStyle, NMenuCommand::GridBoxOptionsFrameStyle}) {
-            const bool resolves = option == NMenuCommand::GridBoxOptionsFrameStyle;
-            if (sCellStyle* const own = StyleFromOptionCache(options.option(option)))
+        CellStyle* frameStyle = grid.resolvedStyle;
+        for (const CommandOrOption option :
+             {CommandOrOption::GridBoxOptionsDefaultFrameStyle, CommandOrOption::GridBoxOptionsFrameStyle}) {
+            const bool resolves = option == CommandOrOption::GridBoxOptionsFrameStyle;
+            if (CellStyle* const own = StyleFromOptionValue(options.option(option)))
                 frameStyle = CombineCellStyles(&context, frameStyle, own, nullptr,
                                                StyleCombination::BothValues, resolves);
         }
-        sCellStyle* before = nullptr;
-        sCellStyle* result = nullptr;
+        CellStyle* before = nullptr;
+        CellStyle* result = nullptr;
         for (GridLook::Styles* const styles : {&look.rowLineStyles, &look.columnLineStyles}) {
-            for (sCellStyle*& style : *styles) {
+            for (CellStyle*& style : *styles) {
                 if (!style)
                     continue;
                 if (style != before) {
@@ -356,10 +356,10 @@ private:
 
     // What item boxes say.
 
-    FullFormPlusCache const* itemOption(int row, int column, NMenuCommand option) const
+    OptionValue const* itemOption(int row, int column, CommandOrOption option) const
     {
         Box const* const item = grid.itemBox(row * columns + column);
-        return item ? item->metaclass()->option(option) : nullptr;
+        return item ? item->optionValues()->option(option) : nullptr;
     }
     // The places that an item covers; its frame is around all of them.
     GridBlock blockOf(int row, int column) const
@@ -370,8 +370,8 @@ private:
     GridStyleValue sideOf(int row, int column, Side side) const
     {
         const GridPlace anchor = blockOf(row, column).first();
-        FullFormPlusCache const* const frame =
-            itemOption(anchor.row, anchor.column, NMenuCommand::ItemBoxOptionsFrame);
+        OptionValue const* const frame =
+            itemOption(anchor.row, anchor.column, CommandOrOption::ItemBoxOptionsFrame);
         return frame ? frameSide(frame->value(), side) : GridStyleValue();
     }
 
@@ -380,10 +380,10 @@ private:
         const GridBlock block = blockOf(row, column);
         if (block.firstRow != row || block.firstColumn != column)
             return;
-        for (const NMenuCommand option :
-             {NMenuCommand::ItemBoxOptionsDefaultFrameStyle, NMenuCommand::ItemBoxOptionsFrameStyle}) {
-            sCellStyle* const style = StyleFromOptionCache(itemOption(row, column, option));
-            if (style && CellStyleHasValues(style))
+        for (const CommandOrOption option :
+             {CommandOrOption::ItemBoxOptionsDefaultFrameStyle, CommandOrOption::ItemBoxOptionsFrameStyle}) {
+            CellStyle* const style = StyleFromOptionValue(itemOption(row, column, option));
+            if (style && CellStyleSetsAny(style))
                 outline(block, {style});
         }
     }
@@ -408,13 +408,13 @@ private:
     void applyItemOptions()
     {
         forEachPlace({0, rows - 1, 0, columns - 1}, [&](int row, int column) {
-            FullFormPlusCache const* const alignment =
-                itemOption(row, column, NMenuCommand::ItemBoxOptionsAlignment);
+            OptionValue const* const alignment =
+                itemOption(row, column, CommandOrOption::ItemBoxOptionsAlignment);
             if (!alignment)
                 return;
             setAlignment(row, column, GridItemAlignmentFromSpec(alignment->value()));
             TypedColor const& color =
-                itemOption(row, column, NMenuCommand::ItemBoxOptionsBackground)->colorValue();
+                itemOption(row, column, CommandOrOption::ItemBoxOptionsBackground)->colorValue();
             if (color != TypedColor())
                 itemAt(row, column).background = numberOf(color);
         });
@@ -422,7 +422,7 @@ private:
 
     GridLook& look;
     GridBox const& grid;
-    GridBoxMetaclass const& options;
+    GridBoxOptions const& options;
     EvaluationContext& context;
     int const rows, columns;
 };
@@ -435,7 +435,7 @@ GridLook::GridLook(GridBox const& grid, EvaluationContext& context)
 void GridLook::markStylesInUse() const
 {
     for (Styles const* const styles : {&rowLineStyles, &columnLineStyles})
-        for (sCellStyle* const style : *styles)
+        for (CellStyle* const style : *styles)
             MarkCellStyleInUse(style);
     for (GridItemLook const& item : items)
         MarkCellStyleInUse(item.style);
@@ -443,7 +443,7 @@ void GridLook::markStylesInUse() const
 
 std::size_t GridLook::bytes() const
 {
-    return std::size_t(rowLineStyles.getCapacity() + columnLineStyles.getCapacity()) * sizeof(sCellStyle*) +
+    return std::size_t(rowLineStyles.getCapacity() + columnLineStyles.getCapacity()) * sizeof(CellStyle*) +
            std::size_t(items.getCapacity()) * sizeof(GridItemLook) +
            std::size_t(colors.getCapacity()) * sizeof(TypedColor);
 }

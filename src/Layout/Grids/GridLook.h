@@ -2,17 +2,17 @@
 // say nothing, nothing is kept.
 #pragma once
 
-#include "Containers/N2DArray.h"
+#include "Containers/Array2D.h"
 #include "Layout/Grids/GridOptionValues.h"
 #include "Options/TypedColor.h"
 
 class EvaluationContext;
 class GridBox;
-class GridBoxMetaclass;
+class GridBoxOptions;
 
 struct GridItemLook
 {
-    sCellStyle* style = nullptr; // laid over that of the grid
+    CellStyle* style = nullptr; // laid over that of the grid
     char const* columnAlignment = nullptr;
     int background = 0; // 0 for none, else the number of a colour
     GridRowAlignment rowAlignment = GridRowAlignment::Baseline;
@@ -27,9 +27,9 @@ public:
     GridLook(GridBox const& grid, EvaluationContext& context);
 
     // The line above a row, or below the last; null where there is none.
-    sCellStyle* rowLineStyle(int line, int column) const { return styleAt(rowLineStyles, line, column); }
+    CellStyle* rowLineStyle(int line, int column) const { return styleAt(rowLineStyles, line, column); }
     // The line to the left of a column, or to the right of the last.
-    sCellStyle* columnLineStyle(int row, int line) const { return styleAt(columnLineStyles, row, line); }
+    CellStyle* columnLineStyle(int row, int line) const { return styleAt(columnLineStyles, row, line); }
     bool hasLines() const { return !rowLineStyles.isEmpty(); }
 
     GridItemLook const& item(int row, int column) const
@@ -50,9 +50,9 @@ public:
 
 private:
     friend class GridLookMaker;
-    using Styles = N2DArray<sCellStyle*>;
+    using Styles = Array2D<CellStyle*>;
 
-    static sCellStyle* styleAt(Styles const& styles, int row, int column)
+    static CellStyle* styleAt(Styles const& styles, int row, int column)
     {
         const bool isThere = row >= 0 && column >= 0 && column < styles.rowWidth &&
                              row * styles.rowWidth + column < styles.getSize();
@@ -63,6 +63,6 @@ private:
 
     // One row and one column more than there are items.
     Styles rowLineStyles, columnLineStyles;
-    N2DArray<GridItemLook> items;
-    NArray<TypedColor> colors;
+    Array2D<GridItemLook> items;
+    Array<TypedColor> colors;
 };

@@ -1,21 +1,22 @@
 #include "Layout/Grids/GridMerging.h"
 
 #include "Boxes/Tokens/BasicBox.h"
-#include "Editing/BoxSplit.h"
-#include "Expressions/LexicalInfo.h"
+#include "Editing/ReplaceCharacters.h"
+#include "Expressions/LexicalClass.h"
 #include "Layout/Formulas/FormulaParts.h"
 
 namespace {
 
 // Puts the box behind the text, which is read again around the seam.
-void append(BoxSlot& text, BoxSlot box, sCellStyle* style)
+void append(BoxSlot& text, BoxSlot box, CellStyle* style)
 {
     if (!text) {
         text = std::move(box);
         return;
     }
     CharacterRange selected;
-    BoxSplit(text, text->nChars, text->nChars, std::move(box), selected, nullptr, style);
+    ReplaceCharacters(text, text->characterCount, text->characterCount, std::move(box), selected, nullptr,
+                      style);
 }
 
 }
@@ -34,8 +35,8 @@ BoxSlot MergeGridItems(GridBox const& grid, GridBlock const& block)
                 append(content,
                        row == lastRow ? BasicBox::create(u' ', WhitespaceLexInfo)
                                       : BasicBox::create(u'\n', NewlineLexInfo),
-                       grid.cstyle);
-            append(content, box.clone(), grid.cstyle);
+                       grid.resolvedStyle);
+            append(content, box.clone(), grid.resolvedStyle);
             lastRow = row;
         }
     }

@@ -1,6 +1,6 @@
 #include "Layout/Grids/GridOptionValues.h"
 
-#include "Containers/NCachedMap.h"
+#include "Containers/CachedMap.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/ExprMemo.h"
 #include "Foundation/InternedStrings.h"
@@ -11,12 +11,12 @@
 namespace {
 
 // Leaves everything as it is.
-sCellStyle* plainStyle()
+CellStyle* plainStyle()
 {
-    return CellStyleWithoutValues(GetBaseCellStyle());
+    return CellStyleWithNothingSet(GetBaseCellStyle());
 }
 
-sCellStyle* styleFromExpr(ExprObject const* value)
+CellStyle* styleFromExpr(ExprObject const* value)
 {
     return StyleFromExpr(value, nullptr, plainStyle());
 }
@@ -31,7 +31,7 @@ bool namesNoStyle(ExprObject const* value)
     return !value->isString();
 }
 
-int keywordCode(NMenuCommand option, ExprObject const* value, int otherwise)
+int keywordCode(CommandOrOption option, ExprObject const* value, int otherwise)
 {
     int code = otherwise;
     const bool isKeyword =
@@ -58,20 +58,20 @@ GridStyleValue GridLineStyleFromSpec(ExprObject const* value, bool isStrict)
         return {plainStyle()};
     if (value == BuiltinSymbol(Symbol::Automatic) || value->isListOf(0))
         return {isStrict ? nullptr : plainStyle()};
-    static NCachedMap<ExprObject const*, sCellStyle*> styles(styleFromExpr, namesNoStyle);
+    static CachedMap<ExprObject const*, CellStyle*> styles(styleFromExpr, namesNoStyle);
     return {styles.lookup(value)};
 }
 
 GridRowAlignment GridRowAlignmentFromSpec(ExprObject const* value)
 {
     return GridRowAlignment(
-        keywordCode(NMenuCommand::GridBoxOptionsRowAlignments, value, int(GridRowAlignment::Baseline)));
+        keywordCode(CommandOrOption::GridBoxOptionsRowAlignments, value, int(GridRowAlignment::Baseline)));
 }
 
 char const* GridColumnAlignmentFromSpec(ExprObject const* value)
 {
-    static char const* const center = InternCString("Center");
-    return value && value->isSymbolOrString() ? InternCString(value->text()) : center;
+    static char const* const center = InternText("Center");
+    return value && value->isSymbolOrString() ? InternText(value->text()) : center;
 }
 
 GridItemAlignment GridItemAlignmentFromSpec(ExprObject const* value)
@@ -100,7 +100,7 @@ GridItemAlignment GridItemAlignmentFromSpec(ExprObject const* value)
 TypedColor GridBackgroundFromSpec(ExprObject const* value)
 {
     TypedColor color;
-    if (value && !ReadTypedColorFromFullForm(value, color, SurfaceForms::Allowed))
+    if (value && !ReadTypedColor(value, color, SurfaceForms::Allowed))
         return {};
     return color;
 }
@@ -133,7 +133,8 @@ GridLength GridColumnWidthFromSpec(ExprObject const* value)
 {
     GridLength width{GridWidthCode::All};
     if (value && value->isSymbolOrString()) {
-        width.value = keywordCode(NMenuCommand::GridBoxOptionsColumnWidths, value, int(GridWidthCode::All));
+        width.value =
+            keywordCode(CommandOrOption::GridBoxOptionsColumnWidths, value, int(GridWidthCode::All));
         return width;
     }
     value = takeScaled(value, width.isScaled);

@@ -8,12 +8,12 @@
 #include <optional>
 
 struct TypedColor;
-struct sCellStyle;
+struct CellStyle;
 
 // A style to lay over what is there, or none in its place.
 struct GridStyleValue
 {
-    sCellStyle* style = nullptr;
+    CellStyle* style = nullptr;
     bool isNone = false;
 
     explicit operator bool() const { return style || isNone; }

@@ -9,14 +9,14 @@
 
 namespace {
 
-using enum NMenuCommand;
+using enum CommandOrOption;
 
-constexpr NMenuCommand SpecificationOptions[] = {
+constexpr CommandOrOption SpecificationOptions[] = {
     GridBoxOptionsGridBoxSpacings,   GridBoxOptionsGridBoxDividers,  GridBoxOptionsGridBoxFrame,
     GridBoxOptionsGridBoxBackground, GridBoxOptionsGridBoxItemStyle, GridBoxOptionsGridBoxAlignment,
     GridBoxOptionsGridBoxItemSize};
 
-constexpr NMenuCommand OlderOptions[] = {
+constexpr CommandOrOption OlderOptions[] = {
     GridBoxOptionsGridFrame,     GridBoxOptionsGridFrameMargins, GridBoxOptionsRowLines,
     GridBoxOptionsColumnLines,   GridBoxOptionsRowBackgrounds,   GridBoxOptionsColumnBackgrounds,
     GridBoxOptionsRowSpacings,   GridBoxOptionsColumnSpacings,   GridBoxOptionsColumnWidths,
@@ -90,21 +90,21 @@ ExprRef lineValue(ExprRef const& line)
 
 }
 
-void GridBoxMetaclass::optionsChanged()
+void GridBoxOptions::optionsChanged()
 {
     deriveSpecifications();
-    for (const NMenuCommand option : OlderOptions)
+    for (const CommandOrOption option : OlderOptions)
         setPresent(option, false);
-    for (const NMenuCommand option : SpecificationOptions)
+    for (const CommandOrOption option : SpecificationOptions)
         normalizeGridSpecification(option);
 }
 
-bool GridBoxMetaclass::hasAnyOption(std::initializer_list<NMenuCommand> options) const
+bool GridBoxOptions::hasAnyOption(std::initializer_list<CommandOrOption> options) const
 {
-    return std::ranges::any_of(options, [this](NMenuCommand option) { return hasOption(option); });
+    return std::ranges::any_of(options, [this](CommandOrOption option) { return hasOption(option); });
 }
 
-void GridBoxMetaclass::setSpecification(NMenuCommand option, ExprRef columns, ExprRef rows)
+void GridBoxOptions::setSpecification(CommandOrOption option, ExprRef columns, ExprRef rows)
 {
     const ExprRef noRules = MakeListExpr();
     setOptionFromExpr(option, MakeListExpr(MakeListExpr(std::move(columns), noRules),
@@ -112,10 +112,10 @@ void GridBoxMetaclass::setSpecification(NMenuCommand option, ExprRef columns, Ex
                                   .get());
 }
 
-void GridBoxMetaclass::deriveSpecifications()
+void GridBoxOptions::deriveSpecifications()
 {
-    const auto given = [this](NMenuCommand command) { return ExprRef(option(command)->written()); };
-    const auto side = [this](NMenuCommand command, int i, int j) {
+    const auto given = [this](CommandOrOption command) { return ExprRef(option(command)->written()); };
+    const auto side = [this](CommandOrOption command, int i, int j) {
         return sideOf(option(command)->display(), i, j);
     };
 
@@ -165,7 +165,7 @@ void GridBoxMetaclass::deriveSpecifications()
 }
 
 // Rules become the plain lists; of several rules for one part the last counts.
-void GridBoxMetaclass::normalizeGridSpecification(NMenuCommand command)
+void GridBoxOptions::normalizeGridSpecification(CommandOrOption command)
 {
     ExprObject const* const rules = option(command)->written();
     if (!isListOfRules(rules))
@@ -189,7 +189,7 @@ void GridBoxMetaclass::normalizeGridSpecification(NMenuCommand command)
     setPresent(command, wasGiven);
 }
 
-ExprRef GridBoxMetaclass::exportOptionValue(NMenuCommand command, ExprObject const* value) const
+ExprRef GridBoxOptions::exportOptionValue(CommandOrOption command, ExprObject const* value) const
 {
     const bool isSpecification =
         std::ranges::find(SpecificationOptions, command) != std::end(SpecificationOptions);
@@ -206,9 +206,9 @@ ExprRef GridBoxMetaclass::exportOptionValue(NMenuCommand command, ExprObject con
 }
 
 // {row, column} or {{row, column}, position} names an item; column 0 stands for the whole row.
-void GridBoxMetaclass::readBaseline()
+void GridBoxOptions::readBaseline()
 {
-    FullFormPlusCache const* const value = option(GridBoxOptionsBaselinePosition);
+    OptionValue const* const value = option(GridBoxOptionsBaselinePosition);
     const auto orElse = [](double position, BoxAlignment::Code automatic) {
         return int(position) == BoxAlignment::Automatic ? double(automatic) : position;
     };
@@ -225,9 +225,9 @@ void GridBoxMetaclass::readBaseline()
         baselineItem = {place->partInteger(1), place->partInteger(2)};
 }
 
-void GridBoxMetaclass::computeLocalValues()
+void GridBoxOptions::computeLocalValues()
 {
-    const auto specification = [this](NMenuCommand command) {
+    const auto specification = [this](CommandOrOption command) {
         return GridSpecification(option(command)->value());
     };
     spacings = specification(GridBoxOptionsGridBoxSpacings);

@@ -8,16 +8,15 @@
 #include "Boxes/BoxTypes.h"
 #include "Layout/Grids/GridSpecification.h"
 
-class GridBoxMetaclass final
-    : public ConcreteBoxMetaclass<GridBoxMetaclass, OptionCountOf(BoxTypeNumber::GridBox)>
+class GridBoxOptions final : public ConcreteBoxOptions<GridBoxOptions, OptionCountOf(BoxTypeNumber::GridBox)>
 {
 public:
-    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
+    using ConcreteBoxOptions::ConcreteBoxOptions;
 
     void optionsChanged() override;
     void computeLocalValues() override;
     // Specifications are written as rules: {"Columns" -> …, "RowsIndexed" -> …}.
-    ExprRef exportOptionValue(NMenuCommand option, ExprObject const* value) const override;
+    ExprRef exportOptionValue(CommandOrOption option, ExprObject const* value) const override;
 
     GridSpecification spacings, dividers, frame, background, itemStyle, alignment, itemSize;
     // How the grid stands on its line; with a row, counted from 1, that row, and with a column too, that
@@ -31,7 +30,7 @@ public:
 private:
     void readBaseline();
     void deriveSpecifications();
-    void normalizeGridSpecification(NMenuCommand option);
-    void setSpecification(NMenuCommand option, ExprRef columns, ExprRef rows);
-    bool hasAnyOption(std::initializer_list<NMenuCommand> options) const;
+    void normalizeGridSpecification(CommandOrOption option);
+    void setSpecification(CommandOrOption option, ExprRef columns, ExprRef rows);
+    bool hasAnyOption(std::initializer_list<CommandOrOption> options) const;
 };

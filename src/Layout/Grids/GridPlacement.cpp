@@ -13,10 +13,10 @@ namespace {
 
 struct AlignmentNames
 {
-    char const* left = InternCString("Left");
-    char const* center = InternCString("Center");
-    char const* right = InternCString("Right");
-    char const* decimal = InternCString("Decimal");
+    char const* left = InternText("Left");
+    char const* center = InternText("Center");
+    char const* right = InternText("Right");
+    char const* decimal = InternText("Decimal");
 };
 AlignmentNames const& alignmentNames()
 {
@@ -166,11 +166,11 @@ void GridBox::placeItem(int index, GridPlace place)
         x, row.top + GridItemBaseline(row.ascent, height, item, itemLook.rowAlignment, FontMetricsOf(*this))};
 }
 
-NRect GridBox::itemRect(int row, int column) const
+Rect GridBox::itemRect(int row, int column) const
 {
     const GridBlock cell = cellOf(indexOf({row, column}), {row, column});
     GridThickness thicknessOf(isPointAligned());
-    const auto band = [&](GridLine const& line, sCellStyle const* style) {
+    const auto band = [&](GridLine const& line, CellStyle const* style) {
         return thicknessOf.bandWithin(line, style);
     };
     return {band(columnLines[cell.firstColumn], looks.columnLineStyle(cell.firstRow, cell.firstColumn)).end,

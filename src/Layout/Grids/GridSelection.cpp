@@ -11,7 +11,7 @@ namespace {
 
 void selectWhole(Selection& selection, int position, GridBox const& grid)
 {
-    selection.segments.set(position, position + grid.nChars);
+    selection.segments.set(position, position + grid.characterCount);
 }
 
 }
@@ -34,8 +34,8 @@ GridBlock GridBox::selectionBlock(int start, int end) const
 void GridBox::selectItems(Selection& selection, int position, GridBlock const& block) const
 {
     const int last = indexOf(block.last());
-    selection.segments.set(position + ncharOffsetToChild(indexOf(block.first())),
-                           position + ncharOffsetToChild(last) + child(last)->nChars);
+    selection.segments.set(position + characterOffsetToChild(indexOf(block.first())),
+                           position + characterOffsetToChild(last) + child(last)->characterCount);
     selection.type = Rectangle;
 }
 
@@ -69,16 +69,16 @@ int GridBox::nextRealItem(int item) const
 SpanningChildren GridBox::childrenSpanningRange(int first, int last, int position) const
 {
     const auto itemAt = [&](int character, CharacterRange& range) {
-        if (character < position + type().charactersBefore || character >= position + nChars)
+        if (character < position + type().charactersBefore || character >= position + characterCount)
             return -1;
         // The last row that begins before the character, then the item in it.
         const auto behind =
             std::ranges::upper_bound(rows(), character - position, {}, &GridRow::firstCharacter);
         int item = std::max(int(behind - rows().begin()) - 1, 0) * columnNumber;
-        range = {position + ncharOffsetToChild(item), child(item)->nChars};
+        range = {position + characterOffsetToChild(item), child(item)->characterCount};
         while (range.end() < character && item + 1 < childCount()) {
             ++item;
-            range = {range.end() + type().charactersBetween, child(item)->nChars};
+            range = {range.end() + type().charactersBetween, child(item)->characterCount};
         }
         return item;
     };
@@ -91,7 +91,7 @@ SpanningChildren GridBox::childrenSpanningRange(int first, int last, int positio
 bool GridBox::adjustSelection(Selection& selection, int position) const
 {
     const int first = selection.segments.first(), last = selection.segments.last();
-    const int end = position + nChars;
+    const int end = position + characterCount;
     if (last < position || first > end) {
         selection.type = Outside;
         return false;
@@ -140,13 +140,15 @@ bool GridBox::adjustSelection(Selection& selection, int position) const
 void GridBox::leaveMarker(Selection& selection, int position, int marker) const
 {
     const int owner = indexOf(itemSpans.at(marker)->first());
-    const int ownerStart = position + ncharOffsetToChild(owner), ownerEnd = ownerStart + child(owner)->nChars;
+    const int ownerStart = position + characterOffsetToChild(owner),
+              ownerEnd = ownerStart + child(owner)->characterCount;
     selection.isChanged = true;
-    if (selection.retryAction == eRetryCursorBack) {
+    if (selection.retryAction == eRetryCaretBack) {
         selection.segments.set(ownerEnd, ownerEnd);
-    } else if (selection.retryAction == eRetryCursorForward) {
+    } else if (selection.retryAction == eRetryCaretForward) {
         const int next = nextRealItem(marker);
-        const int caret = next < childCount() ? position + ncharOffsetToChild(next) : position + nChars;
+        const int caret =
+            next < childCount() ? position + characterOffsetToChild(next) : position + characterCount;
         selection.segments.set(caret, caret);
         selection.isChanged = next < childCount();
     } else {
@@ -159,8 +161,8 @@ void GridBox::adjustAtPlaceholder(Selection& selection, int position, int item,
                                   CharacterRange const& range) const
 {
     const int caret = selection.segments.first();
-    const bool isBack = selection.retryAction == eRetryCursorBack;
-    const bool isForward = selection.retryAction == eRetryCursorForward;
+    const bool isBack = selection.retryAction == eRetryCaretBack;
+    const bool isForward = selection.retryAction == eRetryCaretForward;
     const bool comesIn = isBack ? caret == range.end() : !isForward || caret == range.start;
     if (comesIn) {
         selection.segments.set(range.start, range.end());
@@ -169,8 +171,9 @@ void GridBox::adjustAtPlaceholder(Selection& selection, int position, int item,
     }
     const int next = item + (isBack ? -1 : 1);
     const bool isInside = next >= 0 && next < childCount();
-    const int place = !isInside ? (isBack ? position : position + nChars)
-                                : position + ncharOffsetToChild(next) + (isBack ? child(next)->nChars : 0);
+    const int place =
+        !isInside ? (isBack ? position : position + characterCount)
+                  : position + characterOffsetToChild(next) + (isBack ? child(next)->characterCount : 0);
     selection.segments.set(place, place);
     selection.isChanged = isInside;
 }
@@ -178,19 +181,20 @@ void GridBox::adjustAtPlaceholder(Selection& selection, int position, int item,
 bool GridBox::selectionAllowed(Selection const& selection, int position) const
 {
     const int first = selection.segments.first(), last = selection.segments.last();
-    const int end = position + nChars;
+    const int end = position + characterCount;
     if (last < position || first > end)
         return false;
-    const bool isWhole = selection.nSegments() == 1 && first == position && last == end;
+    const bool isWhole = selection.segmentCount() == 1 && first == position && last == end;
     const bool isCaretBeside = first == last && (first == position || first == end);
     if (isWhole || isCaretBeside)
-        return IsFreelySelectable(cstyle);
+        return IsFreelySelectable(resolvedStyle);
 
     const SpanningChildren in = childrenSpanningRange(first, last, position);
     if (in.first < 0 || in.last < 0)
         return false;
     if (in.first != in.last)
-        return first == in.firstRange.start && last == in.lastRange.end() && IsFreelySelectable(cstyle);
+        return first == in.firstRange.start && last == in.lastRange.end() &&
+               IsFreelySelectable(resolvedStyle);
     Box const& item = *child(in.first);
     if (itemSpans.isCovered(in.first))
         return false;
@@ -198,15 +202,15 @@ bool GridBox::selectionAllowed(Selection const& selection, int position) const
         return place == in.firstRange.start || place == in.firstRange.end();
     };
     return (!item.is(BoxTypeNumber::ItemBox) && isEdge(first) && isEdge(last) &&
-            IsFreelySelectable(cstyle)) ||
+            IsFreelySelectable(resolvedStyle)) ||
            item.selectionAllowed(selection, in.firstRange.start);
 }
 
 void GridBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
     const int first = selection.segments.first(), last = selection.segments.last();
-    const int end = position + nChars;
-    if (last < position || first > end || selection.addBoxToVirRectIfSelected(*this, position, x, y))
+    const int end = position + characterCount;
+    if (last < position || first > end || selection.addBoxToShownRectIfSelected(*this, position, x, y))
         return;
     if (first == last && (first == position || first == end)) {
         PlaceCaretBeside(selection, *this, position, x, y);
@@ -215,18 +219,18 @@ void GridBox::computeSelectionParameters(Selection& selection, int position, Fix
     const SpanningChildren in = childrenSpanningRange(first, last, position);
     const GridBlock block = blockOf(std::max(in.first, 0), in.last < 0 ? childCount() - 1 : in.last);
     const int item = indexOf(block.first());
-    const NPoint place = {x + positions[item].x, y + positions[item].y};
+    const Point place = {x + positions[item].x, y + positions[item].y};
     if (in.first == in.last && in.first >= 0) {
-        selection.cstyle = cstyle;
+        selection.resolvedStyle = resolvedStyle;
         selection.attachRight = first == last && first == in.firstRange.start;
         child(item)->computeSelectionParameters(selection, in.firstRange.start, place.x, place.y);
         return;
     }
     // The whole cells, so that the block is one rectangle.
-    selection.addBoundingBoxToVirRect(*child(item), place.x, place.y);
-    NRect cells = {columnRecords[block.firstColumn].left, rowRecords[block.firstRow].top,
-                   columnRecords[block.lastColumn].right(), rowRecords[block.lastRow].bottom()};
-    OffsetNRect(cells, x, y);
-    selection.addRectToVirRect(cells);
+    selection.addBoundingBoxToShownRect(*child(item), place.x, place.y);
+    Rect cells = {columnRecords[block.firstColumn].left, rowRecords[block.firstRow].top,
+                  columnRecords[block.lastColumn].right(), rowRecords[block.lastRow].bottom()};
+    OffsetRect(cells, x, y);
+    selection.addRectToShownRect(cells);
     selection.type = Rectangle;
 }

@@ -1,11 +1,11 @@
 #include "Layout/Grids/GridSpans.h"
 
 #include "Boxes/Tokens/BasicBox.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 
 SpanMarker SpanMarkerOf(Box const* item)
 {
-    if (!item || item->nChars != 1 || !item->is(BoxTypeNumber::BasicBox))
+    if (!item || item->characterCount != 1 || !item->is(BoxTypeNumber::BasicBox))
         return SpanMarker::None;
     const Unicode character = item->characters().front();
     const bool isMarker = character >= Unicode(SpanMarker::Left) && character <= Unicode(SpanMarker::Both);

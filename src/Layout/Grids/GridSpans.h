@@ -4,7 +4,7 @@
 #pragma once
 
 #include "Boxes/BoxSlot.h"
-#include "Containers/NArray.h"
+#include "Containers/Array.h"
 #include "Layout/Grids/GridBlock.h"
 
 #include <span>
@@ -47,7 +47,7 @@ private:
     int numberAt(int item) const { return blockNumbers.isEmpty() ? 0 : blockNumbers[item]; }
     void add(GridBlock const& block, int columnCount, int itemCount);
 
-    NArray<GridBlock> blocks;
+    Array<GridBlock> blocks;
     // For each item: 0, or the number of its block from 1 on, negative for markers. Empty without blocks.
-    NArray<int> blockNumbers;
+    Array<int> blockNumbers;
 };

@@ -1,6 +1,6 @@
 // A grid as expression and as text: GridBox[{{item, …}, …}, options].
 #include "Boxes/Writing/BoxText.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Layout/Grids/GridBox.h"
 #include "Synaptor/Synaptor.h"
 
@@ -21,62 +21,61 @@ void putGrid(GridBox const& grid, SYLink* link, PutItem putItem)
 }
 
 // Tabs between the items of a row, and an empty line behind the grid.
-void writeTable(GridBox const& grid, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+void writeTable(GridBox const& grid, TextStream* stream, BoxTextWriting const& info)
 {
     for (int item = 0; item < grid.childCount(); ++item) {
         if (!grid.spans().isCovered(item))
-            grid.child(item)->writeToNoteStream(stream, info);
+            grid.child(item)->writeToTextStream(stream, info);
         const bool isLastOfRow = grid.placeOf(item).column == grid.columnCount() - 1;
-        WriteStringToNoteStream(stream, isLastOfRow ? "\n" : "\t");
+        WriteStringToTextStream(stream, isLastOfRow ? "\n" : "\t");
     }
-    WriteStringToNoteStream(stream, "\n");
+    WriteStringToTextStream(stream, "\n");
 }
 
 }
 
-void GridBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void GridBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
-    putGrid(*this, link, [&](Box const& item) { item.writeToSynaptor(link, info); });
+    putGrid(*this, link, [&](Box const& item) { item.writeToLink(link, info); });
 }
 
-void GridBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                              BoxToSynaptorInfo const& info) const
+void GridBox::writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const
 {
     int place = type().charactersBefore;
     putGrid(*this, link, [&](Box const& item) {
-        item.writeMarkedUpFragmentToSynaptor(link, start - place, end - place, info);
-        place += item.nChars + type().charactersBetween;
+        item.writeFragmentToLink(link, start - place, end - place, info);
+        place += item.characterCount + type().charactersBetween;
     });
 }
 
 // Each row on a line of its own.
-void GridBox::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+void GridBox::writeArgumentsToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    AdvanceNoteStreamPosition(stream, 1);
-    WriteStringToNoteStream(stream, "{\n");
-    AdvanceNoteStreamPosition(stream, 1);
+    ChangeTextStreamIndentLevel(stream, 1);
+    WriteStringToTextStream(stream, "{\n");
+    ChangeTextStreamIndentLevel(stream, 1);
     for (int item = 0; item < childCount(); ++item) {
         const bool isFirstOfRow = item % columnNumber == 0;
-        WriteStringToNoteStream(stream, item == 0 ? "{" : isFirstOfRow ? ",\n{" : ", ");
-        child(item)->writeToNoteStream(stream, info);
+        WriteStringToTextStream(stream, item == 0 ? "{" : isFirstOfRow ? ",\n{" : ", ");
+        child(item)->writeToTextStream(stream, info);
         if ((item + 1) % columnNumber == 0)
-            WriteMarkToNoteStream(stream, "}");
+            WriteMarkToTextStream(stream, "}");
     }
-    AdvanceNoteStreamPosition(stream, -2);
-    WriteStringToNoteStream(stream, "\n}");
+    ChangeTextStreamIndentLevel(stream, -2);
+    WriteStringToTextStream(stream, "\n}");
 }
 
-bool GridBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool GridBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     if (info.mode == BoxTextMode::PlainText) {
         writeTable(*this, stream, info);
         return false;
     }
     if (!info.isReadable())
-        return NaryBox::writeToNoteStream(stream, info);
-    const bool isIndented = GetNoteStreamIndentAfterNewline(stream);
-    SetNoteStreamIndentAfterNewline(stream, true);
-    writeArgumentsToNoteStream(stream, info);
-    SetNoteStreamIndentAfterNewline(stream, isIndented);
+        return NaryBox::writeToTextStream(stream, info);
+    const bool isIndented = GetTextStreamIndentAfterNewline(stream);
+    SetTextStreamIndentAfterNewline(stream, true);
+    writeArgumentsToTextStream(stream, info);
+    SetTextStreamIndentAfterNewline(stream, isIndented);
     return false;
 }

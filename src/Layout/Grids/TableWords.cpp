@@ -96,21 +96,21 @@ bool readsAsWords(std::u16string_view text)
 
 }
 
-sCellStyle* StyleInTable(sCellStyle* style, Box const& item)
+CellStyle* StyleInTable(CellStyle* style, Box const& item)
 {
-    using enum CellStyleCommand;
+    using enum StyleOption;
     std::u16string text;
     if (IsPlainTextBox(item, false))
         appendText(item, text);
     if (!readsAsWords(text))
         return style;
-    sCellStyle* const unspaced = SetCellStyleBool(style, AutoSpacing, false);
+    CellStyle* const unspaced = SetCellStyleBool(style, AutoSpacing, false);
     // "l'an" has no product behind the apostrophe.
     return SetCellStyleBool(SetCellStyleBool(unspaced, ZeroWidthTimes, true), SingleLetterItalics, false);
 }
 
-bool IsStyleOfWords(sCellStyle const* style)
+bool IsStyleOfWords(CellStyle const* style)
 {
-    using enum CellStyleCommand;
+    using enum StyleOption;
     return !GetCellStyleBool(style, AutoSpacing) && !GetCellStyleBool(style, SingleLetterItalics);
 }

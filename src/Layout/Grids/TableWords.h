@@ -2,9 +2,9 @@
 #pragma once
 
 class Box;
-struct sCellStyle;
+struct CellStyle;
 
 // The same, or for words one with the blanks that were typed, and upright letters.
-sCellStyle* StyleInTable(sCellStyle* style, Box const& item);
+CellStyle* StyleInTable(CellStyle* style, Box const& item);
 // Whether it is such a style.
-bool IsStyleOfWords(sCellStyle const* style);
+bool IsStyleOfWords(CellStyle const* style);

@@ -4,7 +4,7 @@
 #include "Boxes/RowBox.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Editing/Syntax/Parse.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Lines/LongLine.h"
 #include "Options/CellStyle.h"
@@ -38,7 +38,7 @@ int depthBehindLast(Box const& lineBreak)
         last = last->parent;
     Box const* const row = last->parent;
     Box const* const before = row ? row->child(row->childIndex(last) - 1) : nullptr;
-    const int level = lineBreak.getLexInfo() == InvisibleNewlineLexInfo ? 1 : 0;
+    const int level = lineBreak.getLexicalClass() == InvisibleNewlineLexInfo ? 1 : 0;
     return before ? TrailingIndent(before, level) : 0;
 }
 
@@ -51,10 +51,10 @@ public:
 
     std::vector<LineParagraph> find(Box const& content)
     {
-        walk(content, 0, content.nChars);
+        walk(content, 0, content.characterCount);
         if (paragraphs.empty() || lineBreak)
             openParagraph(content.width, lineBreak ? depthBehindLast(*lineBreak) : 0);
-        paragraphs.back().end = content.nChars;
+        paragraphs.back().end = content.characterCount;
         paragraphs.back().nextLeft = content.width;
         return std::move(paragraphs);
     }
@@ -66,9 +66,9 @@ private:
             openParagraph(paragraphs.empty() ? 0 : token.x,
                           paragraphs.empty() ? 0 : depthBehind(*lineBreak, token));
         LineParagraph& paragraph = paragraphs.back();
-        if (closesBracket && token.info->type() != eWhitespace) {
+        if (closesBracket && token.info->type() != WhitespaceToken) {
             // The bracket that ends a list stands as far left as the line that began it.
-            if (token.info->type() == eCloseQE && paragraph.depth > 0)
+            if (token.info->type() == ClosingToken && paragraph.depth > 0)
                 --paragraph.depth;
             closesBracket = false;
         }
@@ -129,14 +129,14 @@ public:
         for (std::size_t i = 0; i < known.lines.size(); ++i) {
             if (isFirst)
                 starts.push_back({int(i), position});
-            position += known.lines[i].nChars;
-            isFirst = known.lines[i].lastCharIsLineBreak;
+            position += known.lines[i].characterCount;
+            isFirst = known.lines[i].endsInLineBreak;
         }
         starts.push_back({int(known.lines.size()), position});
     }
 
     // Empty when there are none. `charactersAfter` is the number behind the start of the paragraph.
-    std::span<LineBreak const> linesOf(LineParagraph const& paragraph, int charactersAfter) const
+    std::span<BrokenLine const> linesOf(LineParagraph const& paragraph, int charactersAfter) const
     {
         if (paragraph.isNew || known.lines.empty())
             return {};
@@ -151,11 +151,11 @@ public:
         if (found == starts.end() || found + 1 >= starts.end() || found->position != start ||
             (found + 1)->position - start != paragraph.end - paragraph.start)
             return {};
-        LineBreak const& first = known.lines[std::size_t(found->line)];
+        BrokenLine const& first = known.lines[std::size_t(found->line)];
         return first.depth == paragraph.depth && first.nesting == paragraph.nesting
                    ? known.lines.subspan(std::size_t(found->line),
                                          std::size_t((found + 1)->line - found->line))
-                   : std::span<LineBreak const>();
+                   : std::span<BrokenLine const>();
     }
 
 private:
@@ -178,7 +178,8 @@ public:
         const std::vector<LineParagraph> paragraphs = ParagraphFinder(settings).find(content);
         const KnownParagraphs old(known);
         for (LineParagraph const& paragraph : paragraphs) {
-            const std::span<LineBreak const> lines = old.linesOf(paragraph, content.nChars - paragraph.start);
+            const std::span<BrokenLine const> lines =
+                old.linesOf(paragraph, content.characterCount - paragraph.start);
             const std::size_t first = found.size();
             if (!lines.empty())
                 keepLines(lines, paragraph);
@@ -200,10 +201,10 @@ private:
     }
 
     // Aligning moved them, and the space behind the last one depends on what follows.
-    void keepLines(std::span<LineBreak const> lines, LineParagraph const& paragraph)
+    void keepLines(std::span<BrokenLine const> lines, LineParagraph const& paragraph)
     {
         FixCoord rest = paragraph.nextLeft - paragraph.left;
-        for (LineBreak line : lines) {
+        for (BrokenLine line : lines) {
             const FixCoord indent = settings.indents.of(line.depth);
             line.right += indent - line.left;
             line.left = indent;
@@ -223,7 +224,7 @@ private:
              .marker = paragraph.marker,
              .depth = std::int16_t(paragraph.depth)},
             paragraph.start, paragraph.nextLeft);
-        found.back().lastCharIsLineBreak = paragraph.endsInLineBreak;
+        found.back().endsInLineBreak = paragraph.endsInLineBreak;
     }
 
     void breakIntoLines(LineParagraph const& paragraph)
@@ -240,7 +241,7 @@ private:
             add(line, start, first < runs.size() ? runs[first].left : paragraph.nextLeft);
             start = line.end;
         }
-        found.back().lastCharIsLineBreak = paragraph.endsInLineBreak;
+        found.back().endsInLineBreak = paragraph.endsInLineBreak;
     }
 
     static void joinRun(LineRun& line, LineRun const& next)
@@ -257,29 +258,29 @@ private:
     void add(LineRun const& run, int start, FixCoord nextLeft)
     {
         const FixCoord indent = settings.indents.of(run.depth);
-        found.push_back({.nChars = run.end - start,
+        found.push_back({.characterCount = run.end - start,
                          .width = nextLeft - run.left,
                          .left = indent,
                          .right = indent + run.right + run.hyphen - run.left,
                          .top = -std::max(run.ascent, settings.ascent),
                          .bottom = std::max(run.descent, settings.descent),
-                         .alignPos = run.marker < 0 ? 0 : indent + run.marker - run.left,
+                         .alignmentX = run.marker < 0 ? 0 : indent + run.marker - run.left,
                          .depth = run.depth});
     }
 
     Box const& content;
     LineSettings const& settings;
-    std::vector<LineBreak> found;
+    std::vector<BrokenLine> found;
     std::vector<Box const*> wideFormulas;
     ReachedPlaces reached;
 };
 
-BreakWeights breakWeights(sCellStyle const* style)
+BreakWeights breakWeights(CellStyle const* style)
 {
     BreakWeights weights;
     double* const values[] = {&weights.filling, &weights.misfit, &weights.nesting, &weights.accumulation,
                               &weights.lineCount};
-    ExprObject const* const list = GetCellStyleExpr(style, CellStyleCommand::LinebreakAdjustments);
+    ExprObject const* const list = GetCellStyleExpr(style, StyleOption::LinebreakAdjustments);
     for (int i = 0; i < std::min(list->length(), 5); ++i) {
         bool isKnown = false;
         const double value = list->partReal(i + 1, &isKnown);
@@ -291,11 +292,11 @@ BreakWeights breakWeights(sCellStyle const* style)
     return weights;
 }
 
-LineIndents lineIndents(sCellStyle const* style, FixCoord width)
+LineIndents lineIndents(CellStyle const* style, FixCoord width)
 {
     LineIndents indents;
-    const double ems = GetCellStyleDouble(style, CellStyleCommand::LineIndent);
-    const double largest = GetCellStyleDouble(style, CellStyleCommand::IndentMaxFraction) * width;
+    const double ems = GetCellStyleDouble(style, StyleOption::LineIndent);
+    const double largest = GetCellStyleDouble(style, StyleOption::IndentMaxFraction) * width;
     indents.unit =
         FixCoord(std::clamp(std::round(GetWidthOfCharacter(style->font, 'm') * ems), 0.0, double(width)));
     indents.largest = FixCoord(std::clamp(std::round(largest), 0.0, double(width)));
@@ -306,22 +307,22 @@ LineIndents lineIndents(sCellStyle const* style, FixCoord width)
 
 }
 
-LineSettings LineSettingsOf(Box const& content, sCellStyle const* style, FixCoord width)
+LineSettings LineSettingsOf(Box const& content, CellStyle const* style, FixCoord width)
 {
     Box const* const text = StripWrapperBoxes(&content);
-    sCellStyle const* const textStyle =
-        text->cstyle && !text->is(BoxTypeNumber::LineWrapBox) ? text->cstyle : style;
-    sNoteFont* const font = style->font;
+    CellStyle const* const textStyle =
+        text->resolvedStyle && !text->is(BoxTypeNumber::LineWrapBox) ? text->resolvedStyle : style;
+    Font* const font = style->font;
     const FixCoord least = GetWidthOfCharacter(font, ContinuationCharacter) + GetWidthOfCharacter(font, 'i');
     LineSettings settings;
     settings.width = std::max(width, least);
     settings.weights = breakWeights(style);
     settings.indents = lineIndents(textStyle, settings.width);
-    settings.breaksWithin = GetCellStyleBool(style, CellStyleCommand::LineBreakWithin);
-    if (GetCellStyleDouble(style, CellStyleCommand::TextAlignment) == AlignedByMarker)
+    settings.breaksWithin = GetCellStyleBool(style, StyleOption::LineBreakWithin);
+    if (GetCellStyleDouble(style, StyleOption::TextAlignment) == AlignedByMarker)
         settings.alignmentCharacter = AlignmentMarker;
-    settings.ascent = GetNoteFontAscent(font);
-    settings.descent = GetNoteFontDescent(font);
+    settings.ascent = GetFontAscent(font);
+    settings.descent = GetFontDescent(font);
     return settings;
 }
 

@@ -31,9 +31,9 @@ BasicBox const* characterToken(Box const& box)
     Box const* content = StripWrapperBoxes(&box);
     if (content->is(BoxTypeNumber::NumberBox))
         content = content->child(0);
-    const bool isToken = content && content->is(BoxTypeNumber::BasicBox) && content->cstyle &&
-                         content->nChars > 1 &&
-                         GetCellStyleBool(content->cstyle, CellStyleCommand::LineBreakWithin);
+    const bool isToken = content && content->is(BoxTypeNumber::BasicBox) && content->resolvedStyle &&
+                         content->characterCount > 1 &&
+                         GetCellStyleBool(content->resolvedStyle, StyleOption::LineBreakWithin);
     return isToken ? static_cast<BasicBox const*>(content) : nullptr;
 }
 
@@ -84,7 +84,7 @@ private:
     // White space does not hide what stands before it.
     void notePrevious(LineToken const& token)
     {
-        isBehindSpace = token.info->type() == eWhitespace;
+        isBehindSpace = token.info->type() == WhitespaceToken;
         if (isBehindSpace)
             spaceBefore = token.info;
         if (token.isInText || token.info != WhitespaceLexInfo)
@@ -114,8 +114,8 @@ private:
     std::vector<LineRun> runs;
     LineRun current;
     std::vector<LineToken> tokens; // of the present run
-    LexicalInfo const* previous = LineStartLexInfo;
-    LexicalInfo const* spaceBefore = nullptr;
+    LexicalClass const* previous = LineStartLexInfo;
+    LexicalClass const* spaceBefore = nullptr;
     bool isBehindSpace = false;
 };
 
@@ -166,7 +166,8 @@ void RunFinder::divideRun()
         const FixCoord end = next ? next->x + next->width : token.x + token.width;
         const bool isHeld = next || (i > 0 && isGlue(tokens[i - 1]));
         // A matrix that fits nowhere keeps its closing bracket.
-        const bool closesWide = token.info->type() == eCloseQE && filledUpTo(current.right) > settings.width;
+        const bool closesWide =
+            token.info->type() == ClosingToken && filledUpTo(current.right) > settings.width;
         const bool staysOnLine = isGlue(token) || token.isTail || filledUpTo(end) <= settings.width ||
                                  (isHeld && !isDivisible(token)) || closesWide;
         if (staysOnLine) {
@@ -204,7 +205,7 @@ void RunFinder::divideToken(std::size_t index, BasicBox const& characters)
     int start = 0;
     FixCoord x = token.x;
     for (const int end : pieces.ends) {
-        const bool isLast = end == characters.nChars;
+        const bool isLast = end == characters.characterCount;
         x = isLast ? token.x + token.width : x + display.extent(start, end).width();
         LineToken piece = token;
         piece.end = isLast ? token.end : token.position + end;
@@ -228,7 +229,7 @@ public:
 
     LinearForms find(Box const& content)
     {
-        walk(content, 0, content.nChars);
+        walk(content, 0, content.characterCount);
         return std::move(found);
     }
 

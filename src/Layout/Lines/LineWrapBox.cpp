@@ -2,9 +2,9 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/LayoutMoment.h"
-#include "Boxes/Traversal.h"
 #include "Drawing/Fonts/LineHeights.h"
 #include "Foundation/Assertions.h"
 #include "Layout/Lines/LinearForm.h"
@@ -49,13 +49,13 @@ bool mayHoldLinearForms(Box const& lines)
 
 }
 
-BoxSlot LineWrapBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+BoxSlot LineWrapBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
 {
     if (children.front()->is(BoxTypeNumber::LineWrapBox))
         return std::move(children.front());
-    auto wrapper = std::make_unique<LineWrapBox>(BoxTypeNumber::LineWrapBox, std::move(metaclass));
+    auto wrapper = std::make_unique<LineWrapBox>(BoxTypeNumber::LineWrapBox, std::move(optionValues));
     wrapper->setChild(0, std::move(children.front()));
-    wrapper->recomputeFlags();
+    wrapper->recomputeMarks();
     return wrapper;
 }
 
@@ -65,15 +65,15 @@ void LineWrapBox::discardLines()
     breakWidth = -1;
 }
 
-void LineWrapBox::recomputeFlags()
+void LineWrapBox::recomputeMarks()
 {
-    AdminBox::recomputeFlags();
+    AdminBox::recomputeMarks();
     set(BoxMark::HoldsLineBreak, false);
 }
 
-void LineWrapBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void LineWrapBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
-    const FormatExtent extent = info->handed.extent;
+    const FormatLimits extent = info->handed.extent;
     const FixCoord limit = extent.breaksLines ? extent.width : UnboundedWidth;
     const bool isAnew = limit != breakWidth || style != inheritedStyle;
     if (isAnew)
@@ -96,24 +96,25 @@ void LineWrapBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInf
 
 void LineWrapBox::formatContent(FormatFrame& frame)
 {
-    FormatInfo& info = frame.info();
+    FormatPass& info = frame.info();
     const bool wasInGrid = std::exchange(info.inGrid, info.inGrid && !isContentOfCell(*this));
     info.handed.code.inSyntaxError = BoxIsSingleOperatorChar(child());
     frame.formatChild(0);
     info.inGrid = wasInGrid;
-    recomputeFlags();
+    recomputeMarks();
 }
 
 // A style box around the whole content styles its lines too.
-sCellStyle* LineWrapBox::lineStyle() const
+CellStyle* LineWrapBox::lineStyle() const
 {
-    return child()->is(BoxTypeNumber::StyleBox) && child()->cstyle ? child()->cstyle : cstyle;
+    return child()->is(BoxTypeNumber::StyleBox) && child()->resolvedStyle ? child()->resolvedStyle
+                                                                          : resolvedStyle;
 }
 
 // False when formulas have taken another form, so that the content must be laid out again.
 bool LineWrapBox::findLines(FixCoord limit)
 {
-    sCellStyle* const style = lineStyle();
+    CellStyle* const style = lineStyle();
     const bool isKnown = limit == breakWidth && style == breakStyle && !breaks.empty();
     if (isKnown && !child()->has(BoxMark::IsNew) && knownBefore == AllCharacters)
         return true;
@@ -152,18 +153,18 @@ bool LineWrapBox::changeForms(std::span<Box const* const> formulas)
 // One below the other, each as far to the right as the style says.
 void LineWrapBox::placeLines(LineSettings const& settings)
 {
-    sCellStyle* const style = lineStyle();
-    alignLines(GetCellStyleDouble(style, CellStyleCommand::TextAlignment));
+    CellStyle* const style = lineStyle();
+    alignLines(GetCellStyleDouble(style, StyleOption::TextAlignment));
     const bool usesWholePoints = style->font->hasIntegerLineHeights;
-    const auto halfSpacing = [style](LineBreak const& line) {
+    const auto halfSpacing = [style](BrokenLine const& line) {
         return LineSpacingForHeight(style, line.bottom - line.top) / 2;
     };
     FixCoord height = 0;
     breaks.front().advance = 0;
     width = breaks.front().right;
     for (std::size_t i = 1; i < breaks.size(); ++i) {
-        LineBreak const& before = breaks[i - 1];
-        LineBreak& line = breaks[i];
+        BrokenLine const& before = breaks[i - 1];
+        BrokenLine& line = breaks[i];
         line.advance = std::max(settings.ascent, -line.top) + std::max(settings.descent, before.bottom) +
                        halfSpacing(before) + halfSpacing(line);
         if (usesWholePoints)
@@ -187,9 +188,9 @@ void LineWrapBox::alignLines(double alignment)
     if (alignment == left)
         return;
     if (alignment == byCharacter) {
-        const FixCoord farthest = std::ranges::max_element(breaks, {}, &LineBreak::alignPos)->alignPos;
-        for (LineBreak& line : breaks) {
-            const FixCoord shift = line.alignPos > 0 ? farthest - line.alignPos - line.left : farthest;
+        const FixCoord farthest = std::ranges::max_element(breaks, {}, &BrokenLine::alignmentX)->alignmentX;
+        for (BrokenLine& line : breaks) {
+            const FixCoord shift = line.alignmentX > 0 ? farthest - line.alignmentX - line.left : farthest;
             line.left += shift;
             line.right += shift;
         }
@@ -198,12 +199,12 @@ void LineWrapBox::alignLines(double alignment)
 
     FixCoord room = breakWidth;
     if (alignsToContent || room == UnboundedWidth)
-        room = std::ranges::max_element(breaks, {}, &LineBreak::right)->right;
+        room = std::ranges::max_element(breaks, {}, &BrokenLine::right)->right;
     const bool usesWholePoints = lineStyle()->font->hasIntegerLineHeights;
     bool beginsParagraph = true;
     for (std::size_t i = 0; i < breaks.size(); ++i) {
-        LineBreak& line = breaks[i];
-        const bool goesOn = i + 1 < breaks.size() && !line.lastCharIsLineBreak;
+        BrokenLine& line = breaks[i];
+        const bool goesOn = i + 1 < breaks.size() && !line.endsInLineBreak;
         double place = std::clamp(alignment, -1.0, 1.0);
         if (alignment == spread || alignment == spreadFromMiddle) {
             if (beginsParagraph)
@@ -216,15 +217,15 @@ void LineWrapBox::alignLines(double alignment)
         if (usesWholePoints)
             line.left = FloorToPoint(line.left + FixCoordsPerPoint / 2);
         line.right = line.left + extent;
-        beginsParagraph = line.lastCharIsLineBreak;
+        beginsParagraph = line.endsInLineBreak;
     }
 }
 
-bool LineWrapBox::traverseChildren(int x, int y, int position, TraverseData& data)
+bool LineWrapBox::traverseChildren(int x, int y, int position, PlaceWalk& data)
 {
-    if (!FEAssert(!breaks.empty()))
+    if (!CheckThat(!breaks.empty()))
         return false;
-    if (!data.concerns(position, position + nChars))
+    if (!data.concerns(position, position + characterCount))
         return false;
     const FixCoord edge = breakWidth == UnboundedWidth ? width : breakWidth;
     const LineCursor outer = std::exchange(data.line, LineCursor(breaks, position, {x, y}, edge));
@@ -235,14 +236,14 @@ bool LineWrapBox::traverseChildren(int x, int y, int position, TraverseData& dat
 
 // Writing: there is nothing to write of it.
 
-void LineWrapBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void LineWrapBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
 {
-    child()->writeToSynaptor(link, info);
+    child()->writeToLink(link, info);
 }
 
-bool LineWrapBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+bool LineWrapBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    return child()->writeToNoteStream(stream, info);
+    return child()->writeToTextStream(stream, info);
 }
 
 // Around other boxes.
@@ -254,10 +255,10 @@ bool isBreakable(Box const& box)
 {
     Box const* const content = StripAdminBoxes(&box);
     constexpr int quotesAndOneMore = 3;
-    const bool hidesQuotes = content->is(BoxTypeNumber::TextBox) && content->cstyle &&
-                             !GetCellStyleBool(content->cstyle, CellStyleCommand::ShowStringCharacters);
-    if ((hidesQuotes && box.nChars <= quotesAndOneMore) ||
-        (box.is(BoxTypeNumber::BasicBox) && box.nChars < 2))
+    const bool hidesQuotes = content->is(BoxTypeNumber::TextBox) && content->resolvedStyle &&
+                             !GetCellStyleBool(content->resolvedStyle, StyleOption::ShowStringCharacters);
+    if ((hidesQuotes && box.characterCount <= quotesAndOneMore) ||
+        (box.is(BoxTypeNumber::BasicBox) && box.characterCount < 2))
         return false;
     return box.hasLinearForm() || !box.is(BoxFlag::StructureUnit) || box.is(BoxFlag::Dynamic);
 }
@@ -270,9 +271,9 @@ bool mustBreak(Box const& box, FixCoord width)
 
 }
 
-void LineWrapIfNeeded(BoxSlot& slot, FormatInfo* info)
+void LineWrapIfNeeded(BoxSlot& slot, FormatPass* info)
 {
-    const bool isOneCharacter = slot && slot->is(BoxTypeNumber::BasicBox) && slot->nChars < 2;
+    const bool isOneCharacter = slot && slot->is(BoxTypeNumber::BasicBox) && slot->characterCount < 2;
     if (!slot || isOneCharacter || slot->is(BoxTypeNumber::BoxDataBox))
         return;
     if (slot->is(BoxTypeNumber::ItemBox) && slot->child(0)) {
@@ -280,7 +281,7 @@ void LineWrapIfNeeded(BoxSlot& slot, FormatInfo* info)
         LineWrapIfNeeded(slot->children()[0], info);
         if (slot->child(0) == before)
             return;
-        slot->recomputeFlags();
+        slot->recomputeMarks();
         slot->set(BoxMark::NeedsFormat);
         if (info && slot->inheritedStyle)
             slot->format(slot, slot->inheritedStyle, 0, info);
@@ -295,7 +296,7 @@ void LineWrapIfNeeded(BoxSlot& slot, FormatInfo* info)
     }
     if (!mustBreak(*slot, width))
         return;
-    sCellStyle* const style = slot->inheritedStyle;
+    CellStyle* const style = slot->inheritedStyle;
     Box* const parent = slot->parent;
     BoxSlot content[] = {std::move(slot)};
     slot = LineWrapBox::create(content, {});
@@ -324,19 +325,19 @@ LineWrapBox const* linesIn(Box const& box)
 
 }
 
-std::span<LineBreak const> LinesIn(Box const& box)
+std::span<BrokenLine const> LinesIn(Box const& box)
 {
     LineWrapBox const* const wrapper = linesIn(box);
-    return wrapper ? wrapper->lines() : std::span<LineBreak const>();
+    return wrapper ? wrapper->lines() : std::span<BrokenLine const>();
 }
 
 std::vector<FixCoord> GetLineBreakPositions(Box const& box, FixCoord top)
 {
     std::vector<FixCoord> positions = {top};
-    const std::span<LineBreak const> lines = LinesIn(box);
+    const std::span<BrokenLine const> lines = LinesIn(box);
     if (lines.empty())
         return positions;
-    const bool usesWholePoints = linesIn(box)->cstyle->font->hasIntegerLineHeights;
+    const bool usesWholePoints = linesIn(box)->resolvedStyle->font->hasIntegerLineHeights;
     FixCoord baseline = top - lines.front().top;
     for (std::size_t i = 1; i < lines.size(); ++i) {
         const FixCoord above = baseline + lines[i - 1].bottom;

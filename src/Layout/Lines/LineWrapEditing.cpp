@@ -3,10 +3,10 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Editing/BoxSplit.h"
-#include "Editing/UpdateInfo.h"
+#include "Editing/EditReport.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Foundation/Assertions.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
@@ -25,9 +25,9 @@ FixCoord heightOf(Box const& box)
     return box.ascent + box.descent;
 }
 
-bool isSameLine(LineBreak const& a, LineBreak const& b)
+bool isSameLine(BrokenLine const& a, BrokenLine const& b)
 {
-    return a.nChars == b.nChars && a.left == b.left && a.right == b.right && a.top == b.top &&
+    return a.characterCount == b.characterCount && a.left == b.left && a.right == b.right && a.top == b.top &&
            a.bottom == b.bottom;
 }
 
@@ -38,8 +38,8 @@ int countSameLines(Lines const& before, Lines const& after, int characters)
 {
     int count = 0;
     auto old = before.begin();
-    for (LineBreak const& line : after) {
-        characters -= line.nChars;
+    for (BrokenLine const& line : after) {
+        characters -= line.characterCount;
         if (old == before.end() || characters < 0 || !isSameLine(*old++, line))
             break;
         ++count;
@@ -48,8 +48,8 @@ int countSameLines(Lines const& before, Lines const& after, int characters)
 }
 
 // From the top of the first line that has changed to the bottom of the last one.
-std::pair<FixCoord, FixCoord> changedHeight(std::span<LineBreak const> before,
-                                            std::span<LineBreak const> after, int unchangedBefore,
+std::pair<FixCoord, FixCoord> changedHeight(std::span<BrokenLine const> before,
+                                            std::span<BrokenLine const> after, int unchangedBefore,
                                             int unchangedBehind)
 {
     const int count = int(after.size()), most = std::min(count, int(before.size()));
@@ -70,28 +70,29 @@ std::pair<FixCoord, FixCoord> changedHeight(std::span<LineBreak const> before,
 }
 
 bool LineWrapBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                          UpdateInfo* update)
+                          EditReport* update)
 {
-    const int length = nChars;
+    const int length = characterCount;
     child()->parent = this;
     BoxSlot& content = slots[0];
     if (!content->replace(content, left, right, replacement, selected, update)) {
         if (!BoxCheckEditableRange(nullptr, *content, left, right, selected, update))
             return true;
-        BoxSplit(content, left, right, std::move(replacement), selected, update, content->cstyle);
+        ReplaceCharacters(content, left, right, std::move(replacement), selected, update,
+                          content->resolvedStyle);
     }
     UnwrapLines(content);
     content->parent = this;
-    recomputeFlags();
+    recomputeMarks();
     knownBefore = std::min(knownBefore, left);
     knownBehind = std::min(knownBehind, length - right);
     if (!update) {
         invalidateFormat();
         return true;
     }
-    if (update->valid == eRectContentsUnchanged)
+    if (update->valid == ContentUnchanged)
         return true;
-    if (update->valid == eRectMoved && !breaks.empty() && nChars == length) {
+    if (update->valid == LineSizeKept && !breaks.empty() && characterCount == length) {
         moveToLine(update->rect);
         return true;
     }
@@ -100,22 +101,22 @@ bool LineWrapBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replaceme
 }
 
 // The child speaks of the long line.
-void LineWrapBox::moveToLine(NRect& rect) const
+void LineWrapBox::moveToLine(Rect& rect) const
 {
-    const NPoint origin = virtualPointToPhysicalPoint({rect.left, 0});
-    OffsetNRect(rect, origin.x - rect.left, origin.y);
+    const Point origin = pointOnLines({rect.left, 0});
+    OffsetRect(rect, origin.x - rect.left, origin.y);
 }
 
-void LineWrapBox::formatForUpdate(BoxSlot& slot, int left, CharacterRange& selected, UpdateInfo& update)
+void LineWrapBox::formatForUpdate(BoxSlot& slot, int left, CharacterRange& selected, EditReport& update)
 {
-    const std::vector<LineBreak> linesBefore = breaks;
+    const std::vector<BrokenLine> linesBefore = breaks;
     const FixCoord widthBefore = width, heightBefore = heightOf(*this);
     const int offset = update.segmentStart - left;
 
     selected.start += update.leftOffset;
     selected.length += update.rightOffset - update.leftOffset;
     update.leftOffset = update.rightOffset = 0;
-    FormatInfo info(&update);
+    FormatPass info(&update);
     info.setFormatWidth(formatWidth);
     info.handed.extent.breaksLines = has(BoxMark::BreaksLines);
     info.inGrid = alignsToContent;
@@ -124,35 +125,33 @@ void LineWrapBox::formatForUpdate(BoxSlot& slot, int left, CharacterRange& selec
         selection->segments.set(offset + selected.start, offset + selected.end());
     set(BoxMark::NeedsFormat);
     format(slot, inheritedStyle, offset, &info);
-    if (selection && selection->nSegments() > 0)
+    if (selection && selection->segmentCount() > 0)
         selected = {selection->left() - offset, selection->right() - selection->left()};
     if (info.changedStart < info.changedEnd)
         update.addChange(info.changedStart - offset, info.changedEnd - offset);
     if (linesBefore.empty()) {
-        update.valid = eRectInvalid;
+        update.valid = NothingReported;
         return;
     }
 
     const auto [top, bottom] = changedHeight(linesBefore, breaks, update.replacedStart,
-                                             nChars - update.replacedStart - update.replacedLength);
+                                             characterCount - update.replacedStart - update.replacedLength);
     update.rect = {0, top, std::max(width, widthBefore), bottom};
     update.dx = width - widthBefore;
     update.dy = heightOf(*this) - heightBefore;
-    update.valid = update.dx != 0 && update.dy != 0 ? eRectSizeChanged
-                   : update.dx != 0                 ? eRectWidthChanged
-                   : update.dy != 0                 ? eRectHeightChanged
-                                                    : eRectMoved;
+    update.valid = update.dx != 0 && update.dy != 0 ? LineSizeChanged
+                   : update.dx != 0                 ? LineWidthChanged
+                   : update.dy != 0                 ? LineHeightChanged
+                                                    : LineSizeKept;
 }
 
-BoxSlot LineWrapBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
-                                          BoxSlot replacement, int& shift, SplitInfo const& info)
+BoxSlot LineWrapBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
+                                 int& shift, SplitOptions const& info)
 {
-    const bool isAtEnd = right == 0 || left == nChars || (left == 0 && right == nChars);
+    const bool isAtEnd = right == 0 || left == characterCount || (left == 0 && right == characterCount);
     if (isAtEnd)
-        return BoxSplitLeftAndRightFinalizer(std::move(self), left, right, line, std::move(replacement),
-                                             info);
+        return SplitFinisher(std::move(self), left, right, line, std::move(replacement), info);
     BoxSlot content = TakeOnlyChild(std::move(self));
     Box& split = *content;
-    return split.boxSplitLeftAndRight(std::move(content), left, right, line, std::move(replacement), shift,
-                                      info);
+    return split.splitAround(std::move(content), left, right, line, std::move(replacement), shift, info);
 }

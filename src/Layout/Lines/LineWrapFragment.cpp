@@ -1,5 +1,5 @@
 // A part of broken content, written line by line with the places of the lines.
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Foundation/Assertions.h"
 #include "Layout/Lines/LineWrapBox.h"
@@ -26,32 +26,31 @@ void beginRule(SYLink* link, char const* name, std::size_t count)
 
 }
 
-void LineWrapBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                                  BoxToSynaptorInfo const& info) const
+void LineWrapBox::writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const
 {
     std::size_t first = 0;
     int position = 0;
-    while (first + 1 < breaks.size() && position + breaks[first].nChars <= start)
-        position += breaks[first++].nChars;
-    FEAssert(position == start);
+    while (first + 1 < breaks.size() && position + breaks[first].characterCount <= start)
+        position += breaks[first++].characterCount;
+    CheckThat(position == start);
     std::size_t last = first;
-    for (int lineEnd = position + breaks[first].nChars; last + 1 < breaks.size() && lineEnd < end;)
-        lineEnd += breaks[++last].nChars;
-    const std::span<LineBreak const> lines = this->lines().subspan(first, last + 1 - first);
+    for (int lineEnd = position + breaks[first].characterCount; last + 1 < breaks.size() && lineEnd < end;)
+        lineEnd += breaks[++last].characterCount;
+    const std::span<BrokenLine const> lines = this->lines().subspan(first, last + 1 - first);
 
     // Widths in ems, heights in lines.
-    const double em = std::max(GetWidthOfCharacter(cstyle->font, 'M'), 1);
-    const double height = std::max(GetNoteFontLineHeight(cstyle->font), 1);
+    const double em = std::max(GetWidthOfCharacter(resolvedStyle->font, 'M'), 1);
+    const double height = std::max(GetFontLineHeight(resolvedStyle->font), 1);
     SYPutFunction(link, "Conversion`LineWrapBox", 3);
     SYPutFunction(link, "List", int(lines.size()));
-    for (LineBreak const& line : lines) {
-        const int lineEnd = position + line.nChars;
-        const int written = std::min(lineEnd - int(line.lastCharIsLineBreak), std::max(end, position));
-        child()->writeMarkedUpFragmentToSynaptor(link, position, written, info);
+    for (BrokenLine const& line : lines) {
+        const int lineEnd = position + line.characterCount;
+        const int written = std::min(lineEnd - int(line.endsInLineBreak), std::max(end, position));
+        child()->writeFragmentToLink(link, position, written, info);
         position = lineEnd;
     }
     beginRule(link, "Conversion`LineBoundingBox", lines.size());
-    for (LineBreak const& line : lines) {
+    for (BrokenLine const& line : lines) {
         SYPutFunction(link, "List", 2);
         putPair(link, line.left / em, line.right / em);
         putPair(link, -line.bottom / height, -line.top / height);

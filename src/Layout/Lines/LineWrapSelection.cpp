@@ -1,7 +1,7 @@
 // Points, carets and highlights between the long line and the lines that show it.
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxSearch.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/HitTest.h"
 #include "Editing/Selection.h"
 #include "Foundation/Assertions.h"
 #include "Layout/Lines/LineWrapBox.h"
@@ -17,23 +17,23 @@ constexpr FixCoord CaretWidth = FixCoordsPerPoint;
 class LineSteps
 {
 public:
-    LineSteps(std::span<LineBreak const> lines, int position)
-        : lines(lines), end(position + lines.front().nChars), shift(lines.front().left)
+    LineSteps(std::span<BrokenLine const> lines, int position)
+        : lines(lines), end(position + lines.front().characterCount), shift(lines.front().left)
     {}
 
-    LineBreak const& line() const { return lines[index]; }
+    BrokenLine const& line() const { return lines[index]; }
     bool isLast() const { return index + 1 == lines.size(); }
-    LineBreak const& nextLine() const { return lines[index + 1]; }
+    BrokenLine const& nextLine() const { return lines[index + 1]; }
     void next()
     {
         shift -= line().left + line().width;
         ++index;
         shift += line().left;
         baseline += line().advance;
-        end += line().nChars;
+        end += line().characterCount;
     }
 
-    std::span<LineBreak const> lines;
+    std::span<BrokenLine const> lines;
     std::size_t index = 0;
     int end;               // the position behind its characters
     FixCoord shift;        // to the right
@@ -42,25 +42,25 @@ public:
 
 bool isFreeText(Box const& box)
 {
-    return IsFreelySelectable(box.cstyle);
+    return IsFreelySelectable(box.resolvedStyle);
 }
 
 // In the long line a tall box at the end of one line may be nearer to a point than what begins the next.
-void keepCaretOnLine(Selection& selection, int start, LineBreak const& line)
+void keepCaretOnLine(Selection& selection, int start, BrokenLine const& line)
 {
-    if (!selection.isCursor())
+    if (!selection.isCaret())
         return;
-    selection.normalizeCursor(CursorRight, false);
-    const int end = start + line.nChars - int(line.lastCharIsLineBreak);
+    selection.normalizeCaret(CursorRight, false);
+    const int end = start + line.characterCount - int(line.endsInLineBreak);
     if (selection.left() < start || selection.left() > end)
-        selection.setCursor(std::clamp(selection.left(), start, std::max(start, end)));
+        selection.setCaret(std::clamp(selection.left(), start, std::max(start, end)));
 }
 
 }
 
-NPoint LineWrapBox::virtualPointToPhysicalPoint(NPoint point) const
+Point LineWrapBox::pointOnLines(Point point) const
 {
-    if (!FEAssert(!breaks.empty()))
+    if (!CheckThat(!breaks.empty()))
         return {};
     LineSteps at(breaks, 0);
     for (FixCoord end = at.line().width; !at.isLast() && point.x >= end; end += at.line().width)
@@ -71,36 +71,36 @@ NPoint LineWrapBox::virtualPointToPhysicalPoint(NPoint point) const
 bool LineWrapBox::isLineStart(int character, bool* isAfterLineBreak) const
 {
     bool isAfterBreak = false;
-    for (LineBreak const& line : breaks) {
+    for (BrokenLine const& line : breaks) {
         if (character <= 0) {
             if (isAfterLineBreak)
                 *isAfterLineBreak = isAfterBreak;
             return character == 0;
         }
-        character -= line.nChars;
-        isAfterBreak = line.lastCharIsLineBreak;
+        character -= line.characterCount;
+        isAfterBreak = line.endsInLineBreak;
     }
     return false;
 }
 
 // The line at the point, and the point's place in the long line.
-LineWrapBox::PointInLine LineWrapBox::physicalPointToVirtualPoint(NPoint point) const
+LineWrapBox::PointInLine LineWrapBox::pointInLongLine(Point point) const
 {
     if (breaks.empty())
         return {{-(1 << 30), -(1 << 30)}};
     LineSteps at(breaks, 0);
     FixCoord y = point.y;
     while (!at.isLast()) {
-        LineBreak const& next = at.nextLine();
+        BrokenLine const& next = at.nextLine();
         if (y < (at.line().bottom + next.advance + next.top) / 2)
             break;
         y -= next.advance;
         at.next();
     }
-    LineBreak const& line = at.line();
+    BrokenLine const& line = at.line();
     const FixCoord lineStart = line.left - at.shift; // in the long line
     PointInLine found = {{lineStart, std::clamp(y, line.top + 1, std::max(line.bottom - 1, line.top + 1))},
-                         at.end - line.nChars,
+                         at.end - line.characterCount,
                          &line};
     if (lineStart == 0 && y < line.top - FixCoordsPerPoint) {
         found.side = Selection::eNextLineStart;
@@ -113,22 +113,21 @@ LineWrapBox::PointInLine LineWrapBox::physicalPointToVirtualPoint(NPoint point) 
                                                             : Selection::eWantPreviousLineEnd;
         found.point.x += point.x - line.left;
     } else {
-        found.side = line.nChars > 0 ? Selection::eNextLineStart : Selection::ePreviousLineEnd;
+        found.side = line.characterCount > 0 ? Selection::eNextLineStart : Selection::ePreviousLineEnd;
     }
     return found;
 }
 
-Box const* LineWrapBox::boxAtPoint(NPoint point) const
+Box const* LineWrapBox::boxAtPoint(Point point) const
 {
-    const NPoint inside = physicalPointToVirtualPoint(point).point;
+    const Point inside = pointInLongLine(point).point;
     return child()->containsPoint(inside) ? child()->boxAtPoint(inside) : this;
 }
 
-Box const* LineWrapBox::pointToSelection(NPoint point, int position, Selection& selection,
-                                         PointToSelectionInfo& info) const
+Box const* LineWrapBox::selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const
 {
     const auto placeCaret = [&](int character, Selection::CaretSide side) {
-        selection.setCursor(position + character);
+        selection.setCaret(position + character);
         selection.motionSide = side;
         return this;
     };
@@ -136,7 +135,7 @@ Box const* LineWrapBox::pointToSelection(NPoint point, int position, Selection& 
         selection.highlightSuppressed = true;
         return placeCaret(0, Selection::BeforeBox);
     }
-    const PointInLine place = physicalPointToVirtualPoint(point);
+    const PointInLine place = pointInLongLine(point);
     selection.sideOfLine = place.side;
 
     // Beside a line of text that can be edited a click means the end of the line.
@@ -144,14 +143,14 @@ Box const* LineWrapBox::pointToSelection(NPoint point, int position, Selection& 
     if (hasLineEnds && place.side == Selection::eNextLineStart)
         return placeCaret(place.character, Selection::BeforeBox);
     if (hasLineEnds && place.side == Selection::ePreviousLineEnd) {
-        const bool isBeforeBreak = place.line->lastCharIsLineBreak && place.line->nChars > 0;
+        const bool isBeforeBreak = place.line->endsInLineBreak && place.line->characterCount > 0;
         return placeCaret(place.character - int(isBeforeBreak), Selection::BehindBox);
     }
 
     Box const* answer = nullptr;
-    if (place.point.x >= 0 && place.point.x < virtualWidth()) {
+    if (place.point.x >= 0 && place.point.x < longLineWidth()) {
         info.boxPath.push_back(this);
-        answer = child()->pointToSelection(place.point, position, selection, info);
+        answer = child()->selectAtPoint(place.point, position, selection, info);
         if (place.side != Selection::ePreviousLineEnd)
             keepCaretOnLine(selection, position + place.character, *place.line);
         selection.resolveSideOfLine(this);
@@ -161,8 +160,8 @@ Box const* LineWrapBox::pointToSelection(NPoint point, int position, Selection& 
         return answer;
     }
     selection.highlightSuppressed = !hasLineEnds;
-    const bool isAtStart = place.line->nChars > 0 && place.point.x < width / 2;
-    return isAtStart ? placeCaret(0, Selection::BeforeBox) : placeCaret(nChars, Selection::BehindBox);
+    const bool isAtStart = place.line->characterCount > 0 && place.point.x < width / 2;
+    return isAtStart ? placeCaret(0, Selection::BeforeBox) : placeCaret(characterCount, Selection::BehindBox);
 }
 
 // What stands there has coordinates of its own.
@@ -194,14 +193,14 @@ void LineWrapBox::computeSelectionParameters(Selection& selection, int position,
         if (selection.type >= GraphicsBoxRange ||
             !isLineStart(selection.left() - position, &isAfterLineBreak))
             selection.sideOfLine = Selection::eNoSide;
-        else if (selection.isCursor() &&
+        else if (selection.isCaret() &&
                  (isAfterLineBreak || selection.sideOfLine != Selection::ePreviousLineEnd))
             selection.sideOfLine = Selection::eNextLineStart;
     }
     if (selection.type == InlineCell)
         return;
     if (selection.type == SelectNone) {
-        selection.setCursor(selection.right());
+        selection.setCaret(selection.right());
         selection.sideOfLine = Selection::eNextLineStart;
     }
     const FixCoord edge = selection.lineRightEdge;
@@ -209,21 +208,21 @@ void LineWrapBox::computeSelectionParameters(Selection& selection, int position,
         selection.lineRightEdge = width;
     showOnLines(selection, position, x, y);
     selection.lineRightEdge = edge;
-    selection.virtualRect = selection.screenRects[0];
+    selection.shownRect = selection.screenRects[0];
 }
 
 // The child has placed the selection in the long line.
 void LineWrapBox::showOnLines(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
-    NRect& all = selection.virtualRect;
+    Rect& all = selection.shownRect;
     auto& [top, middle, bottom] = selection.screenRects;
     if (selection.isGraphicsSelection() || isInGraphic(selection)) {
         top = all;
         return;
     }
-    const bool isCaret = selection.isCursor();
+    const bool isCaret = selection.isCaret();
     const bool beginsLine = selection.sideOfLine == Selection::eNextLineStart;
-    const auto coverLine = [&](LineBreak const& line) {
+    const auto coverLine = [&](BrokenLine const& line) {
         all.top = std::min(all.top, y + line.top);
         all.bottom = std::max(all.bottom, y + line.bottom);
     };
@@ -234,7 +233,7 @@ void LineWrapBox::showOnLines(Selection& selection, int position, FixCoord x, Fi
     while (!start.isLast() && (first > start.end || (first == start.end && !isCaret)))
         start.next();
     const bool isOnEmptyLine = isCaret && selection.left() == start.end && !start.isLast() &&
-                               start.nextLine().nChars == 0 && start.line().lastCharIsLineBreak;
+                               start.nextLine().characterCount == 0 && start.line().endsInLineBreak;
     if (isOnEmptyLine) {
         start.next();
         coverLine(start.line());
@@ -255,13 +254,13 @@ void LineWrapBox::showOnLines(Selection& selection, int position, FixCoord x, Fi
 
     FixCoord endX = all.right + end.shift;
     const bool takesLineBreak =
-        end.line().lastCharIsLineBreak && selection.last() == end.end && selection.type > GraphicsBoxRange;
+        end.line().endsInLineBreak && selection.last() == end.end && selection.type > GraphicsBoxRange;
     if (takesLineBreak) {
         coverLine(start.line());
         rightmost = std::max({rightmost, selection.lineRightEdge, start.line().right});
         endX = x + rightmost;
     } else if (isOnEmptyLine ||
-               (isCaret && beginsLine && selection.left() == end.end - start.line().nChars)) {
+               (isCaret && beginsLine && selection.left() == end.end - start.line().characterCount)) {
         top.left = x + start.line().left;
         endX = top.left + CaretWidth;
     }
@@ -276,7 +275,7 @@ void LineWrapBox::showOnLines(Selection& selection, int position, FixCoord x, Fi
             top.top = std::max(top.top, selection.caretPoint.y + start.line().top);
             top.bottom = std::min(top.bottom, selection.caretPoint.y + start.line().bottom);
         } else if (selection.type > Rectangle) {
-            OffsetNRect(bottom, start.shift, start.baseline);
+            OffsetRect(bottom, start.shift, start.baseline);
         }
         return;
     }

@@ -3,12 +3,12 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/BoxWalks.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Writing/Fragments.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -24,9 +24,9 @@ static bool needsBrackets(Box const& part, int precedence)
     return precedence > (isRow ? RowPrecedence(content, true) : BoxPrecedence(content));
 }
 
-void LinearSigns::add(int gap, Unicode character, LexicalInfo const* lexInfo, bool opensPart)
+void LinearSigns::add(int gap, Unicode character, LexicalClass const* lexicalClass, bool opensPart)
 {
-    signs.push_back({BasicBox::create(character, lexInfo, formula.cstyle), gap, opensPart, 0});
+    signs.push_back({BasicBox::create(character, lexicalClass, formula.resolvedStyle), gap, opensPart, 0});
 }
 
 void LinearSigns::open(int part, int precedence)
@@ -41,7 +41,7 @@ void LinearSigns::close(int part, int precedence)
         add(part + 1, u')', CloseParenLexInfo);
 }
 
-LinearFormBox::LinearFormBox(LinearFormBox const& other) : QuorEditBox(other)
+LinearFormBox::LinearFormBox(LinearFormBox const& other) : TypesetBox(other)
 {
     if (!other.linear)
         return;
@@ -79,7 +79,7 @@ CharacterRange LinearFormBox::gapCharacters(int gap) const
 {
     if (gap == 0)
         return {0, type().charactersBefore};
-    const int start = ncharOffsetToChild(gap - 1) + child(gap - 1)->nChars;
+    const int start = characterOffsetToChild(gap - 1) + child(gap - 1)->characterCount;
     return {start, gap < childCount() ? type().charactersBetween : type().charactersAfter};
 }
 
@@ -90,12 +90,12 @@ int LinearFormBox::placeOf(LinearSign const& sign) const
     return sign.opensPart ? gap.end() : gap.start;
 }
 
-NPoint LinearFormBox::xyOffsetToChild(int index) const
+Point LinearFormBox::pointOffsetToChild(int index) const
 {
-    return linear ? NPoint{linear->places[std::size_t(index)], 0} : placeOfPart(index);
+    return linear ? Point{linear->places[std::size_t(index)], 0} : placeOfPart(index);
 }
 
-void LinearFormBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void LinearFormBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
@@ -104,11 +104,11 @@ void LinearFormBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatI
     if (!formatAlongLine(frame)) {
         linear.reset();
         FormatParts(frame, *this);
-        recomputeFlags();
+        recomputeMarks();
         layOut(frame.metrics());
     }
     if (wasAlongLine || isAlongLine())
-        info->noteChange(offset, offset + nChars);
+        info->noteChange(offset, offset + characterCount);
 }
 
 // So long that there is no need to try how wide it is by itself.
@@ -125,19 +125,19 @@ bool LinearFormBox::formatAlongLine(FormatFrame& frame)
         return false;
     for (int part = 0; part < childCount(); ++part)
         FormatPartAlongLine(frame, *this, part);
-    recomputeFlags();
+    recomputeMarks();
     placeAlongLine(frame.info());
     if (!KeptLinearForms::isInForce())
         linear->widthByItself = UnboundedWidth;
     return staysAlongLine();
 }
 
-void LinearFormBox::placeAlongLine(FormatInfo& info)
+void LinearFormBox::placeAlongLine(FormatPass& info)
 {
     LinearSigns all(*this);
     addLinearSigns(all);
     linear->signs = all.take();
-    LexicalSpacing spacing(RowKind::Plain, cstyle);
+    LexicalSpacing spacing(RowKind::Plain, resolvedStyle);
     setMetrics(0, 0, 0);
     const auto append = [&](Box const& box) {
         const FixCoord x = width + spacing.before(box);
@@ -147,8 +147,9 @@ void LinearFormBox::placeAlongLine(FormatInfo& info)
     auto sign = linear->signs.begin();
     for (int gap = 0; gap <= childCount(); ++gap) {
         for (; sign != linear->signs.end() && sign->gap == gap; ++sign) {
-            Box const& enclosed = *child(
-                sign->box->getLexInfo() == CloseParenLexInfo ? gap - 1 : std::min(gap, childCount() - 1));
+            Box const& enclosed =
+                *child(sign->box->getLexicalClass() == CloseParenLexInfo ? gap - 1
+                                                                         : std::min(gap, childCount() - 1));
             info.handed.coversLetters = !enclosed.has(GrowsBrackets);
             if (sign->box->containsStretchableSpan())
                 sign->box->resize(sign->box, sign->box->width, enclosed.ascent, enclosed.descent, &info);
@@ -160,9 +161,9 @@ void LinearFormBox::placeAlongLine(FormatInfo& info)
 }
 
 // The parts of a formula by itself break for themselves.
-void LinearFormBox::recomputeFlags()
+void LinearFormBox::recomputeMarks()
 {
-    QuorEditBox::recomputeFlags();
+    TypesetBox::recomputeMarks();
     if (!linear)
         set(BoxMark::HoldsLineBreak, false);
     else
@@ -171,31 +172,31 @@ void LinearFormBox::recomputeFlags()
             }));
 }
 
-bool LinearFormBox::drawFunc(int x, int y, int position, DrawData& data)
+bool LinearFormBox::draw(int x, int y, int position, DrawingWalk& data)
 {
-    const bool isShown = linear && cstyle && GetCellStyleBool(cstyle, CellStyleCommand::ShowContents);
+    const bool isShown =
+        linear && resolvedStyle && GetCellStyleBool(resolvedStyle, StyleOption::ShowContents);
     const LineCursor firstLine = data.line;
     for (LinearSign& sign : isShown ? std::span(linear->signs) : std::span<LinearSign>()) {
         const int place = position + placeOf(sign);
         int signX = x, signY = y;
         data.line.advanceTo(place, signX, signY);
-        sign.box->drawFunc(signX + sign.x, signY, place, data);
+        sign.box->draw(signX + sign.x, signY, place, data);
         data.line = firstLine;
     }
-    return QuorEditBox::drawFunc(x, y, position, data);
+    return TypesetBox::draw(x, y, position, data);
 }
 
-void LinearFormBox::drawSigns(int x, int y, DrawData& data) const
+void LinearFormBox::drawSigns(int x, int y, DrawingWalk& data) const
 {
     if (!linear)
         drawOwnSigns(x, y, data);
 }
 
-void LinearFormBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                                    BoxToSynaptorInfo const& info) const
+void LinearFormBox::writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const
 {
     if (!linear)
-        return QuorEditBox::writeMarkedUpFragmentToSynaptor(link, start, end, info);
+        return TypesetBox::writeFragmentToLink(link, start, end, info);
     // A row of what shows.
     std::vector<ChildFragment> fragments;
     auto sign = linear->signs.begin();
@@ -204,12 +205,12 @@ void LinearFormBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int
             if (const int place = placeOf(*sign); place >= start && place < end)
                 fragments.push_back({sign->box.get(), 0, 1});
         const int partStart = gapCharacters(gap).end();
-        if (gap < childCount() && partStart < end && partStart + child(gap)->nChars > start)
-            fragments.push_back(
-                {child(gap), std::max(start - partStart, 0), std::min(end - partStart, child(gap)->nChars)});
+        if (gap < childCount() && partStart < end && partStart + child(gap)->characterCount > start)
+            fragments.push_back({child(gap), std::max(start - partStart, 0),
+                                 std::min(end - partStart, child(gap)->characterCount)});
     }
     SYPutFunction(link, BoxTypeOf(BoxTypeNumber::RowBox).name, 1);
     SYPutFunction(link, "List", int(fragments.size()));
     for (ChildFragment const& fragment : fragments)
-        fragment.box->writeMarkedUpFragmentToSynaptor(link, fragment.start, fragment.end, info);
+        fragment.box->writeFragmentToLink(link, fragment.start, fragment.end, info);
 }

@@ -12,7 +12,7 @@
 #include <vector>
 
 class FormatFrame;
-struct NoteFontMetrics;
+struct FontMetrics;
 
 struct LinearSign
 {
@@ -28,7 +28,7 @@ class LinearSigns
 public:
     explicit LinearSigns(Box const& formula) : formula(formula) {}
 
-    void add(int gap, Unicode character, LexicalInfo const* lexInfo, bool opensPart = false);
+    void add(int gap, Unicode character, LexicalClass const* lexicalClass, bool opensPart = false);
     // Brackets around a part that binds less tightly than that.
     void open(int part, int precedence);
     void close(int part, int precedence);
@@ -57,10 +57,10 @@ private:
     bool const outer;
 };
 
-class LinearFormBox : public QuorEditBox
+class LinearFormBox : public TypesetBox
 {
 public:
-    using QuorEditBox::QuorEditBox;
+    using TypesetBox::TypesetBox;
     LinearFormBox(LinearFormBox const& other);
 
     // Null for a box that does not stand along its line at present.
@@ -77,22 +77,21 @@ public:
 
     std::span<BoxSlot> children() final { return {slots.data(), std::size_t(type().childCount)}; }
     using Box::children;
-    NPoint xyOffsetToChild(int index) const final;
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) final;
-    void recomputeFlags() final;
-    bool drawFunc(int x, int y, int position, DrawData& data) final;
-    void drawSigns(int x, int y, DrawData& data) const final;
-    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                         BoxToSynaptorInfo const& info) const override;
+    Point pointOffsetToChild(int index) const final;
+    void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) final;
+    void recomputeMarks() final;
+    bool draw(int x, int y, int position, DrawingWalk& data) final;
+    void drawSigns(int x, int y, DrawingWalk& data) const final;
+    void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
 
 protected:
     bool isAlongLine() const { return linear != nullptr; }
 
     virtual void addLinearSigns(LinearSigns& signs) const = 0;
     // The formula as it stands by itself.
-    virtual void layOut(NoteFontMetrics const& font) = 0;
-    virtual NPoint placeOfPart(int index) const = 0;
-    virtual void drawOwnSigns(int x, int y, DrawData& data) const = 0;
+    virtual void layOut(FontMetrics const& font) = 0;
+    virtual Point placeOfPart(int index) const = 0;
+    virtual void drawOwnSigns(int x, int y, DrawingWalk& data) const = 0;
 
     BoxSlots<2> slots;
 
@@ -106,7 +105,7 @@ private:
     int placeOf(LinearSign const& sign) const;
     bool isLongFor(FormatFrame const& frame) const;
     bool formatAlongLine(FormatFrame& frame);
-    void placeAlongLine(FormatInfo& info);
+    void placeAlongLine(FormatPass& info);
 
     std::unique_ptr<Linear> linear;
 };

@@ -49,7 +49,7 @@ bool LongLineWalk::enters(Box const& box) const
 
 void LongLineWalk::visit(Box const& box, Place place)
 {
-    if (place.position + box.nChars <= from || place.position >= to)
+    if (place.position + box.characterCount <= from || place.position >= to)
         return;
     if (!enters(box) || !box.child(0) || box.is(BoxTypeNumber::LineWrapBox))
         takeWhole(box, place);
@@ -77,7 +77,7 @@ void LongLineWalk::visitRow(Box const& box, Place place)
                     .position = place.position,
                     .x = place.x,
                     .isInText = isInText,
-                    .spacing = LexicalSpacing(row.rowKind(), row.cstyle)};
+                    .spacing = LexicalSpacing(row.rowKind(), row.resolvedStyle)};
     const std::size_t level = rowsAround++;
     if (reached && reached->size() <= level)
         reached->resize(level + 1);
@@ -87,14 +87,14 @@ void LongLineWalk::visitRow(Box const& box, Place place)
     for (; at.child < children.size() && at.position < to; ++at.child) {
         Box const& child = *children[at.child];
         std::optional<ReachedPlace> last; // the next walk may begin in this child
-        if (reached && at.position + child.nChars >= to)
+        if (reached && at.position + child.characterCount >= to)
             last = at;
         at.x += at.spacing->before(child);
         isInText = at.isInText;
         visit(child, {at.position, place.depth, at.x, place.y});
         at.isInText = at.isInText || isText;
         at.x += child.width;
-        at.position += child.nChars;
+        at.position += child.characterCount;
         if (last)
             (*reached)[level] = *last;
     }
@@ -107,8 +107,8 @@ void LongLineWalk::visitWrapper(Box const& wrapper, Place place)
     BoxType const& type = wrapper.type();
     if (type.charactersBefore > 0 && openedAt < 0)
         openedAt = place.position;
-    const int end = place.position + wrapper.nChars;
-    const NPoint offset = wrapper.xyOffsetToChild(0);
+    const int end = place.position + wrapper.characterCount;
+    const Point offset = wrapper.pointOffsetToChild(0);
     visit(*wrapper.child(0),
           {place.position + type.charactersBefore, place.depth, place.x + offset.x, place.y + offset.y});
     if (type.charactersAfter > 0 && end <= to)
@@ -118,17 +118,18 @@ void LongLineWalk::visitWrapper(Box const& wrapper, Place place)
 void LongLineWalk::visitBase(Box const& box, Place place)
 {
     Box const& base = *box.child(0);
-    const int baseStart = place.position + box.type().charactersBefore, baseEnd = baseStart + base.nChars;
-    const NPoint offset = box.xyOffsetToChild(0);
+    const int baseStart = place.position + box.type().charactersBefore,
+              baseEnd = baseStart + base.characterCount;
+    const Point offset = box.pointOffsetToChild(0);
     place.depth = std::min(place.depth + 2, DeepestLevel);
     visit(base, {baseStart, place.depth, place.x + offset.x, place.y + offset.y});
     if (baseEnd < from || baseEnd >= to)
         return;
     const FixCoord end = offset.x + base.width;
     take({.box = box,
-          .info = box.getLexInfo(),
+          .info = box.getLexicalClass(),
           .start = baseEnd,
-          .end = place.position + box.nChars,
+          .end = place.position + box.characterCount,
           .position = baseEnd,
           .depth = place.depth,
           .x = place.x + end,
@@ -166,7 +167,8 @@ void LongLineWalk::visitAlongLine(LinearFormBox const& formula, Place place)
         }
         if (isWalked && !isTaken && openedAt < 0)
             openedAt = characters.start;
-        visit(*formula.child(gap), {gapEnd, place.depth, place.x + formula.xyOffsetToChild(gap).x, place.y});
+        visit(*formula.child(gap),
+              {gapEnd, place.depth, place.x + formula.pointOffsetToChild(gap).x, place.y});
     }
 }
 
@@ -174,7 +176,7 @@ void LongLineWalk::takeSign(LinearSign const& sign, Place place, CharacterRange 
 {
     const int opened = std::exchange(openedAt, -1);
     take({.box = *sign.box,
-          .info = sign.box->getLexInfo(),
+          .info = sign.box->getLexicalClass(),
           .start = opened < 0 ? characters.start : opened,
           .end = characters.end(),
           .position = characters.start,
@@ -191,9 +193,9 @@ void LongLineWalk::takeWhole(Box const& box, Place const& place)
 {
     const int opened = std::exchange(openedAt, -1);
     take({.box = box,
-          .info = box.getLexInfo(),
+          .info = box.getLexicalClass(),
           .start = opened < 0 ? place.position : opened,
-          .end = place.position + box.nChars,
+          .end = place.position + box.characterCount,
           .position = place.position,
           .depth = place.depth,
           .x = place.x,

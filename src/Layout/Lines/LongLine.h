@@ -14,7 +14,7 @@ struct LinearSign;
 struct LineToken
 {
     Box const& box;
-    LexicalInfo const* info;
+    LexicalClass const* info;
     int start, end;    // its characters, with those of the wrappers around it
     int position;      // its first own one
     int depth;         // how deep it is nested

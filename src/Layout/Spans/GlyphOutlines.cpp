@@ -1,17 +1,17 @@
 #include "Layout/Spans/GlyphOutlines.h"
 
 #include "Drawing/Fonts/GlyphMetrics.h"
-#include "Drawing/NGPath.h"
+#include "Drawing/GraphicsPath.h"
 
 #include <algorithm>
 #include <vector>
 
 namespace {
 
-using Operation = NGConcretePath::Operation;
-using OperationKind = NGConcretePath::OperationKind;
+using Operation = GraphicsPath::Operation;
+using OperationKind = GraphicsPath::OperationKind;
 
-void append(NGConcretePath& path, Operation const& operation)
+void append(GraphicsPath& path, Operation const& operation)
 {
     if (operation.kind == OperationKind::Move)
         path.moveTo(operation.end());
@@ -34,7 +34,7 @@ public:
         Left
     };
 
-    FacingShape(NGConcretePath const& path, Side side) : side(side)
+    FacingShape(GraphicsPath const& path, Side side) : side(side)
     {
         split(path);
         findEdges();
@@ -44,10 +44,10 @@ public:
     FloatPoint endOf(std::size_t edge) const { return edges[edge].end; }
 
     // The contour from the end of one edge to the start of the next, which is answered.
-    std::size_t appendTo(NGConcretePath& path, std::size_t edge) const
+    std::size_t appendTo(GraphicsPath& path, std::size_t edge) const
     {
         const int contour = edges[edge].contour;
-        NArray<Operation> const& operations = contours[std::size_t(contour)]->getOperations();
+        Array<Operation> const& operations = contours[std::size_t(contour)]->getOperations();
         for (int at = edges[edge].operation;;) {
             at = at + 1 < operations.getSize() ? at + 1 : 1;
             const auto next = std::ranges::find_if(
@@ -58,7 +58,7 @@ public:
         }
     }
 
-    void appendUntouchedTo(NGConcretePath& path) const
+    void appendUntouchedTo(GraphicsPath& path) const
     {
         for (int contour = 0; contour < int(contours.size()); ++contour) {
             if (std::ranges::any_of(edges, [&](Edge const& edge) { return edge.contour == contour; }))
@@ -87,15 +87,15 @@ private:
         return side == Side::Bottom || side == Side::Right ? across(point) : -across(point);
     }
 
-    void split(NGConcretePath const& path)
+    void split(GraphicsPath const& path)
     {
         path.walkOperations([&](Operation const& operation, int) {
             if (operation.kind == OperationKind::Move)
-                contours.push_back(FERef<NGConcretePath>::make());
+                contours.push_back(CountedRef<GraphicsPath>::make());
             append(*contours.back(), operation);
             return false;
         });
-        for (FERef<NGConcretePath>& contour : contours) {
+        for (CountedRef<GraphicsPath>& contour : contours) {
             contour->closePath();
             if (contour->isPositive())
                 contour = contour->reversed();
@@ -120,20 +120,20 @@ private:
     }
 
     Side const side;
-    std::vector<FERef<NGConcretePath>> contours;
+    std::vector<CountedRef<GraphicsPath>> contours;
     std::vector<Edge> edges;
 };
 
 }
 
-FERef<NGConcretePath> CreateGlyphOutline(sNoteFont* font, std::uint16_t glyph, FixCoord x, FixCoord y)
+CountedRef<GraphicsPath> CreateGlyphOutline(Font* font, std::uint16_t glyph, FixCoord x, FixCoord y)
 {
-    const FERef<NGConcretePath> outline = GetGlyphOutline(font, glyph);
+    const CountedRef<GraphicsPath> outline = GetGlyphOutline(font, glyph);
     return outline ? outline->translated(x, y) : nullptr;
 }
 
-FERef<NGConcretePath> MergeOutlines(NGConcretePath const& first, NGConcretePath const& second,
-                                    bool isHorizontal)
+CountedRef<GraphicsPath> MergeOutlines(GraphicsPath const& first, GraphicsPath const& second,
+                                       bool isHorizontal)
 {
     using Side = FacingShape::Side;
     const FacingShape a(first, isHorizontal ? Side::Right : Side::Bottom);
@@ -144,7 +144,7 @@ FERef<NGConcretePath> MergeOutlines(NGConcretePath const& first, NGConcretePath 
 
     // Where an edge of one shape began, that of the other ended: each contour leads over into the other shape
     // and back until it is where it started.
-    FERef<NGConcretePath> merged = FERef<NGConcretePath>::make();
+    CountedRef<GraphicsPath> merged = CountedRef<GraphicsPath>::make();
     std::vector<bool> isDone(count);
     for (std::size_t first = 0; first < count; ++first) {
         if (isDone[first])

@@ -1,12 +1,12 @@
 #include "Layout/Spans/MissingArgumentsMark.h"
 
 #include "Boxes/CellServices.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/FunctionInfo.h"
 #include "Boxes/Tokens/CodeStructure.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
 #include "Drawing/LegibleText.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -14,17 +14,17 @@
 
 namespace {
 
-bool showsNames(sCellStyle const* style)
+bool showsNames(CellStyle const* style)
 {
-    return GetCellStyleBool(style, CellStyleCommand::AutoStyleOptionsHighlightMissingArgumentsWithTemplate);
+    return GetCellStyleBool(style, StyleOption::AutoStyleOptionsHighlightMissingArgumentsWithTemplate);
 }
 
-sNoteFont* markFont(Box const& bracket)
+Font* markFont(Box const& bracket)
 {
-    sCellStyle* const style = bracket.cstyle;
-    sCellStyle* const overlay = StyleFromOptionCache(OptionValueRead(
-        style, showsNames(style) ? CellStyleCommand::AutoStyleOptionsMissingArgumentTemplateStyle
-                                 : CellStyleCommand::AutoStyleOptionsMissingArgumentStyle));
+    CellStyle* const style = bracket.resolvedStyle;
+    CellStyle* const overlay = StyleFromOptionValue(CellStyleOptionValue(
+        style, showsNames(style) ? StyleOption::AutoStyleOptionsMissingArgumentTemplateStyle
+                                 : StyleOption::AutoStyleOptionsMissingArgumentStyle));
     if (!overlay)
         return style->font;
     EvaluationContext context(bracket);
@@ -54,25 +54,25 @@ std::u16string namesOf(MissingArguments const& missing, FunctionInfo const& func
 
 MissingArgumentsMark::MissingArgumentsMark(Box const& bracket, MissingArguments const& missing)
 {
-    if (showsNames(bracket.cstyle))
+    if (showsNames(bracket.resolvedStyle))
         text = namesOf(missing, *missing.function);
-    markWidth = text.empty() ? GetNoteFontMetrics(bracket.cstyle->font).emWidth / 2
+    markWidth = text.empty() ? GetFontMetrics(bracket.resolvedStyle->font).emWidth / 2
                              : GetWidthOfString(markFont(bracket), text);
 }
 
-void MissingArgumentsMark::draw(NGraphics& graphics, Box const& bracket, FixCoord x, FixCoord y) const
+void MissingArgumentsMark::draw(Graphics& graphics, Box const& bracket, FixCoord x, FixCoord y) const
 {
-    sNoteFont* const font = markFont(bracket);
+    Font* const font = markFont(bracket);
     if (!text.empty()) {
-        GFXMoveTo(graphics, x, y, false);
-        UnicodeDrawText(graphics, font, text);
+        MoveTo(graphics, x, y, false);
+        DrawTextAtCurrentPoint(graphics, font, text);
         return;
     }
     const FixCoord bottom = y + bracket.descent, height = (bracket.ascent + bracket.descent) / 4;
     graphics.setForeground(ShownFontColor(font));
-    graphics.setLineWidth(GetNoteFontMetrics(font).thickness);
-    GFXMoveTo(graphics, x + FixCoordsPerPoint, bottom, false);
-    GFXLineTo(graphics, x + markWidth / 2, bottom - height, false);
-    GFXLineTo(graphics, x + markWidth - FixCoordsPerPoint, bottom, false);
+    graphics.setLineWidth(GetFontMetrics(font).thickness);
+    MoveTo(graphics, x + FixCoordsPerPoint, bottom, false);
+    LineTo(graphics, x + markWidth / 2, bottom - height, false);
+    LineTo(graphics, x + markWidth - FixCoordsPerPoint, bottom, false);
     graphics.drawPath(true, false);
 }

@@ -6,7 +6,7 @@
 
 #include <string>
 
-class NGraphics;
+class Graphics;
 struct MissingArguments;
 
 class MissingArgumentsMark
@@ -17,7 +17,7 @@ public:
 
     FixCoord width() const { return markWidth; }
     // With the bracket's place.
-    void draw(NGraphics& graphics, Box const& bracket, FixCoord x, FixCoord y) const;
+    void draw(Graphics& graphics, Box const& bracket, FixCoord x, FixCoord y) const;
 
 private:
     std::u16string text;

@@ -1,7 +1,7 @@
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
-#include "Drawing/GFX.h"
 #include "Drawing/Rules.h"
 #include "Layout/Spans/GlyphOutlines.h"
 #include "Layout/Spans/StretchedSign.h"
@@ -9,9 +9,9 @@
 
 namespace {
 
-FERef<NGConcretePath> rectangle(NRect const& rect)
+CountedRef<GraphicsPath> rectangle(Rect const& rect)
 {
-    FERef<NGConcretePath> path = FERef<NGConcretePath>::make();
+    CountedRef<GraphicsPath> path = CountedRef<GraphicsPath>::make();
     path->moveTo(rect.left, rect.top);
     path->lineTo(rect.right, rect.top);
     path->lineTo(rect.right, rect.bottom);
@@ -22,54 +22,54 @@ FERef<NGConcretePath> rectangle(NRect const& rect)
 
 }
 
-RadicalSign::RadicalSign() : sign(LookupSpanChar(RadicalSignCharacter))
+RadicalSign::RadicalSign() : sign(FindStretchyCharacter(RadicalSignCharacter))
 {}
 
-void RadicalSign::stretch(sNoteFont* font, FixCoord newAscent, FixCoord newDescent)
+void RadicalSign::stretch(Font* font, FixCoord newAscent, FixCoord newDescent)
 {
     sign.stretchToHeight(font, SpanOptions::exact(), newAscent, newDescent);
-    SpanChar const* const bar = LookupSpanChar(RadicalBarCharacter);
+    StretchyCharacter const* const bar = FindStretchyCharacter(RadicalBarCharacter);
     if (bar && !sign.character().isRule()) {
-        thickness = GetGlyphInkBounds(SpanGlyphFont(*bar, font), bar->extenderGlyph).height();
+        thickness = GetGlyphInkBounds(StretchGlyphFont(*bar, font), bar->extenderGlyph).height();
         crook = sign.glyphDescent();
         return;
     }
     // No font has it, so it is drawn with lines.
-    NoteFontMetrics const& metrics = GetNoteFontMetrics(GetSpanNoteFont(font));
+    FontMetrics const& metrics = GetFontMetrics(GetStretchyFont(font));
     sign.width = 9 * metrics.emWidth / 10;
     thickness = metrics.thickness;
     crook = metrics.xHeight;
 }
 
-void RadicalSign::draw(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord y,
+void RadicalSign::draw(Graphics& graphics, CellStyle const* style, FixCoord x, FixCoord y,
                        FixCoord barLength) const
 {
     if (sign.character().isRule())
         return drawLines(graphics, style, x, y, barLength);
     const FixCoord left = x + width(), top = y - ascent();
-    const NRect bar = AlignedRule(graphics, {left, top, left + barLength, top + thickness});
+    const Rect bar = AlignedRule(graphics, {left, top, left + barLength, top + thickness});
     y += bar.top - top; // the sign meets the bar
-    const FERef<NGConcretePath> shape = sign.outline(style->font, x, y);
-    const FERef<NGConcretePath> whole = shape ? MergeOutlines(*shape, *rectangle(bar), true) : nullptr;
+    const CountedRef<GraphicsPath> shape = sign.outline(style->font, x, y);
+    const CountedRef<GraphicsPath> whole = shape ? MergeOutlines(*shape, *rectangle(bar), true) : nullptr;
     if (whole) {
         graphics.setFont(style->font);
-        DrawNGPath(*whole, graphics, false, true);
+        DrawPath(*whole, graphics, false, true);
     } else {
         sign.draw(graphics, style, x, y);
         graphics.paintRect(bar);
     }
 }
 
-void RadicalSign::drawLines(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord y,
+void RadicalSign::drawLines(Graphics& graphics, CellStyle const* style, FixCoord x, FixCoord y,
                             FixCoord barLength) const
 {
     const FixCoord lowerEnd = y + descent(), top = y - ascent() + thickness / 2;
     graphics.setFont(style->font);
     graphics.setLineWidth(thickness);
-    GFXMoveTo(graphics, x, lowerEnd - crook, false);
-    GFXLineTo(graphics, x + width() / 6, lowerEnd - crook - thickness, false);
-    GFXLineTo(graphics, x + width() / 2, lowerEnd, false);
-    GFXLineTo(graphics, x + width(), top, false);
-    GFXLineTo(graphics, x + width() + barLength, top, false);
+    MoveTo(graphics, x, lowerEnd - crook, false);
+    LineTo(graphics, x + width() / 6, lowerEnd - crook - thickness, false);
+    LineTo(graphics, x + width() / 2, lowerEnd, false);
+    LineTo(graphics, x + width(), top, false);
+    LineTo(graphics, x + width() + barLength, top, false);
     graphics.drawPath(true, false);
 }

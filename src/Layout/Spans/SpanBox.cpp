@@ -1,15 +1,15 @@
 #include "Layout/Spans/SpanBox.h"
 
 #include "Boxes/BoxContexts.h"
-#include "Boxes/DrawingWorld.h"
-#include "Boxes/FormatInfo.h"
+#include "Boxes/BoxWalks.h"
+#include "Boxes/CoordinateFrames.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/SyntaxStyles.h"
-#include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Layout/BoxOrnaments.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -19,12 +19,12 @@ namespace {
 
 constexpr Unicode HorizontalRule = 0x2500, VerticalRule = 0x2502;
 
-BoxTypeNumber typeOf(SpanChar const* character)
+BoxTypeNumber typeOf(StretchyCharacter const* character)
 {
     if (!character)
         return BoxTypeNumber::VerticalLineBox;
-    return character->kind == SpanKind::Script ? BoxTypeNumber::HorizontalSpanBox
-                                               : BoxTypeNumber(character->kind);
+    return character->kind == StretchKind::Script ? BoxTypeNumber::HorizontalSpanBox
+                                                  : BoxTypeNumber(character->kind);
 }
 
 // Signs that are plain text too, and the program's own, which have no names.
@@ -33,39 +33,39 @@ constexpr bool isAlwaysShown(Unicode character)
     return character < 0x80 || (character >= 0xF3A5 && character <= 0xF3A7);
 }
 
-bool showsStretched(sCellStyle const* style, Unicode character)
+bool showsStretched(CellStyle const* style, Unicode character)
 {
     const bool showsSpecialCharacters =
-        GetCellStyleInt(style, CellStyleCommand::ShowSpecialCharacters) != OptionCode::False;
-    return NoteFontAttributeFlag(style->font) && (showsSpecialCharacters || isAlwaysShown(character));
+        GetCellStyleInt(style, StyleOption::ShowSpecialCharacters) != OptionCode::False;
+    return FontSubstitutesOperators(style->font) && (showsSpecialCharacters || isAlwaysShown(character));
 }
 
-BoxSlot makeSpanBox(SpanChar const* character, LexicalInfo const* lexInfo, sCellStyle* style)
+BoxSlot makeSpanBox(StretchyCharacter const* character, LexicalClass const* lexicalClass, CellStyle* style)
 {
-    BoxSlot box = std::make_unique<SpanBox>(character, lexInfo);
+    BoxSlot box = std::make_unique<SpanBox>(character, lexicalClass);
     FormatBox(box, style);
     return box;
 }
 
 }
 
-bool IsShownStretched(Unicode character, LexicalInfo const* lexInfo, sCellStyle const* style)
+bool IsShownStretched(Unicode character, LexicalClass const* lexicalClass, CellStyle const* style)
 {
     // Brackets in a text are letters like others.
-    const LexicalType type = lexInfo->type();
-    const bool isText =
-        lexInfo == DefaultLexInfo || type == eWhitespace || (type == eOperand && character < 0x80);
-    return !isText && IsSpanCharacter(character) && (!style || showsStretched(style, character));
+    const LexicalType type = lexicalClass->type();
+    const bool isText = lexicalClass == DefaultLexInfo || type == WhitespaceToken ||
+                        (type == OperandToken && character < 0x80);
+    return !isText && IsStretchyCharacter(character) && (!style || showsStretched(style, character));
 }
 
-BoxSlot CreateSpanBoxForCharacter(Unicode character, LexicalInfo const* lexInfo, sCellStyle* style)
+BoxSlot CreateSpanBoxForCharacter(Unicode character, LexicalClass const* lexicalClass, CellStyle* style)
 {
-    return makeSpanBox(LookupSpanChar(character), lexInfo, style);
+    return makeSpanBox(FindStretchyCharacter(character), lexicalClass, style);
 }
 
-BoxSlot CreateScriptSpanBox(Unicode character, LexicalInfo const* lexInfo, sCellStyle* style)
+BoxSlot CreateScriptSpanBox(Unicode character, LexicalClass const* lexicalClass, CellStyle* style)
 {
-    return makeSpanBox(LookupScriptSpanChar(character), lexInfo, style);
+    return makeSpanBox(FindStretchyScriptCharacter(character), lexicalClass, style);
 }
 
 void SetScriptSpanForm(BoxSlot& slot, bool isScript)
@@ -77,60 +77,61 @@ void SetScriptSpanForm(BoxSlot& slot, bool isScript)
     if (!token.is(BoxFlag::Leaf) || token.characters().size() != 1)
         return;
     const Unicode character = token.characters().front();
-    const bool isScriptNow = token.is(BoxFlag::Span) &&
-                             static_cast<SpanBox const&>(token).sign().character().kind == SpanKind::Script;
-    if (isScript == isScriptNow || !IsScriptSpanCharacter(character))
+    const bool isScriptNow =
+        token.is(BoxFlag::Span) &&
+        static_cast<SpanBox const&>(token).sign().character().kind == StretchKind::Script;
+    if (isScript == isScriptNow || !IsStretchyScriptCharacter(character))
         return;
     Box* const parent = token.parent;
-    *place = isScript ? CreateScriptSpanBox(character, token.getLexInfo())
-                      : BasicBox::create(character, token.getLexInfo());
+    *place = isScript ? CreateScriptSpanBox(character, token.getLexicalClass())
+                      : BasicBox::create(character, token.getLexicalClass());
     (*place)->parent = parent;
 }
 
-SpanBox::SpanBox(SpanChar const* character, LexicalInfo const* lexInfo)
-    : ConcreteBox(typeOf(character), nullptr), lexInfo(lexInfo), stretched(character)
+SpanBox::SpanBox(StretchyCharacter const* character, LexicalClass const* lexicalClass)
+    : ConcreteBox(typeOf(character), nullptr), lexicalClass(lexicalClass), stretched(character)
 {
-    nChars = 1;
+    characterCount = 1;
 }
 
 SpanBox::SpanBox(SpanBox const& other)
-    : ConcreteBox(other), lexInfo(other.lexInfo), stretched(other.stretched),
+    : ConcreteBox(other), lexicalClass(other.lexicalClass), stretched(other.stretched),
       missing(other.missing ? std::make_unique<MissingArgumentsMark const>(*other.missing) : nullptr)
 {}
 
-BoxSlot SpanBox::create(std::span<BoxSlot>, BoxMetaclassRef metaclass)
+BoxSlot SpanBox::create(std::span<BoxSlot>, BoxOptionsRef optionValues)
 {
-    const bool isHorizontal = metaclass->shared()->typeNumber == int(BoxTypeNumber::HorizontalLineBox);
+    const bool isHorizontal = optionValues->shared()->typeNumber == int(BoxTypeNumber::HorizontalLineBox);
     return CreateSpanBoxForCharacter(isHorizontal ? HorizontalRule : VerticalRule, SymbolLexInfo);
 }
 
 FixCoord SpanBox::italicCorrection() const
 {
-    return cstyle ? stretched.italicCorrection(cstyle->font) : 0;
+    return resolvedStyle ? stretched.italicCorrection(resolvedStyle->font) : 0;
 }
 
-void SpanBox::setLexInfo(LexicalInfo const* info)
+void SpanBox::setLexicalClass(LexicalClass const* info)
 {
-    if (info == lexInfo)
+    if (info == lexicalClass)
         return;
-    lexInfo = info;
+    lexicalClass = info;
     set(BoxMark::NeedsFormat);
 }
 
-void SpanBox::recomputeFlags()
+void SpanBox::recomputeMarks()
 {
-    nChars = 1;
+    characterCount = 1;
     set(BoxMark::HoldsErrors, hasErrors());
 }
 
-void SpanBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void SpanBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     if (BoxConvertToFormatContext(slot, offset, *info)) {
         slot->format(slot, style, offset, info);
         return;
     }
     if (!showsStretched(style, characters().front())) {
-        ReplaceFormattedBox(slot, BasicBox::createPlain(characters(), lexInfo), *info);
+        ReplaceFormattedBox(slot, BasicBox::createPlain(characters(), lexicalClass), *info);
         slot->format(slot, style, offset, info);
         return;
     }
@@ -143,14 +144,14 @@ void SpanBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* i
     missing = missingHere ? std::make_unique<MissingArgumentsMark const>(*this, *missingHere) : nullptr;
 
     const SpanOptions options = signOptions();
-    stretched.takePlainSize(cstyle->font, options);
+    stretched.takePlainSize(resolvedStyle->font, options);
     takeSignMetrics();
     set(GrowsBrackets, options.isDisplayed);
     if (options.minSize != OptionCode::Automatic)
         resize(slot, width, ascent, descent, info);
 }
 
-void SpanBox::resolveStyle(sCellStyle* style, int offset, FormatInfo& info)
+void SpanBox::resolveStyle(CellStyle* style, int offset, FormatPass& info)
 {
     bool drawsBackground = false;
     if (info.handed.code.inSyntaxError) {
@@ -160,27 +161,27 @@ void SpanBox::resolveStyle(sCellStyle* style, int offset, FormatInfo& info)
         drawsBackground = layers.drawsBackground();
     }
     set(BoxMark::DrawsBackground, drawsBackground);
-    if (style == cstyle)
+    if (style == resolvedStyle)
         return;
-    cstyle = style;
-    info.noteChange(offset, offset + nChars);
+    resolvedStyle = style;
+    info.noteChange(offset, offset + characterCount);
 }
 
 SpanOptions SpanBox::signOptions() const
 {
-    return SpanOptions::of(cstyle, lexInfo->marked);
+    return SpanOptions::of(resolvedStyle, lexicalClass->marked);
 }
 
-void SpanBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatInfo* info)
+void SpanBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatPass* info)
 {
-    if (!cstyle)
+    if (!resolvedStyle)
         return;
     SpanOptions options = signOptions();
     options.coversLetters = info->handed.coversLetters;
     if (stretched.character().isVertical())
-        stretched.stretchToHeight(cstyle->font, options, newAscent, newDescent);
+        stretched.stretchToHeight(resolvedStyle->font, options, newAscent, newDescent);
     else
-        stretched.stretchToWidth(cstyle->font, options, newWidth);
+        stretched.stretchToWidth(resolvedStyle->font, options, newWidth);
     takeSignMetrics();
 }
 
@@ -189,34 +190,36 @@ void SpanBox::takeSignMetrics()
     setMetrics(stretched.width + (missing ? missing->width() : 0), stretched.ascent, stretched.descent);
 }
 
-void SpanBox::drawSigns(int x, int y, DrawData& data) const
+void SpanBox::drawSigns(int x, int y, DrawingWalk& data) const
 {
     if (missing)
         missing->draw(data.graphics, *this, x, y);
-    const bool knowsClip = data.clip && (!data.world || data.world->keepsPlaces());
-    stretched.draw(data.graphics, cstyle, x + width - stretched.width, y, knowsClip ? data.clip : nullptr);
+    const bool knowsClip = data.clip && (!data.frames || data.frames->keepsPlaces());
+    stretched.draw(data.graphics, resolvedStyle, x + width - stretched.width, y,
+                   knowsClip ? data.clip : nullptr);
 }
 
 bool SpanBox::equal(Box const& other, bool isStrict, bool) const
 {
     if (characters() != other.characters())
         return false;
-    const auto fontOf = [](Box const& box) { return box.cstyle ? box.cstyle->font : GetDefaultNoteFont(); };
+    const auto fontOf = [](Box const& box) {
+        return box.resolvedStyle ? box.resolvedStyle->font : GetDefaultFont();
+    };
     return !isStrict || fontOf(*this) == fontOf(other);
 }
 
 // With its size, as the other part of it is not there to give it.
-void SpanBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                              BoxToSynaptorInfo const& info) const
+void SpanBox::writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const
 {
-    NoteFontMetrics const& font = GetNoteFontMetrics(cstyle ? cstyle->font : GetDefaultNoteFont());
+    FontMetrics const& font = GetFontMetrics(resolvedStyle ? resolvedStyle->font : GetDefaultFont());
     const auto putPair = [link](double first, double second) {
         SYPutFunction(link, "List", 2);
         SYPutDouble(link, first);
         SYPutDouble(link, second);
     };
     SYPutFunction(link, "AdjustmentBox", 2);
-    ConcreteBox::writeMarkedUpFragmentToSynaptor(link, start, end, info);
+    ConcreteBox::writeFragmentToLink(link, start, end, info);
     SYPutFunction(link, "Rule", 2);
     SYPutSymbol(link, "BoxDimensions");
     SYPutFunction(link, "List", 2);

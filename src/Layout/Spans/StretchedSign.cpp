@@ -21,7 +21,7 @@ FixCoord rounded(double sixteenths)
     return std::clamp(PointsToFixCoord(sixteenths / FixCoordsPerPoint), -LongestSign, LongestSign);
 }
 
-FixCoord ruleThickness(NoteFontMetrics const& metrics, SpanOptions const& options)
+FixCoord ruleThickness(FontMetrics const& metrics, SpanOptions const& options)
 {
     return options.lineThickness < 0 ? metrics.thickness : rounded(options.lineThickness * metrics.thickness);
 }
@@ -29,7 +29,7 @@ FixCoord ruleThickness(NoteFontMetrics const& metrics, SpanOptions const& option
 class SizeLimits
 {
 public:
-    SizeLimits(SpanChar const& character, SpanOptions const& options)
+    SizeLimits(StretchyCharacter const& character, SpanOptions const& options)
         : least(orElse(options.minSize, character.minSize)), most(orElse(options.maxSize, character.maxSize))
     {}
 
@@ -49,8 +49,8 @@ private:
 class HeightRules
 {
 public:
-    HeightRules(SpanChar const& character, SpanOptions const& options, sNoteFont* spanFont)
-        : options(options), font(GetNoteFontMetrics(spanFont)), limits(character, options),
+    HeightRules(StretchyCharacter const& character, SpanOptions const& options, Font* spanFont)
+        : options(options), font(GetFontMetrics(spanFont)), limits(character, options),
           isSymmetric(options.isSymmetric && character.character != RadicalSignCharacter),
           axis(isSymmetric ? font.axisOffset : 0)
     {}
@@ -67,7 +67,7 @@ public:
 
         FixCoord whole() const { return ascent + descent; }
     };
-    Height asked(FixCoord ascent, FixCoord descent, sNoteFont* spanFont) const
+    Height asked(FixCoord ascent, FixCoord descent, Font* spanFont) const
     {
         const FixCoord farther = std::max(ascent - axis, descent + axis);
         double above = adjustedAscent(isSymmetric ? farther : ascent);
@@ -97,7 +97,7 @@ private:
     }
 
     SpanOptions const& options;
-    NoteFontMetrics const& font;
+    FontMetrics const& font;
     SizeLimits const limits;
 
 public:
@@ -105,11 +105,11 @@ public:
     FixCoord const axis;
 };
 
-SpanOptions::Rounding roundingOf(sCellStyle const* style)
+SpanOptions::Rounding roundingOf(CellStyle const* style)
 {
     // The codes of the option.
     constexpr int lineWrapParts = 8, floor = 10, ceiling = 11;
-    switch (GetCellStyleInt(style, CellStyleCommand::SpanCharacterRounding)) {
+    switch (GetCellStyleInt(style, StyleOption::SpanCharacterRounding)) {
     case lineWrapParts:
     case ceiling:
         return SpanOptions::Rounding::Ceiling;
@@ -122,9 +122,9 @@ SpanOptions::Rounding roundingOf(sCellStyle const* style)
 
 }
 
-SpanOptions SpanOptions::of(sCellStyle const* style, bool isLargeOperator)
+SpanOptions SpanOptions::of(CellStyle const* style, bool isLargeOperator)
 {
-    using enum CellStyleCommand;
+    using enum StyleOption;
     FloatRect const& adjustments = GetCellStyleFloatRect(style, SpanAdjustments);
     SpanOptions options;
     options.rounding = isLargeOperator ? Rounding::Round : roundingOf(style);
@@ -151,16 +151,16 @@ SpanOptions SpanOptions::exact()
     return options;
 }
 
-StretchedSign::StretchedSign(SpanChar const* character) : span(character)
+StretchedSign::StretchedSign(StretchyCharacter const* character) : span(character)
 {
-    static constexpr SpanChar uprightRule = {.character = 0x2502, .kind = SpanKind::VerticalLine};
+    static constexpr StretchyCharacter uprightRule = {.character = 0x2502, .kind = StretchKind::VerticalLine};
     if (!span)
         span = &uprightRule;
 }
 
-void StretchedSign::takePlainSize(sNoteFont* font, SpanOptions const& options)
+void StretchedSign::takePlainSize(Font* font, SpanOptions const& options)
 {
-    NoteFontMetrics const& metrics = GetNoteFontMetrics(GetSpanNoteFont(font));
+    FontMetrics const& metrics = GetFontMetrics(GetStretchyFont(font));
     if (span->isRule()) {
         const FixCoord thickness = ruleThickness(metrics, options);
         width = span->isVertical() ? thickness : 0;
@@ -168,20 +168,20 @@ void StretchedSign::takePlainSize(sNoteFont* font, SpanOptions const& options)
         ascent = span->isVertical() ? 0 : thickness - descent;
         return;
     }
-    glyphs = SpanGlyphs::of(*span, font);
+    glyphs = StretchMeasures::of(*span, font);
     takeSize(options.isDisplayed && glyphs->sizeCount > 1 ? 1 : 0);
     if (options.isLargeOperator)
         centerOn(metrics.axisOffset);
 }
 
-void StretchedSign::stretchToHeight(sNoteFont* font, SpanOptions const& options, FixCoord newAscent,
+void StretchedSign::stretchToHeight(Font* font, SpanOptions const& options, FixCoord newAscent,
                                     FixCoord newDescent)
 {
     newAscent = std::clamp(newAscent, 0, LongestSign);
     newDescent = std::clamp(newDescent, 0, LongestSign);
-    NoteFontMetrics const& metrics = GetNoteFontMetrics(GetSpanNoteFont(font));
-    const HeightRules rules(*span, options, GetSpanNoteFont(font));
-    const HeightRules::Height asked = rules.asked(newAscent, newDescent, GetSpanNoteFont(font));
+    FontMetrics const& metrics = GetFontMetrics(GetStretchyFont(font));
+    const HeightRules rules(*span, options, GetStretchyFont(font));
+    const HeightRules::Height asked = rules.asked(newAscent, newDescent, GetStretchyFont(font));
     if (span->isRule()) {
         width = ruleThickness(metrics, options);
         ascent = asked.ascent;
@@ -189,7 +189,7 @@ void StretchedSign::stretchToHeight(sNoteFont* font, SpanOptions const& options,
         return;
     }
 
-    glyphs = SpanGlyphs::of(*span, font);
+    glyphs = StretchMeasures::of(*span, font);
     const int size = rules.staysPlain() ? 0 : chooseSize(asked.whole(), options);
     if (size == Joined) {
         const FixCoord length = join(asked.whole(), options.rounding);
@@ -204,9 +204,9 @@ void StretchedSign::stretchToHeight(sNoteFont* font, SpanOptions const& options,
         centerOn(metrics.axisOffset);
 }
 
-void StretchedSign::stretchToWidth(sNoteFont* font, SpanOptions const& options, FixCoord newWidth)
+void StretchedSign::stretchToWidth(Font* font, SpanOptions const& options, FixCoord newWidth)
 {
-    NoteFontMetrics const& metrics = GetNoteFontMetrics(GetSpanNoteFont(font));
+    FontMetrics const& metrics = GetFontMetrics(GetStretchyFont(font));
     const double offset = orElse(options.ascentOffset, 0) + orElse(options.descentOffset, 0);
     const double wanted =
         std::max(orElse(options.ascentFactor, 1) * newWidth, newWidth + offset * metrics.emWidth);
@@ -245,7 +245,7 @@ int StretchedSign::chooseSize(FixCoord length, SpanOptions const& options) const
     const auto lengthAt = [this](int size) { return lengthOf(glyphs->sizes[std::size_t(size)]); };
     int size = 0;
     // An accent is no wider than what it covers.
-    if (span->kind == SpanKind::Script) {
+    if (span->kind == StretchKind::Script) {
         while (size < last && lengthAt(size + 1) <= length)
             ++size;
         return size;
@@ -260,7 +260,7 @@ int StretchedSign::chooseSize(FixCoord length, SpanOptions const& options) const
 
 void StretchedSign::takeSize(int size)
 {
-    NRect const& rect = glyphs->sizes[std::size_t(size)];
+    Rect const& rect = glyphs->sizes[std::size_t(size)];
     left = rect.left;
     width = rect.width();
     ascent = -rect.top;
@@ -273,7 +273,7 @@ void StretchedSign::takeSize(int size)
 FixCoord StretchedSign::join(FixCoord length, SpanOptions::Rounding rounding)
 {
     using enum SpanOptions::Rounding;
-    NRect const& smallest = glyphs->smallestJoined;
+    Rect const& smallest = glyphs->smallestJoined;
     left = smallest.left;
     width = smallest.width();
     ascent = -smallest.top;
@@ -281,7 +281,7 @@ FixCoord StretchedSign::join(FixCoord length, SpanOptions::Rounding rounding)
     glyphShift = 0;
     sizeIndex = Joined;
 
-    const bool hasTwoRuns = span->pieceFlags & SpanChar::MiddlePiece;
+    const bool hasTwoRuns = span->pieceFlags & StretchyCharacter::MiddlePiece;
     const FixCoord step = lengthOf(glyphs->extender) * (hasTwoRuns ? 2 : 1);
     const FixCoord excess = length - lengthOf(smallest);
     if (excess >= step)
@@ -303,13 +303,13 @@ void StretchedSign::centerOn(FixCoord axis)
     moveLowerEnd((ascent + descent) / 2 - axis);
 }
 
-FixCoord StretchedSign::italicCorrection(sNoteFont* font) const
+FixCoord StretchedSign::italicCorrection(Font* font) const
 {
     if (span->isRule())
         return 0;
     if (sizeIndex == 0 && glyphs && glyphs->isFirstOfText)
         return GetItalicCorrection(font, span->character);
-    sNoteFont* const glyphFont = SpanGlyphFont(*span, font);
+    Font* const glyphFont = StretchGlyphFont(*span, font);
     if (sizeIndex != Joined)
         return GetGlyphOverhang(glyphFont, span->sizeGlyphs[std::size_t(sizeIndex)]);
     // It leans as the largest size does; the pieces may not say so.

@@ -2,23 +2,23 @@
 // pieces put together; U+2500 and U+2502 are plain rules. Brackets, arrows and large operators are boxes
 // around such a sign (Layout/Spans/SpanBox.h). A box that draws signs of its own holds them as they are:
 //
-//     StretchedSign brace(LookupSpanChar(u'{'));
+//     StretchedSign brace(FindStretchyCharacter(u'{'));
 //     brace.stretchToHeight(style->font, SpanOptions::of(style), ascent, descent);
 //     ... its width is known now ...
 //     brace.draw(style, x, y);
 #pragma once
 
-#include "Drawing/Fonts/SpanGlyphs.h"
+#include "Drawing/Fonts/StretchMeasures.h"
 #include "Options/OptionValue.h"
 
-class NGConcretePath;
-class NGraphics;
-struct sCellStyle;
+class GraphicsPath;
+class Graphics;
+struct CellStyle;
 
 // How the size of a sign follows from what it shall cover.
 struct SpanOptions
 {
-    static SpanOptions of(sCellStyle const* style, bool isLargeOperator = false);
+    static SpanOptions of(CellStyle const* style, bool isLargeOperator = false);
     // At least what it shall cover, from the lower end up.
     static SpanOptions exact();
 
@@ -47,29 +47,28 @@ class StretchedSign
 {
 public:
     // An upright rule stands for null.
-    explicit StretchedSign(SpanChar const* character);
+    explicit StretchedSign(StretchyCharacter const* character);
 
-    SpanChar const& character() const { return *span; }
+    StretchyCharacter const& character() const { return *span; }
 
     // The font is that of the text around the sign, and of the same size each time.
     // As it stands in a line with nothing to cover:
-    void takePlainSize(sNoteFont* font, SpanOptions const& options);
-    void stretchToHeight(sNoteFont* font, SpanOptions const& options, FixCoord newAscent,
-                         FixCoord newDescent);
-    void stretchToWidth(sNoteFont* font, SpanOptions const& options, FixCoord newWidth);
+    void takePlainSize(Font* font, SpanOptions const& options);
+    void stretchToHeight(Font* font, SpanOptions const& options, FixCoord newAscent, FixCoord newDescent);
+    void stretchToWidth(Font* font, SpanOptions const& options, FixCoord newWidth);
 
     FixCoord width = 0, ascent = 0, descent = 0;
 
     // How far it leans out over its width.
-    FixCoord italicCorrection(sNoteFont* font) const;
+    FixCoord italicCorrection(Font* font) const;
     // From the lower end up to the baseline of the lowest glyph.
     FixCoord glyphDescent() const;
 
     // On the current drawing object. What lies outside the clip, if there is one, may be left out.
-    void draw(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord y,
-              NRect const* clip = nullptr) const;
+    void draw(Graphics& graphics, CellStyle const* style, FixCoord x, FixCoord y,
+              Rect const* clip = nullptr) const;
     // As one shape, so that no seam can show; null when the font has no outlines that fit together.
-    FERef<NGConcretePath> outline(sNoteFont* font, FixCoord x, FixCoord y) const;
+    CountedRef<GraphicsPath> outline(Font* font, FixCoord x, FixCoord y) const;
 
 private:
     static constexpr std::int16_t Joined = -1;
@@ -80,14 +79,14 @@ private:
     FixCoord join(FixCoord length, SpanOptions::Rounding rounding);
     void moveLowerEnd(FixCoord newDescent);
     void centerOn(FixCoord axis);
-    void drawPieces(NGraphics& graphics, FixCoord x, FixCoord y, NRect const* clip) const;
+    void drawPieces(Graphics& graphics, FixCoord x, FixCoord y, Rect const* clip) const;
 
-    FixCoord lengthOf(NRect const& rect) const { return span->isVertical() ? rect.height() : rect.width(); }
+    FixCoord lengthOf(Rect const& rect) const { return span->isVertical() ? rect.height() : rect.width(); }
 
-    SpanChar const* span;
-    FERef<SpanGlyphs const> glyphs; // null for a rule
-    FixCoord left = 0;              // of what is drawn, from the origin of its glyphs
-    FixCoord glyphShift = 0;        // of a ready size's baseline, downward
+    StretchyCharacter const* span;
+    CountedRef<StretchMeasures const> glyphs; // null for a rule
+    FixCoord left = 0;                        // of what is drawn, from the origin of its glyphs
+    FixCoord glyphShift = 0;                  // of a ready size's baseline, downward
     std::int16_t sizeIndex = 0;
 };
 
@@ -98,7 +97,7 @@ public:
     RadicalSign();
 
     // At least so high above and below the baseline of the root. What its sizes are higher stands above.
-    void stretch(sNoteFont* font, FixCoord newAscent, FixCoord newDescent);
+    void stretch(Font* font, FixCoord newAscent, FixCoord newDescent);
 
     // To where the bar begins.
     FixCoord width() const { return sign.width; }
@@ -107,10 +106,10 @@ public:
     // Where an index stands in the crook, above the sign's lower end.
     FixCoord crookHeight() const { return crook; }
 
-    void draw(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord y, FixCoord barLength) const;
+    void draw(Graphics& graphics, CellStyle const* style, FixCoord x, FixCoord y, FixCoord barLength) const;
 
 private:
-    void drawLines(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord y,
+    void drawLines(Graphics& graphics, CellStyle const* style, FixCoord x, FixCoord y,
                    FixCoord barLength) const;
 
     StretchedSign sign;

@@ -1,9 +1,9 @@
 // How stretched signs reach the drawing object: one glyph, one joined outline, or, where a style asks for it,
 // the pieces themselves.
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
 #include "Drawing/Rules.h"
 #include "Layout/Spans/GlyphOutlines.h"
 #include "Layout/Spans/StretchedSign.h"
@@ -15,7 +15,7 @@ namespace {
 // Of so many pieces that one shape is drawn faster, whatever the style says.
 constexpr FixCoord LongSign = 4096 * FixCoordsPerPoint;
 
-void drawGlyph(NGraphics& graphics, std::uint16_t glyph, FixCoord x, FixCoord y)
+void drawGlyph(Graphics& graphics, std::uint16_t glyph, FixCoord x, FixCoord y)
 {
     const Unicode code = glyph;
     graphics.drawUnicodeTextAtPoint({&code, 1}, {x, y});
@@ -23,8 +23,8 @@ void drawGlyph(NGraphics& graphics, std::uint16_t glyph, FixCoord x, FixCoord y)
 
 }
 
-void StretchedSign::draw(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord y,
-                         NRect const* clip) const
+void StretchedSign::draw(Graphics& graphics, CellStyle const* style, FixCoord x, FixCoord y,
+                         Rect const* clip) const
 {
     if (span->isRule()) {
         graphics.setFont(style->font);
@@ -34,20 +34,20 @@ void StretchedSign::draw(NGraphics& graphics, sCellStyle const* style, FixCoord 
     if (!glyphs)
         return;
     if (sizeIndex == 0 && glyphs->isFirstOfText) {
-        GFXMoveTo(graphics, x - left, y + glyphShift, false);
-        UnicodeDrawText(graphics, GetSpanNoteFont(style->font), {&span->character, 1});
+        MoveTo(graphics, x - left, y + glyphShift, false);
+        DrawTextAtCurrentPoint(graphics, GetStretchyFont(style->font), {&span->character, 1});
         return;
     }
-    graphics.setFont(SpanGlyphFont(*span, style->font));
+    graphics.setFont(StretchGlyphFont(*span, style->font));
     if (sizeIndex != Joined) {
         drawGlyph(graphics, span->sizeGlyphs[std::size_t(sizeIndex)], x - left, y + glyphShift);
         return;
     }
-    const bool isShape = GetCellStyleBool(style, CellStyleCommand::SpanRenderingUsesOutlines) ||
+    const bool isShape = GetCellStyleBool(style, StyleOption::SpanRenderingUsesOutlines) ||
                          (span->isVertical() ? ascent + descent : width) > LongSign;
     if (isShape && graphics.supportsPaths())
-        if (const FERef<NGConcretePath> shape = outline(style->font, x, y)) {
-            DrawNGPath(*shape, graphics, false, true);
+        if (const CountedRef<GraphicsPath> shape = outline(style->font, x, y)) {
+            DrawPath(*shape, graphics, false, true);
             return;
         }
     drawPieces(graphics, x, y, clip);
@@ -55,9 +55,9 @@ void StretchedSign::draw(NGraphics& graphics, sCellStyle const* style, FixCoord 
 
 // Along the direction in which the sign grows each piece begins where the one before ended, and the extenders
 // in between end where the next piece begins.
-void StretchedSign::drawPieces(NGraphics& graphics, FixCoord x, FixCoord y, NRect const* clip) const
+void StretchedSign::drawPieces(Graphics& graphics, FixCoord x, FixCoord y, Rect const* clip) const
 {
-    const auto place = [&](std::uint16_t glyph, NRect const& rect, FixCoord at) {
+    const auto place = [&](std::uint16_t glyph, Rect const& rect, FixCoord at) {
         if (span->isVertical())
             drawGlyph(graphics, glyph, x - left, at - rect.top);
         else
@@ -92,11 +92,11 @@ void StretchedSign::drawPieces(NGraphics& graphics, FixCoord x, FixCoord y, NRec
 }
 
 // The ends and the middle, connected by straight lines where the extenders would be.
-FERef<NGConcretePath> StretchedSign::outline(sNoteFont* font, FixCoord x, FixCoord y) const
+CountedRef<GraphicsPath> StretchedSign::outline(Font* font, FixCoord x, FixCoord y) const
 {
     if (!glyphs)
         return nullptr;
-    sNoteFont* const glyphFont = SpanGlyphFont(*span, font);
+    Font* const glyphFont = StretchGlyphFont(*span, font);
     if (sizeIndex != Joined)
         return CreateGlyphOutline(glyphFont, span->sizeGlyphs[std::size_t(sizeIndex)], x - left,
                                   y + glyphShift);
@@ -106,13 +106,13 @@ FERef<NGConcretePath> StretchedSign::outline(sNoteFont* font, FixCoord x, FixCoo
     // With that part of its ink at that place: 0 the start, 1 the middle, 2 the end.
     const auto pieceAt = [&](std::uint16_t piece, int part, FixCoord place) {
         const std::uint16_t glyph = piece ? piece : span->extenderGlyph;
-        const NRect ink = GetGlyphInkBounds(glyphFont, glyph);
+        const Rect ink = GetGlyphInkBounds(glyphFont, glyph);
         place -= lengthOf(ink) * part / 2 + (span->isVertical() ? ink.top : ink.left);
         return span->isVertical() ? CreateGlyphOutline(glyphFont, glyph, x - left, place)
                                   : CreateGlyphOutline(glyphFont, glyph, place, y);
     };
-    FERef<NGConcretePath> shape = pieceAt(span->topGlyph, 0, start);
-    const auto add = [&](FERef<NGConcretePath> const& piece) {
+    CountedRef<GraphicsPath> shape = pieceAt(span->topGlyph, 0, start);
+    const auto add = [&](CountedRef<GraphicsPath> const& piece) {
         shape = shape && piece ? MergeOutlines(*shape, *piece, !span->isVertical()) : nullptr;
     };
     if (span->middleGlyph)

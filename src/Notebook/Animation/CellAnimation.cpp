@@ -5,8 +5,8 @@
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
-#include "Drawing/GFX.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Pictures/MoviePlayer.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/System/MainLoop.h"
@@ -19,10 +19,10 @@
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Platform/Commands.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/EventTracker.h"
-#include "Platform/MacEvent.h"
 #include "Platform/Sound/SoundOutput.h"
 
 #include <algorithm>
@@ -31,22 +31,22 @@
 
 namespace {
 
-using Frames = std::vector<LiveRef<cellRecord>>;
+using Frames = std::vector<LiveRef<Cell>>;
 
 constexpr int Whole = FixCoordsPerPoint; // options of the animation count so
 constexpr double ShortestFrame = 1.0 / 30;
 
-FrameCycle cycleOf(cellRecord const& cell)
+FrameCycle cycleOf(Cell const& cell)
 {
-    const int repetitions = GetCellStyleInt(cell.style(), CellStyleCommand::AnimationCycleRepetitions);
-    const int offset = GetCellStyleInt(cell.style(), CellStyleCommand::AnimationCycleOffset);
+    const int repetitions = GetCellStyleInt(cell.style(), StyleOption::AnimationCycleRepetitions);
+    const int offset = GetCellStyleInt(cell.style(), StyleOption::AnimationCycleOffset);
     return {repetitions < 0 ? FrameCycle::Endless : repetitions / Whole, offset / Whole};
 }
 
 std::vector<FrameCycle> cyclesOf(Frames const& frames)
 {
     std::vector<FrameCycle> cycles;
-    for (LiveRef<cellRecord> const& frame : frames)
+    for (LiveRef<Cell> const& frame : frames)
         cycles.push_back(cycleOf(*frame));
     return cycles;
 }
@@ -55,8 +55,8 @@ std::vector<FrameCycle> cyclesOf(Frames const& frames)
 Frames framesOf(Notebook const& notebook)
 {
     Frames all, shown;
-    for (cellRecord* const cell : SelectedCells(notebook)) {
-        if (!cell->isOn(CellStyleCommand::CellOpen))
+    for (Cell* const cell : SelectedCells(notebook)) {
+        if (!cell->isOn(StyleOption::CellOpen))
             continue;
         all.emplace_back(*cell);
         if (!cell->isHidden)
@@ -65,7 +65,7 @@ Frames framesOf(Notebook const& notebook)
     return shown.size() > 1 ? shown : all;
 }
 
-PictureContent* pictureIn(cellRecord& cell)
+PictureContent* pictureIn(Cell& cell)
 {
     return dynamic_cast<PictureContent*>(CellScope(cell).native());
 }
@@ -118,20 +118,21 @@ public:
         showFrame();
     }
 
-    bool trackKeyDown(MacWindow* keyWindow, MacEvent const& event, MenuCommandRecord const& record) override
+    bool trackKeyDown(DesktopWindow* keyWindow, DesktopEvent const& event,
+                      CommandRecord const& record) override
     {
         if (keyWindow != window.get())
             return false;
         switch (record.command) {
-        case NMenuCommand::MovePrevious:
+        case CommandOrOption::MovePrevious:
             act(PlayBackward);
             return true;
-        case NMenuCommand::MoveNext:
+        case CommandOrOption::MoveNext:
             act(PlayForward);
             return true;
-        case NMenuCommand::MovePreviousLine:
-        case NMenuCommand::MoveNextLine:
-            stepBy(record.command == NMenuCommand::MoveNextLine);
+        case CommandOrOption::MovePreviousLine:
+        case CommandOrOption::MoveNextLine:
+            stepBy(record.command == CommandOrOption::MoveNextLine);
             return true;
         default:
             if (!takeCharacter(event.text.isEmpty() ? u'\0' : event.text.view().front()))
@@ -139,12 +140,12 @@ public:
             return true;
         }
     }
-    bool trackCommand(MacWindow*, MenuCommandRecord const&) override
+    bool trackCommand(DesktopWindow*, CommandRecord const&) override
     {
         dispose();
         return false;
     }
-    bool trackMouseDown(MacWindow* pressed, MacEvent const* event) override
+    bool trackMouseDown(DesktopWindow* pressed, DesktopEvent const* event) override
     {
         if (!event || pressed != window.get())
             return false;
@@ -152,8 +153,8 @@ public:
         return true;
     }
     bool trackModifiersChanged() override { return false; }
-    bool trackOwnsCell(cellRecord const*) const override { return false; }
-    void trackDraw(MacWindow* drawn, NGraphics& graphics) override
+    bool trackOwnsCell(Cell const*) const override { return false; }
+    void trackDraw(DesktopWindow* drawn, Graphics& graphics) override
     {
         if (drawn != window.get() || !areFramesThere())
             return;
@@ -172,12 +173,12 @@ public:
     }
 
 private:
-    void draw(NGraphics& graphics, int number) const
+    void draw(Graphics& graphics, int number) const
     {
-        cellRecord& frame = *frames[std::size_t(number)];
-        const NRect area = placeInView();
+        Cell& frame = *frames[std::size_t(number)];
+        const Rect area = placeInView();
         const ClipScope clip(graphics, area);
-        GFXFillBackgroundRect(graphics, area, frame.style()->font->background, shown->windowFrame());
+        PaintBackgroundRect(graphics, area, frame.style()->font->background, shown->windowFrame());
         if (!IsCellValid(frame))
             LayoutCell(frame);
         graphics.gsave();
@@ -185,8 +186,8 @@ private:
         toPlace.translate(FixCoordToPoints(area.left - frame.frame.content.left),
                           FixCoordToPoints(area.top - frame.frame.content.top));
         graphics.concatTransform(toPlace);
-        GFXPenNormal(graphics);
-        CellDraw(graphics, frame, frame.frame.content);
+        ResetPen(graphics);
+        DrawContentOfCell(graphics, frame, frame.frame.content);
         graphics.grestore();
     }
     bool isDrawn(int number) const
@@ -224,19 +225,19 @@ private:
 
     bool areFramesThere() const
     {
-        return shown && shown->window() && std::ranges::all_of(frames, [](LiveRef<cellRecord> const& frame) {
+        return shown && shown->window() && std::ranges::all_of(frames, [](LiveRef<Cell> const& frame) {
                    return frame && OutermostCell(*frame).isLinked();
                });
     }
 
     // As large as the largest frame, where the first one stands that shows.
-    NRect findPlace()
+    Rect findPlace()
     {
-        NRect largest = EmptyRect;
-        for (LiveRef<cellRecord> const& frame : frames) {
+        Rect largest = EmptyRect;
+        for (LiveRef<Cell> const& frame : frames) {
             if (!IsCellValid(*frame))
                 LayoutCell(*frame);
-            NRect const& content = frame->frame.content;
+            Rect const& content = frame->frame.content;
             if (!frame->isHidden && !reference)
                 reference = frame;
             largest.right = std::max(largest.right, content.width());
@@ -244,17 +245,17 @@ private:
         }
         return reference ? largest : EmptyRect;
     }
-    NRect placeInView() const
+    Rect placeInView() const
     {
-        const NPoint corner = shownIn().view().placeOf(*reference);
-        NRect area = place;
-        OffsetNRect(area, corner.x + reference->frame.content.left, corner.y + reference->frame.content.top);
+        const Point corner = shownIn().view().placeOf(*reference);
+        Rect area = place;
+        OffsetRect(area, corner.x + reference->frame.content.left, corner.y + reference->frame.content.top);
         return area;
     }
     void invalidate()
     {
         if (reference && shown->window())
-            shownIn().view().MacView::invalidate();
+            shownIn().view().DesktopView::invalidate();
     }
 
     void step()
@@ -269,7 +270,7 @@ private:
 
     void showFrame()
     {
-        cellRecord& frame = *frames[std::size_t(order.current())];
+        Cell& frame = *frames[std::size_t(order.current())];
         movieFrame = nullptr;
         PictureContent* const picture = pictureIn(frame);
         Picture const* const movie =
@@ -287,8 +288,8 @@ private:
 
     double timeOfFrame() const
     {
-        sCellStyle const* const style = frames[std::size_t(order.current())]->style();
-        return frameTime >= 0 ? frameTime : GetCellStyleDouble(style, CellStyleCommand::AnimationDisplayTime);
+        CellStyle const* const style = frames[std::size_t(order.current())]->style();
+        return frameTime >= 0 ? frameTime : GetCellStyleDouble(style, StyleOption::AnimationDisplayTime);
     }
     void awaitNextFrame()
     {
@@ -302,7 +303,7 @@ private:
     {
         constexpr double usualTime = 0.25;
         const double rate = time > 0 ? usualTime / time : 1;
-        player->onFrame = [this](FERef<NBitmap> picture) {
+        player->onFrame = [this](CountedRef<Bitmap> picture) {
             if (!picture && !isPaused) {
                 timer->start(0, false);
                 return;
@@ -326,7 +327,7 @@ private:
             shownIn().setStatusButtonMarked(button, played == button + 1);
         shownIn().setStatusButtonMarked(Pause, isPaused);
         const std::string text = std::to_string(order.current() + 1) + " / " + std::to_string(order.count());
-        shownIn().setStatusText(NString(text).view());
+        shownIn().setStatusText(String(text).view());
         shownIn().showScrollStep(order.current());
     }
 
@@ -401,7 +402,7 @@ private:
 
     bool mayChange()
     {
-        if (!NoteSelectionIsProtected(*shown, SelectionChange::Edit))
+        if (!IsSelectionProtected(*shown, SelectionChange::Edit))
             return true;
         ReportError(TextResource::selectionNotEditable);
         return false;
@@ -420,8 +421,8 @@ private:
         if (!mayChange())
             return;
         frameTime = AnimationRequest::Own;
-        setStyles([&](sCellStyle* style, std::size_t i) {
-            constexpr CellStyleCommand option = CellStyleCommand::AnimationDisplayTime;
+        setStyles([&](CellStyle* style, std::size_t i) {
+            constexpr StyleOption option = StyleOption::AnimationDisplayTime;
             return SetCellStyleDouble(style, option, change(GetCellStyleDouble(frames[i]->style(), option)));
         });
         if (!player)
@@ -433,12 +434,12 @@ private:
         if (!mayChange())
             return;
         const std::vector<FrameCycle> cycles = CyclesForMode(int(frames.size()), mode);
-        setStyles([&](sCellStyle* style, std::size_t i) {
+        setStyles([&](CellStyle* style, std::size_t i) {
             constexpr int infinite = -32014;
             const int repetitions =
                 cycles[i].repetitions == FrameCycle::Endless ? infinite : cycles[i].repetitions * Whole;
-            style = SetCellStyleInt(style, CellStyleCommand::AnimationCycleRepetitions, repetitions);
-            return SetCellStyleInt(style, CellStyleCommand::AnimationCycleOffset, cycles[i].offset * Whole);
+            style = SetCellStyleInt(style, StyleOption::AnimationCycleRepetitions, repetitions);
+            return SetCellStyleInt(style, StyleOption::AnimationCycleOffset, cycles[i].offset * Whole);
         });
         order.setCycles(cycles);
     }
@@ -447,14 +448,14 @@ private:
     Frames const frames;
     FrameOrder order;
     double frameTime;
-    int const cellCount;           // of the notebook, when it began
-    LiveRef<cellRecord> reference; // in whose place all are shown
-    NRect place = EmptyRect;       // from the corner of its content
+    int const cellCount;     // of the notebook, when it began
+    LiveRef<Cell> reference; // in whose place all are shown
+    Rect place = EmptyRect;  // from the corner of its content
     bool isPaused = false;
     int lastDrawn = 0;
     std::unique_ptr<MainLoop::Timer> timer, waiting, end;
     std::unique_ptr<MoviePlayer> player;
-    FERef<NBitmap> movieFrame;
+    CountedRef<Bitmap> movieFrame;
 };
 
 LiveRef<CellAnimation>& current()
@@ -479,7 +480,7 @@ bool AnimateSelection(Notebook& notebook, AnimationRequest const& request)
     if (!isFilm && PlaySelectedMovies(notebook))
         return true;
     if (!isFilm || !WindowOf(notebook) || !GetMainLoop() ||
-        std::ranges::all_of(frames, [](LiveRef<cellRecord> const& frame) { return frame->isHidden; })) {
+        std::ranges::all_of(frames, [](LiveRef<Cell> const& frame) { return frame->isHidden; })) {
         ReportError(TextResource::noFrameForAnimation);
         return false;
     }

@@ -41,41 +41,42 @@ CurrentDrag& currentDrag()
     return *only;
 }
 
-const PieceUse DroppedPiece{.placement = PostSelectionType::All, .keepsValue = KeepsValue::Formulas};
+const InsertionSettings DroppedPiece{.placement = SelectionAfterInsert::All,
+                                     .addedBrackets = AddedBrackets::Formulas};
 
 void selectPlace(Notebook& notebook, DropPlace const& place)
 {
     if (!place.cell)
-        NoteSelectStart(notebook);
+        SelectNotebookStart(notebook);
     else if (place.position >= 0)
-        NoteSelectContent(notebook, *place.cell, place.position, place.position);
+        SelectContent(notebook, *place.cell, place.position, place.position);
     else
-        NoteSelectGap(notebook, *place.cell, place.part);
+        SelectGap(notebook, *place.cell, place.part);
 }
 
 // Also a gap at either side of the only selected cell, where nothing would move, and a formula that goes
 // along.
 bool isOntoItself(Notebook const& notebook, DropPlace const& place)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (!place.cell)
         return false;
-    if (selection.type != NoteSelection::Content)
+    if (selection.type != NotebookSelection::Content)
         return std::ranges::count(SelectedCells(notebook), &OutermostCell(*place.cell)) > 0;
     const ContentSelection::Range selected = selection.content->range();
     ContentSelection::Range target = {place.position, place.position};
-    cellRecord* cell = place.cell.get();
-    for (; cell != selection.theCell && cell->isInline(); cell = cell->parentCell)
+    Cell* cell = place.cell.get();
+    for (; cell != selection.anchorCell && cell->isInline(); cell = cell->parentCell)
         target = CellScope(*cell->parentCell).shown().rangeOfInlineCell(*cell);
-    return cell == selection.theCell && target.start >= selected.start && target.end <= selected.end;
+    return cell == selection.anchorCell && target.start >= selected.start && target.end <= selected.end;
 }
 
 bool moveWithinCell(Notebook& notebook, int target)
 {
-    return EditCell(*notebook.selection.theCell, UndoType::Single,
+    return EditCell(*notebook.selection.anchorCell, UndoType::Single,
                     [&](CellContent& content, ContentSelection& selection) {
                         const int length = content.length(), end = selection.range().end;
-                        if (content.doCommand(selection, NMenuCommand::DeletePrevious, 1) != 0)
+                        if (content.doCommand(selection, CommandOrOption::DeletePrevious, 1) != 0)
                             return false;
                         const int place = target < end ? target : target - (length - content.length());
                         content.select(selection, place, place);
@@ -88,22 +89,22 @@ bool moveWithinCell(Notebook& notebook, int target)
 bool moveIntoOther(Notebook& notebook, DropPlace const& place)
 {
     const UndoScope whole(notebook.changes());
-    const SavedSelection source = NoteSaveSelection(notebook);
+    const RememberedSelection source = RememberSelection(notebook);
     selectPlace(notebook, place);
     if (!PasteFromClipboard(notebook, *currentDrag().content, DroppedPiece)) {
-        NoteRestoreSelection(notebook, source);
+        RestoreSelection(notebook, source);
         return false;
     }
-    const SavedSelection moved = NoteSaveSelection(notebook);
-    NoteRestoreSelection(notebook, source);
+    const RememberedSelection moved = RememberSelection(notebook);
+    RestoreSelection(notebook, source);
     ClearSelection(notebook);
-    NoteRestoreSelection(notebook, moved);
+    RestoreSelection(notebook, moved);
     return true;
 }
 
 bool moveCells(Notebook& notebook, DropPlace const& place)
 {
-    const std::vector<cellRecord*> originals = SelectedCells(notebook);
+    const std::vector<Cell*> originals = SelectedCells(notebook);
     selectPlace(notebook, place);
     return ReplaceCells(notebook, originals, *currentDrag().content, PlaceForNewCell(notebook), DroppedPiece);
 }
@@ -111,11 +112,11 @@ bool moveCells(Notebook& notebook, DropPlace const& place)
 // Some cells say themselves what happens when a part of them is dragged.
 bool callDropFunction(Notebook& notebook, DropPlace const& place)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (!selection.content || place.position < 0)
         return false;
-    cellRecord& cell = *selection.theCell;
-    ExprObject const* const function = GetCellStyleExpr(cell.style(), CellStyleCommand::DragAndDropFunction);
+    Cell& cell = *selection.anchorCell;
+    ExprObject const* const function = GetCellStyleExpr(cell.style(), StyleOption::DragAndDropFunction);
     if (function == BuiltinSymbol(Symbol::None))
         return false;
     const ContentSelection::Range source = selection.content->range();
@@ -127,33 +128,33 @@ bool callDropFunction(Notebook& notebook, DropPlace const& place)
     GetEvaluationServices().runAction(
         context, MakeFunctionExpr(function, ParseStringToExpr(WriteCellText(cell)), ranges).get(),
         CodeAuthor::Document,
-        {.evaluator = GetCellStyleExpr(cell.style(), CellStyleCommand::DragAndDropEvaluator)->text()});
+        {.evaluator = GetCellStyleExpr(cell.style(), StyleOption::DragAndDropEvaluator)->text()});
     return true;
 }
 
 bool moveSelection(Notebook& notebook, DropPlace const& place)
 {
-    NoteSelection const& selection = notebook.selection;
-    const bool isInside = selection.type == NoteSelection::Content;
-    if (NoteSelectionIsProtected(notebook, isInside ? SelectionChange::Edit : SelectionChange::Delete))
+    NotebookSelection const& selection = notebook.selection;
+    const bool isInside = selection.type == NotebookSelection::Content;
+    if (IsSelectionProtected(notebook, isInside ? SelectionChange::Edit : SelectionChange::Delete))
         return false;
     if (callDropFunction(notebook, place))
         return true;
-    if (isInside && place.position >= 0 && selection.theCell == place.cell.get())
+    if (isInside && place.position >= 0 && selection.anchorCell == place.cell.get())
         return moveWithinCell(notebook, place.position);
     return isInside || place.position >= 0 ? moveIntoOther(notebook, place) : moveCells(notebook, place);
 }
 
 }
 
-bool IsOnDraggableSelection(Notebook& notebook, cellRecord& cell, NPoint point)
+bool IsOnDraggableSelection(Notebook& notebook, Cell& cell, Point point)
 {
-    if (!GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::DragAndDrop))
+    if (!GetCellStyleBool(GetGlobalCellStyle(), StyleOption::DragAndDrop))
         return false;
-    if (const int level = NoteBracketLevelAt(cell, point.x); level >= 0)
+    if (const int level = BracketLevelAt(cell, point.x); level >= 0)
         return cell.selectionLevel >= level;
-    NoteSelection const& selection = notebook.selection;
-    if (selection.type != NoteSelection::Content || selection.theCell != &cell ||
+    NotebookSelection const& selection = notebook.selection;
+    if (selection.type != NotebookSelection::Content || selection.anchorCell != &cell ||
         selection.content->range().isCaret())
         return false;
     const CellScope scope(cell);
@@ -172,45 +173,46 @@ SelectionDrag::~SelectionDrag()
     currentDrag() = {};
 }
 
-MacDrag SelectionDrag::offered() const
+ExchangedData SelectionDrag::offered() const
 {
     const std::shared_ptr<Clipboard const> content = currentDrag().content;
-    MacDragItem item;
-    for (const Flavor flavor : content ? FlavorsOf(*content) : std::vector<Flavor>())
-        item.addFlavor(flavor);
+    ExchangedItem item;
+    for (const ExchangeFormat flavor : content ? ExchangeFormatsOf(*content) : std::vector<ExchangeFormat>())
+        item.addFormat(flavor);
     if (item.flavors.empty())
         return {};
-    return {{std::move(item)}, [content](Flavor flavor) { return RenderFlavor(*content, flavor); }};
+    return {{std::move(item)},
+            [content](ExchangeFormat flavor) { return RenderInExchangeFormat(*content, flavor); }};
 }
 
-void SelectionDrag::run(MacView* view)
+void SelectionDrag::run(DesktopView* view)
 {
     TrackDrag(view, offered());
 }
 
 // A formula in the text of an input takes what is dropped on it, unless it is itself dragged. In prose the
 // words go beside it.
-static cellRecord& cellToDropInto(cellRecord& cell, NPoint point)
+static Cell& cellToDropInto(Cell& cell, Point point)
 {
-    cellRecord& inside = InnermostCellAt(cell, point);
-    const bool takesPart = inside.type == CellType::Typeset && cell.isOn(CellStyleCommand::Evaluatable) &&
+    Cell& inside = InnermostCellAt(cell, point);
+    const bool takesPart = inside.type == CellType::Typeset && cell.isOn(StyleOption::Evaluatable) &&
                            !IsOnDraggableSelection(cell.notebook(), cell, point);
     return takesPart ? inside : cell;
 }
 
-DropPlace FindDropPlace(cellRecord* cell, NPoint point)
+DropPlace FindDropPlace(Cell* cell, Point point)
 {
     if (!cell)
         return {};
     DropPlace place;
     place.cell = *cell;
-    const NRect content = cell->frame.content;
+    const Rect content = cell->frame.content;
     const bool isInside =
-        point.y >= content.top && point.y < content.bottom && NoteBracketLevelAt(*cell, point.x) < 0;
+        point.y >= content.top && point.y < content.bottom && BracketLevelAt(*cell, point.x) < 0;
     place.isOnContent = isInside;
     if (isInside) {
         LayoutCell(*cell);
-        cellRecord& target = cellToDropInto(*cell, point);
+        Cell& target = cellToDropInto(*cell, point);
         const CellScope scope(target);
         if (const std::unique_ptr<ContentSelection> caret = scope.shown().makeSelection()) {
             scope.shown().press(*caret, PointFromOutermostCell(target, point), 1, false);
@@ -224,9 +226,9 @@ DropPlace FindDropPlace(cellRecord* cell, NPoint point)
             }
         }
     }
-    const NRect bounds = CellBounds(*cell);
+    const Rect bounds = CellBounds(*cell);
     const bool isAbove = point.y < (bounds.top + bounds.bottom) / 2;
-    place.part = isAbove ? NoteSelection::AboveCell : NoteSelection::BelowCell;
+    place.part = isAbove ? NotebookSelection::AboveCell : NotebookSelection::BelowCell;
     const FixCoord edge = isAbove ? bounds.top : bounds.bottom - FixCoordsPerPoint;
     place.mark = {bounds.left, edge, bounds.right, edge + FixCoordsPerPoint};
     return place;
@@ -249,7 +251,7 @@ DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedDat
     if (ActionOfDrop(notebook, isCopying) == DropAction::Move)
         return moveSelection(notebook, place) ? DropAction::Move : DropAction::None;
     const LiveRef<Notebook> target = notebook;
-    const SavedSelection before = NoteSaveSelection(notebook);
+    const RememberedSelection before = RememberSelection(notebook);
     selectPlace(notebook, place);
     Clipboard outside;
     if (!isOwn)
@@ -259,6 +261,6 @@ DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedDat
         target && ((place.cell && place.isOnContent && PasteSoundsOnto(*place.cell, dropped)) ||
                    PasteFromClipboard(*target, dropped, DroppedPiece));
     if (!isTaken && target)
-        NoteRestoreSelection(*target, before);
+        RestoreSelection(*target, before);
     return isTaken ? DropAction::Copy : DropAction::None;
 }

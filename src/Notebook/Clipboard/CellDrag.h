@@ -3,10 +3,10 @@
 #pragma once
 
 #include "Notebook/Notebook.h"
-#include "Platform/Exchange/MacDrag.h"
+#include "Platform/Exchange/ExchangedData.h"
 
 // Whether a press there takes hold of what is selected.
-bool IsOnDraggableSelection(Notebook& notebook, cellRecord& cell, NPoint point);
+bool IsOnDraggableSelection(Notebook& notebook, Cell& cell, Point point);
 
 // What is selected, while it is on its way.
 class SelectionDrag
@@ -18,21 +18,21 @@ public:
     SelectionDrag& operator=(SelectionDrag const&) = delete;
 
     // Other programs ask for it when the button is released and all this is over.
-    MacDrag offered() const;
+    ExchangedData offered() const;
     // Until the button is released.
-    void run(MacView* view);
+    void run(DesktopView* view);
 };
 
 // Where something dropped would go: into the cell's content or to a gap beside it.
 struct DropPlace
 {
-    LiveRef<cellRecord> cell; // null in a notebook without any
-    NoteSelection::CellPart part = NoteSelection::NoPart;
+    LiveRef<Cell> cell; // null in a notebook without any
+    NotebookSelection::CellPart part = NotebookSelection::NoPart;
     int position = -1; // in the content; -1 for a gap
     bool isOnContent = false;
-    NRect mark; // the caret or bar that shows it
+    Rect mark; // the caret or bar that shows it
 };
-DropPlace FindDropPlace(cellRecord* cell, NPoint point);
+DropPlace FindDropPlace(Cell* cell, Point point);
 // Other programs delete what they hear is moved.
 DropAction ActionOfDrop(Notebook const& notebook, bool isCopying);
 // Notebooks and texts bring their cells, unless the user asks for a copy of their names. The answer is what

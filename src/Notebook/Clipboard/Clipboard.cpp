@@ -9,8 +9,8 @@
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Files/WriteCell.h"
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ByteArray.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Notebook/CopyNotebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -47,10 +47,10 @@ std::optional<std::pair<std::string_view, ExprRef>> wordsWithLanguage(std::strin
                : std::nullopt;
 }
 
-PutFileOptions cellsAlone()
+WritingOptions cellsAlone()
 {
-    PutFileOptions options;
-    options.writesFileCache = false;
+    WritingOptions options;
+    options.writesFileOutlineCache = false;
     return options;
 }
 
@@ -64,14 +64,14 @@ void Clipboard::clear(ContentOriginRef origin)
 
 void Clipboard::empty()
 {
-    while (cellRecord* const cell = room->cells.last())
+    while (Cell* const cell = room->cells.last())
         room->cells.remove(*cell);
     isPiece = false;
     cutPlace = {};
     room->isCopy = false;
     room->filePath.clear();
     room->copiedCounters.clear();
-    room->setOwnStyle(CellStyleWithoutValues(GetGlobalCellStyle())); // what comes next has its own language
+    room->setOwnStyle(CellStyleWithNothingSet(GetGlobalCellStyle())); // what comes next has its own language
 }
 
 bool Clipboard::isCutFrom(CaretPlace const& caret) const
@@ -80,7 +80,7 @@ bool Clipboard::isCutFrom(CaretPlace const& caret) const
            cutPlace.length == caret.length;
 }
 
-void Clipboard::setCells(std::vector<cellRecord*> const& originals)
+void Clipboard::setCells(std::vector<Cell*> const& originals)
 {
     clear();
     if (!originals.empty())
@@ -90,8 +90,8 @@ void Clipboard::setCells(std::vector<cellRecord*> const& originals)
 
 void Clipboard::setCopyOf(Clipboard const& other)
 {
-    std::vector<cellRecord*> originals;
-    for (cellRecord& cell : other.cells())
+    std::vector<Cell*> originals;
+    for (Cell& cell : other.cells())
         originals.push_back(&cell);
     setCells(originals);
     isPiece = other.isPiece;
@@ -100,17 +100,17 @@ void Clipboard::setCopyOf(Clipboard const& other)
 void Clipboard::takeLookOf(Notebook const& source)
 {
     BecomeCopyOf(source, *room);
-    PutBeside(*room, source);
+    ReferToSameFiles(*room, source);
     display.setWidth(source.cellAreaWidth());
 }
 
-void Clipboard::setCell(CellHandle cell)
+void Clipboard::setCell(CellOwner cell)
 {
     empty();
     room->cells.insertBehind(std::move(cell));
 }
 
-void Clipboard::setPiece(CellHandle piece, Notebook const* source)
+void Clipboard::setPiece(CellOwner piece, Notebook const* source)
 {
     setCell(std::move(piece));
     if (source)
@@ -121,7 +121,7 @@ void Clipboard::setPiece(CellHandle piece, Notebook const* source)
 void Clipboard::setLanguage(ExprRef language)
 {
     room->setOwnStyle(
-        SetCellStyleExpr(room->ownStyle(), CellStyleCommand::DefaultNaturalLanguage, language.get()));
+        SetCellStyleExpr(room->ownStyle(), StyleOption::DefaultNaturalLanguage, language.get()));
 }
 
 bool Clipboard::setExpression(std::string text)
@@ -134,7 +134,8 @@ bool Clipboard::setExpression(std::string text)
         return true;
     }
     if (isNotebookText(text))
-        return ReadNotebookText(*room, FERef<StoredText>::make(std::move(text)), room->origin) && !isEmpty();
+        return ReadNotebookText(*room, CountedRef<StoredText>::make(std::move(text)), room->origin) &&
+               !isEmpty();
     return setPieceFromText(text);
 }
 
@@ -143,7 +144,7 @@ bool Clipboard::setPieceFromText(std::string_view text)
     SYLink* parsed = nullptr;
     ParseTextToLink(text, ParseMode::All, nullptr, &parsed);
     const SYLinkHandle link(parsed);
-    CellHandle piece = link ? ReadCellFromExpression(link.get(), *room) : nullptr;
+    CellOwner piece = link ? ReadCellFromExpression(link.get(), *room) : nullptr;
     if (!piece)
         return false;
     setPiece(std::move(piece));
@@ -162,7 +163,7 @@ bool Clipboard::setExpression(ExprObject const* expression)
     for (int i = 1; i <= (isCells ? std::max(count, 1) : 1); ++i) {
         const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
         (isCells && count > 0 ? expression->part(i) : expression)->putToLink(link.get());
-        if (CellHandle cell = ReadCellFromExpression(link.get(), *room))
+        if (CellOwner cell = ReadCellFromExpression(link.get(), *room))
             room->cells.insertBehind(std::move(cell));
     }
     isPiece = !isCells;
@@ -174,9 +175,9 @@ std::string Clipboard::expression() const
     if (isEmpty())
         return {};
     if (isPiece)
-        return WriteToText({}, [this](sNoteStream* stream) {
+        return WriteToText({}, [this](TextStream* stream) {
             const CellScope scope(*cells().first());
-            sNoteStreamOrSYLink target{stream, nullptr};
+            StreamOrLink target{stream, nullptr};
             scope.shown().write(target, {});
         });
     if (cells().size() == 1)

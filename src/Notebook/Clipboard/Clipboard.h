@@ -3,7 +3,7 @@
 // of a formula or a text, which is the content of a single cell there.
 #pragma once
 
-#include "Notebook/SheetDisplay.h"
+#include "Notebook/WindowlessDisplay.h"
 
 #include <utility>
 #include <vector>
@@ -11,7 +11,7 @@
 // A caret, in content of that length.
 struct CaretPlace
 {
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
     int place = 0, length = 0;
 };
 
@@ -27,12 +27,12 @@ public:
     // What comes next is the user's own, unless it has another origin.
     void clear(ContentOriginRef origin = ContentOrigin::ofUser());
     // Copies of these, in their order.
-    void setCells(std::vector<cellRecord*> const& cells);
+    void setCells(std::vector<Cell*> const& cells);
     void setCopyOf(Clipboard const& other);
     // These were made for the clipboard's notebook, whose origin stays. A piece of another notebook is as
     // trusted as that.
-    void setCell(CellHandle cell);
-    void setPiece(CellHandle piece, Notebook const* source = nullptr);
+    void setCell(CellOwner cell);
+    void setPiece(CellOwner piece, Notebook const* source = nullptr);
     // In which the piece is written, wherever it stood.
     void setLanguage(ExprRef language);
     // Cell[…], a list of them or Notebook[…]; the content of one, such as BoxData[…] or a string, is a piece.
@@ -52,7 +52,7 @@ private:
 
     LiveOwner<Notebook> const room = LiveOwner<Notebook>::make();
     // Lines stay as wide as they were.
-    SheetDisplay display{*room, room->cellAreaWidth()};
+    WindowlessDisplay display{*room, room->cellAreaWidth()};
     bool isPiece = false;
     CaretPlace cutPlace;
 };

@@ -18,7 +18,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
@@ -27,7 +27,7 @@
 #include "Notebook/Clipboard/MovedReferences.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/Clipboard/SaveSelection.h"
-#include "Notebook/NoteCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleDefinitions.h"
 #include "Options/BoxForms.h"
@@ -36,7 +36,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Resources/Paths.h"
 #include "Text/Spelling/Languages.h"
 #include "Text/Spelling/Spelling.h"
@@ -48,11 +48,11 @@
 
 namespace {
 
-bool pasteIntoContent(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
+bool pasteIntoContent(Notebook& notebook, Clipboard const& clipboard, InsertionSettings const& use)
 {
-    PieceUse whole = use;
+    InsertionSettings whole = use;
     whole.keepsTextCell = !clipboard.holdsPiece();
-    return EditCell(*notebook.selection.theCell, UndoType::Single,
+    return EditCell(*notebook.selection.anchorCell, UndoType::Single,
                     [&](CellContent& content, ContentSelection& selection) {
                         return content.insertContents(selection, clipboard.cells(), whole);
                     });
@@ -64,19 +64,19 @@ std::optional<bool> askToKeepForm(Notebook& notebook, char const* form)
     if (NoDialogMode)
         return false;
     const MessageArgument name[] = {form};
-    const MacAlert question{.message = FormatAlertText(TextResource::pasteFormMainText, name),
-                            .explanation = FormatAlertText(TextResource::pasteFormSubText, {}),
-                            .cancelButton = NoteDialogButton::Cancel,
-                            .otherButton = NoteDialogButton::LeaveUnchanged,
-                            .parent = notebook.window()};
-    const NoteDialogButton answer = question.run();
-    if (answer == NoteDialogButton::Cancel)
+    const DesktopAlert question{.message = FormatAlertText(TextResource::pasteFormMainText, name),
+                                .explanation = FormatAlertText(TextResource::pasteFormSubText, {}),
+                                .cancelButton = AlertButton::Cancel,
+                                .otherButton = AlertButton::LeaveUnchanged,
+                                .parent = notebook.window()};
+    const AlertButton answer = question.run();
+    if (answer == AlertButton::Cancel)
         return std::nullopt;
-    return answer == NoteDialogButton::OK;
+    return answer == AlertButton::OK;
 }
 
 // Words, their tables and drawings are nothing to evaluate.
-bool belongsInText(cellRecord& piece)
+bool belongsInText(Cell& piece)
 {
     if (!TextOfTable(piece).empty())
         return true;
@@ -84,68 +84,68 @@ bool belongsInText(cellRecord& piece)
                                         : IsGraphicAlone(piece);
 }
 
-std::vector<CellHandle> copiesFor(Notebook& notebook, Clipboard const& clipboard)
+std::vector<CellOwner> copiesFor(Notebook& notebook, Clipboard const& clipboard)
 {
-    std::vector<CellHandle> copies;
+    std::vector<CellOwner> copies;
     if (clipboard.holdsPiece()) {
-        cellRecord& piece = *clipboard.cells().first();
-        cellRecord& asked = NoteMakeProspectiveCell(notebook);
-        const bool holdsWords = asked.type == CellType::Text && !asked.isOn(CellStyleCommand::Evaluatable);
-        const CellHandle text =
-            !holdsWords && belongsInText(piece) ? NewCellInNotebook(notebook, "Text") : CellHandle();
+        Cell& piece = *clipboard.cells().first();
+        Cell& asked = MakeProspectiveCell(notebook);
+        const bool holdsWords = asked.type == CellType::Text && !asked.isOn(StyleOption::Evaluatable);
+        const CellOwner text =
+            !holdsWords && belongsInText(piece) ? NewCellInNotebook(notebook, "Text") : CellOwner();
         copies.push_back(MakeCellOfPiece(piece, text ? *text : asked));
     } else
-        for (cellRecord const& cell : clipboard.cells())
+        for (Cell const& cell : clipboard.cells())
             copies.push_back(DuplicateUnchanged(cell, notebook));
     return copies;
 }
 
 // People go on with what they have pasted, also by a button that looks for a place to be filled; programs go
 // on below its cell.
-bool isOfUser(PieceUse const& use)
+bool isOfUser(InsertionSettings const& use)
 {
-    return use.keepsValue == KeepsValue::Formulas || use.placement == PostSelectionType::Placeholder;
+    return use.addedBrackets == AddedBrackets::Formulas || use.placement == SelectionAfterInsert::Placeholder;
 }
 
 // A text stays in the language in which its author has said that it is.
-void keepLanguage(CellListEdit& edit, cellRecord& placed, cellRecord const& original)
+void keepLanguage(CellListEdit& edit, Cell& placed, Cell const& original)
 {
     const TextLanguage language = GetTextLanguage(original.style());
-    const auto isText = [](cellRecord const& cell) {
+    const auto isText = [](Cell const& cell) {
         return GetCellSpellingLanguage(cell.style()) == GetTextLanguage(cell.style()).name;
     };
     if (isText(original) && isText(placed) && language.isNamed &&
         language.name != GetTextLanguage(placed.style()).name)
         edit.setStyle(placed, placed.styleName,
-                      SetCellStyleExpr(placed.ownStyle(), CellStyleCommand::DefaultNaturalLanguage,
+                      SetCellStyleExpr(placed.ownStyle(), StyleOption::DefaultNaturalLanguage,
                                        MakeStringExpr(language.name).get()));
 }
 
 // Code goes on being evaluated by the kernel whose language it is written in, if that reads it here, too.
 // What is in the language of this program belongs to the session of its notebook, as if it were typed there.
-void keepKernel(CellListEdit& edit, cellRecord& placed, cellRecord const& original)
+void keepKernel(CellListEdit& edit, Cell& placed, Cell const& original)
 {
     char const* const kernel = EvaluatorOf(original.style());
-    const bool isCode = original.notebook().isCopy && original.isOn(CellStyleCommand::Evaluatable);
+    const bool isCode = original.notebook().isCopy && original.isOn(StyleOption::Evaluatable);
     if (!isCode || std::string_view(kernel) == "None" || kernel == EvaluatorOf(placed.style()))
         return;
     const bool isOther = IsOtherLanguage(original.style());
     const bool isReadHere = IsOtherLanguage(NotebookStyleForKernel(placed.notebook(), kernel)) == isOther;
     if (isReadHere && (isOther || IsOtherLanguage(placed.style())))
         edit.setStyle(placed, placed.styleName,
-                      SetCellStyleString(placed.ownStyle(), CellStyleCommand::Evaluator, kernel));
+                      SetCellStyleString(placed.ownStyle(), StyleOption::Evaluator, kernel));
 }
 
 // In front of the cell, null for the end. Where the user makes the groups, they come along.
-std::vector<LiveRef<cellRecord>> insertCopies(CellListEdit& edit, Notebook& notebook,
-                                              Clipboard const& clipboard, cellRecord* next)
+std::vector<LiveRef<Cell>> insertCopies(CellListEdit& edit, Notebook& notebook, Clipboard const& clipboard,
+                                        Cell* next)
 {
-    std::vector<LiveRef<cellRecord>> placed;
-    std::unordered_map<cellRecord const*, cellRecord*> placedOf;
-    cellRecord const* original = clipboard.cells().first();
-    cellRecord* around = nullptr; // the head that the first comes under; the others stand beside it
-    for (CellHandle& copy : copiesFor(notebook, clipboard)) {
-        cellRecord& cell = edit.insert(std::move(copy), next);
+    std::vector<LiveRef<Cell>> placed;
+    std::unordered_map<Cell const*, Cell*> placedOf;
+    Cell const* original = clipboard.cells().first();
+    Cell* around = nullptr; // the head that the first comes under; the others stand beside it
+    for (CellOwner& copy : copiesFor(notebook, clipboard)) {
+        Cell& cell = edit.insert(std::move(copy), next);
         if (placed.empty())
             around = cell.parentCell;
         if (IsGroupedByHand(notebook))
@@ -160,45 +160,44 @@ std::vector<LiveRef<cellRecord>> insertCopies(CellListEdit& edit, Notebook& note
     return placed;
 }
 
-void selectPasted(Notebook& notebook, std::vector<LiveRef<cellRecord>> const& cells,
-                  PostSelectionType placement)
+void selectPasted(Notebook& notebook, std::vector<LiveRef<Cell>> const& cells, SelectionAfterInsert placement)
 {
-    cellRecord &first = *cells.front(), &last = *cells.back();
+    Cell &first = *cells.front(), &last = *cells.back();
     switch (placement) {
-    case PostSelectionType::All:
-        return NoteSelectCells(notebook, cells);
-    case PostSelectionType::Before:
-    case PostSelectionType::BeforeCell:
-        return NoteSelectGap(notebook, first, NoteSelection::AboveCell);
+    case SelectionAfterInsert::All:
+        return SelectCells(notebook, cells);
+    case SelectionAfterInsert::Before:
+    case SelectionAfterInsert::BeforeCell:
+        return SelectGap(notebook, first, NotebookSelection::AboveCell);
     default:
-        NoteSelectGap(notebook, last, NoteSelection::BelowCell);
-        return NoteKeepSelectionShown(notebook);
+        SelectGap(notebook, last, NotebookSelection::BelowCell);
+        return KeepSelectionShown(notebook);
     }
 }
 
-bool pasteCells(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
+bool pasteCells(Notebook& notebook, Clipboard const& clipboard, InsertionSettings const& use)
 {
     if (!SelectionIsCellRange(notebook))
         return ReplaceCells(notebook, {}, clipboard, PlaceForNewCell(notebook), use);
-    const std::vector<cellRecord*> selected = SelectedCells(notebook);
+    const std::vector<Cell*> selected = SelectedCells(notebook);
     if (selected.size() == 1 && PasteSoundsOnto(*selected.front(), clipboard))
         return true;
     return ReplaceCells(notebook, selected, clipboard, selected.front(), use);
 }
 
-bool fillsTemplate(NMenuCommand command)
+bool fillsTemplate(CommandOrOption command)
 {
-    return command == NMenuCommand::PasteApply || command == NMenuCommand::PasteApplyNoAutoScroll;
+    return command == CommandOrOption::PasteApply || command == CommandOrOption::PasteApplyNoAutoScroll;
 }
 
-bool copySpecial(Notebook& notebook, MenuCommandRecord const& record)
+bool copySpecial(Notebook& notebook, CommandRecord const& record)
 {
     const ClipboardFormat format = ClipboardFormatOf(record, ClipboardFormat::Text);
     Clipboard copied;
     return CopySelection(notebook, copied) && OfferInFormat(copied, format);
 }
 
-bool pasteAsUser(LiveRef<Notebook> const& notebook, Clipboard const& clipboard, PieceUse use)
+bool pasteAsUser(LiveRef<Notebook> const& notebook, Clipboard const& clipboard, InsertionSettings use)
 {
     if (char const* const form = FormToKeep(*notebook, clipboard)) {
         const std::optional<bool> keepsForm = askToKeepForm(*notebook, form);
@@ -212,30 +211,30 @@ bool pasteAsUser(LiveRef<Notebook> const& notebook, Clipboard const& clipboard, 
 // What formulas take from other programs is a setting of the user's.
 ClipboardFormat formatForSelection(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    return selection.content && CellScope(*selection.theCell).shown().type() == CellType::Typeset
+    NotebookSelection const& selection = notebook.selection;
+    return selection.content && CellScope(*selection.anchorCell).shown().type() == CellType::Typeset
                ? ClipboardFormat(
-                     GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::ImportTypesetOptionsFormatType))
+                     GetCellStyleInt(GetGlobalCellStyle(), StyleOption::ImportTypesetOptionsFormatType))
                : BestClipboardFormat;
 }
 
-CaretPlace placeOfCaret(NoteSelection const& selection)
+CaretPlace placeOfCaret(NotebookSelection const& selection)
 {
-    if (selection.type != NoteSelection::Content || !selection.content->range().isCaret())
+    if (selection.type != NotebookSelection::Content || !selection.content->range().isCaret())
         return {};
-    return {*selection.theCell, selection.content->range().start,
-            CellScope(*selection.theCell).shown().length()};
+    return {*selection.anchorCell, selection.content->range().start,
+            CellScope(*selection.anchorCell).shown().length()};
 }
 
-bool paste(Notebook& notebook, MenuCommandRecord const& record)
+bool paste(Notebook& notebook, CommandRecord const& record)
 {
-    PieceUse use{PlacementOf(record), fillsTemplate(record.command)};
+    InsertionSettings use{PlacementOf(record), fillsTemplate(record.command)};
     Clipboard const& clipboard = record.clipboard ? *record.clipboard : ApplicationClipboard();
-    use.keepsValue =
-        clipboard.isCutFrom(placeOfCaret(notebook.selection)) ? KeepsValue::AsWritten : KeepsValue::Formulas;
+    use.addedBrackets = clipboard.isCutFrom(placeOfCaret(notebook.selection)) ? AddedBrackets::AsWritten
+                                                                              : AddedBrackets::Formulas;
     if (record.clipboard)
         return PasteFromClipboard(notebook, *record.clipboard, use);
-    const ClipboardFormat format = record.command == NMenuCommand::PasteSpecial
+    const ClipboardFormat format = record.command == CommandOrOption::PasteSpecial
                                        ? ClipboardFormatOf(record, ClipboardFormat::Text)
                                        : BestClipboardFormat;
     const LiveRef<Notebook> target = notebook;
@@ -251,14 +250,14 @@ bool paste(Notebook& notebook, MenuCommandRecord const& record)
 
 }
 
-PostSelectionType PlacementOf(MenuCommandRecord const& record)
+SelectionAfterInsert PlacementOf(CommandRecord const& record)
 {
     int value = 0;
-    const bool isFormat = record.command == NMenuCommand::PasteSpecial;
+    const bool isFormat = record.command == CommandOrOption::PasteSpecial;
     char const* const word = record.argument && !isFormat ? record.argument->text() : nullptr;
     const bool isKnown = word && CommandValueFromKeyword(record.command, word, value) &&
-                         value <= int(PostSelectionType::Placeholder);
-    return isKnown ? PostSelectionType(value) : PostSelectionType::After;
+                         value <= int(SelectionAfterInsert::Placeholder);
+    return isKnown ? SelectionAfterInsert(value) : SelectionAfterInsert::After;
 }
 
 char const* FormToKeep(Notebook& notebook, Clipboard const& clipboard)
@@ -266,18 +265,19 @@ char const* FormToKeep(Notebook& notebook, Clipboard const& clipboard)
     using namespace std::string_view_literals;
     if (!notebook.selection.content || clipboard.cells().size() != 1)
         return nullptr;
-    const auto formOf = [](cellRecord& cell) {
+    const auto formOf = [](Cell& cell) {
         const CellScope scope(cell);
         return scope.shown().type() == CellType::Typeset ? scope.shown().formatName() : "";
     };
     char const* const form = formOf(*clipboard.cells().first());
-    const bool isOther = formOf(*notebook.selection.theCell) == "StandardForm"sv && form != "StandardForm"sv;
+    const bool isOther =
+        formOf(*notebook.selection.anchorCell) == "StandardForm"sv && form != "StandardForm"sv;
     return isOther && IsBoxForm(form) ? form : nullptr;
 }
 
 bool CopySelectedCells(Notebook& notebook, Clipboard& clipboard)
 {
-    const std::vector<cellRecord*> cells = SelectedCells(notebook);
+    const std::vector<Cell*> cells = SelectedCells(notebook);
     if (cells.empty()) {
         ReportError(TextResource::noTargetForChange);
         return false;
@@ -287,10 +287,10 @@ bool CopySelectedCells(Notebook& notebook, Clipboard& clipboard)
 }
 
 // The line above a cell, or the name of its input or output alone: "In[3]" of "(Local) In[3]:=".
-static std::u16string textOfLabel(NoteSelection const& selection)
+static std::u16string textOfLabel(NotebookSelection const& selection)
 {
-    cellRecord const& cell = *selection.theCell;
-    const bool isLine = selection.cellPart == NoteSelection::OnName;
+    Cell const& cell = *selection.anchorCell;
+    const bool isLine = selection.cellPart == NotebookSelection::OnHeaderLine;
     std::u16string text = isLine ? CellHeaderLineText(cell) : cell.label;
     if (isLine && !cell.tags.empty())
         return text;
@@ -301,7 +301,7 @@ static std::u16string textOfLabel(NoteSelection const& selection)
 
 bool CopySelection(Notebook& notebook, Clipboard& clipboard)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (IsLabelSelected(selection)) {
         clipboard.setPiece(MakePieceOfText(textOfLabel(selection), clipboard.notebook()), &notebook);
         return true;
@@ -313,14 +313,14 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard)
         clipboard.setPiece(MakePieceOfText(*coordinates, clipboard.notebook()), &notebook);
         return true;
     }
-    if (selection.type != NoteSelection::Content)
+    if (selection.type != NotebookSelection::Content)
         return CopySelectedCells(notebook, clipboard);
-    CellHandle piece = CopySelectedContent(*selection.theCell, *selection.content, clipboard.notebook());
+    CellOwner piece = CopySelectedContent(*selection.anchorCell, *selection.content, clipboard.notebook());
     if (!piece)
         return false;
     clipboard.setPiece(std::move(piece), &notebook);
     clipboard.setLanguage(
-        ExprRef(GetCellStyleExpr(selection.theCell->style(), CellStyleCommand::DefaultNaturalLanguage)));
+        ExprRef(GetCellStyleExpr(selection.anchorCell->style(), StyleOption::DefaultNaturalLanguage)));
     return true;
 }
 
@@ -334,29 +334,30 @@ bool CutSelection(Notebook& notebook, Clipboard& clipboard)
 
 bool ClearSelection(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (selection.type != NoteSelection::Content)
+    NotebookSelection const& selection = notebook.selection;
+    if (selection.type != NotebookSelection::Content)
         return ClearSelectedCells(notebook, ClearedCells::Moved);
-    if (selection.content->range().isCaret() || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (selection.content->range().isCaret() || IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
-    return EditCell(*selection.theCell, UndoType::Single, [](CellContent& content, ContentSelection& place) {
-        return content.doCommand(place, NMenuCommand::DeletePrevious, 1) == 0;
-    });
+    return EditCell(*selection.anchorCell, UndoType::Single,
+                    [](CellContent& content, ContentSelection& place) {
+                        return content.doCommand(place, CommandOrOption::DeletePrevious, 1) == 0;
+                    });
 }
 
-bool ReplaceCells(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& clipboard,
-                  cellRecord* next, PieceUse const& use)
+bool ReplaceCells(Notebook& notebook, std::vector<Cell*> const& replaced, Clipboard const& clipboard,
+                  Cell* next, InsertionSettings const& use)
 {
     Clipboard renamed;
     const bool hasNewTags = isOfUser(use) && TakeWithOwnTags(notebook, replaced, clipboard, renamed);
-    std::vector<LiveRef<cellRecord>> placed;
+    std::vector<LiveRef<Cell>> placed;
     {
         CellListEdit edit(notebook);
         placed = insertCopies(edit, notebook, hasNewTags ? renamed : clipboard, next);
         if (isOfUser(use))
             KeepLoneResults(placed);
-        NoteDeselect(notebook);
-        for (cellRecord* const cell : replaced)
+        DeselectAll(notebook);
+        for (Cell* const cell : replaced)
             edit.remove(*cell);
     }
     selectPasted(notebook, placed, use.placement);
@@ -376,80 +377,80 @@ static bool holdsTemplate(Clipboard const& clipboard)
 // Kernels that want their inputs as text get formulas among the text.
 static bool belongsIntoNewText(Notebook& notebook, Clipboard const& clipboard)
 {
-    NoteSelection const& selection = notebook.selection;
-    if ((!selection.isGap() && selection.type != NoteSelection::EmptyNotebook) || !clipboard.holdsPiece() ||
-        FormulaAloneIn(*clipboard.cells().first()).type != CellType::Typeset ||
+    NotebookSelection const& selection = notebook.selection;
+    if ((!selection.isGap() && selection.type != NotebookSelection::EmptyNotebook) ||
+        !clipboard.holdsPiece() || FormulaAloneIn(*clipboard.cells().first()).type != CellType::Typeset ||
         belongsInText(*clipboard.cells().first()))
         return false;
-    cellRecord const& typed = NoteMakeProspectiveCell(notebook);
-    return typed.type == CellType::Text && typed.isOn(CellStyleCommand::Evaluatable);
+    Cell const& typed = MakeProspectiveCell(notebook);
+    return typed.type == CellType::Text && typed.isOn(StyleOption::Evaluatable);
 }
 
 // Below a graphic, beside which words would be a formula.
 static void goOnInPastedCell(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (selection.type != NoteSelection::Cell || selection.cellPart != NoteSelection::BelowCell)
+    NotebookSelection const& selection = notebook.selection;
+    if (selection.type != NotebookSelection::AtCell || selection.cellPart != NotebookSelection::BelowCell)
         return;
-    cellRecord& cell = *selection.theCell;
+    Cell& cell = *selection.anchorCell;
     LayoutCell(cell); // a part of a drawing becomes one of its own
     if (!IsGraphicAlone(cell))
-        NoteSelectEndOf(cell);
+        SelectEndOfCell(cell);
 }
 
 // Who goes on at a placeholder has pressed a button, and does not expect that it takes whole cells away.
-static void selectForTemplate(Notebook& notebook, Clipboard const& clipboard, PostSelectionType placement)
+static void selectForTemplate(Notebook& notebook, Clipboard const& clipboard, SelectionAfterInsert placement)
 {
     const bool isTemplate = holdsTemplate(clipboard);
     if (isTemplate && SelectContentForTemplate(notebook))
         return;
-    if (placement == PostSelectionType::Placeholder)
-        NoteSelectGapBehindCells(notebook);
+    if (placement == SelectionAfterInsert::Placeholder)
+        SelectGapBehindCells(notebook);
     if (isTemplate)
         SelectContentForTemplate(notebook);
 }
 
-static bool replaceSelection(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
+static bool replaceSelection(Notebook& notebook, Clipboard const& clipboard, InsertionSettings const& use)
 {
     if (use.fillsTemplate)
         selectForTemplate(notebook, clipboard, use.placement);
     if (isOfUser(use) && belongsIntoNewText(notebook, clipboard))
-        NoteNewCellAtSelection(notebook);
-    if (notebook.selection.type != NoteSelection::Content) {
+        NewCellAtSelection(notebook);
+    if (notebook.selection.type != NotebookSelection::Content) {
         const bool isPasted = pasteCells(notebook, clipboard, use);
         if (isPasted && clipboard.holdsPiece() && isOfUser(use))
             goOnInPastedCell(notebook);
         return isPasted;
     }
-    if (cellRecord& first = FormulaAloneIn(*clipboard.cells().first());
+    if (Cell& first = FormulaAloneIn(*clipboard.cells().first());
         isOfUser(use) && first.type == CellType::Text)
-        NoteLeaveFormulaForText(notebook, TextOfCell(first, TextUse::Plain));
+        LeaveFormulaForText(notebook, TextOfCell(first, TextUse::Plain));
     const bool isPasted = pasteIntoContent(notebook, clipboard, use);
-    if (isPasted && use.fillsTemplate && use.placement != PostSelectionType::All)
+    if (isPasted && use.fillsTemplate && use.placement != SelectionAfterInsert::All)
         SelectPlaceholderInText(notebook);
     return isPasted;
 }
 
-bool PasteSoundsOnto(cellRecord& cell, Clipboard const& clipboard)
+bool PasteSoundsOnto(Cell& cell, Clipboard const& clipboard)
 {
     Notebook& notebook = cell.notebook();
-    CellHandle picture =
-        AreSoundCells(clipboard.cells()) ? PictureWithSounds(cell, clipboard.cells()) : CellHandle();
+    CellOwner picture =
+        AreSoundCells(clipboard.cells()) ? PictureWithSounds(cell, clipboard.cells()) : CellOwner();
     if (!picture)
         return false;
-    NoteSelectBracket(notebook, cell);
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    SelectBracket(notebook, cell);
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
-    cellRecord* placed = nullptr;
+    Cell* placed = nullptr;
     {
         CellListEdit edit(notebook);
         placed = &edit.replace(cell, std::move(picture));
     }
-    NoteSelectBracket(notebook, *placed);
+    SelectBracket(notebook, *placed);
     return true;
 }
 
-bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
+bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, InsertionSettings const& use)
 {
     if (IsLabelSelected(notebook.selection)) {
         ReportError(TextResource::cannotTypeOnCellLabel);
@@ -457,7 +458,7 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse
     }
     const SelectionChange change =
         SelectionIsCellRange(notebook) ? SelectionChange::Delete : SelectionChange::Edit;
-    if (clipboard.isEmpty() || NoteSelectionIsProtected(notebook, change))
+    if (clipboard.isEmpty() || IsSelectionProtected(notebook, change))
         return false;
     const LiveRef<Notebook> target = notebook;
     Clipboard shown, harmless, moved, renamed;
@@ -470,29 +471,29 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse
     Clipboard const& taken = code == PastedCode::LeftOut ? harmless : offered;
     const std::string folder = SplitPath(notebook.filePath).directory;
     Clipboard const& seenFromHere = TakeWithFilesSeenFrom(folder, taken, moved) ? moved : taken;
-    const bool hasNewTags = isOfUser(use) && TakeWithTagsOfGuests(notebook, seenFromHere, renamed);
+    const bool hasNewTags = isOfUser(use) && TakeWithoutFalseReferences(notebook, seenFromHere, renamed);
     return replaceSelection(notebook, hasNewTags ? renamed : seenFromHere, use);
 }
 
-bool DoClipboardCommand(Notebook& notebook, MenuCommandRecord const& record)
+bool DoClipboardCommand(Notebook& notebook, CommandRecord const& record)
 {
     Clipboard& clipboard = record.clipboard ? *record.clipboard : ApplicationClipboard();
     bool isCopied = false;
     switch (record.command) {
-    case NMenuCommand::Clear:
+    case CommandOrOption::Clear:
         return SelectionIsCellRange(notebook) ? ClearSelectedCells(notebook, ClearedCells::Deleted)
                                               : ClearSelection(notebook);
-    case NMenuCommand::SelectionSaveSpecial:
+    case CommandOrOption::SelectionSaveSpecial:
         return SaveSelectionSpecial(notebook, record);
-    case NMenuCommand::CopySpecial:
+    case CommandOrOption::CopySpecial:
         return copySpecial(notebook, record);
-    case NMenuCommand::Cut:
+    case CommandOrOption::Cut:
         isCopied = CutSelection(notebook, clipboard);
         break;
-    case NMenuCommand::Copy:
+    case CommandOrOption::Copy:
         isCopied = CopySelection(notebook, clipboard);
         break;
-    case NMenuCommand::CopyCell:
+    case CommandOrOption::CopyCell:
         isCopied = CopySelectedCells(notebook, clipboard);
         break;
     default:

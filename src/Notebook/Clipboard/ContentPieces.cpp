@@ -4,7 +4,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/ConvertCell.h"
-#include "Cells/PieceUse.h"
+#include "Cells/InsertionSettings.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/Parse.h"
@@ -13,67 +13,67 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 
-static std::unique_ptr<CellContent> plainText(cellRecord& cell, std::u16string text)
+static std::unique_ptr<CellContent> plainText(Cell& cell, std::u16string text)
 {
-    const TextFormat plain = {nullptr, CellStyleWithoutValues(GetBaseCellStyle())};
-    return std::make_unique<TextContent>(cell, VXRec(std::move(text), plain));
+    const TextFormat plain = {nullptr, CellStyleWithNothingSet(GetBaseCellStyle())};
+    return std::make_unique<TextContent>(cell, StyledText(std::move(text), plain));
 }
 
 // Whether f(x) is a call there, or a product.
-static bool hasTraditionalCalls(cellRecord const& cell)
+static bool hasTraditionalCalls(Cell const& cell)
 {
-    return GetCellStyleBool(cell.style(), CellStyleCommand::TraditionalFunctionNotation);
+    return GetCellStyleBool(cell.style(), StyleOption::TraditionalFunctionNotation);
 }
 
 // It looks as it did there.
-CellHandle CopySelectedContent(cellRecord& cell, ContentSelection const& selection, Notebook& notebook)
+CellOwner CopySelectedContent(Cell& cell, ContentSelection const& selection, Notebook& notebook)
 {
     const CellScope scope(cell);
-    CellHandle piece = CellHandle::make(notebook, cell.styleName, scope.shown().type());
+    CellOwner piece = CellOwner::make(notebook, cell.styleName, scope.shown().type());
     // Of an inline cell that only says the text around it.
-    piece->setOwnStyle(SetCellStyleBool(cell.ownStyle(), CellStyleCommand::Evaluatable,
-                                        cell.isOn(CellStyleCommand::Evaluatable)));
+    piece->setOwnStyle(
+        SetCellStyleBool(cell.ownStyle(), StyleOption::Evaluatable, cell.isOn(StyleOption::Evaluatable)));
     piece->content = scope.shown().duplicateSelected(selection, *piece);
     return piece->content ? std::move(piece) : nullptr;
 }
 
 std::u16string SelectedPlainText(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     return selection.content
-               ? CellScope(*selection.theCell).shown().asText(TextUse::Plain, selection.content.get())
+               ? CellScope(*selection.anchorCell).shown().asText(TextUse::Plain, selection.content.get())
                : std::u16string();
 }
 
-CellHandle MakePieceOfBoxes(BoxSlot boxes, char const* form, Notebook& notebook)
+CellOwner MakePieceOfBoxes(BoxSlot boxes, char const* form, Notebook& notebook)
 {
-    CellHandle piece = CellHandle::make(notebook, nullptr, CellType::Typeset);
+    CellOwner piece = CellOwner::make(notebook, nullptr, CellType::Typeset);
     piece->content = std::make_unique<TypesetContent>(*piece, MakeBoxDataBox(std::move(boxes), form));
     return piece;
 }
 
-CellHandle MakePieceOfText(std::u16string text, Notebook& notebook)
+CellOwner MakePieceOfText(std::u16string text, Notebook& notebook)
 {
-    CellHandle piece = CellHandle::make(notebook, nullptr, CellType::Text);
+    CellOwner piece = CellOwner::make(notebook, nullptr, CellType::Text);
     piece->content = plainText(*piece, std::move(text));
     return piece;
 }
 
-void BecomePlainText(cellRecord& cell, TextUse use)
+void BecomePlainText(Cell& cell, TextUse use)
 {
     std::u16string text = TextOfCell(cell, use);
     cell.textForm.reset();
     cell.isNative = true;
     cell.type = CellType::Text;
-    cell.setOwnStyle(CellStyleWithoutValues(GetBaseCellStyle()));
+    cell.setOwnStyle(CellStyleWithNothingSet(GetBaseCellStyle()));
     cell.content = plainText(cell, std::move(text));
     cell.stored = {};
 }
 
-CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
+CellOwner MakeCellOfPiece(Cell& piece, Cell const& styled)
 {
-    cellRecord const& copied = styled.type == CellType::Typeset ? FormulaAloneIn(piece) : piece;
-    CellHandle cell = DuplicateCell(copied, styled.notebook());
+    Cell const& copied = styled.type == CellType::Typeset ? FormulaAloneIn(piece) : piece;
+    CellOwner cell = DuplicateCell(copied, styled.notebook());
     cell->styleName = styled.styleName;
     cell->setOwnStyle(styled.ownStyle());
     const CellScope scope(*cell);
@@ -94,7 +94,7 @@ CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
         if (std::u16string list = ListOfValuesInText(text, styled.style()); list != text)
             cell->content = plainText(*cell, std::move(list));
     } else if (styled.type == CellType::Typeset) {
-        if (GetCellStyleBool(styled.style(), CellStyleCommand::Evaluatable))
+        if (GetCellStyleBool(styled.style(), StyleOption::Evaluatable))
             text = ListOfValues(std::move(text));
         BoxSlot boxes = CreateBoxFromWords(WithoutLastLineEnds(text), styled.style(), SpelledCodeIn(piece));
         cell->type = CellType::Typeset;

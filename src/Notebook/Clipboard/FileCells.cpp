@@ -1,24 +1,24 @@
 #include "Notebook/Clipboard/FileCells.h"
 
 #include "Boxes/EvaluationServices.h"
-#include "Files/FileTypes.h"
+#include "Files/FileKinds.h"
 #include "Files/ReadNotebook.h"
 
 #include <filesystem>
 
 bool HoldsCells(std::string_view path)
 {
-    return !std::filesystem::path(path).extension().empty() && CanOpenFormat(FileTypeFromName(path));
+    return !std::filesystem::path(path).extension().empty() && CanOpenFormat(FileFormatFromName(path));
 }
 
 bool TakeCellsOfFiles(std::vector<std::string> const& paths, Clipboard& clipboard)
 {
     std::vector<LiveOwner<Notebook>> files;
-    std::vector<cellRecord*> cells;
+    std::vector<Cell*> cells;
     for (std::string const& path : paths) {
         files.push_back(LiveOwner<Notebook>::make());
-        if (ReadNoteFile(*files.back(), path))
-            for (cellRecord& cell : files.back()->cells)
+        if (ReadNotebookFile(*files.back(), path))
+            for (Cell& cell : files.back()->cells)
                 cells.push_back(&cell);
     }
     clipboard.setCells(cells);

@@ -5,10 +5,10 @@
 #include "Boxes/EvaluationServices.h"
 #include "Boxes/HarmlessContent.h"
 #include "Cells/CellCode.h"
+#include "Cells/CellLegibility.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Pictures/PictureOfCell.h"
-#include "Cells/PlainLooks.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
@@ -22,7 +22,7 @@
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>
@@ -39,13 +39,13 @@ static std::u16string withoutSpelledBoxes(std::u16string text)
 }
 
 // For a kernel live boxes are spelled out. People want to have what they have seen.
-static TextUse useOfText(cellRecord& cell)
+static TextUse useOfText(Cell& cell)
 {
     const bool isSpelled = TextOfCell(cell, TextUse::Plain).find(u"\\*") != std::u16string::npos;
-    return isSpelled && !cell.isOn(CellStyleCommand::Evaluatable) ? TextUse::Reading : TextUse::Plain;
+    return isSpelled && !cell.isOn(StyleOption::Evaluatable) ? TextUse::Reading : TextUse::Plain;
 }
 
-void BecomeCharacters(cellRecord& cell)
+void BecomeCharacters(Cell& cell)
 {
     BecomePlainText(cell, useOfText(cell));
     if (!HoldsCode(cell) && !HidesCodeInInput(cell))
@@ -64,26 +64,26 @@ void BecomeCharacters(cellRecord& cell)
     become();
 }
 
-static bool isToBeAskedAbout(cellRecord& cell, bool becomesInput)
+static bool isToBeAskedAbout(Cell& cell, bool becomesInput)
 {
     return HoldsCode(cell) || HoldsUnseenWords(cell) || (becomesInput && HidesCodeInInput(cell));
 }
 
 // Fields evaluate what stands in them, and between cells a piece begins one of its own.
-static bool takesInput(NoteSelection const& selection)
+static bool takesInput(NotebookSelection const& selection)
 {
-    return selection.type != NoteSelection::Content ||
-           selection.theCell->isOn(CellStyleCommand::Evaluatable) ||
-           !CellScope(*selection.theCell).shown().styledText();
+    return selection.type != NotebookSelection::Content ||
+           selection.anchorCell->isOn(StyleOption::Evaluatable) ||
+           !CellScope(*selection.anchorCell).shown().styledText();
 }
 
 // All that is written into a cell's source is code once it shows as a cell again.
-static bool takesSource(NoteSelection const& selection)
+static bool takesSource(NotebookSelection const& selection)
 {
-    return selection.type == NoteSelection::Content && selection.theCell->textForm;
+    return selection.type == NotebookSelection::Content && selection.anchorCell->textForm;
 }
 
-static bool isCode(cellRecord& source)
+static bool isCode(Cell& source)
 {
     const ExprRef written = ParseStringToExpr(EncodeLinkText(TextOfCell(source, TextUse::Reading)),
                                               TextEncoding::LinkText, UnparsedAsNull);
@@ -98,13 +98,13 @@ static bool comesFromOthers(Notebook const& notebook, Clipboard const& clipboard
 
 bool TakeWithInputsShown(Notebook const& notebook, Clipboard const& copied, Clipboard& shown)
 {
-    const auto isHiddenInput = [](cellRecord& cell) {
-        return cell.isHidden && cell.isOn(CellStyleCommand::Evaluatable);
+    const auto isHiddenInput = [](Cell& cell) {
+        return cell.isHidden && cell.isOn(StyleOption::Evaluatable);
     };
     if (!comesFromOthers(notebook, copied) || std::ranges::none_of(copied.cells(), isHiddenInput))
         return false;
     shown.setCopyOf(copied);
-    for (cellRecord& cell : shown.cells())
+    for (Cell& cell : shown.cells())
         if (isHiddenInput(cell))
             OpenGroupsHidingCell(cell);
     return true;
@@ -117,37 +117,37 @@ PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard)
     const bool becomesInput = clipboard.holdsPiece() && takesInput(notebook.selection);
     const bool becomesSource = takesSource(notebook.selection);
     std::u16string code;
-    for (cellRecord& cell : clipboard.cells())
+    for (Cell& cell : clipboard.cells())
         if (isToBeAskedAbout(cell, becomesInput) || (becomesSource && isCode(cell)))
             code += ReadableCode(*ParseStringToExpr(WriteCellText(cell))) + u'\n';
     if (code.empty())
         return PastedCode::Allowed;
-    const MacAlert question{.message = FormatAlertText(TextResource::pasteForeignCodeText, {}),
-                            .quoted = NString(code),
-                            .defaultButton = NoteDialogButton::No,
-                            .cancelButton = NoteDialogButton::Cancel,
-                            .otherButton = NoteDialogButton::Yes,
-                            .parent = notebook.window()};
+    const DesktopAlert question{.message = FormatAlertText(TextResource::pasteForeignCodeText, {}),
+                                .quoted = String(code),
+                                .defaultButton = AlertButton::No,
+                                .cancelButton = AlertButton::Cancel,
+                                .otherButton = AlertButton::Yes,
+                                .parent = notebook.window()};
     switch (question.run()) {
-    case NoteDialogButton::Yes:
+    case AlertButton::Yes:
         return PastedCode::Allowed;
-    case NoteDialogButton::No:
+    case AlertButton::No:
         return becomesSource ? PastedCode::Refused : PastedCode::LeftOut;
     default:
         return PastedCode::Refused;
     }
 }
 
-static bool holdsGraphic(cellRecord& cell)
+static bool holdsGraphic(Cell& cell)
 {
     const CellScope scope(cell);
     return FindInTree(scope.shown().boxTree(), [](Box const& box) { return box.isGraphicsRoot(); });
 }
 
 // As characters a graphic would be pages of coordinates.
-static CellHandle pictureWithoutCode(cellRecord& cell)
+static CellOwner pictureWithoutCode(Cell& cell)
 {
-    CellHandle picture = holdsGraphic(cell) ? PictureOfCell(cell, "Bitmap") : CellHandle();
+    CellOwner picture = holdsGraphic(cell) ? PictureOfCell(cell, "Bitmap") : CellOwner();
     if (picture)
         picture->setOwnStyle(StyleWithoutCode(picture->ownStyle()));
     return picture;
@@ -157,12 +157,12 @@ void TakeWithoutCode(Clipboard const& foreign, Clipboard& harmless)
 {
     harmless.setCopyOf(foreign);
     CellListEdit edit(harmless.notebook(), CellListEdit::Undo::None);
-    cellRecord* cell = harmless.cells().first();
-    for (cellRecord& original : foreign.cells()) {
+    Cell* cell = harmless.cells().first();
+    for (Cell& original : foreign.cells()) {
         if (cell->group)
             cell->group->options = nullptr;
         if (isToBeAskedAbout(original, foreign.holdsPiece())) {
-            if (CellHandle picture = pictureWithoutCode(*cell))
+            if (CellOwner picture = pictureWithoutCode(*cell))
                 cell = &edit.replace(*cell, std::move(picture));
             else
                 BecomeCharacters(*cell);

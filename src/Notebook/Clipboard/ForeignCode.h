@@ -3,7 +3,7 @@
 
 class Clipboard;
 class Notebook;
-struct cellRecord;
+struct Cell;
 
 enum class PastedCode
 {
@@ -18,6 +18,6 @@ bool TakeWithInputsShown(Notebook const& notebook, Clipboard const& copied, Clip
 // From a place that is not trusted, it would run in the user's own notebook as soon as it shows: he decides.
 PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard);
 // Nothing but the text of a cell that holds code. Linear syntax in it spells no boxes any more.
-void BecomeCharacters(cellRecord& cell);
+void BecomeCharacters(Cell& cell);
 // Copies of the same, but of what holds code only the text, or a picture where graphics are in it.
 void TakeWithoutCode(Clipboard const& foreign, Clipboard& harmless);

@@ -66,7 +66,7 @@ bool isAnotherCell(Notebook& notebook, Notebook const& copied, std::string const
         return false;
     int same = 0, others = 0;
     for (std::string const& shared : CollectCellTags(notebook))
-        if (cellRecord* const there = FindTaggedCell(*source, shared)) {
+        if (Cell* const there = FindTaggedCell(*source, shared)) {
             const bool isSame = contentOf(WriteCellText(*FindTaggedCell(notebook, shared))) ==
                                 contentOf(WriteCellText(*there));
             if (isSame && shared == tag)
@@ -76,7 +76,7 @@ bool isAnotherCell(Notebook& notebook, Notebook const& copied, std::string const
     return same <= others;
 }
 
-bool giveNewTags(cellRecord& cell, NewTags const& newTags)
+bool giveNewTags(Cell& cell, NewTags const& newTags)
 {
     bool isChanged = false;
     for (auto const& [tag, newTag] : newTags)
@@ -88,7 +88,7 @@ bool giveNewTags(cellRecord& cell, NewTags const& newTags)
 void copyWithNewTags(Clipboard const& copied, NewTags const& newTags, Clipboard& renamed)
 {
     renamed.setCopyOf(copied);
-    for (cellRecord& cell : renamed.cells()) {
+    for (Cell& cell : renamed.cells()) {
         if (!cell.textForm)
             if (std::string text = ReferToNewTags(WriteCellText(cell), newTags); !text.empty())
                 SetTextOfCopy(cell, std::move(text));
@@ -105,7 +105,7 @@ bool TakeWithFilesSeenFrom(std::string const& folder, Clipboard const& copied, C
         return false;
     moved.setCopyOf(copied);
     bool isChanged = false;
-    for (cellRecord& cell : moved.cells()) {
+    for (Cell& cell : moved.cells()) {
         std::string renamed =
             cell.textForm ? std::string()
                           : NameFilesFrom(folder, WriteCellText(cell),
@@ -118,15 +118,13 @@ bool TakeWithFilesSeenFrom(std::string const& folder, Clipboard const& copied, C
     return isChanged;
 }
 
-bool TakeWithOwnTags(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& copied,
+bool TakeWithOwnTags(Notebook& notebook, std::vector<Cell*> const& replaced, Clipboard const& copied,
                      Clipboard& renamed)
 {
-    const std::unordered_set<cellRecord const*> leaving(replaced.begin(), replaced.end());
-    const auto stays = [&](LiveRef<cellRecord> const& cell) {
-        return !leaving.contains(&OutermostCell(*cell));
-    };
+    const std::unordered_set<Cell const*> leaving(replaced.begin(), replaced.end());
+    const auto stays = [&](LiveRef<Cell> const& cell) { return !leaving.contains(&OutermostCell(*cell)); };
     NewTags newTags;
-    for (cellRecord const& cell : copied.cells())
+    for (Cell const& cell : copied.cells())
         for (std::string const& tag : cell.tags)
             if (std::ranges::any_of(notebook.tagIndex.cellsWith(notebook, tag), stays))
                 newTags[tag] = freeTag(notebook, copied, tag);
@@ -138,7 +136,7 @@ bool TakeWithOwnTags(Notebook& notebook, std::vector<cellRecord*> const& replace
     std::set<std::string> referred;
     for (CellList const& cells : {std::cref<CellList>(notebook.cells), std::cref(copied.cells()),
                                   std::cref<CellList>(source ? source->cells : copied.cells())})
-        for (cellRecord& cell : cells)
+        for (Cell& cell : cells)
             if (!cell.textForm && !leaving.contains(&cell))
                 referred.merge(TagsReferredTo(WriteCellText(cell)));
     // Others are only there to find cells that have something in common.
@@ -149,12 +147,12 @@ bool TakeWithOwnTags(Notebook& notebook, std::vector<cellRecord*> const& replace
     return true;
 }
 
-bool TakeWithTagsOfGuests(Notebook& notebook, Clipboard const& copied, Clipboard& renamed)
+bool TakeWithoutFalseReferences(Notebook& notebook, Clipboard const& copied, Clipboard& renamed)
 {
     if (!isFromElsewhere(copied, notebook))
         return false;
     std::set<std::string> referred;
-    for (cellRecord& cell : copied.cells())
+    for (Cell& cell : copied.cells())
         if (!cell.textForm)
             referred.merge(TagsReferredTo(WriteCellText(cell)));
     NewTags newTags;
@@ -170,19 +168,19 @@ bool TakeWithTagsOfGuests(Notebook& notebook, Clipboard const& copied, Clipboard
     return !newTags.empty();
 }
 
-void PassTagsToCopies(Notebook& notebook, std::vector<cellRecord*> const& deleted, CellListEdit& edit)
+void PassTagsToCopies(Notebook& notebook, std::vector<Cell*> const& deleted, CellListEdit& edit)
 {
-    const std::unordered_set<cellRecord const*> leaving(deleted.begin(), deleted.end());
-    const auto findOther = [&](std::string const& tag) -> cellRecord* {
-        for (LiveRef<cellRecord> const& cell : notebook.tagIndex.cellsWith(notebook, tag))
+    const std::unordered_set<Cell const*> leaving(deleted.begin(), deleted.end());
+    const auto findOther = [&](std::string const& tag) -> Cell* {
+        for (LiveRef<Cell> const& cell : notebook.tagIndex.cellsWith(notebook, tag))
             if (!leaving.contains(&OutermostCell(*cell)))
                 return cell.get();
         return nullptr;
     };
     // Copies that were made at once have the same number, also where they refer to each other.
-    const auto asInCopy = [&](cellRecord& cell, int number) {
+    const auto asInCopy = [&](Cell& cell, int number) {
         NewTags copies;
-        for (cellRecord const* const one : deleted)
+        for (Cell const* const one : deleted)
             for (std::string const& tag : one->tags)
                 copies[tag] = tagOfCopy(tag, number);
         const std::string text = WriteCellText(cell), renamed = ReferToNewTags(text, copies);
@@ -190,17 +188,17 @@ void PassTagsToCopies(Notebook& notebook, std::vector<cellRecord*> const& delete
     };
     constexpr int mostCopies = 9;
     NewTags passed;
-    for (cellRecord* const cell : deleted)
+    for (Cell* const cell : deleted)
         for (std::string const& tag : cell->tags)
             for (int number = 2; number <= mostCopies && !findOther(tag); ++number)
-                if (cellRecord* const copy = findOther(tagOfCopy(tag, number));
+                if (Cell* const copy = findOther(tagOfCopy(tag, number));
                     copy && asInCopy(*cell, number) == contentOf(WriteCellText(*copy))) {
                     passed[tagOfCopy(tag, number)] = tag;
                     break;
                 }
     if (passed.empty())
         return;
-    for (cellRecord& cell : notebook.cells) {
+    for (Cell& cell : notebook.cells) {
         if (leaving.contains(&cell) || cell.textForm)
             continue;
         if (const std::string text = ReferToNewTags(WriteCellText(cell), passed); !text.empty())

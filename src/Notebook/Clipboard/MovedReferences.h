@@ -15,14 +15,14 @@ bool TakeWithFilesSeenFrom(std::string const& folder, Clipboard const& copied, C
 
 // Copies of the same, which share no tag that somebody refers to with the cells of the notebook, but for
 // those that they replace. What refers to them among the copies follows. False where that changes nothing.
-bool TakeWithOwnTags(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& copied,
+bool TakeWithOwnTags(Notebook& notebook, std::vector<Cell*> const& replaced, Clipboard const& copied,
                      Clipboard& renamed);
 
 // Copies of the same, whose references to cells that do not come along mean no other cells that have the same
 // tags here. They show that there is nothing yet, or find it where it came before. False where that changes
 // nothing.
-bool TakeWithTagsOfGuests(Notebook& notebook, Clipboard const& copied, Clipboard& renamed);
+bool TakeWithoutFalseReferences(Notebook& notebook, Clipboard const& copied, Clipboard& renamed);
 
 // Who copies cells to another place and deletes them where they were has moved them: what refers to those
 // that are about to go means their copies from then on, as long as these say the same.
-void PassTagsToCopies(Notebook& notebook, std::vector<cellRecord*> const& deleted, CellListEdit& edit);
+void PassTagsToCopies(Notebook& notebook, std::vector<Cell*> const& deleted, CellListEdit& edit);

@@ -1,10 +1,10 @@
 #include "Notebook/Clipboard/OutsideContent.h"
 
 #include "Cells/CellOperations.h"
+#include "Cells/InsertionSettings.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureSounds.h"
-#include "Cells/PieceUse.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Drawing/PostScript/DrawingLinks.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
@@ -13,8 +13,8 @@
 #include "Files/Opening/Documents.h"
 #include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NData.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/QuotedMail.h"
 #include "Foundation/Text/TextEditing.h"
@@ -26,8 +26,8 @@
 #include "Notebook/Clipboard/FileCells.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacAlert.h"
-#include "Platform/Exchange/MacDrag.h"
+#include "Platform/Dialogs/DesktopAlert.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Resources/FileFormats.h"
 
 #include <algorithm>
@@ -36,16 +36,16 @@
 
 namespace {
 
-bool confirms(TextResource question, MacWindow* window)
+bool confirms(TextResource question, DesktopWindow* window)
 {
-    const MacAlert alert{.message = FormatAlertText(question, {}),
-                         .defaultButton = NoteDialogButton::YesByDefault,
-                         .cancelButton = NoteDialogButton::No,
-                         .parent = window};
-    return alert.run() == NoteDialogButton::YesByDefault;
+    const DesktopAlert alert{.message = FormatAlertText(question, {}),
+                             .defaultButton = AlertButton::YesByDefault,
+                             .cancelButton = AlertButton::No,
+                             .parent = window};
+    return alert.run() == AlertButton::YesByDefault;
 }
 
-bool isInString(NoteSelection const& selection)
+bool isInString(NotebookSelection const& selection)
 {
     auto* const boxes = dynamic_cast<BoxSelection*>(selection.content.get());
     return boxes && boxes->boxes.isInsideTextBox();
@@ -67,7 +67,7 @@ std::string quotedPaths(std::string const& paths)
 bool takeCellsOfFiles(OfferedData const& offered, Clipboard& clipboard)
 {
     std::vector<std::string> paths;
-    std::istringstream lines(offered.data(Flavor::Files).value_or(""));
+    std::istringstream lines(offered.data(ExchangeFormat::Files).value_or(""));
     for (std::string path; std::getline(lines, path);)
         paths.push_back(path);
     if (std::ranges::none_of(paths, HoldsCells))
@@ -92,7 +92,7 @@ public:
           isPlain(target.format == ClipboardFormat::PlainText || target.format == ClipboardFormat::Text ||
                   (target.format == ClipboardFormat::InputText && goesIntoString)),
           takesStyles(KeepsStyles(target.format)),
-          showsText(target.notebook.selection.content && !target.notebook.selection.theCell->isNative)
+          showsText(target.notebook.selection.content && !target.notebook.selection.anchorCell->isNative)
     {}
 
     // The same with its styles, for where the text is none of the others. Between cells, what has headings
@@ -124,12 +124,12 @@ public:
             }
             break;
         case PastedTextKind::MathML:
-            if (converts(CellStyleCommand::MessageOptionsMathMLPasteWarning, TextResource::pasteMathMLText) &&
+            if (converts(StyleOption::MessageOptionsMathMLPasteWarning, TextResource::pasteMathMLText) &&
                 takeBoxes(PasteMathML(FromUTF8(text))))
                 return;
             break;
         case PastedTextKind::TeX:
-            if (converts(CellStyleCommand::MessageOptionsTeXPasteWarning, TextResource::pasteTeXText) &&
+            if (converts(StyleOption::MessageOptionsTeXPasteWarning, TextResource::pasteTeXText) &&
                 takeBoxes(PasteTeX(FromUTF8(text))))
                 return;
             break;
@@ -150,7 +150,7 @@ private:
     // In the user's own window when that is new and empty. Nothing is left to be pasted then.
     void openNotebook(std::string text) const
     {
-        FERef<StoredText> const stored = FERef<StoredText>::make(std::move(text));
+        CountedRef<StoredText> const stored = CountedRef<StoredText>::make(std::move(text));
         const bool isRoomHere = target && target->cells.isEmpty() && target->filePath.empty();
         LiveOwner<Notebook> opened = isRoomHere ? nullptr : MakeUntitledNotebook();
         Notebook& notebook = isRoomHere ? *target : *opened;
@@ -158,7 +158,7 @@ private:
             return;
         notebook.setModified(true);
         if (isRoomHere)
-            NoteSelectStart(notebook);
+            SelectNotebookStart(notebook);
         else
             ShowNotebook(std::move(opened));
     }
@@ -170,10 +170,10 @@ private:
         styledText = nullptr;
         return UnquoteText(text, prefix);
     }
-    bool converts(CellStyleCommand option, TextResource question) const
+    bool converts(StyleOption option, TextResource question) const
     {
         return AskWarning({.option = option, .parent = window}, FormatAlertText(question, {}), {}) !=
-               NoteDialogButton::No;
+               AlertButton::No;
     }
     // Columns among words; between cells the text is one of its own, in the style that was chosen there. Text
     // files keep the tabs.
@@ -181,10 +181,10 @@ private:
     {
         if (target->fileKind != Notebook::FileKind::Notebook)
             return nullptr;
-        NoteSelection const& selection = target->selection;
-        cellRecord const& cell = selection.content ? *selection.theCell : NoteMakeProspectiveCell(*target);
+        NotebookSelection const& selection = target->selection;
+        Cell const& cell = selection.content ? *selection.anchorCell : MakeProspectiveCell(*target);
         const bool isOfWords =
-            cell.type == CellType::Text && !cell.isOn(CellStyleCommand::Evaluatable) && !IsForFormulas(cell);
+            cell.type == CellType::Text && !cell.isOn(StyleOption::Evaluatable) && !IsForFormulas(cell);
         const ExprRef words =
             isOfWords || (!selection.content && IsProse(text)) ? ReadTabbedText(text) : nullptr;
         return !words || selection.content
@@ -213,7 +213,7 @@ private:
     LiveRef<Notebook> const target;
     ExprRef styledText;
     std::string language; // of that
-    MacWindow* const window;
+    DesktopWindow* const window;
     bool const goesIntoString, isPlain, takesStyles, showsText;
 };
 
@@ -224,68 +224,69 @@ std::string pdfOfDrawing(std::string_view drawing)
 
 constexpr struct
 {
-    Flavor flavor;
+    ExchangeFormat flavor;
     FileFormat format;
     std::string (*convert)(std::string_view data) = nullptr;
-} Pictures[] = {{Flavor::PDF, FileFormat::PDF},
-                {Flavor::PostScript, FileFormat::EPS},
-                {Flavor::SVG, FileFormat::PDF, pdfOfDrawing},
-                {Flavor::Picture, FileFormat::PNG},
-                {Flavor::TIFF, FileFormat::TIFF}};
+} Pictures[] = {{ExchangeFormat::PDF, FileFormat::PDF},
+                {ExchangeFormat::PostScript, FileFormat::EPS},
+                {ExchangeFormat::SVG, FileFormat::PDF, pdfOfDrawing},
+                {ExchangeFormat::Picture, FileFormat::PNG},
+                {ExchangeFormat::TIFF, FileFormat::TIFF}};
 
 // The cell that it shows, else the first that can be read.
-CellHandle pictureOf(OfferedData const& offered, Notebook& notebook)
+CellOwner pictureOf(OfferedData const& offered, Notebook& notebook)
 {
-    if (const std::optional<std::string> picture = offered.data(Flavor::Picture))
-        if (CellHandle cell = ReadCarriedCell(TextInPNG(*picture, CarriedCellName), notebook))
+    if (const std::optional<std::string> picture = offered.data(ExchangeFormat::Picture))
+        if (CellOwner cell = ReadCarriedCell(TextInPNG(*picture, CarriedCellName), notebook))
             return cell;
     for (auto const& [flavor, format, convert] : Pictures)
         if (const std::optional<std::string> data = offered.data(flavor))
-            if (CellHandle cell = MakePictureCell(format, convert ? convert(*data) : *data, notebook)) {
-                if (flavor == Flavor::SVG && !LinkedPicturesOf(*data).empty())
+            if (CellOwner cell = MakePictureCell(format, convert ? convert(*data) : *data, notebook)) {
+                if (flavor == ExchangeFormat::SVG && !LinkedPicturesOf(*data).empty())
                     ReportError(TextResource::linkedPicturesMissing);
                 return cell;
             }
     return nullptr;
 }
 
-CellHandle soundOf(OfferedData const& offered, Notebook& notebook)
+CellOwner soundOf(OfferedData const& offered, Notebook& notebook)
 {
-    const std::optional<std::string> data = offered.data(Flavor::Sound);
-    const FERef<Sound> sound = data ? SoundFromWave(*data) : nullptr;
+    const std::optional<std::string> data = offered.data(ExchangeFormat::Sound);
+    const CountedRef<Sound> sound = data ? SoundFromWave(*data) : nullptr;
     return sound ? MakeSoundCell(*sound, notebook) : nullptr;
 }
 
-constexpr std::array TakenFlavors = {Flavor::Cells,    Flavor::MathML, Flavor::Text,       Flavor::Files,
-                                     Flavor::RichText, Flavor::PDF,    Flavor::PostScript, Flavor::SVG,
-                                     Flavor::Picture,  Flavor::TIFF,   Flavor::Sound};
+constexpr std::array TakenFlavors = {
+    ExchangeFormat::Cells,    ExchangeFormat::MathML, ExchangeFormat::Text,       ExchangeFormat::Files,
+    ExchangeFormat::RichText, ExchangeFormat::PDF,    ExchangeFormat::PostScript, ExchangeFormat::SVG,
+    ExchangeFormat::Picture,  ExchangeFormat::TIFF,   ExchangeFormat::Sound};
 
 }
 
 bool CanTakeOutsideContent(OfferedData const& offered)
 {
-    return std::ranges::any_of(TakenFlavors, [&](Flavor flavor) { return offered.has(flavor); });
+    return std::ranges::any_of(TakenFlavors, [&](ExchangeFormat flavor) { return offered.has(flavor); });
 }
 
 static void takeFirstReadable(OfferedData const& offered, Clipboard& clipboard, PasteTarget const& target)
 {
-    if (std::optional<std::string> cells = offered.data(Flavor::Cells);
+    if (std::optional<std::string> cells = offered.data(ExchangeFormat::Cells);
         cells && clipboard.setExpression(std::move(*cells)))
         return;
     TextReader reader(clipboard, target);
-    std::optional<std::string> text = offered.data(Flavor::Text);
-    if (const std::optional<std::string> formula = offered.data(Flavor::MathML);
+    std::optional<std::string> text = offered.data(ExchangeFormat::Text);
+    if (const std::optional<std::string> formula = offered.data(ExchangeFormat::MathML);
         formula && reader.takeBoxes(PasteMathML(FromUTF8(*formula))))
         return;
-    if (!text && offered.has(Flavor::Files))
-        text = quotedPaths(*offered.data(Flavor::Files));
-    if (const std::optional<std::string> rich = offered.data(Flavor::RichText))
+    if (!text && offered.has(ExchangeFormat::Files))
+        text = quotedPaths(*offered.data(ExchangeFormat::Files));
+    if (const std::optional<std::string> rich = offered.data(ExchangeFormat::RichText))
         reader.setStyledText(*rich, !text);
     if ((text && !text->empty()) || reader.hasStyledText())
         reader.read(std::move(text).value_or(""));
-    else if (CellHandle picture = pictureOf(offered, clipboard.notebook()))
+    else if (CellOwner picture = pictureOf(offered, clipboard.notebook()))
         clipboard.setCell(std::move(picture));
-    else if (CellHandle sound = soundOf(offered, clipboard.notebook()))
+    else if (CellOwner sound = soundOf(offered, clipboard.notebook()))
         clipboard.setCell(std::move(sound));
 }
 

@@ -750,7 +750,7 @@ std::u16string WithFractionSlashes(std::u16string table)
     return table;
 }
 
-std::u16string ListOfValuesInText(std::u16string text, sCellStyle const* style)
+std::u16string ListOfValuesInText(std::u16string text, CellStyle const* style)
 {
     return IsCodeInOtherLanguage(style) ? listOfValues(std::move(text), UsersFractionMark(), OtherNotation)
                                         : text;

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-struct sCellStyle;
+struct CellStyle;
 
 enum class PastedTextKind
 {
@@ -29,7 +29,7 @@ char16_t UsersFractionMark();
 std::u16string ListOfValues(std::u16string text, char16_t usersMark = UsersFractionMark());
 // The same for what goes into a text cell of that style: it is left alone unless the text is code in a
 // language that writes [[1, 2.5e-3], [3, 4]]. That would calculate with the names, so these go.
-std::u16string ListOfValuesInText(std::u16string text, sCellStyle const* style);
+std::u16string ListOfValuesInText(std::u16string text, CellStyle const* style);
 
 // The text of a table in which 1/8 is a number, as these read it: that of a notebook. In one from elsewhere
 // it may be a day, and 2025/26 is a year in both.

@@ -11,7 +11,7 @@
 #include "Files/SaveNotebook.h"
 #include "Files/TextEncodings.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -21,7 +21,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
-#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
@@ -44,7 +44,7 @@ std::optional<ClipboardFormat> formatNamed(char const* name)
     if (name && name == std::string_view("Notebook"))
         return ClipboardFormat::CompleteNotebook;
     int value = 0;
-    return name && CommandValueFromKeyword(NMenuCommand::SelectionSaveSpecial, name, value)
+    return name && CommandValueFromKeyword(CommandOrOption::SelectionSaveSpecial, name, value)
                ? std::optional(ClipboardFormat(value))
                : std::nullopt;
 }
@@ -76,7 +76,7 @@ bool isPlainTextForm(ClipboardFormat format)
 char const* externalEncoding()
 {
     char const* const name =
-        GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::ExternalDataCharacterEncoding);
+        GetCellStyleString(GetGlobalCellStyle(), StyleOption::ExternalDataCharacterEncoding);
     return name && *name ? name : "UTF8";
 }
 
@@ -101,8 +101,8 @@ struct SavedCells
     SavedCells(Notebook& notebook, Part part) : notebook(notebook), isWhole(part == All)
     {
         CountPagesFor(notebook);
-        std::vector<cellRecord*> cells;
-        for (cellRecord& cell : notebook.cells)
+        std::vector<Cell*> cells;
+        for (Cell& cell : notebook.cells)
             cells.push_back(&cell);
         if (isWhole)
             copied.setCells(cells);
@@ -138,7 +138,7 @@ struct SavedCells
 
 bool convert(SavedCells const& cells, SaveRequest const& request)
 {
-    const FERef<NBitmap> bitmap = DrawnCells(cells.copied.notebook(), {}).bitmap();
+    const CountedRef<Bitmap> bitmap = DrawnCells(cells.copied.notebook(), {}).bitmap();
     if (bitmap && GetPictureConverters().exportFile(request.path, request.convertedFormat, *bitmap))
         return true;
     ReportError(TextResource::nothingToSaveAs);
@@ -149,11 +149,11 @@ bool save(SavedCells const& cells, std::string const& path, ClipboardFormat form
 {
     Clipboard shown;
     const bool asks = IsForReaders(format) && CopyShownCells(cells.copied, shown);
-    const NoteDialogButton answer = asks ? AskAboutHiddenCells(*cells.notebook) : NoteDialogButton::Yes;
-    if (answer == NoteDialogButton::Cancel)
+    const AlertButton answer = asks ? AskAboutHiddenCells(*cells.notebook) : AlertButton::Yes;
+    if (answer == AlertButton::Cancel)
         return false;
     const int interrupts = UserInterruptCount();
-    Clipboard const& written = answer == NoteDialogButton::No ? shown : cells.copied;
+    Clipboard const& written = answer == AlertButton::No ? shown : cells.copied;
     Clipboard moved;
     const bool isMoved = format == ClipboardFormat::CompleteNotebook &&
                          TakeWithFilesSeenFrom(SplitPath(path).directory, written, moved);
@@ -166,7 +166,7 @@ bool save(SavedCells const& cells, std::string const& path, ClipboardFormat form
 }
 
 // What the argument leaves open the user chooses.
-bool save(SavedCells const& cells, MenuCommandRecord const& record)
+bool save(SavedCells const& cells, CommandRecord const& record)
 {
     const SaveRequest request = requestOf(record.argument.get());
     if (!request.convertedFormat.empty())
@@ -194,25 +194,25 @@ bool save(SavedCells const& cells, MenuCommandRecord const& record)
 
 }
 
-NoteDialogButton AskAboutHiddenCells(Notebook const& notebook)
+AlertButton AskAboutHiddenCells(Notebook const& notebook)
 {
     if (NoDialogMode)
-        return NoteDialogButton::Yes;
-    const MacAlert question{.message = FormatAlertText(TextResource::writeHiddenCellsText, {}),
-                            .defaultButton = NoteDialogButton::No,
-                            .cancelButton = NoteDialogButton::Cancel,
-                            .otherButton = NoteDialogButton::Yes,
-                            .parent = notebook.window()};
+        return AlertButton::Yes;
+    const DesktopAlert question{.message = FormatAlertText(TextResource::writeHiddenCellsText, {}),
+                                .defaultButton = AlertButton::No,
+                                .cancelButton = AlertButton::Cancel,
+                                .otherButton = AlertButton::Yes,
+                                .parent = notebook.window()};
     return question.run();
 }
 
-bool SaveSelectionSpecial(Notebook& notebook, MenuCommandRecord const& record)
+bool SaveSelectionSpecial(Notebook& notebook, CommandRecord const& record)
 {
     const SavedCells selected(notebook, SavedCells::Selection);
     return !selected.copied.isEmpty() && save(selected, record);
 }
 
-bool SaveNotebookSpecial(Notebook& notebook, MenuCommandRecord const& record)
+bool SaveNotebookSpecial(Notebook& notebook, CommandRecord const& record)
 {
     return save(SavedCells(notebook, SavedCells::All), record);
 }

@@ -7,26 +7,26 @@
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/OutsideContent.h"
-#include "Notebook/Input/NoteClick.h"
+#include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/Notebook.h"
-#include "Platform/Exchange/MacDrag.h"
+#include "Platform/Exchange/ExchangedData.h"
 
 namespace {
 
 bool hasSelected(Notebook const& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     return selection.content ? !selection.content->range().isCaret() : SelectionIsCellRange(notebook);
 }
 
 std::string selectedText(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (selection.content)
         return ToUTF8(
-            CellScope(*selection.theCell).shown().asText(TextUse::Reading, selection.content.get()));
+            CellScope(*selection.anchorCell).shown().asText(TextUse::Reading, selection.content.get()));
     std::string text;
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         if (cell.selectionLevel >= 0)
             text.append(text.empty() ? "" : "\n")
                 .append(ToUTF8(CellScope(cell).shown().asText(TextUse::Reading)));
@@ -55,18 +55,18 @@ void OfferSelectedText(Notebook& notebook)
     });
 }
 
-void PasteSelectedText(Notebook& notebook, NoteMouseDown const& click, std::string const& text)
+void PasteSelectedText(Notebook& notebook, CellClick const& click, std::string const& text)
 {
     // The click takes away what is selected here.
     Clipboard formula;
     const bool isFormula = copyFormula(text, formula);
     const LiveRef<Notebook> open = notebook;
-    NoteClick(notebook, click);
+    PressInNotebook(notebook, click);
     if (!open)
         return;
     const UndoScope whole(notebook.changes());
     if (isFormula) {
-        PasteFromClipboard(notebook, formula, {.keepsValue = KeepsValue::Formulas});
+        PasteFromClipboard(notebook, formula, {.addedBrackets = AddedBrackets::Formulas});
         return;
     }
     OfferText(text, [&](OfferedData const& offered) {

@@ -5,9 +5,9 @@
 #include <string>
 
 class Notebook;
-struct NoteMouseDown;
+struct CellClick;
 
 // Called when the user has selected something.
 void OfferSelectedText(Notebook& notebook);
 // Formulas of this program keep their value where the click is.
-void PasteSelectedText(Notebook& notebook, NoteMouseDown const& click, std::string const& text);
+void PasteSelectedText(Notebook& notebook, CellClick const& click, std::string const& text);

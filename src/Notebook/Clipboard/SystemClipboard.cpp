@@ -8,10 +8,10 @@
 #include "Notebook/Clipboard/OutsideContent.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
-#include "Platform/Exchange/MacDrag.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Platform/UserInterrupt.h"
 
-ClipboardFormat ClipboardFormatOf(MenuCommandRecord const& record, ClipboardFormat otherwise)
+ClipboardFormat ClipboardFormatOf(CommandRecord const& record, ClipboardFormat otherwise)
 {
     int value = 0;
     char const* const word = record.argument ? record.argument->text() : nullptr;
@@ -26,11 +26,12 @@ Clipboard& ApplicationClipboard()
 
 void OfferApplicationClipboard()
 {
-    MacDragItem item;
-    for (const Flavor flavor : FlavorsOf(ApplicationClipboard()))
-        item.addFlavor(flavor);
-    PutSystemScrap(
-        {{std::move(item)}, [](Flavor flavor) { return RenderFlavor(ApplicationClipboard(), flavor); }});
+    ExchangedItem item;
+    for (const ExchangeFormat flavor : ExchangeFormatsOf(ApplicationClipboard()))
+        item.addFormat(flavor);
+    PutSystemClipboard({{std::move(item)}, [](ExchangeFormat flavor) {
+                            return RenderInExchangeFormat(ApplicationClipboard(), flavor);
+                        }});
 }
 
 bool OfferInFormat(Clipboard const& copied, ClipboardFormat format)
@@ -44,24 +45,24 @@ bool OfferInFormat(Clipboard const& copied, ClipboardFormat format)
             ReportError(TextResource::nothingToSaveAs);
         return false;
     }
-    if (form->flavor == Flavor::Text && IsForReaders(format))
-        form->data = WithPublicCharacters(form->data);
-    MacDragItem item;
-    item.addFlavor(*form->flavor, std::move(form->data));
-    PutSystemScrap({{std::move(item)}});
+    if (form->flavor == ExchangeFormat::Text && IsForReaders(format))
+        form->data = WithoutPrivateCharacters(form->data);
+    ExchangedItem item;
+    item.addFormat(*form->flavor, std::move(form->data));
+    PutSystemClipboard({{std::move(item)}});
     ApplicationClipboard().clear();
     return true;
 }
 
 bool CanPasteSomething()
 {
-    if (OwnsSystemScrap() && !ApplicationClipboard().isEmpty())
+    if (OwnsSystemClipboard() && !ApplicationClipboard().isEmpty())
         return true;
-    return CanTakeOutsideContent(GetSystemScrap());
+    return CanTakeOutsideContent(GetSystemClipboard());
 }
 
 void FetchSystemClipboard(Notebook& target, ClipboardFormat format)
 {
-    if (!OwnsSystemScrap() || ApplicationClipboard().isEmpty())
-        TakeOutsideContent(GetSystemScrap(), ApplicationClipboard(), {target, format});
+    if (!OwnsSystemClipboard() || ApplicationClipboard().isEmpty())
+        TakeOutsideContent(GetSystemClipboard(), ApplicationClipboard(), {target, format});
 }

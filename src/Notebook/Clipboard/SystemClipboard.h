@@ -4,7 +4,7 @@
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Options/KeywordTypes.h"
 
-struct MenuCommandRecord;
+struct CommandRecord;
 
 // Whatever serves best.
 constexpr ClipboardFormat BestClipboardFormat{};
@@ -14,7 +14,7 @@ constexpr bool KeepsStyles(ClipboardFormat format)
            format == ClipboardFormat::FormattedText;
 }
 // What the argument of the command names.
-ClipboardFormat ClipboardFormatOf(MenuCommandRecord const& record, ClipboardFormat otherwise);
+ClipboardFormat ClipboardFormatOf(CommandRecord const& record, ClipboardFormat otherwise);
 
 Clipboard& ApplicationClipboard();
 // Promises what the application's clipboard holds in all forms that other programs may ask for.

@@ -17,11 +17,11 @@ FixCoord distanceBeyond(FixCoord place, FixCoord start, FixCoord end)
 }
 
 // Notebooks come from anywhere: what is no speed counts as not given.
-AutoScrollSpeed ReadAutoScrollSpeed(sCellStyle const* notebookStyle)
+AutoScrollSpeed ReadAutoScrollSpeed(CellStyle const* notebookStyle)
 {
     AutoScrollSpeed speed;
     ExprObject const* const given =
-        GetCellStyleExpr(notebookStyle, CellStyleCommand::ScrollingOptionsSpeedParameters);
+        GetCellStyleExpr(notebookStyle, StyleOption::ScrollingOptionsSpeedParameters);
     int place = 0;
     for (double* const value : {&speed.reach, &speed.fraction, &speed.acceleration, &speed.longestStep})
         if (ExprObject const* const number = given ? given->part(++place) : nullptr)
@@ -52,7 +52,7 @@ FixCoord AutoScroll::Run::step(AutoScrollSpeed const& speed, FixCoord beyond, Fi
     return direction * FixCoord(std::floor(way)) * FixCoordsPerPoint;
 }
 
-NPoint AutoScroll::stepFor(NPoint mouse, NRect const& inner, double seconds)
+Point AutoScroll::stepFor(Point mouse, Rect const& inner, double seconds)
 {
     return {sideways.step(speed, distanceBeyond(mouse.x, inner.left, inner.right), inner.width(), seconds),
             down.step(speed, distanceBeyond(mouse.y, inner.top, inner.bottom), inner.height(), seconds)};

@@ -4,7 +4,7 @@
 
 #include "Foundation/Geometry.h"
 
-struct sCellStyle;
+struct CellStyle;
 
 struct AutoScrollSpeed
 {
@@ -13,7 +13,7 @@ struct AutoScrollSpeed
     double acceleration = 1;  // the full speed comes within about 1/acceleration seconds
     double longestStep = 0.4; // seconds that one step makes good after a pause
 };
-AutoScrollSpeed ReadAutoScrollSpeed(sCellStyle const* notebookStyle);
+AutoScrollSpeed ReadAutoScrollSpeed(CellStyle const* notebookStyle);
 
 class AutoScroll
 {
@@ -22,7 +22,7 @@ public:
 
     // How far to scroll now that the mouse is there: whole points, right and down. Nothing scrolls in
     // `inner`.
-    NPoint stepFor(NPoint mouse, NRect const& inner, double seconds);
+    Point stepFor(Point mouse, Rect const& inner, double seconds);
 
 private:
     struct Run

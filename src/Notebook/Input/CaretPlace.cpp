@@ -9,46 +9,46 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/View/NotebookWindow.h"
 
-std::optional<NRect> SelectionInView(Notebook& notebook)
+std::optional<Rect> SelectionInView(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     NotebookWindow* const window = WindowOf(notebook);
     if (!selection.content || !window)
         return std::nullopt;
-    cellRecord &cell = *selection.theCell, &outermost = OutermostCell(cell);
+    Cell &cell = *selection.anchorCell, &outermost = OutermostCell(cell);
     LayoutCell(outermost);
-    NRect area = RectInOutermostCell(cell, CellScope(cell).shown().selectionRect(*selection.content));
+    Rect area = RectInOutermostCell(cell, CellScope(cell).shown().selectionRect(*selection.content));
     CellsView const& cells = window->viewOf(outermost);
-    const NPoint corner = cells.inCell(outermost, {0, 0});
-    OffsetNRect(area, -corner.x, -corner.y);
+    const Point corner = cells.inCell(outermost, {0, 0});
+    OffsetRect(area, -corner.x, -corner.y);
     area = ToWindowArea(*window, area);
-    const NRect around = cells.frame(), view = window->view().frame();
-    OffsetNRect(area, around.left - view.left, around.top - view.top);
+    const Rect around = cells.frame(), view = window->view().frame();
+    OffsetRect(area, around.left - view.left, around.top - view.top);
     return area;
 }
 
-static std::optional<NRect> selectionInWindow(Notebook& notebook)
+static std::optional<Rect> selectionInWindow(Notebook& notebook)
 {
-    std::optional<NRect> area = SelectionInView(notebook);
+    std::optional<Rect> area = SelectionInView(notebook);
     if (area) {
-        const NRect view = static_cast<NotebookWindow*>(notebook.window())->view().frame();
-        OffsetNRect(*area, view.left, view.top);
+        const Rect view = static_cast<NotebookWindow*>(notebook.window())->view().frame();
+        OffsetRect(*area, view.left, view.top);
     }
     return area;
 }
 
-std::optional<NRect> SelectionOnDesktop(Notebook& notebook)
+std::optional<Rect> SelectionOnDesktop(Notebook& notebook)
 {
-    std::optional<NRect> area = selectionInWindow(notebook);
+    std::optional<Rect> area = selectionInWindow(notebook);
     if (area) {
-        const NRect window = notebook.window()->globalContentBounds();
-        OffsetNRect(*area, window.left, window.top);
+        const Rect window = notebook.window()->globalContentBounds();
+        OffsetRect(*area, window.left, window.top);
     }
     return area;
 }
 
-NPoint PlaceBelowSelection(Notebook& notebook)
+Point PlaceBelowSelection(Notebook& notebook)
 {
-    const std::optional<NRect> area = selectionInWindow(notebook);
-    return area ? NPoint{area->left, area->bottom} : NPoint();
+    const std::optional<Rect> area = selectionInWindow(notebook);
+    return area ? Point{area->left, area->bottom} : Point();
 }

@@ -9,7 +9,7 @@
 class Notebook;
 
 // In the view that shows the cells; nothing when no content is selected, or no window shows it.
-std::optional<NRect> SelectionInView(Notebook& notebook);
-std::optional<NRect> SelectionOnDesktop(Notebook& notebook);
+std::optional<Rect> SelectionInView(Notebook& notebook);
+std::optional<Rect> SelectionOnDesktop(Notebook& notebook);
 // In the window.
-NPoint PlaceBelowSelection(Notebook& notebook);
+Point PlaceBelowSelection(Notebook& notebook);

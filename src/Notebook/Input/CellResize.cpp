@@ -3,10 +3,10 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellListEdit.h"
-#include "Notebook/Input/NoteClick.h"
+#include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/View/CellsView.h"
 #include "Options/StyleOptionNumbers.h"
@@ -16,43 +16,42 @@
 
 namespace {
 
-class CellResize final : public NotePress
+class CellResize final : public NotebookPress
 {
 public:
-    CellResize(Notebook& notebook, cellRecord& cell, NPoint point)
+    CellResize(Notebook& notebook, Cell& cell, Point point)
         : notebook(notebook), cell(cell), start(point.y), height(cell.frame.content.height()),
-          least(
-              ScaledLength(cell.style(),
-                           GetCellStyleInt(cell.style(), CellStyleCommand::CellElementSpacingsCellMinHeight)))
+          least(ScaledLength(cell.style(),
+                             GetCellStyleInt(cell.style(), StyleOption::CellElementSpacingsCellMinHeight)))
     {}
 
-    void dragTo(CellsView& view, NPoint point) override
+    void dragTo(CellsView& view, Point point) override
     {
         if (!cell || !cell->isLinked())
             return;
         const FixCoord way = view.inCell(*cell, point).y - start;
         moved = FloorToPoint(std::max(way, std::max(least, FixCoordsPerPoint) - height));
-        const NPoint corner = view.placeOf(*cell);
+        const Point corner = view.placeOf(*cell);
         const FixCoord bottom = corner.y + cell->measures.height + moved;
         view.showDropMark({0, bottom, CellBounds(*cell).right, bottom + FixCoordsPerPoint});
         const std::array height = {MessageArgument(FixCoordToPoints(heightAtFullSize()))};
         view.showStatus(
-            NString(FormatMessageText(GetTextResourceString(TextResource::resizeCellStatus), height)).view());
+            String(FormatMessageText(GetTextResourceString(TextResource::resizeCellStatus), height)).view());
     }
-    void release(CellsView& view, NPoint point) override
+    void release(CellsView& view, Point point) override
     {
         dragTo(view, point);
         view.showDropMark(EmptyRect);
         view.showStatus({});
         if (!cell || !cell->isLinked())
             return;
-        NoteSelectBracket(notebook, *cell);
+        SelectBracket(notebook, *cell);
         if (moved == 0)
             return;
-        const FixCoord width = GetCellStylePoint(cell->style(), CellStyleCommand::CellSize).x;
+        const FixCoord width = GetCellStylePoint(cell->style(), StyleOption::CellSize).x;
         CellListEdit(notebook).setStyle(
             *cell, cell->styleName,
-            SetCellStylePoint(cell->ownStyle(), CellStyleCommand::CellSize, {width, heightAtFullSize()}));
+            SetCellStylePoint(cell->ownStyle(), StyleOption::CellSize, {width, heightAtFullSize()}));
     }
 
     bool scrollsSideways() const override { return false; }
@@ -60,20 +59,20 @@ public:
 private:
     FixCoord heightAtFullSize() const
     {
-        return FixCoord((height + moved) / GetNoteFontMagnificationRatio(cell->style()->font));
+        return FixCoord((height + moved) / GetFontMagnificationRatio(cell->style()->font));
     }
 
     Notebook& notebook;
-    LiveRef<cellRecord> const cell;
+    LiveRef<Cell> const cell;
     FixCoord const start, height, least;
     FixCoord moved = 0;
 };
 
 }
 
-std::unique_ptr<NotePress> NoteTrackCellResize(Notebook& notebook, cellRecord& cell, NPoint point)
+std::unique_ptr<NotebookPress> PressCellSizeHandle(Notebook& notebook, Cell& cell, Point point)
 {
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return nullptr;
     return std::make_unique<CellResize>(notebook, cell, point);
 }

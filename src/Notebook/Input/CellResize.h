@@ -6,8 +6,8 @@
 #include <memory>
 
 class Notebook;
-class NotePress;
-struct cellRecord;
+class NotebookPress;
+struct Cell;
 
 // The button went down there, in the cell's coordinates.
-std::unique_ptr<NotePress> NoteTrackCellResize(Notebook& notebook, cellRecord& cell, NPoint point);
+std::unique_ptr<NotebookPress> PressCellSizeHandle(Notebook& notebook, Cell& cell, Point point);

@@ -13,13 +13,13 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
-#include "Platform/Menus/MacMenu.h"
+#include "Platform/Menus/DesktopMenu.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/CharacterSyntax.h"
 #include "Synaptor/LinkText.h"
@@ -40,7 +40,7 @@ Names& namesFromKernel()
 // What was typed, and where. Menus and kernels take their time: it may be another text by the answer.
 struct TypedName
 {
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
     ContentSelection::Range selected;
     CompletionContext context;
     std::u16string text;
@@ -49,8 +49,8 @@ struct TypedName
     {
         if (!cell)
             return false;
-        NoteSelection const& selection = cell->notebook().selection;
-        if (!selection.content || selection.theCell != cell.get())
+        NotebookSelection const& selection = cell->notebook().selection;
+        if (!selection.content || selection.anchorCell != cell.get())
             return false;
         const ContentSelection::Range now = selection.content->range();
         return now.start == selected.start && now.end == selected.end;
@@ -59,8 +59,8 @@ struct TypedName
 
 TypedName nameAtSelection(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    cellRecord& cell = *selection.theCell;
+    NotebookSelection const& selection = notebook.selection;
+    Cell& cell = *selection.anchorCell;
     TypedName typed{cell, selection.content->range(), {}, {}};
     const CellScope scope(cell);
     typed.context = scope.shown().completionContext(*selection.content);
@@ -86,10 +86,10 @@ void addSystemNames(Names& names, std::string_view start)
     for (BuiltinSymbolRow const& row : BuiltinSymbolRows)
         if (fits(row.name))
             add(names, row.name);
-    for (NMenuCommand option = firstCellProperty; option <= lastPublicCellStyleCom;
-         option = NMenuCommand(option + 1))
+    for (CommandOrOption option = firstCellProperty; option <= lastPublicStyleOption;
+         option = CommandOrOption(option + 1))
         if (char const* const name = CommandName(option);
-            name && CommandParentOption(option) == NMenuCommand::None && fits(name))
+            name && CommandGroup(option) == CommandOrOption::None && fits(name))
             add(names, name);
 }
 
@@ -102,10 +102,10 @@ void addCharacterNames(Names& names, std::string_view start)
             add(names, name);
 }
 
-void addAliases(Names& names, cellRecord& cell, std::string_view start)
+void addAliases(Names& names, Cell& cell, std::string_view start)
 {
     const CellScope scope(cell);
-    ForEachAbbreviation(CellStyleCommand::InputAliases, cell.style(),
+    ForEachAbbreviation(StyleOption::InputAliases, cell.style(),
                         [&](std::string_view name, ExprObject const*) {
                             if (name.starts_with(start))
                                 add(names, name);
@@ -117,11 +117,11 @@ void addAliases(Names& names, cellRecord& cell, std::string_view start)
 
 void addSuggestions(Names& names, TypedName const& typed)
 {
-    sCellStyle* style = typed.cell->style();
+    CellStyle* style = typed.cell->style();
     {
         const CellScope scope(*typed.cell);
         scope.shown().forEachSelectedStyle(*typed.cell->notebook().selection.content,
-                                           [&](sCellStyle* selected) { style = selected; });
+                                           [&](CellStyle* selected) { style = selected; });
     }
     std::ranges::copy(SuggestionsForWord(typed.text, style), std::back_inserter(names));
 }
@@ -160,7 +160,7 @@ Names namesFor(TypedName const& typed, TextResource& message)
     switch (typed.context.kind) {
     case CompletionKind::Name:
         // Who writes f(x) has names of his own.
-        if (!typed.cell->isOn(CellStyleCommand::TraditionalFunctionNotation))
+        if (!typed.cell->isOn(StyleOption::TraditionalFunctionNotation))
             addSystemNames(names, start);
         [[fallthrough]];
     case CompletionKind::FileName:
@@ -199,7 +199,7 @@ struct Completion
 
 std::u16string chooseFromMenu(Notebook& notebook, Names const& names)
 {
-    const FERef<MacMenu> menu = FERef<MacMenu>::make();
+    const CountedRef<DesktopMenu> menu = CountedRef<DesktopMenu>::make();
     for (std::u16string const& name : names)
         menu->appendItem(name);
     const int chosen = menu->popUpWhileTyping(PlaceBelowSelection(notebook), *notebook.window());
@@ -227,7 +227,7 @@ bool insert(TypedName const& typed, Completion const& completion)
         if (completion.isWhole && typed.context.kind == CompletionKind::NamedCharacter)
             content.typeText(selection, u"]");
         if (completion.isWhole && typed.context.kind == CompletionKind::Alias)
-            content.doCommand(selection, NMenuCommand::ShortNameDelimiter, 1);
+            content.doCommand(selection, CommandOrOption::ShortNameDelimiter, 1);
         return true;
     });
 }
@@ -237,13 +237,13 @@ TypedName goBehindName(Notebook& notebook)
 {
     TypedName typed = nameAtSelection(notebook);
     if (notebook.selection.content->range().isCaret()) {
-        NoteEditingCommand(notebook, NMenuCommand::ExpandSelection, 1);
+        DoEditingCommand(notebook, CommandOrOption::ExpandSelection, 1);
         TypedName whole = nameAtSelection(notebook);
         if (whole.context.kind == CompletionKind::Name && whole.text.starts_with(typed.text))
             typed = std::move(whole);
     }
     const int end = typed.context.text.end();
-    NoteSelectContent(notebook, *typed.cell, end, end);
+    SelectContent(notebook, *typed.cell, end, end);
     return typed;
 }
 
@@ -259,7 +259,7 @@ bool CompleteName(Notebook& notebook, CompletionChoice choice)
 {
     if (!notebook.selection.content)
         return refuse(TextResource::nothingToComplete);
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
     const TypedName typed = nameAtSelection(notebook);
     if (typed.context.kind == CompletionKind::None || !typed.isStillThere())
@@ -276,10 +276,10 @@ bool CompleteName(Notebook& notebook, CompletionChoice choice)
 
 bool IsAliasOpen(Notebook const& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     if (!selection.content)
         return false;
-    const CellScope scope(*selection.theCell);
+    const CellScope scope(*selection.anchorCell);
     return scope.shown().completionContext(*selection.content).kind == CompletionKind::Alias;
 }
 
@@ -309,7 +309,7 @@ bool InsertCallTemplate(Notebook& notebook)
 {
     if (!notebook.selection.content)
         return refuse(TextResource::noSelectionForTemplate);
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return false;
     if (nameAtSelection(notebook).context.kind != CompletionKind::Name)
         return refuse(TextResource::notSymbolForTemplate);

@@ -12,16 +12,16 @@
 #include "Editing/Undo.h"
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NoteCommands.h"
 #include "Notebook/View/NotebookView.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacEvent.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <string>
@@ -32,7 +32,7 @@ namespace {
 // There is one keyboard, so there is one for the whole program.
 struct Composition
 {
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
     std::u16string text;
     // As they were left. Where they differ somebody else has been at work, and the text stays as it is.
     int length = 0, caret = 0;
@@ -49,15 +49,14 @@ int undoNumber(bool isNew)
 }
 
 // What a kernel or a program reads. Formulas for people have words, too: "coût" in a table, "t" with "arrêt".
-bool isCode(cellRecord const& cell)
+bool isCode(Cell const& cell)
 {
     const bool isProgram = cell.styleName && std::string_view(cell.styleName) == "Program";
-    return cell.textForm || isProgram || cell.isOn(CellStyleCommand::Evaluatable) ||
-           IsCodeStyle(cell.style());
+    return cell.textForm || isProgram || cell.isOn(StyleOption::Evaluatable) || IsCodeStyle(cell.style());
 }
 
 // Of a text that ends at the caret: whether code is typed there, and not words.
-bool continuesCode(cellRecord const& cell, std::u16string_view before)
+bool continuesCode(Cell const& cell, std::u16string_view before)
 {
     if (!isCode(cell))
         return false;
@@ -81,27 +80,27 @@ bool isInComment(Selection const& selection)
 // Whether what is typed now becomes part of a formula that is calculated or of other code, and not of words.
 bool typesFormula(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (selection.type != NoteSelection::Content && !SelectionIsCellRange(notebook))
-        return continuesCode(NoteMakeProspectiveCell(notebook), {});
+    NotebookSelection const& selection = notebook.selection;
+    if (selection.type != NotebookSelection::Content && !SelectionIsCellRange(notebook))
+        return continuesCode(MakeProspectiveCell(notebook), {});
     if (!selection.content)
         return false;
     if (auto* const boxes = dynamic_cast<BoxSelection*>(selection.content.get())) {
         if (boxes->boxes.isInsideTextBox() || isInComment(boxes->boxes))
             return false;
-        return IsInField(notebook) ? !IsInTextField(boxes->boxes) : isCode(*selection.theCell);
+        return IsInField(notebook) ? !IsInTextField(boxes->boxes) : isCode(*selection.anchorCell);
     }
-    const CellScope scope(*selection.theCell);
-    VXRec const* const text = scope.shown().styledText();
-    return text && continuesCode(*selection.theCell, text->text(0, selection.content->range().start));
+    const CellScope scope(*selection.anchorCell);
+    StyledText const* const text = scope.shown().styledText();
+    return text && continuesCode(*selection.anchorCell, text->text(0, selection.content->range().start));
 }
 
 bool isUntouched(Composition const& composition)
 {
     if (!composition.cell)
         return false;
-    NoteSelection const& selection = composition.cell->notebook().selection;
-    if (!selection.content || selection.theCell != composition.cell.get())
+    NotebookSelection const& selection = composition.cell->notebook().selection;
+    if (!selection.content || selection.anchorCell != composition.cell.get())
         return false;
     const ContentSelection::Range range = selection.content->range();
     return range.isCaret() && range.start == composition.caret &&
@@ -118,15 +117,15 @@ bool takeBack()
     return true;
 }
 
-sCellStyle* underlined()
+CellStyle* underlined()
 {
-    sCellStyle* const plain = CellStyleWithoutValues(GetBaseCellStyle());
-    return CellStyleWithNoteFont(plain, SetNoteFontUnderline(plain->font, true));
+    CellStyle* const plain = CellStyleWithNothingSet(GetBaseCellStyle());
+    return CellStyleWithFont(plain, SetFontUnderline(plain->font, true));
 }
 
 void showOpenText(Notebook& notebook, std::u16string_view text, int caret)
 {
-    cellRecord& cell = *notebook.selection.theCell;
+    Cell& cell = *notebook.selection.anchorCell;
     const CellScope scope(cell);
     CellContent& content = scope.shown();
     std::unique_ptr<UndoStep> before = RecordAtCaret(cell);
@@ -144,7 +143,7 @@ void showOpenText(Notebook& notebook, std::u16string_view text, int caret)
     CellChanged(cell);
 }
 
-ComposedText readText(MacEvent const& event)
+ComposedText readText(DesktopEvent const& event)
 {
     ComposedText composed;
     const std::u16string_view text = event.text.view();
@@ -173,9 +172,9 @@ void ComposeText(Notebook& notebook, ComposedText const& text)
         const UndoScope whole(notebook.changes(), undoNumber(!Current.cell));
         takeBack();
         if (!text.settled.empty())
-            NoteTypeText(notebook, text.settled);
+            TypeTextAtSelection(notebook, text.settled);
         const int cells = notebook.cells.size();
-        if (!text.open.empty() && NotePrepareTyping(notebook)) {
+        if (!text.open.empty() && PrepareTyping(notebook)) {
             hasMadeCell = hasMadeCell || notebook.cells.size() > cells;
             showOpenText(notebook, text.open, text.caret);
         }
@@ -193,15 +192,15 @@ void SettleComposition()
     const std::u16string text = Current.text;
     if (takeBack() && notebook) {
         const UndoScope whole(notebook->changes(), undoNumber(false));
-        NoteTypeText(*notebook, text);
+        TypeTextAtSelection(*notebook, text);
     }
     ResetInputMethod(text);
 }
 
-bool HandleInputMethod(NotebookView& view, Notebook& notebook, MacEvent& event)
+bool HandleInputMethod(NotebookView& view, Notebook& notebook, DesktopEvent& event)
 {
     if (event.kind == EventKind::InputMethodPosition) {
-        const std::optional<NRect> caret = SelectionInView(notebook);
+        const std::optional<Rect> caret = SelectionInView(notebook);
         if (caret)
             event.setParameter(EventParameter::CaretRect, *caret);
         if (bool isAsked = false; event.getParameter(EventParameter::IsFormula, isAsked))

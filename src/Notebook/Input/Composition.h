@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-class MacEvent;
+class DesktopEvent;
 class Notebook;
 class NotebookView;
 
@@ -20,4 +20,4 @@ void ComposeText(Notebook& notebook, ComposedText const& text);
 void SettleComposition();
 
 // False for an event that is no business of input methods.
-bool HandleInputMethod(NotebookView& view, Notebook& notebook, MacEvent& event);
+bool HandleInputMethod(NotebookView& view, Notebook& notebook, DesktopEvent& event);

@@ -5,7 +5,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/Selecting/CodeContext.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/MakeExpr.h"
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
@@ -27,10 +27,10 @@ Call callAtCaret(Notebook& notebook)
     Selection const* const selection = SelectionInBoxes(notebook.selection);
     if (!selection)
         return {};
-    const CellScope scope(*notebook.selection.theCell);
-    const FunctionAtCursor found = FindFunctionAtCursor(*selection);
-    const bool isSymbol =
-        found.head && found.head->is(BoxTypeNumber::BasicBox) && found.head->getLexInfo() == SymbolLexInfo;
+    const CellScope scope(*notebook.selection.anchorCell);
+    const FunctionAtCaret found = FindFunctionAtCaret(*selection);
+    const bool isSymbol = found.head && found.head->is(BoxTypeNumber::BasicBox) &&
+                          found.head->getLexicalClass() == SymbolLexInfo;
     return isSymbol ? Call{EncodeLinkText(found.head->characters()), found.argument} : Call();
 }
 
@@ -53,7 +53,7 @@ std::u16string formOf(ArgumentTemplate const& arguments)
 // What the kernel has told of the function; empty when that is nothing.
 std::u16string knownForm(Notebook& notebook, std::string const& name)
 {
-    const EvaluationContext context(*notebook.selection.theCell);
+    const EvaluationContext context(*notebook.selection.anchorCell);
     FunctionInfo const* const info = GetEvaluationServices().functionInfo(context, name);
     return info && !info->arguments.patterns.empty()
                ? DecodeLinkText(name) + u'[' + formOf(info->arguments) + u']'
@@ -81,14 +81,14 @@ void FunctionTemplate::follow(char16_t typed)
 void FunctionTemplate::begin(std::string const& function)
 {
     hide();
-    const std::optional<NRect> caret = SelectionOnDesktop(notebook);
+    const std::optional<Rect> caret = SelectionOnDesktop(notebook);
     if (!caret)
         return;
     constexpr FixCoord line = 12 * FixCoordsPerPoint; // the tooltip keeps its own distance below the point
     place = {caret->left, caret->bottom - line};
     name = function;
     form = knownForm(notebook, name);
-    const EvaluationContext context(*notebook.selection.theCell);
+    const EvaluationContext context(*notebook.selection.anchorCell);
     const int kernel = form.empty() ? GetEvaluationServices().kernelNumberAt(context) : 0;
     if (kernel == 0)
         return;
@@ -114,7 +114,7 @@ void FunctionTemplate::show()
         return;
     const ExprRef asWritten = MakeRuleExpr(MakeSymbolExpr("AutoSpacing"), MakeSymbolExpr("False"));
     const ExprRef boxes = MakeFunctionExpr("StyleBox", MarkedCallForm(form, argument), asWritten);
-    tooltip.show(boxes.get(), notebook.selection.theCell);
+    tooltip.show(boxes.get(), notebook.selection.anchorCell);
     tooltip.place(TooltipPlacement::Below, place);
 }
 

@@ -26,7 +26,7 @@ private:
     std::string name; // of the function, as link text; empty when nothing is followed
     int argument = 0; // from 0
     std::u16string form;
-    NPoint place; // on the desktop
+    Point place; // on the desktop
     int request = 0;
 };
 

@@ -19,32 +19,32 @@ namespace {
 
 struct Stop
 {
-    cellRecord* cell;
+    Cell* cell;
     ContentSelection::Range range;
     ControlBox* control = nullptr; // null for a link
 };
 
 // The cell and all in its content.
-void collectCells(cellRecord& cell, std::vector<cellRecord*>& cells)
+void collectCells(Cell& cell, std::vector<Cell*>& cells)
 {
     cells.push_back(&cell);
-    for (cellRecord* const inside : CellScope(cell).shown().inlineCells())
+    for (Cell* const inside : CellScope(cell).shown().inlineCells())
         collectCells(*inside, cells);
 }
 
 ContentSelection::Range rangeOf(ControlBox const& control)
 {
-    const int start = control.ncharOffsetInAncestor();
-    return {start, start + control.nChars};
+    const int start = control.characterOffsetInAncestor();
+    return {start, start + control.characterCount};
 }
 
-std::vector<Stop> stopsIn(cellRecord& cell)
+std::vector<Stop> stopsIn(Cell& cell)
 {
     const CellScope scope(cell);
     std::vector<Stop> stops;
     for (ControlBox* const control : ControlsForKeys(cell))
         stops.push_back({&cell, rangeOf(*control), control});
-    if (!cell.notebook().isOn(CellStyleCommand::Editable))
+    if (!cell.notebook().isOn(StyleOption::Editable))
         for (const ContentSelection::Range link : LinksIn(cell))
             stops.push_back({&cell, link});
     return stops;
@@ -54,35 +54,35 @@ bool select(Stop const& stop)
 {
     if (stop.control)
         return SelectControl(*stop.cell, *stop.control);
-    NoteSelectContent(stop.cell->notebook(), *stop.cell, stop.range.start, stop.range.end);
+    SelectContent(stop.cell->notebook(), *stop.cell, stop.range.start, stop.range.end);
     return true;
 }
 
 // A field with the caret counts whole.
 ContentSelection::Range selectedRange(Notebook& notebook)
 {
-    const CellScope scope(*notebook.selection.theCell);
+    const CellScope scope(*notebook.selection.anchorCell);
     ControlBox const* const control = ControlWithKeys(notebook);
     return control ? rangeOf(*control) : notebook.selection.content->range();
 }
 
 // Most cells that nobody has read yet are plain text, which their file tells.
-bool mayHaveStops(cellRecord const& cell)
+bool mayHaveStops(Cell const& cell)
 {
-    return !cell.isHidden && cell.isOn(CellStyleCommand::CellOpen) &&
+    return !cell.isHidden && cell.isOn(StyleOption::CellOpen) &&
            (cell.content || cell.textForm || cell.unreadText().find("Box") != std::string_view::npos);
 }
 
-bool selectStopIn(cellRecord& outermost, bool isForward)
+bool selectStopIn(Cell& outermost, bool isForward)
 {
     if (!mayHaveStops(outermost))
         return false;
     LayoutCell(outermost);
     Notebook& notebook = outermost.notebook();
-    NoteSelection const& selection = notebook.selection;
-    std::vector<cellRecord*> cells;
+    NotebookSelection const& selection = notebook.selection;
+    std::vector<Cell*> cells;
     collectCells(outermost, cells);
-    const auto present = selection.content ? std::ranges::find(cells, selection.theCell) : cells.end();
+    const auto present = selection.content ? std::ranges::find(cells, selection.anchorCell) : cells.end();
     const ContentSelection::Range range =
         present == cells.end() ? ContentSelection::Range() : selectedRange(notebook);
     std::vector<Stop> ahead;
@@ -104,21 +104,22 @@ bool selectStopIn(cellRecord& outermost, bool isForward)
 bool SelectNextStop(Notebook& notebook, bool isForward)
 {
     FinishFieldAtCaret(notebook, FieldCaret::Leaves);
-    NoteSelection const& selection = notebook.selection;
-    cellRecord* cell = selection.theCell ? &OutermostCell(*selection.theCell)
-                       : isForward       ? notebook.cells.first()
-                                         : notebook.cells.last();
+    NotebookSelection const& selection = notebook.selection;
+    Cell* cell = selection.anchorCell ? &OutermostCell(*selection.anchorCell)
+                 : isForward          ? notebook.cells.first()
+                                      : notebook.cells.last();
     if (cell && cell->isDocked)
         return SelectNextControl(notebook, isForward);
     const auto next = [&] {
         return isForward ? notebook.cells.nextShown(*cell) : notebook.cells.previousShown(*cell);
     };
-    const bool isPassed = selection.isGap() && (selection.cellPart == NoteSelection::BelowCell) == isForward;
+    const bool isPassed =
+        selection.isGap() && (selection.cellPart == NotebookSelection::BelowCell) == isForward;
     for (cell = cell && isPassed ? next() : cell; cell; cell = next())
         if (selectStopIn(*cell, isForward))
             return true;
-    if (!selection.content || notebook.isOn(CellStyleCommand::WindowClickSelect))
+    if (!selection.content || notebook.isOn(StyleOption::WindowClickSelect))
         return false;
-    NoteDeselect(notebook);
+    DeselectAll(notebook);
     return SelectNextStop(notebook, isForward);
 }

@@ -3,7 +3,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Notebook/Animation/CellAnimation.h"
-#include "Notebook/Input/NoteClick.h"
+#include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellsView.h"
 #include "Platform/Sound/SoundOutput.h"
@@ -12,12 +12,12 @@
 
 namespace {
 
-PictureContent const* pictureIn(cellRecord& cell)
+PictureContent const* pictureIn(Cell& cell)
 {
     return dynamic_cast<PictureContent const*>(CellScope(cell).native());
 }
 
-bool arePicturesOfAGroup(cellRecord const& cell, cellRecord const* other)
+bool arePicturesOfAGroup(Cell const& cell, Cell const* other)
 {
     if (!other || !IsGraphicsType(other->type))
         return false;
@@ -25,16 +25,16 @@ bool arePicturesOfAGroup(cellRecord const& cell, cellRecord const* other)
            (cell.parentCell && cell.parentCell == other->parentCell);
 }
 
-class PlotSoundPress final : public NotePress
+class PlotSoundPress final : public NotebookPress
 {
 public:
-    PlotSoundPress(cellRecord& cell, FERef<Sound> sound) : cell(cell), sound(std::move(sound))
+    PlotSoundPress(Cell& cell, CountedRef<Sound> sound) : cell(cell), sound(std::move(sound))
     {
         SoundOutput::shared().play(this->sound, SoundMode::Overlay);
     }
     ~PlotSoundPress() override { SoundOutput::shared().remove(*sound); }
 
-    void dragTo(CellsView& view, NPoint point) override
+    void dragTo(CellsView& view, Point point) override
     {
         const bool isThere =
             cell && pictureIn(*cell) && pictureIn(*cell)->soundAt(view.inCell(*cell, point)) == sound;
@@ -42,36 +42,36 @@ public:
             isThere ? SoundOutput::shared().play(sound, SoundMode::Overlay)
                     : SoundOutput::shared().remove(*sound);
     }
-    void release(CellsView&, NPoint) override {}
+    void release(CellsView&, Point) override {}
     bool scrollsSideways() const override { return false; }
 
 private:
-    LiveRef<cellRecord> const cell;
-    FERef<Sound> const sound;
+    LiveRef<Cell> const cell;
+    CountedRef<Sound> const sound;
     bool isPlaying = true;
 };
 
 }
 
-bool PlayClickedPicture(cellRecord& cell)
+bool PlayClickedPicture(Cell& cell)
 {
     PictureContent const* const picture = pictureIn(cell);
     if (!picture)
         return false;
-    cellRecord *first = &cell, *last = &cell;
+    Cell *first = &cell, *last = &cell;
     while (arePicturesOfAGroup(*first, first->node.previous))
         first = first->node.previous;
     while (arePicturesOfAGroup(*last, last->node.next))
         last = last->node.next;
     if (first == last && cell.type != CellType::Movie && picture->sounds().empty())
         return false;
-    NoteSelectRange(cell.notebook(), *first, *last);
+    SelectCellRange(cell.notebook(), *first, *last);
     return AnimateSelection(cell.notebook());
 }
 
-std::unique_ptr<NotePress> PressSoundOfPlot(cellRecord& cell, NPoint point)
+std::unique_ptr<NotebookPress> PressSoundOfPlot(Cell& cell, Point point)
 {
     PictureContent const* const picture = pictureIn(cell);
-    FERef<Sound> sound = picture ? picture->soundAt(point) : FERef<Sound>();
+    CountedRef<Sound> sound = picture ? picture->soundAt(point) : CountedRef<Sound>();
     return sound ? std::make_unique<PlotSoundPress>(cell, std::move(sound)) : nullptr;
 }

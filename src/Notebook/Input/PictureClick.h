@@ -5,11 +5,11 @@
 
 #include <memory>
 
-class NotePress;
-struct cellRecord;
+class NotebookPress;
+struct Cell;
 
 // After a double click: what moves or sounds, or the pictures side by side in a group, one after another.
 // False when there is nothing to play.
-bool PlayClickedPicture(cellRecord& cell);
+bool PlayClickedPicture(Cell& cell);
 // A plot sounds as long as the button is held on it. Null for any other place.
-std::unique_ptr<NotePress> PressSoundOfPlot(cellRecord& cell, NPoint point);
+std::unique_ptr<NotebookPress> PressSoundOfPlot(Cell& cell, Point point);

@@ -5,20 +5,20 @@
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Pictures/PictureContent.h"
-#include "Drawing/GFX.h"
+#include "Drawing/DrawingCalls.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicsTools.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
-#include "Notebook/Input/NoteClick.h"
+#include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/View/CellsView.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 #include "Resources/SystemAppearance.h"
 #include "Resources/TextResources.h"
 
@@ -31,20 +31,20 @@ namespace {
 constexpr FixCoord HandleSide = 6 * FixCoordsPerPoint, Reach = 2 * FixCoordsPerPoint;
 constexpr FixCoord LeastSide = 12 * FixCoordsPerPoint;
 
-PictureContent const* pictureOf(cellRecord const& cell)
+PictureContent const* pictureOf(Cell const& cell)
 {
     return dynamic_cast<PictureContent const*>(cell.content.get());
 }
 
 // The one that is selected alone in the content of this cell; null without any.
-cellRecord* inlineCellSelectedIn(cellRecord& cell)
+Cell* inlineCellSelectedIn(Cell& cell)
 {
-    NoteSelection const& selection = cell.notebook().selection;
-    if (selection.type != NoteSelection::Content || &OutermostCell(*selection.theCell) != &cell)
+    NotebookSelection const& selection = cell.notebook().selection;
+    if (selection.type != NotebookSelection::Content || &OutermostCell(*selection.anchorCell) != &cell)
         return nullptr;
     const ContentSelection::Range selected = selection.content->range();
-    const CellScope scope(*selection.theCell);
-    for (cellRecord* const inside : scope.shown().inlineCells()) {
+    const CellScope scope(*selection.anchorCell);
+    for (Cell* const inside : scope.shown().inlineCells()) {
         const ContentSelection::Range place = scope.shown().rangeOfInlineCell(*inside);
         if (place.start == selected.start && place.end == selected.end)
             return inside;
@@ -53,59 +53,59 @@ cellRecord* inlineCellSelectedIn(cellRecord& cell)
 }
 
 // Whose picture has handles on this cell.
-cellRecord* selectedPicture(cellRecord& cell)
+Cell* selectedPicture(Cell& cell)
 {
-    cellRecord* const chosen = cell.selectionLevel == 0 ? &cell : inlineCellSelectedIn(cell);
+    Cell* const chosen = cell.selectionLevel == 0 ? &cell : inlineCellSelectedIn(cell);
     const bool isShown = chosen && chosen->isNative && !CellIsClosed(cell);
     PictureContent const* const picture = isShown ? pictureOf(*chosen) : nullptr;
     return picture && picture->showsPicture() ? chosen : nullptr;
 }
 
 // Counted from the corner of the content.
-NRect inContent(cellRecord const& cell, NRect rect)
+Rect inContent(Cell const& cell, Rect rect)
 {
-    const NRect content = cell.frame.content;
-    OffsetNRect(rect, -content.left, -content.top);
+    const Rect content = cell.frame.content;
+    OffsetRect(rect, -content.left, -content.top);
     return rect;
 }
 
 // How the whole picture lies in its frame, in parts of that, upwards from below.
-FloatRect regionIn(NRect const& frame, NRect const& whole)
+FloatRect regionIn(Rect const& frame, Rect const& whole)
 {
     const double width = std::max(frame.width(), 1), height = std::max(frame.height(), 1);
     return {(whole.left - frame.left) / width, (whole.right - frame.left) / width,
             (frame.bottom - whole.bottom) / height, (frame.bottom - whole.top) / height};
 }
 
-class PictureResize final : public NotePress
+class PictureResize final : public NotebookPress
 {
 public:
-    PictureResize(Notebook& notebook, cellRecord& cell, PictureGrip grip, NPoint start, PictureChange change)
+    PictureResize(Notebook& notebook, Cell& cell, PictureHandle grip, Point start, PictureChange change)
         : notebook(notebook), cell(cell), grip(grip), start(start), change(change), before(cell.ownStyle()),
           picture(inContent(cell, pictureOf(cell)->pictureFrame())),
           whole(inContent(cell, pictureOf(cell)->wholePicture())), frame(picture)
     {}
 
-    void dragTo(CellsView& view, NPoint point) override
+    void dragTo(CellsView& view, Point point) override
     {
         if (!isThere())
             return;
-        const NPoint place = PointFromOutermostCell(*cell, view.inCell(OutermostCell(*cell), point));
-        const NRect wanted = ResizedPicture(picture, grip, {place.x - start.x, place.y - start.y}, change);
+        const Point place = PointFromOutermostCell(*cell, view.inCell(OutermostCell(*cell), point));
+        const Rect wanted = ResizedPicture(picture, grip, {place.x - start.x, place.y - start.y}, change);
         if (std::exchange(frame, wanted) == wanted)
             return;
         SetOwnCellStyle(*cell, changed());
         notebook.display->update();
         showStatus(view);
     }
-    void release(CellsView& view, NPoint point) override
+    void release(CellsView& view, Point point) override
     {
         dragTo(view, point);
         view.showStatus({});
         if (!isThere())
             return;
         // All of it is one change.
-        sCellStyle* const after = changed();
+        CellStyle* const after = changed();
         SetOwnCellStyle(*cell, before);
         if (frame != picture)
             CellListEdit(notebook).setStyle(*cell, cell->styleName, after);
@@ -115,56 +115,56 @@ private:
     bool isThere() const { return cell && OutermostCell(*cell).isLinked(); }
     FixCoord unscaled(FixCoord length) const
     {
-        return FixCoord(std::lround(length / GetNoteFontMagnificationRatio(cell->style()->font)));
+        return FixCoord(std::lround(length / GetFontMagnificationRatio(cell->style()->font)));
     }
     // Says no more than what has changed.
-    sCellStyle* changed() const
+    CellStyle* changed() const
     {
-        sCellStyle* style = before;
+        CellStyle* style = before;
         if (frame.width() != picture.width() || frame.height() != picture.height())
-            style = SetCellStylePoint(style, CellStyleCommand::ImageSize,
+            style = SetCellStylePoint(style, StyleOption::ImageSize,
                                       {unscaled(frame.width()), unscaled(frame.height())});
         if (!cell->isInline() && (frame.left != picture.left || frame.top != picture.top)) {
-            NRect margins = GetCellStyleRect(cell->style(), CellStyleCommand::ImageMargins);
+            Rect margins = GetCellStyleRect(cell->style(), StyleOption::ImageMargins);
             margins.left = unscaled(frame.left);
             margins.top = unscaled(frame.top);
-            style = SetCellStyleRect(style, CellStyleCommand::ImageMargins, margins);
+            style = SetCellStyleRect(style, StyleOption::ImageMargins, margins);
         }
         if (change == PictureChange::Crop)
-            style = SetCellStyleFloatRect(style, CellStyleCommand::ImageRegion, regionIn(frame, whole));
+            style = SetCellStyleFloatRect(style, StyleOption::ImageRegion, regionIn(frame, whole));
         return style;
     }
     void showStatus(CellsView& view) const
     {
-        const NPoint shown =
-            grip.isPicture() ? NPoint{frame.left, frame.top} : NPoint{frame.width(), frame.height()};
+        const Point shown =
+            grip.isPicture() ? Point{frame.left, frame.top} : Point{frame.width(), frame.height()};
         const TextResource text =
             grip.isPicture() ? TextResource::movePictureStatus : TextResource::resizePictureStatus;
         const std::array lengths = {MessageArgument(FixCoordToPoints(unscaled(shown.x))),
                                     MessageArgument(FixCoordToPoints(unscaled(shown.y)))};
-        view.showStatus(NString(FormatMessageText(GetTextResourceString(text), lengths)).view());
+        view.showStatus(String(FormatMessageText(GetTextResourceString(text), lengths)).view());
     }
 
     Notebook& notebook;
-    LiveRef<cellRecord> const cell;
-    PictureGrip const grip;
-    NPoint const start;
+    LiveRef<Cell> const cell;
+    PictureHandle const grip;
+    Point const start;
     PictureChange const change;
-    sCellStyle* before;
-    RegisterCachedStyleSlot slot{before, SlotContent::Kept};
-    NRect const picture, whole; // when the button went down
-    NRect frame;
+    CellStyle* before;
+    CachedStyleSlot slot{before, SlotContent::Kept};
+    Rect const picture, whole; // when the button went down
+    Rect frame;
 };
 
 }
 
-NRect SelectedPictureRect(cellRecord& cell)
+Rect SelectedPictureRect(Cell& cell)
 {
-    cellRecord const* const picture = selectedPicture(cell);
+    Cell const* const picture = selectedPicture(cell);
     return picture ? RectInOutermostCell(*picture, pictureOf(*picture)->pictureFrame()) : EmptyRect;
 }
 
-NRect PictureGripRect(NRect const& picture, PictureGrip grip)
+Rect PictureHandleRect(Rect const& picture, PictureHandle grip)
 {
     const auto middle = [](FixCoord start, FixCoord end, int side) {
         return side < 0 ? start : side > 0 ? end : (start + end) / 2;
@@ -174,44 +174,44 @@ NRect PictureGripRect(NRect const& picture, PictureGrip grip)
     return {x, y, x + HandleSide, y + HandleSide};
 }
 
-std::optional<PictureGrip> PictureGripAt(cellRecord& cell, NPoint point)
+std::optional<PictureHandle> PictureHandleAt(Cell& cell, Point point)
 {
-    const NRect picture = SelectedPictureRect(cell);
+    const Rect picture = SelectedPictureRect(cell);
     if (picture.isEmpty())
         return std::nullopt;
-    for (PictureGrip const& grip : PictureGrips) {
-        NRect handle = PictureGripRect(picture, grip);
-        InsetNRect(handle, -Reach, -Reach);
+    for (PictureHandle const& grip : PictureHandles) {
+        Rect handle = PictureHandleRect(picture, grip);
+        InsetRect(handle, -Reach, -Reach);
         if (handle.contains(point))
             return grip;
     }
     const bool isMarking = CurrentGraphicsTool(Tools2D) == GraphicsTool::GetCoordinates;
     const bool isMovable = cell.selectionLevel == 0 && !isMarking;
-    return picture.contains(point) && isMovable ? std::optional(PictureGrip()) : std::nullopt;
+    return picture.contains(point) && isMovable ? std::optional(PictureHandle()) : std::nullopt;
 }
 
-void DrawPictureGrips(NGraphics& graphics, cellRecord& cell)
+void DrawPictureHandles(Graphics& graphics, Cell& cell)
 {
     constexpr RGBColor white = {0xFFFF, 0xFFFF, 0xFFFF};
-    const NRect picture = SelectedPictureRect(cell);
+    const Rect picture = SelectedPictureRect(cell);
     if (picture.isEmpty())
         return;
-    const RGBColor color = FEGetSystemColor("Highlight");
-    GFXPenNormal(graphics);
+    const RGBColor color = GetSystemColor("Highlight");
+    ResetPen(graphics);
     graphics.setForeground(color);
     graphics.frameRect(picture);
-    for (PictureGrip const& grip : PictureGrips) {
-        NRect handle = PictureGripRect(picture, grip);
+    for (PictureHandle const& grip : PictureHandles) {
+        Rect handle = PictureHandleRect(picture, grip);
         graphics.setForeground(color);
         graphics.paintRect(handle);
-        InsetNRect(handle, FixCoordsPerPoint, FixCoordsPerPoint);
+        InsetRect(handle, FixCoordsPerPoint, FixCoordsPerPoint);
         graphics.setForeground(white);
         graphics.paintRect(handle);
     }
-    GFXPenNormal(graphics);
+    ResetPen(graphics);
 }
 
-MouseCursor CursorOfGrip(PictureGrip grip)
+MouseCursor CursorOfPictureHandle(PictureHandle grip)
 {
     if (grip.isPicture())
         return MouseCursor::BoxSelection;
@@ -222,13 +222,13 @@ MouseCursor CursorOfGrip(PictureGrip grip)
     return grip.across == grip.down ? MouseCursor::ResizeFallingDiagonal : MouseCursor::ResizeRisingDiagonal;
 }
 
-static NPoint resized(NPoint size, PictureGrip grip, NPoint movement, bool keepsProportions)
+static Point resized(Point size, PictureHandle grip, Point movement, bool keepsProportions)
 {
     const double ratio = size.x > 0 && size.y > 0 ? double(size.y) / size.x : 1;
-    const NPoint least = {ratio > 1 ? LeastSide : FixCoord(LeastSide / ratio),
-                          ratio > 1 ? FixCoord(LeastSide * ratio) : LeastSide};
-    NPoint resized = {std::max(size.x + grip.across * movement.x, least.x),
-                      std::max(size.y + grip.down * movement.y, least.y)};
+    const Point least = {ratio > 1 ? LeastSide : FixCoord(LeastSide / ratio),
+                         ratio > 1 ? FixCoord(LeastSide * ratio) : LeastSide};
+    Point resized = {std::max(size.x + grip.across * movement.x, least.x),
+                     std::max(size.y + grip.down * movement.y, least.y)};
     if (!keepsProportions)
         return resized;
     // The width leads, except where only the height was taken hold of.
@@ -239,37 +239,37 @@ static NPoint resized(NPoint size, PictureGrip grip, NPoint movement, bool keeps
     return resized;
 }
 
-NRect ResizedPicture(NRect const& frame, PictureGrip grip, NPoint movement, PictureChange change)
+Rect ResizedPicture(Rect const& frame, PictureHandle grip, Point movement, PictureChange change)
 {
-    NRect moved = frame;
+    Rect moved = frame;
     if (grip.isPicture()) {
-        OffsetNRect(moved, std::max(movement.x, -frame.left), std::max(movement.y, -frame.top));
+        OffsetRect(moved, std::max(movement.x, -frame.left), std::max(movement.y, -frame.top));
         return moved;
     }
-    const NPoint size =
+    const Point size =
         resized({frame.width(), frame.height()}, grip, movement, change == PictureChange::ScaleBothSides);
     (grip.across < 0 ? moved.left : moved.right) =
         grip.across < 0 ? frame.right - size.x : frame.left + size.x;
     (grip.down < 0 ? moved.top : moved.bottom) = grip.down < 0 ? frame.bottom - size.y : frame.top + size.y;
-    const NPoint beyond = {std::max(-moved.left, 0), std::max(-moved.top, 0)};
+    const Point beyond = {std::max(-moved.left, 0), std::max(-moved.top, 0)};
     // What would grow out of the cell grows to the other side.
     if (change != PictureChange::Crop)
-        OffsetNRect(moved, beyond.x, beyond.y);
+        OffsetRect(moved, beyond.x, beyond.y);
     else
         moved = {moved.left + beyond.x, moved.top + beyond.y, moved.right, moved.bottom};
     return moved;
 }
 
-std::unique_ptr<NotePress> NoteTrackGraphicResize(Notebook& notebook, cellRecord& cell, NPoint point,
+std::unique_ptr<NotebookPress> PressPictureHandle(Notebook& notebook, Cell& cell, Point point,
                                                   unsigned modifiers)
 {
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
         return nullptr;
-    const std::optional<PictureGrip> grip = PictureGripAt(cell, point);
+    const std::optional<PictureHandle> grip = PictureHandleAt(cell, point);
     if (!grip)
         return nullptr;
-    cellRecord& picture = *selectedPicture(cell);
-    const bool isFixed = picture.isOn(CellStyleCommand::AspectRatioFixed);
+    Cell& picture = *selectedPicture(cell);
+    const bool isFixed = picture.isOn(StyleOption::AspectRatioFixed);
     const PictureChange change = modifiers & CommandKey && !grip->isPicture() ? PictureChange::Crop
                                  : isFixed != bool(modifiers & ShiftKey)      ? PictureChange::ScaleBothSides
                                                                               : PictureChange::Scale;

@@ -10,29 +10,29 @@
 #include <memory>
 #include <optional>
 
-class NGraphics;
+class Graphics;
 class Notebook;
-class NotePress;
-struct cellRecord;
+class NotebookPress;
+struct Cell;
 
 // Sides that a handle moves; none for the picture itself.
-struct PictureGrip
+struct PictureHandle
 {
     int across = 0, down = 0; // -1 for the left or upper side, 1 for the other one
 
     bool isPicture() const { return across == 0 && down == 0; }
-    friend bool operator==(PictureGrip const&, PictureGrip const&) = default;
+    friend bool operator==(PictureHandle const&, PictureHandle const&) = default;
 };
-constexpr std::array<PictureGrip, 8> PictureGrips = {
+constexpr std::array<PictureHandle, 8> PictureHandles = {
     {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}}};
 
 // Of the picture that the cell shows, or that is selected alone in its text, in the cell's coordinates; empty
 // unless that is selected.
-NRect SelectedPictureRect(cellRecord& cell);
-NRect PictureGripRect(NRect const& picture, PictureGrip grip);
-std::optional<PictureGrip> PictureGripAt(cellRecord& cell, NPoint point);
-void DrawPictureGrips(NGraphics& graphics, cellRecord& cell);
-MouseCursor CursorOfGrip(PictureGrip grip);
+Rect SelectedPictureRect(Cell& cell);
+Rect PictureHandleRect(Rect const& picture, PictureHandle grip);
+std::optional<PictureHandle> PictureHandleAt(Cell& cell, Point point);
+void DrawPictureHandles(Graphics& graphics, Cell& cell);
+MouseCursor CursorOfPictureHandle(PictureHandle grip);
 
 enum class PictureChange
 {
@@ -42,9 +42,9 @@ enum class PictureChange
 };
 // Where the picture's frame is once the handle was moved so far, counted from the corner of the cell's
 // content, which it does not leave. The short side stays at least 12 points long.
-NRect ResizedPicture(NRect const& frame, PictureGrip grip, NPoint movement, PictureChange change);
+Rect ResizedPicture(Rect const& frame, PictureHandle grip, Point movement, PictureChange change);
 
 // The button went down on the handle, in the cell's coordinates. With Shift the picture keeps its proportions
 // where it would not, and the other way round; with Command it is cropped.
-std::unique_ptr<NotePress> NoteTrackGraphicResize(Notebook& notebook, cellRecord& cell, NPoint point,
+std::unique_ptr<NotebookPress> PressPictureHandle(Notebook& notebook, Cell& cell, Point point,
                                                   unsigned modifiers);

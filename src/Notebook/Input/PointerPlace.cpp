@@ -6,7 +6,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Notebook/View/NotebookWindow.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 
 #include <algorithm>
 #include <optional>
@@ -17,7 +17,7 @@ std::optional<PointerPlace> pressed;
 
 }
 
-PointerPlace::PointerPlace(MacEvent const& event) : onDesktop(event.location)
+PointerPlace::PointerPlace(DesktopEvent const& event) : onDesktop(event.location)
 {
     auto* const window = dynamic_cast<NotebookWindow*>(event.window);
     if (!window || !window->notebook()) // one that closes still hears that the pointer leaves
@@ -27,7 +27,7 @@ PointerPlace::PointerPlace(MacEvent const& event) : onDesktop(event.location)
     inWindow = view.pointOf(event);
     inDocument = {inWindow.x + view.scrollLeft(), FixCoord(inWindow.y + view.scrollTop())};
     CellsView const& cells = window->cellsViewAt(event.location);
-    const NPoint inCells = cells.pointOf(event);
+    const Point inCells = cells.pointOf(event);
     cell = cells.cellAt(inCells);
     if (cell)
         inCell = cells.inCell(*cell, inCells);

@@ -1,22 +1,22 @@
 // Where the pointer is: the notebook, cell and box under it, and its place in each.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Foundation/Geometry.h"
 
 #include <vector>
 
 class Box;
-class MacEvent;
+class DesktopEvent;
 
 struct PointerPlace
 {
     PointerPlace() = default;
-    explicit PointerPlace(MacEvent const& event);
+    explicit PointerPlace(DesktopEvent const& event);
 
-    NPoint onDesktop, inWindow, inDocument, inCell;
+    Point onDesktop, inWindow, inDocument, inCell;
     LiveRef<Notebook> notebook; // null outside of them
-    LiveRef<cellRecord> cell;
+    LiveRef<Cell> cell;
 
     // The box there; null for none. Good for a walk only.
     Box const* box() const;

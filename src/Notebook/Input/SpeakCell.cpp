@@ -8,10 +8,9 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Sound/Speech.h"
 
-void NoteSpeakCell(cellRecord& cell)
+void SpeakCell(Cell& cell)
 {
-    if (!cell.isOn(CellStyleCommand::SpeechNavigation) ||
-        !cell.isOn(CellStyleCommand::SpeechNavigationOptionsMotion))
+    if (!cell.isOn(StyleOption::SpeechNavigation) || !cell.isOn(StyleOption::SpeechNavigationOptionsMotion))
         return;
     const ExprRef written = ParseStringToExpr(WriteCellText(cell));
     if (written->length() < 1)

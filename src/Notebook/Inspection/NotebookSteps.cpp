@@ -1,11 +1,11 @@
 #include "Notebook/Inspection/NotebookSteps.h"
 
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Input/Composition.h"
-#include "Notebook/Input/NoteClick.h"
-#include "Notebook/NoteCommands.h"
+#include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/Commands.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/Steps.h"
 
 namespace {
@@ -16,14 +16,14 @@ public:
     explicit NotebookPlayer(Notebook& notebook) : StepPlayer(HasCommandHandler), notebook(notebook) {}
 
 private:
-    void key(MacEvent const& event) override { NoteKey(notebook, event); }
-    void type(std::u16string_view character) override { NoteTypeText(notebook, character); }
-    void command(MenuCommandRecord const& record) override
+    void key(DesktopEvent const& event) override { HandleNotebookKey(notebook, event); }
+    void type(std::u16string_view character) override { TypeTextAtSelection(notebook, character); }
+    void command(CommandRecord const& record) override
     {
-        MenuCommandRecord once = record;
+        CommandRecord once = record;
         once.count = 1;
         for (int left = record.count; left > 0; --left)
-            DoNoteCommand(notebook, once);
+            DoNotebookCommand(notebook, once);
     }
     void compose(std::u16string_view text, bool isSettled) override
     {
@@ -32,25 +32,25 @@ private:
     }
     void press(StepPress const& press, int clickCount) override
     {
-        cellRecord* const cell = press.cell > 0 ? notebook.cells.at(press.cell - 1) : nullptr;
+        Cell* const cell = press.cell > 0 ? notebook.cells.at(press.cell - 1) : nullptr;
         if (!cell || cell->isHidden || press.from.isCharacter)
             return complain("no such place in the notebook");
         NotebookView& view = shown().view();
         if (!bringIntoView(view, *cell, pointOf(press.from).y))
             return complain("no such place in the notebook");
-        const std::unique_ptr<NotePress> following =
-            NoteClick(notebook, {cell, pointOf(press.from), clickCount, press.modifiers});
+        const std::unique_ptr<NotebookPress> following =
+            PressInNotebook(notebook, {cell, pointOf(press.from), clickCount, press.modifiers});
         if (!following)
             return;
-        const NPoint corner = view.placeOf(*cell), inCell = pointOf(press.to.value_or(press.from));
-        const NPoint end = {corner.x + inCell.x, corner.y + inCell.y};
+        const Point corner = view.placeOf(*cell), inCell = pointOf(press.to.value_or(press.from));
+        const Point end = {corner.x + inCell.x, corner.y + inCell.y};
         if (press.to)
             following->dragTo(view, end);
         following->release(view, end);
     }
 
     // A press that begins beside the window would select all cells on the way.
-    bool bringIntoView(NotebookView& view, cellRecord const& cell, FixCoord below) const
+    bool bringIntoView(NotebookView& view, Cell const& cell, FixCoord below) const
     {
         view.update();
         // What comes into view gets its height, which may move the cell on.
@@ -62,7 +62,7 @@ private:
         }
         return false;
     }
-    static NPoint pointOf(StepPlace const& place)
+    static Point pointOf(StepPlace const& place)
     {
         return {PointsToFixCoord(place.x), PointsToFixCoord(place.y)};
     }
@@ -70,12 +70,12 @@ private:
     {
         if (NotebookWindow* const window = WindowOf(notebook))
             return *window;
-        own = FERef<NotebookWindow>::make(notebook);
+        own = CountedRef<NotebookWindow>::make(notebook);
         return *own;
     }
 
     Notebook& notebook;
-    FERef<NotebookWindow> own; // of a notebook that nobody shows
+    CountedRef<NotebookWindow> own; // of a notebook that nobody shows
 };
 
 }

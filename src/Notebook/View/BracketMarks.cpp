@@ -1,9 +1,9 @@
 #include "Notebook/View/BracketMarks.h"
 
+#include "Cells/Cell.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellRecord.h"
 #include "Cells/Layout/CellGeometry.h"
-#include "Drawing/GFX.h"
+#include "Drawing/DrawingCalls.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -14,20 +14,20 @@ namespace {
 
 constexpr FixCoord Pixel = FixCoordsPerPoint;
 
-void line(NGraphics& graphics, NPoint from, NPoint to)
+void line(Graphics& graphics, Point from, Point to)
 {
-    const NPoint ends[] = {from, to};
-    GFXPolyLine(graphics, ends, false);
+    const Point ends[] = {from, to};
+    PolyLine(graphics, ends, false);
 }
 
-void drawHatching(NGraphics& graphics, NRect const& bracket)
+void drawHatching(Graphics& graphics, Rect const& bracket)
 {
     constexpr FixCoord width = 2 * Pixel, distance = 4 * Pixel;
     for (FixCoord x = bracket.left; x <= bracket.right - 3 * Pixel; x += distance) {
-        std::vector<NPoint> corners = {{x, bracket.top + Pixel}};
+        std::vector<Point> corners = {{x, bracket.top + Pixel}};
         while (corners.back().y <= bracket.bottom - 3 * Pixel)
             corners.push_back({corners.size() % 2 ? x + width : x, corners.back().y + width});
-        GFXPolyLine(graphics, corners, false);
+        PolyLine(graphics, corners, false);
     }
 }
 
@@ -35,7 +35,7 @@ void drawHatching(NGraphics& graphics, NRect const& bracket)
 class Marks
 {
 public:
-    Marks(NGraphics& graphics, NRect const& bracket) : graphics(graphics), bracket(bracket), y(bracket.top) {}
+    Marks(Graphics& graphics, Rect const& bracket) : graphics(graphics), bracket(bracket), y(bracket.top) {}
 
     void skip(FixCoord height) { y += height; }
     void graphicsLine()
@@ -76,20 +76,20 @@ public:
     {
         const FixCoord start = bracket.right - 4 * Pixel, end = bracket.right - 2 * Pixel;
         const FixCoord middle = y + 2 * Pixel, bottom = y + 4 * Pixel;
-        const NPoint letter[] = {
+        const Point letter[] = {
             {start, bottom}, {start, middle}, {start + Pixel, y}, {end, middle}, {end, bottom}};
-        GFXPolyLine(graphics, letter, false);
+        PolyLine(graphics, letter, false);
         line(graphics, {start, middle}, {end, middle});
     }
 
 private:
-    NGraphics& graphics;
-    NRect const& bracket;
+    Graphics& graphics;
+    Rect const& bracket;
     FixCoord y;
 };
 
 // Results in a form that is not for reading back in.
-bool isForReading(cellRecord const& cell)
+bool isForReading(Cell const& cell)
 {
     if (!cell.isNative || !cell.content || cell.type != CellType::Typeset)
         return false;
@@ -99,19 +99,19 @@ bool isForReading(cellRecord const& cell)
 
 }
 
-NRect NoteSizeHandleRect(cellRecord const& cell)
+Rect CellSizeHandleRect(Cell const& cell)
 {
-    const NRect bracket = cell.frame.bracket;
-    const bool hasHandle = !bracket.isEmpty() && cell.isOn(CellStyleCommand::CellOpen) &&
-                           CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::CellSize);
-    return hasHandle ? NRect{bracket.left, bracket.bottom - bracket.width(), bracket.right, bracket.bottom}
+    const Rect bracket = cell.frame.bracket;
+    const bool hasHandle = !bracket.isEmpty() && cell.isOn(StyleOption::CellOpen) &&
+                           CellStyleSetsOption(cell.ownStyle(), StyleOption::CellSize);
+    return hasHandle ? Rect{bracket.left, bracket.bottom - bracket.width(), bracket.right, bracket.bottom}
                      : EmptyRect;
 }
 
-void NoteDrawBracketMarks(NGraphics& graphics, cellRecord const& cell, NRect const& bracket)
+void DrawBracketMarks(Graphics& graphics, Cell const& cell, Rect const& bracket)
 {
-    const bool isEvaluatable = cell.isOn(CellStyleCommand::Evaluatable);
-    if (isForReading(cell) && (isEvaluatable || cell.isOn(CellStyleCommand::CellAutoOverwrite)))
+    const bool isEvaluatable = cell.isOn(StyleOption::Evaluatable);
+    if (isForReading(cell) && (isEvaluatable || cell.isOn(StyleOption::CellAutoOverwrite)))
         drawHatching(graphics, bracket);
     Marks marks(graphics, bracket);
     const CellType shown = cell.isNative ? cell.type : CellType::Text;
@@ -119,17 +119,17 @@ void NoteDrawBracketMarks(NGraphics& graphics, cellRecord const& cell, NRect con
         marks.graphicsLine();
     if (shown == CellType::Typeset)
         marks.diagonal();
-    if (!cell.isOn(CellStyleCommand::Editable))
+    if (!cell.isOn(StyleOption::Editable))
         marks.cross();
     if (!isEvaluatable)
         marks.bar();
-    if (cell.isOn(CellStyleCommand::InitializationCell)) {
+    if (cell.isOn(StyleOption::InitializationCell)) {
         marks.skip(isEvaluatable ? 0 : 2 * Pixel);
         marks.stroke();
     }
     marks.skip(2 * Pixel);
-    if (cell.isOn(CellStyleCommand::Active) || cell.isOn(CellStyleCommand::Deployed))
+    if (cell.isOn(StyleOption::Active) || cell.isOn(StyleOption::Deployed))
         marks.letterA();
-    if (const NRect handle = NoteSizeHandleRect(cell); !handle.isEmpty())
+    if (const Rect handle = CellSizeHandleRect(cell); !handle.isEmpty())
         graphics.paintRect(handle);
 }

@@ -3,9 +3,9 @@
 
 #include "Foundation/Geometry.h"
 
-class NGraphics;
-struct cellRecord;
+class Graphics;
+struct Cell;
 
 // By which a cell with a size of its own is made higher or lower; empty for others.
-NRect NoteSizeHandleRect(cellRecord const& cell);
-void NoteDrawBracketMarks(NGraphics& graphics, cellRecord const& cell, NRect const& bracket);
+Rect CellSizeHandleRect(Cell const& cell);
+void DrawBracketMarks(Graphics& graphics, Cell const& cell, Rect const& bracket);

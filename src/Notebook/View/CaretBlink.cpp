@@ -12,7 +12,7 @@ CaretBlink::CaretBlink(std::function<void(bool)> changed) : changed(std::move(ch
 
 void CaretBlink::restart()
 {
-    const double interval = FEGetSystemCaretTime();
+    const double interval = GetCaretBlinkTime();
     if (timer && interval > 0)
         timer->start(interval, true);
     show(true);

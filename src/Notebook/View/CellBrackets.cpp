@@ -1,7 +1,7 @@
 #include "Notebook/View/CellBrackets.h"
 
 #include "Cells/Layout/CellGeometry.h"
-#include "Drawing/GFX.h"
+#include "Drawing/DrawingCalls.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/BracketMarks.h"
@@ -16,14 +16,14 @@ namespace {
 
 constexpr FixCoord Pixel = FixCoordsPerPoint;
 
-FixCoord levelWidth(cellRecord const& cell)
+FixCoord levelWidth(Cell const& cell)
 {
-    return GetCellStylePoint(cell.style(), CellStyleCommand::CellBracketOptionsWidths).y;
+    return GetCellStylePoint(cell.style(), StyleOption::CellBracketOptionsWidths).y;
 }
 
-cellRecord const* shownNeighbour(cellRecord const& cell, cellRecord* CellNode::*side)
+Cell const* shownNeighbour(Cell const& cell, Cell* CellNode::*side)
 {
-    cellRecord const* at = cell.node.*side;
+    Cell const* at = cell.node.*side;
     while (at && at->isHidden)
         at = at->node.*side;
     return at;
@@ -32,75 +32,75 @@ cellRecord const* shownNeighbour(cellRecord const& cell, cellRecord* CellNode::*
 // A group as one of its cells shows it.
 struct GroupPart
 {
-    cellRecord const& head;
+    Cell const& head;
     bool starts, ends; // with the cell, of those that show
     bool hidesBefore, hidesAfter;
 };
 
-GroupPart partOf(cellRecord const& cell, int level)
+GroupPart partOf(Cell const& cell, int level)
 {
-    cellRecord const& head = *CellNthParent(const_cast<cellRecord&>(cell), level);
-    const auto isIn = [&](cellRecord const* other) { return other && CellIsInGroupOf(head, *other); };
+    Cell const& head = *CellNthParent(const_cast<Cell&>(cell), level);
+    const auto isIn = [&](Cell const* other) { return other && CellIsInGroupOf(head, *other); };
     const bool hides = CellGroupState(head) != GroupState::Open;
-    const auto isHiddenIn = [&](cellRecord const* other) { return hides && isIn(other) && other->isHidden; };
+    const auto isHiddenIn = [&](Cell const* other) { return hides && isIn(other) && other->isHidden; };
     return {head, !isIn(shownNeighbour(cell, &CellNode::previous)),
             !isIn(shownNeighbour(cell, &CellNode::next)), isHiddenIn(cell.node.previous),
             isHiddenIn(cell.node.next)};
 }
 
 // Of the cell's own bracket, which an error makes red and a fifth thicker, or of a group's.
-void setPen(NGraphics& graphics, cellRecord const& cell, bool isOwn = false)
+void setPen(Graphics& graphics, Cell const& cell, bool isOwn = false)
 {
     constexpr RGBColor errorRed = {0xFFFF, 0x4CCC, 0x051E};
     constexpr FixCoord thick = 5 * Pixel;
-    FixCoord thickness = GetCellStyleInt(cell.style(), CellStyleCommand::CellBracketOptionsThickness);
+    FixCoord thickness = GetCellStyleInt(cell.style(), StyleOption::CellBracketOptionsThickness);
     if (isOwn && CellEmphasizesErrors(cell)) {
         if (thickness < thick)
             thickness = CeilToPoint(thickness * 6 / 5);
         graphics.setForeground(errorRed);
     } else {
-        graphics.setColor(GetCellStyleColor(cell.style(), CellStyleCommand::CellBracketOptionsColor));
+        graphics.setColor(GetCellStyleColor(cell.style(), StyleOption::CellBracketOptionsColor));
     }
     graphics.setLineWidth(thickness);
 }
 
-void line(NGraphics& graphics, NPoint from, NPoint to)
+void line(Graphics& graphics, Point from, Point to)
 {
-    const NPoint ends[] = {from, to};
-    GFXPolyLine(graphics, ends, false);
+    const Point ends[] = {from, to};
+    PolyLine(graphics, ends, false);
 }
 
 // Where a closed group hides cells: a triangle that points to them.
-void drawTriangle(NGraphics& graphics, FixCoord left, FixCoord right, FixCoord y, bool isDown)
+void drawTriangle(Graphics& graphics, FixCoord left, FixCoord right, FixCoord y, bool isDown)
 {
     const FixCoord tip = isDown ? Pixel : -Pixel, base = isDown ? left - right : right - left;
-    const NPoint corners[] = {{right, y + tip}, {left - Pixel, y + base}, {right, y + base}};
-    GFXFillPolygon(graphics, corners, nullptr, false);
+    const Point corners[] = {{right, y + tip}, {left - Pixel, y + base}, {right, y + base}};
+    FillPolygon(graphics, corners, nullptr, false);
 }
 
 }
 
 // The bracket alone is easily overlooked.
-static void layTintOver(NGraphics& graphics, NRect const& place)
+static void layTintOver(Graphics& graphics, Rect const& place)
 {
     graphics.gsave();
-    graphics.setForeground(FEGetSystemColor("Highlight"));
+    graphics.setForeground(GetSystemColor("Highlight"));
     graphics.setOpacity(0.12);
     graphics.paintRect(place);
     graphics.grestore();
 }
 
 // Behind the cell's own bracket, or that of a group around it.
-static void drawHighlight(NGraphics& graphics, cellRecord const& cell, int level)
+static void drawHighlight(Graphics& graphics, Cell const& cell, int level)
 {
-    const NRect own = cell.frame.bracket, bounds = CellBounds(cell);
+    const Rect own = cell.frame.bracket, bounds = CellBounds(cell);
     const FixCoord left = own.left + level * levelWidth(cell) - Pixel;
     if (level == 0)
         return graphics.highlightRect(
             {left, own.top - 2 * Pixel, own.right + 2 * Pixel, own.bottom + 2 * Pixel}, false, true, true);
     const GroupPart part = partOf(cell, level);
-    const NRect strip = {left, part.starts ? own.top - 2 * Pixel : 0, left + levelWidth(cell),
-                         part.ends ? own.bottom + 2 * Pixel : bounds.bottom};
+    const Rect strip = {left, part.starts ? own.top - 2 * Pixel : 0, left + levelWidth(cell),
+                        part.ends ? own.bottom + 2 * Pixel : bounds.bottom};
     if (part.starts && part.ends)
         graphics.highlightRect(strip, false, true, true);
     else if (part.starts)
@@ -112,34 +112,34 @@ static void drawHighlight(NGraphics& graphics, cellRecord const& cell, int level
 }
 
 // The bracket that the cell wants to stand out: True is its own, 2 that of the innermost group. -1 for none.
-static int emphasizedLevel(cellRecord const& cell)
+static int emphasizedLevel(Cell const& cell)
 {
     constexpr int isTrue = -999;
-    const int value = GetCellStyleInt(cell.style(), CellStyleCommand::DrawHighlighted);
+    const int value = GetCellStyleInt(cell.style(), StyleOption::DrawHighlighted);
     const int level = value > 0 ? value - 1 : value == isTrue ? 0 : -1;
     return level <= CellGroupDepth(cell) ? level : -1;
 }
 
-void NoteDrawCellBracket(NGraphics& graphics, cellRecord const& cell)
+void DrawCellBracket(Graphics& graphics, Cell const& cell)
 {
-    const NRect bracket = cell.frame.bracket;
+    const Rect bracket = cell.frame.bracket;
     if (bracket.isEmpty())
         return;
     if (const int level = emphasizedLevel(cell); level >= 0)
         drawHighlight(graphics, cell, level);
     setPen(graphics, cell, true);
-    const NPoint corners[] = {{bracket.left, bracket.top},
-                              {bracket.right, bracket.top},
-                              {bracket.right, bracket.bottom},
-                              {bracket.left, bracket.bottom}};
-    GFXPolyLine(graphics, corners, false);
+    const Point corners[] = {{bracket.left, bracket.top},
+                             {bracket.right, bracket.top},
+                             {bracket.right, bracket.bottom},
+                             {bracket.left, bracket.bottom}};
+    PolyLine(graphics, corners, false);
     if (!CellEmphasizesErrors(cell))
-        NoteDrawBracketMarks(graphics, cell, bracket);
+        DrawBracketMarks(graphics, cell, bracket);
 }
 
-void NoteDrawGroupBrackets(NGraphics& graphics, cellRecord const& cell)
+void DrawGroupBrackets(Graphics& graphics, Cell const& cell)
 {
-    const NRect own = cell.frame.bracket;
+    const Rect own = cell.frame.bracket;
     const FixCoord bottom = CellBounds(cell).bottom;
     const int depth = CellGroupDepth(cell);
     for (int level = 1; level <= depth; ++level) {
@@ -160,32 +160,32 @@ void NoteDrawGroupBrackets(NGraphics& graphics, cellRecord const& cell)
         else if (part.ends)
             line(graphics, {right, end}, {left, end});
     }
-    if (const NRect hidden = cell.frame.groupIcon; !hidden.isEmpty() && !CellIsClosed(cell)) {
+    if (const Rect hidden = cell.frame.groupIcon; !hidden.isEmpty() && !CellIsClosed(cell)) {
         setPen(graphics, cell);
         graphics.frameRect(hidden);
     }
 }
 
 // A bold bracket while it waits, a broken one while it runs.
-void NoteDrawEvaluationMarks(NGraphics& graphics, cellRecord const& cell)
+void DrawEvaluationMarks(Graphics& graphics, Cell const& cell)
 {
-    const NRect bracket = cell.frame.bracket;
+    const Rect bracket = cell.frame.bracket;
     if (bracket.isEmpty() || cell.queuedEvaluations + cell.runningEvaluations == 0)
         return;
-    const NPoint corners[] = {{bracket.left, bracket.top},
-                              {bracket.right, bracket.top},
-                              {bracket.right, bracket.bottom},
-                              {bracket.left, bracket.bottom}};
+    const Point corners[] = {{bracket.left, bracket.top},
+                             {bracket.right, bracket.top},
+                             {bracket.right, bracket.bottom},
+                             {bracket.left, bracket.bottom}};
     constexpr FixCoord dashes[] = {2 * Pixel, 2 * Pixel};
     setPen(graphics, cell);
     graphics.setLineWidth(3 * Pixel);
     if (cell.runningEvaluations > 0)
         graphics.setDashing(dashes);
-    GFXPolyLine(graphics, corners, false);
+    PolyLine(graphics, corners, false);
     graphics.setDashing({});
 }
 
-int NoteBracketLevelAt(cellRecord const& cell, FixCoord x)
+int BracketLevelAt(Cell const& cell, FixCoord x)
 {
     const FixCoord width = levelWidth(cell), left = cell.frame.bracket.left - Pixel;
     if (!CellShowsBracket(cell) || x < left || width <= 0)
@@ -194,13 +194,13 @@ int NoteBracketLevelAt(cellRecord const& cell, FixCoord x)
 }
 
 // The icon of a closed group has a line for each cell that it hides; those of selected cells are marked.
-static void drawHiddenSelection(NGraphics& graphics, cellRecord const& head)
+static void drawHiddenSelection(Graphics& graphics, Cell const& head)
 {
-    const NRect icon = head.frame.groupIcon;
+    const Rect icon = head.frame.groupIcon;
     if (icon.isEmpty() || CellIsClosed(head))
         return;
     FixCoord x = icon.left + Pixel;
-    for (cellRecord const* cell = head.node.next; cell && x < icon.right - Pixel; cell = cell->node.next) {
+    for (Cell const* cell = head.node.next; cell && x < icon.right - Pixel; cell = cell->node.next) {
         if (!CellIsInGroupOf(head, *cell))
             return;
         if (cell->isHidden && cell->selectionLevel >= 0)
@@ -209,27 +209,27 @@ static void drawHiddenSelection(NGraphics& graphics, cellRecord const& head)
     }
 }
 
-void NoteDrawCellSelection(NGraphics& graphics, cellRecord const& cell)
+void DrawCellSelection(Graphics& graphics, Cell const& cell)
 {
-    NoteSelection const& selection = cell.notebook().selection;
+    NotebookSelection const& selection = cell.notebook().selection;
     drawHiddenSelection(graphics, cell);
-    const NRect bounds = CellBounds(cell);
-    const auto shows = [](sCellStyle const* style) {
-        return GetCellStyleBool(style, CellStyleCommand::ShowSelection);
+    const Rect bounds = CellBounds(cell);
+    const auto shows = [](CellStyle const* style) {
+        return GetCellStyleBool(style, StyleOption::ShowSelection);
     };
-    if (selection.isGap() && selection.theCell == &cell) {
+    if (selection.isGap() && selection.anchorCell == &cell) {
         if (!shows(cell.notebook().style()))
             return;
-        const bool isAbove = selection.cellPart == NoteSelection::AboveCell;
+        const bool isAbove = selection.cellPart == NotebookSelection::AboveCell;
         const FixCoord top = isAbove ? 0 : bounds.bottom - Pixel;
         return graphics.invertRect({bounds.left, top, bounds.right, top + Pixel});
     }
     if (cell.selectionLevel < 0 || !shows(cell.style()))
         return;
-    if (selection.type == NoteSelection::Cell && selection.cellPart != NoteSelection::OnCell) {
-        const bool isLabel = selection.cellPart == NoteSelection::OnCellLabel;
-        NRect part = isLabel ? cell.frame.label : cell.frame.header;
-        InsetNRect(part, -Pixel, isLabel ? -Pixel : 0);
+    if (selection.type == NotebookSelection::AtCell && selection.cellPart != NotebookSelection::OnCell) {
+        const bool isLabel = selection.cellPart == NotebookSelection::OnCellLabel;
+        Rect part = isLabel ? cell.frame.label : cell.frame.header;
+        InsetRect(part, -Pixel, isLabel ? -Pixel : 0);
         return graphics.invertRect(part);
     }
     layTintOver(graphics, {bounds.left, 0, cell.frame.brackets, bounds.bottom});

@@ -4,14 +4,14 @@
 
 #include "Foundation/Geometry.h"
 
-class NGraphics;
-struct cellRecord;
+class Graphics;
+struct Cell;
 
-void NoteDrawCellBracket(NGraphics& graphics, cellRecord const& cell);
-void NoteDrawGroupBrackets(NGraphics& graphics, cellRecord const& cell);
+void DrawCellBracket(Graphics& graphics, Cell const& cell);
+void DrawGroupBrackets(Graphics& graphics, Cell const& cell);
 // That the cell waits for its evaluation, or is being evaluated.
-void NoteDrawEvaluationMarks(NGraphics& graphics, cellRecord const& cell);
+void DrawEvaluationMarks(Graphics& graphics, Cell const& cell);
 // Which one a click means: 0 for the cell's own, else that of the group so many levels out; -1 beside them.
-int NoteBracketLevelAt(cellRecord const& cell, FixCoord x);
+int BracketLevelAt(Cell const& cell, FixCoord x);
 // The highlight of what is selected: brackets, and the bar between cells.
-void NoteDrawCellSelection(NGraphics& graphics, cellRecord const& cell);
+void DrawCellSelection(Graphics& graphics, Cell const& cell);

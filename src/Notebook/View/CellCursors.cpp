@@ -24,28 +24,28 @@ PointedContent pointed(MouseCursor cursor)
 // What is selected can be dragged.
 bool canDrag()
 {
-    return GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::DragAndDrop);
+    return GetCellStyleBool(GetGlobalCellStyle(), StyleOption::DragAndDrop);
 }
 
-bool isMovable(cellRecord const& cell, int level)
+bool isMovable(Cell const& cell, int level)
 {
-    return cell.selectionLevel == level && cell.notebook().selection.cellPart == NoteSelection::OnCell &&
+    return cell.selectionLevel == level && cell.notebook().selection.cellPart == NotebookSelection::OnCell &&
            canDrag();
 }
 
-PointedContent pointInContent(cellRecord& cell, NPoint point)
+PointedContent pointInContent(Cell& cell, Point point)
 {
-    cellRecord* const drawnOn = DrawnCellAt(cell, point);
-    cellRecord* const held = drawnOn ? drawnOn : CellOfHandleAt(cell, point);
-    cellRecord& inside = held ? *held : PointedCellAt(cell, point);
-    const auto isSelectable = [](cellRecord const& each) { return each.isOn(CellStyleCommand::Selectable); };
+    Cell* const drawnOn = DrawnCellAt(cell, point);
+    Cell* const held = drawnOn ? drawnOn : CellOfHandleAt(cell, point);
+    Cell& inside = held ? *held : PointedCellAt(cell, point);
+    const auto isSelectable = [](Cell const& each) { return each.isOn(StyleOption::Selectable); };
     const CellScope scope(inside);
-    const NPoint inCell = PointFromOutermostCell(inside, point);
+    const Point inCell = PointFromOutermostCell(inside, point);
     PointedContent place = scope.shown().pointAt(inCell);
     if (held)
         return place;
-    NoteSelection const& selection = cell.notebook().selection;
-    const bool isOnSelection = selection.content && selection.theCell == &inside &&
+    NotebookSelection const& selection = cell.notebook().selection;
+    const bool isOnSelection = selection.content && selection.anchorCell == &inside &&
                                scope.shown().isInSelection(*selection.content, inCell);
     if (!isSelectable(cell) || !isSelectable(inside) || (isOnSelection && canDrag()))
         place.cursor = MouseCursor::Arrow;
@@ -54,12 +54,12 @@ PointedContent pointInContent(cellRecord& cell, NPoint point)
 
 }
 
-PointedContent NotePointAt(cellRecord& cell, NPoint point)
+PointedContent PointAtCell(Cell& cell, Point point)
 {
-    if (const std::optional<PictureGrip> grip = PictureGripAt(cell, point)) {
+    if (const std::optional<PictureHandle> grip = PictureHandleAt(cell, point)) {
         // A plot tells its coordinates also while it is selected.
         PointedContent place = grip->isPicture() ? pointInContent(cell, point) : PointedContent();
-        place.cursor = CursorOfGrip(*grip);
+        place.cursor = CursorOfPictureHandle(*grip);
         return place;
     }
     const CellHit hit = CellHitPart(cell, point);

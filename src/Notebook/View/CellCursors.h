@@ -4,4 +4,4 @@
 #include "Cells/CellContent.h"
 
 // In the cell's coordinates.
-PointedContent NotePointAt(cellRecord& cell, NPoint point);
+PointedContent PointAtCell(Cell& cell, Point point);

@@ -4,9 +4,9 @@
 #include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellHeader.h"
-#include "Drawing/GFX.h"
+#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/LegibleText.h"
-#include "Drawing/NGraphics.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/Input/PictureResize.h"
 #include "Notebook/Notebook.h"
@@ -21,24 +21,24 @@
 
 namespace {
 
-void drawContent(NGraphics& graphics, cellRecord& cell, NRect area, FixCoord sideways)
+void drawContent(Graphics& graphics, Cell& cell, Rect area, FixCoord sideways)
 {
-    NRect content = cell.frame.content;
+    Rect content = cell.frame.content;
     if (CellOverflow(cell) == 0) {
-        if (SectNRect(area, content, area))
-            CellDraw(graphics, cell, area);
+        if (IntersectRects(area, content, area))
+            DrawContentOfCell(graphics, cell, area);
         return;
     }
     content.right = cell.frame.brackets;
-    if (!SectNRect(area, content, area))
+    if (!IntersectRects(area, content, area))
         return;
     const ClipScope clip(graphics, area);
     Transform2D aside;
     aside.translate(-FixCoordToPoints(sideways), 0);
     graphics.gsave();
     graphics.concatTransform(aside);
-    OffsetNRect(area, sideways, 0);
-    CellDraw(graphics, cell, area);
+    OffsetRect(area, sideways, 0);
+    DrawContentOfCell(graphics, cell, area);
     graphics.grestore();
 }
 
@@ -46,33 +46,33 @@ void drawContent(NGraphics& graphics, cellRecord& cell, NRect area, FixCoord sid
 class PlacedInView
 {
 public:
-    PlacedInView(NGraphics& graphics, NPoint corner) : graphics(graphics)
+    PlacedInView(Graphics& graphics, Point corner) : graphics(graphics)
     {
         graphics.gsave();
         Transform2D placement;
         placement.translate(FixCoordToPoints(corner.x), FixCoordToPoints(corner.y));
         graphics.concatTransform(placement);
-        GFXPenNormal(graphics);
+        ResetPen(graphics);
     }
     ~PlacedInView() { graphics.grestore(); }
     PlacedInView(PlacedInView const&) = delete;
     PlacedInView& operator=(PlacedInView const&) = delete;
 
 private:
-    NGraphics& graphics;
+    Graphics& graphics;
 };
 
-NRect inCell(NRect area, NPoint corner)
+Rect inCell(Rect area, Point corner)
 {
-    OffsetNRect(area, -corner.x, -corner.y);
+    OffsetRect(area, -corner.x, -corner.y);
     return area;
 }
 
-void drawAroundContent(NGraphics& graphics, cellRecord& cell, NRect const& area)
+void drawAroundContent(Graphics& graphics, Cell& cell, Rect const& area)
 {
-    CellDrawAttached(graphics, cell, area);
-    CellDrawHeaderLine(graphics, cell, area);
-    NoteDrawCellLabel(graphics, cell);
+    DrawAttachedCells(graphics, cell, area);
+    DrawCellHeaderLine(graphics, cell, area);
+    DrawCellLabel(graphics, cell);
 }
 
 }
@@ -82,45 +82,45 @@ bool HasDarkLook(Notebook& notebook)
     return HasStylesForDarkPages(&notebook);
 }
 
-FixCoord CellOverflow(cellRecord const& cell)
+FixCoord CellOverflow(Cell const& cell)
 {
     const FixCoord room = cell.frame.brackets;
     return std::max(cell.frame.content.left + cell.measures.contentWidth - room, 0);
 }
 
-void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, NRect const& area)
+void DrawCell(Graphics& graphics, Cell& cell, CellView const& place, Rect const& area)
 {
     const PlacedInView placed(graphics, place.corner);
     const LegibleTextScope legible(HasDarkLook(cell.notebook()));
-    const NRect shown = inCell(area, place.corner);
-    NoteDrawCellBackgroundAndFrame(graphics, cell);
+    const Rect shown = inCell(area, place.corner);
+    DrawCellBackgroundAndFrame(graphics, cell);
     drawContent(graphics, cell, shown, place.sideways);
     drawAroundContent(graphics, cell, shown);
-    NoteDrawGroupOpener(graphics, cell);
-    NoteDrawCellBracket(graphics, cell);
-    NoteDrawEvaluationMarks(graphics, cell);
-    NoteDrawGroupBrackets(graphics, cell);
-    NoteDrawErrorIcon(graphics, cell);
-    NoteDrawPageBreaks(graphics, cell, place.pageBreaks);
-    NoteDrawCellSelection(graphics, cell);
-    DrawPictureGrips(graphics, cell);
+    DrawGroupOpener(graphics, cell);
+    DrawCellBracket(graphics, cell);
+    DrawEvaluationMarks(graphics, cell);
+    DrawGroupBrackets(graphics, cell);
+    DrawErrorIcon(graphics, cell);
+    DrawPageBreaks(graphics, cell, place.pageBreaks);
+    DrawCellSelection(graphics, cell);
+    DrawPictureHandles(graphics, cell);
 }
 
-void DrawCellOnPaper(NGraphics& graphics, cellRecord& cell, NPoint corner, NRect const& area)
+void DrawCellOnPaper(Graphics& graphics, Cell& cell, Point corner, Rect const& area)
 {
     const PlacedInView placed(graphics, corner);
-    const NRect shown = inCell(area, corner);
-    NoteDrawCellBackgroundAndFrame(graphics, cell);
-    NRect content = cell.frame.content;
+    const Rect shown = inCell(area, corner);
+    DrawCellBackgroundAndFrame(graphics, cell);
+    Rect content = cell.frame.content;
     content.right = std::max(content.right, content.left + cell.measures.contentWidth);
-    if (SectNRect(shown, content, content))
-        CellDraw(graphics, cell, content);
+    if (IntersectRects(shown, content, content))
+        DrawContentOfCell(graphics, cell, content);
     drawAroundContent(graphics, cell, shown);
 }
 
-void DrawBracketsOnPaper(NGraphics& graphics, cellRecord const& cell, NPoint corner)
+void DrawBracketsOnPaper(Graphics& graphics, Cell const& cell, Point corner)
 {
     const PlacedInView placed(graphics, corner);
-    NoteDrawCellBracket(graphics, cell);
-    NoteDrawGroupBrackets(graphics, cell);
+    DrawCellBracket(graphics, cell);
+    DrawGroupBrackets(graphics, cell);
 }

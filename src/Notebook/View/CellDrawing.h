@@ -5,25 +5,25 @@
 
 #include <span>
 
-class NGraphics;
+class Graphics;
 class Notebook;
-struct cellRecord;
+struct Cell;
 
 struct CellView
 {
-    NPoint corner;         // of the cell, in the view
+    Point corner;          // of the cell, in the view
     FixCoord sideways = 0; // how far its content is scrolled
     std::span<FixCoord const> pageBreaks = {};
 };
 // What of it lies in the area, which counts in the view. The cell is laid out.
-void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, NRect const& area);
+void DrawCell(Graphics& graphics, Cell& cell, CellView const& place, Rect const& area);
 
 // The same without what only people at a window need, and with all of the content, however wide.
-void DrawCellOnPaper(NGraphics& graphics, cellRecord& cell, NPoint corner, NRect const& area);
-void DrawBracketsOnPaper(NGraphics& graphics, cellRecord const& cell, NPoint corner);
+void DrawCellOnPaper(Graphics& graphics, Cell& cell, Point corner, Rect const& area);
+void DrawBracketsOnPaper(Graphics& graphics, Cell const& cell, Point corner);
 
 // Whether its window shows light text on dark ground, as the desktop does.
 bool HasDarkLook(Notebook& notebook);
 
 // How far the content reaches beyond the room that it has in the window.
-FixCoord CellOverflow(cellRecord const& cell);
+FixCoord CellOverflow(Cell const& cell);

@@ -1,6 +1,6 @@
 #include "Notebook/View/CellHit.h"
 
-#include "Cells/CellRecord.h"
+#include "Cells/Cell.h"
 #include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Typeset/GraphicsClicks.h"
@@ -13,17 +13,17 @@
 
 namespace {
 
-bool isIn(NRect const& rect, NPoint point)
+bool isIn(Rect const& rect, Point point)
 {
     return !rect.isEmpty() && rect.contains(point);
 }
 
 // The brackets of groups go from cell to cell; the gaps are only at their ends.
-HitPart partOfGroupBracket(cellRecord const& cell, int level, FixCoord y)
+HitPart partOfGroupBracket(Cell const& cell, int level, FixCoord y)
 {
-    const NRect own = cell.frame.bracket;
-    cellRecord& head = *CellNthParent(const_cast<cellRecord&>(cell), level);
-    cellRecord const* next = cell.node.next;
+    const Rect own = cell.frame.bracket;
+    Cell& head = *CellNthParent(const_cast<Cell&>(cell), level);
+    Cell const* next = cell.node.next;
     while (next && next->isHidden)
         next = next->node.next;
     if (y >= own.bottom && (!next || !CellIsInGroupOf(head, *next)))
@@ -33,19 +33,19 @@ HitPart partOfGroupBracket(cellRecord const& cell, int level, FixCoord y)
 
 }
 
-CellHit CellHitPart(cellRecord const& cell, NPoint point)
+CellHit CellHitPart(Cell const& cell, Point point)
 {
-    if (isIn(NoteErrorIconRect(cell), point))
+    if (isIn(ErrorIconRect(cell), point))
         return {HitPart::ErrorIcon};
     if (isIn(cell.frame.opener, point))
         return {HitPart::GroupOpener};
 
-    const NRect bracket = cell.frame.bracket;
+    const Rect bracket = cell.frame.bracket;
     const bool isBesideBracket = point.y >= bracket.top && point.y < bracket.bottom;
-    const int level = NoteBracketLevelAt(cell, point.x);
+    const int level = BracketLevelAt(cell, point.x);
     if (level > 0)
         return {partOfGroupBracket(cell, level, point.y), level};
-    if (level == 0 && isIn(NoteSizeHandleRect(cell), point))
+    if (level == 0 && isIn(CellSizeHandleRect(cell), point))
         return {HitPart::SizeHandle};
     if (isBesideBracket && (level == 0 || CellIsClosed(cell)))
         return {HitPart::Bracket};
@@ -58,7 +58,7 @@ CellHit CellHitPart(cellRecord const& cell, NPoint point)
         return {HitPart::Label};
     if (isIn(cell.frame.header, point))
         return {HitPart::HeaderLine};
-    const NRect content = cell.frame.content;
+    const Rect content = cell.frame.content;
     const bool isBeside = point.y < content.top || point.y >= content.bottom;
     if (!isBeside || CellOfHandleAt(cell, point))
         return {HitPart::Content};

@@ -3,7 +3,7 @@
 
 #include "Foundation/Geometry.h"
 
-struct cellRecord;
+struct Cell;
 
 enum class HitPart
 {
@@ -24,4 +24,4 @@ struct CellHit
     int level = 0;
 };
 // In the cell's coordinates.
-CellHit CellHitPart(cellRecord const& cell, NPoint point);
+CellHit CellHitPart(Cell const& cell, Point point);

@@ -3,27 +3,27 @@
 #include "Boxes/EvaluationServices.h"
 #include "Drawing/WindowArea.h"
 #include "Notebook/Clipboard/SelectedText.h"
-#include "Notebook/Input/NoteClick.h"
+#include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/View/ContextMenus.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/Exchange/MacDrag.h"
-#include "Platform/MacEvent.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Platform/MousePress.h"
 
-CellsView::CellsView(MacWindow* window, NRect const& frame, Notebook& notebook)
-    : MacCustomView(window, frame), notebook(notebook),
+CellsView::CellsView(DesktopWindow* window, Rect const& frame, Notebook& notebook)
+    : DrawnView(window, frame), notebook(notebook),
       pointer(notebook, [this](std::u16string_view text) { return showStatus(text); })
 {}
 
-NRect CellsView::area() const
+Rect CellsView::area() const
 {
     return window() ? FromWindowArea(*window(), bounds()) : bounds();
 }
 
-NPoint CellsView::pointOf(MacEvent const& event) const
+Point CellsView::pointOf(DesktopEvent const& event) const
 {
-    return GetFEEventMouse(this, window() ? window()->magnification() : 1, &event);
+    return GetEventPosition(this, window() ? window()->magnification() : 1, &event);
 }
 
 bool CellsView::showStatus(std::u16string_view text)
@@ -31,20 +31,20 @@ bool CellsView::showStatus(std::u16string_view text)
     return tellStatus && tellStatus(text);
 }
 
-void CellsView::followPointer(MacEvent const& event)
+void CellsView::followPointer(DesktopEvent const& event)
 {
-    const NPoint point = pointOf(event);
+    const Point point = pointOf(event);
     if (!area().contains(point))
         return pointer.end();
-    cellRecord* const cell = cellAt(point);
+    Cell* const cell = cellAt(point);
     const bool isBelow = !cell || placeOf(*cell).y + cell->measures.height <= point.y;
     pointer.moveTo(isBelow ? nullptr : cell, isBelow ? point : inCell(*cell, point), event.location);
 }
 
-NPoint CellsView::wheelMovement(MacEvent const& event)
+Point CellsView::wheelMovement(DesktopEvent const& event)
 {
     constexpr int stepsPerNotch = 3;
-    NPoint movement;
+    Point movement;
     FloatPoint notches = {};
     event.getParameter(EventParameter::ScrollDelta, movement);
     event.getParameter(EventParameter::ScrollNotches, notches);
@@ -56,17 +56,17 @@ NPoint CellsView::wheelMovement(MacEvent const& event)
     return movement;
 }
 
-void CellsView::pasteSelectedText(MacEvent const& event)
+void CellsView::pasteSelectedText(DesktopEvent const& event)
 {
-    const NPoint point = pointOf(event);
-    cellRecord* const cell = cellAt(point);
+    const Point point = pointOf(event);
+    Cell* const cell = cellAt(point);
     const std::optional<std::string> text = cell ? GetSelectedText() : std::nullopt;
     if (text && !text->empty())
         PasteSelectedText(notebook, {cell, inCell(*cell, point)}, *text);
 }
 
 // Trackers and event functions may close the notebook.
-bool CellsView::handleEvent(MacEvent& event)
+bool CellsView::handleEvent(DesktopEvent& event)
 {
     EventTrackerList& trackers = EventTrackerList::shared();
     const LiveRef<Notebook> open = notebook;
@@ -91,6 +91,6 @@ bool CellsView::handleEvent(MacEvent& event)
         BeginPressOfListener(open ? this : nullptr);
         return true;
     default:
-        return MacCustomView::handleEvent(event);
+        return DrawnView::handleEvent(event);
     }
 }

@@ -9,9 +9,9 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/CellDrag.h"
 #include "Notebook/Input/CaretPlace.h"
-#include "Notebook/Input/NoteClick.h"
+#include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/View/NotebookWindow.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 
 #include <algorithm>
 #include <optional>
@@ -22,10 +22,10 @@ ContextMenuFunction showMenu = nullptr;
 
 std::string_view placeOfContent(Notebook& notebook)
 {
-    NoteSelection& selection = notebook.selection;
+    NotebookSelection& selection = notebook.selection;
     Selection* const boxes = SelectionInBoxes(selection);
     const bool isGraphic = boxes ? boxes->isInsideGraphics() || SelectedGraphic(*boxes)
-                                 : selection.theCell && IsGraphicsType(selection.theCell->type);
+                                 : selection.anchorCell && IsGraphicsType(selection.anchorCell->type);
     return isGraphic ? "Graphics" : "Cell";
 }
 
@@ -43,7 +43,7 @@ std::string_view placeOf(Notebook& notebook, HitPart part)
 }
 
 // As a click does, but what is selected there already stays so.
-void selectGraphicAt(Notebook& notebook, cellRecord& cell, NPoint point)
+void selectGraphicAt(Notebook& notebook, Cell& cell, Point point)
 {
     Selection const* const boxes = SelectionInBoxes(notebook.selection);
     const std::optional<Selection> before = boxes ? std::optional(*boxes) : std::nullopt;
@@ -57,37 +57,37 @@ void selectGraphicAt(Notebook& notebook, cellRecord& cell, NPoint point)
 
 }
 
-void OpenContextMenu(CellsView& view, Notebook& notebook, MacEvent const& event)
+void OpenContextMenu(CellsView& view, Notebook& notebook, DesktopEvent const& event)
 {
-    const NPoint point = view.pointOf(event);
-    const LiveRef<cellRecord> cell = view.cellAt(point);
+    const Point point = view.pointOf(event);
+    const LiveRef<Cell> cell = view.cellAt(point);
     const LiveRef<Notebook> open = notebook;
     if (GetEvaluationServices().offerEvent(notebook, cell.get(), event) || !open || !showMenu)
         return;
     std::string_view place = "Notebook";
     if (cell) {
-        const NPoint inCell = view.inCell(*cell, point);
+        const Point inCell = view.inCell(*cell, point);
         const HitPart part = CellHitPart(*cell, inCell).part;
         if (part == HitPart::Content && IsGraphicAt(*cell, inCell))
             selectGraphicAt(notebook, *cell, inCell);
         else if (!IsOnDraggableSelection(notebook, *cell, inCell))
-            NoteClick(notebook, {cell.get(), inCell});
+            PressInNotebook(notebook, {cell.get(), inCell});
         place = placeOf(notebook, part);
     }
     showMenu(event.window, place, event.location);
 }
 
 // On the desktop: below the caret, or at the bracket.
-static NPoint placeOfSelection(Notebook& notebook)
+static Point placeOfSelection(Notebook& notebook)
 {
-    if (const std::optional<NRect> selected = SelectionOnDesktop(notebook))
+    if (const std::optional<Rect> selected = SelectionOnDesktop(notebook))
         return {selected->left, selected->bottom};
     NotebookWindow* const window = WindowOf(notebook);
-    if (!window || !notebook.selection.theCell)
+    if (!window || !notebook.selection.anchorCell)
         return {};
     NotebookView const& view = window->view();
-    cellRecord const& cell = OutermostCell(*notebook.selection.theCell);
-    NPoint corner = view.placeOf(cell);
+    Cell const& cell = OutermostCell(*notebook.selection.anchorCell);
+    Point corner = view.placeOf(cell);
     corner.x += cell.frame.bracket.left;
     corner.y = std::clamp(corner.y, 0, view.area().bottom);
     return view.convertPoint(corner, nullptr);
@@ -95,7 +95,7 @@ static NPoint placeOfSelection(Notebook& notebook)
 
 void OpenContextMenuAtSelection(Notebook& notebook)
 {
-    if (!showMenu || notebook.selection.type == NoteSelection::None)
+    if (!showMenu || notebook.selection.type == NotebookSelection::None)
         return;
     const std::string_view place = notebook.selection.content       ? placeOfContent(notebook)
                                    : SelectionIsCellRange(notebook) ? "Bracket"

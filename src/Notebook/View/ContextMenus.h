@@ -6,15 +6,15 @@
 
 #include <string_view>
 
-class MacEvent;
-class MacWindow;
+class DesktopEvent;
+class DesktopWindow;
 class Notebook;
 class CellsView;
 
-void OpenContextMenu(CellsView& view, Notebook& notebook, MacEvent const& event);
+void OpenContextMenu(CellsView& view, Notebook& notebook, DesktopEvent const& event);
 // The same by a key, below what is selected.
 void OpenContextMenuAtSelection(Notebook& notebook);
 
 // Shows the menu of that name at a point of the desktop. Set at start-up by whoever has the menus.
-using ContextMenuFunction = void (*)(MacWindow* window, std::string_view place, NPoint point);
+using ContextMenuFunction = void (*)(DesktopWindow* window, std::string_view place, Point point);
 void SetContextMenus(ContextMenuFunction function);

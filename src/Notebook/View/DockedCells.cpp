@@ -5,19 +5,19 @@
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
-#include "Drawing/GFX.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellDrawing.h"
 #include "Notebook/View/CellHit.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/DesktopEvent.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacEvent.h"
-#include "Platform/MacWindow.h"
 #include "Platform/MousePress.h"
 #include "Synaptor/Handles.h"
 #include "Synaptor/Synaptor.h"
@@ -27,7 +27,7 @@
 
 namespace {
 
-bool isStyleDefinition(cellRecord const& cell)
+bool isStyleDefinition(Cell const& cell)
 {
     return cell.type == CellType::StyleData;
 }
@@ -36,25 +36,24 @@ bool isStyleDefinition(cellRecord const& cell)
 bool wantsDockedCells(Notebook& notebook)
 {
     constexpr int normalFrame = 1;
-    sCellStyle const* const style = notebook.style();
-    return CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::DockedCells) ||
-           (GetCellStyleInt(style, CellStyleCommand::WindowFrame) == normalFrame &&
-            GetCellStyleBool(style, CellStyleCommand::WindowClickSelect) &&
+    CellStyle const* const style = notebook.style();
+    return CellStyleSetsOption(notebook.ownStyle(), StyleOption::DockedCells) ||
+           (GetCellStyleInt(style, StyleOption::WindowFrame) == normalFrame &&
+            GetCellStyleBool(style, StyleOption::WindowClickSelect) &&
             std::ranges::none_of(notebook.cells, isStyleDefinition));
 }
 
-CellHandle dockedCell(Notebook& notebook, ExprObject const* expression)
+CellOwner dockedCell(Notebook& notebook, ExprObject const* expression)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    CellHandle cell =
-        expression->putToLink(link.get()) ? ReadCellFromExpression(link.get(), notebook) : CellHandle();
+    CellOwner cell =
+        expression->putToLink(link.get()) ? ReadCellFromExpression(link.get(), notebook) : CellOwner();
     if (!cell)
         return cell;
-    sCellStyle* style = cell->ownStyle();
-    style = SetCellStyleBool(style, CellStyleCommand::Deployed, true);
-    for (const CellStyleCommand option :
-         {CellStyleCommand::ShowCellBracket, CellStyleCommand::CellHorizontalScrolling,
-          CellStyleCommand::Evaluatable})
+    CellStyle* style = cell->ownStyle();
+    style = SetCellStyleBool(style, StyleOption::Deployed, true);
+    for (const StyleOption option :
+         {StyleOption::ShowCellBracket, StyleOption::CellHorizontalScrolling, StyleOption::Evaluatable})
         style = SetCellStyleBool(style, option, false);
     cell->setOwnStyle(style);
     cell->isDocked = true;
@@ -63,35 +62,35 @@ CellHandle dockedCell(Notebook& notebook, ExprObject const* expression)
 
 }
 
-void NoteSetDockedCells(Notebook& notebook)
+void UpdateDockedCells(Notebook& notebook)
 {
-    cellRecord* const edited = notebook.selection.theCell;
+    Cell* const edited = notebook.selection.anchorCell;
     if (edited && OutermostCell(*edited).isDocked)
-        NoteDeselect(notebook);
-    while (cellRecord* const cell = notebook.dockedCells.first())
+        DeselectAll(notebook);
+    while (Cell* const cell = notebook.dockedCells.first())
         notebook.dockedCells.remove(*cell);
     if (!wantsDockedCells(notebook))
         return;
-    const ExprRef value(GetCellStyleExpr(notebook.style(), CellStyleCommand::DockedCells));
+    const ExprRef value(GetCellStyleExpr(notebook.style(), StyleOption::DockedCells));
     const int count = value->isList() ? value->length() : 1;
     for (int i = 1; i <= count; ++i) {
-        CellHandle cell = dockedCell(notebook, value->isList() ? value->part(i) : value.get());
+        CellOwner cell = dockedCell(notebook, value->isList() ? value->part(i) : value.get());
         if (!cell)
             return;
         notebook.dockedCells.insertBehind(std::move(cell));
     }
 }
 
-DockedCellsView::DockedCellsView(MacWindow* window, Notebook& notebook) : CellsView(window, {}, notebook)
+DockedCellsView::DockedCellsView(DesktopWindow* window, Notebook& notebook) : CellsView(window, {}, notebook)
 {}
 
 FixCoord DockedCellsView::wantedHeight()
 {
-    std::vector<LiveRef<cellRecord>> cells;
-    for (cellRecord& cell : notebook.dockedCells)
+    std::vector<LiveRef<Cell>> cells;
+    for (Cell& cell : notebook.dockedCells)
         cells.emplace_back(cell);
     height = 0;
-    for (LiveRef<cellRecord> const& cell : cells) {
+    for (LiveRef<Cell> const& cell : cells) {
         if (cell && !IsCellValid(*cell)) {
             ValidateCell(cell);
             invalidate();
@@ -110,31 +109,31 @@ void DockedCellsView::scrollTo(FixCoord top)
         invalidate();
 }
 
-void DockedCellsView::draw(NGraphics& graphics, NRect const& dirty)
+void DockedCellsView::draw(Graphics& graphics, Rect const& dirty)
 {
-    GFXFillBackgroundRect(graphics, dirty, notebook.style()->font->background, notebook.windowFrame());
-    for (cellRecord& cell : notebook.dockedCells) {
+    PaintBackgroundRect(graphics, dirty, notebook.style()->font->background, notebook.windowFrame());
+    for (Cell& cell : notebook.dockedCells) {
         LayoutCell(cell);
-        NoteDrawCell(graphics, cell, {placeOf(cell)}, dirty);
+        DrawCell(graphics, cell, {placeOf(cell)}, dirty);
     }
 }
 
-cellRecord* DockedCellsView::cellAt(NPoint point) const
+Cell* DockedCellsView::cellAt(Point point) const
 {
     return notebook.dockedCells.atHeight(point.y + scrolled);
 }
 
-NPoint DockedCellsView::placeOf(cellRecord const& cell) const
+Point DockedCellsView::placeOf(Cell const& cell) const
 {
     return {0, FixCoord(notebook.dockedCells.topOf(cell)) - scrolled};
 }
 
-NPoint DockedCellsView::inCell(cellRecord const& cell, NPoint point) const
+Point DockedCellsView::inCell(Cell const& cell, Point point) const
 {
     return {point.x, point.y - placeOf(cell).y};
 }
 
-bool DockedCellsView::handleEvent(MacEvent& event)
+bool DockedCellsView::handleEvent(DesktopEvent& event)
 {
     if (event.kind == EventKind::MouseWheel) {
         scrollTo(scrolled - wheelMovement(event).y);

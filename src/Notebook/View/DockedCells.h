@@ -3,28 +3,28 @@
 
 #include "Notebook/View/CellsView.h"
 
-class NGraphics;
+class Graphics;
 
 // Makes the notebook's docked cells anew from its options.
-void NoteSetDockedCells(Notebook& notebook);
+void UpdateDockedCells(Notebook& notebook);
 
 class DockedCellsView final : public CellsView
 {
 public:
-    DockedCellsView(MacWindow* window, Notebook& notebook);
+    DockedCellsView(DesktopWindow* window, Notebook& notebook);
 
     // Of all cells, which are laid out for the window's present width, and drawn again where they have
     // changed.
     FixCoord wantedHeight();
-    bool handleEvent(MacEvent& event) override;
+    bool handleEvent(DesktopEvent& event) override;
 
-    cellRecord* cellAt(NPoint point) const override;
-    NPoint placeOf(cellRecord const& cell) const override;
-    NPoint inCell(cellRecord const& cell, NPoint point) const override;
+    Cell* cellAt(Point point) const override;
+    Point placeOf(Cell const& cell) const override;
+    Point inCell(Cell const& cell, Point point) const override;
 
 private:
     bool acceptsFocus() const override { return false; }
-    void draw(NGraphics& graphics, NRect const& dirty) override;
+    void draw(Graphics& graphics, Rect const& dirty) override;
     void scrollTo(FixCoord top);
 
     FixCoord height = 0;   // of all cells

@@ -7,33 +7,33 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLengths.h"
-#include "Drawing/GFX.h"
+#include "Drawing/DrawingCalls.h"
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NoLoopScope.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Platform/Commands.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Resources/TextResources.h"
 
 namespace {
 
 constexpr FixCoord Pixel = FixCoordsPerPoint;
 
-BoxDataBox* boxesOf(cellRecord const& cell)
+BoxDataBox* boxesOf(Cell const& cell)
 {
     return cell.isNative && cell.content ? cell.content->boxTree() : nullptr;
 }
 
-ErrorList boxErrors(cellRecord& cell)
+ErrorList boxErrors(Cell& cell)
 {
     const CellScope scope(cell);
     return boxesOf(cell) ? BoxCollectAllErrors(*boxesOf(cell)) : ErrorList();
@@ -42,23 +42,23 @@ ErrorList boxErrors(cellRecord& cell)
 void report(ErrorList const& errors)
 {
     for (ErrorMessage const& error : errors)
-        ReportConsoleError(ExprToNoteString(error.expression.get()), error.number);
+        ReportConsoleError(ExprToUnicode(error.expression.get()), error.number);
 }
 
 }
 
-bool CellEmphasizesErrors(cellRecord const& cell)
+bool CellEmphasizesErrors(Cell const& cell)
 {
-    if (cell.isOn(CellStyleCommand::EmphasizeSyntaxErrors))
+    if (cell.isOn(StyleOption::EmphasizeSyntaxErrors))
         return true;
     BoxDataBox const* const boxes = boxesOf(cell);
     return boxes && boxes->has(BoxMark::HoldsErrors);
 }
 
-NRect NoteErrorIconRect(cellRecord const& cell)
+Rect ErrorIconRect(Cell const& cell)
 {
     constexpr FixCoord side = 10 * Pixel, gap = 3 * Pixel;
-    const NRect bracket = cell.frame.bracket;
+    const Rect bracket = cell.frame.bracket;
     if (bracket.isEmpty() || CellIsClosed(cell) || !CellEmphasizesErrors(cell))
         return EmptyRect;
     const FixCoord size = ScaledLength(cell.style(), side);
@@ -67,38 +67,38 @@ NRect NoteErrorIconRect(cellRecord const& cell)
 }
 
 // A red sign with an exclamation mark.
-void NoteDrawErrorIcon(NGraphics& graphics, cellRecord const& cell)
+void DrawErrorIcon(Graphics& graphics, Cell const& cell)
 {
     constexpr RGBColor red = {0xD8D8, 0x3333, 0x2626}, white = {0xFFFF, 0xFFFF, 0xFFFF};
-    const NRect icon = NoteErrorIconRect(cell);
+    const Rect icon = ErrorIconRect(cell);
     if (icon.isEmpty())
         return;
     const FixCoord unit = icon.width() / 10, middle = (icon.left + icon.right) / 2;
     graphics.setForeground(red);
-    GFXPaintOval(graphics, icon, 0, 0);
+    PaintOval(graphics, icon, 0, 0);
     graphics.setForeground(white);
     graphics.paintRect(
-        NRect{middle - unit / 2, icon.top + 2 * unit, middle + unit - unit / 2, icon.top + 6 * unit});
+        Rect{middle - unit / 2, icon.top + 2 * unit, middle + unit - unit / 2, icon.top + 6 * unit});
     graphics.paintRect(
-        NRect{middle - unit / 2, icon.top + 7 * unit, middle + unit - unit / 2, icon.top + 8 * unit});
-    GFXPenNormal(graphics);
+        Rect{middle - unit / 2, icon.top + 7 * unit, middle + unit - unit / 2, icon.top + 8 * unit});
+    ResetPen(graphics);
 }
 
 // What a kernel found wrong it tells again, and the caret goes there: the cell stays selected for it.
-static void evaluateAgain(cellRecord& cell)
+static void evaluateAgain(Cell& cell)
 {
     Notebook& notebook = cell.notebook();
-    NoteSelectBracket(notebook, cell);
-    const LiveRef<cellRecord> shown(cell);
-    DoMenuCommand(notebook.window(), {.command = NMenuCommand::EvaluateCells});
+    SelectBracket(notebook, cell);
+    const LiveRef<Cell> shown(cell);
+    RunCommand(notebook.window(), {.command = CommandOrOption::EvaluateCells});
     if (shown && shown->isLinked())
-        NoteSelectBracket(notebook, *shown);
+        SelectBracket(notebook, *shown);
 }
 
-void ReportCellErrors(cellRecord& cell)
+void ReportCellErrors(Cell& cell)
 {
-    if (cell.isOn(CellStyleCommand::EmphasizeSyntaxErrors)) {
-        const LiveRef<cellRecord> marked(cell); // by a kernel, or by whoever has sent it
+    if (cell.isOn(StyleOption::EmphasizeSyntaxErrors)) {
+        const LiveRef<Cell> marked(cell); // by a kernel, or by whoever has sent it
         return GetEvaluationServices().whenTrusted(EvaluationContext(cell),
                                                    ParseStringToExpr(WriteCellText(cell)).get(), [marked] {
                                                        if (marked)
@@ -112,14 +112,14 @@ void ReportCellErrors(cellRecord& cell)
         return report(errors);
     // Since the last time it may stand behind this window.
     NoLoopScope::afterwards([] {
-        const NString title(GetTextResourceString(TextResource::messagesWindowTitle));
-        if (MacWindow* const messages = FindMatchingWindowByTitle(NotebookWindows, title.view()))
+        const String title(GetTextResourceString(TextResource::messagesWindowTitle));
+        if (DesktopWindow* const messages = FindMatchingWindowByTitle(NotebookWindows, title.view()))
             messages->bringForward();
     });
 }
 
 void ReportBoxErrors(Notebook& notebook)
 {
-    for (cellRecord& cell : notebook.cells)
+    for (Cell& cell : notebook.cells)
         report(boxErrors(cell));
 }

@@ -3,16 +3,16 @@
 
 #include "Foundation/Geometry.h"
 
-class NGraphics;
-struct cellRecord;
+class Graphics;
+struct Cell;
 class Notebook;
 
 // Its option says so, or its boxes could not be read or laid out.
-bool CellEmphasizesErrors(cellRecord const& cell);
+bool CellEmphasizesErrors(Cell const& cell);
 // Empty without errors.
-NRect NoteErrorIconRect(cellRecord const& cell);
-void NoteDrawErrorIcon(NGraphics& graphics, cellRecord const& cell);
+Rect ErrorIconRect(Cell const& cell);
+void DrawErrorIcon(Graphics& graphics, Cell const& cell);
 // What is wrong with the cell's boxes goes where errors go.
-void ReportCellErrors(cellRecord& cell);
+void ReportCellErrors(Cell& cell);
 // The same of all cells, for those who see no signs.
 void ReportBoxErrors(Notebook& notebook);

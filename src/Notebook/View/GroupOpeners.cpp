@@ -4,7 +4,7 @@
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Drawing/ControlInfo.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/Graphics.h"
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
@@ -13,17 +13,17 @@
 #include <utility>
 
 // There is one mouse.
-static LiveRef<cellRecord>& pressed()
+static LiveRef<Cell>& pressed()
 {
     struct Pressed
     {
-        LiveRef<cellRecord> cell;
+        LiveRef<Cell> cell;
     };
     static Everlasting<Pressed> only;
     return only->cell;
 }
 
-void NoteDrawGroupOpener(NGraphics& graphics, cellRecord const& cell)
+void DrawGroupOpener(Graphics& graphics, Cell const& cell)
 {
     OpenerInfo info;
     info.bounds = cell.frame.opener;
@@ -32,16 +32,16 @@ void NoteDrawGroupOpener(NGraphics& graphics, cellRecord const& cell)
     info.open = CellGroupState(cell) == GroupState::Open;
     info.pressed = pressed().get() == &cell;
     constexpr int generic = 2;
-    info.genericRendering = GetCellStyleInt(cell.style(), CellStyleCommand::ControlsRendering) == generic;
+    info.genericRendering = GetCellStyleInt(cell.style(), StyleOption::ControlsRendering) == generic;
     graphics.drawControl(info);
 }
 
-void SetPressedGroupOpener(cellRecord* cell)
+void SetPressedGroupOpener(Cell* cell)
 {
-    const LiveRef<cellRecord> before = std::exchange(pressed(), cell);
+    const LiveRef<Cell> before = std::exchange(pressed(), cell);
     if (before.get() == cell)
         return;
-    for (cellRecord* const changed : {before.get(), cell})
+    for (Cell* const changed : {before.get(), cell})
         if (changed && changed->isLinked())
             changed->notebook().invalidate(*changed, changed->frame.opener);
 }

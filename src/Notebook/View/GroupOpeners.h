@@ -1,9 +1,9 @@
 // The triangle beside a group's first cell that opens and closes it, where ShowGroupOpener asks for one.
 #pragma once
 
-class NGraphics;
-struct cellRecord;
+class Graphics;
+struct Cell;
 
-void NoteDrawGroupOpener(NGraphics& graphics, cellRecord const& cell);
+void DrawGroupOpener(Graphics& graphics, Cell const& cell);
 // While the mouse is held down on it; null when it is on none.
-void SetPressedGroupOpener(cellRecord* cell);
+void SetPressedGroupOpener(Cell* cell);

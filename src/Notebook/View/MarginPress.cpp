@@ -7,8 +7,8 @@
 #include "Notebook/StyleDefinitions.h"
 #include "Notebook/View/NotebookView.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacEvent.h"
 #include "Platform/MousePress.h"
 
 #include <algorithm>
@@ -21,29 +21,29 @@ namespace {
 class MarginPress final : public MousePress
 {
 public:
-    MarginPress(MacRulerView& ruler, NotebookView& view, Notebook& notebook, MarginDrag const& drag)
+    MarginPress(RulerView& ruler, NotebookView& view, Notebook& notebook, MarginDrag const& drag)
         : ruler(ruler), view(view), notebook(notebook), drag(drag)
     {
-        for (cellRecord* const cell : SelectedCells(notebook))
+        for (Cell* const cell : SelectedCells(notebook))
             cells.emplace_back(*cell);
         showGuide(0);
     }
 
-    void dragTo(MacEvent const& event) override
+    void dragTo(DesktopEvent const& event) override
     {
         if (!notebook)
             return CancelMousePress();
-        const FixCoord x = std::max(GetFEEventMouse(&ruler, ruler.window()->magnification(), &event).x, 0);
+        const FixCoord x = std::max(GetEventPosition(&ruler, ruler.window()->magnification(), &event).x, 0);
         const FixCoord way = std::clamp(x - drag.start, least(), most());
         if (std::exchange(moved, way) == way)
             return;
         showGuide(way);
-        if (notebook->isOn(CellStyleCommand::PrivateNotebookOptionsRealTimeMarginAdjustment)) {
+        if (notebook->isOn(StyleOption::PrivateNotebookOptionsRealTimeMarginAdjustment)) {
             preview();
             view.update();
         }
     }
-    void end(MacEvent const& event) override
+    void end(DesktopEvent const& event) override
     {
         dragTo(event);
         view.showDropMark(EmptyRect);
@@ -68,11 +68,11 @@ public:
 private:
     struct DraggedCell
     {
-        explicit DraggedCell(cellRecord& cell) : cell(cell), before(cell.ownStyle()) {}
+        explicit DraggedCell(Cell& cell) : cell(cell), before(cell.ownStyle()) {}
 
-        LiveRef<cellRecord> const cell;
-        sCellStyle* before;
-        RegisterCachedStyleSlot slot{before, SlotContent::Kept};
+        LiveRef<Cell> const cell;
+        CellStyle* before;
+        CachedStyleSlot slot{before, SlotContent::Kept};
     };
 
     // The marks pass neither each other nor the page's ends.
@@ -91,34 +91,34 @@ private:
     bool hasPageWidth() const
     {
         return !cells.empty() && cells.front().cell &&
-               GetCellStyleInt(cells.front().cell->style(), CellStyleCommand::PageWidth) >= 0;
+               GetCellStyleInt(cells.front().cell->style(), StyleOption::PageWidth) >= 0;
     }
 
     // Each as its first cell has it now.
     void changeStyles() const
     {
-        std::map<char const*, cellRecord const*> models;
+        std::map<char const*, Cell const*> models;
         std::vector<char const*> names;
         for (auto const& [cell, before, slot] : cells)
             if (cell && cell->styleName && models.emplace(cell->styleName, cell.get()).second)
                 names.push_back(cell->styleName);
-        ChangeNotebookStyles(*notebook, names, [&](char const* name, sCellStyle* defined) {
+        ChangeNotebookStyles(*notebook, names, [&](char const* name, CellStyle* defined) {
             return changed(*models[name], defined);
         });
     }
 
     // The style with the new margin, or the new width, of the cell.
-    sCellStyle* changed(cellRecord const& cell, sCellStyle* style) const
+    CellStyle* changed(Cell const& cell, CellStyle* style) const
     {
-        const FixCoord way = FixCoord(moved / GetNoteFontMagnificationRatio(cell.style()->font));
+        const FixCoord way = FixCoord(moved / GetFontMagnificationRatio(cell.style()->font));
         if (drag.side == MarginDrag::Right && hasPageWidth()) {
-            const FixCoord width = GetCellStyleInt(cell.style(), CellStyleCommand::PageWidth);
-            return SetCellStyleInt(style, CellStyleCommand::PageWidth, std::max(width + way, leastText));
+            const FixCoord width = GetCellStyleInt(cell.style(), StyleOption::PageWidth);
+            return SetCellStyleInt(style, StyleOption::PageWidth, std::max(width + way, leastText));
         }
-        NRect margins = GetCellStyleRect(cell.style(), CellStyleCommand::CellMargins);
+        Rect margins = GetCellStyleRect(cell.style(), StyleOption::CellMargins);
         FixCoord& side = drag.side == MarginDrag::Left ? margins.left : margins.right;
         side = std::max(ResolveLengthKeyword(side) + (drag.side == MarginDrag::Left ? way : -way), 0);
-        return SetCellStyleRect(style, CellStyleCommand::CellMargins, margins);
+        return SetCellStyleRect(style, StyleOption::CellMargins, margins);
     }
     void preview()
     {
@@ -142,7 +142,7 @@ private:
 
     static constexpr FixCoord leastText = 16 * FixCoordsPerPoint;
 
-    MacRulerView& ruler; // the mouse is followed only as long as it is there
+    RulerView& ruler; // the mouse is followed only as long as it is there
     NotebookView& view;
     LiveRef<Notebook> const notebook;
     MarginDrag const drag;
@@ -152,8 +152,8 @@ private:
 
 }
 
-void BeginMarginPress(MacRulerView& ruler, NotebookView& cells, Notebook& notebook, MarginDrag const& drag)
+void BeginMarginPress(RulerView& ruler, NotebookView& cells, Notebook& notebook, MarginDrag const& drag)
 {
-    if (!NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (!IsSelectionProtected(notebook, SelectionChange::Edit))
         BeginMousePress(&ruler, std::make_unique<MarginPress>(ruler, cells, notebook, drag));
 }

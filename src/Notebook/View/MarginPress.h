@@ -2,7 +2,7 @@
 // one Undo.
 #pragma once
 
-#include "Notebook/View/MacRulerView.h"
+#include "Notebook/View/RulerView.h"
 
 struct MarginDrag
 {
@@ -16,4 +16,4 @@ struct MarginDrag
     FixCoord start;   // of the mouse
     bool isForStyle;  // what the notebook says about the cells' styles changes, not the cells
 };
-void BeginMarginPress(MacRulerView& ruler, NotebookView& cells, Notebook& notebook, MarginDrag const& drag);
+void BeginMarginPress(RulerView& ruler, NotebookView& cells, Notebook& notebook, MarginDrag const& drag);

@@ -16,12 +16,12 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Time1900.h"
 #include "Notebook/CellGroups.h"
-#include "Notebook/NoteCommands.h"
+#include "Notebook/EditingCommands.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 
 #include <algorithm>
 #include <utility>
@@ -34,7 +34,7 @@ constexpr FixCoord HighestLine = 40 * FixCoordsPerPoint; // over which the caret
 // What the user does, and timers, come first. A new window is drawn before its cells are read.
 constexpr double BetweenMoments = 0.001, UntilWindowShows = 0.02; // seconds
 
-bool layOutForMoment(cellRecord& cell)
+bool layOutForMoment(Cell& cell)
 {
     LayoutMoment moment;
     return LayoutCellWithin(moment, cell);
@@ -55,8 +55,7 @@ std::int64_t NotebookView::scrollTop() const
 // The last lines can be brought up to the upper part of the window.
 std::int64_t NotebookView::lastScrollTop() const
 {
-    const int range =
-        GetCellStyleInt(notebook.style(), CellStyleCommand::ScrollingOptionsVerticalScrollRange);
+    const int range = GetCellStyleInt(notebook.style(), StyleOption::ScrollingOptionsVerticalScrollRange);
     const std::int64_t height = notebook.cells.totals().height;
     const bool endsWithContent = range == OptionCode::FitSize || range == OptionCode::AllSize;
     const std::int64_t last = range == OptionCode::AutomaticSize ? height + pageStep() - area().height()
@@ -67,7 +66,7 @@ std::int64_t NotebookView::lastScrollTop() const
 
 int NotebookView::pageCount() const
 {
-    cellRecord const* const last = notebook.cells.last();
+    Cell const* const last = notebook.cells.last();
     return last ? notebook.cells.pageBreaksBefore(*last) + 1 : 1;
 }
 
@@ -76,7 +75,7 @@ int NotebookView::pageInView() const
     return topCell && topCell->isLinked() ? notebook.cells.pageBreaksBefore(*topCell) : 0;
 }
 
-cellRecord* NotebookView::firstCellOfPage(int number) const
+Cell* NotebookView::firstCellOfPage(int number) const
 {
     CellList const& cells = notebook.cells;
     int first = 0, behind = cells.size();
@@ -87,7 +86,7 @@ cellRecord* NotebookView::firstCellOfPage(int number) const
         else
             behind = middle;
     }
-    cellRecord* const cell = cells.at(first);
+    Cell* const cell = cells.at(first);
     return cell && cell->isHidden ? cells.nextShown(*cell) : cell;
 }
 
@@ -95,7 +94,7 @@ cellRecord* NotebookView::firstCellOfPage(int number) const
 void NotebookView::countPages()
 {
     CellList& cells = notebook.cells;
-    for (cellRecord const& cell : cells)
+    for (Cell const& cell : cells)
         cell.style();
     if (!cells.isEmpty())
         cells.contributionsChanged(*cells.first(), *cells.last());
@@ -103,7 +102,7 @@ void NotebookView::countPages()
 
 void NotebookView::scrollToPage(int number)
 {
-    cellRecord* const first = firstCellOfPage(std::clamp(number, 0, pageCount() - 1));
+    Cell* const first = firstCellOfPage(std::clamp(number, 0, pageCount() - 1));
     if (!first)
         return;
     topCell = first;
@@ -111,9 +110,9 @@ void NotebookView::scrollToPage(int number)
     update();
 }
 
-cellRecord* NotebookView::nextInView(cellRecord const& cell) const
+Cell* NotebookView::nextInView(Cell const& cell) const
 {
-    cellRecord* const next = notebook.cells.nextShown(cell);
+    Cell* const next = notebook.cells.nextShown(cell);
     const bool isOnOtherPage =
         next && showsOnePage() && notebook.cells.pageBreaksBefore(*next) != pageInView();
     return isOnOtherPage ? nullptr : next;
@@ -124,8 +123,8 @@ NotebookView::Range NotebookView::scrollRange() const
     CellList const& cells = notebook.cells;
     if (!scrollsByPages() && !showsOnePage())
         return {0, lastScrollTop()};
-    cellRecord const* const first = firstCellOfPage(pageInView());
-    cellRecord const* const behind = firstCellOfPage(pageInView() + 1);
+    Cell const* const first = firstCellOfPage(pageInView());
+    Cell const* const behind = firstCellOfPage(pageInView() + 1);
     const std::int64_t top = first ? cells.topOf(*first) : 0;
     const std::int64_t bottom = behind ? cells.topOf(*behind) : cells.totals().height;
     return {top, std::max(top, bottom - area().height())};
@@ -133,8 +132,7 @@ NotebookView::Range NotebookView::scrollRange() const
 
 FixCoord NotebookView::lastScrollLeft() const
 {
-    const int range =
-        GetCellStyleInt(notebook.style(), CellStyleCommand::ScrollingOptionsHorizontalScrollRange);
+    const int range = GetCellStyleInt(notebook.style(), StyleOption::ScrollingOptionsHorizontalScrollRange);
     const bool followsContent =
         range == OptionCode::AutomaticSize || range == OptionCode::FitSize || range == OptionCode::AllSize;
     const FixCoord ofPage = std::max(width() - area().width(), 0);
@@ -144,7 +142,7 @@ FixCoord NotebookView::lastScrollLeft() const
 
 bool NotebookView::isPaper() const
 {
-    return isOn(CellStyleCommand::ShowPageBreaks);
+    return isOn(StyleOption::ShowPageBreaks);
 }
 
 FixCoord NotebookView::width() const
@@ -155,9 +153,9 @@ FixCoord NotebookView::width() const
 void NotebookView::standAt(std::int64_t top)
 {
     CellList const& cells = notebook.cells;
-    cellRecord* cell = cells.atHeight(top);
+    Cell* cell = cells.atHeight(top);
     if (cell && cells.topOf(*cell) < top)
-        if (cellRecord* const next = nextInView(*cell); next && cells.topOf(*next) < top + area().height())
+        if (Cell* const next = nextInView(*cell); next && cells.topOf(*next) < top + area().height())
             cell = next;
     topCell = cell;
     topOffset = cell ? FixCoord(top - cells.topOf(*cell)) : 0;
@@ -165,11 +163,11 @@ void NotebookView::standAt(std::int64_t top)
 }
 
 // False when the cell was lost by it, or comes later.
-bool NotebookView::layOut(cellRecord& cell, Patience patience)
+bool NotebookView::layOut(Cell& cell, Patience patience)
 {
     if (IsCellValid(cell))
         return true;
-    const LiveRef<cellRecord> held(cell);
+    const LiveRef<Cell> held(cell);
     const bool comesLater = patience != Patience::ForAll && IsLayoutLong(cell) &&
                             !(patience == Patience::ForMoment && layOutForMoment(cell));
     if (comesLater) {
@@ -190,13 +188,13 @@ bool NotebookView::layOutWhatShows(Patience patience)
         standAt(std::min(scrollTop(), lastScrollTop()));
     if (!topCell)
         return true;
-    for (cellRecord* cell = topCell.get(); cell; cell = cells.previousShown(*cell)) {
+    for (Cell* cell = topCell.get(); cell; cell = cells.previousShown(*cell)) {
         if (!layOut(*cell, patience))
             return bool(comingCell);
         if (cells.topOf(*cell) <= scrollTop())
             break;
     }
-    for (cellRecord* cell = nextInView(*topCell); cell; cell = nextInView(*cell))
+    for (Cell* cell = nextInView(*topCell); cell; cell = nextInView(*cell))
         if (cells.topOf(*cell) - scrollTop() >= area().height())
             break;
         else if (!layOut(*cell, patience))
@@ -214,7 +212,7 @@ void NotebookView::noteWhatShows()
 {
     const FixCoord height = shownHeight();
     std::vector<Shown> now;
-    for (cellRecord* cell = cellAt({}); cell; cell = nextInView(*cell)) {
+    for (Cell* cell = cellAt({}); cell; cell = nextInView(*cell)) {
         const FixCoord top = placeOf(*cell).y;
         if (top >= height)
             break;
@@ -238,11 +236,11 @@ void NotebookView::noteWhatShows()
 }
 
 // As many of the cells above as take a moment, and the cell itself. False when others are left.
-bool NotebookView::layOutSomeBefore(cellRecord& last)
+bool NotebookView::layOutSomeBefore(Cell& last)
 {
     constexpr std::size_t moment = 60'000, ofCell = 100; // in characters to be read
     std::size_t done = 0;
-    for (LiveRef<cellRecord> cell = last; cell; cell = cell->node.previous) {
+    for (LiveRef<Cell> cell = last; cell; cell = cell->node.previous) {
         if (cell->isHidden || IsCellValid(*cell))
             continue;
         if (done > moment || (IsLayoutLong(*cell) && !layOutForMoment(*cell)))
@@ -258,7 +256,7 @@ bool NotebookView::layOutSomeBefore(cellRecord& last)
 // Pages follow from all heights above. Keys are answered while these are found out.
 void NotebookView::findPages()
 {
-    cellRecord* const last = isPaper() ? cellAt({0, area().height()}) : nullptr;
+    Cell* const last = isPaper() ? cellAt({0, area().height()}) : nullptr;
     if (!last) {
         page = 0;
         pages = {};
@@ -294,7 +292,7 @@ void NotebookView::update(Patience patience)
     findPages();
     lastTop = scrollTop();
     noteWhatShows();
-    if (cellRecord const* const last = cellAt({0, area().height()}))
+    if (Cell const* const last = cellAt({0, area().height()}))
         PreparePicturesBelow(*last);
     if (tellScrolled)
         tellScrolled();
@@ -302,12 +300,12 @@ void NotebookView::update(Patience patience)
         readableTextChanged();
 }
 
-NPoint NotebookView::sizeOfContent()
+Point NotebookView::sizeOfContent()
 {
     widthToMeasure = GetMainScreenBounds(true).width();
     notebook.raiseGeneration();
-    NPoint size;
-    for (cellRecord& cell : notebook.cells) {
+    Point size;
+    for (Cell& cell : notebook.cells) {
         if (cell.isHidden)
             continue;
         LayoutCell(cell);
@@ -350,8 +348,7 @@ void NotebookView::scrollSidewaysTo(FixCoord position)
 bool NotebookView::scrollWithinPage(bool isForward)
 {
     // How far it goes is known once all of it has its height.
-    for (LiveRef<cellRecord> cell = topCell; isForward && cell && cell->isLinked();
-         cell = nextInView(*cell)) {
+    for (LiveRef<Cell> cell = topCell; isForward && cell && cell->isLinked(); cell = nextInView(*cell)) {
         ValidateCell(*cell);
         if (!cell || !cell->isLinked())
             break;
@@ -385,9 +382,9 @@ void NotebookView::scroll(Part part)
 }
 
 // A field keeps its caret, however often an arrow key would lead it out.
-static bool staysAt(SavedSelection const& place, NoteSelection const& selection)
+static bool staysAt(RememberedSelection const& place, NotebookSelection const& selection)
 {
-    if (!selection.content || !place.isInside(*selection.theCell))
+    if (!selection.content || !place.isInside(*selection.anchorCell))
         return false;
     const ContentSelection::Range range = selection.content->range();
     return range.start == place.range.start && range.end == place.range.end;
@@ -397,22 +394,22 @@ static bool staysAt(SavedSelection const& place, NoteSelection const& selection)
 // of the way.
 std::int64_t NotebookView::moveCaret(std::int64_t distance, bool selects)
 {
-    using enum NMenuCommand;
+    using enum CommandOrOption;
     const bool isForward = distance > 0;
-    const NMenuCommand command = selects ? (isForward ? SelectNextLine : SelectPreviousLine)
-                                         : (isForward ? MoveNextLine : MovePreviousLine);
+    const CommandOrOption command = selects ? (isForward ? SelectNextLine : SelectPreviousLine)
+                                            : (isForward ? MoveNextLine : MovePreviousLine);
     std::int64_t way = 0;
-    while (notebook.selection.theCell && std::abs(way) < std::abs(distance)) {
-        const SavedSelection saved = NoteSaveSelection(notebook);
+    while (notebook.selection.anchorCell && std::abs(way) < std::abs(distance)) {
+        const RememberedSelection saved = RememberSelection(notebook);
         const Extent before = selectionExtent();
-        if (NoteEditingCommand(notebook, command, 1) > 0 || !notebook.selection.theCell ||
+        if (DoEditingCommand(notebook, command, 1) > 0 || !notebook.selection.anchorCell ||
             staysAt(saved, notebook.selection))
             break;
         const Extent after = selectionExtent();
         const std::int64_t step =
             after.bottom != before.bottom ? after.bottom - before.bottom : after.top - before.top;
         if (std::abs(way + step) > std::abs(distance) + HighestLine) {
-            NoteRestoreSelection(notebook, saved);
+            RestoreSelection(notebook, saved);
             break;
         }
         way += step;
@@ -422,12 +419,12 @@ std::int64_t NotebookView::moveCaret(std::int64_t distance, bool selects)
 
 void NotebookView::turnPage(bool isForward, bool selects)
 {
-    const bool hasCaret = notebook.selection.theCell && takesKeys && !scrollsByPages() && !showsOnePage() &&
-                          !OutermostCell(*notebook.selection.theCell).isDocked &&
+    const bool hasCaret = notebook.selection.anchorCell && takesKeys && !scrollsByPages() &&
+                          !showsOnePage() && !OutermostCell(*notebook.selection.anchorCell).isDocked &&
                           !IsControlSelected(notebook);
     const bool wasInside = notebook.selection.content != nullptr;
     if (scrollsByPages() && !selects && (!wasInside || showsSlides()))
-        NoteDeselect(notebook); // no slide shows a mark that nobody wants there
+        DeselectAll(notebook); // no slide shows a mark that nobody wants there
     const std::int64_t top = scrollTop();
     const Extent caretBefore = hasCaret ? selectionExtent() : Extent();
     if (!selects)
@@ -439,7 +436,8 @@ void NotebookView::turnPage(bool isForward, bool selects)
     moveCaret(wasSeen || selects ? page : scrollTop() - caretBefore.top, selects);
     // Not between paragraphs, where a new cell would begin.
     if (wasInside && notebook.selection.isGap())
-        NoteEditingCommand(notebook, isForward ? NMenuCommand::MoveNextLine : NMenuCommand::MovePreviousLine);
+        DoEditingCommand(notebook,
+                         isForward ? CommandOrOption::MoveNextLine : CommandOrOption::MovePreviousLine);
     if (selects)
         scrollToSelection();
     caret.restart();
@@ -459,15 +457,15 @@ void NotebookView::zoomBy(FixCoord movement)
     wheelZoom = (wheelZoom ^ movement) < 0 ? movement : wheelZoom + movement;
     if (std::abs(wheelZoom) < step)
         return;
-    MenuCommandRecord record{NMenuCommand::Magnification};
+    CommandRecord record{CommandOrOption::Magnification};
     record.argument = MakeSymbolExpr(std::exchange(wheelZoom, 0) > 0 ? "Larger" : "Smaller");
     record.scope = OptionScope::NotebookDefault;
-    DoNoteCommand(notebook, record);
+    DoNotebookCommand(notebook, record);
 }
 
-void NotebookView::handleWheel(MacEvent const& event)
+void NotebookView::handleWheel(DesktopEvent const& event)
 {
-    const NPoint movement = wheelMovement(event);
+    const Point movement = wheelMovement(event);
     if (event.modifiers & CommandKey)
         return zoomBy(movement.y);
     if (movement.x)
@@ -478,7 +476,7 @@ void NotebookView::handleWheel(MacEvent const& event)
         scrollBy(-movement.y);
 }
 
-void NotebookView::standStillAt(cellRecord* held)
+void NotebookView::standStillAt(Cell* held)
 {
     const std::int64_t top = scrollTop();
     if (!held || !held->isLinked() || held->isHidden)
@@ -487,7 +485,7 @@ void NotebookView::standStillAt(cellRecord* held)
     topOffset = FixCoord(top - notebook.cells.topOf(*held));
 }
 
-void NotebookView::scrollWhileDragging(NPoint step)
+void NotebookView::scrollWhileDragging(Point step)
 {
     if (step.x != 0)
         scrollSidewaysTo(left + step.x);
@@ -497,37 +495,36 @@ void NotebookView::scrollWhileDragging(NPoint step)
 
 NotebookView::Extent NotebookView::selectionExtent() const
 {
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     CellList const& cells = notebook.cells;
-    if (selection.type == NoteSelection::Range)
-        if (cellRecord* const first = cells.nextSelected(), * const last = cells.previousSelected();
-            first && last)
+    if (selection.type == NotebookSelection::Range)
+        if (Cell* const first = cells.nextSelected(), * const last = cells.previousSelected(); first && last)
             return {cells.topOf(*first), cells.topOf(*last) + last->measures.height};
-    cellRecord& cell = OutermostCell(*selection.theCell);
+    Cell& cell = OutermostCell(*selection.anchorCell);
     const std::int64_t top = cells.topOf(cell), bottom = top + cell.measures.height;
-    if (selection.type == NoteSelection::Content && selection.content) {
-        const CellScope scope(*selection.theCell);
-        const NRect rect =
-            RectInOutermostCell(*selection.theCell, scope.shown().selectionRect(*selection.content));
+    if (selection.type == NotebookSelection::Content && selection.content) {
+        const CellScope scope(*selection.anchorCell);
+        const Rect rect =
+            RectInOutermostCell(*selection.anchorCell, scope.shown().selectionRect(*selection.content));
         return {top + rect.top, top + rect.bottom};
     }
-    if (selection.cellPart == NoteSelection::AboveCell)
+    if (selection.cellPart == NotebookSelection::AboveCell)
         return {top, top};
-    return {selection.cellPart == NoteSelection::BelowCell ? bottom : top, bottom};
+    return {selection.cellPart == NotebookSelection::BelowCell ? bottom : top, bottom};
 }
 
 // Lines that go on beyond the window follow the caret, a little ahead of it.
 void NotebookView::scrollSidewaysToSelection()
 {
     constexpr FixCoord ahead = 15 * FixCoordsPerPoint, nearStart = 100 * FixCoordsPerPoint;
-    NoteSelection const& selection = notebook.selection;
-    if (selection.type != NoteSelection::Content || !selection.content)
+    NotebookSelection const& selection = notebook.selection;
+    if (selection.type != NotebookSelection::Content || !selection.content)
         return;
-    cellRecord const& cell = OutermostCell(*selection.theCell);
-    NRect rect;
+    Cell const& cell = OutermostCell(*selection.anchorCell);
+    Rect rect;
     {
-        const CellScope scope(*selection.theCell);
-        rect = RectInOutermostCell(*selection.theCell, scope.shown().selectionRect(*selection.content));
+        const CellScope scope(*selection.anchorCell);
+        rect = RectInOutermostCell(*selection.anchorCell, scope.shown().selectionRect(*selection.content));
     }
     const FixCoord room = cell.frame.brackets;
     const FixCoord start = sidewaysOf(cell), end = start + room;
@@ -540,17 +537,17 @@ void NotebookView::scrollSidewaysToSelection()
 }
 
 // Null when it doesn't scroll with the others.
-cellRecord* NotebookView::selectedOutermostCell() const
+Cell* NotebookView::selectedOutermostCell() const
 {
-    cellRecord* const selected = notebook.selection.theCell;
-    cellRecord* const cell = selected ? &OutermostCell(*selected) : nullptr;
+    Cell* const selected = notebook.selection.anchorCell;
+    Cell* const cell = selected ? &OutermostCell(*selected) : nullptr;
     return cell && cell->isLinked() && !cell->isDocked ? cell : nullptr;
 }
 
 // What fills so much above the cell, and the cell itself: it would move away while they get their heights.
-static void layOutAbove(CellList const& cells, cellRecord& last, FixCoord height)
+static void layOutAbove(CellList const& cells, Cell& last, FixCoord height)
 {
-    for (LiveRef<cellRecord> cell = last; cell && height > 0; cell = cells.previousShown(*cell)) {
+    for (LiveRef<Cell> cell = last; cell && height > 0; cell = cells.previousShown(*cell)) {
         ValidateCell(*cell);
         if (!cell || !cell->isLinked())
             break;
@@ -563,15 +560,15 @@ void NotebookView::scrollToSelection()
     constexpr FixCoord margin = 3 * FixCoordsPerPoint;
     constexpr int mostPasses = 4; // cells on the way may turn out to be higher or lower
     update();
-    cellRecord* const cell = selectedOutermostCell();
+    Cell* const cell = selectedOutermostCell();
     if (!cell)
         return;
     ValidateCell(*cell);
     // A gap between two pages is the end of the one that shows.
-    cellRecord const* const before = notebook.selection.cellPart == NoteSelection::AboveCell
-                                         ? notebook.cells.previousShown(*cell)
-                                         : nullptr;
-    const auto shows = [this](cellRecord const& each) {
+    Cell const* const before = notebook.selection.cellPart == NotebookSelection::AboveCell
+                                   ? notebook.cells.previousShown(*cell)
+                                   : nullptr;
+    const auto shows = [this](Cell const& each) {
         return notebook.cells.pageBreaksBefore(each) == pageInView();
     };
     if ((scrollsByPages() || showsOnePage()) && !shows(*cell) && !(before && shows(*before)))

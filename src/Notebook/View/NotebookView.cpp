@@ -9,45 +9,45 @@
 #include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/FieldEditing.h"
 #include "Cells/Typeset/SpokenControls.h"
-#include "Drawing/GFX.h"
-#include "Drawing/NGraphics.h"
+#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/WindowArea.h"
 #include "Editing/Selection.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/Time1900.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/SelectedText.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NextStop.h"
-#include "Notebook/Input/NoteClick.h"
-#include "Notebook/Input/NoteDrag.h"
+#include "Notebook/Input/NotebookClicks.h"
+#include "Notebook/Input/NotebookDrag.h"
 #include "Notebook/NotebookWindows.h"
-#include "Notebook/NoteCommands.h"
 #include "Notebook/View/CellDrawing.h"
 #include "Notebook/View/ContextMenus.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Notebook/View/WindowTitle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/DesktopEvent.h"
 #include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/KeyEventTranslation.h"
-#include "Platform/MacEvent.h"
 
 #include <algorithm>
 #include <span>
 
 namespace {
 
-NRect moved(NRect rect, NPoint by)
+Rect moved(Rect rect, Point by)
 {
-    OffsetNRect(rect, by.x, by.y);
+    OffsetRect(rect, by.x, by.y);
     return rect;
 }
 
 }
 
-NotebookView::NotebookView(MacWindow* window, NRect const& frame, Notebook& notebook)
+NotebookView::NotebookView(DesktopWindow* window, Rect const& frame, Notebook& notebook)
     : CellsView(window, frame, notebook), caret([this](bool isShown) { showCaret(isShown); }),
       shownTemplate(notebook)
 {
@@ -64,62 +64,62 @@ NotebookView::~NotebookView()
 
 bool NotebookView::scrollsByPages() const
 {
-    return isOn(CellStyleCommand::ScrollingOptionsPagewiseScrolling);
+    return isOn(StyleOption::ScrollingOptionsPagewiseScrolling);
 }
 
 bool NotebookView::showsOnePage() const
 {
-    return isOn(CellStyleCommand::ScrollingOptionsPagewiseDisplay);
+    return isOn(StyleOption::ScrollingOptionsPagewiseDisplay);
 }
 
-void NotebookView::invalidateArea(NRect const& rect)
+void NotebookView::invalidateArea(Rect const& rect)
 {
-    NRect visible;
-    if (MacView::window() && SectNRect(rect, area(), visible))
-        MacView::invalidate(ToWindowArea(*MacView::window(), visible));
+    Rect visible;
+    if (DesktopView::window() && IntersectRects(rect, area(), visible))
+        DesktopView::invalidate(ToWindowArea(*DesktopView::window(), visible));
 }
 
-NPoint NotebookView::placeOf(cellRecord const& cell) const
+Point NotebookView::placeOf(Cell const& cell) const
 {
     return {0, BoundedFixCoord(notebook.cells.topOf(cell) - scrollTop())};
 }
 
-cellRecord* NotebookView::cellAt(NPoint point) const
+Cell* NotebookView::cellAt(Point point) const
 {
-    cellRecord* const cell = notebook.cells.atHeight(scrollTop() + point.y);
+    Cell* const cell = notebook.cells.atHeight(scrollTop() + point.y);
     if (!cell || !showsOnePage() || notebook.cells.pageBreaksBefore(*cell) <= pageInView())
         return cell;
-    cellRecord* const behind = firstCellOfPage(pageInView() + 1);
+    Cell* const behind = firstCellOfPage(pageInView() + 1);
     return behind ? notebook.cells.previousShown(*behind) : cell;
 }
 
-NPoint NotebookView::inCell(cellRecord const& cell, NPoint point) const
+Point NotebookView::inCell(Cell const& cell, Point point) const
 {
-    const NPoint place = placeOf(cell);
+    const Point place = placeOf(cell);
     const bool isInContent = point.x < cell.frame.brackets;
     return {point.x - place.x + (isInContent ? sidewaysOf(cell) : 0), point.y - place.y};
 }
 
-FixCoord NotebookView::sidewaysOf(cellRecord const& cell) const
+FixCoord NotebookView::sidewaysOf(Cell const& cell) const
 {
     return std::min(left, CellOverflow(cell));
 }
 
-NRect NotebookView::visibleRect(cellRecord const& cell) const
+Rect NotebookView::visibleRect(Cell const& cell) const
 {
     if (cell.isDocked)
         return CellBounds(cell);
     return moved(area(), {sidewaysOf(cell), -placeOf(cell).y});
 }
 
-void NotebookView::invalidate(cellRecord& cell, NRect const& rect)
+void NotebookView::invalidate(Cell& cell, Rect const& rect)
 {
     if (cell.isDocked) {
         if (dockedView)
             dockedView->invalidate();
         return;
     }
-    NRect changed = moved(rect, placeOf(cell));
+    Rect changed = moved(rect, placeOf(cell));
     if (sidewaysOf(cell) > 0) {
         changed.left = 0;
         changed.right = area().right;
@@ -127,9 +127,9 @@ void NotebookView::invalidate(cellRecord& cell, NRect const& rect)
     invalidateArea(changed);
 }
 
-void NotebookView::showDropMark(NRect const& mark)
+void NotebookView::showDropMark(Rect const& mark)
 {
-    for (NRect const& changed : {std::exchange(dropMark, mark), mark})
+    for (Rect const& changed : {std::exchange(dropMark, mark), mark})
         if (!changed.isEmpty())
             invalidateArea(changed);
 }
@@ -149,7 +149,7 @@ void NotebookView::layoutChanged()
 void NotebookView::updateWhenSeen()
 {
     constexpr double secondsBetweenLooks = 0.5;
-    if (MacView::window() && MacView::window()->isCollapsed())
+    if (DesktopView::window() && DesktopView::window()->isMinimized())
         updateAfter(secondsBetweenLooks);
     else
         update(Patience::ForMoment);
@@ -167,13 +167,13 @@ void NotebookView::updateAfter(double seconds)
 ReadableText NotebookView::readableText() const
 {
     ReadableText readable;
-    readable.name = NoteWindowTitle(notebook, TitleUse::Window);
-    NoteSelection const& selection = notebook.selection;
+    readable.name = NotebookTitle(notebook, TitleUse::Window);
+    NotebookSelection const& selection = notebook.selection;
     if (!selection.content)
         return readable;
-    const CellScope scope(*selection.theCell);
+    const CellScope scope(*selection.anchorCell);
     CellContent& content = scope.shown();
-    readable.text = NString(SpokenText(content));
+    readable.text = String(SpokenText(content));
     const ContentSelection::Range range = selection.content->range();
     const auto lengthBefore = [&](int place) {
         const std::unique_ptr<ContentSelection> before = content.makeSelection();
@@ -189,7 +189,7 @@ std::vector<ReadableControl> NotebookView::readableControls() const
 {
     std::vector<ReadableControl> controls = ControlsAtCaret(notebook);
     for (ReadableControl& control : controls)
-        control.area = moved(control.area, placeOf(OutermostCell(*notebook.selection.theCell)));
+        control.area = moved(control.area, placeOf(OutermostCell(*notebook.selection.anchorCell)));
     return controls;
 }
 
@@ -244,7 +244,7 @@ void NotebookView::focusChanged(bool hasFocus)
     if (!hasFocus)
         shownTemplate.hide();
     markSelection();
-    if (cellRecord* const cell = notebook.selection.content ? notebook.selection.theCell : nullptr)
+    if (Cell* const cell = notebook.selection.content ? notebook.selection.anchorCell : nullptr)
         notebook.invalidate(*cell, CellBounds(*cell));
 }
 
@@ -257,90 +257,89 @@ void NotebookView::markSelection()
 
 void NotebookView::showCaret(bool isShown)
 {
-    NoteSelection& selection = notebook.selection;
+    NotebookSelection& selection = notebook.selection;
     selection.isCaretShown = isShown;
-    if (selection.type != NoteSelection::Content || !selection.content || !selection.theCell)
+    if (selection.type != NotebookSelection::Content || !selection.content || !selection.anchorCell)
         return;
-    NRect rect;
+    Rect rect;
     {
-        const CellScope scope(*selection.theCell);
+        const CellScope scope(*selection.anchorCell);
         if (!selection.content->range().isCaret())
             return;
         rect = scope.shown().selectionRect(*selection.content);
     }
-    InsetNRect(rect, -2 * FixCoordsPerPoint, -2 * FixCoordsPerPoint);
-    notebook.invalidate(*selection.theCell, rect);
+    InsetRect(rect, -2 * FixCoordsPerPoint, -2 * FixCoordsPerPoint);
+    notebook.invalidate(*selection.anchorCell, rect);
 }
 
-void NotebookView::draw(NGraphics& graphics, NRect const& dirty)
+void NotebookView::draw(Graphics& graphics, Rect const& dirty)
 {
     if (isUpdateDue)
         layOutWhatShows(Patience::None);
     noteWhatShows();
     drawnFrames.count();
-    GFXFillBackgroundRect(graphics, dirty, notebook.style()->font->background, notebook.windowFrame());
+    PaintBackgroundRect(graphics, dirty, notebook.style()->font->background, notebook.windowFrame());
     if (notebook.cells.isEmpty()) {
-        if (notebook.selection.type == NoteSelection::EmptyNotebook &&
-            isOn(CellStyleCommand::ShowCellBracket))
+        if (notebook.selection.type == NotebookSelection::EmptyNotebook && isOn(StyleOption::ShowCellBracket))
             graphics.invertRect({0, 3 * FixCoordsPerPoint, area().right, 4 * FixCoordsPerPoint});
         return;
     }
     // Letters reach a little out of their cells, such as the dots of a capital.
     constexpr FixCoord usualReach = 4 * FixCoordsPerPoint;
-    const auto reach = FixCoord(usualReach * GetNoteFontMagnificationRatio(notebook.style()->font));
-    const NRect inked = {dirty.left, std::max(dirty.top - reach, 0), dirty.right,
-                         std::min(dirty.bottom + reach, shownHeight())};
-    for (cellRecord* cell = cellAt({0, inked.top}); cell; cell = nextInView(*cell)) {
-        const NPoint place = placeOf(*cell);
+    const auto reach = FixCoord(usualReach * GetFontMagnificationRatio(notebook.style()->font));
+    const Rect inked = {dirty.left, std::max(dirty.top - reach, 0), dirty.right,
+                        std::min(dirty.bottom + reach, shownHeight())};
+    for (Cell* cell = cellAt({0, inked.top}); cell; cell = nextInView(*cell)) {
+        const Point place = placeOf(*cell);
         if (place.y >= inked.bottom)
             break;
         if (!IsCellValid(*cell))
             LayoutCell(*cell);
-        NoteDrawCell(graphics, *cell, {place, sidewaysOf(*cell), pages.in(*cell)}, inked);
+        DrawCell(graphics, *cell, {place, sidewaysOf(*cell), pages.in(*cell)}, inked);
     }
     if (!dropMark.isEmpty())
         graphics.invertRect(dropMark);
-    EventTrackerList::shared().trackDraw(MacView::window(), graphics, TrackerPhase::Before);
+    EventTrackerList::shared().trackDraw(DesktopView::window(), graphics, TrackerPhase::Before);
 }
 
 // Who has clicked in a palette types on in the document. Null where keys are for the view itself.
-NotebookView* NotebookView::viewTypedInto(MacEvent const& event) const
+NotebookView* NotebookView::viewTypedInto(DesktopEvent const& event) const
 {
     const EventKind kind = event.kind;
     const bool isTyped = kind == EventKind::KeyDown || kind == EventKind::KeyRepeat ||
                          kind == EventKind::TextTyped || kind == EventKind::InputMethodUpdate ||
                          kind == EventKind::InputMethodPosition ||
                          (kind == EventKind::ModifiersChanged && isClicked);
-    if (!isTyped || notebook.selection.content || !IsPaletteWindow(*MacView::window()))
+    if (!isTyped || notebook.selection.content || !IsPaletteWindow(*DesktopView::window()))
         return nullptr;
     auto* const document = dynamic_cast<NotebookWindow*>(GetFrontDocumentWindow());
     return document ? &document->view() : nullptr;
 }
 
 // Who has come to a palette by keys chooses there by keys, from the first Tab on.
-bool NotebookView::enterPalette(MacEvent const& event)
+bool NotebookView::enterPalette(DesktopEvent const& event)
 {
     static const int tab = KeyPress("Tab").keyCode;
     const bool isWanted = event.kind == EventKind::KeyDown && event.keyCode == tab && !isClicked &&
-                          !notebook.selection.content && !isOn(CellStyleCommand::WindowClickSelect);
+                          !notebook.selection.content && !isOn(StyleOption::WindowClickSelect);
     return isWanted && SelectNextStop(notebook, true);
 }
 
 bool NotebookView::isChosenByKeys() const
 {
-    return !isClicked && !isOn(CellStyleCommand::WindowClickSelect) && IsControlSelected(notebook);
+    return !isClicked && !isOn(StyleOption::WindowClickSelect) && IsControlSelected(notebook);
 }
 
 // Then what is typed is for the document again.
 void NotebookView::leavePalette()
 {
     if (isChosenByKeys())
-        NoteDeselect(notebook);
+        DeselectAll(notebook);
 }
 
 bool NotebookView::showsSlides() const
 {
-    auto const* const window = dynamic_cast<NotebookWindow const*>(MacView::window());
+    auto const* const window = dynamic_cast<NotebookWindow const*>(DesktopView::window());
     return window && window->showsSlides();
 }
 
@@ -352,13 +351,13 @@ bool NotebookView::waitForCell(EventKind kind)
     return kind != EventKind::MouseMoved;
 }
 
-bool NotebookView::handleEvent(MacEvent& event)
+bool NotebookView::handleEvent(DesktopEvent& event)
 {
     if (enterPalette(event))
         return true;
     if (NotebookView* const other = viewTypedInto(event)) {
         if (isClicked)
-            other->MacView::window()->select(); // menus hear only the keys of their own window
+            other->DesktopView::window()->select(); // menus hear only the keys of their own window
         return other->handleEvent(event);
     }
     if (comingCell && !waitForCell(event.kind))
@@ -385,7 +384,7 @@ bool NotebookView::handleEvent(MacEvent& event)
         CellsView::handleEvent(event);
         // Who clicks beside all cells or moves a slider wants to turn the slides next.
         if (showsSlides() && (notebook.selection.isGap() || IsControlSelected(notebook)))
-            NoteDeselect(notebook);
+            DeselectAll(notebook);
         caret.restart();
         return true;
     case EventKind::DragMoved:
@@ -416,7 +415,7 @@ static bool pointsAtContent(Notebook& notebook)
 
 // While a talk is given the keys that people press turn the slides, and none writes. Letters replace
 // highlighted words, as everywhere.
-bool NotebookView::handleKeyOfSlides(MacEvent const& event)
+bool NotebookView::handleKeyOfSlides(DesktopEvent const& event)
 {
     static const int forward[] = {KeyPress("Space").keyCode, KeyPress("Return").keyCode,
                                   KeyPress("Right").keyCode, KeyPress("Down").keyCode},
@@ -425,14 +424,14 @@ bool NotebookView::handleKeyOfSlides(MacEvent const& event)
     static const int first = KeyPress("Home").keyCode, last = KeyPress("End").keyCode;
     if (!showsSlides() || (event.modifiers & AllModifierKeys & ~ShiftKey))
         return false;
-    NoteSelection const& selection = notebook.selection;
+    NotebookSelection const& selection = notebook.selection;
     const bool points = pointsAtContent(notebook);
-    const bool writesNothing = selection.type == NoteSelection::None ||
-                               (points && selection.theCell->isOn(CellStyleCommand::GeneratedCell));
+    const bool writesNothing = selection.type == NotebookSelection::None ||
+                               (points && selection.anchorCell->isOn(StyleOption::GeneratedCell));
     if (!writesNothing && (!points || selection.content->range().isCaret()))
         return false;
     if (event.keyCode == first || event.keyCode == last) {
-        NoteDeselect(notebook);
+        DeselectAll(notebook);
         scrollToPage(event.keyCode == first ? 0 : pageCount() - 1);
         return true;
     }
@@ -450,33 +449,33 @@ bool NotebookView::handleKeyOfSlides(MacEvent const& event)
 // the help do.
 bool NotebookView::isOnlyRead() const
 {
-    return MacView::window()->isDocumentLike() && !isOn(CellStyleCommand::Editable);
+    return DesktopView::window()->isDocumentLike() && !isOn(StyleOption::Editable);
 }
 
 // Only what nobody else wants scrolls.
-bool NotebookView::handleKey(MacEvent const& event)
+bool NotebookView::handleKey(DesktopEvent const& event)
 {
     if (handleKeyOfSlides(event))
         return true;
     static const int escape = KeyPress("Escape").keyCode, enter = KeyPress("Return").keyCode,
                      tab = KeyPress("Tab").keyCode;
     const LiveRef<Notebook> open = notebook;
-    const bool isTab = event.keyCode == tab && MacView::window()->isDocumentLike();
+    const bool isTab = event.keyCode == tab && DesktopView::window()->isDocumentLike();
     const bool isChoice =
         isChosenByKeys() && (event.keyCode == escape || event.keyCode == enter || event.text.view() == u" ");
     const bool fillsField = event.keyCode == enter && showsSlides() && IsInField(notebook);
-    const bool isDone = (!isTab || !isOnlyRead()) && NoteKey(notebook, event);
+    const bool isDone = (!isTab || !isOnlyRead()) && HandleNotebookKey(notebook, event);
     const bool leadsOn = !isDone && isTab && (isOnlyRead() || notebook.selection.isGap());
     if (!isDone && !(leadsOn && SelectNextStop(notebook, !(event.modifiers & ShiftKey))))
         return handleViewKey(event);
     if (isChoice)
-        if (MacWindow* const document = GetFrontDocumentWindow())
+        if (DesktopWindow* const document = GetFrontDocumentWindow())
             document->select();
     if (!open)
         return true;
     // Who has filled in a field wants to turn the slides next.
     if (fillsField)
-        NoteDeselect(notebook);
+        DeselectAll(notebook);
     OfferSelectedText(notebook);
     tellWhatComesOfIt();
     scrollToSelection();
@@ -485,7 +484,7 @@ bool NotebookView::handleKey(MacEvent const& event)
     return true;
 }
 
-bool NotebookView::handleViewKey(MacEvent const& event)
+bool NotebookView::handleViewKey(DesktopEvent const& event)
 {
     static const int pageUp = KeyPress("PageUp").keyCode, pageDown = KeyPress("PageDown").keyCode,
                      menu = KeyPress("Menu").keyCode, otherMenu = KeyPress("F10").keyCode,
@@ -496,7 +495,7 @@ bool NotebookView::handleViewKey(MacEvent const& event)
     else if (isPage && !(event.modifiers & AllModifierKeys & ~ShiftKey))
         turnPage(event.keyCode == pageDown, event.modifiers & ShiftKey);
     else
-        return event.keyCode == tab && MacView::window()->isDocumentLike() &&
+        return event.keyCode == tab && DesktopView::window()->isDocumentLike() &&
                !isOnlyRead(); // no tool gets what is typed next
     return true;
 }

@@ -13,16 +13,16 @@
 
 #include <functional>
 
-class NGraphics;
+class Graphics;
 enum class EventKind : std::uint8_t;
 
 class NotebookView final : public CellsView, public ReadableControls, private NotebookDisplay
 {
 public:
-    NotebookView(MacWindow* window, NRect const& frame, Notebook& notebook);
+    NotebookView(DesktopWindow* window, Rect const& frame, Notebook& notebook);
     ~NotebookView() override;
 
-    bool handleEvent(MacEvent& event) override;
+    bool handleEvent(DesktopEvent& event) override;
     void update() override { update(Patience::ForAll); }
     // The text of the cell with the caret.
     ReadableText readableText() const override;
@@ -42,8 +42,8 @@ public:
     void scrollToPage(int number);
     void scrollTo(std::int64_t top) { scrollTo(top, Patience::ForValues); }
     void scrollBy(FixCoord distance) { scrollTo(scrollTop() + distance); }
-    void standStillAt(cellRecord* held) override;
-    void scrollWhileDragging(NPoint step) override;
+    void standStillAt(Cell* held) override;
+    void scrollWhileDragging(Point step) override;
     // The same for what is wider than the window.
     FixCoord scrollLeft() const { return left; }
     FixCoord lastScrollLeft() const;
@@ -59,57 +59,57 @@ public:
     int lastPage() const { return page; }
 
     // At which nothing wraps and all cells show.
-    NPoint sizeOfContent();
+    Point sizeOfContent();
 
     // Called when any of these has changed.
     void setScrollListener(std::function<void()> listener) { tellScrolled = std::move(listener); }
     // Shows the cells that stay at the top of the window.
-    void setDockedView(MacView* view) { dockedView = view; }
+    void setDockedView(DesktopView* view) { dockedView = view; }
 
-    void showDropMark(NRect const& mark) override;
+    void showDropMark(Rect const& mark) override;
     // How the function is called that is being typed.
     FunctionTemplate& functionTemplate() { return shownTemplate; }
 
     FrameCounter& frames() { return drawnFrames; }
 
-    void drawTo(NGraphics& graphics) { draw(graphics, area()); }
+    void drawTo(Graphics& graphics) { draw(graphics, area()); }
 
-    NPoint placeOf(cellRecord const& cell) const override;
-    cellRecord* cellAt(NPoint point) const override;
-    NPoint inCell(cellRecord const& cell, NPoint point) const override;
+    Point placeOf(Cell const& cell) const override;
+    Cell* cellAt(Point point) const override;
+    Point inCell(Cell const& cell, Point point) const override;
 
 private:
-    void invalidate(cellRecord& cell, NRect const& rect) override;
+    void invalidate(Cell& cell, Rect const& rect) override;
     void layoutChanged() override;
     void selectionChanged() override;
     void modifiedChanged() override { layoutChanged(); }
-    void setDrawingHeld(bool isHeld) override { MacView::setDrawingHeld(isHeld); }
+    void setDrawingHeld(bool isHeld) override { DesktopView::setDrawingHeld(isHeld); }
     FixCoord width() const override;
     bool isPaper() const override;
-    NRect visibleRect(cellRecord const& cell) const override;
-    MacWindow* window() override { return MacView::window(); }
+    Rect visibleRect(Cell const& cell) const override;
+    DesktopWindow* window() override { return DesktopView::window(); }
 
-    void draw(NGraphics& graphics, NRect const& dirty) override;
-    NotebookView* viewTypedInto(MacEvent const& event) const;
+    void draw(Graphics& graphics, Rect const& dirty) override;
+    NotebookView* viewTypedInto(DesktopEvent const& event) const;
     bool waitForCell(EventKind kind);
-    bool handleKey(MacEvent const& event);
-    bool handleViewKey(MacEvent const& event);
+    bool handleKey(DesktopEvent const& event);
+    bool handleViewKey(DesktopEvent const& event);
     bool showsSlides() const;
-    bool handleKeyOfSlides(MacEvent const& event);
-    void handleWheel(MacEvent const& event);
+    bool handleKeyOfSlides(DesktopEvent const& event);
+    void handleWheel(DesktopEvent const& event);
     void zoomBy(FixCoord movement);
     // The caret goes along, so that the next key works on what shows.
     void turnPage(bool isForward, bool selects);
     std::int64_t moveCaret(std::int64_t distance, bool selects);
 
-    void invalidateArea(NRect const& rect);
+    void invalidateArea(Rect const& rect);
 
-    bool isOn(CellStyleCommand option) const { return notebook.isOn(option); }
+    bool isOn(StyleOption option) const { return notebook.isOn(option); }
     // Then what belongs to other pages does not show.
     bool showsOnePage() const;
     void countPages();
-    cellRecord* firstCellOfPage(int number) const;
-    cellRecord* nextInView(cellRecord const& cell) const;
+    Cell* firstCellOfPage(int number) const;
+    Cell* nextInView(Cell const& cell) const;
     struct Range
     {
         std::int64_t first, last;
@@ -131,18 +131,18 @@ private:
     void scrollTo(std::int64_t top, Patience patience);
     // What lies in view gets its height; answers whether nothing was lost meanwhile.
     bool layOutWhatShows(Patience patience);
-    bool layOut(cellRecord& cell, Patience patience);
+    bool layOut(Cell& cell, Patience patience);
     FixCoord shownHeight() const;
     void noteWhatShows();
     void findPages();
-    bool layOutSomeBefore(cellRecord& last);
-    FixCoord sidewaysOf(cellRecord const& cell) const;
+    bool layOutSomeBefore(Cell& last);
+    FixCoord sidewaysOf(Cell const& cell) const;
     void scrollSidewaysToSelection();
     void showCaret(bool isShown);
     void focusChanged(bool hasFocus);
     bool isChosenByKeys() const;
     bool isOnlyRead() const;
-    bool enterPalette(MacEvent const& event);
+    bool enterPalette(DesktopEvent const& event);
     void leavePalette();
     void updateWhenSeen();
     void updateAfter(double seconds);
@@ -153,10 +153,10 @@ private:
         std::int64_t top, bottom;
     };
     Extent selectionExtent() const;
-    cellRecord* selectedOutermostCell() const;
+    Cell* selectedOutermostCell() const;
 
-    LiveRef<cellRecord> comingCell; // neither this one nor what stands below it shows yet
-    LiveRef<cellRecord> topCell;
+    LiveRef<Cell> comingCell; // neither this one nor what stands below it shows yet
+    LiveRef<Cell> topCell;
     FixCoord topOffset = 0;   // of the view's top from the cell's; negative where the cell begins in the view
     std::int64_t lastTop = 0; // where the view stood at the last update, should the cell have gone since
     FixCoord left = 0;
@@ -181,9 +181,9 @@ private:
     bool takesKeys = true;
     bool isClicked = false; // since it takes keys
     FunctionTemplate shownTemplate;
-    NRect dropMark = EmptyRect;
+    Rect dropMark = EmptyRect;
     std::function<void()> tellScrolled;
-    MacView* dockedView = nullptr;
+    DesktopView* dockedView = nullptr;
     int page = 0;
     FixCoord widthToMeasure = 0; // in place of the view's own
     bool isUpdateDue = false;

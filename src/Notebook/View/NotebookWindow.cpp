@@ -6,7 +6,7 @@
 #include "Files/TrustedPlaces.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -14,19 +14,19 @@
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/DockedCells.h"
-#include "Notebook/View/MacNoteToolbar.h"
-#include "Notebook/View/MacRulerView.h"
+#include "Notebook/View/NotebookToolbar.h"
+#include "Notebook/View/RulerView.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/OptionTriggers.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
-#include "Platform/Controls/MacControl.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Controls/DesktopControl.h"
+#include "Platform/DesktopEvent.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/EventTracker.h"
-#include "Platform/MacEvent.h"
 #include "Platform/MenuRefresh.h"
-#include "Platform/Menus/MacMenu.h"
+#include "Platform/Menus/DesktopMenu.h"
 #include "Platform/WindowGeometry.h"
 #include "Resources/TextResources.h"
 
@@ -40,15 +40,14 @@
 
 namespace {
 
-constexpr NRect DefaultPlace = {120 * FixCoordsPerPoint, 60 * FixCoordsPerPoint, 880 * FixCoordsPerPoint,
-                                880 * FixCoordsPerPoint};
-constexpr WindowGeometryOptions PlaceOptions = {CellStyleCommand::WindowMargins,
-                                                CellStyleCommand::WindowSize};
+constexpr Rect DefaultPlace = {120 * FixCoordsPerPoint, 60 * FixCoordsPerPoint, 880 * FixCoordsPerPoint,
+                               880 * FixCoordsPerPoint};
+constexpr WindowGeometryOptions PlaceOptions = {StyleOption::WindowMargins, StyleOption::WindowSize};
 constexpr int Magnifications[] = {50, 75, 100, 125, 150, 200, 300};
 
-std::vector<FERef<MacMenu>>& notebookMenus()
+std::vector<CountedRef<DesktopMenu>>& notebookMenus()
 {
-    static Everlasting<std::vector<FERef<MacMenu>>> only;
+    static Everlasting<std::vector<CountedRef<DesktopMenu>>> only;
     return *only;
 }
 
@@ -69,10 +68,10 @@ constexpr WindowFrame Frames[] = {
 // Palettes float above other windows, unless the notebook says who does.
 WindowFrame frameOf(Notebook& notebook)
 {
-    sCellStyle const* const style = notebook.style();
-    const int number = GetCellStyleInt(style, CellStyleCommand::WindowFrame);
+    CellStyle const* const style = notebook.style();
+    const int number = GetCellStyleInt(style, StyleOption::WindowFrame);
     WindowFrame const& frame = Frames[std::clamp(number, 1, int(std::size(Frames))) - 1];
-    const int floats = GetCellStyleInt(style, CellStyleCommand::WindowFloating);
+    const int floats = GetCellStyleInt(style, StyleOption::WindowFloating);
     const bool isFloating = frame.windowClass == WindowClass::Floating;
     if (!isFloating && !MayReachOut(notebook))
         return Frames[0];
@@ -84,7 +83,7 @@ WindowFrame frameOf(Notebook& notebook)
 }
 
 // Only palettes of others can do without the bars and the status line.
-sCellStyle const* styleOfBars(Notebook& notebook)
+CellStyle const* styleOfBars(Notebook& notebook)
 {
     const bool isPlain = !MayReachOut(notebook) && frameOf(notebook).windowClass == WindowClass::Document;
     return isPlain ? GetGlobalCellStyle() : notebook.style();
@@ -107,11 +106,10 @@ unsigned attributesOf(Notebook& notebook)
     {
         int element;
         unsigned attribute;
-    } elements[] = {{1, CloseBox}, {2, ZoomBox}, {4, CollapseBox}, {8, ToolbarButton}, {32, Resizable}};
+    } elements[] = {{1, CloseBox}, {2, ZoomBox}, {4, MinimizeBox}, {8, ToolbarBox}, {32, Resizable}};
     constexpr int all = -1;
-    const int wanted = MayReachOut(notebook)
-                           ? GetCellStyleInt(notebook.style(), CellStyleCommand::WindowFrameElements)
-                           : all;
+    const int wanted =
+        MayReachOut(notebook) ? GetCellStyleInt(notebook.style(), StyleOption::WindowFrameElements) : all;
     unsigned attributes = frameOf(notebook).attributes;
     if (fillsScreen(notebook))
         attributes |= NoTitleBar | Resizable;
@@ -122,12 +120,12 @@ unsigned attributesOf(Notebook& notebook)
 }
 
 // Of a window that stands there now.
-NRect placeOf(Notebook& notebook, NRect const& present)
+Rect placeOf(Notebook& notebook, Rect const& present)
 {
-    constexpr NPoint leastDocument = {250 * FixCoordsPerPoint, 70 * FixCoordsPerPoint},
-                     leastPalette = {20 * FixCoordsPerPoint, 10 * FixCoordsPerPoint};
-    sCellStyle const* const style = staysInWindow(notebook) ? GetGlobalCellStyle() : notebook.style();
-    const NRect place = ComputeWindowRects(present, style, PlaceOptions, {DefaultPlace, {}});
+    constexpr Point leastDocument = {250 * FixCoordsPerPoint, 70 * FixCoordsPerPoint},
+                    leastPalette = {20 * FixCoordsPerPoint, 10 * FixCoordsPerPoint};
+    CellStyle const* const style = staysInWindow(notebook) ? GetGlobalCellStyle() : notebook.style();
+    const Rect place = ComputeWindowRect(present, style, PlaceOptions, {DefaultPlace, {}});
     const bool isDocument = frameOf(notebook).windowClass == WindowClass::Document;
     return ReachablePlace(place, isDocument ? leastDocument : leastPalette);
 }
@@ -137,15 +135,15 @@ int inPoints(std::int64_t length)
     return int(std::min<std::int64_t>(length / FixCoordsPerPoint, 1 << 30));
 }
 
-NString pageText(int page)
+String pageText(int page)
 {
     const MessageArgument number(page);
-    return NString(FormatMessageText(GetTextResourceString(TextResource::printingPageStatus), {&number, 1}));
+    return String(FormatMessageText(GetTextResourceString(TextResource::printingPageStatus), {&number, 1}));
 }
 
-NString percentText(int percent)
+String percentText(int percent)
 {
-    return NString(percent, 10).append(u"%");
+    return String(percent, 10).append(u"%");
 }
 
 // The usual ones, and the one that the notebook has.
@@ -161,7 +159,7 @@ std::vector<ControlItem> magnificationItems(int present)
 }
 
 // A part that has no place in the window hides.
-void placeView(MacView& view, NRect const& frame)
+void placeView(DesktopView& view, Rect const& frame)
 {
     view.setVisible(!frame.isEmpty());
     if (!frame.isEmpty() && view.frame() != frame)
@@ -171,24 +169,26 @@ void placeView(MacView& view, NRect const& frame)
 }
 
 NotebookWindow::NotebookWindow(Notebook& notebook)
-    : MacWindow(frameOf(notebook).windowClass, attributesOf(notebook), placeOf(notebook, DefaultPlace)),
+    : DesktopWindow(frameOf(notebook).windowClass, attributesOf(notebook), placeOf(notebook, DefaultPlace)),
       shown(notebook)
 {
     if (frameOf(notebook).windowClass == WindowClass::Document && !IsDialogWindow(notebook))
         setMenus(notebookMenus());
-    const auto control = [this](ControlKind kind) { return FERef<MacControl>::make(this, NRect{}, kind); };
+    const auto control = [this](ControlKind kind) {
+        return CountedRef<DesktopControl>::make(this, Rect{}, kind);
+    };
     verticalBar = control(ControlKind::VerticalScrollBar);
     horizontalBar = control(ControlKind::HorizontalScrollBar);
     status = control(ControlKind::Text);
     magnificationPopUp = control(ControlKind::PopUp);
     magnificationPopUp->setItems(magnificationItems(Magnifications[0]));
 
-    docked = FERef<DockedCellsView>::make(this, notebook);
+    docked = CountedRef<DockedCellsView>::make(this, notebook);
     // At once as wide as it stays, so that what shows is laid out once.
     const WindowParts parts = ComputeWindowParts(contentBounds(), styleOfBars(notebook), {});
-    cells = FERef<NotebookView>::make(this, parts.cells, notebook);
+    cells = CountedRef<NotebookView>::make(this, parts.cells, notebook);
     cells->setDockedView(docked.get());
-    ruler = FERef<MacRulerView>::make(this, *cells, notebook);
+    ruler = CountedRef<RulerView>::make(this, *cells, notebook);
     cells->setScrollListener([this] { followScrolling(); });
     const auto showStatusText = [this](std::u16string_view text) {
         setStatusText(text);
@@ -196,17 +196,17 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
     };
     cells->setStatusListener(showStatusText);
     docked->setStatusListener(showStatusText);
-    verticalBar->setScrollAction([this](MacView::Part part) {
+    verticalBar->setScrollAction([this](DesktopView::Part part) {
         const int value = verticalBar->value();
         const std::int64_t last = cells->lastScrollTop();
-        if (part != MacView::Thumb)
+        if (part != DesktopView::Thumb)
             cells->scroll(part);
         else if (cells->scrollsByPages())
             cells->scrollToPage(value);
         else
             cells->scrollTo(value == inPoints(last) ? last : std::int64_t(value) * FixCoordsPerPoint);
     });
-    horizontalBar->setScrollAction([this](MacView::Part part) { scrollSideways(part); });
+    horizontalBar->setScrollAction([this](DesktopView::Part part) { scrollSideways(part); });
     followed = readWindowOptions();
     updateParts();
     if (followed.isFullScreen)
@@ -225,20 +225,20 @@ NotebookWindow::~NotebookWindow()
 
 double NotebookWindow::magnification() const
 {
-    return GetNoteFontExactMagnification(shown.style()->font);
+    return GetFontExactMagnification(shown.style()->font);
 }
 
 bool NotebookWindow::showsFrameRate() const
 {
-    return shown.isOn(CellStyleCommand::ShowFrameRateCounter);
+    return shown.isOn(StyleOption::ShowFrameRateCounter);
 }
 
-CellsView& NotebookWindow::viewOf(cellRecord const& cell) const
+CellsView& NotebookWindow::viewOf(Cell const& cell) const
 {
     return cell.isDocked ? static_cast<CellsView&>(*docked) : *cells;
 }
 
-CellsView& NotebookWindow::cellsViewAt(NPoint onDesktop) const
+CellsView& NotebookWindow::cellsViewAt(Point onDesktop) const
 {
     const bool isDocked =
         docked->isVisible() && docked->bounds().contains(docked->convertFromDesktop(onDesktop));
@@ -247,12 +247,12 @@ CellsView& NotebookWindow::cellsViewAt(NPoint onDesktop) const
 
 void NotebookWindow::updateTitle()
 {
-    const NString before = getTitle();
-    NString title = NoteWindowTitle(shown, TitleUse::Window);
+    const String before = getTitle();
+    String title = NotebookTitle(shown, TitleUse::Window);
     if (showsFrameRate()) {
         char rate[32];
         std::snprintf(rate, sizeof rate, " (%.1f fps)", cells->frames().takePerSecond());
-        title.append(NString(rate));
+        title.append(String(rate));
     }
     setTitle(title);
     // Only the modified mark changes while the user types, and no menu shows that.
@@ -270,11 +270,11 @@ void NotebookWindow::updateTitle()
 void NotebookWindow::updateParts()
 {
     partsGeneration = shown.generation();
-    sCellStyle const* const style = shown.style();
-    setAlpha(MayReachOut(shown) ? GetCellStyleDouble(style, CellStyleCommand::WindowOpacity) : 1);
-    const ExprRef cellsOnTop(GetCellStyleExpr(style, CellStyleCommand::DockedCells));
+    CellStyle const* const style = shown.style();
+    setAlpha(MayReachOut(shown) ? GetCellStyleDouble(style, StyleOption::WindowOpacity) : 1);
+    const ExprRef cellsOnTop(GetCellStyleExpr(style, StyleOption::DockedCells));
     if (std::exchange(dockedCellsMadeOf, cellsOnTop).get() != cellsOnTop.get())
-        NoteSetDockedCells(shown);
+        UpdateDockedCells(shown);
     placeParts();
     showMagnification();
     showStatus();
@@ -284,11 +284,11 @@ void NotebookWindow::updateParts()
 void NotebookWindow::showToolbars()
 {
     const bool isUsual =
-        staysInWindow(shown) && !CellStyleSetsOption(shown.ownStyle(), CellStyleCommand::WindowToolbars);
+        staysInWindow(shown) && !CellStyleSetsOption(shown.ownStyle(), StyleOption::WindowToolbars);
     const bool hasToolbar = HasWindowBar(isUsual ? GetGlobalCellStyle() : shown.style(), WindowBar::Toolbar);
     if (hasToolbar && !tools) {
-        tools = FERef<MacNoteToolbar>::make();
-        setToolbar(FERef<MacToolbar>(tools));
+        tools = CountedRef<NotebookToolbar>::make();
+        setToolbar(CountedRef<DesktopToolbar>(tools));
     }
     if (isToolbarVisible() != hasToolbar)
         showToolbar(hasToolbar);
@@ -298,17 +298,17 @@ void NotebookWindow::showToolbars()
         ruler->update();
 }
 
-void NotebookWindow::setViewAbove(FERef<MacView> view, FixCoord height)
+void NotebookWindow::setViewAbove(CountedRef<DesktopView> view, FixCoord height)
 {
     above = std::move(view);
     heightAbove = height;
     placeParts();
 }
 
-void NotebookWindow::setTools(FERef<MacNoteToolbar> other)
+void NotebookWindow::setTools(CountedRef<NotebookToolbar> other)
 {
     tools = std::move(other);
-    setToolbar(FERef<MacToolbar>(tools));
+    setToolbar(CountedRef<DesktopToolbar>(tools));
     showToolbars();
 }
 
@@ -320,7 +320,7 @@ void NotebookWindow::placeParts()
     dockedHeight = docked->wantedHeight();
     contents.dockedHeight = FixCoord(dockedHeight * magnification());
     if (HasWindowBar(shown.style(), WindowBar::Ruler))
-        contents.rulerHeight = FixCoord(MacRulerView::Height * magnification());
+        contents.rulerHeight = FixCoord(RulerView::Height * magnification());
     contents.scrollsSideways = scrollsSideways();
     contents.heightAbove = heightAbove;
     const WindowParts parts = ComputeWindowParts(contentBounds(), styleOfBars(shown), contents);
@@ -332,8 +332,8 @@ void NotebookWindow::placeParts()
     placeView(*cells, parts.cells);
     placeView(*verticalBar, parts.verticalBar);
     placeView(*horizontalBar, parts.horizontalBar);
-    NRect room = parts.status;
-    for (FERef<MacControl> const& button : statusButtons) {
+    Rect room = parts.status;
+    for (CountedRef<DesktopControl> const& button : statusButtons) {
         constexpr FixCoord width = 26 * FixCoordsPerPoint;
         placeView(*button, {room.left, room.top, std::min(room.left + width, room.right), room.bottom});
         room.left = std::min(room.left + width, room.right);
@@ -350,7 +350,7 @@ void NotebookWindow::placeParts()
 // Palettes are as large as what they hold. One that holds nothing can still be seen, and closed.
 void NotebookWindow::followContent()
 {
-    const NPoint size = GetCellStylePoint(shown.style(), CellStyleCommand::WindowSize);
+    const Point size = GetCellStylePoint(shown.style(), StyleOption::WindowSize);
     const auto fits = [](FixCoord length) {
         return length == OptionCode::FitSize || length == OptionCode::AllSize;
     };
@@ -358,19 +358,19 @@ void NotebookWindow::followContent()
     const bool isFitted = totals.height == contentHeight && totals.width == contentBeyond;
     if ((!fits(size.x) && !fits(size.y)) || isFitted || std::exchange(isFitting, true))
         return;
-    const NRect window = contentBounds(), area = cells->bounds();
-    constexpr NPoint empty = {200 * FixCoordsPerPoint, 50 * FixCoordsPerPoint};
-    const NPoint content = shown.cells.isEmpty() ? empty : cells->sizeOfContent();
-    const NPoint around = {window.width() - area.width(), window.height() - area.height()};
-    const NRect place = ComputeWindowRects(globalContentBounds(), shown.style(), PlaceOptions,
-                                           {DefaultPlace, [&] {
-                                                return NPoint{content.x + around.x, content.y + around.y};
-                                            }});
+    const Rect window = contentBounds(), area = cells->bounds();
+    constexpr Point empty = {200 * FixCoordsPerPoint, 50 * FixCoordsPerPoint};
+    const Point content = shown.cells.isEmpty() ? empty : cells->sizeOfContent();
+    const Point around = {window.width() - area.width(), window.height() - area.height()};
+    const Rect place = ComputeWindowRect(globalContentBounds(), shown.style(), PlaceOptions,
+                                         {DefaultPlace, [&] {
+                                              return Point{content.x + around.x, content.y + around.y};
+                                          }});
     sizeTo(place.width(), place.height());
-    const NRect margins = GetCellStyleRect(shown.style(), CellStyleCommand::WindowMargins);
+    const Rect margins = GetCellStyleRect(shown.style(), StyleOption::WindowMargins);
     const bool keepsRight = margins.left == OptionCode::AutomaticMargin && margins.right != margins.left;
     const bool keepsBottom = margins.top == OptionCode::AutomaticMargin && margins.bottom != margins.top;
-    const NRect present = globalContentBounds();
+    const Rect present = globalContentBounds();
     if (keepsRight || keepsBottom)
         moveTo({keepsRight ? place.left : present.left, keepsBottom ? place.top : present.top});
     FitWindowOnScreen(this); // what finds no room there scrolls
@@ -415,14 +415,14 @@ bool NotebookWindow::scrollsSideways() const
     return scrollSteps > 0 || cells->lastScrollLeft() > 0;
 }
 
-void NotebookWindow::scrollSideways(MacView::Part part)
+void NotebookWindow::scrollSideways(DesktopView::Part part)
 {
-    if (scrollSteps == 0 && part == MacView::Thumb)
+    if (scrollSteps == 0 && part == DesktopView::Thumb)
         return cells->scrollSidewaysTo(horizontalBar->value() * FixCoordsPerPoint);
     if (scrollSteps == 0)
         return cells->scrollSideways(part);
-    const bool isBack = part == MacView::UpArrow || part == MacView::PageUp;
-    const int way = part == MacView::Thumb ? 0 : isBack ? -1 : 1;
+    const bool isBack = part == DesktopView::UpArrow || part == DesktopView::PageUp;
+    const int way = part == DesktopView::Thumb ? 0 : isBack ? -1 : 1;
     const std::function<void(int)> wanted = scrollStepWanted; // which may end the steps
     wanted(std::clamp(horizontalBar->value() + way, 0, scrollSteps - 1));
 }
@@ -451,12 +451,12 @@ void NotebookWindow::setStatusText(std::u16string_view text)
 
 void NotebookWindow::setStatusButtons(std::span<StatusButton const> buttons, std::function<void(int)> used)
 {
-    for (FERef<MacControl> const& old : statusButtons)
+    for (CountedRef<DesktopControl> const& old : statusButtons)
         old->setVisible(false);
     statusButtons.clear();
     statusButtonUsed = std::move(used);
     for (StatusButton const& button : buttons) {
-        statusButtons.push_back(FERef<MacControl>::make(this, NRect{}, ControlKind::Button));
+        statusButtons.push_back(CountedRef<DesktopControl>::make(this, Rect{}, ControlKind::Button));
         statusButtons.back()->setText(button.sign);
         statusButtons.back()->setTooltip(button.tooltip);
         if (button.repetition > 0)
@@ -473,18 +473,18 @@ void NotebookWindow::setStatusButtonMarked(int button, bool isMarked)
 // How to go on, where the document ends and nobody would guess it.
 static std::optional<TextResource> hintFor(Notebook& notebook)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (!notebook.isOn(CellStyleCommand::Editable))
+    NotebookSelection const& selection = notebook.selection;
+    if (!notebook.isOn(StyleOption::Editable))
         return std::nullopt;
     const bool isBehindLast = selection.isGap() && !PlaceForNewCell(notebook);
-    if (isBehindLast || selection.type == NoteSelection::EmptyNotebook) {
+    if (isBehindLast || selection.type == NotebookSelection::EmptyNotebook) {
         const bool isInput =
-            !selection.prospectiveCell || selection.prospectiveCell->isOn(CellStyleCommand::Evaluatable);
+            !selection.prospectiveCell || selection.prospectiveCell->isOn(StyleOption::Evaluatable);
         return isInput ? std::optional(TextResource::beginHint) : std::nullopt;
     }
     if (!selection.content)
         return std::nullopt;
-    cellRecord& cell = *selection.theCell;
+    Cell& cell = *selection.anchorCell;
     if (cell.isInline()) {
         const bool isInText =
             cell.type == CellType::Typeset && cell.parentCell && cell.parentCell->type == CellType::Text;
@@ -492,28 +492,27 @@ static std::optional<TextResource> hintFor(Notebook& notebook)
     }
     if (&cell != notebook.cells.last())
         return std::nullopt;
-    if (cell.isOn(CellStyleCommand::Evaluatable))
+    if (cell.isOn(StyleOption::Evaluatable))
         return TextResource::evaluateHint;
-    const bool staysByReturn =
-        cell.type == CellType::Text && !cell.isOn(CellStyleCommand::ReturnCreatesNewCell);
+    const bool staysByReturn = cell.type == CellType::Text && !cell.isOn(StyleOption::ReturnCreatesNewCell);
     return staysByReturn ? std::optional(TextResource::leaveTextHint) : std::nullopt;
 }
 
 // The notebook may have a text of its own, or none.
 void NotebookWindow::showStatus()
 {
-    char const* const asked = GetCellStyleString(shown.style(), CellStyleCommand::WindowStatusArea);
+    char const* const asked = GetCellStyleString(shown.style(), StyleOption::WindowStatusArea);
     const bool isOwn = !asked || std::string_view(asked) != "Automatic";
-    NString text;
+    String text;
     // That of a stranger could stand for the address of a link.
     if (isOwn && MayReachOut(shown))
-        text = NString(asked ? asked : "");
+        text = String(asked ? asked : "");
     else if (!statusText.empty())
-        text = NString(statusText);
+        text = String(statusText);
     else if (cells->lastPage() > 0)
         text = pageText(cells->lastPage());
     else if (const std::optional<TextResource> hint = hintFor(shown))
-        text = NString(GetTextResourceString(*hint));
+        text = String(GetTextResourceString(*hint));
     if (status->text().view() != text.view())
         status->setText(text);
 }
@@ -532,7 +531,7 @@ void NotebookWindow::chooseMagnification()
     const int percent = std::atoi(ToUTF8(magnificationPopUp->text().view()).c_str());
     if (percent <= 0)
         return;
-    SetOptionInScope(shown, OptionScope::NotebookDefault, NMenuCommand::Magnification,
+    SetOptionInScope(shown, OptionScope::NotebookDefault, CommandOrOption::Magnification,
                      MakeRealExpr(percent / 100.0).get());
     setFocus(cells.get());
 }
@@ -550,13 +549,13 @@ bool NotebookWindow::showsSlides() const
 }
 
 // The bars of other windows, which the whole screen does not have.
-static sCellStyle* withUsualBars(sCellStyle const* shown, sCellStyle* own)
+static CellStyle* withUsualBars(CellStyle const* shown, CellStyle* own)
 {
-    sCellStyle const* const global = GetGlobalCellStyle();
-    for (const CellStyleCommand option : {CellStyleCommand::WindowToolbars, CellStyleCommand::WindowElements})
+    CellStyle const* const global = GetGlobalCellStyle();
+    for (const StyleOption option : {StyleOption::WindowToolbars, StyleOption::WindowElements})
         if (GetCellStyleInt(shown, option) == 0)
-            own = SetCellStyleFlag(SetCellStyleOptionValue(own, option, OptionValueRead(global, option)),
-                                   option, true);
+            own = MarkCellStyleOption(
+                SetCellStyleOptionValue(own, option, CellStyleOptionValue(global, option)), option, true);
     return own;
 }
 
@@ -564,8 +563,8 @@ bool NotebookWindow::leaveFullScreen()
 {
     if (!fillsScreen(shown))
         return false;
-    const NRect before = followed.isFullScreen ? placeBeforeFullScreen : globalContentBounds();
-    const NRect place = before.isEmpty() ? DefaultPlace : before;
+    const Rect before = followed.isFullScreen ? placeBeforeFullScreen : globalContentBounds();
+    const Rect place = before.isEmpty() ? DefaultPlace : before;
     shown.recordWindowOptions(
         withUsualBars(shown.style(), SetWindowGeometryOptions(place, shown.ownStyle(), PlaceOptions,
                                                               {.forceSize = true, .forceMargins = true})));
@@ -574,7 +573,7 @@ bool NotebookWindow::leaveFullScreen()
 }
 
 // The user has moved or sized the window.
-void NotebookWindow::followUser(MacEvent const& change)
+void NotebookWindow::followUser(DesktopEvent const& change)
 {
     bool isByUser = false, isSized = false;
     change.getParameter(EventParameter::UserResize, isByUser);
@@ -585,25 +584,25 @@ void NotebookWindow::followUser(MacEvent const& change)
 
 NotebookWindow::WindowOptions NotebookWindow::readWindowOptions() const
 {
-    sCellStyle const* const style = shown.style();
-    return {GetCellStylePoint(style, CellStyleCommand::WindowSize),
-            GetCellStyleRect(style, CellStyleCommand::WindowMargins),
+    CellStyle const* const style = shown.style();
+    return {GetCellStylePoint(style, StyleOption::WindowSize),
+            GetCellStyleRect(style, StyleOption::WindowMargins),
             attributesOf(shown),
-            GetCellStyleBool(style, CellStyleCommand::Visible),
-            GetCellStyleBool(style, CellStyleCommand::Selectable),
+            GetCellStyleBool(style, StyleOption::Visible),
+            GetCellStyleBool(style, StyleOption::Selectable),
             fillsScreen(shown)};
 }
 
 // Menus and toolbars stand above the content, on the screen that it fills.
-NRect NotebookWindow::wantedPlace() const
+Rect NotebookWindow::wantedPlace() const
 {
-    NRect place = placeOf(shown, globalContentBounds());
+    Rect place = placeOf(shown, globalContentBounds());
     if (followed.isFullScreen)
         place.top += rootView()->frame().top;
     return place;
 }
 
-void NotebookWindow::placeAt(NRect const& place)
+void NotebookWindow::placeAt(Rect const& place)
 {
     moveTo({place.left, place.top});
     sizeTo(place.width(), place.height());
@@ -623,7 +622,7 @@ void NotebookWindow::followWindowOptions()
         setVisible(followed.isVisible);
     const bool beginsSlides = showsSlides() && !before.isFullScreen && !shown.cells.isEmpty();
     if (beginsSlides || (before.isSelectable && !followed.isSelectable))
-        NoteDeselect(shown);
+        DeselectAll(shown);
     if (followed.size != before.size || followed.margins != before.margins ||
         followed.isFullScreen != before.isFullScreen) {
         showToolbars(); // for which the place leaves room
@@ -634,7 +633,7 @@ void NotebookWindow::followWindowOptions()
     }
     // With another frame it is a new window to the desktop, which has to show it first.
     if (followed.isVisible && followed.attributes != before.attributes)
-        CallOnMainThread([window = FERef<NotebookWindow>(this), wasActive] {
+        CallOnMainThread([window = CountedRef<NotebookWindow>(this), wasActive] {
             if (!window->followed.isFullScreen)
                 FitWindowOnScreen(window.get());
             if (wasActive)
@@ -643,29 +642,29 @@ void NotebookWindow::followWindowOptions()
     isFollowing = false;
 }
 
-bool NotebookWindow::handleEvent(MacEvent& event)
+bool NotebookWindow::handleEvent(DesktopEvent& event)
 {
     switch (event.kind) {
     case EventKind::WindowActivated:
         InvalidateMenus(MenuRefresh::Windows);
         GetOptionTriggers().fire(FrontNotebookTrigger());
-        return MacWindow::handleEvent(event);
+        return DesktopWindow::handleEvent(event);
     case EventKind::WindowDeactivated:
         EventTrackerList::shared().trackMouseDown(this, nullptr, TrackerPhase::Before);
-        return MacWindow::handleEvent(event);
+        return DesktopWindow::handleEvent(event);
     case EventKind::WindowBoundsChanged:
         followUser(event);
         placeParts();
         return true;
     case EventKind::CommandProcess: {
-        MacView* control = nullptr;
+        DesktopView* control = nullptr;
         event.getParameter(EventParameter::Control, control);
         if (control == magnificationPopUp.get()) {
             chooseMagnification();
             return true;
         }
-        const auto button = std::ranges::find(statusButtons, control,
-                                              [](FERef<MacControl> const& each) { return each.get(); });
+        const auto button = std::ranges::find(
+            statusButtons, control, [](CountedRef<DesktopControl> const& each) { return each.get(); });
         if (button != statusButtons.end()) {
             const std::function<void(int)> used = statusButtonUsed; // which may change the buttons
             used(int(button - statusButtons.begin()));
@@ -675,15 +674,15 @@ bool NotebookWindow::handleEvent(MacEvent& event)
         bool isReturn = false;
         event.getParameter(EventParameter::DoubleClick, isReturn);
         const auto choice =
-            control && tools ? tools->takeChoice(*control, isReturn) : MacNoteToolbar::Choice::NotMine;
-        if (choice == MacNoteToolbar::Choice::NotMine)
-            return MacWindow::handleEvent(event);
-        if (choice == MacNoteToolbar::Choice::Taken)
+            control && tools ? tools->takeChoice(*control, isReturn) : NotebookToolbar::Choice::NotMine;
+        if (choice == NotebookToolbar::Choice::NotMine)
+            return DesktopWindow::handleEvent(event);
+        if (choice == NotebookToolbar::Choice::Taken)
             setFocus(cells.get());
         return true;
     }
     default:
-        return MacWindow::handleEvent(event);
+        return DesktopWindow::handleEvent(event);
     }
 }
 
@@ -698,7 +697,7 @@ void ShowStatusText(Notebook const& notebook, std::u16string_view text)
         window->setStatusText(text);
 }
 
-void SetNotebookMenus(std::span<const FERef<MacMenu>> menus)
+void SetNotebookMenus(std::span<const CountedRef<DesktopMenu>> menus)
 {
     notebookMenus().assign(menus.begin(), menus.end());
 }

@@ -4,7 +4,7 @@
 
 #include "Notebook/View/NotebookView.h"
 #include "Notebook/View/WindowParts.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/WindowGeometry.h"
 
 #include <functional>
@@ -12,11 +12,11 @@
 #include <vector>
 
 class DockedCellsView;
-class MacControl;
-class MacNoteToolbar;
-class MacRulerView;
+class DesktopControl;
+class NotebookToolbar;
+class RulerView;
 
-class NotebookWindow : public MacWindow
+class NotebookWindow : public DesktopWindow
 {
 public:
     // Hidden at first, where the notebook's options put it.
@@ -25,8 +25,8 @@ public:
 
     NotebookView& view() const { return *cells; }
     // The same for docked cells, which stand in a view of their own.
-    CellsView& viewOf(cellRecord const& cell) const;
-    CellsView& cellsViewAt(NPoint onDesktop) const;
+    CellsView& viewOf(Cell const& cell) const;
+    CellsView& cellsViewAt(Point onDesktop) const;
     // After the notebook's name or its options have changed.
     void updateTitle();
     void updateParts();
@@ -37,9 +37,9 @@ public:
     // The notebook opens there next time.
     void recordPlace(GeometryRecording const& recording);
     // Above all that shows the notebook.
-    void setViewAbove(FERef<MacView> view, FixCoord height);
+    void setViewAbove(CountedRef<DesktopView> view, FixCoord height);
     // In place of the usual one.
-    void setTools(FERef<MacNoteToolbar> other);
+    void setTools(CountedRef<NotebookToolbar> other);
     // What goes on at the moment, until the next one or an empty text.
     void setStatusText(std::u16string_view text);
     // Before that text, until there are others or none. The function hears which one was used.
@@ -58,18 +58,18 @@ public:
     Notebook* notebook() const override { return &shown; }
     bool isDocumentLike() const override { return true; }
     double magnification() const override;
-    bool handleEvent(MacEvent& event) override;
+    bool handleEvent(DesktopEvent& event) override;
 
 private:
     void placeParts();
     void followContent();
-    void followUser(MacEvent const& change);
+    void followUser(DesktopEvent const& change);
     void followWindowOptions();
-    NRect wantedPlace() const;
-    void placeAt(NRect const& place);
+    Rect wantedPlace() const;
+    void placeAt(Rect const& place);
     void followScrolling();
     bool scrollsSideways() const;
-    void scrollSideways(MacView::Part part);
+    void scrollSideways(DesktopView::Part part);
     void chooseMagnification();
     void showMagnification();
     void showStatus();
@@ -77,15 +77,15 @@ private:
     void showToolbars();
 
     Notebook& shown;
-    FERef<NotebookView> cells;
-    FERef<DockedCellsView> docked;
-    FERef<MacRulerView> ruler;
-    FERef<MacNoteToolbar> tools; // null until it was first asked for
-    FERef<MacControl> verticalBar, horizontalBar, status, magnificationPopUp;
-    FERef<MacView> above; // null without one
+    CountedRef<NotebookView> cells;
+    CountedRef<DockedCellsView> docked;
+    CountedRef<RulerView> ruler;
+    CountedRef<NotebookToolbar> tools; // null until it was first asked for
+    CountedRef<DesktopControl> verticalBar, horizontalBar, status, magnificationPopUp;
+    CountedRef<DesktopView> above; // null without one
     FixCoord heightAbove = 0;
     std::u16string statusText;
-    std::vector<FERef<MacControl>> statusButtons;
+    std::vector<CountedRef<DesktopControl>> statusButtons;
     std::function<void(int)> statusButtonUsed;
     int scrollSteps = 0;
     std::function<void(int)> scrollStepWanted;
@@ -93,15 +93,15 @@ private:
     // What the notebook's options said about the window when it last followed them.
     struct WindowOptions
     {
-        NPoint size;
-        NRect margins;
+        Point size;
+        Rect margins;
         unsigned attributes = 0;
         bool isVisible = true, isSelectable = true, isFullScreen = false;
         friend bool operator==(WindowOptions const&, WindowOptions const&) = default;
     };
     WindowOptions readWindowOptions() const;
     WindowOptions followed;
-    NRect placeBeforeFullScreen; // empty when it opened as large as that
+    Rect placeBeforeFullScreen; // empty when it opened as large as that
 
     std::uint32_t partsGeneration = 0; // of the notebook, for which the parts stand
     FixCoord dockedHeight = 0;
@@ -117,4 +117,4 @@ NotebookWindow* WindowOf(Notebook const& notebook);
 void ShowStatusText(Notebook const& notebook, std::u16string_view text);
 
 // The menu bar of document windows that are made from now on.
-void SetNotebookMenus(std::span<const FERef<MacMenu>> menus);
+void SetNotebookMenus(std::span<const CountedRef<DesktopMenu>> menus);

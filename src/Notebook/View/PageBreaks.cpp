@@ -3,11 +3,11 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellPages.h"
 #include "Cells/Layout/PageGeometry.h"
-#include "Drawing/GFX.h"
+#include "Drawing/DrawingCalls.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -16,20 +16,20 @@ namespace {
 
 constexpr FixCoord OnePoint = FixCoordsPerPoint;
 
-bool says(cellRecord const* cell, CellStyleCommand option, int value)
+bool says(Cell const* cell, StyleOption option, int value)
 {
     return cell && GetCellStyleInt(cell->style(), option) == value;
 }
 
-bool isForced(cellRecord const* before, cellRecord const& cell)
+bool isForced(Cell const* before, Cell const& cell)
 {
-    return says(&cell, CellStyleCommand::PageBreakAbove, OptionCode::True) ||
-           says(before, CellStyleCommand::PageBreakBelow, OptionCode::True);
+    return says(&cell, StyleOption::PageBreakAbove, OptionCode::True) ||
+           says(before, StyleOption::PageBreakBelow, OptionCode::True);
 }
 
-bool staysWithCellAbove(cellRecord const& cell)
+bool staysWithCellAbove(Cell const& cell)
 {
-    return says(&cell, CellStyleCommand::PageBreakAbove, OptionCode::False);
+    return says(&cell, StyleOption::PageBreakAbove, OptionCode::False);
 }
 
 // Whether a formula stays with whatever is above, or only with the text that introduces it, but not with a
@@ -40,44 +40,43 @@ enum class Ties
     ToText
 };
 
-bool isForbidden(cellRecord const& before, cellRecord const& cell, Ties ties)
+bool isForbidden(Cell const& before, Cell const& cell, Ties ties)
 {
-    const auto isWhole = [](cellRecord const& each) {
-        return says(&each, CellStyleCommand::PageBreakWithin, OptionCode::False);
+    const auto isWhole = [](Cell const& each) {
+        return says(&each, StyleOption::PageBreakWithin, OptionCode::False);
     };
     const bool isBelowText = !staysWithCellAbove(before) && !isWhole(before);
-    return says(&before, CellStyleCommand::PageBreakBelow, OptionCode::False) ||
+    return says(&before, StyleOption::PageBreakBelow, OptionCode::False) ||
            (staysWithCellAbove(cell) && (ties == Ties::All || isBelowText || !isWhole(cell)));
 }
 
-FixCoord heightOfGroup(cellRecord& head)
+FixCoord heightOfGroup(Cell& head)
 {
     CellList const& cells = head.notebook().cells;
-    cellRecord const& last = LastCellOfGroup(head);
+    Cell const& last = LastCellOfGroup(head);
     return BoundedFixCoord(cells.topOf(last) + (last.isHidden ? 0 : last.measures.height) -
                            cells.topOf(head));
 }
 
 // An input stays with its output, as long as a page has room for both.
-bool isKeptTogether(cellRecord const* before, cellRecord const& cell, FixCoord pageHeight)
+bool isKeptTogether(Cell const* before, Cell const& cell, FixCoord pageHeight)
 {
     return before && cell.parentCell && CellIsInGroupOf(*cell.parentCell, *before) &&
-           says(cell.parentCell, CellStyleCommand::GroupPageBreakWithin, OptionCode::False) &&
+           says(cell.parentCell, StyleOption::GroupPageBreakWithin, OptionCode::False) &&
            heightOfGroup(*cell.parentCell) <= pageHeight;
 }
 
 // Its style may ask for it, as long as a page has room for all of it.
-bool isKeptWhole(cellRecord const& cell, FixCoord pageHeight)
+bool isKeptWhole(Cell const& cell, FixCoord pageHeight)
 {
-    return says(&cell, CellStyleCommand::PageBreakWithin, OptionCode::False) &&
-           cell.measures.height <= pageHeight;
+    return says(&cell, StyleOption::PageBreakWithin, OptionCode::False) && cell.measures.height <= pageHeight;
 }
 
 // Where a text that begins so far down the page lets its last lines go; 0 for one that stays whole.
-FixCoord lastPlaceWithin(cellRecord& cell, FixCoord top)
+FixCoord lastPlaceWithin(Cell& cell, FixCoord top)
 {
-    if (top < 0 || says(&cell, CellStyleCommand::PageBreakWithin, OptionCode::False) ||
-        says(&cell, CellStyleCommand::PageBreakBelow, OptionCode::False))
+    if (top < 0 || says(&cell, StyleOption::PageBreakWithin, OptionCode::False) ||
+        says(&cell, StyleOption::PageBreakBelow, OptionCode::False))
         return 0;
     const FixCoord end = cell.frame.content.top + cell.measures.contentHeight;
     const std::vector<FixCoord> places = CellPageBreaks(cell, top + end - 1, top);
@@ -87,23 +86,23 @@ FixCoord lastPlaceWithin(cellRecord& cell, FixCoord top)
 // As much as comes onto paper, at the window's magnification.
 FixCoord heightInWindow(Notebook& notebook)
 {
-    sCellStyle const* const style = notebook.style();
-    return BoundedFixCoord(std::int64_t(PrintableSize(style).y * GetNoteFontMagnificationRatio(style->font) /
-                                        PrintingScale(style)));
+    CellStyle const* const style = notebook.style();
+    return BoundedFixCoord(
+        std::int64_t(PrintableSize(style).y * GetFontMagnificationRatio(style->font) / PrintingScale(style)));
 }
 
 }
 
-PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last)
+PageBreaks::PageBreaks(Notebook& notebook, Cell const& last)
     : PageBreaks(notebook, last, heightInWindow(notebook))
 {}
 
-PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord height)
+PageBreaks::PageBreaks(Notebook& notebook, Cell const& last, FixCoord height)
 {
-    std::vector<cellRecord*> onPage;
+    std::vector<Cell*> onPage;
     FixCoord offset = 0;
     int page = 1;
-    const auto beginPage = [&](cellRecord& cell, FixCoord within) {
+    const auto beginPage = [&](Cell& cell, FixCoord within) {
         CellPages& begun = pages[cell.number];
         if (within == 0)
             begun.breaks.clear();
@@ -117,8 +116,8 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord heig
         std::size_t first;
         FixCoord within = 0;
     };
-    const auto lastPlace = [&](cellRecord& cell, Ties ties) {
-        cellRecord const* below = &cell;
+    const auto lastPlace = [&](Cell& cell, Ties ties) {
+        Cell const* below = &cell;
         FixCoord top = offset;
         for (std::size_t i = onPage.size(); i-- > 0; below = onPage[i]) {
             const bool isGroup = isKeptTogether(onPage[i], *below, height);
@@ -130,7 +129,7 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord heig
         }
         return End{onPage.size()};
     };
-    const auto placeToBreak = [&](cellRecord& cell) {
+    const auto placeToBreak = [&](Cell& cell) {
         const End end = lastPlace(cell, Ties::All);
         FixCoord moved = -end.within;
         for (std::size_t i = end.first; i < onPage.size(); ++i)
@@ -138,13 +137,13 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord heig
         return moved > height / 4 ? lastPlace(cell, Ties::ToText) : end;
     };
     // A text behind a heading begins there, when lines of it fit.
-    const auto beginsOnPage = [&](cellRecord& cell) {
+    const auto beginsOnPage = [&](Cell& cell) {
         if (isKeptWhole(cell, height) || (!onPage.empty() && isKeptTogether(onPage.back(), cell, height)))
             return false;
         const std::vector<FixCoord> places = CellPageBreaks(cell, height, offset);
         return !places.empty() && places.front() > 0;
     };
-    for (cellRecord* cell = notebook.cells.first(); cell; cell = cell->node.next) {
+    for (Cell* cell = notebook.cells.first(); cell; cell = cell->node.next) {
         if (cell->isHidden)
             continue;
         if (offset > 0 && isForced(onPage.empty() ? nullptr : onPage.back(), *cell)) {
@@ -160,7 +159,7 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord heig
                 beginPage(takesOthersAlong ? *onPage[first] : *cell, within);
                 onPage.erase(onPage.begin(), onPage.begin() + std::ptrdiff_t(first));
                 offset = -within;
-                for (cellRecord const* const moved : onPage) {
+                for (Cell const* const moved : onPage) {
                     pages[moved->number].last = page;
                     offset += moved->measures.height;
                 }
@@ -187,35 +186,35 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord heig
     }
 }
 
-std::span<FixCoord const> PageBreaks::in(cellRecord const& cell) const
+std::span<FixCoord const> PageBreaks::in(Cell const& cell) const
 {
     auto const found = pages.find(cell.number);
     return found == pages.end() ? std::span<FixCoord const>() : found->second.breaks;
 }
 
-int PageBreaks::pageOf(cellRecord const& cell) const
+int PageBreaks::pageOf(Cell const& cell) const
 {
-    cellRecord const* shown = &cell;
+    Cell const* shown = &cell;
     while (shown && shown->isHidden)
         shown = shown->node.previous;
     auto const found = shown ? pages.find(shown->number) : pages.end();
     return found == pages.end() ? 0 : found->second.last;
 }
 
-void NoteDrawPageBreaks(NGraphics& graphics, cellRecord const& cell, std::span<FixCoord const> breaks)
+void DrawPageBreaks(Graphics& graphics, Cell const& cell, std::span<FixCoord const> breaks)
 {
     constexpr FixCoord shortMark = 8 * OnePoint;
     constexpr std::uint16_t greys[] = {0, 0x5555, 0x7FFF, 0};
-    const NRect bounds = CellBounds(cell);
+    const Rect bounds = CellBounds(cell);
     for (const FixCoord place : breaks) {
         FixCoord y = place - OnePoint;
         for (const std::uint16_t grey : greys) {
-            const NPoint ends[] = {{place == 0 ? bounds.left : bounds.right - shortMark, y},
-                                   {bounds.right, y}};
+            const Point ends[] = {{place == 0 ? bounds.left : bounds.right - shortMark, y},
+                                  {bounds.right, y}};
             graphics.setForeground({grey, grey, grey});
-            GFXPolyLine(graphics, ends, false);
+            PolyLine(graphics, ends, false);
             y += OnePoint;
         }
     }
-    GFXPenNormal(graphics);
+    ResetPen(graphics);
 }

@@ -7,23 +7,23 @@
 #include <unordered_map>
 #include <vector>
 
-class NGraphics;
+class Graphics;
 class Notebook;
-struct cellRecord;
+struct Cell;
 
 class PageBreaks
 {
 public:
     // From the top down to the last cell. Their heights are right.
     PageBreaks() = default;
-    PageBreaks(Notebook& notebook, cellRecord const& last);
-    PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord height);
+    PageBreaks(Notebook& notebook, Cell const& last);
+    PageBreaks(Notebook& notebook, Cell const& last, FixCoord height);
 
     // From the cell's top; 0 where a page begins with it.
-    std::span<FixCoord const> in(cellRecord const& cell) const;
+    std::span<FixCoord const> in(Cell const& cell) const;
     // The one on which the cell ends, counted from 1; 0 when it was not asked for. What a closed group hides
     // is where that stands.
-    int pageOf(cellRecord const& cell) const;
+    int pageOf(Cell const& cell) const;
 
 private:
     struct CellPages
@@ -34,4 +34,4 @@ private:
     std::unordered_map<int, CellPages> pages; // by the cell's number
 };
 
-void NoteDrawPageBreaks(NGraphics& graphics, cellRecord const& cell, std::span<FixCoord const> breaks);
+void DrawPageBreaks(Graphics& graphics, Cell const& cell, std::span<FixCoord const> breaks);

@@ -15,14 +15,14 @@ PointerWatch::PointerWatch(Notebook& notebook, StatusListener showStatus)
         timer = GetMainLoop()->makeTimer([this] { showTooltip(); });
 }
 
-void PointerWatch::moveTo(cellRecord* cell, NPoint inCell, NPoint onDesktop)
+void PointerWatch::moveTo(Cell* cell, Point inCell, Point onDesktop)
 {
     PointedContent pointed;
     pointed.cursor = MouseCursor::BetweenCells;
     if (cell)
-        pointed = NotePointAt(*cell, inCell);
+        pointed = PointAtCell(*cell, inCell);
     PointAtControl(cell, inCell);
-    FESetCursor(pointed.cursor);
+    SetMouseCursor(pointed.cursor);
     showStatusText(std::move(pointed.status));
     if (address)
         pointed.tooltip = address;
@@ -76,7 +76,7 @@ void PointerWatch::watchTooltip(ExprRef const& next, double delay)
     if (!timer || (isSame && tooltip.isShown()))
         return;
     if (next)
-        timer->start(delay < 0 ? FEGetSystemTooltipDelay() : delay, false);
+        timer->start(delay < 0 ? GetTooltipDelay() : delay, false);
     else
         timer->stop();
 }

@@ -16,7 +16,7 @@ public:
     PointerWatch(Notebook& notebook, StatusListener showStatus);
 
     // Null beside all cells. The first place is in the cell, the second one on the desktop.
-    void moveTo(cellRecord* cell, NPoint inCell, NPoint onDesktop);
+    void moveTo(Cell* cell, Point inCell, Point onDesktop);
     // The mouse has left, or the user does something else.
     void end();
 
@@ -33,6 +33,6 @@ private:
     ExprRef address; // in a status that has no room
     // What the tooltip shows, or will show.
     ExprRef content;
-    LiveRef<cellRecord> around;
-    NPoint place;
+    LiveRef<Cell> around;
+    Point place;
 };

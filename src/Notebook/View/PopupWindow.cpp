@@ -1,7 +1,7 @@
 #include "Notebook/View/PopupWindow.h"
 
 #include "Cells/InlineCell.h"
-#include "Drawing/GFX.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -9,10 +9,10 @@
 #include "Foundation/InternedStrings.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionStyles.h"
-#include "Platform/MacView.h"
+#include "Platform/DesktopView.h"
 #include "Resources/SystemAppearance.h"
 #include "Synaptor/Handles.h"
 #include "Synaptor/Synaptor.h"
@@ -23,9 +23,9 @@ namespace {
 
 constexpr FixCoord Padding = 4 * FixCoordsPerPoint, Line = FixCoordsPerPoint;
 
-sCellStyle* styleNamed(Notebook& notebook, char const* name)
+CellStyle* styleNamed(Notebook& notebook, char const* name)
 {
-    sCellStyle* const style = GetNamedCellStyle({.place = notebook, .name = name, .inherit = true});
+    CellStyle* const style = GetNamedCellStyle({.place = notebook, .name = name, .inherit = true});
     return style ? style : notebook.style();
 }
 
@@ -47,51 +47,51 @@ ExprRef asContent(ExprObject const* expression)
 }
 
 // Formulas paint their background, which would be that of the notebook.
-void settleBackground(cellRecord& cell)
+void settleBackground(Cell& cell)
 {
-    sNoteFont* const font = cell.ownStyle()->font;
+    Font* const font = cell.ownStyle()->font;
     RGBColor background;
-    if (!GetNoteFontBackground(font, background))
-        cell.setOwnStyle(CellStyleWithNoteFont(
-            cell.ownStyle(), SetNoteFontBackground(font, TypedColor(FEGetSystemColor("Tooltip")))));
+    if (!GetFontBackground(font, background))
+        cell.setOwnStyle(CellStyleWithFont(cell.ownStyle(),
+                                           SetFontBackground(font, TypedColor(GetSystemColor("Tooltip")))));
 }
 
 // On a background of its own the text has to be seen, whatever the desktop's brightness.
-void settleTextColor(cellRecord& cell)
+void settleTextColor(Cell& cell)
 {
-    sNoteFont* const font = cell.ownStyle()->font;
+    Font* const font = cell.ownStyle()->font;
     RGBColor background;
-    if (!GetNoteFontBackground(font, background) || NoteFontHasOption(font, NMenuCommand::FontColor))
+    if (!GetFontBackground(font, background) || FontHasOption(font, CommandOrOption::FontColor))
         return;
     const bool isBright = (background.red + 2 * background.green + background.blue) / 4 > 0x7FFF;
     const ExprRef rule =
         ParseStringToExpr(isBright ? "FontColor -> GrayLevel[0]" : "FontColor -> GrayLevel[1]");
     ExprObject const* const rules = rule.get();
-    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.ownStyle(), {cell.notebook()}))
+    if (CellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.ownStyle(), {cell.notebook()}))
         cell.setOwnStyle(style);
 }
 
 }
 
-class PopupWindow::Content final : public MacCustomView
+class PopupWindow::Content final : public DrawnView
 {
 public:
     Content(PopupWindow& window, std::shared_ptr<EmbeddedCell> const& cell)
-        : MacCustomView(&window, window.contentBounds()), cell(cell)
+        : DrawnView(&window, window.contentBounds()), cell(cell)
     {}
 
 private:
     bool acceptsFocus() const override { return false; }
-    void draw(NGraphics& graphics, NRect const& dirty) override
+    void draw(Graphics& graphics, Rect const& dirty) override
     {
-        const RGBColor text = FEGetSystemColor("TooltipText"), background = FEGetSystemColor("Tooltip");
+        const RGBColor text = GetSystemColor("TooltipText"), background = GetSystemColor("Tooltip");
         const auto pale = [](std::uint16_t a, std::uint16_t b) { return std::uint16_t((a + 3 * b) / 4); };
-        GFXPenNormal(graphics);
+        ResetPen(graphics);
         graphics.setForeground(background);
         graphics.paintRect(dirty);
         graphics.setForeground({pale(text.red, background.red), pale(text.green, background.green),
                                 pale(text.blue, background.blue)});
-        NRect frame = bounds(); // the lines reach beyond it at the right and below
+        Rect frame = bounds(); // the lines reach beyond it at the right and below
         frame.right -= Line;
         frame.bottom -= Line;
         graphics.frameRect(frame);
@@ -103,13 +103,14 @@ private:
 };
 
 PopupWindow::PopupWindow(Notebook& notebook)
-    : MacWindow(WindowClass::Help, NoTitleBar | NoActivation, {0, 0, FixCoordsPerPoint, FixCoordsPerPoint}),
-      shown(notebook), view(FERef<Content>::make(*this, cell))
+    : DesktopWindow(WindowClass::Help, NoTitleBar | NoActivation,
+                    {0, 0, FixCoordsPerPoint, FixCoordsPerPoint}),
+      shown(notebook), view(CountedRef<Content>::make(*this, cell))
 {}
 
 PopupWindow::~PopupWindow() = default;
 
-void PopupWindow::setCell(std::unique_ptr<EmbeddedCell> next, cellRecord* around)
+void PopupWindow::setCell(std::unique_ptr<EmbeddedCell> next, Cell* around)
 {
     cell = std::move(next);
     if (!cell || !shown)
@@ -122,16 +123,16 @@ void PopupWindow::setCell(std::unique_ptr<EmbeddedCell> next, cellRecord* around
     cell->format(surroundings, true);
 }
 
-NPoint PopupWindow::size() const
+Point PopupWindow::size() const
 {
     constexpr FixCoord around = 2 * (Line + Padding);
     const EmbeddedCell::Extent extent = cell ? cell->extent() : EmbeddedCell::Extent();
     return {CeilToPoint(extent.width + around), CeilToPoint(extent.ascent + extent.descent + around)};
 }
 
-void PopupWindow::showAt(NPoint corner)
+void PopupWindow::showAt(Point corner)
 {
-    const NPoint wanted = size();
+    const Point wanted = size();
     sizeTo(wanted.x, wanted.y);
     moveTo(corner);
     view->setFrame({0, 0, wanted.x, wanted.y});
@@ -142,13 +143,13 @@ void PopupWindow::showAt(NPoint corner)
 std::unique_ptr<EmbeddedCell> MakePopupCell(Notebook& notebook, ExprObject const* expression)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    CellHandle cell;
+    CellOwner cell;
     if (asContent(expression)->putToLink(link.get()))
         cell = ReadCellFromExpression(link.get(), notebook);
     if (!cell)
         return nullptr;
     if (!expression->hasHead("Cell"))
-        cell->styleName = InternCString("TooltipForm");
+        cell->styleName = InternText("TooltipForm");
     settleBackground(*cell);
     settleTextColor(*cell);
     return MakeEmbeddedCell(std::move(cell));

@@ -4,30 +4,30 @@
 
 #include "Boxes/EmbeddedCell.h"
 #include "Foundation/LiveRef.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 class ExprObject;
 class Notebook;
 
-class PopupWindow final : public MacWindow
+class PopupWindow final : public DesktopWindow
 {
 public:
     explicit PopupWindow(Notebook& notebook);
     ~PopupWindow() override;
 
     // Laid out no wider than half the screen. It inherits the style of tooltips.
-    void setCell(std::unique_ptr<EmbeddedCell> cell, cellRecord* around);
+    void setCell(std::unique_ptr<EmbeddedCell> cell, Cell* around);
     // With its frame.
-    NPoint size() const;
+    Point size() const;
     // On the desktop.
-    void showAt(NPoint corner);
+    void showAt(Point corner);
 
 private:
     class Content;
 
     LiveRef<Notebook> const shown;
     std::shared_ptr<EmbeddedCell> cell;
-    FERef<Content> view;
+    CountedRef<Content> view;
 };
 
 // Any expression as a cell for it: a Cell as it is, a text or boxes in the style of tooltips. Null when it is

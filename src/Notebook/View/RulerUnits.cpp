@@ -27,16 +27,16 @@ constexpr RulerTicks Ticks[][4] = {
 
 RulerUnit GetRulerUnit()
 {
-    const int unit = GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::RulerUnits);
+    const int unit = GetCellStyleInt(GetGlobalCellStyle(), StyleOption::RulerUnits);
     return RulerUnit(std::clamp(unit, 1, int(std::size(PointsPerUnit))));
 }
 
-double NoteRulerUnitsFromPoints(double points, RulerUnit unit)
+double RulerUnitsFromPoints(double points, RulerUnit unit)
 {
     return points / PointsPerUnit[int(unit) - 1];
 }
 
-double NotePointsFromRulerUnits(double value, RulerUnit unit)
+double PointsFromRulerUnits(double value, RulerUnit unit)
 {
     return value * PointsPerUnit[int(unit) - 1];
 }

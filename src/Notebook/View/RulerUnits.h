@@ -6,8 +6,8 @@
 
 RulerUnit GetRulerUnit();
 
-double NoteRulerUnitsFromPoints(double points, RulerUnit unit);
-double NotePointsFromRulerUnits(double value, RulerUnit unit);
+double RulerUnitsFromPoints(double points, RulerUnit unit);
+double PointsFromRulerUnits(double value, RulerUnit unit);
 
 // The distance between two ticks in points, and how many of each kind make one of the next: the longest ones
 // have a number.

@@ -15,18 +15,18 @@ bool isNothing(ExprObject const* content)
     return !content || (content->isSymbol() && std::string_view(content->text()) == "None");
 }
 
-NRect rectAt(NPoint corner, NPoint size)
+Rect rectAt(Point corner, Point size)
 {
     return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
 }
 
-bool isInside(NRect const& rect, NRect const& screen)
+bool isInside(Rect const& rect, Rect const& screen)
 {
     return rect.left >= screen.left && rect.top >= screen.top && rect.right <= screen.right &&
            rect.bottom <= screen.bottom;
 }
 
-NPoint wantedCorner(TooltipPlacement placement, NPoint anchor, NPoint size)
+Point wantedCorner(TooltipPlacement placement, Point anchor, Point size)
 {
     const FixCoord left = anchor.x - size.x - Far, right = anchor.x + Far;
     const FixCoord above = anchor.y - size.y - Far, below = anchor.y + Far;
@@ -54,9 +54,9 @@ NPoint wantedCorner(TooltipPlacement placement, NPoint anchor, NPoint size)
 
 }
 
-NPoint TooltipCorner(TooltipPlacement placement, NPoint anchor, NPoint size, NRect const& screen)
+Point TooltipCorner(TooltipPlacement placement, Point anchor, Point size, Rect const& screen)
 {
-    NPoint corner = wantedCorner(placement, anchor, size);
+    Point corner = wantedCorner(placement, anchor, size);
     if (corner.x < screen.left)
         corner.x = anchor.x + Far;
     else if (corner.x + size.x > screen.right)
@@ -65,13 +65,13 @@ NPoint TooltipCorner(TooltipPlacement placement, NPoint anchor, NPoint size, NRe
         corner.y = anchor.y + Far;
     else if (corner.y + size.y > screen.bottom)
         corner.y = anchor.y - size.y - Far;
-    return isInside(rectAt(corner, size), screen) ? corner : NPoint{anchor.x + Near, anchor.y + Far};
+    return isInside(rectAt(corner, size), screen) ? corner : Point{anchor.x + Near, anchor.y + Far};
 }
 
 Tooltip::Tooltip(Notebook& notebook) : notebook(notebook)
 {}
 
-void Tooltip::show(ExprObject const* next, cellRecord* around)
+void Tooltip::show(ExprObject const* next, Cell* around)
 {
     if (isNothing(next)) {
         content = nullptr;
@@ -84,12 +84,12 @@ void Tooltip::show(ExprObject const* next, cellRecord* around)
     if (!notebook)
         return;
     if (!popup)
-        popup = FERef<PopupWindow>::make(*notebook);
+        popup = CountedRef<PopupWindow>::make(*notebook);
     popup->setCell(MakePopupCell(*notebook, next), around);
     update();
 }
 
-void Tooltip::place(TooltipPlacement nextPlacement, NPoint nextAnchor)
+void Tooltip::place(TooltipPlacement nextPlacement, Point nextAnchor)
 {
     placement = nextPlacement;
     anchor = nextAnchor;
@@ -102,6 +102,6 @@ void Tooltip::update()
         return;
     if (!isShown())
         return popup->setVisible(false);
-    const NRect screen = GetScreenBoundsForRect(rectAt(anchor, {FixCoordsPerPoint, FixCoordsPerPoint}));
+    const Rect screen = GetScreenBoundsForRect(rectAt(anchor, {FixCoordsPerPoint, FixCoordsPerPoint}));
     popup->showAt(TooltipCorner(placement, anchor, popup->size(), screen));
 }

@@ -8,7 +8,7 @@
 
 // Where a tooltip of that size stands beside the point, all on the desktop: on another side where the screen
 // ends.
-NPoint TooltipCorner(TooltipPlacement placement, NPoint anchor, NPoint size, NRect const& screen);
+Point TooltipCorner(TooltipPlacement placement, Point anchor, Point size, Rect const& screen);
 
 class Tooltip
 {
@@ -16,9 +16,9 @@ public:
     explicit Tooltip(Notebook& notebook);
 
     // Null, or the symbol None, takes it away. The cell that it belongs to gives it its style.
-    void show(ExprObject const* content, cellRecord* around = nullptr);
+    void show(ExprObject const* content, Cell* around = nullptr);
     // On the desktop. None only hides it: with another placement the same shows again.
-    void place(TooltipPlacement placement, NPoint anchor);
+    void place(TooltipPlacement placement, Point anchor);
 
     bool isShown() const { return content && placement != TooltipPlacement::None; }
 
@@ -28,6 +28,6 @@ private:
     LiveRef<Notebook> const notebook;
     ExprRef content;
     TooltipPlacement placement = TooltipPlacement::None;
-    NPoint anchor;
-    FERef<PopupWindow> popup; // made when there is something to show
+    Point anchor;
+    CountedRef<PopupWindow> popup; // made when there is something to show
 };

@@ -16,33 +16,33 @@ constexpr FixCoord points(int count)
 constexpr FixCoord BarWidth = points(15), BottomHeight = points(24), StatusInset = points(8),
                    MagnificationWidth = points(76);
 
-NRect takeTop(NRect& from, FixCoord height)
+Rect takeTop(Rect& from, FixCoord height)
 {
-    NRect part = from;
+    Rect part = from;
     part.bottom = from.top = std::min(from.top + CeilToPoint(height), from.bottom);
     return part;
 }
 
-NRect takeLeft(NRect& from, FixCoord width)
+Rect takeLeft(Rect& from, FixCoord width)
 {
-    NRect part = from;
+    Rect part = from;
     part.right = from.left = std::min(from.left + width, from.right);
     return part;
 }
 
 }
 
-bool HasWindowElement(sCellStyle const* style, WindowElement element)
+bool HasWindowElement(CellStyle const* style, WindowElement element)
 {
-    return GetCellStyleInt(style, CellStyleCommand::WindowElements) & int(element);
+    return GetCellStyleInt(style, StyleOption::WindowElements) & int(element);
 }
 
-bool HasWindowBar(sCellStyle const* style, WindowBar bar)
+bool HasWindowBar(CellStyle const* style, WindowBar bar)
 {
-    return GetCellStyleInt(style, CellStyleCommand::WindowToolbars) & int(bar);
+    return GetCellStyleInt(style, StyleOption::WindowToolbars) & int(bar);
 }
 
-WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, WindowContents const& contents)
+WindowParts ComputeWindowParts(Rect const& window, CellStyle const* style, WindowContents const& contents)
 {
     const auto has = [&](WindowElement element) { return HasWindowElement(style, element); };
     const bool hasSidewaysBar = has(WindowElement::HorizontalScrollBar) && contents.scrollsSideways;
@@ -52,7 +52,7 @@ WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, Win
     parts.cells = window;
     const FixCoord magnificationWidth = GrowWithLetters(MagnificationWidth);
     if (hasStatus || hasPopUp || hasSidewaysBar) {
-        NRect bottom = window;
+        Rect bottom = window;
         bottom.top = parts.cells.bottom = std::max(
             window.bottom - (hasStatus || hasPopUp ? GrowWithLetters(BottomHeight) : BarWidth), window.top);
         if (hasStatus) {

@@ -3,7 +3,7 @@
 
 #include "Foundation/Geometry.h"
 
-struct sCellStyle;
+struct CellStyle;
 
 // The bits of the option WindowElements.
 enum class WindowElement
@@ -14,7 +14,7 @@ enum class WindowElement
     VerticalScrollBar = 16,
     MenuBar = 32
 };
-bool HasWindowElement(sCellStyle const* style, WindowElement element);
+bool HasWindowElement(CellStyle const* style, WindowElement element);
 
 // Those of the option WindowToolbars.
 enum class WindowBar
@@ -22,12 +22,12 @@ enum class WindowBar
     Ruler = 1,
     Toolbar = 2
 };
-bool HasWindowBar(sCellStyle const* style, WindowBar bar);
+bool HasWindowBar(CellStyle const* style, WindowBar bar);
 
 // What is not there is empty.
 struct WindowParts
 {
-    NRect above, dockedCells, ruler, cells, verticalBar, horizontalBar, status, magnification;
+    Rect above, dockedCells, ruler, cells, verticalBar, horizontalBar, status, magnification;
 };
 
 struct WindowContents
@@ -35,4 +35,4 @@ struct WindowContents
     FixCoord heightAbove = 0, dockedHeight = 0, rulerHeight = 0;
     bool scrollsSideways = false; // else the status area gets the room of that scroll bar
 };
-WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, WindowContents const& contents);
+WindowParts ComputeWindowParts(Rect const& window, CellStyle const* style, WindowContents const& contents);

@@ -3,7 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Editing/Undo.h"
 #include "Files/TrustedPlaces.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/Text/WritingDirection.h"
 #include "Foundation/TextResourceNames.h"
@@ -23,16 +23,16 @@
 
 namespace {
 
-NString textOf(TextResource resource)
+String textOf(TextResource resource)
 {
-    return NString(GetTextResourceString(resource));
+    return String(GetTextResourceString(resource));
 }
 
-NString nameOf(Notebook const& notebook, std::string_view kind)
+String nameOf(Notebook const& notebook, std::string_view kind)
 {
     const bool isWhole =
         kind == "PathName" || kind == "Pathname" || kind == "FullFilename" || kind == "FullFileName";
-    return NString(InWrittenOrder(
+    return String(InWrittenOrder(
         FromUTF8(isWhole && !notebook.filePath.empty() ? notebook.filePath : NameOfNotebook(notebook))));
 }
 
@@ -49,7 +49,7 @@ bool followsFile(std::string_view title)
 bool isKernelOfUser(std::string_view name)
 {
     ExprObject const* const kernels =
-        CellStyleOptionValue(GetGlobalCellStyle(), NMenuCommand::EvaluatorNames)->written();
+        CellStyleOptionValue(GetGlobalCellStyle(), CommandOrOption::EvaluatorNames)->written();
     for (int i = 1; kernels && kernels->isList() && i <= kernels->length(); ++i)
         if (char const* const known = kernels->part(i)->isRule() ? kernels->part(i)->text(1) : nullptr)
             if (known == name)
@@ -65,10 +65,10 @@ std::string NameOfNotebook(Notebook const& notebook)
                                      : std::filesystem::path(notebook.filePath).filename().string();
 }
 
-NString NoteWindowTitle(Notebook& notebook, TitleUse use)
+String NotebookTitle(Notebook& notebook, TitleUse use)
 {
-    sCellStyle const* const style = notebook.style();
-    char const* const asked = GetCellStyleString(style, CellStyleCommand::WindowTitle);
+    CellStyle const* const style = notebook.style();
+    char const* const asked = GetCellStyleString(style, StyleOption::WindowTitle);
     // Another name than the file's could make a foreign one look like the user's own, or like a question. A
     // palette looks like one already: it says where it lies.
     constexpr int palette = 2;
@@ -80,7 +80,7 @@ NString NoteWindowTitle(Notebook& notebook, TitleUse use)
         return {};
 
     const bool isText = title != "None" && !followsFile(title);
-    NString text = isText ? NString(title) : nameOf(notebook, title);
+    String text = isText ? String(title) : nameOf(notebook, title);
     if (use == TitleUse::Name)
         return text;
     if (GetEvaluationServices().hasRunningEvaluation(notebook))
@@ -89,11 +89,11 @@ NString NoteWindowTitle(Notebook& notebook, TitleUse use)
         text.append(textOf(TextResource::titleTemplateMark));
     if (isText)
         return text;
-    if (CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::Evaluator))
-        if (char const* const evaluator = GetCellStyleString(style, CellStyleCommand::Evaluator);
+    if (CellStyleSetsOption(notebook.ownStyle(), StyleOption::Evaluator))
+        if (char const* const evaluator = GetCellStyleString(style, StyleOption::Evaluator);
             evaluator && (MayReachOut(notebook) || isKernelOfUser(evaluator)))
-            text.append(u" (").append(NString(evaluator)).append(u")");
-    if (GetCellStyleBool(style, CellStyleCommand::DebuggerSettingsDebuggerEnabled))
+            text.append(u" (").append(String(evaluator)).append(u")");
+    if (GetCellStyleBool(style, StyleOption::DebuggerSettingsDebuggerEnabled))
         text.append(textOf(TextResource::titleDebuggerMark));
     if (DebugFlag && use == TitleUse::Window)
         text.append(u"  <mode: debug>");
@@ -112,6 +112,6 @@ static bool holdsTypedWords(Notebook& notebook)
 bool ShowsModifiedMark(Notebook& notebook)
 {
     const bool isAskedAbout =
-        notebook.isOn(CellStyleCommand::Saveable) && notebook.isOn(CellStyleCommand::ClosingSaveDialog);
+        notebook.isOn(StyleOption::Saveable) && notebook.isOn(StyleOption::ClosingSaveDialog);
     return notebook.isModified() && (isAskedAbout || holdsTypedWords(notebook));
 }

@@ -1,7 +1,7 @@
 // What a notebook is called, in the title of its window and in menus and lists.
 #pragma once
 
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 
 #include <string>
 
@@ -16,6 +16,6 @@ enum class TitleUse
     Menu,  // with marks that tell what goes on
     Window // the same, where WindowTitle may ask for no title at all
 };
-NString NoteWindowTitle(Notebook& notebook, TitleUse use);
+String NotebookTitle(Notebook& notebook, TitleUse use);
 // Whether the title says that something would be lost.
 bool ShowsModifiedMark(Notebook& notebook);

@@ -1,7 +1,7 @@
 #include "Options/Dynamic/DynamicState.h"
 
 #include "Foundation/Everlasting.h"
-#include "Foundation/System/NTimer.h"
+#include "Foundation/System/CallbackTimer.h"
 #include "Options/CellStyle.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/StyleOptionNumbers.h"
@@ -17,7 +17,7 @@ struct DynamicState
     bool isSuspended = false;
 
     bool isDragging = false;
-    std::unique_ptr<NCallbackTimer> lastUse; // while it runs, a control counts as active
+    std::unique_ptr<CallbackTimer> lastUse; // while it runs, a control counts as active
     int activeTrigger = 0;
 
     bool isActive() const { return isDragging || lastUse; }
@@ -40,10 +40,10 @@ void changeActivity(Change change)
 
 }
 
-bool DynamicUpdatingOn(sCellStyle const* style)
+bool DynamicUpdatingOn(CellStyle const* style)
 {
     const int setting =
-        style ? GetCellStyleInt(style, CellStyleCommand::DynamicUpdating) : OptionCode::AutomaticState;
+        style ? GetCellStyleInt(style, StyleOption::DynamicUpdating) : OptionCode::AutomaticState;
     return setting == OptionCode::True || (setting == OptionCode::AutomaticState && state().isUpdating);
 }
 
@@ -78,13 +78,13 @@ void SetControlDraggingFlag(bool isDragging)
     changeActivity([isDragging](DynamicState& own) { own.isDragging = isDragging; });
 }
 
-void BeginTemporaryControlActive(sCellStyle const* style)
+void BeginTemporaryControlActive(CellStyle const* style)
 {
-    const double interval = GetCellStyleDouble(style, CellStyleCommand::TemporaryControlActiveInterval);
+    const double interval = GetCellStyleDouble(style, StyleOption::TemporaryControlActiveInterval);
     if (!(interval > 0))
         return;
     changeActivity([interval](DynamicState& own) {
-        own.lastUse = std::make_unique<NCallbackTimer>(interval, false, [](NCallbackTimer&) {
+        own.lastUse = std::make_unique<CallbackTimer>(interval, false, [](CallbackTimer&) {
             changeActivity([](DynamicState& own) { own.lastUse.reset(); });
         });
     });

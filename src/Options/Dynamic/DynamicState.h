@@ -1,11 +1,11 @@
 // The state of dynamic content as a whole: whether it updates, and whether a control is in use.
 #pragma once
 
-struct sCellStyle;
+struct CellStyle;
 
 // Whether dynamic content of this style updates. Automatic, and no style, follow the global switch, which the
 // front end's own option sets.
-bool DynamicUpdatingOn(sCellStyle const* style);
+bool DynamicUpdatingOn(CellStyle const* style);
 void SetGlobalDynamicUpdating(bool isOn);
 // The user's command: while it is on, nothing updates by itself.
 bool DynamicUpdatingSuspended();
@@ -16,4 +16,4 @@ bool ControlActiveState();
 int* ControlActiveTrigger();
 void SetControlDraggingFlag(bool isDragging);
 // For as long as the style's TemporaryControlActiveInterval says.
-void BeginTemporaryControlActive(sCellStyle const* style);
+void BeginTemporaryControlActive(CellStyle const* style);

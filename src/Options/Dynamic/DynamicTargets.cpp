@@ -83,7 +83,7 @@ void ApplyDynamicUpdateFunction(EvaluationContext& context, ExprObject const* fu
 {
     if (isNone(function))
         return;
-    FullFormEvaluationData data(&context);
+    EvaluationData data(&context);
     data.isAct = true;
     if (function != BuiltinSymbol(Symbol::Automatic)) {
         EvaluateOptionExpression(MakeFunctionExpr(function, value, target).get(), data);

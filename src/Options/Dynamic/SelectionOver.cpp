@@ -1,13 +1,13 @@
 #include "Options/Dynamic/SelectionOver.h"
 
-#include "Containers/NList.h"
+#include "Containers/List.h"
 #include "Foundation/Everlasting.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/FrontEndValues.h"
 
 namespace {
 
-using WatchedObjects = NList<SelectionOverListElement>;
+using WatchedObjects = List<SelectionOverObject>;
 
 WatchedObjects& watchedObjects()
 {
@@ -17,10 +17,10 @@ WatchedObjects& watchedObjects()
 
 }
 
-SelectionOverListElement& AddSelectionOverObject(DocumentObject const& object)
+SelectionOverObject& AddSelectionOverObject(DocumentObject const& object)
 {
     WatchedObjects& watched = watchedObjects();
-    const SelectionOverListElement element = {object, GetOptionObjects().isSelectionOver(object)};
+    const SelectionOverObject element = {object, GetOptionObjects().isSelectionOver(object)};
     if (WatchedObjects::Node* const known = watched.findNode(element))
         return known->value;
     watched.add(element);
@@ -31,7 +31,7 @@ void ForgetSelectionOverObjects(void const* gone)
 {
     WatchedObjects::Iterator walk = watchedObjects().createIterator();
     while (walk.hasMore()) {
-        SelectionOverListElement& element = walk.next();
+        SelectionOverObject& element = walk.next();
         DocumentObject const& object = element.object;
         if (gone != object.notebook && gone != object.cell && gone != object.box)
             continue;
@@ -40,11 +40,11 @@ void ForgetSelectionOverObjects(void const* gone)
     }
 }
 
-void RefreshNotebookCurrentValues(Notebook* notebook)
+void UpdateSelectionOver(Notebook* notebook)
 {
     WatchedObjects::Iterator walk = watchedObjects().createIterator();
     while (walk.hasMore()) {
-        SelectionOverListElement& element = walk.next();
+        SelectionOverObject& element = walk.next();
         if (element.object.notebook != notebook)
             continue;
         const bool isOver = GetOptionObjects().isSelectionOver(element.object);

@@ -7,27 +7,27 @@
 struct DocumentObject
 {
     Notebook* notebook = nullptr;
-    cellRecord* cell = nullptr;
+    Cell* cell = nullptr;
     Box* box = nullptr;
 
     friend bool operator==(DocumentObject const&, DocumentObject const&) = default;
 };
 
-struct SelectionOverListElement
+struct SelectionOverObject
 {
     DocumentObject object;
     bool isOver = false;
     int trigger = 0;
 
-    friend bool operator==(SelectionOverListElement const& a, SelectionOverListElement const& b)
+    friend bool operator==(SelectionOverObject const& a, SelectionOverObject const& b)
     {
         return a.object == b.object;
     }
 };
 
 // Watches the object from now on, once.
-SelectionOverListElement& AddSelectionOverObject(DocumentObject const& object);
+SelectionOverObject& AddSelectionOverObject(DocumentObject const& object);
 // Called when the notebook, cell or box goes away.
 void ForgetSelectionOverObjects(void const* gone);
 // After a change of the notebook's selection: fires the triggers of the objects that it has reached or left.
-void RefreshNotebookCurrentValues(Notebook* notebook);
+void UpdateSelectionOver(Notebook* notebook);

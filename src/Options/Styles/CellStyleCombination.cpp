@@ -1,11 +1,11 @@
 // Styles laid over one another.
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Options/Styles/BoxCellStyles.h"
+#include "Options/Styles/StyleBoxOptions.h"
 #include "Options/Styles/StyleEditor.h"
 #include "Options/Values/OptionValueTable.h"
 
@@ -33,7 +33,7 @@ LevelBits notConstant(StyleGroup const* group)
     return bits;
 }
 
-bool hasOnlyConstants(sCellStyle const* style)
+bool hasOnlyConstants(CellStyle const* style)
 {
     return std::ranges::all_of(style->groups,
                                [](StyleGroup const* group) { return isEmpty(notConstant(group)); }) &&
@@ -43,21 +43,21 @@ bool hasOnlyConstants(sCellStyle const* style)
 class Combination
 {
 public:
-    Combination(EvaluationContext* context, sCellStyle* base, sCellStyle* overlay, sCellStyle* reference,
+    Combination(EvaluationContext* context, CellStyle* base, CellStyle* overlay, CellStyle* reference,
                 StyleCombination mode, bool resolve)
         : context(context), base(base), overlay(overlay), reference(reference), mode(mode), resolve(resolve),
           editor(base)
     {}
 
-    sCellStyle* make()
+    CellStyle* make()
     {
         for (int level = 0; level < StyleLevelCount; ++level)
             combineLevel(level);
         combineFonts();
         if (base->boxOptions || overlay->boxOptions)
-            editor.setBoxOptions(CombineBoxCellStyles(context, base->boxOptions, overlay->boxOptions,
-                                                      reference ? reference->boxOptions : nullptr, mode,
-                                                      resolve));
+            editor.setBoxOptions(CombineStyleBoxOptions(context, base->boxOptions, overlay->boxOptions,
+                                                        reference ? reference->boxOptions : nullptr, mode,
+                                                        resolve));
         return editor.finish();
     }
 
@@ -68,9 +68,9 @@ private:
     FixCoord sizeInPlot() const;
 
     EvaluationContext* const context;
-    sCellStyle* const base;
-    sCellStyle* const overlay;
-    sCellStyle* const reference;
+    CellStyle* const base;
+    CellStyle* const overlay;
+    CellStyle* const reference;
     StyleCombination const mode;
     bool const resolve;
     StyleEditor editor;
@@ -85,16 +85,16 @@ void Combination::combineLevel(int level)
         LevelBits open = notConstant(base->groups[std::size_t(level)]);
         for (std::size_t word = 0; word < open.size(); ++word)
             open[word] &= ~own->setBits[word];
-        ForStyleOptions(level, open, [&](CellStyleCommand option) {
-            FullFormPlusCache const* const below = OptionValueRead(base, option);
+        ForStyleOptions(level, open, [&](StyleOption option) {
+            OptionValue const* const below = CellStyleOptionValue(base, option);
             const OptionValueRef value = LayOptionValue(place, nullptr, below);
             editor.setValue(option, value.get(), CellStyleSetsOption(base, option), value->isConstant());
         });
     }
-    ForStyleOptions(level, own->setBits, [&](CellStyleCommand option) {
+    ForStyleOptions(level, own->setBits, [&](StyleOption option) {
         const bool isSameLevel = mode == StyleCombination::BothValues && CellStyleSetsOption(base, option);
-        const OptionValueRef value = LayOptionValue(place, OptionValueRead(base, option),
-                                                    OptionValueRead(overlay, option), isSameLevel);
+        const OptionValueRef value = LayOptionValue(place, CellStyleOptionValue(base, option),
+                                                    CellStyleOptionValue(overlay, option), isSameLevel);
         editor.setValue(option, value.get(), true, value->isConstant());
     });
     editor.setLevelBits(level, bitsOf(level));
@@ -120,9 +120,10 @@ LevelBits Combination::bitsOf(int level) const
     for (std::size_t word = 0; word < both.size(); ++word)
         both[word] = below[word] | own[word];
     if (reference)
-        ForStyleOptions(level, own, [&](CellStyleCommand option) {
+        ForStyleOptions(level, own, [&](StyleOption option) {
             const unsigned slot = PlaceOfStyleOption(option).slot;
-            if (OptionValueRead(overlay, option)->written() == OptionValueRead(reference, option)->written())
+            if (CellStyleOptionValue(overlay, option)->written() ==
+                CellStyleOptionValue(reference, option)->written())
                 both[slot / 64] &= ~(std::uint64_t(1) << slot % 64);
         });
     return both;
@@ -131,19 +132,20 @@ LevelBits Combination::bitsOf(int level) const
 // Letters of a graphic can be a part of the plot's width, which the style around knows; else 0.
 FixCoord Combination::sizeInPlot() const
 {
-    constexpr CellStyleCommand plotWidth = CellStyleCommand::CoordinateScaling1;
-    if (!NoteFontHasOption(overlay->font, NMenuCommand::FontSize) || !CellStyleSetsOption(base, plotWidth))
+    constexpr StyleOption plotWidth = StyleOption::CoordinateScaling1;
+    if (!FontHasOption(overlay->font, CommandOrOption::FontSize) || !CellStyleSetsOption(base, plotWidth))
         return 0;
-    ExprObject const* const size = GetNoteFontOption(overlay->font, NMenuCommand::FontSize)->written();
+    ExprObject const* const size = GetFontOption(overlay->font, CommandOrOption::FontSize)->written();
     if (!size->isCallOf(Symbol::Scaled, 1))
         return 0;
-    return PointsToFixCoord(size->partReal(1) * OptionValueRead(base, plotWidth)->written()->partReal(1));
+    return PointsToFixCoord(size->partReal(1) *
+                            CellStyleOptionValue(base, plotWidth)->written()->partReal(1));
 }
 
 void Combination::combineFonts()
 {
-    NoteFontDescription const& below = base->font->description;
-    NoteFontDescription const& own = overlay->font->description;
+    FontDescription const& below = base->font->description;
+    FontDescription const& own = overlay->font->description;
     std::uint32_t bits = 0;
     switch (mode) {
     case StyleCombination::BaseValues:
@@ -157,24 +159,23 @@ void Combination::combineFonts()
     case StyleCombination::BothValues:
         bits = below.setBits | own.setBits;
         for (int index = 0; reference && index < FontOptionCount; ++index) {
-            FullFormPlusCache const* const ownValue = own.values[std::size_t(index)].get();
-            FullFormPlusCache const* const other =
-                reference->font->description.values[std::size_t(index)].get();
+            OptionValue const* const ownValue = own.values[std::size_t(index)].get();
+            OptionValue const* const other = reference->font->description.values[std::size_t(index)].get();
             if (own.setBits >> index & 1 && ownValue && other && ownValue->written() == other->written())
                 bits &= ~(1u << index);
         }
     }
-    sNoteFont* font =
-        CombineNoteFonts(context, base->font, overlay->font, resolve, mode == StyleCombination::BothValues);
+    Font* font =
+        CombineFonts(context, base->font, overlay->font, resolve, mode == StyleCombination::BothValues);
     if (const FixCoord size = sizeInPlot(); size > 0)
-        font = SetNoteFontSize(font, size);
-    editor.setFont(NoteFontWithSetBits(font, bits));
+        font = SetFontSize(font, size);
+    editor.setFont(FontWithSetBits(font, bits));
 }
 
 struct CombinationKey
 {
-    sCellStyle* base;
-    sCellStyle* overlay;
+    CellStyle* base;
+    CellStyle* overlay;
     std::uint64_t modeAndResolve;
 
     friend bool operator==(CombinationKey const&, CombinationKey const&) = default;
@@ -183,7 +184,7 @@ struct CombinationKey
 }
 
 template <>
-struct DefaultCB<CombinationKey> : ElementDefaults<CombinationKey>
+struct DefaultPolicy<CombinationKey> : ElementDefaults<CombinationKey>
 {
     static std::uint32_t hash(CombinationKey const& key)
     {
@@ -194,7 +195,7 @@ struct DefaultCB<CombinationKey> : ElementDefaults<CombinationKey>
 
 namespace {
 
-using CombinationMemo = NMap<CombinationKey, sCellStyle*>;
+using CombinationMemo = Map<CombinationKey, CellStyle*>;
 
 CombinationMemo& memo()
 {
@@ -210,8 +211,8 @@ public:
 
 }
 
-sCellStyle* CombineCellStyles(EvaluationContext* context, sCellStyle* base, sCellStyle* overlay,
-                              sCellStyle* reference, StyleCombination mode, bool resolve)
+CellStyle* CombineCellStyles(EvaluationContext* context, CellStyle* base, CellStyle* overlay,
+                             CellStyle* reference, StyleCombination mode, bool resolve)
 {
     if (!base || !overlay)
         return base ? base : overlay;
@@ -223,29 +224,29 @@ sCellStyle* CombineCellStyles(EvaluationContext* context, sCellStyle* base, sCel
     static MemoHolder holder;
     const ConstantResultScope result;
     const bool changesNothing =
-        !CellStyleHasValues(overlay) && (!resolve || hasOnlyConstants(base)) &&
+        !CellStyleSetsAny(overlay) && (!resolve || hasOnlyConstants(base)) &&
         (mode == StyleCombination::BaseValues || mode == StyleCombination::BothValues);
-    sCellStyle* const combined =
+    CellStyle* const combined =
         changesNothing ? base : Combination(context, base, overlay, reference, mode, resolve).make();
     if (!reference && result.isConstant())
         memo().putOrReplace(key, combined);
     return combined;
 }
 
-sCellStyle* CellStyleWithoutValues(sCellStyle* style)
+CellStyle* CellStyleWithNothingSet(CellStyle* style)
 {
-    if (!CellStyleHasValues(style))
+    if (!CellStyleSetsAny(style))
         return style;
     StyleEditor editor(style);
     for (int level = 0; level < StyleLevelCount; ++level)
         editor.setLevelBits(level, LevelBits());
-    editor.setFont(NoteFontWithoutValues(style->font));
+    editor.setFont(FontWithNothingSet(style->font));
     if (style->boxOptions)
-        editor.setBoxOptions(BoxCellStyleWithBits(style->boxOptions, nullptr));
+        editor.setBoxOptions(StyleBoxOptionsWithBits(style->boxOptions, nullptr));
     return editor.finish();
 }
 
-sCellStyle* StyleReduction(sCellStyle const* templateStyle, sCellStyle* style)
+CellStyle* StyleReduction(CellStyle const* templateStyle, CellStyle* style)
 {
     StyleEditor editor(style);
     for (int level = 0; level < StyleLevelCount; ++level) {
@@ -256,26 +257,26 @@ sCellStyle* StyleReduction(sCellStyle const* templateStyle, sCellStyle* style)
     }
     const std::uint32_t fontBits =
         style->font->description.setBits & templateStyle->font->description.setBits;
-    editor.setFont(NoteFontWithSetBits(style->font, fontBits));
+    editor.setFont(FontWithSetBits(style->font, fontBits));
     if (style->boxOptions)
-        editor.setBoxOptions(BoxCellStyleWithBits(style->boxOptions, templateStyle->boxOptions));
+        editor.setBoxOptions(StyleBoxOptionsWithBits(style->boxOptions, templateStyle->boxOptions));
     return editor.finish();
 }
 
-sCellStyle* MergeCellStyleValues(sCellStyle* style, sCellStyle* values)
+CellStyle* MergeCellStyleValues(CellStyle* style, CellStyle* values)
 {
-    if (!values || !CellStyleHasValues(values))
+    if (!values || !CellStyleSetsAny(values))
         return style;
     StyleEditor editor(style);
     for (int level = 0; level < StyleLevelCount; ++level)
-        ForStyleOptions(level, values->groups[std::size_t(level)]->setBits, [&](CellStyleCommand option) {
-            FullFormPlusCache const* const value = OptionValueRead(values, option);
+        ForStyleOptions(level, values->groups[std::size_t(level)]->setBits, [&](StyleOption option) {
+            OptionValue const* const value = CellStyleOptionValue(values, option);
             editor.setValue(option, value, true, value->isConstant());
         });
-    NoteFontDescription font = style->font->description;
+    FontDescription font = style->font->description;
     CopyFontDescription(values->font->description, font, values->font->description.setBits);
-    editor.setFont(NoteFontFromDescription(font));
+    editor.setFont(FontFromDescription(font));
     if (style->boxOptions && values->boxOptions)
-        editor.setBoxOptions(MergeBoxCellStyles(style->boxOptions, values->boxOptions));
+        editor.setBoxOptions(MergeStyleBoxOptions(style->boxOptions, values->boxOptions));
     return editor.finish();
 }

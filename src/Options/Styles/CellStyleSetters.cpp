@@ -5,34 +5,34 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/EvaluationContext.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleEditor.h"
 #include "Options/Values/OptionConversion.h"
 
 namespace {
 
-NMenuCommand commandOf(CellStyleCommand option)
+CommandOrOption commandOf(StyleOption option)
 {
     return PlaceOfStyleOption(option).command;
 }
 
-sCellStyle* withExpr(sCellStyle* style, CellStyleCommand option, ExprRef const& expression, bool isConstant)
+CellStyle* withExpr(CellStyle* style, StyleOption option, ExprRef const& expression, bool isConstant)
 {
     EvaluationContext context;
     OptionValueRequest request;
     request.option = commandOf(option);
     request.kernelAllowed = false;
-    const OptionValueRef own = CreateOptionCache(context, expression.get(), request);
+    const OptionValueRef own = MakeOptionValue(context, expression.get(), request);
     if (!own)
         return style;
-    const OptionValueRef value = CombineOptionCaches(nullptr, OptionValueRead(style, option), own.get());
+    const OptionValueRef value = CombineOptionValues(nullptr, CellStyleOptionValue(style, option), own.get());
     StyleEditor editor(style);
     editor.setValue(option, value.get(), true, isConstant && value->isConstant());
     return editor.finish();
 }
 
-ExprRef textExpr(CellStyleCommand option, char const* text)
+ExprRef textExpr(StyleOption option, char const* text)
 {
     if (!text)
         return Symbol::None;
@@ -42,22 +42,22 @@ ExprRef textExpr(CellStyleCommand option, char const* text)
 }
 
 template <class Value>
-using Setter = NCachedQuadrupleMap<sCellStyle*, CellStyleCommand, Value, bool, sCellStyle*>;
+using Setter = CachedQuadrupleMap<CellStyle*, StyleOption, Value, bool, CellStyle*>;
 
 }
 
-sCellStyle* SetCellStyleBool(sCellStyle* style, CellStyleCommand option, bool value, bool isConstant)
+CellStyle* SetCellStyleBool(CellStyle* style, StyleOption option, bool value, bool isConstant)
 {
-    static Setter<bool> results([](sCellStyle* style, CellStyleCommand option, bool value, bool isConstant) {
+    static Setter<bool> results([](CellStyle* style, StyleOption option, bool value, bool isConstant) {
         return withExpr(style, option, value ? Symbol::True : Symbol::False, isConstant);
     });
     return results.lookup(style, option, value, isConstant);
 }
 
-sCellStyle* SetCellStyleUChar(sCellStyle* style, CellStyleCommand option, int value, bool isConstant)
+CellStyle* SetCellStyleByte(CellStyle* style, StyleOption option, int value, bool isConstant)
 {
-    static Setter<int> results([](sCellStyle* style, CellStyleCommand option, int value, bool isConstant) {
-        const NMenuCommand command = commandOf(option);
+    static Setter<int> results([](CellStyle* style, StyleOption option, int value, bool isConstant) {
+        const CommandOrOption command = commandOf(option);
         const ExprRef expression = CommandValueClass(command) == OptionClass::BitSet
                                        ? KeywordSetExpr(command, std::uint32_t(value))
                                        : NumberOrKeywordExpr(command, value);
@@ -66,46 +66,43 @@ sCellStyle* SetCellStyleUChar(sCellStyle* style, CellStyleCommand option, int va
     return results.lookup(style, option, value, isConstant);
 }
 
-sCellStyle* SetCellStyleInt(sCellStyle* style, CellStyleCommand option, int sixteenths, bool isConstant)
+CellStyle* SetCellStyleInt(CellStyle* style, StyleOption option, int sixteenths, bool isConstant)
 {
-    static Setter<int> results([](sCellStyle* style, CellStyleCommand option, int value, bool isConstant) {
+    static Setter<int> results([](CellStyle* style, StyleOption option, int value, bool isConstant) {
         return withExpr(style, option, SixteenthsOrKeywordExpr(commandOf(option), value), isConstant);
     });
     return results.lookup(style, option, sixteenths, isConstant);
 }
 
-sCellStyle* SetCellStyleDouble(sCellStyle* style, CellStyleCommand option, double value, bool isConstant)
+CellStyle* SetCellStyleDouble(CellStyle* style, StyleOption option, double value, bool isConstant)
 {
-    static Setter<double> results(
-        [](sCellStyle* style, CellStyleCommand option, double value, bool isConstant) {
-            return withExpr(style, option, RealOrKeywordExpr(commandOf(option), value), isConstant);
-        });
+    static Setter<double> results([](CellStyle* style, StyleOption option, double value, bool isConstant) {
+        return withExpr(style, option, RealOrKeywordExpr(commandOf(option), value), isConstant);
+    });
     return results.lookup(style, option, value, isConstant);
 }
 
-sCellStyle* SetCellStyleString(sCellStyle* style, CellStyleCommand option, char const* value, bool isConstant)
+CellStyle* SetCellStyleString(CellStyle* style, StyleOption option, char const* value, bool isConstant)
 {
     static Setter<char const*> results(
-        [](sCellStyle* style, CellStyleCommand option, char const* value, bool isConstant) {
+        [](CellStyle* style, StyleOption option, char const* value, bool isConstant) {
             return withExpr(style, option, textExpr(option, value), isConstant);
         });
-    return results.lookup(style, option, InternCString(value), isConstant);
+    return results.lookup(style, option, InternText(value), isConstant);
 }
 
-sCellStyle* SetCellStylePoint(sCellStyle* style, CellStyleCommand option, NPoint value, bool isConstant)
+CellStyle* SetCellStylePoint(CellStyle* style, StyleOption option, Point value, bool isConstant)
 {
-    static Setter<NPoint> results([](sCellStyle* style, CellStyleCommand option, NPoint value,
-                                     bool isConstant) {
+    static Setter<Point> results([](CellStyle* style, StyleOption option, Point value, bool isConstant) {
         const auto part = [option](int number) { return SixteenthsOrKeywordExpr(commandOf(option), number); };
         return withExpr(style, option, MakeListExpr(part(value.x), part(value.y)), isConstant);
     });
     return results.lookup(style, option, value, isConstant);
 }
 
-sCellStyle* SetCellStyleRect(sCellStyle* style, CellStyleCommand option, NRect const& value, bool isConstant)
+CellStyle* SetCellStyleRect(CellStyle* style, StyleOption option, Rect const& value, bool isConstant)
 {
-    static Setter<NRect> results([](sCellStyle* style, CellStyleCommand option, NRect value,
-                                    bool isConstant) {
+    static Setter<Rect> results([](CellStyle* style, StyleOption option, Rect value, bool isConstant) {
         const auto part = [option](int number) { return SixteenthsOrKeywordExpr(commandOf(option), number); };
         return withExpr(style, option,
                         MakeListExpr(MakeListExpr(part(value.left), part(value.right)),
@@ -115,10 +112,10 @@ sCellStyle* SetCellStyleRect(sCellStyle* style, CellStyleCommand option, NRect c
     return results.lookup(style, option, value, isConstant);
 }
 
-sCellStyle* SetCellStyleFloatRect(sCellStyle* style, CellStyleCommand option, FloatRect const& value,
-                                  bool isConstant)
+CellStyle* SetCellStyleFloatRect(CellStyle* style, StyleOption option, FloatRect const& value,
+                                 bool isConstant)
 {
-    static Setter<FloatRect> results([](sCellStyle* style, CellStyleCommand option, FloatRect value,
+    static Setter<FloatRect> results([](CellStyle* style, StyleOption option, FloatRect value,
                                         bool isConstant) {
         const auto part = [option](double number) { return RealOrKeywordExpr(commandOf(option), number); };
         return withExpr(style, option,
@@ -129,32 +126,31 @@ sCellStyle* SetCellStyleFloatRect(sCellStyle* style, CellStyleCommand option, Fl
     return results.lookup(style, option, value, isConstant);
 }
 
-sCellStyle* SetCellStyleGrouping(sCellStyle* style, CellStyleCommand option, int kind, double number,
-                                 bool isConstant)
+CellStyle* SetCellStyleGrouping(CellStyle* style, StyleOption option, int kind, double number,
+                                bool isConstant)
 {
     const ExprRef keyword = NumberOrKeywordExpr(commandOf(option), kind);
     return withExpr(style, option, MakeListExpr(keyword, MakeCoordinateExpr(number, number == int(number))),
                     isConstant);
 }
 
-sCellStyle* SetCellStyleExpr(sCellStyle* style, CellStyleCommand option, ExprObject const* value,
-                             bool isConstant)
+CellStyle* SetCellStyleExpr(CellStyle* style, StyleOption option, ExprObject const* value, bool isConstant)
 {
     static Setter<ExprObject const*> results(
-        [](sCellStyle* style, CellStyleCommand option, ExprObject const* value, bool isConstant) {
+        [](CellStyle* style, StyleOption option, ExprObject const* value, bool isConstant) {
             return withExpr(style, option, value, isConstant);
         });
     return results.lookup(style, option, value, isConstant);
 }
 
-sCellStyle* SetCellStyleExprUncached(sCellStyle* style, CellStyleCommand option, ExprObject const* value,
-                                     bool isConstant)
+CellStyle* SetCellStyleExprUncached(CellStyle* style, StyleOption option, ExprObject const* value,
+                                    bool isConstant)
 {
     return withExpr(style, option, value, isConstant);
 }
 
-sCellStyle* SetCellStylePageHeaderValue(sCellStyle* style, CellStyleCommand option,
-                                        std::span<ExprObject const* const, 6> values, bool isConstant)
+CellStyle* SetCellStylePageHeaderValue(CellStyle* style, StyleOption option,
+                                       std::span<ExprObject const* const, 6> values, bool isConstant)
 {
     const auto item = [values](std::size_t i) {
         return values[i] ? ExprRef(values[i]) : ExprRef(Symbol::None);
@@ -164,41 +160,38 @@ sCellStyle* SetCellStylePageHeaderValue(sCellStyle* style, CellStyleCommand opti
     return withExpr(style, option, pages, isConstant);
 }
 
-sCellStyle* SetCellStyleOptionValue(sCellStyle* style, CellStyleCommand option,
-                                    FullFormPlusCache const* value)
+CellStyle* SetCellStyleOptionValue(CellStyle* style, StyleOption option, OptionValue const* value)
 {
     StyleEditor editor(style);
     editor.setValue(option, value, true, value->isConstant());
     return editor.finish();
 }
 
-sCellStyle* SetCellStyleValue(sCellStyle* style, CellStyleCommand option, ExprObject const* value,
-                              bool isConstant)
+CellStyle* SetCellStyleValue(CellStyle* style, StyleOption option, ExprObject const* value, bool isConstant)
 {
     return withExpr(style, option, value, isConstant);
 }
 
-sCellStyle* SetCellStyleFlag(sCellStyle* style, CellStyleCommand option, bool isOn)
+CellStyle* MarkCellStyleOption(CellStyle* style, StyleOption option, bool isOn)
 {
     StyleEditor editor(style);
     editor.setFlag(option, isOn);
     return editor.finish();
 }
 
-sCellStyle* CellStyleWithNoteFont(sCellStyle* style, sNoteFont* font)
+CellStyle* CellStyleWithFont(CellStyle* style, Font* font)
 {
     if (style->font == font)
         return style;
-    static NCachedPairMap<sCellStyle*, sNoteFont*, sCellStyle*> results(
-        [](sCellStyle* style, sNoteFont* font) {
-            StyleEditor editor(style);
-            editor.setFont(font);
-            return editor.finish();
-        });
+    static CachedPairMap<CellStyle*, Font*, CellStyle*> results([](CellStyle* style, Font* font) {
+        StyleEditor editor(style);
+        editor.setFont(font);
+        return editor.finish();
+    });
     return results.lookup(style, font);
 }
 
-sCellStyle* CellStyleWithBoxCellStyle(sCellStyle* style, BoxCellStyle* boxOptions)
+CellStyle* CellStyleWithBoxOptions(CellStyle* style, StyleBoxOptions* boxOptions)
 {
     if (style->boxOptions == boxOptions)
         return style;
@@ -207,22 +200,22 @@ sCellStyle* CellStyleWithBoxCellStyle(sCellStyle* style, BoxCellStyle* boxOption
     return editor.finish();
 }
 
-sCellStyle* SetCellStyleFontAndLevel(sCellStyle* style, sNoteFont* font, int scriptLevel)
+CellStyle* SetCellStyleFontAndLevel(CellStyle* style, Font* font, int scriptLevel)
 {
-    static NCachedTripleMap<sCellStyle*, sNoteFont*, int, sCellStyle*> results(
-        [](sCellStyle* style, sNoteFont* font, int scriptLevel) {
-            return SetCellStyleInt(CellStyleWithNoteFont(style, font), CellStyleCommand::ScriptLevel,
+    static CachedTripleMap<CellStyle*, Font*, int, CellStyle*> results(
+        [](CellStyle* style, Font* font, int scriptLevel) {
+            return SetCellStyleInt(CellStyleWithFont(style, font), StyleOption::ScriptLevel,
                                    scriptLevel * FixCoordsPerPoint);
         });
     return results.lookup(style, font, scriptLevel);
 }
 
-sCellStyle* SetCellStyleScriptLevel(sCellStyle* style, int scriptLevel, bool isCramped)
+CellStyle* SetCellStyleScriptLevel(CellStyle* style, int scriptLevel, bool isCramped)
 {
-    static NCachedTripleMap<sCellStyle*, int, bool, sCellStyle*> results(
-        [](sCellStyle* style, int scriptLevel, bool isCramped) {
-            style = SetCellStyleInt(style, CellStyleCommand::ScriptLevel, scriptLevel * FixCoordsPerPoint);
-            return SetCellStyleBool(style, CellStyleCommand::CrampedStyle, isCramped);
+    static CachedTripleMap<CellStyle*, int, bool, CellStyle*> results(
+        [](CellStyle* style, int scriptLevel, bool isCramped) {
+            style = SetCellStyleInt(style, StyleOption::ScriptLevel, scriptLevel * FixCoordsPerPoint);
+            return SetCellStyleBool(style, StyleOption::CrampedStyle, isCramped);
         });
     return results.lookup(style, scriptLevel, isCramped);
 }

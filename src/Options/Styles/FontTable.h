@@ -1,6 +1,6 @@
 // What the styles do with all fonts: make the first ones, and free those that nothing uses.
 #pragma once
 
-void InitNoteFonts();
+void InitFonts();
 void ClearFontMarks();
-void SweepNoteFonts();
+void SweepFonts();

@@ -2,8 +2,8 @@
 
 #include "Foundation/InternedStrings.h"
 #include "Options/CommandNumbers.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/ResourceExpressions.h"
 #include "Resources/TextResources.h"
@@ -15,7 +15,7 @@ namespace {
 constexpr char const* EveryStyle = nullptr; // among the names of definitions
 
 // A style of its own: the values over another style, and set bits for them alone.
-sCellStyle* standOn(sCellStyle* below, sCellStyle* values)
+CellStyle* standOn(CellStyle* below, CellStyle* values)
 {
     return CombineCellStyles(nullptr, below, values, nullptr, StyleCombination::OverlayValues, false);
 }
@@ -34,7 +34,7 @@ char const* SheetStyles::environmentOf(Notebook* notebook) const
                                                                      : notebooks.styleEnvironment(notebook);
 }
 
-sCellStyle* SheetStyles::valuesOf(NamedStyleRequest const& request, char const* name) const
+CellStyle* SheetStyles::valuesOf(NamedStyleRequest const& request, char const* name) const
 {
     StyleSheet* const sheet = notebooks.styleSheet(request.place.notebook);
     if (!sheet)
@@ -44,39 +44,39 @@ sCellStyle* SheetStyles::valuesOf(NamedStyleRequest const& request, char const* 
 
 double SheetStyles::sizeOf(Notebook* notebook) const
 {
-    sCellStyle const* const style = notebooks.notebookStyle(notebook);
+    CellStyle const* const style = notebooks.notebookStyle(notebook);
     return style ? style->font->magnification : 1;
 }
 
 // What a style says of its size is multiplied by the notebook's.
-sCellStyle* SheetStyles::shownValuesOf(NamedStyleRequest const& request, char const* name) const
+CellStyle* SheetStyles::shownValuesOf(NamedStyleRequest const& request, char const* name) const
 {
-    sCellStyle* const values = valuesOf(request, name);
-    if (!values || !CellStyleSetsOption(values, NMenuCommand::Magnification) ||
-        CellStyleOptionValue(values, NMenuCommand::Magnification)->isRelative())
+    CellStyle* const values = valuesOf(request, name);
+    if (!values || !CellStyleSetsOption(values, CommandOrOption::Magnification) ||
+        CellStyleOptionValue(values, CommandOrOption::Magnification)->isRelative())
         return values;
     const double factor = sizeOf(request.place.notebook);
     return factor == 1
                ? values
-               : CellStyleWithNoteFont(
-                     values, SetNoteFontMagnification(values->font, values->font->magnification * factor));
+               : CellStyleWithFont(values,
+                                   SetFontMagnification(values->font, values->font->magnification * factor));
 }
 
 // The size of all styles is that of their cells. That of the notebook is what the user makes it.
-sCellStyle* SheetStyles::styleOfNotebooks(NamedStyleRequest const& request) const
+CellStyle* SheetStyles::styleOfNotebooks(NamedStyleRequest const& request) const
 {
-    constexpr NMenuCommand size = NMenuCommand::Magnification;
-    sCellStyle* values = valuesOf(request, request.name);
+    constexpr CommandOrOption size = CommandOrOption::Magnification;
+    CellStyle* values = valuesOf(request, request.name);
     if (!values)
         return GetGlobalCellStyle();
-    sCellStyle const* const ofAll = valuesOf(request, EveryStyle);
+    CellStyle const* const ofAll = valuesOf(request, EveryStyle);
     if (ofAll && CellStyleSetsOption(ofAll, size) &&
         CellStyleOptionValue(ofAll, size) == CellStyleOptionValue(values, size))
-        values = SetCellStyleFlag(values, size, false);
+        values = MarkCellStyleOption(values, size, false);
     return standOn(GetGlobalCellStyle(), values);
 }
 
-sCellStyle* SheetStyles::specialStyle(NamedStyleRequest const& request) const
+CellStyle* SheetStyles::specialStyle(NamedStyleRequest const& request) const
 {
     const std::string_view name = request.name;
     if (name == "GlobalRoot")
@@ -90,23 +90,23 @@ sCellStyle* SheetStyles::specialStyle(NamedStyleRequest const& request) const
     return name == "Notebook" ? styleOfNotebooks(request) : nullptr;
 }
 
-sCellStyle* SheetStyles::getNamedCellStyle(NamedStyleRequest const& request) const
+CellStyle* SheetStyles::getNamedCellStyle(NamedStyleRequest const& request) const
 {
     if (!request.name || std::string_view(request.name) == "InheritFromParent")
         return nullptr;
-    if (sCellStyle* const special = specialStyle(request))
+    if (CellStyle* const special = specialStyle(request))
         return special;
-    sCellStyle* values = shownValuesOf(request, request.name);
+    CellStyle* values = shownValuesOf(request, request.name);
     if (!values && request.withFurtherNames)
         values = shownValuesOf(request, EveryStyle);
     if (!values)
         return nullptr;
     if (request.withFurtherNames && request.place.cell)
         for (char const* const name : notebooks.furtherStyleNames(request.place.cell))
-            if (sCellStyle* const further = shownValuesOf(request, name))
+            if (CellStyle* const further = shownValuesOf(request, name))
                 values =
                     CombineCellStyles(nullptr, values, further, nullptr, StyleCombination::BothValues, false);
-    sCellStyle* const notebookStyle =
+    CellStyle* const notebookStyle =
         request.inherit ? notebooks.notebookStyle(request.place.notebook) : nullptr;
     return standOn(notebookStyle ? notebookStyle : GetBaseCellStyle(), values);
 }
@@ -122,15 +122,15 @@ std::uint64_t SheetStyles::definitionsFor(Notebook* notebook) const
 
 namespace {
 
-CellStyleCommand listingOption(StyleMenu menu)
+StyleOption listingOption(StyleMenu menu)
 {
     switch (menu) {
     case StyleMenu::Buttons:
-        return CellStyleCommand::ButtonStyleMenuListing;
+        return StyleOption::ButtonStyleMenuListing;
     case StyleMenu::Counters:
-        return CellStyleCommand::CounterStyleMenuListing;
+        return StyleOption::CounterStyleMenuListing;
     default:
-        return CellStyleCommand::StyleMenuListing;
+        return StyleOption::StyleMenuListing;
     }
 }
 
@@ -140,20 +140,20 @@ CellStyleCommand listingOption(StyleMenu menu)
 static char const* titleOfStyle(char const* name)
 {
     std::string const* const title = AreTextResourcesLoaded() ? GetResourceMapString(name) : nullptr;
-    return title ? InternCString(title->c_str()) : name;
+    return title ? InternText(title->c_str()) : name;
 }
 
 std::vector<StyleMenuEntry> ListSheetStyles(StyleSheet& sheet, char const* environment, StyleMenu menu)
 {
     std::vector<StyleMenuEntry> entries;
     for (char const* const name : sheet.styleNames()) {
-        sCellStyle const* const style = sheet.namedValues(name, environment);
+        CellStyle const* const style = sheet.namedValues(name, environment);
         char const* const listing = style ? GetCellStyleString(style, listingOption(menu)) : nullptr;
         if (!listing)
             continue;
         entries.push_back({name, std::string_view(listing) == "Automatic" ? titleOfStyle(name) : listing,
-                           GetCellStyleString(style, CellStyleCommand::MenuCommandKey),
-                           GetCellStyleInteger(style, CellStyleCommand::MenuPosition)});
+                           GetCellStyleString(style, StyleOption::MenuCommandKey),
+                           GetCellStyleInteger(style, StyleOption::MenuPosition)});
     }
     std::ranges::stable_sort(entries, {}, &StyleMenuEntry::position);
     return entries;

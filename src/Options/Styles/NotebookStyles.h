@@ -15,9 +15,9 @@ public:
     // "Working", "Printout" and the like; null for none.
     virtual char const* styleEnvironment(Notebook*) const { return nullptr; }
     // The notebook's resolved style.
-    virtual sCellStyle* notebookStyle(Notebook*) const { return nullptr; }
+    virtual CellStyle* notebookStyle(Notebook*) const { return nullptr; }
     // The names after the first in the cell's StyleNames.
-    virtual std::vector<char const*> furtherStyleNames(cellRecord*) const { return {}; }
+    virtual std::vector<char const*> furtherStyleNames(Cell*) const { return {}; }
 };
 
 // Answers by the sheets of these notebooks, and knows the names of the styles below all sheets.
@@ -26,17 +26,17 @@ class SheetStyles : public NamedStyles
 public:
     explicit SheetStyles(StyledNotebooks const& notebooks) : notebooks(notebooks) {}
 
-    sCellStyle* getNamedCellStyle(NamedStyleRequest const& request) const override;
+    CellStyle* getNamedCellStyle(NamedStyleRequest const& request) const override;
     std::uint64_t definitionsFor(Notebook* notebook) const override;
     bool areForDarkPages(Notebook* notebook) const override;
 
 private:
     char const* environmentOf(Notebook* notebook) const;
     double sizeOf(Notebook* notebook) const;
-    sCellStyle* specialStyle(NamedStyleRequest const& request) const;
-    sCellStyle* styleOfNotebooks(NamedStyleRequest const& request) const;
-    sCellStyle* valuesOf(NamedStyleRequest const& request, char const* name) const;
-    sCellStyle* shownValuesOf(NamedStyleRequest const& request, char const* name) const;
+    CellStyle* specialStyle(NamedStyleRequest const& request) const;
+    CellStyle* styleOfNotebooks(NamedStyleRequest const& request) const;
+    CellStyle* valuesOf(NamedStyleRequest const& request, char const* name) const;
+    CellStyle* shownValuesOf(NamedStyleRequest const& request, char const* name) const;
 
     StyledNotebooks const& notebooks;
 };

@@ -21,7 +21,7 @@ using namespace std::string_view_literals;
 char const* nameOrAll(ExprObject const* name)
 {
     char const* const text = name ? name->text() : nullptr;
-    return text && text != "All"sv ? InternCString(text) : nullptr;
+    return text && text != "All"sv ? InternText(text) : nullptr;
 }
 
 StyleDefinition readDefinition(ExprObject const& cell, ExprObject const& data, SheetPlaces const& places)
@@ -69,8 +69,8 @@ StyleSheet* OpenStyleSheetOfDocument(std::string_view name, SheetPlaces const& p
     const std::string sheet = isFollowed ? std::string(name) : SplitPath(name).name;
     const std::string path = IsAbsoluteFileName(sheet) ? sheet : AppendPathComponent(places.folder, sheet);
     if (places.isForCopy && PathsOfMissingStyleSheets().contains(path))
-        return OpenStyleSheet(NamedStyleSheet(
-            GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions)));
+        return OpenStyleSheet(
+            NamedStyleSheet(GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::DefaultStyleDefinitions)));
     return OpenStyleSheet(sheet, places.folder);
 }
 

@@ -2,8 +2,8 @@
 
 #include "Foundation/Assertions.h"
 #include "Foundation/Hash.h"
-#include "Options/BoxMetaclass.h"
-#include "Options/NoteFont.h"
+#include "Options/BoxOptions.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionValueTable.h"
 
@@ -17,8 +17,8 @@ struct StyleTables
     InternTable<StyleGroup> groupTable;
     std::vector<StyleGroupHandle> groups;
     std::size_t groupBytes = 0;
-    InternTable<sCellStyle> styleTable;
-    std::vector<std::unique_ptr<sCellStyle>> styles;
+    InternTable<CellStyle> styleTable;
+    std::vector<std::unique_ptr<CellStyle>> styles;
 };
 
 StyleTables& tables()
@@ -28,9 +28,9 @@ StyleTables& tables()
 }
 
 const auto OptionsBySlot = [] {
-    std::array<std::array<CellStyleCommand, StyleGroup::largestCount>, StyleLevelCount> options = {};
-    for (CellStylePlace const& place : AllStyleOptions())
-        if (place.option != CellStyleCommand::None)
+    std::array<std::array<StyleOption, StyleGroup::largestCount>, StyleLevelCount> options = {};
+    for (StyleOptionPlace const& place : AllStyleOptions())
+        if (place.option != StyleOption::None)
             options[StyleOptionLevel(place.option)][place.slot] = place.option;
     return options;
 }();
@@ -41,15 +41,15 @@ std::size_t sizeOfGroup(int level)
     return sizeof(StyleGroup) + std::size_t(valueBytes) + std::size_t(count) * sizeof(void*);
 }
 
-std::span<FullFormPlusCache const*> recordsOf(StyleGroup& group)
+std::span<OptionValue const*> recordsOf(StyleGroup& group)
 {
     const auto values = StyleGroupValues(&group);
-    return {const_cast<FullFormPlusCache const**>(values.data()), values.size()};
+    return {const_cast<OptionValue const**>(values.data()), values.size()};
 }
 
 StyleGroupHandle makeGroup(int level)
 {
-    void* const block = FEAllocN(sizeOfGroup(level));
+    void* const block = AllocateBlock(sizeOfGroup(level));
     std::memset(block, 0, sizeOfGroup(level));
     StyleGroupHandle group(std::construct_at(static_cast<StyleGroup*>(block)));
     group->level = std::uint8_t(level);
@@ -58,20 +58,20 @@ StyleGroupHandle makeGroup(int level)
 
 StyleGroupHandle copyGroup(StyleGroup const& source)
 {
-    void* const block = FEAllocN(sizeOfGroup(source.level));
+    void* const block = AllocateBlock(sizeOfGroup(source.level));
     std::memcpy(block, static_cast<void const*>(&source), sizeOfGroup(source.level));
     StyleGroupHandle group(static_cast<StyleGroup*>(block));
     group->older = nullptr;
-    for (FullFormPlusCache const* value : recordsOf(*group))
-        RetainFullFormPlusCache(value);
+    for (OptionValue const* value : recordsOf(*group))
+        RetainOptionValue(value);
     return group;
 }
 
-void storeValue(StyleGroup& group, CellStylePlace const& place, FullFormPlusCache const* value)
+void storeValue(StyleGroup& group, StyleOptionPlace const& place, OptionValue const* value)
 {
-    FullFormPlusCache const*& record = recordsOf(group)[place.slot];
-    RetainFullFormPlusCache(value);
-    ReleaseFullFormPlusCache(std::exchange(record, value));
+    OptionValue const*& record = recordsOf(group)[place.slot];
+    RetainOptionValue(value);
+    ReleaseOptionValue(std::exchange(record, value));
     std::memcpy(reinterpret_cast<std::byte*>(&group + 1) + StyleValueOffset(place.option), value->data(),
                 std::size_t(SizeOfOptionClass(place.valueClass)));
 }
@@ -108,7 +108,7 @@ StyleGroup* internGroup(StyleGroupHandle group)
     return own;
 }
 
-sCellStyle* internStyle(sCellStyle const& record)
+CellStyle* internStyle(CellStyle const& record)
 {
     std::uint64_t mixed = reinterpret_cast<std::uintptr_t>(record.boxOptions);
     mixed = MixHash(mixed, reinterpret_cast<std::uintptr_t>(record.font));
@@ -116,13 +116,13 @@ sCellStyle* internStyle(sCellStyle const& record)
         mixed = MixHash(mixed, reinterpret_cast<std::uintptr_t>(group));
     const std::uint32_t hash = HashWord(mixed);
     StyleTables& known = tables();
-    if (sCellStyle* const same = known.styleTable.find(hash, [&](sCellStyle const& other) {
+    if (CellStyle* const same = known.styleTable.find(hash, [&](CellStyle const& other) {
             return other.groups == record.groups && other.font == record.font &&
                    other.boxOptions == record.boxOptions;
         }))
         return same;
-    known.styles.push_back(std::make_unique<sCellStyle>(record));
-    sCellStyle* const own = known.styles.back().get();
+    known.styles.push_back(std::make_unique<CellStyle>(record));
+    CellStyle* const own = known.styles.back().get();
     own->isInUse = false;
     known.styleTable.add(*own, hash);
     return own;
@@ -132,17 +132,17 @@ sCellStyle* internStyle(sCellStyle const& record)
 
 void StyleGroupRelease::operator()(StyleGroup* group) const
 {
-    for (FullFormPlusCache const* value : recordsOf(*group))
-        ReleaseFullFormPlusCache(value);
-    FEFreeN(group, sizeOfGroup(group->level));
+    for (OptionValue const* value : recordsOf(*group))
+        ReleaseOptionValue(value);
+    ReleaseBlock(group, sizeOfGroup(group->level));
 }
 
-CellStyleCommand StyleOptionAt(int level, int slot)
+StyleOption StyleOptionAt(int level, int slot)
 {
     return OptionsBySlot[std::size_t(level)][std::size_t(slot)];
 }
 
-StyleEditor::StyleEditor(sCellStyle* style) : record(*style)
+StyleEditor::StyleEditor(CellStyle* style) : record(*style)
 {}
 
 StyleGroup& StyleEditor::writable(int level)
@@ -156,11 +156,10 @@ StyleGroup& StyleEditor::writable(int level)
     return *group;
 }
 
-void StyleEditor::setValue(CellStyleCommand option, FullFormPlusCache const* value, bool isSet,
-                           bool isConstant)
+void StyleEditor::setValue(StyleOption option, OptionValue const* value, bool isSet, bool isConstant)
 {
-    CellStylePlace const& place = PlaceOfStyleOption(option);
-    if (!value || !FEAssert(value->type() == CommandRHSType(place.command)))
+    StyleOptionPlace const& place = PlaceOfStyleOption(option);
+    if (!value || !CheckThat(value->type() == CommandValueType(place.command)))
         return;
     StyleGroup& group = writable(int(StyleOptionLevel(option)));
     storeValue(group, place, value);
@@ -168,7 +167,7 @@ void StyleEditor::setValue(CellStyleCommand option, FullFormPlusCache const* val
     setBit(group.constantBits, place.slot, isConstant);
 }
 
-void StyleEditor::setFlag(CellStyleCommand option, bool isSet)
+void StyleEditor::setFlag(StyleOption option, bool isSet)
 {
     if (CellStyleSetsOption(&record, option) != isSet)
         setBit(writable(int(StyleOptionLevel(option))).setBits, PlaceOfStyleOption(option).slot, isSet);
@@ -180,7 +179,7 @@ void StyleEditor::setLevelBits(int level, std::span<std::uint64_t const> bits)
         std::ranges::copy(bits, writable(level).setBits.begin());
 }
 
-sCellStyle* StyleEditor::finish()
+CellStyle* StyleEditor::finish()
 {
     for (std::size_t level = 0; level < changed.size(); ++level)
         if (changed[level])
@@ -188,19 +187,19 @@ sCellStyle* StyleEditor::finish()
     return internStyle(record);
 }
 
-sCellStyle* MakeBaseStyle(sNoteFont* font, BoxCellStyle* boxOptions)
+CellStyle* MakeBaseStyle(Font* font, StyleBoxOptions* boxOptions)
 {
-    sCellStyle record;
+    CellStyle record;
     record.font = font;
     record.boxOptions = boxOptions;
     std::array<StyleGroupHandle, StyleLevelCount> groups;
     for (int level = 0; level < StyleLevelCount; ++level)
         groups[std::size_t(level)] = makeGroup(level);
-    for (CellStylePlace const& place : AllStyleOptions()) {
-        if (place.option == CellStyleCommand::None)
+    for (StyleOptionPlace const& place : AllStyleOptions()) {
+        if (place.option == StyleOption::None)
             continue;
         StyleGroup& group = *groups[StyleOptionLevel(place.option)];
-        FullFormPlusCache const* const value = DefaultOptionValue(place.command);
+        OptionValue const* const value = DefaultOptionValue(place.command);
         storeValue(group, place, value);
         setBit(group.constantBits, place.slot, value->isConstant());
     }
@@ -220,7 +219,7 @@ void ClearStyleMarks()
 void SweepStyleTables()
 {
     StyleTables& known = tables();
-    std::erase_if(known.styles, [&known](std::unique_ptr<sCellStyle> const& style) {
+    std::erase_if(known.styles, [&known](std::unique_ptr<CellStyle> const& style) {
         if (style->isInUse)
             return false;
         known.styleTable.remove(*style);
@@ -237,5 +236,5 @@ void SweepStyleTables()
 
 std::size_t StyleRecordsMemory()
 {
-    return tables().styles.size() * (sizeof(sCellStyle) + sizeof(void*)) + tables().groupBytes;
+    return tables().styles.size() * (sizeof(CellStyle) + sizeof(void*)) + tables().groupBytes;
 }

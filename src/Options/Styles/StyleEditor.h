@@ -15,28 +15,28 @@ using StyleGroupHandle = std::unique_ptr<StyleGroup, StyleGroupRelease>;
 class StyleEditor
 {
 public:
-    explicit StyleEditor(sCellStyle* style);
+    explicit StyleEditor(CellStyle* style);
 
     // The option's value, whether this level sets it, and whether it needs no evaluation.
-    void setValue(CellStyleCommand option, FullFormPlusCache const* value, bool isSet, bool isConstant);
-    void setFlag(CellStyleCommand option, bool isSet);
+    void setValue(StyleOption option, OptionValue const* value, bool isSet, bool isConstant);
+    void setFlag(StyleOption option, bool isSet);
     // The set bits of a whole level.
     void setLevelBits(int level, std::span<std::uint64_t const> bits);
-    void setFont(sNoteFont* font) { record.font = font; }
-    void setBoxOptions(BoxCellStyle* boxOptions) { record.boxOptions = boxOptions; }
+    void setFont(Font* font) { record.font = font; }
+    void setBoxOptions(StyleBoxOptions* boxOptions) { record.boxOptions = boxOptions; }
 
     StyleGroup const* group(int level) const { return record.groups[std::size_t(level)]; }
 
-    sCellStyle* finish();
+    CellStyle* finish();
 
 private:
     StyleGroup& writable(int level);
 
-    sCellStyle record;
+    CellStyle record;
     std::array<StyleGroupHandle, StyleLevelCount> changed;
 };
 
-CellStyleCommand StyleOptionAt(int level, int slot);
+StyleOption StyleOptionAt(int level, int slot);
 
 // Calls visit(option) for each option of the level whose bit is set.
 template <class Visit>
@@ -48,7 +48,7 @@ void ForStyleOptions(int level, std::span<std::uint64_t const> bits, Visit visit
 }
 
 // The first style, with every option at its default. Everything else is made of it.
-sCellStyle* MakeBaseStyle(sNoteFont* font, BoxCellStyle* boxOptions);
+CellStyle* MakeBaseStyle(Font* font, StyleBoxOptions* boxOptions);
 
 void MarkGlobalStylesInUse();
 // For the sweep: frees the styles and groups that are not marked.

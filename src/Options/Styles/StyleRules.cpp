@@ -4,13 +4,13 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
-#include "Options/Styles/BoxCellStyles.h"
+#include "Options/Styles/StyleBoxOptions.h"
 #include "Options/Styles/StyleEditor.h"
 #include "Options/Values/OptionStyles.h"
 #include "Options/Values/OptionValueTable.h"
@@ -25,14 +25,14 @@ PropertyReceiver const* propertyReceiver = &noReceiver;
 
 constexpr int MostNesting = 256;
 
-bool isCellProperty(NMenuCommand option)
+bool isCellProperty(CommandOrOption option)
 {
     return option >= firstCellProperty && option < firstNotebookProperty;
 }
 
-bool isNotebookProperty(NMenuCommand option)
+bool isNotebookProperty(CommandOrOption option)
 {
-    return option >= firstNotebookProperty && option < firstPublicCellStyleCom;
+    return option >= firstNotebookProperty && option < firstPublicStyleOption;
 }
 
 ExprRef ruleExpr(ExprRef name, ExprRef value, bool isDelayed)
@@ -42,9 +42,9 @@ ExprRef ruleExpr(ExprRef name, ExprRef value, bool isDelayed)
 }
 
 // A rule among those of its group.
-ExprRef inGroup(NMenuCommand group, ExprRef rule)
+ExprRef inGroup(CommandOrOption group, ExprRef rule)
 {
-    return group == NMenuCommand::None
+    return group == CommandOrOption::None
                ? rule
                : MakeRuleExpr(MakeSymbolExpr(CommandName(group)), MakeListExpr(std::move(rule)));
 }
@@ -53,35 +53,35 @@ ExprRef inGroup(NMenuCommand group, ExprRef rule)
 class StyleReader
 {
 public:
-    StyleReader(sCellStyle* base, StyleReading const& reading)
+    StyleReader(CellStyle* base, StyleReading const& reading)
         : reading(reading), base(base), editor(base), font(base->font->description)
     {}
 
-    void add(ExprObject const* expression, NMenuCommand group, int depth = 0);
-    void addRule(NoteCommandData const& rule, int depth = 0);
-    sCellStyle* finish();
+    void add(ExprObject const* expression, CommandOrOption group, int depth = 0);
+    void addRule(OptionRule const& rule, int depth = 0);
+    CellStyle* finish();
 
 private:
-    void addNamed(ExprObject const* rule, NMenuCommand group, int depth);
-    void addDirective(ExprObject const* directive, NMenuCommand group);
-    void setValue(NoteCommandData const& rule);
-    void setFontValue(NMenuCommand option, FullFormPlusCache const* value);
-    void setBoxValue(NMenuCommand option, FullFormPlusCache const* value);
-    void removeOption(NMenuCommand option);
-    void keepUnknown(ExprObject const* rule, NMenuCommand group);
-    void keepRefused(NoteCommandData const& rule);
+    void addNamed(ExprObject const* rule, CommandOrOption group, int depth);
+    void addDirective(ExprObject const* directive, CommandOrOption group);
+    void setValue(OptionRule const& rule);
+    void setFontValue(CommandOrOption option, OptionValue const* value);
+    void setBoxValue(CommandOrOption option, OptionValue const* value);
+    void removeOption(CommandOrOption option);
+    void keepUnknown(ExprObject const* rule, CommandOrOption group);
+    void keepRefused(OptionRule const& rule);
     bool isOutdated(ExprObject const* keptRule) const;
     void keepRules();
-    BoxMetaclass* holderFor(NMenuCommand option);
+    BoxOptions* holderFor(CommandOrOption option);
 
     StyleReading const& reading;
     EvaluationContext context; // of no object, so that nothing is evaluated for one
-    sCellStyle* base;
+    CellStyle* base;
     StyleEditor editor;
-    NoteFontDescription font;
-    std::array<std::unique_ptr<BoxMetaclass>, BoxTypeCount> holders;
+    FontDescription font;
+    std::array<std::unique_ptr<BoxOptions>, BoxTypeCount> holders;
     std::vector<ExprRef> unknownRules, styleNames;
-    std::vector<NMenuCommand> removedOptions, removedProperties;
+    std::vector<CommandOrOption> removedOptions, removedProperties;
 };
 
 bool isNamedRule(ExprObject const* expression)
@@ -89,7 +89,7 @@ bool isNamedRule(ExprObject const* expression)
     return expression->isRule() && expression->part(1)->isSymbolOrString();
 }
 
-void StyleReader::add(ExprObject const* expression, NMenuCommand group, int depth)
+void StyleReader::add(ExprObject const* expression, CommandOrOption group, int depth)
 {
     if (depth > MostNesting)
         return;
@@ -103,31 +103,31 @@ void StyleReader::add(ExprObject const* expression, NMenuCommand group, int dept
     } else if (expression->isString()) {
         styleNames.emplace_back(expression);
         std::vector<ExprRef> all = styleNames;
-        setValue({NMenuCommand::StyleNames, false, MakeListExpr(std::span(all))});
-    } else if (const ExprRef rule = group == NMenuCommand::None ? RuleMeantBy(expression) : nullptr) {
+        setValue({CommandOrOption::StyleNames, false, MakeListExpr(std::span(all))});
+    } else if (const ExprRef rule = group == CommandOrOption::None ? RuleMeantBy(expression) : nullptr) {
         addNamed(rule.get(), group, depth);
     } else {
         addDirective(expression, group);
     }
 }
 
-void StyleReader::addNamed(ExprObject const* rule, NMenuCommand group, int depth)
+void StyleReader::addNamed(ExprObject const* rule, CommandOrOption group, int depth)
 {
-    const NMenuCommand option = OptionNumberFromName(rule->text(1), group);
-    if (option == NMenuCommand::None) {
+    const CommandOrOption option = OptionNumberFromName(rule->text(1), group);
+    if (option == CommandOrOption::None) {
         keepUnknown(rule, group);
         return;
     }
     // Outside of their groups, options of boxes mean nothing.
-    if (CommandOwner(option) == OptionOwner::Box && group == NMenuCommand::None &&
-        CommandParentOption(option) != NMenuCommand::None) {
+    if (CommandOwner(option) == OptionOwner::Box && group == CommandOrOption::None &&
+        CommandGroup(option) != CommandOrOption::None) {
         keepUnknown(rule, group);
         return;
     }
     addRule({option, rule->isCallOf(Symbol::RuleDelayed), rule->part(2)}, depth);
 }
 
-void StyleReader::addRule(NoteCommandData const& rule, int depth)
+void StyleReader::addRule(OptionRule const& rule, int depth)
 {
     if (CommandValueClass(rule.command) == OptionClass::Group)
         add(rule.value.get(), rule.command, depth + 1);
@@ -138,11 +138,11 @@ void StyleReader::addRule(NoteCommandData const& rule, int depth)
 }
 
 // A name that begins with a colon is internal, and comes from nobody who may set it.
-void StyleReader::keepUnknown(ExprObject const* rule, NMenuCommand group)
+void StyleReader::keepUnknown(ExprObject const* rule, CommandOrOption group)
 {
     char const* const name = rule->text(1);
-    ReportErrorToKernel(TextResource::MEIllegalOptionName, NString(name).toUTF8(),
-                        group == NMenuCommand::None ? "Cell" : CommandName(group));
+    ReportErrorOfObject(TextResource::MEIllegalOptionName, String(name).toUTF8(),
+                        group == CommandOrOption::None ? "Cell" : CommandName(group));
     if (name[0] == ':' || reading.remove)
         return;
     unknownRules.push_back(inGroup(group, rule));
@@ -150,33 +150,33 @@ void StyleReader::keepUnknown(ExprObject const* rule, NMenuCommand group)
 
 // Another version of the program may know the value. It has no effect here, and is written back until the
 // option is set.
-void StyleReader::keepRefused(NoteCommandData const& rule)
+void StyleReader::keepRefused(OptionRule const& rule)
 {
-    const NMenuCommand group = CommandParentOption(rule.command);
-    ExprRef name = group == NMenuCommand::None ? MakeSymbolExpr(CommandName(rule.command))
-                                               : MakeStringExpr(CommandOwnName(rule.command));
+    const CommandOrOption group = CommandGroup(rule.command);
+    ExprRef name = group == CommandOrOption::None ? MakeSymbolExpr(CommandName(rule.command))
+                                                  : MakeStringExpr(CommandOwnName(rule.command));
     unknownRules.push_back(inGroup(group, ruleExpr(std::move(name), rule.value, rule.isDelayed)));
 }
 
 // What is none is kept, as unknown rules are.
-void StyleReader::addDirective(ExprObject const* directive, NMenuCommand group)
+void StyleReader::addDirective(ExprObject const* directive, CommandOrOption group)
 {
-    sCellStyle* const values = CellStyleWithoutValues(GetBaseCellStyle());
-    sCellStyle* style = values;
+    CellStyle* const values = CellStyleWithNothingSet(GetBaseCellStyle());
+    CellStyle* style = values;
     if (!AddDirectiveToStyle(directive, style) || style == values) {
         if (!reading.remove)
             unknownRules.push_back(inGroup(group, directive));
         return;
     }
     for (int level = 0; level < StyleLevelCount; ++level)
-        ForStyleOptions(level, style->groups[std::size_t(level)]->setBits, [&](CellStyleCommand option) {
-            FullFormPlusCache const* const value = OptionValueRead(style, option);
+        ForStyleOptions(level, style->groups[std::size_t(level)]->setBits, [&](StyleOption option) {
+            OptionValue const* const value = CellStyleOptionValue(style, option);
             editor.setValue(option, value, true, value->isConstant());
         });
     CopyFontDescription(style->font->description, font, style->font->description.setBits);
 }
 
-void StyleReader::setValue(NoteCommandData const& rule)
+void StyleReader::setValue(OptionRule const& rule)
 {
     if (isCellProperty(rule.command)) {
         if (reading.place.cell &&
@@ -194,7 +194,7 @@ void StyleReader::setValue(NoteCommandData const& rule)
     OptionValueRequest request;
     request.option = rule.command;
     request.isDelayed = rule.isDelayed;
-    const OptionValueRef own = CreateOptionCache(context, rule.value.get(), request);
+    const OptionValueRef own = MakeOptionValue(context, rule.value.get(), request);
     if (!own) {
         keepRefused(rule);
         return;
@@ -203,7 +203,7 @@ void StyleReader::setValue(NoteCommandData const& rule)
                                                 CellStyleSetsOption(base, rule.command));
     switch (CommandOwner(rule.command)) {
     case OptionOwner::Style:
-        editor.setValue(CommandCellStyleCommand(rule.command), value.get(), true, value->isConstant());
+        editor.setValue(CommandStyleOption(rule.command), value.get(), true, value->isConstant());
         break;
     case OptionOwner::Font:
         setFontValue(rule.command, value.get());
@@ -216,51 +216,51 @@ void StyleReader::setValue(NoteCommandData const& rule)
     }
 }
 
-void StyleReader::setFontValue(NMenuCommand option, FullFormPlusCache const* value)
+void StyleReader::setFontValue(CommandOrOption option, OptionValue const* value)
 {
     font.values[std::size_t(FontOptionIndex(option))] = OptionValueRef(value);
     font.setBits |= FontOptionBit(option);
 }
 
 // Null as long as the types of boxes are not registered.
-BoxMetaclass* StyleReader::holderFor(NMenuCommand option)
+BoxOptions* StyleReader::holderFor(CommandOrOption option)
 {
-    BoxMetaclassShared const* const type = BoxTypeOfOption(option);
+    BoxTypeOptions const* const type = BoxTypeOfOption(option);
     if (!type || !base->boxOptions)
         return nullptr;
-    std::unique_ptr<BoxMetaclass>& holder = holders[std::size_t(type->typeNumber)];
+    std::unique_ptr<BoxOptions>& holder = holders[std::size_t(type->typeNumber)];
     if (!holder)
-        holder = base->boxOptions->metaclasses[std::size_t(type->typeNumber)]->clone();
+        holder = base->boxOptions->optionsByType[std::size_t(type->typeNumber)]->clone();
     return holder.get();
 }
 
-void StyleReader::setBoxValue(NMenuCommand option, FullFormPlusCache const* value)
+void StyleReader::setBoxValue(CommandOrOption option, OptionValue const* value)
 {
-    if (BoxMetaclass* const holder = holderFor(option)) {
+    if (BoxOptions* const holder = holderFor(option)) {
         holder->slot(option) = OptionValueRef(value);
         holder->setPresent(option);
     }
 }
 
-void StyleReader::removeOption(NMenuCommand option)
+void StyleReader::removeOption(CommandOrOption option)
 {
-    if (option == NMenuCommand::None)
+    if (option == CommandOrOption::None)
         return;
     if (CommandValueClass(option) == OptionClass::Group) {
-        for (int command = int(firstPublicCellStyleCom); command <= int(lastPublicCellStyleCom); ++command)
-            if (CommandParentOption(NMenuCommand(command)) == option)
-                removeOption(NMenuCommand(command));
+        for (int command = int(firstPublicStyleOption); command <= int(lastPublicStyleOption); ++command)
+            if (CommandGroup(CommandOrOption(command)) == option)
+                removeOption(CommandOrOption(command));
         return;
     }
     switch (CommandOwner(option)) {
     case OptionOwner::Style:
-        editor.setFlag(CommandCellStyleCommand(option), false);
+        editor.setFlag(CommandStyleOption(option), false);
         break;
     case OptionOwner::Font:
         font.setBits &= ~FontOptionBit(option);
         break;
     case OptionOwner::Box:
-        if (BoxMetaclass* const holder = holderFor(option))
+        if (BoxOptions* const holder = holderFor(option))
             holder->setPresent(option, false);
         break;
     default:
@@ -278,8 +278,8 @@ bool StyleReader::isOutdated(ExprObject const* keptRule) const
     if (!isNamedRule(keptRule))
         return false;
     const std::string_view name = keptRule->text(1);
-    const NMenuCommand option = OptionNumberFromName(keptRule->text(1));
-    if (option != NMenuCommand::None && CommandValueClass(option) == OptionClass::Group)
+    const CommandOrOption option = OptionNumberFromName(keptRule->text(1));
+    if (option != CommandOrOption::None && CommandValueClass(option) == OptionClass::Group)
         return false; // it may hold others
     return std::ranges::count(removedProperties, option) > 0 ||
            std::ranges::any_of(unknownRules, [&](ExprRef const& rule) {
@@ -289,39 +289,39 @@ bool StyleReader::isOutdated(ExprObject const* keptRule) const
 
 void StyleReader::keepRules()
 {
-    const bool isKeeping = CellStyleSetsOption(base, CellStyleCommand::UnknownRules);
+    const bool isKeeping = CellStyleSetsOption(base, StyleOption::UnknownRules);
     if (unknownRules.empty() && (removedProperties.empty() || !isKeeping))
         return;
     std::vector<ExprRef> rules;
-    ExprObject const* const before = GetCellStyleExpr(base, CellStyleCommand::UnknownRules);
+    ExprObject const* const before = GetCellStyleExpr(base, StyleOption::UnknownRules);
     for (int i = 1; isKeeping && i <= before->length(); ++i)
         if (!isOutdated(before->part(i)))
             rules.emplace_back(before->part(i));
     rules.insert(rules.end(), unknownRules.begin(), unknownRules.end());
     if (rules.empty()) {
-        editor.setFlag(CellStyleCommand::UnknownRules, false);
+        editor.setFlag(StyleOption::UnknownRules, false);
         return;
     }
     OptionValueRequest request;
-    request.option = NMenuCommand::UnknownRules;
+    request.option = CommandOrOption::UnknownRules;
     request.isDelayed = true; // the rules are data
     const ExprRef list = MakeListExpr(std::span(rules));
-    const OptionValueRef value = CreateOptionCache(context, list.get(), request);
-    editor.setValue(CellStyleCommand::UnknownRules, value.get(), true, true);
+    const OptionValueRef value = MakeOptionValue(context, list.get(), request);
+    editor.setValue(StyleOption::UnknownRules, value.get(), true, true);
 }
 
-sCellStyle* StyleReader::finish()
+CellStyle* StyleReader::finish()
 {
     keepRules();
-    editor.setFont(NoteFontFromDescription(font));
-    BoxCellStyle* boxOptions = base->boxOptions;
-    for (std::unique_ptr<BoxMetaclass>& holder : holders)
+    editor.setFont(FontFromDescription(font));
+    StyleBoxOptions* boxOptions = base->boxOptions;
+    for (std::unique_ptr<BoxOptions>& holder : holders)
         if (holder)
-            boxOptions = BoxCellStyleSetMetaclass(boxOptions, BoxMetaclass::intern(std::move(holder)).get());
+            boxOptions = StyleBoxOptionsWith(boxOptions, BoxOptions::intern(std::move(holder)).get());
     editor.setBoxOptions(boxOptions);
     if (reading.removed)
-        for (const NMenuCommand option : removedOptions)
-            *reading.removed = SetCellStyleFlag(*reading.removed, option, true);
+        for (const CommandOrOption option : removedOptions)
+            *reading.removed = MarkCellStyleOption(*reading.removed, option, true);
     return editor.finish();
 }
 
@@ -342,7 +342,7 @@ void SetPropertyReceiver(PropertyReceiver const* receiver)
     propertyReceiver = receiver ? receiver : &noReceiver;
 }
 
-sCellStyle* ReadCellStyleFromLink(SYLink* link, int count, sCellStyle* base, StyleReading const& reading)
+CellStyle* ReadCellStyleFromLink(SYLink* link, int count, CellStyle* base, StyleReading const& reading)
 {
     StyleReader reader(base ? base : GetBaseCellStyle(), reading);
     int read = 0;
@@ -355,8 +355,8 @@ sCellStyle* ReadCellStyleFromLink(SYLink* link, int count, sCellStyle* base, Sty
     return read > 0 || count == 0 ? reader.finish() : nullptr;
 }
 
-sCellStyle* ReadCellStyleFromExprs(std::span<ExprObject const* const> expressions, sCellStyle* base,
-                                   StyleReading const& reading)
+CellStyle* ReadCellStyleFromExprs(std::span<ExprObject const* const> expressions, CellStyle* base,
+                                  StyleReading const& reading)
 {
     StyleReader reader(base ? base : GetBaseCellStyle(), reading);
     for (ExprObject const* expression : expressions)
@@ -364,28 +364,27 @@ sCellStyle* ReadCellStyleFromExprs(std::span<ExprObject const* const> expression
     return reader.finish();
 }
 
-sCellStyle* StyleFromRules(std::span<NoteCommandData const> rules, sCellStyle* base,
-                           StyleReading const& reading)
+CellStyle* StyleFromRules(std::span<OptionRule const> rules, CellStyle* base, StyleReading const& reading)
 {
     StyleReader reader(base ? base : GetBaseCellStyle(), reading);
-    for (NoteCommandData const& rule : rules)
+    for (OptionRule const& rule : rules)
         reader.addRule(rule);
     return reader.finish();
 }
 
-sCellStyle* AddToCellStyle(sCellStyle* style, std::span<NoteCommandData const> rules)
+CellStyle* AddToCellStyle(CellStyle* style, std::span<OptionRule const> rules)
 {
     return StyleFromRules(rules, style);
 }
 
-sCellStyle* StyleWithRule(sCellStyle* style, ExprObject const* rule, Notebook* notebook)
+CellStyle* StyleWithRule(CellStyle* style, ExprObject const* rule, Notebook* notebook)
 {
     return ReadCellStyleFromExprs(std::span(&rule, 1), style, {notebook});
 }
 
 namespace {
 
-bool isCachedDynamicContent(NMenuCommand option)
+bool isCachedDynamicContent(CommandOrOption option)
 {
     const std::string_view name = CommandOwnName(option);
     return name == "CachedValue" || name == "ImageSizeCache";
@@ -396,23 +395,23 @@ bool isCachedDynamicContent(NMenuCommand option)
 class StyleRuleCollector
 {
 public:
-    StyleRuleCollector(sCellStyle const* style, bool maintainDynamicCaches)
+    StyleRuleCollector(CellStyle const* style, bool maintainDynamicCaches)
         : style(style), maintainDynamicCaches(maintainDynamicCaches)
     {}
 
-    std::vector<NoteCommandData> collect()
+    std::vector<OptionRule> collect()
     {
-        std::vector<NMenuCommand> set = setOptions();
-        std::vector<NoteCommandData> rules;
+        std::vector<CommandOrOption> set = setOptions();
+        std::vector<OptionRule> rules;
         for (std::size_t i = 0; i < set.size();) {
-            const NMenuCommand group = CommandParentOption(set[i]);
-            if (group == NMenuCommand::None) {
+            const CommandOrOption group = CommandGroup(set[i]);
+            if (group == CommandOrOption::None) {
                 rules.push_back(rule(set[i++]));
                 continue;
             }
             std::vector<ExprRef> members;
-            for (; i < set.size() && CommandParentOption(set[i]) == group; ++i) {
-                NoteCommandData own = rule(set[i]);
+            for (; i < set.size() && CommandGroup(set[i]) == group; ++i) {
+                OptionRule own = rule(set[i]);
                 members.push_back(
                     ruleExpr(MakeStringExpr(CommandOwnName(set[i])), std::move(own.value), own.isDelayed));
             }
@@ -423,27 +422,27 @@ public:
 
 private:
     // The place of an option among the rules: that of its group, then its own.
-    static std::pair<int, int> order(NMenuCommand option)
+    static std::pair<int, int> order(CommandOrOption option)
     {
-        const NMenuCommand group = CommandParentOption(option);
-        return {int(group == NMenuCommand::None ? option : group), int(option)};
+        const CommandOrOption group = CommandGroup(option);
+        return {int(group == CommandOrOption::None ? option : group), int(option)};
     }
 
-    std::vector<NMenuCommand> setOptions() const
+    std::vector<CommandOrOption> setOptions() const
     {
-        std::vector<NMenuCommand> options;
-        const auto add = [&](NMenuCommand option) {
+        std::vector<CommandOrOption> options;
+        const auto add = [&](CommandOrOption option) {
             if (!IsInternalCommand(option) && (maintainDynamicCaches || !isCachedDynamicContent(option)))
                 options.push_back(option);
         };
         for (int level = 0; level < StyleLevelCount; ++level)
             ForStyleOptions(level, style->groups[std::size_t(level)]->setBits,
-                            [&](CellStyleCommand option) { add(PlaceOfStyleOption(option).command); });
+                            [&](StyleOption option) { add(PlaceOfStyleOption(option).command); });
         for (int index = 0; index < FontOptionCount; ++index)
             if (style->font->description.setBits >> index & 1)
                 add(FirstFontOption + index);
         if (style->boxOptions && style->boxOptions->hasValues)
-            for (BoxMetaclassRef const& holder : style->boxOptions->metaclasses)
+            for (BoxOptionsRef const& holder : style->boxOptions->optionsByType)
                 for (int index = 0; holder && index < holder->shared()->optionCount(); ++index)
                     if (holder->optionsPresent() >> index & 1)
                         add(holder->shared()->firstCommand + index);
@@ -451,38 +450,38 @@ private:
         return options;
     }
 
-    NoteCommandData rule(NMenuCommand option) const
+    OptionRule rule(CommandOrOption option) const
     {
-        FullFormPlusCache const* const value = CellStyleOptionValue(style, option);
+        OptionValue const* const value = CellStyleOptionValue(style, option);
         return {option, value->isDelayed(), value->written()};
     }
 
-    sCellStyle const* const style;
+    CellStyle const* const style;
     bool const maintainDynamicCaches;
 };
 
 // Whether the style has a value of its own for what a kept rule wanted to set. Not all that is kept is a
 // rule.
-bool isReplaced(ExprObject const* rule, sCellStyle const* style)
+bool isReplaced(ExprObject const* rule, CellStyle const* style)
 {
     if (!isNamedRule(rule))
         return false;
-    NMenuCommand option = OptionNumberFromName(rule->text(1));
-    if (option != NMenuCommand::None && CommandValueClass(option) == OptionClass::Group) {
+    CommandOrOption option = OptionNumberFromName(rule->text(1));
+    if (option != CommandOrOption::None && CommandValueClass(option) == OptionClass::Group) {
         if (!isNamedRule(rule->part(2, 1)))
             return false;
         option = OptionNumberFromName(rule->part(2, 1)->text(1), option);
     }
-    return option != NMenuCommand::None && CellStyleSetsOption(style, option);
+    return option != CommandOrOption::None && CellStyleSetsOption(style, option);
 }
 
 // The rules that the program does not know, as they came.
-std::vector<ExprObject const*> unknownRules(sCellStyle const* style)
+std::vector<ExprObject const*> unknownRules(CellStyle const* style)
 {
     std::vector<ExprObject const*> rules;
-    if (!CellStyleSetsOption(style, CellStyleCommand::UnknownRules))
+    if (!CellStyleSetsOption(style, StyleOption::UnknownRules))
         return rules;
-    ExprObject const* const kept = GetCellStyleExpr(style, CellStyleCommand::UnknownRules);
+    ExprObject const* const kept = GetCellStyleExpr(style, StyleOption::UnknownRules);
     for (int i = 1; i <= kept->length(); ++i)
         if (!isReplaced(kept->part(i), style))
             rules.push_back(kept->part(i));
@@ -491,7 +490,7 @@ std::vector<ExprObject const*> unknownRules(sCellStyle const* style)
 
 }
 
-ExprObject const* UnknownRuleValue(sCellStyle const* style, std::string_view name)
+ExprObject const* UnknownRuleValue(CellStyle const* style, std::string_view name)
 {
     for (ExprObject const* const rule : unknownRules(style))
         if (isNamedRule(rule) && rule->text(1) == name)
@@ -499,32 +498,32 @@ ExprObject const* UnknownRuleValue(sCellStyle const* style, std::string_view nam
     return nullptr;
 }
 
-void WriteCellStyleToNoteStream(sCellStyle const* style, RuleWriter const& writer, bool& needComma,
-                                StyleWriting const& writing)
+void WriteCellStyle(CellStyle const* style, RuleWriter const& writer, bool& needComma,
+                    StyleWriting const& writing)
 {
     const RuleName name = writing.withNames ? RuleName::AsInTable : RuleName::None;
-    for (NoteCommandData const& rule : StyleRuleCollector(style, writing.maintainDynamicCaches).collect())
-        if (writing.command == NMenuCommand::None || writing.command == rule.command)
-            WriteNoteCommandData(rule, writer, needComma, name);
-    if (writing.command == NMenuCommand::None)
+    for (OptionRule const& rule : StyleRuleCollector(style, writing.maintainDynamicCaches).collect())
+        if (writing.command == CommandOrOption::None || writing.command == rule.command)
+            WriteOptionRule(rule, writer, needComma, name);
+    if (writing.command == CommandOrOption::None)
         for (ExprObject const* rule : unknownRules(style))
             WriteRuleExpr(rule, writer, needComma);
 }
 
-int CellStyleOptionCount(sCellStyle const* style, bool maintainDynamicCaches)
+int CellStyleOptionCount(CellStyle const* style, bool maintainDynamicCaches)
 {
     return int(StyleRuleCollector(style, maintainDynamicCaches).collect().size() +
                unknownRules(style).size());
 }
 
-int GetCellStyleOptionFullForm(sCellStyle const* style, NMenuCommand option, NoteCommandDataArray& rules,
-                               NArray<bool>* setFlags)
+int GetCellStyleRules(CellStyle const* style, CommandOrOption option, OptionRuleArray& rules,
+                      Array<bool>* setFlags)
 {
-    if (option == EverySetOption && !CellStyleHasValues(style))
+    if (option == EverySetOption && !CellStyleSetsAny(style))
         return 0;
     const int before = rules.getSize();
-    const auto add = [&](NMenuCommand each) {
-        FullFormPlusCache const* const value = CellStyleOptionValue(style, each);
+    const auto add = [&](CommandOrOption each) {
+        OptionValue const* const value = CellStyleOptionValue(style, each);
         if (!value || IsInternalCommand(each))
             return;
         rules.add({each, value->isDelayed(), value->written()});
@@ -536,10 +535,10 @@ int GetCellStyleOptionFullForm(sCellStyle const* style, NMenuCommand option, Not
         add(option);
         return rules.getSize() - before;
     }
-    for (NMenuCommand each = firstPublicCellStyleCom; each <= lastPublicCellStyleCom; each = each + 1) {
+    for (CommandOrOption each = firstPublicStyleOption; each <= lastPublicStyleOption; each = each + 1) {
         const bool isWanted = option == EveryPublicOption ? true
                               : option == EverySetOption  ? CellStyleSetsOption(style, each)
-                                                          : CommandParentOption(each) == option;
+                                                          : CommandGroup(each) == option;
         if (isWanted)
             add(each);
     }

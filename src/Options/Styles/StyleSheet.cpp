@@ -108,7 +108,7 @@ void StyleSheet::forgetResolvedStyles()
 }
 
 // Lays what this sheet alone says about the name over `style`, which stays null until something does.
-void StyleSheet::layDefinitions(char const* name, char const* environment, sCellStyle*& style) const
+void StyleSheet::layDefinitions(char const* name, char const* environment, CellStyle*& style) const
 {
     const auto lay = [&](char const* wantedName, char const* wantedEnvironment) {
         for (StyleDefinition const& definition : ownDefinitions) {
@@ -121,8 +121,8 @@ void StyleSheet::layDefinitions(char const* name, char const* environment, sCell
         }
     };
     // A dark screen shows what other screens do, in other colours.
-    static char const* const dark = InternCString("Dark");
-    static char const* const working = InternCString("Working");
+    static char const* const dark = InternText("Dark");
+    static char const* const working = InternText("Working");
     for (char const* const each : {static_cast<char const*>(nullptr), name}) {
         lay(each, nullptr);
         if (environment == dark)
@@ -134,7 +134,7 @@ void StyleSheet::layDefinitions(char const* name, char const* environment, sCell
 
 bool StyleSheet::definesStyle(char const* name) const
 {
-    char const* const interned = InternCString(name);
+    char const* const interned = InternText(name);
     return std::ranges::any_of(ownDefinitions, [interned](StyleDefinition const& definition) {
         return !definition.reference && definition.name == interned;
     });
@@ -174,21 +174,21 @@ StyleSheet::Record& StyleSheet::record(char const* environment)
 
 std::uint64_t StyleSheet::stampFor(char const* environment)
 {
-    return record(InternCString(environment)).stamp;
+    return record(InternText(environment)).stamp;
 }
 
-sCellStyle* StyleSheet::namedValues(char const* name, char const* environment)
+CellStyle* StyleSheet::namedValues(char const* name, char const* environment)
 {
-    char const* const ownName = InternCString(name);
-    char const* const ownEnvironment = InternCString(environment);
-    char const* const key = ownName ? ownName : InternCString("");
+    char const* const ownName = InternText(name);
+    char const* const ownEnvironment = InternText(environment);
+    char const* const key = ownName ? ownName : InternText("");
     Styles& styles = record(ownEnvironment).styles;
     if (auto const* const known = styles.findNode(key))
         return known->value;
     const SheetLayers layers(*this);
     if (layers.metAgain && !std::exchange(layers.metAgain->isCircleReported, true))
         ReportError(TextResource::styleSheetRefersToItself, layers.metAgain->sheetName);
-    sCellStyle* style = nullptr;
+    CellStyle* style = nullptr;
     if (std::ranges::any_of(layers.sheets, [ownName](auto* sheet) { return sheet->definesStyle(ownName); }))
         for (auto sheet = layers.sheets.rbegin(); sheet != layers.sheets.rend(); ++sheet)
             (*sheet)->layDefinitions(ownName, ownEnvironment, style);
@@ -262,7 +262,7 @@ static bool isStyleSheetFile(std::string const& path)
 static std::string findInStyleSheetPath(std::string_view name)
 {
     const std::string path = ExpandDirectoryToken(
-        SystemFileName(DirectoriesOfOption(CellStyleCommand::StyleSheetPath), name, InterfaceLanguage()));
+        SystemFileName(DirectoriesOfOption(StyleOption::StyleSheetPath), name, InterfaceLanguage()));
     if (IsAbsoluteFileName(name))
         return isStyleSheetFile(path) ? path : std::string();
     if (FileExistsAndReadable(path))
@@ -295,7 +295,7 @@ std::set<std::string>& PathsOfMissingStyleSheets()
 static void rememberMissing(std::string_view name, std::string_view folder)
 {
     const PathParts parts = SplitPath(name);
-    std::vector<std::string> folders = DirectoriesOfOption(CellStyleCommand::StyleSheetPath);
+    std::vector<std::string> folders = DirectoriesOfOption(StyleOption::StyleSheetPath);
     folders.emplace_back(folder);
     if (IsAbsoluteFileName(name))
         folders.push_back(parts.directory);
@@ -316,6 +316,6 @@ StyleSheet* OpenStyleSheet(std::string_view name, std::string_view folder)
     if (path.empty())
         rememberMissing(name, folder);
     const std::string standard =
-        FileNameExprToPath(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
+        FileNameExprToPath(GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::DefaultStyleDefinitions));
     return !standard.empty() && name != standard ? OpenStyleSheet(standard) : nullptr;
 }

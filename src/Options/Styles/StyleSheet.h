@@ -6,7 +6,7 @@
 // in this environment.
 #pragma once
 
-#include "Containers/NMap.h"
+#include "Containers/Map.h"
 #include "Options/CellStyle.h"
 
 #include <memory>
@@ -20,7 +20,7 @@ struct StyleDefinition
 {
     char const* name = nullptr;        // interned; null for every style
     char const* environment = nullptr; // interned; null for every environment
-    sCellStyle* style = nullptr;       // what the definition sets; null while it has not been read
+    CellStyle* style = nullptr;        // what the definition sets; null while it has not been read
     // A reference to another sheet instead. Private definitions begin with one to the shared sheet they stand
     // on.
     StyleSheet* reference = nullptr;
@@ -52,7 +52,7 @@ public:
     std::vector<StyleDefinition> const& definitions() const { return ownDefinitions; }
 
     // What the definitions say about the name, over the base style without values; null when none names it.
-    sCellStyle* namedValues(char const* name, char const* environment);
+    CellStyle* namedValues(char const* name, char const* environment);
     bool definesStyle(char const* name) const;
     // The names, those of the sheets referred to first, each once.
     std::vector<char const*> styleNames() const;
@@ -68,7 +68,7 @@ public:
 private:
     friend class StyleSheetChanges;
 
-    using Styles = NMap<char const*, sCellStyle*>;
+    using Styles = Map<char const*, CellStyle*>;
 
     struct Record
     {
@@ -81,7 +81,7 @@ private:
     void markStylesInUse() override;
 
     Record& record(char const* environment);
-    void layDefinitions(char const* name, char const* environment, sCellStyle*& style) const;
+    void layDefinitions(char const* name, char const* environment, CellStyle*& style) const;
     std::vector<char const*> gatherNames(char const* StyleDefinition::*name) const;
     void forgetResolvedStyles();
     void tellUsers();

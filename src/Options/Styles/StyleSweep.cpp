@@ -1,9 +1,9 @@
 // The life of styles: who holds them, and when those that nobody holds are freed.
-#include "Containers/NCachedMap.h"
+#include "Containers/CachedMap.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
-#include "Options/Styles/BoxCellStyles.h"
+#include "Options/Font.h"
 #include "Options/Styles/FontTable.h"
+#include "Options/Styles/StyleBoxOptions.h"
 #include "Options/Styles/StyleEditor.h"
 #include "Options/Values/OptionStyles.h"
 #include "Options/Values/OptionValueTable.h"
@@ -15,7 +15,7 @@ namespace {
 
 struct StyleSlot
 {
-    sCellStyle** place;
+    CellStyle** place;
     SlotContent content;
 };
 
@@ -34,12 +34,12 @@ Holders& holders()
 
 }
 
-RegisterCachedStyleSlot::RegisterCachedStyleSlot(sCellStyle*& slot, SlotContent content) : slot(slot)
+CachedStyleSlot::CachedStyleSlot(CellStyle*& slot, SlotContent content) : slot(slot)
 {
     holders().slots.push_back({&slot, content});
 }
 
-RegisterCachedStyleSlot::~RegisterCachedStyleSlot()
+CachedStyleSlot::~CachedStyleSlot()
 {
     std::erase_if(holders().slots, [this](StyleSlot const& other) { return other.place == &slot; });
 }
@@ -63,15 +63,15 @@ void ResetCachedStyles()
         holder->resetStyles();
 }
 
-void MarkCellStyleInUse(sCellStyle const* style)
+void MarkCellStyleInUse(CellStyle const* style)
 {
     if (!style || style->isInUse)
         return;
     style->isInUse = true;
     for (StyleGroup const* group : style->groups)
         group->isInUse = true;
-    MarkNoteFontInUse(style->font);
-    MarkBoxCellStyleInUse(style->boxOptions);
+    MarkFontInUse(style->font);
+    MarkStyleBoxOptionsInUse(style->boxOptions);
 }
 
 void SweepCellStyles()
@@ -92,12 +92,12 @@ void SweepCellStyles()
         holder->markStylesInUse();
 
     SweepStyleTables();
-    SweepNoteFonts();
-    SweepBoxCellStyles();
+    SweepFonts();
+    SweepStyleBoxOptions();
     known.memoryAfterSweep = StyleTablesMemory();
 }
 
-void RefreshCachedStyleValues()
+void SweepGrownStyleTables()
 {
     constexpr std::size_t leastMemory = 4 << 20;
     if (StyleTablesMemory() > 2 * std::max(holders().memoryAfterSweep, leastMemory))

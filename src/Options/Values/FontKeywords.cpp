@@ -2,7 +2,7 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Options/CommandNumbers.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/Values/OptionConversion.h"
 
 #include <algorithm>
@@ -30,18 +30,18 @@ constexpr Look Trackings[] = {{"Compressed", 0}, {"Narrow", 0},   {"Condensed", 
 struct RelativeKeyword
 {
     char const* keyword;
-    NMenuCommand option;
+    CommandOrOption option;
     int step; // 0: the opposite
 };
 constexpr RelativeKeyword RelativeKeywords[] = {
-    {"Toggle", NMenuCommand::FontWeight, 0},   {"ToggleFalse", NMenuCommand::FontWeight, 0},
-    {"Heavier", NMenuCommand::FontWeight, 1},  {"Lighter", NMenuCommand::FontWeight, -1},
-    {"Toggle", NMenuCommand::FontSlant, 0},    {"ToggleFalse", NMenuCommand::FontSlant, 0},
-    {"Steaper", NMenuCommand::FontSlant, 1},   {"Straighter", NMenuCommand::FontSlant, -1},
-    {"Looser", NMenuCommand::FontTracking, 1}, {"Tighter", NMenuCommand::FontTracking, -1},
-    {"Larger", NMenuCommand::FontSize, 1},     {"Smaller", NMenuCommand::FontSize, -1}};
+    {"Toggle", CommandOrOption::FontWeight, 0},   {"ToggleFalse", CommandOrOption::FontWeight, 0},
+    {"Heavier", CommandOrOption::FontWeight, 1},  {"Lighter", CommandOrOption::FontWeight, -1},
+    {"Toggle", CommandOrOption::FontSlant, 0},    {"ToggleFalse", CommandOrOption::FontSlant, 0},
+    {"Steaper", CommandOrOption::FontSlant, 1},   {"Straighter", CommandOrOption::FontSlant, -1},
+    {"Looser", CommandOrOption::FontTracking, 1}, {"Tighter", CommandOrOption::FontTracking, -1},
+    {"Larger", CommandOrOption::FontSize, 1},     {"Smaller", CommandOrOption::FontSize, -1}};
 
-RelativeKeyword const* findRelative(NMenuCommand option, std::string_view keyword)
+RelativeKeyword const* findRelative(CommandOrOption option, std::string_view keyword)
 {
     const auto found = std::ranges::find_if(RelativeKeywords, [&](RelativeKeyword const& relative) {
         return relative.option == option && relative.keyword == keyword;
@@ -49,12 +49,12 @@ RelativeKeyword const* findRelative(NMenuCommand option, std::string_view keywor
     return found == std::end(RelativeKeywords) ? nullptr : found;
 }
 
-std::span<Look const> looksOf(NMenuCommand option)
+std::span<Look const> looksOf(CommandOrOption option)
 {
-    if (option == NMenuCommand::FontWeight)
+    if (option == CommandOrOption::FontWeight)
         return Weights;
-    return option == NMenuCommand::FontSlant ? std::span<Look const>(Slants)
-                                             : std::span<Look const>(Trackings);
+    return option == CommandOrOption::FontSlant ? std::span<Look const>(Slants)
+                                                : std::span<Look const>(Trackings);
 }
 
 int lookOfPlain(std::span<Look const> looks)
@@ -79,17 +79,17 @@ constexpr FixCoord SizeStep = 2 * FixCoordsPerPoint;
 
 }
 
-bool IsRelativeFontKeyword(NMenuCommand option, std::string_view keyword)
+bool IsRelativeFontKeyword(CommandOrOption option, std::string_view keyword)
 {
     return findRelative(option, keyword);
 }
 
-ExprRef SettleFontKeyword(NMenuCommand option, std::string_view keyword, FullFormPlusCache const* below)
+ExprRef SettleFontKeyword(CommandOrOption option, std::string_view keyword, OptionValue const* below)
 {
     RelativeKeyword const* const relative = findRelative(option, keyword);
     if (!relative)
         return MakeStringExpr(keyword);
-    if (option == NMenuCommand::FontSize) {
+    if (option == CommandOrOption::FontSize) {
         const FixCoord size = FontSizeInForce(below->intValue()) + relative->step * SizeStep;
         return SixteenthsOrKeywordExpr(option, std::max(size, FixCoordsPerPoint));
     }
@@ -99,5 +99,5 @@ ExprRef SettleFontKeyword(NMenuCommand option, std::string_view keyword, FullFor
         return MakeStringExpr(keywordOfLook(looks, look + relative->step));
     if (look != lookOfPlain(looks))
         return MakeStringExpr("Plain");
-    return MakeStringExpr(option == NMenuCommand::FontWeight ? "Bold" : "Italic");
+    return MakeStringExpr(option == CommandOrOption::FontWeight ? "Bold" : "Italic");
 }

@@ -4,8 +4,8 @@
 #include "Expressions/ExprObject.h"
 #include "Options/CommandTable.h"
 
-class FullFormPlusCache;
+class OptionValue;
 
-bool IsRelativeFontKeyword(NMenuCommand option, std::string_view keyword);
+bool IsRelativeFontKeyword(CommandOrOption option, std::string_view keyword);
 // What the keyword means over that value; the keyword itself when it is not relative.
-ExprRef SettleFontKeyword(NMenuCommand option, std::string_view keyword, FullFormPlusCache const* below);
+ExprRef SettleFontKeyword(CommandOrOption option, std::string_view keyword, OptionValue const* below);

@@ -12,7 +12,7 @@ public:
     // Counts the sweeps: what was kept before the last one may be gone.
     static inline unsigned epoch = 0;
 
-    static KeptOptionStyles& of(FullFormPlusCache const* value)
+    static KeptOptionStyles& of(OptionValue const* value)
     {
         if (!value->styles)
             value->styles = std::make_unique<KeptOptionStyles>();
@@ -21,13 +21,13 @@ public:
 
     // The style of that axis or side, -1 for the whole value. Null is kept too.
     template <class Make>
-    sCellStyle* get(int index, std::uint64_t definitions, Make make)
+    CellStyle* get(int index, std::uint64_t definitions, Make make)
     {
         const auto place = std::size_t(std::max(index, -1) + 1);
         if (place < styles.size() && styles[place].isMade && styles[place].definitions == definitions &&
             styles[place].epoch == epoch)
             return styles[place].style;
-        sCellStyle* const style = make();
+        CellStyle* const style = make();
         if (place >= styles.size())
             styles.resize(place + 1);
         styles[place] = {style, definitions, epoch, true};
@@ -37,7 +37,7 @@ public:
 private:
     struct Kept
     {
-        sCellStyle* style = nullptr;
+        CellStyle* style = nullptr;
         std::uint64_t definitions = 0;
         unsigned epoch = 0;
         bool isMade = false;

@@ -26,7 +26,7 @@ bool readText(ExprObject const* value, OptionData& data)
         if (std::strcmp(text, "None") == 0)
             text = nullptr;
     }
-    data.set(text ? InternCString(text) : nullptr);
+    data.set(text ? InternText(text) : nullptr);
     return true;
 }
 
@@ -59,7 +59,7 @@ bool isRule(ExprObject const* value)
 bool isColor(ExprObject const* value)
 {
     TypedColor color;
-    return ReadTypedColorFromFullForm(value, color, SurfaceForms::Allowed);
+    return ReadTypedColor(value, color, SurfaceForms::Allowed);
 }
 
 bool areAll(ExprObject const* list, bool (*test)(ExprObject const*))
@@ -77,9 +77,9 @@ bool isListOfLists(ExprObject const* value, int count)
 
 // Whether an expression that is kept as such has the form that its type asks for. Automatic, None and All may
 // stand for any list.
-bool hasForm(NoteCommandDataRHSType type, ExprRef& value)
+bool hasForm(OptionValueType type, ExprRef& value)
 {
-    using Type = NoteCommandDataRHSType;
+    using Type = OptionValueType;
     const auto isListOf = [&value](bool (*test)(ExprObject const*), bool mayBeSingle) {
         if (mayBeSingle && !value->isList() && test(value.get()))
             value = MakeListExpr(value);
@@ -130,29 +130,29 @@ bool ValueReader::isInRange(ExprObject const* number) const
 {
     struct Range
     {
-        NMenuCommand option;
+        CommandOrOption option;
         double least, most;
     };
     // What layout can work with.
     static constexpr Range ranges[] = {
-        {NMenuCommand::FontSize, 0, LargestFontSize},
-        {NMenuCommand::FontTracking, -1000, 1000},
-        {NMenuCommand::Magnification, SmallestMagnification, LargestMagnification},
-        {NMenuCommand::ExactMagnification, SmallestMagnification, LargestMagnification},
+        {CommandOrOption::FontSize, 0, LargestFontSize},
+        {CommandOrOption::FontTracking, -1000, 1000},
+        {CommandOrOption::Magnification, SmallestMagnification, LargestMagnification},
+        {CommandOrOption::ExactMagnification, SmallestMagnification, LargestMagnification},
     };
     const auto range = std::ranges::find(ranges, option, &Range::option);
     const double value = number->realValue();
     return range == std::end(ranges) || (value >= range->least && value <= range->most);
 }
 
-bool ValueReader::read(NoteCommandDataRHSType type, ExprRef& given)
+bool ValueReader::read(OptionValueType type, ExprRef& given)
 {
-    using Type = NoteCommandDataRHSType;
+    using Type = OptionValueType;
     ExprObject const* const value = given.get();
     if (value->isNumber() && !isInRange(value))
         return false;
     // A part of a graphic's width, which only the graphic can tell.
-    if (option == NMenuCommand::FontSize && value->isCallOf(Symbol::Scaled, 1) &&
+    if (option == CommandOrOption::FontSize && value->isCallOf(Symbol::Scaled, 1) &&
         value->part(1)->isNumber()) {
         data.set(DefaultOptionValue(option)->intValue());
         return true;
@@ -198,7 +198,7 @@ bool ValueReader::read(NoteCommandDataRHSType type, ExprRef& given)
         return readText(value, data);
     case Type::Color: {
         TypedColor color;
-        if (!ReadTypedColorFromFullForm(value, color, SurfaceForms::Allowed))
+        if (!ReadTypedColor(value, color, SurfaceForms::Allowed))
             return false;
         data.set(color);
         return true;
@@ -230,8 +230,8 @@ bool ValueReader::read(NoteCommandDataRHSType type, ExprRef& given)
     case Type::RealMargins:
         return readDoubleRect(value);
     case Type::RealTriple:
-        return option == NMenuCommand::Graphics3DBoxOptionsViewPoint ? readViewPoint(value)
-                                                                     : readReals(value, 3);
+        return option == CommandOrOption::Graphics3DBoxOptionsViewPoint ? readViewPoint(value)
+                                                                        : readReals(value, 3);
     case Type::RealTriplePairs:
         return readRealPairs(value);
     case Type::SizeRange:
@@ -266,12 +266,12 @@ bool ValueReader::read(NoteCommandDataRHSType type, ExprRef& given)
     }
 }
 
-bool ReadOptionData(NMenuCommand option, NoteCommandDataRHSType type, ExprRef& value, OptionData& data)
+bool ReadOptionData(CommandOrOption option, OptionValueType type, ExprRef& value, OptionData& data)
 {
     return ValueReader(option, data).read(type, value);
 }
 
-bool ReadKeyword(NMenuCommand option, ExprObject const* expression, int& code)
+bool ReadKeyword(CommandOrOption option, ExprObject const* expression, int& code)
 {
     if (CommandKeywordList(option) == KeywordList::None)
         return false;
@@ -285,12 +285,12 @@ bool ReadKeyword(NMenuCommand option, ExprObject const* expression, int& code)
     return false;
 }
 
-ExprRef KeywordExpr(NMenuCommand option, char const* keyword)
+ExprRef KeywordExpr(CommandOrOption option, char const* keyword)
 {
-    switch (CommandRHSType(option)) {
-    case NoteCommandDataRHSType::KeywordString:
-    case NoteCommandDataRHSType::PointsOrKeywordString:
-    case NoteCommandDataRHSType::KeywordSet:
+    switch (CommandValueType(option)) {
+    case OptionValueType::KeywordString:
+    case OptionValueType::PointsOrKeywordString:
+    case OptionValueType::KeywordSet:
         return MakeStringExpr(keyword);
     default:
         break;
@@ -300,7 +300,7 @@ ExprRef KeywordExpr(NMenuCommand option, char const* keyword)
     return MakeSymbolExpr(keyword);
 }
 
-ExprRef NumberOrKeywordExpr(NMenuCommand option, double value)
+ExprRef NumberOrKeywordExpr(CommandOrOption option, double value)
 {
     if (value == std::trunc(value) && std::abs(value) < LargestSixteenths) {
         if (char const* const keyword = CommandKeywordFromValue(option, int(value)))
@@ -310,13 +310,13 @@ ExprRef NumberOrKeywordExpr(NMenuCommand option, double value)
     return MakeRealExpr(value);
 }
 
-ExprRef RealOrKeywordExpr(NMenuCommand option, double value)
+ExprRef RealOrKeywordExpr(CommandOrOption option, double value)
 {
     ExprRef expression = NumberOrKeywordExpr(option, value);
     return expression->isMachineInteger() ? MakeRealExpr(value) : expression;
 }
 
-ExprRef SixteenthsOrKeywordExpr(NMenuCommand option, int value)
+ExprRef SixteenthsOrKeywordExpr(CommandOrOption option, int value)
 {
     if (char const* const keyword = CommandKeywordFromValue(option, value))
         return KeywordExpr(option, keyword);
@@ -324,7 +324,7 @@ ExprRef SixteenthsOrKeywordExpr(NMenuCommand option, int value)
                                           : MakeRealExpr(FixCoordToPoints(value));
 }
 
-ExprRef KeywordSetExpr(NMenuCommand option, std::uint32_t bits)
+ExprRef KeywordSetExpr(CommandOrOption option, std::uint32_t bits)
 {
     std::vector<ExprRef> keywords;
     for (int bit = 0; bit < 32; ++bit)

@@ -19,7 +19,7 @@
 
 namespace {
 
-using Type = NoteCommandDataRHSType;
+using Type = OptionValueType;
 
 bool keepsDynamics(Type type)
 {
@@ -108,7 +108,7 @@ bool isInDocument(EvaluationContext const& context)
 
 // Without a kernel the expression itself comes back, while nothing may update $Aborted, and Null when the
 // answer comes later.
-bool isWithoutAnswer(ExprRef const& value, ExprObject const* expression, FullFormEvaluationData const& data)
+bool isWithoutAnswer(ExprRef const& value, ExprObject const* expression, EvaluationData const& data)
 {
     constexpr int synchronous = 1;
     return (value == expression && !data.constantResult) || value == Symbol::Aborted ||
@@ -127,8 +127,9 @@ bool isComplete(ExprObject const* expression, Type type)
 
 }
 
-WorkedOutOption WorkOutOptionValue(EvaluationContext& context, OptionUse use, NMenuCommand option, Type type,
-                                   ExprObject const* expression, bool kernelAllowed, int updateMode)
+WorkedOutOption WorkOutOptionValue(EvaluationContext& context, OptionUse use, CommandOrOption option,
+                                   Type type, ExprObject const* expression, bool kernelAllowed,
+                                   int updateMode)
 {
     WorkedOutOption result;
     const auto read = [&](ExprRef value, bool isConstant) {
@@ -154,8 +155,8 @@ WorkedOutOption WorkOutOptionValue(EvaluationContext& context, OptionUse use, NM
         return result;
     }
 
-    FullFormEvaluationData data(&context);
-    data.level = context.subID;
+    EvaluationData data(&context);
+    data.level = context.valueNumber;
     data.numeric = isTyped || isNumerical(type);
     data.stripDynamic = !keepsDynamics(type);
     data.updateMode = updateMode;
@@ -179,13 +180,13 @@ WorkedOutOption WorkOutOptionValue(EvaluationContext& context, OptionUse use, NM
     return result;
 }
 
-ExprRef EvaluateFullFormForOption(EvaluationContext& context, ExprObject const* expression,
-                                  OptionEvaluation const& settings, bool* isConstant)
+ExprRef EvaluateForOption(EvaluationContext& context, ExprObject const* expression,
+                          OptionEvaluation const& settings, bool* isConstant)
 {
     if (!expression)
         return {};
-    FullFormEvaluationData data(&context);
-    data.level = context.subID;
+    EvaluationData data(&context);
+    data.level = context.valueNumber;
     data.kernel = settings.kernelAllowed;
     data.frontEnd = settings.frontEndFirst;
     data.numeric = settings.numeric;
@@ -212,13 +213,13 @@ bool isToggle(std::string_view keyword)
     return keyword == "Toggle" || keyword == "ToggleFalse";
 }
 
-bool isYesOrNo(NMenuCommand option)
+bool isYesOrNo(CommandOrOption option)
 {
     const KeywordList list = CommandKeywordList(option);
     return list == KeywordList::Boolean || list == KeywordList::Editable || list == KeywordList::Toggle;
 }
 
-bool isOn(FullFormPlusCache const* value)
+bool isOn(OptionValue const* value)
 {
     ExprObject const* const expression = value ? value->value() : nullptr;
     return expression && expression->isSymbolOrString() && std::strcmp(expression->text(), "True") == 0;
@@ -254,7 +255,7 @@ ExprRef substitute(ExprObject const* own, ExprObject const* below)
 
 }
 
-bool IsRelativeOptionValue(NMenuCommand option, Type type, ExprObject const* expression)
+bool IsRelativeOptionValue(CommandOrOption option, Type type, ExprObject const* expression)
 {
     if (type == Type::Style || type == Type::Group)
         return false;
@@ -264,8 +265,7 @@ bool IsRelativeOptionValue(NMenuCommand option, Type type, ExprObject const* exp
     return hasOpenPart(expression, isInherited);
 }
 
-ExprRef SubstituteValueBelow(NMenuCommand option, ExprObject const* expression,
-                             FullFormPlusCache const* below)
+ExprRef SubstituteValueBelow(CommandOrOption option, ExprObject const* expression, OptionValue const* below)
 {
     if (expression->isSymbolOrString() && !isInherited(expression)) {
         if (isYesOrNo(option) && isToggle(expression->text()))
@@ -293,9 +293,9 @@ ExprRef ParseOptionText(char const* text)
     return ParseStringToExpr(all, TextEncoding::Bytes, UnparsedAsNull);
 }
 
-FullFormPlusCache const* DefaultOptionValue(NMenuCommand option)
+OptionValue const* DefaultOptionValue(CommandOrOption option)
 {
-    using DefaultValues = std::array<OptionValueRef, NMenuCommandCount>;
+    using DefaultValues = std::array<OptionValueRef, CommandOrOptionCount>;
     char const* const text = CommandDefault(option);
     if (!text)
         return nullptr;
@@ -307,8 +307,8 @@ FullFormPlusCache const* DefaultOptionValue(NMenuCommand option)
         OptionValueRequest request;
         request.option = option;
         request.kernelAllowed = false;
-        value = CreateOptionCache(context, expression.get(), request);
-        FEAssert(value && value->hasValue());
+        value = MakeOptionValue(context, expression.get(), request);
+        CheckThat(value && value->hasValue());
     }
     return value.get();
 }

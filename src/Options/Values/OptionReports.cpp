@@ -1,7 +1,7 @@
 #include "Options/Values/OptionReports.h"
 
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
@@ -17,14 +17,14 @@ void SetDirectiveFormOfOption(DirectiveFormOfOption directiveForm)
     directiveFormOfOption = directiveForm;
 }
 
-ExprRef GetDirectiveFormOfOption(NMenuCommand option, ExprObject const* value, ExprObject const* exponent)
+ExprRef GetDirectiveFormOfOption(CommandOrOption option, ExprObject const* value, ExprObject const* exponent)
 {
     return directiveFormOfOption ? directiveFormOfOption(option, value, exponent) : ExprRef();
 }
 
-std::string OptionNameForMessages(NMenuCommand option)
+std::string OptionNameForMessages(CommandOrOption option)
 {
-    if (option == NMenuCommand::None)
+    if (option == CommandOrOption::None)
         return "(Unknown Option)";
     const std::string name = CommandName(option);
     // Internal names are ":group:own name:".
@@ -37,42 +37,42 @@ std::string OptionNameForMessages(NMenuCommand option)
             own.pop_back();
         return own + ", " + name.substr(start, mark - start);
     }
-    const NMenuCommand group = CommandParentOption(option);
-    return group == NMenuCommand::None ? name
-                                       : std::string(CommandName(group)) + ", " + CommandOwnName(option);
+    const CommandOrOption group = CommandGroup(option);
+    return group == CommandOrOption::None ? name
+                                          : std::string(CommandName(group)) + ", " + CommandOwnName(option);
 }
 
-void ReportInvalidOptionValue(NMenuCommand option, ExprObject const* value)
+void ReportInvalidOptionValue(CommandOrOption option, ExprObject const* value)
 {
-    constexpr std::pair<NMenuCommand, TextResource> ownMessages[] = {
-        {NMenuCommand::Graphics3DBoxOptionsViewPoint, TextResource::GEBadViewPoint},
-        {NMenuCommand::Graphics3DBoxOptionsViewRange, TextResource::GEBadViewRange}};
+    constexpr std::pair<CommandOrOption, TextResource> ownMessages[] = {
+        {CommandOrOption::Graphics3DBoxOptionsViewPoint, TextResource::GEBadViewPoint},
+        {CommandOrOption::Graphics3DBoxOptionsViewRange, TextResource::GEBadViewRange}};
     for (auto const& [each, message] : ownMessages)
         if (each == option)
-            return ReportErrorToKernel(message, NString(ExprToString(value)).toUTF8());
+            return ReportErrorOfObject(message, String(ExprToString(value)).toUTF8());
     const ExprRef directive = GetDirectiveFormOfOption(option, value);
     if (!directive) {
-        ReportErrorToKernel(TextResource::invalidOptionValue, OptionNameForMessages(option));
+        ReportErrorOfObject(TextResource::invalidOptionValue, OptionNameForMessages(option));
         return;
     }
     char text[254];
-    ReportErrorToKernel(TextResource::invalidOptionValueShown,
-                        NString(ExprToStringWithContexts(directive.get(), text, sizeof text)).toUTF8());
+    ReportErrorOfObject(TextResource::invalidOptionValueShown,
+                        String(ExprToShortString(directive.get(), text, sizeof text)).toUTF8());
 }
 
 MessageAction OptionMessageServices::actions(MessageKind kind) const
 {
-    sCellStyle const* const style = GetGlobalCellStyle();
+    CellStyle const* const style = GetGlobalCellStyle();
     if (!style)
         return MessageAction::DialogBox;
     switch (kind) {
     case MessageKind::Error:
-        return MessageAction(GetCellStyleInt(style, CellStyleCommand::MessageOptionsErrorAction));
+        return MessageAction(GetCellStyleInt(style, StyleOption::MessageOptionsErrorAction));
     case MessageKind::Warning:
     case MessageKind::QuietWarning:
-        return MessageAction(GetCellStyleInt(style, CellStyleCommand::MessageOptionsWarningAction));
+        return MessageAction(GetCellStyleInt(style, StyleOption::MessageOptionsWarningAction));
     case MessageKind::Console:
-        return MessageAction(GetCellStyleInt(style, CellStyleCommand::MessageOptionsConsoleMessageAction));
+        return MessageAction(GetCellStyleInt(style, StyleOption::MessageOptionsConsoleMessageAction));
     default:
         return MessageAction::None;
     }
@@ -80,17 +80,16 @@ MessageAction OptionMessageServices::actions(MessageKind kind) const
 
 std::optional<int> OptionMessageServices::maxMessageCount() const
 {
-    sCellStyle const* const style = GetGlobalCellStyle();
-    const int count = style ? GetCellStyleInteger(style, CellStyleCommand::MessageOptionsMaxMessageCount)
+    CellStyle const* const style = GetGlobalCellStyle();
+    const int count = style ? GetCellStyleInteger(style, StyleOption::MessageOptionsMaxMessageCount)
                             : OptionCode::InfiniteCount;
     return count == OptionCode::InfiniteCount ? std::optional<int>() : count;
 }
 
 std::optional<double> OptionMessageServices::messageCountResetTime() const
 {
-    sCellStyle const* const style = GetGlobalCellStyle();
-    const double seconds =
-        style ? GetCellStyleDouble(style, CellStyleCommand::MessageOptionsMessageCountResetTime)
-              : OptionCode::Infinity;
+    CellStyle const* const style = GetGlobalCellStyle();
+    const double seconds = style ? GetCellStyleDouble(style, StyleOption::MessageOptionsMessageCountResetTime)
+                                 : OptionCode::Infinity;
     return seconds == OptionCode::Infinity ? std::optional<double>() : seconds;
 }

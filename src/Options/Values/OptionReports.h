@@ -8,18 +8,18 @@
 
 // A message about the object being worked on: it names the value in the form in which it was given to a
 // graphic, or the option when there is no such form.
-void ReportInvalidOptionValue(NMenuCommand option, ExprObject const* value);
+void ReportInvalidOptionValue(CommandOrOption option, ExprObject const* value);
 
 // The directive that stands for an option with this value, or null. Specular colours have an exponent too.
 // Set by the graphics at start-up.
-using DirectiveFormOfOption = ExprRef (*)(NMenuCommand option, ExprObject const* value,
+using DirectiveFormOfOption = ExprRef (*)(CommandOrOption option, ExprObject const* value,
                                           ExprObject const* exponent);
 void SetDirectiveFormOfOption(DirectiveFormOfOption directiveForm);
-ExprRef GetDirectiveFormOfOption(NMenuCommand option, ExprObject const* value,
+ExprRef GetDirectiveFormOfOption(CommandOrOption option, ExprObject const* value,
                                  ExprObject const* exponent = nullptr);
 
 // The option's name as messages show it: a sub-option's behind its group's.
-std::string OptionNameForMessages(NMenuCommand option);
+std::string OptionNameForMessages(CommandOrOption option);
 
 // The part of the message services that the options of the global style answer.
 class OptionMessageServices : public MessageServices

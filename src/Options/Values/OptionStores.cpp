@@ -4,12 +4,12 @@
 #include "Options/EvaluationContext.h"
 #include "Options/Values/OptionConversion.h"
 
-bool SetCacheFromString(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                        char const* value)
+bool SetOptionValueFromText(EvaluationContext& context, OptionValueRef& slot, CommandOrOption option,
+                            char const* value)
 {
     int code;
     const ExprRef expression = !value                                         ? ExprRef(Symbol::None)
                                : CommandValueFromKeyword(option, value, code) ? MakeSymbolExpr(value)
                                                                               : MakeStringExpr(value);
-    return SetCacheFromFullForm(context, slot, option, expression.get());
+    return SetOptionValue(context, slot, option, expression.get());
 }

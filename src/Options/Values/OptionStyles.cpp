@@ -41,7 +41,7 @@ bool LightStylesScope::isActive()
     return areStylesLight;
 }
 
-sCellStyle* GetNamedCellStyle(NamedStyleRequest const& request)
+CellStyle* GetNamedCellStyle(NamedStyleRequest const& request)
 {
     return namedStyles->getNamedCellStyle(request);
 }
@@ -51,7 +51,7 @@ void SetDirectiveReader(DirectiveReader reader)
     directiveReader = reader;
 }
 
-bool AddDirectiveToStyle(ExprObject const* directive, sCellStyle*& style)
+bool AddDirectiveToStyle(ExprObject const* directive, CellStyle*& style)
 {
     return directiveReader && directiveReader(directive, style);
 }
@@ -69,7 +69,7 @@ public:
     explicit StyleSpeller(Notebook* notebook) : notebook(notebook) {}
 
     // Lays what the expression says over `style`, which is null until something was said.
-    void add(ExprObject const* expression, sCellStyle*& style, int depth = 0)
+    void add(ExprObject const* expression, CellStyle*& style, int depth = 0)
     {
         constexpr int mostDepth = 64;
         if (depth > mostDepth)
@@ -81,15 +81,15 @@ public:
                 add(expression->part(i), style, depth + 1);
         } else if (!expression->isSymbol() || RuleMeantBy(expression)) {
             if (!style)
-                style = CellStyleWithoutValues(GetBaseCellStyle());
+                style = CellStyleWithNothingSet(GetBaseCellStyle());
             style = StyleWithRule(style, expression, notebook);
         }
     }
 
 private:
-    void addNamed(char const* name, sCellStyle*& style)
+    void addNamed(char const* name, CellStyle*& style)
     {
-        if (sCellStyle* const named = GetNamedCellStyle({notebook, name}))
+        if (CellStyle* const named = GetNamedCellStyle({notebook, name}))
             style = style ? MergeCellStyleValues(style, named) : named;
     }
 
@@ -120,22 +120,22 @@ ExprObject const* partFor(ExprObject const* value, int index)
 
 }
 
-sCellStyle* StyleFromExpr(ExprObject const* expression, Notebook* notebook, sCellStyle* defaultStyle)
+CellStyle* StyleFromExpr(ExprObject const* expression, Notebook* notebook, CellStyle* defaultStyle)
 {
-    sCellStyle* style = nullptr;
+    CellStyle* style = nullptr;
     if (expression)
         StyleSpeller(notebook).add(expression, style);
     return style ? style : defaultStyle;
 }
 
-sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, Notebook* notebook, sCellStyle* defaultStyle,
-                                 int index)
+CellStyle* StyleFromOptionValue(OptionValue const* value, Notebook* notebook, CellStyle* defaultStyle,
+                                int index)
 {
     if (!value || !value->value())
         return defaultStyle;
     if (!notebook)
         notebook = Place::current().notebook;
-    sCellStyle* const style =
+    CellStyle* const style =
         KeptOptionStyles::of(value).get(index, namedStyles->definitionsFor(notebook), [&] {
             return StyleFromExpr(partFor(value->value(), index), notebook);
         });

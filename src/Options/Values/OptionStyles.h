@@ -6,7 +6,7 @@
 #include "Options/Place.h"
 
 class Notebook;
-struct cellRecord;
+struct Cell;
 
 struct NamedStyleRequest
 {
@@ -24,7 +24,7 @@ public:
     virtual ~NamedStyles() = default;
 
     // Null when there is none of that name.
-    virtual sCellStyle* getNamedCellStyle(NamedStyleRequest const&) const { return nullptr; }
+    virtual CellStyle* getNamedCellStyle(NamedStyleRequest const&) const { return nullptr; }
     // Another number for other definitions in force there.
     virtual std::uint64_t definitionsFor(Notebook*) const { return 0; }
     // Whether a notebook's styles are those for dark pages, which LightStylesScope puts aside.
@@ -48,12 +48,12 @@ public:
 private:
     bool const outer;
 };
-sCellStyle* GetNamedCellStyle(NamedStyleRequest const& request);
+CellStyle* GetNamedCellStyle(NamedStyleRequest const& request);
 
 // Folds a graphics directive into a style; false when the expression is none.
-using DirectiveReader = bool (*)(ExprObject const* directive, sCellStyle*& style);
+using DirectiveReader = bool (*)(ExprObject const* directive, CellStyle*& style);
 void SetDirectiveReader(DirectiveReader reader);
-bool AddDirectiveToStyle(ExprObject const* directive, sCellStyle*& style);
+bool AddDirectiveToStyle(ExprObject const* directive, CellStyle*& style);
 
 constexpr int WholeStyleValue = -1;
 // With the number of a side added, from below clockwise: a frame's styles are {{left, right}, {below,
@@ -61,11 +61,10 @@ constexpr int WholeStyleValue = -1;
 constexpr int FrameSideStyle = 4;
 // The style that the value names or spells out, kept in the value; the default when it names none. A value
 // for several axes or sides is read by index. Without a notebook, that of the current context serves.
-sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, Notebook* notebook = nullptr,
-                                 sCellStyle* defaultStyle = nullptr, int index = WholeStyleValue);
+CellStyle* StyleFromOptionValue(OptionValue const* value, Notebook* notebook = nullptr,
+                                CellStyle* defaultStyle = nullptr, int index = WholeStyleValue);
 // The same for an expression that no value holds.
-sCellStyle* StyleFromExpr(ExprObject const* expression, Notebook* notebook,
-                          sCellStyle* defaultStyle = nullptr);
+CellStyle* StyleFromExpr(ExprObject const* expression, Notebook* notebook, CellStyle* defaultStyle = nullptr);
 
 // The styles kept in values are not used again.
 void ForgetOptionStyles();

@@ -5,12 +5,12 @@
 #include "Foundation/Everlasting.h"
 #include "Options/OptionValue.h"
 
-OptionData CopyOptionData(FullFormPlusCache const* value);
+OptionData CopyOptionData(OptionValue const* value);
 
 class OptionValueTable
 {
 public:
-    using Key = FullFormPlusCache::Key;
+    using Key = OptionValue::Key;
 
     // The value with this key; made, with this typed form, when there is none.
     static OptionValueRef intern(Key&& key, OptionData const& data);
@@ -18,23 +18,23 @@ public:
     static OptionValueRef findConstant(Key const& key);
     // The same value, changed in its key.
     template <class Change>
-    static OptionValueRef withKey(FullFormPlusCache const* value, Change change)
+    static OptionValueRef withKey(OptionValue const* value, Change change)
     {
         Key key = value->key;
         change(key);
         return intern(std::move(key), CopyOptionData(value));
     }
-    static Key const& keyOf(FullFormPlusCache const* value) { return value->key; }
-    static void setStale(FullFormPlusCache const* value, bool isStale) { value->stale = isStale; }
-    static void setSettled(FullFormPlusCache const* value, bool isSettled) { value->settled = isSettled; }
+    static Key const& keyOf(OptionValue const* value) { return value->key; }
+    static void setStale(OptionValue const* value, bool isStale) { value->stale = isStale; }
+    static void setSettled(OptionValue const* value, bool isSettled) { value->settled = isSettled; }
     // At the next refresh, whatever it came to before.
-    static void wantEvaluation(FullFormPlusCache const* value)
+    static void wantEvaluation(OptionValue const* value)
     {
         setStale(value, true);
         setSettled(value, false);
     }
-    static void setErrors(FullFormPlusCache const* value, std::vector<ErrorMessage> errors);
-    static void remove(FullFormPlusCache const* value);
+    static void setErrors(OptionValue const* value, std::vector<ErrorMessage> errors);
+    static void remove(OptionValue const* value);
     static std::size_t memory();
 
 private:
@@ -42,7 +42,7 @@ private:
 };
 
 // The value of an option that nobody sets. Null for what is no option.
-FullFormPlusCache const* DefaultOptionValue(NMenuCommand option);
+OptionValue const* DefaultOptionValue(CommandOrOption option);
 // An expression text of the tables or of code.
 ExprRef ParseOptionText(char const* text);
 
@@ -67,21 +67,20 @@ enum class OptionUse
     Read,
     Show
 };
-WorkedOutOption WorkOutOptionValue(EvaluationContext& context, OptionUse use, NMenuCommand option,
-                                   NoteCommandDataRHSType type, ExprObject const* expression,
+WorkedOutOption WorkOutOptionValue(EvaluationContext& context, OptionUse use, CommandOrOption option,
+                                   OptionValueType type, ExprObject const* expression,
                                    bool kernelAllowed = true, int updateMode = 1);
 
 // Whether the expression stands for itself: only the values of functions and the like do, what ":>" says
 // about others is evaluated all the same.
-inline bool IsHeldOptionValue(NoteCommandDataRHSType type, bool isDelayed)
+inline bool IsHeldOptionValue(OptionValueType type, bool isDelayed)
 {
     return isDelayed && OptionClassOfType[int(type)] == OptionClass::Expression;
 }
 // Whether a part of the expression stands for the value below it.
-bool IsRelativeOptionValue(NMenuCommand option, NoteCommandDataRHSType type, ExprObject const* expression);
+bool IsRelativeOptionValue(CommandOrOption option, OptionValueType type, ExprObject const* expression);
 // The expression with the value below in the place of what stands for it.
-ExprRef SubstituteValueBelow(NMenuCommand option, ExprObject const* expression,
-                             FullFormPlusCache const* below);
+ExprRef SubstituteValueBelow(CommandOrOption option, ExprObject const* expression, OptionValue const* below);
 // What a relative expression over another one says about the value below both; null where no expression can
 // say it.
 ExprRef JoinRelativeExprs(ExprObject const* expression, ExprObject const* below);
@@ -89,8 +88,8 @@ ExprRef JoinRelativeExprs(ExprObject const* expression, ExprObject const* below)
 // The own value laid over the one below, as layers of styles do it. Without a context it stays as written for
 // the next layer; with one, what is not constant is evaluated and stored plain. A level can write only one
 // value: two that are set at the same one become the value that says what they mean together.
-OptionValueRef LayOptionValue(EvaluationContext* context, FullFormPlusCache const* below,
-                              FullFormPlusCache const* own, bool isSameLevel = false);
+OptionValueRef LayOptionValue(EvaluationContext* context, OptionValue const* below, OptionValue const* own,
+                              bool isSameLevel = false);
 // A result depends on more than the values that went into it.
 void NoteChangingResult();
 // Whether a layer made since then depended on more than its values, so that it must not be remembered.

@@ -138,7 +138,7 @@ bool readVector(ExprObject const* vector, int dimension, double* out)
 // Offset[o, Scaled[s, plain]], where each level may be missing.
 bool ValueReader::readCoordinate(ExprObject const* value, int dimension, bool isScalar)
 {
-    GraphCoordinate coordinate;
+    GraphicCoordinate coordinate;
     coordinate.dimension = std::uint8_t(dimension);
     const auto add = [&](CoordinatePart part) { coordinate.parts |= std::uint8_t(part); };
     const auto finish = [&] {
@@ -238,8 +238,8 @@ bool ValueReader::readAppearance(ExprObject const* value)
 {
     AppearanceValue appearance;
     const auto readWord = [&](ExprObject const* word, int place) {
-        static constexpr NMenuCommand sizes = NMenuCommand::mcAppearanceSizeDummy;
-        static constexpr NMenuCommand states = NMenuCommand::mcAppearanceStateDummy;
+        static constexpr CommandOrOption sizes = CommandOrOption::mcAppearanceSizeDummy;
+        static constexpr CommandOrOption states = CommandOrOption::mcAppearanceStateDummy;
         if (place == 1 && ReadKeyword(sizes, word, appearance.size))
             return true;
         int code;
@@ -277,7 +277,7 @@ bool ValueReader::readLength(ExprObject const* value)
     if (value->isSymbolOrString()) {
         for (NamedLength const& named : lengths) {
             if (std::strcmp(value->text(), named.name) == 0) {
-                length.points = option == NMenuCommand::PointSize ? named.pointSize : named.thickness;
+                length.points = option == CommandOrOption::PointSize ? named.pointSize : named.thickness;
                 data.set(length);
                 return true;
             }
@@ -298,6 +298,6 @@ bool ValueReader::readStringPair(ExprObject const* value)
 {
     if (!value->isListOf(2) || !value->part(1)->isSymbolOrString() || !value->part(2)->isSymbolOrString())
         return false;
-    data.set(std::array<char const*, 2>{InternCString(value->text(1)), InternCString(value->text(2))});
+    data.set(std::array<char const*, 2>{InternText(value->text(1)), InternText(value->text(2))});
     return true;
 }

@@ -11,13 +11,13 @@
 
 namespace {
 
-bool isKeywordCode(NMenuCommand option, int value)
+bool isKeywordCode(CommandOrOption option, int value)
 {
     return CommandKeywordList(option) != KeywordList::None && CommandKeywordFromValue(option, value);
 }
 
 // The nearest number that is no keyword's code.
-int awayFromCodes(NMenuCommand option, int value)
+int awayFromCodes(CommandOrOption option, int value)
 {
     if (!isKeywordCode(option, value))
         return value;
@@ -146,7 +146,7 @@ bool ValueReader::readKeywordSet(ExprObject const* value)
 
 bool ValueReader::readPair(ExprObject const* value)
 {
-    NPoint pair;
+    Point pair;
     int scaled;
     // Scaled[x] keeps its number in the expression.
     const auto readPart = [&](ExprObject const* part, int& out) {
@@ -171,7 +171,7 @@ bool ValueReader::readPair(ExprObject const* value)
 // {{left, right}, {bottom, top}}, one value for opposite sides, or one for all.
 bool ValueReader::readRect(ExprObject const* value)
 {
-    NRect rect;
+    Rect rect;
     if (value->isListOf(2)) {
         if (!readIntegerPair(value->part(1), rect.left, rect.right) ||
             !readIntegerPair(value->part(2), rect.bottom, rect.top))
@@ -208,7 +208,7 @@ bool ValueReader::readBaselinePosition(ExprObject const* value)
         return readReal(place, out) && (!place->isNumber() || std::abs(out) <= mostHeights);
     };
     const auto readPosition = [&](ExprObject const* part, double& out) {
-        const bool isInItem = option == NMenuCommand::GridBoxOptionsBaselinePosition && part->isListOf(2);
+        const bool isInItem = option == CommandOrOption::GridBoxOptionsBaselinePosition && part->isListOf(2);
         if (!isInItem)
             return readPart(part, out);
         out = baseline;
@@ -256,7 +256,7 @@ static ExprRef plotRangeOfAxes(ExprObject const* value, int count)
 
 bool ValueReader::readDoubleRect(ExprObject const* value)
 {
-    const bool isPlotRange = option == NMenuCommand::GraphicsBoxOptionsPlotRange;
+    const bool isPlotRange = option == CommandOrOption::GraphicsBoxOptionsPlotRange;
     const ExprRef ranges = isPlotRange ? plotRangeOfAxes(value, 2) : nullptr;
     if (isPlotRange)
         value = ranges.get();
@@ -270,8 +270,8 @@ bool ValueReader::readDoubleRect(ExprObject const* value)
             return false;
         rect.top = rect.right = rect.bottom = rect.left;
         // Of a field one number is the width; it may have as many lines as others.
-        if (option == NMenuCommand::InputFieldBoxOptionsFieldSize ||
-            option == NMenuCommand::PopupMenuBoxOptionsFieldSize) {
+        if (option == CommandOrOption::InputFieldBoxOptionsFieldSize ||
+            option == CommandOrOption::PopupMenuBoxOptionsFieldSize) {
             FloatRect const& usual = DefaultOptionValue(option)->doubleRectValue();
             rect.bottom = usual.bottom;
             rect.top = usual.top;

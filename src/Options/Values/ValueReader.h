@@ -10,10 +10,10 @@ constexpr int LargestSixteenths = 1 << 30;
 class ValueReader
 {
 public:
-    ValueReader(NMenuCommand option, OptionData& data) : option(option), data(data) {}
+    ValueReader(CommandOrOption option, OptionData& data) : option(option), data(data) {}
 
     // A list that may be given as its only element comes back as the list.
-    bool read(NoteCommandDataRHSType type, ExprRef& value);
+    bool read(OptionValueType type, ExprRef& value);
 
 private:
     bool isInRange(ExprObject const* number) const;
@@ -49,6 +49,6 @@ private:
     bool readLength(ExprObject const* value);
     bool readStringPair(ExprObject const* value);
 
-    NMenuCommand option;
+    CommandOrOption option;
     OptionData& data;
 };

@@ -30,11 +30,11 @@ QString toTitle(std::u16string_view text)
     return ToQString(text).replace(QLatin1Char('&'), QLatin1String("&&"));
 }
 
-NString fromTitle(QString title)
+String fromTitle(QString title)
 {
     title.replace(QLatin1String("&&"), QString(QChar(0)));
     title.remove(QLatin1Char('&'));
-    return ToNString(title.replace(QChar(0), QLatin1Char('&')));
+    return ToString(title.replace(QChar(0), QLatin1Char('&')));
 }
 
 class ButtonBody final : public ControlBody
@@ -61,7 +61,7 @@ public:
         if (group)
             group->setExclusive(true);
     }
-    NString text() const override { return fromTitle(button_->text()); }
+    String text() const override { return fromTitle(button_->text()); }
     void setText(std::u16string_view text) override { button_->setText(toTitle(text)); }
 
 private:
@@ -109,7 +109,7 @@ public:
     }
 
     QWidget* widget() const override { return field_; }
-    NString text() const override { return written_.read(field_->text()); }
+    String text() const override { return written_.read(field_->text()); }
     void setText(std::u16string_view text) override
     {
         written_.begin(text);
@@ -209,7 +209,7 @@ public:
     }
 
     QWidget* widget() const override { return area_; }
-    NString text() const override { return written_.read(area_->toPlainText()); }
+    String text() const override { return written_.read(area_->toPlainText()); }
     void setText(std::u16string_view text) override
     {
         const QSignalBlocker blocker(area_);
@@ -243,7 +243,7 @@ public:
     }
 
     QWidget* widget() const override { return label_; }
-    NString text() const override { return ToNString(label_->text()); }
+    String text() const override { return ToString(label_->text()); }
     void setText(std::u16string_view text) override { label_->setText(ToQString(text)); }
 
 private:
@@ -272,7 +272,7 @@ public:
     QWidget* widget() const override { return popUp_; }
     int value() const override { return popUp_->currentIndex() + 1; }
     void setValue(int value) override { popUp_->setCurrentIndex(qBound(0, value, popUp_->count()) - 1); }
-    NString text() const override { return ToNString(popUp_->currentText()); }
+    String text() const override { return ToString(popUp_->currentText()); }
     void setText(std::u16string_view text) override { popUp_->setCurrentText(ToQString(text)); }
     void setItems(std::span<const ControlItem> items) override
     {
@@ -287,7 +287,7 @@ public:
     int itemCount() const override { return popUp_->count(); }
     ControlItem item(int index) const override
     {
-        return {ToNString(popUp_->itemText(index - 1)), ToNString(popUp_->itemData(index - 1).toString())};
+        return {ToString(popUp_->itemText(index - 1)), ToString(popUp_->itemData(index - 1).toString())};
     }
 
 private:
@@ -314,7 +314,7 @@ public:
         const QSignalBlocker blocker(list_);
         list_->setCurrentRow(qBound(0, value, list_->count()) - 1);
     }
-    NString text() const override { return value() ? item(value()).text : NString(); }
+    String text() const override { return value() ? item(value()).text : String(); }
     void setItems(std::span<const ControlItem> items) override
     {
         const QSignalBlocker blocker(list_);
@@ -328,7 +328,7 @@ public:
     ControlItem item(int index) const override
     {
         const QListWidgetItem* const row = list_->item(index - 1);
-        return {ToNString(row->text()), ToNString(row->data(Qt::UserRole).toString())};
+        return {ToString(row->text()), ToString(row->data(Qt::UserRole).toString())};
     }
 
 private:
@@ -396,22 +396,22 @@ public:
         slider_->setPageStep(page);
         slider_->setSingleStep(arrow);
     }
-    void setScrollAction(MacControl::ScrollAction action) override { scrollAction_ = std::move(action); }
+    void setScrollAction(DesktopControl::ScrollAction action) override { scrollAction_ = std::move(action); }
 
 private:
-    static MacView::Part partOf(int action)
+    static DesktopView::Part partOf(int action)
     {
         switch (action) {
         case QAbstractSlider::SliderSingleStepAdd:
-            return MacView::DownArrow;
+            return DesktopView::DownArrow;
         case QAbstractSlider::SliderSingleStepSub:
-            return MacView::UpArrow;
+            return DesktopView::UpArrow;
         case QAbstractSlider::SliderPageStepAdd:
-            return MacView::PageDown;
+            return DesktopView::PageDown;
         case QAbstractSlider::SliderPageStepSub:
-            return MacView::PageUp;
+            return DesktopView::PageUp;
         default:
-            return MacView::Thumb;
+            return DesktopView::Thumb;
         }
     }
 
@@ -419,17 +419,17 @@ private:
     {
         if (!scrollAction_)
             return;
-        const MacView::Part part = partOf(action);
-        if (part == MacView::Thumb)
+        const DesktopView::Part part = partOf(action);
+        if (part == DesktopView::Thumb)
             setValue(slider_->sliderPosition());
         else
             slider_->setSliderPosition(slider_->value());
-        const MacControl::ScrollAction copy = scrollAction_;
+        const DesktopControl::ScrollAction copy = scrollAction_;
         copy(part);
     }
 
     QAbstractSlider* const slider_;
-    MacControl::ScrollAction scrollAction_;
+    DesktopControl::ScrollAction scrollAction_;
 };
 
 std::unique_ptr<ControlBody> makeBody(ControlKind kind)

@@ -1,7 +1,7 @@
 // The toolkit's widget inside a control: what the kinds have in common. For the platform's own sources only.
 #pragma once
 
-#include "Platform/Controls/MacControl.h"
+#include "Platform/Controls/DesktopControl.h"
 
 #include <QObject>
 
@@ -22,13 +22,13 @@ public:
     virtual void setValue(int) {}
     virtual void setRange(int, int) {}
     virtual void setSteps(int, int) {}
-    virtual NString text() const { return {}; }
+    virtual String text() const { return {}; }
     virtual void setText(std::u16string_view) {}
     virtual void selectText(int, int) {}
     virtual void setItems(std::span<const ControlItem>) {}
     virtual int itemCount() const { return 0; }
     virtual ControlItem item(int) const { return {}; }
-    virtual void setScrollAction(MacControl::ScrollAction) {}
+    virtual void setScrollAction(DesktopControl::ScrollAction) {}
 
 protected:
     // The control may end while it tells.

@@ -83,31 +83,31 @@ AxisKind AxisKindOfUsage(HIDUsage usage)
                                     : AxisKind(int(AxisKind::Slider) + usage.usage - slider);
 }
 
-NController::~NController()
+Controller::~Controller()
 {
     GetOptionTriggers().forget(&trigger);
 }
 
-void NController::RegisterOn(FullFormEvaluationData& data, int& trigger)
+void Controller::RegisterOn(EvaluationData& data, int& trigger)
 {
     RegisterDependency(data, &trigger);
 }
 
-void NController::noteChange(bool isByUser)
+void Controller::noteChange(bool isByUser)
 {
     GetOptionTriggers().fire(&trigger);
     if (isByUser)
         BeginTemporaryControlActive(GetGlobalCellStyle());
 }
 
-std::vector<std::string> const& NController::axisNames() const
+std::vector<std::string> const& Controller::axisNames() const
 {
     nameElements();
     return names->axes;
 }
 
 // What a device has stays the same, so this happens once.
-void NController::nameElements() const
+void Controller::nameElements() const
 {
     if (names)
         return;
@@ -132,7 +132,7 @@ void NController::nameElements() const
     }
 }
 
-ExprRef NController::info() const
+ExprRef Controller::info() const
 {
     const std::optional<DeviceIDs> ids = deviceIDs();
     std::vector<ExprRef> rules = {rule("Manufacturer Name", MakeStringExpr(manufacturerName()))};
@@ -151,7 +151,7 @@ ExprRef NController::info() const
     return MakeListExpr(rules);
 }
 
-ExprRef NController::state() const
+ExprRef Controller::state() const
 {
     nameElements();
     std::vector<ExprRef> axes, buttons;
@@ -167,7 +167,7 @@ ExprRef NController::state() const
     return MakeListExpr(MakeListExpr(axes), MakeListExpr(buttons), info());
 }
 
-bool NController::setState(ExprObject const& rules)
+bool Controller::setState(ExprObject const& rules)
 {
     nameElements();
     const auto placeOf = [](std::vector<std::string> const& among, ExprObject const& name) {

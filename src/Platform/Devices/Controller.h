@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-struct FullFormEvaluationData;
+struct EvaluationData;
 
 enum class DeviceKind
 {
@@ -64,13 +64,13 @@ enum class AxisKind
 };
 AxisKind AxisKindOfUsage(HIDUsage usage);
 
-class NController
+class Controller
 {
 public:
-    NController() = default;
-    virtual ~NController();
-    NController(NController const&) = delete;
-    NController& operator=(NController const&) = delete;
+    Controller() = default;
+    virtual ~Controller();
+    Controller(Controller const&) = delete;
+    Controller& operator=(Controller const&) = delete;
 
     virtual DeviceKind deviceKind() const = 0;
     virtual ControllerType type() const { return ControllerType::External; }
@@ -106,7 +106,7 @@ public:
     ExprRef info() const;
     // {axes and hats, buttons, info}, each a list of rules.
     ExprRef state() const;
-    void registerDependency(FullFormEvaluationData& data) { RegisterOn(data, trigger); }
+    void registerDependency(EvaluationData& data) { RegisterOn(data, trigger); }
 
     // Whoever follows the controller is told. What the user does marks a control as active for a moment.
     void noteChange(bool isByUser);
@@ -115,7 +115,7 @@ protected:
     std::vector<std::string> const& axisNames() const;
 
 private:
-    static void RegisterOn(FullFormEvaluationData& data, int& trigger);
+    static void RegisterOn(EvaluationData& data, int& trigger);
     void nameElements() const;
 
     struct ElementNames

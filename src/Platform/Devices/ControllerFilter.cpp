@@ -10,8 +10,7 @@ namespace {
 template <class Test>
 bool isDisabled(Test test)
 {
-    ExprObject const* const entries =
-        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DisableControllers);
+    ExprObject const* const entries = GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::DisableControllers);
     for (int i = 1; entries && entries->isList() && i <= entries->length(); ++i)
         if (test(*entries->part(i)))
             return true;
@@ -49,7 +48,7 @@ bool IsHIDUsageEnabled(HIDUsage usage)
     });
 }
 
-bool IsControllerEnabled(NController const& controller)
+bool IsControllerEnabled(Controller const& controller)
 {
     const std::optional<HIDUsage> usage = controller.usage();
     return IsControllerNameEnabled(controller.productName()) &&

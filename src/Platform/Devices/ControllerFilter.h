@@ -6,4 +6,4 @@
 // A product, a kind of device or a word for a type.
 bool IsControllerNameEnabled(std::string_view name);
 bool IsHIDUsageEnabled(HIDUsage usage);
-bool IsControllerEnabled(NController const& controller);
+bool IsControllerEnabled(Controller const& controller);

@@ -40,7 +40,7 @@ void ControllerSet::close()
     currentSet().reset();
 }
 
-void ControllerSet::add(std::unique_ptr<NControllerList> list)
+void ControllerSet::add(std::unique_ptr<ControllerList> list)
 {
     if (!list)
         return;
@@ -56,7 +56,7 @@ int ControllerSet::count() const
     return count;
 }
 
-NController* ControllerSet::controller(int index) const
+Controller* ControllerSet::controller(int index) const
 {
     for (auto const& list : lists) {
         if (index >= 0 && index < list->controllerCount())

@@ -7,12 +7,12 @@
 #include <memory>
 
 // Makes and ends the controllers of one kind.
-class NControllerList
+class ControllerList
 {
 public:
-    virtual ~NControllerList() = default;
+    virtual ~ControllerList() = default;
     virtual int controllerCount() const = 0;
-    virtual NController& controller(int index) const = 0;
+    virtual Controller& controller(int index) const = 0;
 };
 
 class ControllerSet
@@ -23,12 +23,12 @@ public:
     // Lets go of them all; the next call of `shared` looks again.
     static void close();
 
-    void add(std::unique_ptr<NControllerList> list);
+    void add(std::unique_ptr<ControllerList> list);
     int count() const;
-    NController* controller(int index) const; // null outside
+    Controller* controller(int index) const; // null outside
 
 private:
-    std::vector<std::unique_ptr<NControllerList>> lists;
+    std::vector<std::unique_ptr<ControllerList>> lists;
 };
 
 // Fires when a controller comes or goes.

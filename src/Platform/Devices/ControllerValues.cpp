@@ -9,7 +9,7 @@
 
 namespace {
 
-bool isSelectedBy(NController const& controller, std::string_view word)
+bool isSelectedBy(Controller const& controller, std::string_view word)
 {
     if (word == ControllerTypeKeyword(ControllerType::External))
         return controller.type() <= ControllerType::External;
@@ -19,7 +19,7 @@ bool isSelectedBy(NController const& controller, std::string_view word)
 }
 
 // By a number from 1 on, or the first one that a word fits.
-NController* controllerOf(ExprObject const& selection)
+Controller* controllerOf(ExprObject const& selection)
 {
     ControllerSet const& set = ControllerSet::shared();
     if (selection.isMachineInteger())
@@ -30,7 +30,7 @@ NController* controllerOf(ExprObject const& selection)
     return nullptr;
 }
 
-ExprRef connectedControllers(ExprObject const*, FullFormEvaluationData& data)
+ExprRef connectedControllers(ExprObject const*, EvaluationData& data)
 {
     RegisterDependency(data, ConnectedControllersTrigger());
     ControllerSet const& set = ControllerSet::shared();
@@ -40,13 +40,13 @@ ExprRef connectedControllers(ExprObject const*, FullFormEvaluationData& data)
     return MakeListExpr(infos);
 }
 
-ExprRef stateOf(NController& controller, FullFormEvaluationData& data)
+ExprRef stateOf(Controller& controller, EvaluationData& data)
 {
     controller.registerDependency(data);
     return controller.state();
 }
 
-ExprRef allStates(FullFormEvaluationData& data)
+ExprRef allStates(EvaluationData& data)
 {
     ControllerSet const& set = ControllerSet::shared();
     std::vector<ExprRef> states;
@@ -56,7 +56,7 @@ ExprRef allStates(FullFormEvaluationData& data)
 }
 
 // CurrentValue[object, {name, selection}]; of a list of selections the first that fits a controller counts.
-ExprRef controllerState(ExprObject const* request, FullFormEvaluationData& data)
+ExprRef controllerState(ExprObject const* request, EvaluationData& data)
 {
     RegisterDependency(data, ConnectedControllersTrigger());
     ExprObject const* const selection = request->length() > 1 ? request->part(2, 2) : nullptr;
@@ -64,26 +64,26 @@ ExprRef controllerState(ExprObject const* request, FullFormEvaluationData& data)
     if (!selection || !(selects(*selection) || selection->isList()))
         return allStates(data);
     if (!selection->isList()) {
-        NController* const controller = controllerOf(*selection);
+        Controller* const controller = controllerOf(*selection);
         return controller ? stateOf(*controller, data) : ExprRef(Symbol::Failed);
     }
     for (int i = 1; i <= selection->length(); ++i)
         if (!selects(*selection->part(i)))
             return allStates(data);
     for (int i = 1; i <= selection->length(); ++i)
-        if (NController* const controller = controllerOf(*selection->part(i)))
+        if (Controller* const controller = controllerOf(*selection->part(i)))
             return stateOf(*controller, data);
     return Symbol::Failed;
 }
 
 // FrontEnd`SetControllerState[selection, rules]
-ExprRef setControllerState(ExprObject const* call, FullFormEvaluationData& data)
+ExprRef setControllerState(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2 || !GetFrontEndServices().mayRun(data, call))
         return nullptr;
     const ExprRef rules =
         call->part(2)->isRule() ? MakeListExpr(ExprRef(call->part(2))) : ExprRef(call->part(2));
-    NController* const controller = controllerOf(*call->part(1));
+    Controller* const controller = controllerOf(*call->part(1));
     return controller && rules->isList() && controller->setState(*rules) ? rules : ExprRef(Symbol::Failed);
 }
 
@@ -98,13 +98,13 @@ bool setForceOfAll(Set set)
 }
 
 // FrontEnd`SetControllerForce[force], a number, a vector, or a field of vectors on a grid
-ExprRef setControllerForce(ExprObject const* call, FullFormEvaluationData& data)
+ExprRef setControllerForce(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 1 || !GetFrontEndServices().mayRun(data, call))
         return nullptr;
     const ExprRef given(call->part(1));
     if (given->arrayShape(4, ElementTest::Any))
-        return setForceOfAll([&](NController& controller) { return controller.setForceField(given); })
+        return setForceOfAll([&](Controller& controller) { return controller.setForceField(given); })
                    ? given
                    : ExprRef(Symbol::Failed);
     double force[3];
@@ -114,7 +114,7 @@ ExprRef setControllerForce(ExprObject const* call, FullFormEvaluationData& data)
                    : i > 0               ? force[i - 1]
                                          : 0;
     if (!setForceOfAll(
-            [&](NController& controller) { return controller.setForce(force[0], force[1], force[2]); }))
+            [&](Controller& controller) { return controller.setForce(force[0], force[1], force[2]); }))
         std::ranges::fill(force, 0);
     return MakeListExpr({force[0], force[1], force[2]});
 }

@@ -1,7 +1,7 @@
 #include "Platform/Devices/HapticController.h"
 
 #include "Expressions/MakeExpr.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Platform/Devices/ControllerFilter.h"
 
 #include <algorithm>
@@ -111,7 +111,7 @@ bool HapticController::start()
                                              : 0;
     if (!IsControllerEnabled(*this))
         return false;
-    timer = std::make_unique<NCallbackTimer>(PollInterval, true, [this](NCallbackTimer&) { poll(); });
+    timer = std::make_unique<CallbackTimer>(PollInterval, true, [this](CallbackTimer&) { poll(); });
     return true;
 }
 
@@ -289,7 +289,7 @@ std::vector<ExprRef> HapticController::furtherInfo() const
 
 namespace {
 
-class HapticControllerList final : public NControllerList
+class HapticControllerList final : public ControllerList
 {
 public:
     explicit HapticControllerList(std::unique_ptr<HapticKit> library)
@@ -297,7 +297,7 @@ public:
     {}
 
     int controllerCount() const override { return arm ? 1 : 0; }
-    NController& controller(int) const override { return *arm; }
+    Controller& controller(int) const override { return *arm; }
 
 private:
     std::unique_ptr<HapticKit> const kit;
@@ -306,13 +306,13 @@ private:
 
 }
 
-std::unique_ptr<NControllerList> FindHapticControllers(std::string const& library)
+std::unique_ptr<ControllerList> FindHapticControllers(std::string const& library)
 {
     std::unique_ptr<HapticKit> kit = LoadHapticKit(library);
     return kit ? std::make_unique<HapticControllerList>(std::move(kit)) : nullptr;
 }
 
-std::unique_ptr<NControllerList> FindHapticControllers()
+std::unique_ptr<ControllerList> FindHapticControllers()
 {
     return FindHapticControllers(GetStartupDirectories().top + "/Frameworks/libHD.so");
 }

@@ -2,7 +2,7 @@
 // towards a place. Positions are in the cube from -1 to 1, forces are parts of the largest one.
 #pragma once
 
-#include "Foundation/System/NTimer.h"
+#include "Foundation/System/CallbackTimer.h"
 #include "Platform/Devices/ControllerList.h"
 #include "Platform/Devices/HapticKit.h"
 
@@ -29,7 +29,7 @@ struct HapticCommand
 // Between the points of the grid around it.
 HapticVector FieldForceAt(HapticCommand const& command, HapticVector const& position);
 
-class HapticController final : public NController
+class HapticController final : public Controller
 {
 public:
     // Null when no arm answers, or when it shall be left alone.
@@ -77,9 +77,9 @@ private:
     bool hasChanged = false;
     HapticCommand command, rendered;
     ExprRef fieldInUse;
-    std::unique_ptr<NCallbackTimer> timer;
+    std::unique_ptr<CallbackTimer> timer;
 };
 
 // Null without the library in the installation.
-std::unique_ptr<NControllerList> FindHapticControllers();
-std::unique_ptr<NControllerList> FindHapticControllers(std::string const& library);
+std::unique_ptr<ControllerList> FindHapticControllers();
+std::unique_ptr<ControllerList> FindHapticControllers(std::string const& library);

@@ -97,7 +97,7 @@ std::string InputController::productName() const
     return name ? name : "";
 }
 
-std::optional<NController::DeviceIDs> InputController::deviceIDs() const
+std::optional<Controller::DeviceIDs> InputController::deviceIDs() const
 {
     libevdev const& description = device->description();
     return DeviceIDs{libevdev_get_id_vendor(&description), libevdev_get_id_product(&description)};
@@ -133,7 +133,7 @@ int InputController::hatDirection(int hat) const
 std::string InputController::buttonName(int button) const
 {
     const std::size_t light = std::size_t(button) - buttons.size();
-    return std::size_t(button) < buttons.size() ? NController::buttonName(button)
+    return std::size_t(button) < buttons.size() ? Controller::buttonName(button)
                                                 : HIDUsageName(Lights, LightUsages[lights[light]]);
 }
 

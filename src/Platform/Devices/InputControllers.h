@@ -4,7 +4,7 @@
 #include "Platform/Devices/ControllerList.h"
 #include "Platform/Devices/InputDevices.h"
 
-class InputController final : public NController
+class InputController final : public Controller
 {
 public:
     explicit InputController(std::unique_ptr<InputDevice> device);
@@ -36,13 +36,13 @@ private:
     std::vector<unsigned> axes, hats, buttons, lights;
 };
 
-class InputControllerList final : public NControllerList
+class InputControllerList final : public ControllerList
 {
 public:
     explicit InputControllerList(std::unique_ptr<InputDevices> devices);
 
     int controllerCount() const override { return int(controllers.size()); }
-    NController& controller(int index) const override { return *controllers[std::size_t(index)].controller; }
+    Controller& controller(int index) const override { return *controllers[std::size_t(index)].controller; }
 
 private:
     void update();

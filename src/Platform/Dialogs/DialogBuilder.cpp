@@ -1,6 +1,6 @@
 #include "Platform/Dialogs/DialogBuilder.h"
 
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/Toolkit/AltLetters.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 
@@ -86,7 +86,7 @@ bool takesAnswer(DialogItemRow const& row)
 class Builder
 {
 public:
-    Builder(MacWindow& window, DialogRow const& dialog) : window_(window), dialog_(dialog) {}
+    Builder(DesktopWindow& window, DialogRow const& dialog) : window_(window), dialog_(dialog) {}
 
     DialogControls build()
     {
@@ -110,12 +110,12 @@ public:
     }
 
 private:
-    MacControl& addControl(DialogItemRow const& row)
+    DesktopControl& addControl(DialogItemRow const& row)
     {
-        auto control = FERef<MacControl>::make(window_.contentView(), kindOf(row.kind));
+        auto control = CountedRef<DesktopControl>::make(window_.contentView(), kindOf(row.kind));
         control->setCommand(row.item);
         if (!hasLabel(row))
-            control->setText(ToNString(QString::fromUtf8(row.text)));
+            control->setText(ToString(QString::fromUtf8(row.text)));
         if (auto* const button = qobject_cast<QPushButton*>(control->controlWidget()))
             button->setAutoDefault(true);
         if (auto* const button = qobject_cast<QAbstractButton*>(control->controlWidget());
@@ -137,7 +137,7 @@ private:
         const int row0 = row.place.row, first = std::max(int(row.place.firstColumn), 1);
         const int last = row.place.firstColumn ? row.place.lastColumn : columns_;
         const int left = 2 * (first - 1), right = 2 * last - 1;
-        MacControl const& made = addControl(row);
+        DesktopControl const& made = addControl(row);
         QWidget* const control = made.widget();
         if (isLarge(row.kind) || row.kind == DialogItemKind::Message)
             grid_->setRowStretch(row0, 1);
@@ -174,7 +174,7 @@ private:
     // Hidden until there is something to say.
     QWidget* makeMessageLine()
     {
-        const auto line = FERef<MacControl>::make(window_.contentView(), ControlKind::Text);
+        const auto line = CountedRef<DesktopControl>::make(window_.contentView(), ControlKind::Text);
         line->setVisible(false);
         controls_[MessageLine] = line;
         return line->widget();
@@ -206,7 +206,7 @@ private:
     {
         QWidget* before = nullptr;
         for (DialogItemRow const& row : dialog_.items) {
-            MacControl const& control = *controls_.at(row.item);
+            DesktopControl const& control = *controls_.at(row.item);
             // The widget around it leads to it, too, and would do so later once more.
             for (QWidget* const next : {control.widget(), control.controlWidget()}) {
                 if (before)
@@ -216,7 +216,7 @@ private:
         }
     }
 
-    MacWindow& window_;
+    DesktopWindow& window_;
     DialogRow const& dialog_;
     DialogControls controls_;
     QGridLayout* grid_ = nullptr;
@@ -227,12 +227,12 @@ private:
 
 }
 
-DialogControls BuildDialog(MacWindow& window, DialogRow const& dialog)
+DialogControls BuildDialog(DesktopWindow& window, DialogRow const& dialog)
 {
     return Builder(window, dialog).build();
 }
 
-void PutViewInPlace(MacControl& place, MacView& view)
+void PutViewInPlace(DesktopControl& place, DesktopView& view)
 {
     QWidget* const inside = place.controlWidget();
     QWidget* const shown = view.widget();
@@ -249,7 +249,7 @@ void PutViewInPlace(MacControl& place, MacView& view)
     focused->setAccessibleName(inside->accessibleName());
 }
 
-void AssignAltLetters(MacWindow& window)
+void AssignAltLetters(DesktopWindow& window)
 {
     QSet<QChar> taken;
     for (QWidget* const widget : window.contentView()->widget()->findChildren<QWidget*>()) {
@@ -264,7 +264,7 @@ void AssignAltLetters(MacWindow& window)
     }
 }
 
-QWidget* LabelOfControl(MacControl const& control)
+QWidget* LabelOfControl(DesktopControl const& control)
 {
     for (QLabel* const label : control.window()->contentView()->widget()->findChildren<QLabel*>())
         if (label->buddy() && label->buddy() == control.controlWidget())

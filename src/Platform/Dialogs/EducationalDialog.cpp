@@ -1,34 +1,34 @@
 #include "Platform/Dialogs/EducationalDialog.h"
 
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/ItemDialog.h"
 
 #include <utility>
 
 namespace {
 
-bool isOn(CellStyleCommand option)
+bool isOn(StyleOption option)
 {
-    return option != CellStyleCommand::None && GetCellStyleBool(GetGlobalCellStyle(), option);
+    return option != StyleOption::None && GetCellStyleBool(GetGlobalCellStyle(), option);
 }
 
-class Explanation final : public NoteDialog
+class Explanation final : public ItemDialog
 {
 public:
-    Explanation(DialogID id, CellStyleCommand option) : NoteDialog(id), option_(option) {}
+    Explanation(DialogID id, StyleOption option) : ItemDialog(id), option_(option) {}
 
     bool isAccepted = false;
 
 protected:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         item(ExplainBeepItem::DontExplainAgain).setEnabled(isOn(option_));
         return true;
     }
 
-    bool itemsFunction(int item, bool) override
+    bool itemUsed(int item, bool) override
     {
         static_assert(int(ExplainBeepItem::DontExplainAgain) == int(BreakTemplateItem::DontAskAgain));
         if (item == ExplainBeepItem::DontExplainAgain && isOn(option_))
@@ -38,25 +38,25 @@ protected:
     }
 
 private:
-    const CellStyleCommand option_;
+    const StyleOption option_;
 };
 
-class PrintingFormat final : public NoteDialog
+class PrintingFormat final : public ItemDialog
 {
 public:
-    explicit PrintingFormat(int choice) : NoteDialog(DialogID::GraphicsPrintingFormat), choice(choice) {}
+    explicit PrintingFormat(int choice) : ItemDialog(DialogID::GraphicsPrintingFormat), choice(choice) {}
 
     int choice;
 
 protected:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         for (int format = 1; format <= FormatCount; ++format)
             item(GraphicsPrintingFormatItem::Automatic + format - 1).setValue(format == choice);
         return true;
     }
 
-    bool itemsFunction(int item, bool) override
+    bool itemUsed(int item, bool) override
     {
         const int format = item - GraphicsPrintingFormatItem::Automatic + 1;
         if (format >= 1 && format <= FormatCount)
@@ -72,13 +72,13 @@ private:
 
 }
 
-bool EducationalDialog(DialogID id, CellStyleCommand option, bool* shown)
+bool EducationalDialog(DialogID id, StyleOption option, bool* shown)
 {
-    if (NoDialogMode || (option != CellStyleCommand::None && !isOn(option)) ||
+    if (NoDialogMode || (option != StyleOption::None && !isOn(option)) ||
         (shown && std::exchange(*shown, true)))
         return true;
-    const auto dialog = FERef<Explanation>::make(id, option);
-    if (NoteDialog::create(dialog, {.isShown = false}))
+    const auto dialog = CountedRef<Explanation>::make(id, option);
+    if (ItemDialog::create(dialog, {.isShown = false}))
         dialog->runModal();
     return dialog->isAccepted;
 }

@@ -6,4 +6,4 @@
 
 // Whether to go on. The option turns the explanation off; with `shown` it comes once in a run, and whoever
 // set it clears it after a refusal that is to be asked about again.
-bool EducationalDialog(DialogID id, CellStyleCommand option = {}, bool* shown = nullptr);
+bool EducationalDialog(DialogID id, StyleOption option = {}, bool* shown = nullptr);

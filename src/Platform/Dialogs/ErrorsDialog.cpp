@@ -5,8 +5,8 @@
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Time1900.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/NoteDialog.h"
-#include "Platform/MacQuorvelline.h"
+#include "Platform/Application.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Resources/TextResources.h"
 
 namespace {
@@ -25,19 +25,19 @@ DialogID dialogForReport(bool modal)
 }
 
 // Empty for one that has just been made.
-NString ageOfReport(ErrorRecord const& record)
+String ageOfReport(ErrorRecord const& record)
 {
     const int minutes = int((GetSteadyTime1900() - record.time) / Minute);
     if (minutes < 2 || record.number == 0 || !AreTextResourcesLoaded())
         return {};
-    return NString(GetTextResourceString(TextResource::reportAgeBefore) + std::to_string(minutes) +
-                   GetTextResourceString(TextResource::reportAgeAfter));
+    return String(GetTextResourceString(TextResource::reportAgeBefore) + std::to_string(minutes) +
+                  GetTextResourceString(TextResource::reportAgeAfter));
 }
 
-class ErrorsDialog final : public NoteDialog
+class ErrorsDialog final : public ItemDialog
 {
 public:
-    explicit ErrorsDialog(DialogID id) : NoteDialog(id)
+    explicit ErrorsDialog(DialogID id) : ItemDialog(id)
     {
         if (MainLoop* const loop = GetMainLoop()) {
             clock_ = loop->makeTimer([this] { fill(); });
@@ -48,34 +48,34 @@ public:
     void fill()
     {
         ErrorRecord const& record = GetPendingError();
-        MacControl& message = item(Item::Message);
-        const NString before = message.text(), now(record.text);
+        DesktopControl& message = item(Item::Message);
+        const String before = message.text(), now(record.text);
         if (now != before) {
             message.setText(now);
             // The user looks for what has come since, from its beginning on.
-            const NString last(GetLastError().text);
+            const String last(GetLastError().text);
             const bool isBelow = !before.isEmpty() && now.view().ends_with(last);
             for (const int place : {now.length(), isBelow ? now.length() - last.length() : 0})
                 message.selectText(place, place);
         }
-        const NString age = ageOfReport(record);
+        const String age = ageOfReport(record);
         item(Item::Age).setText(age);
         setItemVisible(Item::Age, !age.isEmpty());
     }
 
 protected:
-    bool initFunction(bool, bool) override
+    bool fillItems(bool, bool) override
     {
         fill();
         ClearErrorDialogState();
         return true;
     }
 
-    bool itemsFunction(int item, bool) override
+    bool itemUsed(int item, bool) override
     {
         const bool isQuit = (dialogID() == DialogID::StartupError && item == StartupErrorItem::Quit) ||
                             (dialogID() == DialogID::StartupMessages && item == StartupMessagesItem::Quit);
-        if (const auto quit = MacQuorvelline::shared().handlers().quit; isQuit && quit)
+        if (const auto quit = Application::shared().handlers().quit; isQuit && quit)
             quit();
         return item != Item::Message && item != Item::Age;
     }
@@ -95,17 +95,17 @@ std::vector<ErrorsDialog*> openDialogs()
 
 }
 
-void ErrorsDialogRun(bool modal)
+void OpenErrorsDialog(bool modal)
 {
-    if (NoteDialog::tellDialogAtWork(NString(GetPendingError().text)))
+    if (ItemDialog::tellDialogAtWork(String(GetPendingError().text)))
         return;
     const DialogID id = dialogForReport(modal);
-    NoteDialog::Request request;
+    ItemDialog::Request request;
     request.isShown = !modal;
     request.takesKeyboard = false;
     if (id == DialogID::Errors)
-        request.geometry.margins = CellStyleCommand::ErrorsDialogSettingsWindowMargins;
-    NoteDialog* const dialog = NoteDialog::create(FERef<ErrorsDialog>::make(id), request);
+        request.geometry.margins = StyleOption::ErrorsDialogSettingsWindowMargins;
+    ItemDialog* const dialog = ItemDialog::create(CountedRef<ErrorsDialog>::make(id), request);
     if (dialog && modal)
         dialog->runModal();
 }
@@ -117,7 +117,7 @@ bool IsErrorsDialogOpen()
 
 void RefreshErrorsDialog()
 {
-    if (NoteDialog::isDialogAtWork())
+    if (ItemDialog::isDialogAtWork())
         return;
     for (ErrorsDialog* const dialog : openDialogs())
         dialog->fill();
@@ -125,7 +125,7 @@ void RefreshErrorsDialog()
 
 void WithdrawReport(MessageNumber number)
 {
-    NoteDialog* const dialog = FindDialogWindow(DialogID::Errors);
+    ItemDialog* const dialog = FindDialogWindow(DialogID::Errors);
     if (dialog && GetPendingError().number == number)
         dialog->close();
 }

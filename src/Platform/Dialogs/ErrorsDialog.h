@@ -5,7 +5,7 @@
 
 // With `modal` it returns when the dialog is closed. During start-up the user may also give up, which the
 // application's quit handler hears.
-void ErrorsDialogRun(bool modal);
+void OpenErrorsDialog(bool modal);
 // What it tells has not been put away yet.
 bool IsErrorsDialogOpen();
 // Fills it anew when it is open.

@@ -1,10 +1,10 @@
 #include "Platform/Dialogs/Progress.h"
 
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Ticks.h"
-#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/DesktopEvent.h"
+#include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacEvent.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Platform/UserInterrupt.h"
@@ -21,10 +21,10 @@ namespace {
 
 constexpr std::uint32_t ShortDelay = 40, TicksBetweenChanges = 20;
 
-class ProgressDialog final : public NoteDialog
+class ProgressDialog final : public ItemDialog
 {
 public:
-    ProgressDialog(NString const& text, bool canStop) : NoteDialog(DialogID::Progress)
+    ProgressDialog(String const& text, bool canStop) : ItemDialog(DialogID::Progress)
     {
         item(ProgressItem::Message).setText(text);
         showStop(canStop);
@@ -34,7 +34,7 @@ public:
             toolkitWidget()->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
     }
 
-    bool isPressOnStop(MacEvent const& event)
+    bool isPressOnStop(DesktopEvent const& event)
     {
         QWidget const* const stop = item(ProgressItem::Stop).controlWidget();
         if (!stop->isVisible())
@@ -48,7 +48,7 @@ public:
 
     void show(long done, long total, std::u16string_view text)
     {
-        MacControl& bar = item(ProgressItem::Done);
+        DesktopControl& bar = item(ProgressItem::Done);
         constexpr int Percent = 100;
         bar.setRange(0, total > 0 ? Percent : 0);
         if (total > 0)
@@ -74,7 +74,7 @@ public:
 
 protected:
     // The operation goes on whatever happens to its window.
-    bool itemsFunction(int, bool) override { return false; }
+    bool itemUsed(int, bool) override { return false; }
 
 private:
     bool takesKeys() { return !(toolkitWidget()->windowFlags() & Qt::WindowDoesNotAcceptFocus); }
@@ -85,7 +85,7 @@ struct ProgressState
     ProgressScope* outermost = nullptr;
     bool isUnseen = false;
     std::uint32_t due = 0;
-    FERef<ProgressDialog> dialog;
+    CountedRef<ProgressDialog> dialog;
 
     bool isDue() const { return !isUnseen && std::int32_t(TickCount() - due) >= 0; }
 };
@@ -93,7 +93,7 @@ ProgressState state;
 
 }
 
-bool StopsProgress(MacEvent const& event)
+bool StopsProgress(DesktopEvent const& event)
 {
     return state.dialog && state.dialog->isPressOnStop(event);
 }
@@ -117,7 +117,7 @@ ProgressScope::~ProgressScope()
     // Where memory has run out, what handles events would throw once more, and end the program.
     const bool isLeftByException = std::uncaught_exceptions() > 0;
     if (canStop_ && !isLeftByException && (dialog || interrupts_ != UserInterruptCount()))
-        DiscardCommandPeriods();
+        DiscardInterrupts();
     if (dialog) {
         QGuiApplication::restoreOverrideCursor();
         dialog->close();
@@ -135,8 +135,8 @@ void ProgressScope::show(long done, long total, std::u16string_view text, bool f
         return;
     state.due = TickCount() + TicksBetweenChanges;
     if (!state.dialog) {
-        const auto dialog = FERef<ProgressDialog>::make(text_, canStop_);
-        if (!NoteDialog::create(dialog, {.takesKeyboard = false}))
+        const auto dialog = CountedRef<ProgressDialog>::make(text_, canStop_);
+        if (!ItemDialog::create(dialog, {.takesKeyboard = false}))
             return;
         state.dialog = dialog;
         QGuiApplication::setOverrideCursor(Qt::BusyCursor);

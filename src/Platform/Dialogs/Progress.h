@@ -9,9 +9,9 @@
 //     }
 #pragma once
 
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 
-class MacEvent;
+class DesktopEvent;
 
 enum class ProgressDelay
 {
@@ -20,7 +20,7 @@ enum class ProgressDelay
 };
 
 // By a press of the button in its window.
-bool StopsProgress(MacEvent const& event);
+bool StopsProgress(DesktopEvent const& event);
 
 class ProgressScope
 {
@@ -40,7 +40,7 @@ public:
     void showAhead();
 
 private:
-    NString text_;
+    String text_;
     const bool canStop_;
     const int interrupts_;
 };

@@ -1,6 +1,6 @@
 #include "Platform/Exchange/ClipboardManager.h"
 
-#include "Platform/Exchange/MacDrag.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 
 #include <cstdlib>
@@ -73,7 +73,7 @@ void HandToClipboardManager(std::chrono::milliseconds patience)
     auto const* const desktop = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
     // Without a screen there may be the interface, and no connection.
     xcb_connection_t* const connection = desktop ? desktop->connection() : nullptr;
-    if (!connection || !OwnsSystemScrap())
+    if (!connection || !OwnsSystemClipboard())
         return;
     const xcb_atom_t manager = atomOf(connection, "CLIPBOARD_MANAGER");
     if (!hasOwner(connection, manager))

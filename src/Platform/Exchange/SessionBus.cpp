@@ -204,7 +204,7 @@ public:
             return false;
         message.setDelayedReply(true);
         waiting_.push_back({message, connection});
-        PostTickleEvent();
+        RequestIdlePass();
         return true;
     }
 

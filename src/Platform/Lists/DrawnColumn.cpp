@@ -11,9 +11,9 @@
 
 namespace {
 
-NListItem* rowAt(QModelIndex const& index)
+ListItem* rowAt(QModelIndex const& index)
 {
-    return static_cast<NListItem*>(index.internalPointer());
+    return static_cast<ListItem*>(index.internalPointer());
 }
 
 }
@@ -22,13 +22,13 @@ void DrawnColumn::paint(QPainter* painter, QStyleOptionViewItem const& option, Q
 {
     const bool isSelected = option.state & QStyle::State_Selected;
     const bool isPressed = pressed_ == index && QGuiApplication::mouseButtons() & Qt::LeftButton;
-    const NListItem::DrawnState state{isSelected, isPressed};
-    const NRect area = ToNRect(QRect(QPoint(), option.rect.size()));
+    const ListItem::DrawnState state{isSelected, isPressed};
+    const Rect area = ToRect(QRect(QPoint(), option.rect.size()));
     // The ground of a row that can't be used is that of the others.
     const auto group = option.state & QStyle::State_Active ? QPalette::Active : QPalette::Inactive;
-    PaintByProgram(
-        *painter, option.rect, option.palette.brush(group, isSelected ? QPalette::Highlight : QPalette::Base),
-        [&](NGraphics& graphics) { rowAt(index)->drawColumn(column_.tag, graphics, area, state); });
+    PaintByProgram(*painter, option.rect,
+                   option.palette.brush(group, isSelected ? QPalette::Highlight : QPalette::Base),
+                   [&](Graphics& graphics) { rowAt(index)->drawColumn(column_.tag, graphics, area, state); });
 }
 
 QSize DrawnColumn::sizeHint(QStyleOptionViewItem const& option, QModelIndex const& index) const
@@ -49,7 +49,7 @@ bool DrawnColumn::editorEvent(QEvent* event, QAbstractItemModel* model, QStyleOp
     pressed_ = isPress ? index : QModelIndex();
     Q_EMIT model->dataChanged(index, index);
     if (isClick) {
-        const FERef<NListItem> row(rowAt(index));
+        const CountedRef<ListItem> row(rowAt(index));
         const CallbackScope scope;
         row->columnClicked(column_.tag);
     }

@@ -1,7 +1,7 @@
 // A column of a list that the rows draw themselves. For the platform's own sources only.
 #pragma once
 
-#include "Platform/Lists/MacListView.h"
+#include "Platform/Lists/DesktopListView.h"
 
 #include <QStyledItemDelegate>
 

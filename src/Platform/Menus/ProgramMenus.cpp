@@ -1,7 +1,7 @@
 #include "Platform/Menus/ProgramMenus.h"
 
 #include "Foundation/Everlasting.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/Toolkit/WindowOrder.h"
 
 #include <QMenu>
@@ -9,23 +9,23 @@
 
 namespace {
 
-std::vector<FERef<MacMenu>>& programMenus()
+std::vector<CountedRef<DesktopMenu>>& programMenus()
 {
-    static Everlasting<std::vector<FERef<MacMenu>>> only;
+    static Everlasting<std::vector<CountedRef<DesktopMenu>>> only;
     return *only;
 }
 
 }
 
-void SetProgramMenus(std::span<const FERef<MacMenu>> menus)
+void SetProgramMenus(std::span<const CountedRef<DesktopMenu>> menus)
 {
     programMenus().assign(menus.begin(), menus.end());
-    for (MacWindow* const window : WindowOrder::all())
+    for (DesktopWindow* const window : WindowOrder::all())
         AddMenuKeys(*window);
 }
 
-void AddMenuKeys(MacWindow& window)
+void AddMenuKeys(DesktopWindow& window)
 {
-    for (FERef<MacMenu> const& menu : programMenus())
+    for (CountedRef<DesktopMenu> const& menu : programMenus())
         window.toolkitWidget()->addAction(menu->toolkitMenu()->menuAction());
 }

@@ -2,10 +2,10 @@
 
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Files/Reach.h"
-#include "Foundation/NString.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/String.h"
 #include "Foundation/TextResourceNames.h"
-#include "Platform/Dialogs/MacNavDialog.h"
+#include "Platform/Dialogs/ChooserDialog.h"
 #include "Platform/Printing/PrintSystem.h"
 #include "Platform/Toolkit/ReachGuard.h"
 #include "Platform/Toolkit/SystemDialog.h"
@@ -150,13 +150,13 @@ int placeOfPaper(QList<QPageSize> const& sizes, QSizeF const& wanted)
     return best;
 }
 
-QSizeF uprightSize(NRect const& paper)
+QSizeF uprightSize(Rect const& paper)
 {
     const double width = FixCoordToPoints(paper.width()), height = FixCoordToPoints(paper.height());
     return {std::min(width, height), std::max(width, height)};
 }
 
-bool isLandscape(NRect const& paper)
+bool isLandscape(Rect const& paper)
 {
     return paper.width() > paper.height();
 }
@@ -193,10 +193,10 @@ void chooseFileInReach(QPrintDialog& dialog, QString const& proposed)
     button->disconnect();
     QObject::connect(button, &QAbstractButton::clicked, &dialog, [field] {
         const QFileInfo file(field->text());
-        MacNavDialog request{.purpose = MacNavDialog::Save,
-                             .folder = file.absolutePath().toStdString(),
-                             .name = file.fileName().toStdString(),
-                             .formats = {{NString(u"PDF"), {"*.pdf"}, "pdf"}}};
+        ChooserDialog request{.purpose = ChooserDialog::Save,
+                              .folder = file.absolutePath().toStdString(),
+                              .name = file.fileName().toStdString(),
+                              .formats = {{String(u"PDF"), {"*.pdf"}, "pdf"}}};
         if (request.run())
             field->setText(QString::fromStdString(request.paths.front()));
     });
@@ -222,7 +222,7 @@ private:
     QPrinter const& device;
 };
 
-QMarginsF inPoints(NRect const& margins)
+QMarginsF inPoints(Rect const& margins)
 {
     return {FixCoordToPoints(margins.left), FixCoordToPoints(margins.top), FixCoordToPoints(margins.right),
             FixCoordToPoints(margins.bottom)};
@@ -293,12 +293,12 @@ private:
                 field->setValue(width);
     }
 
-    NRect const paper;
+    Rect const paper;
     QMarginsF const margins;
 };
 
 // The given ones where they are as they were: the dialog shows them less exactly.
-NRect marginsOf(QPrinter const& device, NRect const& given)
+Rect marginsOf(QPrinter const& device, Rect const& given)
 {
     constexpr double exactness = 0.5;
     const QMarginsF chosen = device.pageLayout().margins(QPageLayout::Point), before = inPoints(given);
@@ -371,7 +371,7 @@ void PrintJob::choosePaper()
     device.setPageOrientation(isLandscape(given.paper) ? QPageLayout::Landscape : QPageLayout::Portrait);
 }
 
-bool PrintJob::askUser(MacWindow* owner)
+bool PrintJob::askUser(DesktopWindow* owner)
 {
     if (NoDialogMode)
         return false;
@@ -417,7 +417,7 @@ PrintSettings PrintJob::settings() const
     return chosen;
 }
 
-NPoint PrintJob::sheet() const
+Point PrintJob::sheet() const
 {
     const QSizeF size = printer->device.pageLayout().fullRect(QPageLayout::Point).size();
     return {PointsToFixCoord(size.width()), PointsToFixCoord(size.height())};

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-class MacWindow;
+class DesktopWindow;
 
 // As the pages are numbered; 0 for the first one and the last one that there are.
 struct PageRange
@@ -20,8 +20,8 @@ struct PageRange
 struct PrintSettings
 {
     std::string title;
-    NRect paper = EmptyRect;           // as it is read
-    NRect margins = EmptyRect;         // the width of each
+    Rect paper = EmptyRect;            // as it is read
+    Rect margins = EmptyRect;          // the width of each
     std::vector<PageRange> pages = {}; // empty for all
     int copies = 1;
     bool isCollated = true; // one copy behind the other, and not all of each page
@@ -41,10 +41,10 @@ public:
     ~PrintJob();
 
     // Shows the dialog; false when the user does not want to print.
-    bool askUser(MacWindow* owner);
+    bool askUser(DesktopWindow* owner);
     PrintSettings settings() const;
     // Of what lies in the printer, as it is read.
-    NPoint sheet() const;
+    Point sheet() const;
 
     // Takes all pages at once, as a PDF document of such sheets. What it returns is for a thread, too; that
     // answers with nothing when the printer has them; else why not. Who no longer waits for it says so.

@@ -17,13 +17,13 @@ SoundMode modeNamed(ExprObject const* name)
 }
 
 // EmitSound[sound or sounds, "mode"]
-ExprRef emitSound(ExprObject const* call, FullFormEvaluationData& data)
+ExprRef emitSound(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() < 1 || !GetFrontEndServices().mayRun(data, call))
         return nullptr;
     ExprObject const& sounds = *call->part(1);
     const SoundMode mode = modeNamed(call->length() > 1 ? call->part(2) : nullptr);
-    std::vector<FERef<Sound>> all;
+    std::vector<CountedRef<Sound>> all;
     if (!sounds.isList())
         all.push_back(SoundOfExpression(sounds));
     for (int i = 1; sounds.isList() && i <= sounds.length(); ++i)
@@ -34,7 +34,7 @@ ExprRef emitSound(ExprObject const* call, FullFormEvaluationData& data)
 
 }
 
-FERef<Sound> SoundOfExpression(ExprObject const& expression)
+CountedRef<Sound> SoundOfExpression(ExprObject const& expression)
 {
     constexpr double usualRate = 8192;
     if (!expression.hasHead("SampledSoundList") || expression.length() < 1)

@@ -63,7 +63,7 @@ Sound::Sound(double rate, std::vector<Channel> channels, std::string stored)
       length(longest(this->channels)), stored(std::move(stored))
 {}
 
-FERef<Sound> SoundOfSamples(ExprObject const& samples, double rate)
+CountedRef<Sound> SoundOfSamples(ExprObject const& samples, double rate)
 {
     if (!isRate(rate))
         return nullptr;
@@ -73,19 +73,19 @@ FERef<Sound> SoundOfSamples(ExprObject const& samples, double rate)
             channels.push_back(channelOf(*samples.part(i)));
     else
         channels.push_back(channelOf(samples));
-    return FERef<Sound>::make(rate, std::move(channels));
+    return CountedRef<Sound>::make(rate, std::move(channels));
 }
 
-FERef<Sound> JoinSounds(std::span<FERef<Sound> const> sounds)
+CountedRef<Sound> JoinSounds(std::span<CountedRef<Sound> const> sounds)
 {
     const auto first =
-        std::ranges::find_if(sounds, [](FERef<Sound> const& each) { return !each->isEmpty(); });
+        std::ranges::find_if(sounds, [](CountedRef<Sound> const& each) { return !each->isEmpty(); });
     if (first == sounds.end())
-        return sounds.empty() ? FERef<Sound>() : sounds.front();
+        return sounds.empty() ? CountedRef<Sound>() : sounds.front();
     std::vector<Sound::Channel> channels = (*first)->channels;
     std::size_t length = (*first)->length;
     bool isJoined = false;
-    for (FERef<Sound> const& sound : std::span(std::next(first), sounds.end())) {
+    for (CountedRef<Sound> const& sound : std::span(std::next(first), sounds.end())) {
         if (sound->isEmpty())
             continue;
         for (std::size_t i = 0; i < channels.size(); ++i) {
@@ -96,5 +96,5 @@ FERef<Sound> JoinSounds(std::span<FERef<Sound> const> sounds)
         length = longest(channels);
         isJoined = true;
     }
-    return isJoined ? FERef<Sound>::make((*first)->rate, std::move(channels)) : *first;
+    return isJoined ? CountedRef<Sound>::make((*first)->rate, std::move(channels)) : *first;
 }

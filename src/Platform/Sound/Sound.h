@@ -2,7 +2,7 @@
 // output share it, and the output's thread reads it while it plays.
 #pragma once
 
-#include "Foundation/FEObject.h"
+#include "Foundation/CountedObject.h"
 
 #include <span>
 #include <string>
@@ -11,7 +11,7 @@
 
 class ExprObject;
 
-class Sound final : public FERefCountedObject
+class Sound final : public CountedObject
 {
 public:
     using Channel = std::vector<float>;
@@ -29,16 +29,16 @@ public:
 };
 
 // From a list of samples, or of one list for each channel; null for a rate that is not positive and finite.
-FERef<Sound> SoundOfSamples(ExprObject const& samples, double rate);
+CountedRef<Sound> SoundOfSamples(ExprObject const& samples, double rate);
 
 // One after another, at the rate and with the channels of the first; null when there are none.
-FERef<Sound> JoinSounds(std::span<FERef<Sound> const> sounds);
+CountedRef<Sound> JoinSounds(std::span<CountedRef<Sound> const> sounds);
 
 // The form in which notebooks keep sounds: the first channel, in 8 bits, unless it was read from such a form.
 // What is damaged or compressed is a sound without samples, which is written back all the same.
 std::string StoredSound(Sound const& sound);
-FERef<Sound> SoundFromStored(std::string stored);
+CountedRef<Sound> SoundFromStored(std::string stored);
 
 // The form that other programs exchange. Null for what is no such file.
 std::string WaveOfSound(Sound const& sound);
-FERef<Sound> SoundFromWave(std::string_view bytes);
+CountedRef<Sound> SoundFromWave(std::string_view bytes);

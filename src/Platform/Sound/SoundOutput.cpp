@@ -52,7 +52,7 @@ SoundOutput& SoundOutput::shared()
     return *only;
 }
 
-void SoundOutput::play(FERef<Sound> sound, SoundMode mode)
+void SoundOutput::play(CountedRef<Sound> sound, SoundMode mode)
 {
     if (!sound || sound->isEmpty())
         return;
@@ -67,9 +67,9 @@ void SoundOutput::play(FERef<Sound> sound, SoundMode mode)
     device->start(*this);
 }
 
-void SoundOutput::play(std::vector<FERef<Sound>> const& sounds, SoundMode mode)
+void SoundOutput::play(std::vector<CountedRef<Sound>> const& sounds, SoundMode mode)
 {
-    for (FERef<Sound> const& sound : sounds) {
+    for (CountedRef<Sound> const& sound : sounds) {
         play(sound, mode);
         if (mode != SoundMode::Overlay)
             mode = SoundMode::Wait;

@@ -23,9 +23,9 @@ public:
     ~SoundOutput() override;
     static SoundOutput& shared();
 
-    void play(FERef<Sound> sound, SoundMode mode);
+    void play(CountedRef<Sound> sound, SoundMode mode);
     // Those that take the place of what played before do not take each other's.
-    void play(std::vector<FERef<Sound>> const& sounds, SoundMode mode);
+    void play(std::vector<CountedRef<Sound>> const& sounds, SoundMode mode);
     // Silences that sound alone.
     void remove(Sound const& sound);
     void stop();
@@ -41,7 +41,7 @@ private:
     };
     struct Voice
     {
-        FERef<Sound> sound;
+        CountedRef<Sound> sound;
         double position = 0; // in samples
         State state = State::Waiting;
     };
@@ -63,7 +63,7 @@ private:
 };
 
 // The sound of SampledSoundList[samples, rate]; null for anything else.
-FERef<Sound> SoundOfExpression(ExprObject const& expression);
+CountedRef<Sound> SoundOfExpression(ExprObject const& expression);
 
 // Connects EmitSound.
 void InitSound();

@@ -120,7 +120,7 @@ Sound::Channel halved(Sound::Channel const& channel)
 
 }
 
-FERef<Sound> SoundFromStored(std::string stored)
+CountedRef<Sound> SoundFromStored(std::string stored)
 {
     const Bytes resource(stored);
     const std::size_t header = headerOffset(resource);
@@ -128,7 +128,7 @@ FERef<Sound> SoundFromStored(std::string stored)
     std::vector<Sound::Channel> channels;
     if (header != 0)
         channels = samplesOf(resource, header);
-    return FERef<Sound>::make(rate, std::move(channels), std::move(stored));
+    return CountedRef<Sound>::make(rate, std::move(channels), std::move(stored));
 }
 
 std::string StoredSound(Sound const& sound)

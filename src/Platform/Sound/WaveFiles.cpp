@@ -89,7 +89,7 @@ void append(std::string& bytes, T value)
 
 }
 
-FERef<Sound> SoundFromWave(std::string_view bytes)
+CountedRef<Sound> SoundFromWave(std::string_view bytes)
 {
     if (bytes.substr(0, 4) != "RIFF" || bytes.size() < 12 || bytes.substr(8, 4) != "WAVE")
         return nullptr;
@@ -105,7 +105,7 @@ FERef<Sound> SoundFromWave(std::string_view bytes)
         for (std::size_t channel = 0; channel < channels.size(); ++channel)
             channels[channel][frame] =
                 sampleAt(data, frame * format.bytesPerFrame + channel * size, format.encoding, format.bits);
-    return FERef<Sound>::make(double(format.rate), std::move(channels));
+    return CountedRef<Sound>::make(double(format.rate), std::move(channels));
 }
 
 std::string WaveOfSound(Sound const& sound)

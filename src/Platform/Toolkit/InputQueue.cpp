@@ -162,7 +162,8 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
 
 bool InputQueue::isHeld(QEvent const& event) const
 {
-    return areKeysHeld_ && !event.isPointerEvent() && ToMacEvent(event).kind != EventKind::ModifiersChanged;
+    return areKeysHeld_ && !event.isPointerEvent() &&
+           ToDesktopEvent(event).kind != EventKind::ModifiersChanged;
 }
 
 void InputQueue::noteWriting(QWindow* window, QEvent const& event)
@@ -400,10 +401,10 @@ InputQueue::PressedKey InputQueue::keyOf(QKeyEvent const& press) const
     return press.nativeScanCode() || !passingKey_.number ? keyAsSent(press) : passingKey_;
 }
 
-bool InputQueue::find(Wanted const& isWanted, bool remove, MacEvent* found)
+bool InputQueue::find(Wanted const& isWanted, bool remove, DesktopEvent* found)
 {
     for (auto kept = kept_.begin(); kept != kept_.end(); ++kept) {
-        const MacEvent event = ToMacEvent(*kept->event);
+        const DesktopEvent event = ToDesktopEvent(*kept->event);
         if (!isWanted(event))
             continue;
         if (found)
@@ -415,7 +416,7 @@ bool InputQueue::find(Wanted const& isWanted, bool remove, MacEvent* found)
     return false;
 }
 
-std::optional<MacEvent> InputQueue::takeRelease(Qt::MouseButton button)
+std::optional<DesktopEvent> InputQueue::takeRelease(Qt::MouseButton button)
 {
     const auto release = std::ranges::find_if(kept_, [button](Kept const& kept) {
         return kept.event->type() == QEvent::MouseButtonRelease &&
@@ -424,7 +425,7 @@ std::optional<MacEvent> InputQueue::takeRelease(Qt::MouseButton button)
     if (release == kept_.end())
         return {};
     CountClick(static_cast<QMouseEvent const&>(*release->event));
-    const MacEvent taken = ToMacEvent(*release->event);
+    const DesktopEvent taken = ToDesktopEvent(*release->event);
     const auto isMovement = [](Kept const& kept) { return kept.event->type() == QEvent::MouseMove; };
     kept_.erase(std::remove_if(kept_.begin(), release, isMovement), release + 1);
     return taken;
@@ -433,16 +434,16 @@ std::optional<MacEvent> InputQueue::takeRelease(Qt::MouseButton button)
 void InputQueue::removeUntil(Wanted const& isUnwanted, Wanted const& isEnd)
 {
     for (auto kept = kept_.begin(); kept != kept_.end();) {
-        const MacEvent event = ToMacEvent(*kept->event);
+        const DesktopEvent event = ToDesktopEvent(*kept->event);
         if (isEnd(event))
             return;
         kept = isUnwanted(event) ? kept_.erase(kept) : kept + 1;
     }
 }
 
-NPoint InputQueue::mousePosition() const
+Point InputQueue::mousePosition() const
 {
-    return ToNPoint(hasSeenMouse_ ? mousePosition_ : QPointF(QCursor::pos()));
+    return ToPoint(hasSeenMouse_ ? mousePosition_ : QPointF(QCursor::pos()));
 }
 
 void SendToWindow(QWindow* window, QEvent& event)

@@ -2,7 +2,7 @@
 // none is lost and all comes in order. For the sources of this folder only.
 #pragma once
 
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 
 #include <chrono>
 #include <deque>
@@ -25,14 +25,14 @@ public:
     // Delivers waiting events for at most so long, keeping input; returns as soon as the test is true.
     bool pollUntil(std::function<bool()> const& isDone, std::int64_t milliseconds);
 
-    using Wanted = std::function<bool(MacEvent const& event)>;
+    using Wanted = std::function<bool(DesktopEvent const& event)>;
     // The first kept event that is wanted; with `remove` it is taken out.
-    bool find(Wanted const& isWanted, bool remove, MacEvent* found = nullptr);
+    bool find(Wanted const& isWanted, bool remove, DesktopEvent* found = nullptr);
     // Drops what is unwanted, up to the first event that ends the search.
     void removeUntil(Wanted const& isUnwanted, Wanted const& isEnd);
 
     // Takes out the end of a press that waits, with the movements before it.
-    std::optional<MacEvent> takeRelease(Qt::MouseButton button);
+    std::optional<DesktopEvent> takeRelease(Qt::MouseButton button);
 
     // While a press of the mouse is on, keys wait for its end and everything else goes on.
     void holdKeys(bool hold);
@@ -59,7 +59,7 @@ public:
     bool isWriting() const { return isWriting_; }
 
     // Where the mouse was seen last, on the desktop.
-    NPoint mousePosition() const;
+    Point mousePosition() const;
 
     // What has come to another window is for this one, before all that waits.
     void putBack(QWindow* window, QEvent const& event);

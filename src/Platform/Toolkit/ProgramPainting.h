@@ -3,11 +3,11 @@
 
 #include <functional>
 
-class NGraphics;
+class Graphics;
 class QBrush;
 class QPainter;
 class QRect;
 
 // On that ground, in points from the corner of the place.
 void PaintByProgram(QPainter& painter, QRect const& place, QBrush const& ground,
-                    std::function<void(NGraphics& graphics)> const& draw);
+                    std::function<void(Graphics& graphics)> const& draw);

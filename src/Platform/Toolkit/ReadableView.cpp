@@ -178,7 +178,7 @@ public:
     void deleteText(int start, int end) override { replaceText(start, end, {}); }
     QRect rect() const override
     {
-        const NRect area = control().area;
+        const Rect area = control().area;
         const QPoint corner = widget ? widget->mapToGlobal(ToQPoint({area.left, area.top})) : QPoint();
         return {corner, ToQPoint({area.right, area.bottom}) + corner - ToQPoint({area.left, area.top})};
     }
@@ -503,7 +503,7 @@ bool IsScreenReaderActive()
     return otherReader || QAccessible::isActive();
 }
 
-void TellScreenReaders(MacView const& view)
+void TellScreenReaders(DesktopView const& view)
 {
     if (ReadableView* const reader = readableViewOf(view.widget()))
         reader->tellChanges();

@@ -6,8 +6,8 @@
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/System/ThreadWork.h"
 #include "Foundation/TextResourceNames.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/EventLoop.h"
-#include "Platform/MacWindow.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 
@@ -99,9 +99,9 @@ bool MayUseHome()
     return false;
 }
 
-bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll)
+bool RunSystemDialog(QDialog& dialog, DesktopWindow* parent, bool blocksAll)
 {
-    if (!FEAssert(!NoLoopScope::isOpen()))
+    if (!CheckThat(!NoLoopScope::isOpen()))
         return false;
     const CallbackScope callback;
     const ModalScope modal;
@@ -125,7 +125,7 @@ bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll)
     QWidget const* const active = QApplication::activeWindow();
     if (below && (!active || active == &dialog))
         below->activateWindow();
-    PostTickleEvent(); // for what has waited
+    RequestIdlePass(); // for what has waited
     return isAccepted;
 }
 

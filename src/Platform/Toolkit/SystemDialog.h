@@ -6,12 +6,12 @@
 #include <QString>
 #include <string>
 
-class MacWindow;
+class DesktopWindow;
 class QDialog;
 
 // Blocks the window until the dialog is closed; all without one, and while another dialog is open. Answers
 // whether it was accepted.
-bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll = false);
+bool RunSystemDialog(QDialog& dialog, DesktopWindow* parent, bool blocksAll = false);
 // Returns when the disk of that folder takes files, or refuses them. For a thread: nobody knows when.
 void AwaitWriting(std::string const& folder);
 

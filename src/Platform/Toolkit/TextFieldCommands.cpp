@@ -10,25 +10,28 @@ namespace {
 
 constexpr struct
 {
-    NMenuCommand command;
+    CommandOrOption command;
     void (*inField)(QLineEdit&);
     void (*inText)(QPlainTextEdit&);
 } Commands[] = {
-    {NMenuCommand::Undo, [](QLineEdit& field) { field.undo(); }, [](QPlainTextEdit& text) { text.undo(); }},
-    {NMenuCommand::Redo, [](QLineEdit& field) { field.redo(); }, [](QPlainTextEdit& text) { text.redo(); }},
-    {NMenuCommand::Cut, [](QLineEdit& field) { field.cut(); }, [](QPlainTextEdit& text) { text.cut(); }},
-    {NMenuCommand::Copy, [](QLineEdit& field) { field.copy(); }, [](QPlainTextEdit& text) { text.copy(); }},
-    {NMenuCommand::Paste, [](QLineEdit& field) { field.paste(); },
+    {CommandOrOption::Undo, [](QLineEdit& field) { field.undo(); },
+     [](QPlainTextEdit& text) { text.undo(); }},
+    {CommandOrOption::Redo, [](QLineEdit& field) { field.redo(); },
+     [](QPlainTextEdit& text) { text.redo(); }},
+    {CommandOrOption::Cut, [](QLineEdit& field) { field.cut(); }, [](QPlainTextEdit& text) { text.cut(); }},
+    {CommandOrOption::Copy, [](QLineEdit& field) { field.copy(); },
+     [](QPlainTextEdit& text) { text.copy(); }},
+    {CommandOrOption::Paste, [](QLineEdit& field) { field.paste(); },
      [](QPlainTextEdit& text) { text.paste(); }},
-    {NMenuCommand::Clear, [](QLineEdit& field) { field.insert(QString()); },
+    {CommandOrOption::Clear, [](QLineEdit& field) { field.insert(QString()); },
      [](QPlainTextEdit& text) { text.textCursor().removeSelectedText(); }},
-    {NMenuCommand::SelectAll, [](QLineEdit& field) { field.selectAll(); },
+    {CommandOrOption::SelectAll, [](QLineEdit& field) { field.selectAll(); },
      [](QPlainTextEdit& text) { text.selectAll(); }},
 };
 
 }
 
-bool DoTextFieldCommand(NMenuCommand command)
+bool DoTextFieldCommand(CommandOrOption command)
 {
     auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
     auto* const text = qobject_cast<QPlainTextEdit*>(QApplication::focusWidget());

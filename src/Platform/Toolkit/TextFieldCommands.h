@@ -4,4 +4,4 @@
 #include "Options/CommandTypes.h"
 
 // Whether a text field has the focus and knows the command.
-bool DoTextFieldCommand(NMenuCommand command);
+bool DoTextFieldCommand(CommandOrOption command);

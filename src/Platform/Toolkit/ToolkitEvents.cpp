@@ -1,7 +1,7 @@
 #include "Platform/Toolkit/ToolkitEvents.h"
 
 #include "Foundation/Ticks.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/Toolkit/DeadKeys.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -102,9 +102,9 @@ private:
 
 ClickCounter clicks;
 
-void readMouse(QMouseEvent const& event, MacEvent& out)
+void readMouse(QMouseEvent const& event, DesktopEvent& out)
 {
-    out.location = ToNPoint(event.globalPosition());
+    out.location = ToPoint(event.globalPosition());
     out.button = buttonOf(event.button(), event.modifiers());
     switch (event.type()) {
     case QEvent::MouseButtonPress:
@@ -125,14 +125,14 @@ void readMouse(QMouseEvent const& event, MacEvent& out)
     }
 }
 
-void readKey(QKeyEvent const& event, MacEvent& out)
+void readKey(QKeyEvent const& event, DesktopEvent& out)
 {
     // The toolkit has a key of its own for Tab with Shift.
     const int key = event.key() == Qt::Key_Backtab ? int(Qt::Key_Tab) : event.key();
     // A dead key that comes here as a key waits for no letter.
     out.keyCode = SignOfDeadKey(key);
     const bool isTyped = out.keyCode != key && !(event.modifiers() & Qt::ControlModifier);
-    out.text = isTyped ? NString(std::u16string(1, char16_t(out.keyCode))) : ToNString(event.text());
+    out.text = isTyped ? String(std::u16string(1, char16_t(out.keyCode))) : ToString(event.text());
     if (const Qt::KeyboardModifier changed = modifierOfKey(event.key())) {
         out.kind = EventKind::ModifiersChanged;
         modifiersAfterKey = event.modifiers();
@@ -154,11 +154,11 @@ InputMethodRange::Style styleOf(QInputMethodEvent::Attribute const& attribute)
 }
 
 // The fixed part of a composed text, then the part that may still change.
-void readComposedText(QInputMethodEvent const& event, MacEvent& out)
+void readComposedText(QInputMethodEvent const& event, DesktopEvent& out)
 {
     const bool isPlain = event.preeditString().isEmpty() && !event.commitString().isEmpty();
     out.kind = isPlain ? EventKind::TextTyped : EventKind::InputMethodUpdate;
-    out.text = ToNString(event.commitString() + event.preeditString());
+    out.text = ToString(event.commitString() + event.preeditString());
     const int fixed = int(event.commitString().size());
     out.setParameter(EventParameter::CommitLength, fixed);
     std::vector<InputMethodRange> ranges;
@@ -168,12 +168,12 @@ void readComposedText(QInputMethodEvent const& event, MacEvent& out)
     out.setParameter(EventParameter::InputRanges, std::move(ranges));
 }
 
-void readWheel(QWheelEvent const& event, MacEvent& out)
+void readWheel(QWheelEvent const& event, DesktopEvent& out)
 {
     constexpr double UnitsPerNotch = 120;
     out.kind = EventKind::MouseWheel;
-    out.location = ToNPoint(event.globalPosition());
-    out.setParameter(EventParameter::ScrollDelta, ToNPoint(event.pixelDelta()));
+    out.location = ToPoint(event.globalPosition());
+    out.setParameter(EventParameter::ScrollDelta, ToPoint(event.pixelDelta()));
     const QPointF notches = QPointF(event.angleDelta()) / UnitsPerNotch;
     out.setParameter(EventParameter::ScrollNotches, FloatPoint{notches.x(), notches.y()});
 }
@@ -208,9 +208,9 @@ std::uint16_t ModifiersHeld()
     return ToEventModifiers(modifiersAfterKey.value_or(QGuiApplication::keyboardModifiers()));
 }
 
-MacEvent ToMacEvent(QEvent const& event)
+DesktopEvent ToDesktopEvent(QEvent const& event)
 {
-    MacEvent out;
+    DesktopEvent out;
     out.time = TickCount();
     if (event.isInputEvent()) {
         out.modifiers = ToEventModifiers(static_cast<QInputEvent const&>(event).modifiers());
@@ -239,9 +239,9 @@ MacEvent ToMacEvent(QEvent const& event)
     return out;
 }
 
-void SendInput(MacEvent const& event)
+void SendInput(DesktopEvent const& event)
 {
-    MacWindow* const target = event.window ? event.window : GetFrontMacWindow();
+    DesktopWindow* const target = event.window ? event.window : GetFrontWindow();
     QWindow* const window = target ? target->toolkitWidget()->windowHandle() : nullptr;
     if (!window)
         return;

@@ -1,7 +1,7 @@
 // The toolkit's events as the program's own, and back. For the sources of this folder only.
 #pragma once
 
-#include "Platform/MacEvent.h"
+#include "Platform/DesktopEvent.h"
 
 #include <memory>
 #include <Qt>
@@ -20,7 +20,7 @@ Qt::KeyboardModifiers ToKeyboardModifiers(std::uint16_t modifiers);
 void CountClick(QMouseEvent const& event);
 
 // Kind None for an event that the program does not know.
-MacEvent ToMacEvent(QEvent const& event);
+DesktopEvent ToDesktopEvent(QEvent const& event);
 
 // Sends input the way that the desktop's own comes, to the window it belongs to.
-void SendInput(MacEvent const& event);
+void SendInput(DesktopEvent const& event);

@@ -103,7 +103,7 @@ public:
         for (int missed = std::exchange(missedTurns_, 0); missed > 0; --missed)
             postTurn();
     }
-    void postTickle() override { PostTickleEvent(); }
+    void requestIdlePass() override { RequestIdlePass(); }
 
 private:
     // One for each call, which then has the first that waits: so they keep their order.

@@ -2,8 +2,8 @@
 
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/Text/CharacterClasses.h"
-#include "Platform/Exchange/MacDrag.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Exchange/ExchangedData.h"
 #include "Platform/Toolkit/DeadKeys.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ReadableView.h"
@@ -19,10 +19,10 @@
 #include <QKeyEvent>
 #include <QPaintEvent>
 
-ViewWidget::ViewWidget(MacView& view, QWidget* parent) : QWidget(parent), view_(&view)
+ViewWidget::ViewWidget(DesktopView& view, QWidget* parent) : QWidget(parent), view_(&view)
 {}
 
-MacView* ViewWidget::viewOf(QWidget* widget)
+DesktopView* ViewWidget::viewOf(QWidget* widget)
 {
     for (; widget; widget = widget->parentWidget())
         if (auto* const found = dynamic_cast<ViewWidget*>(widget))
@@ -40,10 +40,10 @@ void ViewWidget::configure()
     setAttribute(Qt::WA_InputMethodEnabled, view_->acceptsFocus());
 }
 
-bool ViewWidget::pass(MacEvent& event) const
+bool ViewWidget::pass(DesktopEvent& event) const
 {
-    const FERef<MacView> view(view_);
-    const FERef<MacWindow> window(view_->window());
+    const CountedRef<DesktopView> view(view_);
+    const CountedRef<DesktopWindow> window(view_->window());
     const CallbackScope scope;
     event.view = view.get();
     event.window = window.get();
@@ -60,7 +60,7 @@ bool ViewWidget::pass(MacEvent& event) const
 
 bool ViewWidget::passDrag(QEvent& event) const
 {
-    MacEvent out(EventKind::DragLeft);
+    DesktopEvent out(EventKind::DragLeft);
     if (event.type() == QEvent::DragLeave) {
         pass(out);
         return true;
@@ -71,7 +71,7 @@ bool ViewWidget::passDrag(QEvent& event) const
     auto& drag = static_cast<QDropEvent&>(event);
     const OfferedData offered(drag.mimeData());
     out.kind = event.type() == QEvent::Drop ? EventKind::Dropped : EventKind::DragMoved;
-    out.location = ToNPoint(QPointF(mapToGlobal(drag.position().toPoint())));
+    out.location = ToPoint(QPointF(mapToGlobal(drag.position().toPoint())));
     out.modifiers = ToEventModifiers(drag.modifiers());
     out.setParameter(EventParameter::Offered, &offered);
     out.setParameter(EventParameter::DropAction,
@@ -115,7 +115,7 @@ bool ViewWidget::event(QEvent* event)
         return QWidget::event(event);
     if (passDrag(*event))
         return true;
-    MacEvent out = ToMacEvent(*event);
+    DesktopEvent out = ToDesktopEvent(*event);
     switch (event->type()) {
     case QEvent::Show:
     case QEvent::Enter:
@@ -141,12 +141,12 @@ bool ViewWidget::event(QEvent* event)
         if (DeadKeys::shared().endsPower(*static_cast<QKeyEvent*>(event)))
             return true;
         if (const int lost = DeadKeys::shared().lostBefore(*static_cast<QKeyEvent*>(event))) {
-            MacEvent sign = ToMacEvent(QKeyEvent(QEvent::KeyPress, lost, Qt::NoModifier));
+            DesktopEvent sign = ToDesktopEvent(QKeyEvent(QEvent::KeyPress, lost, Qt::NoModifier));
             pass(sign);
         }
         if (isDecimalComma(*static_cast<QKeyEvent*>(event)) && typesFormula()) {
             out.keyCode = Qt::Key_Period;
-            out.text = NString(u".");
+            out.text = String(u".");
         }
         [[fallthrough]];
     case QEvent::KeyRelease:
@@ -157,7 +157,7 @@ bool ViewWidget::event(QEvent* event)
         if (const auto power =
                 DeadKeys::shared().powerIn(static_cast<QInputMethodEvent*>(event)->commitString());
             power && typesFormula())
-            out.text = ToNString(*power);
+            out.text = ToString(*power);
         break;
     case QEvent::MouseButtonRelease:
         if (DeadKeys::areHidden())
@@ -205,8 +205,8 @@ void ViewWidget::paintEvent(QPaintEvent* event)
 {
     if (!view_ || !view_->window() || !view_->drawsItself())
         return;
-    const FERef<MacView> view(view_);
-    const FERef<MacWindow> window(view_->window());
+    const CountedRef<DesktopView> view(view_);
+    const CountedRef<DesktopWindow> window(view_->window());
     const CallbackScope scope;
     window->windowSurface().paint(*view, event->region());
 }
@@ -234,7 +234,7 @@ bool ViewWidget::joinsDeadKey(QKeyEvent const& press)
     if (joined && !joined->isEmpty()) {
         QInputMethodEvent composed;
         composed.setCommitString(*joined);
-        MacEvent typed = ToMacEvent(composed);
+        DesktopEvent typed = ToDesktopEvent(composed);
         pass(typed);
     }
     return joined.has_value();
@@ -243,7 +243,7 @@ bool ViewWidget::joinsDeadKey(QKeyEvent const& press)
 bool ViewWidget::typesFormula() const
 {
     bool isFormula = false;
-    MacEvent question(EventKind::InputMethodPosition);
+    DesktopEvent question(EventKind::InputMethodPosition);
     question.setParameter(EventParameter::IsFormula, isFormula);
     pass(question);
     return question.getParameter(EventParameter::IsFormula, isFormula) && isFormula;
@@ -255,8 +255,8 @@ QVariant ViewWidget::inputMethodQuery(Qt::InputMethodQuery query) const
         return false;
     if (query != Qt::ImCursorRectangle || !view_)
         return QWidget::inputMethodQuery(query);
-    MacEvent question(EventKind::InputMethodPosition);
-    NRect caret;
+    DesktopEvent question(EventKind::InputMethodPosition);
+    Rect caret;
     return pass(question) && question.getParameter(EventParameter::CaretRect, caret) ? ToQRect(caret)
                                                                                      : QRect();
 }

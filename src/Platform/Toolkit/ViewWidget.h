@@ -1,21 +1,21 @@
 // The toolkit's side of a view. For the sources of this folder only.
 #pragma once
 
-#include "Platform/MacView.h"
+#include "Platform/DesktopView.h"
 
 #include <QWidget>
 
 class ViewWidget final : public QWidget
 {
 public:
-    ViewWidget(MacView& view, QWidget* parent);
+    ViewWidget(DesktopView& view, QWidget* parent);
 
-    MacView* view() const { return view_; }
+    DesktopView* view() const { return view_; }
     // The view is gone; the widget waits for its end.
     void detach() { view_ = nullptr; }
 
     // The innermost view that holds the widget.
-    static MacView* viewOf(QWidget* widget);
+    static DesktopView* viewOf(QWidget* widget);
 
 protected:
     bool event(QEvent* event) override;
@@ -23,7 +23,7 @@ protected:
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
 private:
-    bool pass(MacEvent& event) const;
+    bool pass(DesktopEvent& event) const;
     // Answers whether the event belongs to a drag.
     bool passDrag(QEvent& event) const;
     void configure();
@@ -32,6 +32,6 @@ private:
     // Answers whether the key is used up.
     bool joinsDeadKey(QKeyEvent const& press);
 
-    MacView* view_;
+    DesktopView* view_;
     bool isHovered_ = false; // the view has heard of the mouse
 };

@@ -14,7 +14,7 @@ WindowChrome::~WindowChrome()
 }
 
 // The same menus serve all windows.
-void WindowChrome::setMenus(std::span<const FERef<MacMenu>> menus)
+void WindowChrome::setMenus(std::span<const CountedRef<DesktopMenu>> menus)
 {
     menus_.assign(menus.begin(), menus.end());
     delete menuBar_.data();
@@ -22,7 +22,7 @@ void WindowChrome::setMenus(std::span<const FERef<MacMenu>> menus)
         return;
     QSet<QChar> taken;
     std::vector<QMenu*> shown;
-    for (FERef<MacMenu> const& menu : menus_) {
+    for (CountedRef<DesktopMenu> const& menu : menus_) {
         shown.push_back(menu->toolkitMenu());
         shown.back()->setTitle(WithAltLetter(shown.back()->title(), taken));
     }
@@ -43,7 +43,7 @@ int WindowChrome::menuHeight(int width) const
     return menuBar_ && !menuBar_->isBehindContent() ? menuBar_->heightForWidth(width) : 0;
 }
 
-void WindowChrome::setToolbar(MacWindow* window, FERef<MacToolbar> toolbar)
+void WindowChrome::setToolbar(DesktopWindow* window, CountedRef<DesktopToolbar> toolbar)
 {
     if (toolbar_)
         toolbar_->attach(nullptr);

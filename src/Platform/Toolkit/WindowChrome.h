@@ -1,8 +1,8 @@
 // The menu bar and the toolbar of a window, above its content. For the sources of this folder only.
 #pragma once
 
-#include "Platform/Menus/MacMenu.h"
-#include "Platform/Menus/MacToolbar.h"
+#include "Platform/Menus/DesktopMenu.h"
+#include "Platform/Menus/DesktopToolbar.h"
 
 #include <QPointer>
 #include <span>
@@ -19,11 +19,11 @@ public:
     WindowChrome(WindowChrome const&) = delete;
     WindowChrome& operator=(WindowChrome const&) = delete;
 
-    void setMenus(std::span<const FERef<MacMenu>> menus);
+    void setMenus(std::span<const CountedRef<DesktopMenu>> menus);
     // They come when the mouse touches the top of the window, or by their keys.
     void setMenusBehindContent(bool isBehind);
-    void setToolbar(MacWindow* window, FERef<MacToolbar> toolbar);
-    MacToolbar* toolbar() const { return toolbar_.get(); }
+    void setToolbar(DesktopWindow* window, CountedRef<DesktopToolbar> toolbar);
+    DesktopToolbar* toolbar() const { return toolbar_.get(); }
     void showToolbar(bool shown);
     bool isToolbarShown() const;
 
@@ -35,7 +35,7 @@ private:
     int menuHeight(int width) const;
 
     QWidget& window_;
-    std::vector<FERef<MacMenu>> menus_;
+    std::vector<CountedRef<DesktopMenu>> menus_;
     QPointer<MenuRows> menuBar_;
-    FERef<MacToolbar> toolbar_;
+    CountedRef<DesktopToolbar> toolbar_;
 };

@@ -1,78 +1,78 @@
 #include "Platform/Toolkit/WindowOrder.h"
 
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopWindow.h"
 
 #include <algorithm>
 #include <QWidget>
 
 namespace {
 
-std::vector<MacWindow*> windows;
+std::vector<DesktopWindow*> windows;
 
-bool isFloating(const MacWindow* window)
+bool isFloating(const DesktopWindow* window)
 {
     return window->windowClass() == WindowClass::Floating;
 }
 
-bool isFound(const MacWindow* window)
+bool isFound(const DesktopWindow* window)
 {
     return window->windowClass() != WindowClass::SystemMenu;
 }
 
 template <class Test>
-MacWindow* firstFrom(std::vector<MacWindow*>::iterator begin, Test test)
+DesktopWindow* firstFrom(std::vector<DesktopWindow*>::iterator begin, Test test)
 {
     const auto found = std::find_if(begin, windows.end(),
-                                    [&](MacWindow* window) { return isFound(window) && test(window); });
+                                    [&](DesktopWindow* window) { return isFound(window) && test(window); });
     return found == windows.end() ? nullptr : *found;
 }
 
 }
 
-void WindowOrder::add(MacWindow& window)
+void WindowOrder::add(DesktopWindow& window)
 {
     windows.push_back(&window);
 }
 
-void WindowOrder::remove(MacWindow& window)
+void WindowOrder::remove(DesktopWindow& window)
 {
     std::erase(windows, &window);
 }
 
-bool WindowOrder::holds(const MacWindow* window)
+bool WindowOrder::holds(const DesktopWindow* window)
 {
     return std::ranges::find(windows, window) != windows.end();
 }
 
-void WindowOrder::bringToFront(MacWindow& window)
+void WindowOrder::bringToFront(DesktopWindow& window)
 {
     remove(window);
     const auto front = isFloating(&window) ? windows.begin() : std::ranges::find_if_not(windows, isFloating);
     windows.insert(front, &window);
 }
 
-void WindowOrder::sendBehind(MacWindow& window, const MacWindow* other)
+void WindowOrder::sendBehind(DesktopWindow& window, const DesktopWindow* other)
 {
     remove(window);
     const auto place = std::ranges::find(windows, other);
     windows.insert(place == windows.end() ? place : place + 1, &window);
 }
 
-std::vector<MacWindow*> WindowOrder::all()
+std::vector<DesktopWindow*> WindowOrder::all()
 {
     return windows;
 }
 
-void WindowOrder::raiseInFrontOf(MacWindow const& window)
+void WindowOrder::raiseInFrontOf(DesktopWindow const& window)
 {
-    std::vector<MacWindow*> front(windows.begin(), std::ranges::find(windows, &window));
+    std::vector<DesktopWindow*> front(windows.begin(), std::ranges::find(windows, &window));
     std::ranges::reverse(front);
-    for (MacWindow* const raised : front)
+    for (DesktopWindow* const raised : front)
         if (raised->isVisible())
             raised->toolkitWidget()->raise();
 }
 
-void WindowOrder::keepPalettesAbove(MacWindow const& window)
+void WindowOrder::keepPalettesAbove(DesktopWindow const& window)
 {
     const bool isMessage =
         !isFloating(&window) && window.toolkitWidget()->testAttribute(Qt::WA_ShowWithoutActivating);
@@ -80,33 +80,33 @@ void WindowOrder::keepPalettesAbove(MacWindow const& window)
         raiseInFrontOf(window);
 }
 
-MacWindow* GetFrontMacWindow()
+DesktopWindow* GetFrontWindow()
 {
-    return firstFrom(windows.begin(), [](MacWindow* window) { return window->isVisible(); });
+    return firstFrom(windows.begin(), [](DesktopWindow* window) { return window->isVisible(); });
 }
 
-MacWindow* GetFrontNonFloatingWindow()
+DesktopWindow* GetFrontNonFloatingWindow()
 {
     return firstFrom(windows.begin(),
-                     [](MacWindow* window) { return window->isVisible() && !isFloating(window); });
+                     [](DesktopWindow* window) { return window->isVisible() && !isFloating(window); });
 }
 
-MacWindow* GetFirstWindowInList()
+DesktopWindow* GetFirstWindowInList()
 {
-    return firstFrom(windows.begin(), [](MacWindow*) { return true; });
+    return firstFrom(windows.begin(), [](DesktopWindow*) { return true; });
 }
 
-MacWindow* GetWindowAfter(const MacWindow* window)
+DesktopWindow* GetWindowAfter(const DesktopWindow* window)
 {
     const auto found = std::ranges::find(windows, window);
-    return found == windows.end() ? nullptr : firstFrom(found + 1, [](MacWindow*) { return true; });
+    return found == windows.end() ? nullptr : firstFrom(found + 1, [](DesktopWindow*) { return true; });
 }
 
-MacWindow* GetFocusMacWindow()
+DesktopWindow* GetFocusWindow()
 {
     // One that has just been hidden keeps the system's focus until another one gets it.
-    MacWindow* const active = firstFrom(
-        windows.begin(), [](MacWindow* window) { return window->isVisible() && window->isActive(); });
+    DesktopWindow* const active = firstFrom(
+        windows.begin(), [](DesktopWindow* window) { return window->isVisible() && window->isActive(); });
     const bool standsForParent =
         active && active->parentWindow() &&
         (active->windowClass() == WindowClass::Sheet || active->windowClass() == WindowClass::Drawer);

@@ -4,24 +4,24 @@
 
 #include <vector>
 
-class MacWindow;
+class DesktopWindow;
 
 namespace WindowOrder {
 
 // Behind all others, until it is shown.
-void add(MacWindow& window);
-void remove(MacWindow& window);
+void add(DesktopWindow& window);
+void remove(DesktopWindow& window);
 // Whether the window still exists.
-bool holds(const MacWindow* window);
+bool holds(const DesktopWindow* window);
 // Floating windows stay in front of the others.
-void bringToFront(MacWindow& window);
+void bringToFront(DesktopWindow& window);
 // Behind all without another one.
-void sendBehind(MacWindow& window, const MacWindow* other);
-std::vector<MacWindow*> all();
+void sendBehind(DesktopWindow& window, const DesktopWindow* other);
+std::vector<DesktopWindow*> all();
 // The desktop can't put one window right behind another, so those in front are raised once more.
-void raiseInFrontOf(MacWindow const& window);
+void raiseInFrontOf(DesktopWindow const& window);
 // Window managers raise what is clicked above everything, and a message together with the document that it
 // belongs to. For one of these that becomes active, is clicked or brought forward.
-void keepPalettesAbove(MacWindow const& window);
+void keepPalettesAbove(DesktopWindow const& window);
 
 }

@@ -1,12 +1,12 @@
 #include "Platform/Toolkit/WindowSurface.h"
 
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
+#include "Drawing/Graphics.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/Transform2D.h"
-#include "Platform/MacView.h"
-#include "Platform/MacWindow.h"
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Platform/Toolkit/ViewWidget.h"
@@ -81,7 +81,7 @@ bool addArea(QRegion& region, QRegion const& area)
 
 }
 
-WindowSurface::WindowSurface(MacWindow& window, QWidget& root) : window_(window), root_(root)
+WindowSurface::WindowSurface(DesktopWindow& window, QWidget& root) : window_(window), root_(root)
 {}
 
 WindowSurface::~WindowSurface() = default;
@@ -161,7 +161,7 @@ void WindowSurface::drawNow()
     });
 }
 
-void WindowSurface::paint(MacView& view, QRegion const& area)
+void WindowSurface::paint(DesktopView& view, QRegion const& area)
 {
     QWidget& widget = *view.widget();
     const QPoint origin = widget.mapTo(&root_, QPoint());
@@ -189,35 +189,35 @@ void WindowSurface::drawLater(QRegion const& area)
     });
 }
 
-void WindowSurface::drawInvalid(MacView& view, QRegion const& area)
+void WindowSurface::drawInvalid(DesktopView& view, QRegion const& area)
 {
     if (area.isEmpty())
         return;
     invalid_ -= area;
-    const PortScope port(&window_, GetWindowGraphics(&window_));
+    const GraphicsScope port(&window_, GetWindowGraphics(&window_));
     const DrawingPurposeScope purpose(DrawingPurpose::Screen); // whatever is being printed meanwhile
     for (QRect const& cluster : clustersOf(area))
         drawRect(view, cluster);
 }
 
-void WindowSurface::drawRect(MacView& view, QRect const& area)
+void WindowSurface::drawRect(DesktopView& view, QRect const& area)
 {
     // The view may have gone while another part of it was drawn.
     if (!view.widget())
         return;
-    NGraphics& graphics = *GetCurrentGraphics();
+    Graphics& graphics = *GetCurrentGraphics();
     const double magnification = window_.magnification();
     const QPointF origin = QPointF(view.widget()->mapTo(&root_, QPoint())) / magnification;
-    const NRect dirty = ToNRect(area);
+    const Rect dirty = ToRect(area);
     Transform2D toView;
     toView.translate(origin.x(), origin.y());
     graphics.gsave();
     graphics.concatTransform(toView);
-    NRect inView{FixCoord(dirty.left / magnification), FixCoord(dirty.top / magnification),
-                 FixCoord(std::ceil(dirty.right / magnification)),
-                 FixCoord(std::ceil(dirty.bottom / magnification))};
-    const NPoint offset = ToNPoint(origin);
-    OffsetNRect(inView, -offset.x, -offset.y);
+    Rect inView{FixCoord(dirty.left / magnification), FixCoord(dirty.top / magnification),
+                FixCoord(std::ceil(dirty.right / magnification)),
+                FixCoord(std::ceil(dirty.bottom / magnification))};
+    const Point offset = ToPoint(origin);
+    OffsetRect(inView, -offset.x, -offset.y);
     graphics.clipToRect(inView, true);
     // Pixels that the edge divides get their whole ground again, not half of it over what was there.
     if (dividesPixels()) {

@@ -7,20 +7,20 @@
 #include <QRegion>
 
 class DrawingSurface;
-class MacView;
-class MacWindow;
-class NGraphics;
+class DesktopView;
+class DesktopWindow;
+class Graphics;
 class QWidget;
 
 class WindowSurface
 {
 public:
-    WindowSurface(MacWindow& window, QWidget& root);
+    WindowSurface(DesktopWindow& window, QWidget& root);
     ~WindowSurface();
 
     // As large and dense as the window is now; what is new is invalid.
     DrawingSurface* surface();
-    std::shared_ptr<NGraphics>& graphics() { return graphics_; }
+    std::shared_ptr<Graphics>& graphics() { return graphics_; }
 
     // Whole points of the root view.
     void invalidate(QRegion const& area);
@@ -30,22 +30,22 @@ public:
     void drawNow();
 
     // Draws what is invalid of the view's area, then shows the area.
-    void paint(MacView& view, QRegion const& area);
+    void paint(DesktopView& view, QRegion const& area);
 
 private:
-    void drawInvalid(MacView& view, QRegion const& area);
-    void drawRect(MacView& view, QRect const& area);
+    void drawInvalid(DesktopView& view, QRegion const& area);
+    void drawRect(DesktopView& view, QRect const& area);
     void updateViews(QRegion const& area);
     void drawLater(QRegion const& area);
     // On screens that are scaled by quarters some points end within a pixel.
     bool dividesPixels() const { return density_ != int(density_); }
 
-    MacWindow& window_;
+    DesktopWindow& window_;
     QWidget& root_;
     QImage pixels_;
     double density_ = 0;
     std::unique_ptr<DrawingSurface> surface_;
-    std::shared_ptr<NGraphics> graphics_;
+    std::shared_ptr<Graphics> graphics_;
     QRegion invalid_;
     QRegion unshown_;
 };

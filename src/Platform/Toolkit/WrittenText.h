@@ -14,10 +14,10 @@ public:
     {
         hasOperators = std::ranges::any_of(given, IsLinearSyntaxCharacter);
     }
-    NString read(QString const& written) const
+    String read(QString const& written) const
     {
-        const NString text = ToNString(written);
-        return hasOperators ? text : NString(WithSpelledOperators(text.view()));
+        const String text = ToString(written);
+        return hasOperators ? text : String(WithSpelledOperators(text.view()));
     }
 
 private:

@@ -1,5 +1,5 @@
 #include "PostScript/Operators/OperatorTable.h"
-#include "PostScript/PSV.h"
+#include "PostScript/PostScriptInterpreter.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,38 +9,38 @@ namespace {
 
 // Paths.
 
-void o_moveto(PSV& ps)
+void o_moveto(PostScriptInterpreter& ps)
 {
     ps.graphics.moveto(ps.stack.popPoint());
 }
 
-void o_rmoveto(PSV& ps)
+void o_rmoveto(PostScriptInterpreter& ps)
 {
     const FloatPoint way = ps.stack.popPoint(), from = ps.graphics.currentpoint("rmoveto");
     ps.graphics.moveto({from.x + way.x, from.y + way.y});
 }
 
-void requirePoint(PSV& ps, std::string_view operation)
+void requirePoint(PostScriptInterpreter& ps, std::string_view operation)
 {
     if (ps.graphics.isPathEmpty())
         pserror(operation, PSError::NoCurrentPoint);
 }
 
-void o_lineto(PSV& ps)
+void o_lineto(PostScriptInterpreter& ps)
 {
     const FloatPoint end = ps.stack.popPoint();
     requirePoint(ps, "lineto");
     ps.graphics.lineto(end);
 }
 
-void o_rlineto(PSV& ps)
+void o_rlineto(PostScriptInterpreter& ps)
 {
     const FloatPoint way = ps.stack.popPoint();
     requirePoint(ps, "rlineto");
     ps.graphics.rlineto(way);
 }
 
-void o_curveto(PSV& ps)
+void o_curveto(PostScriptInterpreter& ps)
 {
     std::array<FloatPoint, 3> points;
     for (std::size_t i = points.size(); i-- > 0;)
@@ -49,20 +49,20 @@ void o_curveto(PSV& ps)
     ps.graphics.curveto(points);
 }
 
-void o_arc(PSV& ps)
+void o_arc(PostScriptInterpreter& ps)
 {
     const double end = ps.stack.popNumber(), start = ps.stack.popNumber(), radius = ps.stack.popNumber();
     ps.graphics.arc(ps.stack.popPoint(), radius, start, end);
 }
 
-void o_currentpoint(PSV& ps)
+void o_currentpoint(PostScriptInterpreter& ps)
 {
     const FloatPoint point = ps.graphics.currentpoint("currentpoint");
     ps.stack.push(point.x);
     ps.stack.push(point.y);
 }
 
-void o_clippath(PSV& ps)
+void o_clippath(PostScriptInterpreter& ps)
 {
     ps.graphics.newpath();
     const FloatRect area = ps.plot.areaIn(ps.graphics->ctm);
@@ -74,48 +74,48 @@ void o_clippath(PSV& ps)
 
 // The graphics state.
 
-void o_setdash(PSV& ps)
+void o_setdash(PostScriptInterpreter& ps)
 {
     const double offset = ps.stack.popNumber();
     SetPostScriptDash(ps, ps.stack.popArray(), offset, 1);
 }
 
 // Caps and joins have the language's own numbers.
-int popChoice(PSV& ps)
+int popChoice(PostScriptInterpreter& ps)
 {
     const double choice = ps.stack.popNumber();
     return choice == 1 ? 1 : choice == 2 ? 2 : 0;
 }
 
-void o_setlinecap(PSV& ps)
+void o_setlinecap(PostScriptInterpreter& ps)
 {
     ps.graphics->cap = LineCap(popChoice(ps));
 }
 
-void o_setlinejoin(PSV& ps)
+void o_setlinejoin(PostScriptInterpreter& ps)
 {
     ps.graphics->join = LineJoin(popChoice(ps));
 }
 
-void o_setmiterlimit(PSV& ps)
+void o_setmiterlimit(PostScriptInterpreter& ps)
 {
     ps.graphics->miterLimit = std::max(ps.stack.popNumber(), 1.0);
 }
 
-void o_setgray(PSV& ps)
+void o_setgray(PostScriptInterpreter& ps)
 {
     const double gray = ps.stack.popNumber();
     ps.graphics->color = {gray, gray, gray};
 }
 
-void o_setrgbcolor(PSV& ps)
+void o_setrgbcolor(PostScriptInterpreter& ps)
 {
     std::array<double, 3>& color = ps.graphics->color;
     for (std::size_t i = color.size(); i-- > 0;)
         color[i] = ps.stack.popNumber();
 }
 
-void o_setcmykcolor(PSV& ps)
+void o_setcmykcolor(PostScriptInterpreter& ps)
 {
     const double black = ps.stack.popNumber();
     o_setrgbcolor(ps);
@@ -123,7 +123,7 @@ void o_setcmykcolor(PSV& ps)
         component = 1 - component - black;
 }
 
-void o_currentgray(PSV& ps)
+void o_currentgray(PostScriptInterpreter& ps)
 {
     double gray = 0;
     for (std::size_t i = 0; i < 3; ++i)
@@ -135,7 +135,7 @@ void o_currentgray(PSV& ps)
 
 // With a matrix on top the change goes into a new one, else into the present transformation.
 template <class Change>
-void changeMatrix(PSV& ps, std::string_view operation, Change change)
+void changeMatrix(PostScriptInterpreter& ps, std::string_view operation, Change change)
 {
     const PSKind kind = ps.stack.index(0).kind;
     if (kind == PSKind::Array) {
@@ -149,59 +149,59 @@ void changeMatrix(PSV& ps, std::string_view operation, Change change)
     }
 }
 
-void o_translate(PSV& ps)
+void o_translate(PostScriptInterpreter& ps)
 {
     changeMatrix(ps, "translate",
                  [](Transform2D& matrix, FloatPoint const& way) { matrix.translate(way.x, way.y); });
 }
 
-void o_scale(PSV& ps)
+void o_scale(PostScriptInterpreter& ps)
 {
     changeMatrix(ps, "scale",
                  [](Transform2D& matrix, FloatPoint const& factors) { matrix.scale(factors.x, factors.y); });
 }
 
-void o_rotate(PSV& ps)
+void o_rotate(PostScriptInterpreter& ps)
 {
     const double angle = ps.stack.popNumber() * std::numbers::pi / 180;
     const double cosine = std::cos(angle), sine = std::sin(angle);
     ps.graphics->ctm.multiply({cosine, sine, -sine, cosine, 0, 0});
 }
 
-void o_concat(PSV& ps)
+void o_concat(PostScriptInterpreter& ps)
 {
     ps.graphics->ctm.multiply(ps.stack.popMatrix());
 }
 
-void o_setmatrix(PSV& ps)
+void o_setmatrix(PostScriptInterpreter& ps)
 {
     ps.graphics->ctm = ps.stack.popMatrix();
 }
 
 // These write into the matrix on top and leave it there.
-void fillMatrix(PSV& ps, Transform2D const& matrix)
+void fillMatrix(PostScriptInterpreter& ps, Transform2D const& matrix)
 {
     std::span<PSObject> array;
     ps.stack.popMatrix(&array);
     ps.stack.push({PSKind::Array, MatrixToArray(matrix, array)});
 }
 
-void o_currentmatrix(PSV& ps)
+void o_currentmatrix(PostScriptInterpreter& ps)
 {
     fillMatrix(ps, ps.graphics->ctm);
 }
 
-void o_identmatrix(PSV& ps)
+void o_identmatrix(PostScriptInterpreter& ps)
 {
     fillMatrix(ps, {});
 }
 
-void o_matrix(PSV& ps)
+void o_matrix(PostScriptInterpreter& ps)
 {
     ps.stack.pushMatrix({});
 }
 
-void o_concatmatrix(PSV& ps)
+void o_concatmatrix(PostScriptInterpreter& ps)
 {
     const PSObject target = ps.stack.pop();
     const Transform2D last = ps.stack.popMatrix(), first = ps.stack.popMatrix();
@@ -209,7 +209,7 @@ void o_concatmatrix(PSV& ps)
     fillMatrix(ps, Transform2D::multiply(last, first));
 }
 
-void o_invertmatrix(PSV& ps)
+void o_invertmatrix(PostScriptInterpreter& ps)
 {
     const PSObject target = ps.stack.pop();
     const Transform2D matrix = ps.stack.popMatrix();
@@ -222,7 +222,7 @@ void o_invertmatrix(PSV& ps)
 
 // Fonts and text.
 
-void o_findfont(PSV& ps)
+void o_findfont(PostScriptInterpreter& ps)
 {
     PSName const* const name = ps.stack.popName();
     if (PSObject const* const defined = ps.names.getFonts()->get(name))
@@ -232,7 +232,7 @@ void o_findfont(PSV& ps)
     ps.stack.push(PSObject(font));
 }
 
-void o_definefont(PSV& ps)
+void o_definefont(PostScriptInterpreter& ps)
 {
     PSDictionary* const font = ps.stack.popDictionary();
     ps.names.define(*ps.names.getFonts(), ps.stack.popName(), PSObject(font));
@@ -240,7 +240,7 @@ void o_definefont(PSV& ps)
 }
 
 // `scalefont` has left the size on the stack.
-void o_setfont(PSV& ps)
+void o_setfont(PostScriptInterpreter& ps)
 {
     const double size = ps.stack.popNumber();
     PSDictionary const* const font = ps.stack.popDictionary();
@@ -255,14 +255,14 @@ void o_setfont(PSV& ps)
     ps.graphics->encoding = encoding && encoding->kind == PSKind::Encoding ? encoding->encoding : nullptr;
 }
 
-void o_show(PSV& ps)
+void o_show(PostScriptInterpreter& ps)
 {
     const std::string_view text = ps.stack.popString();
     requirePoint(ps, "show");
     ps.graphics.show(text);
 }
 
-void o_kshow(PSV& ps)
+void o_kshow(PostScriptInterpreter& ps)
 {
     const std::string_view text = ps.stack.popString();
     ps.stack.popProcedure();
@@ -270,24 +270,26 @@ void o_kshow(PSV& ps)
     ps.graphics.show(text);
 }
 
-void o_stringwidth(PSV& ps)
+void o_stringwidth(PostScriptInterpreter& ps)
 {
     const PSTextBox box = ps.graphics.measure(ps.stack.popString());
     ps.stack.push(box.right - box.left);
     ps.stack.push(box.top - box.bottom);
 }
 
-void o_zero(PSV& ps)
+void o_zero(PostScriptInterpreter& ps)
 {
     ps.stack.push(0.0);
 }
 
-constexpr PSOperator o_newpath = [](PSV& ps) { ps.graphics.newpath(); };
-constexpr PSOperator o_fill = [](PSV& ps) { ps.graphics.fill(); };
-constexpr PSOperator o_stroke = [](PSV& ps) { ps.graphics.stroke(); };
-constexpr PSOperator o_gsave = [](PSV& ps) { ps.graphics.pushstate(); };
-constexpr PSOperator o_grestore = [](PSV& ps) { ps.graphics.popstate(); };
-constexpr PSOperator o_setlinewidth = [](PSV& ps) { ps.graphics->lineWidth = ps.stack.popNumber(); };
+constexpr PSOperator o_newpath = [](PostScriptInterpreter& ps) { ps.graphics.newpath(); };
+constexpr PSOperator o_fill = [](PostScriptInterpreter& ps) { ps.graphics.fill(); };
+constexpr PSOperator o_stroke = [](PostScriptInterpreter& ps) { ps.graphics.stroke(); };
+constexpr PSOperator o_gsave = [](PostScriptInterpreter& ps) { ps.graphics.pushState(); };
+constexpr PSOperator o_grestore = [](PostScriptInterpreter& ps) { ps.graphics.popState(); };
+constexpr PSOperator o_setlinewidth = [](PostScriptInterpreter& ps) {
+    ps.graphics->lineWidth = ps.stack.popNumber();
+};
 
 // Those of one letter are what the program writes itself.
 constexpr PSOperatorRow Rows[] = {
@@ -301,21 +303,21 @@ constexpr PSOperatorRow Rows[] = {
     {"curveto", o_curveto},
     {"C", o_curveto},
     {"arc", o_arc},
-    {"closepath", [](PSV& ps) { ps.graphics.closepath(); }},
+    {"closepath", [](PostScriptInterpreter& ps) { ps.graphics.closepath(); }},
     {"currentpoint", o_currentpoint},
     {"clippath", o_clippath},
     {"fill", o_fill},
     {"F", o_fill},
     {"stroke", o_stroke},
     {"s", o_stroke},
-    {"clip", [](PSV& ps) { ps.graphics.clip(); }},
+    {"clip", [](PostScriptInterpreter& ps) { ps.graphics.clip(); }},
     {"gsave", o_gsave},
     {"p", o_gsave},
     {"grestore", o_grestore},
     {"P", o_grestore},
     {"setlinewidth", o_setlinewidth},
     {"w", o_setlinewidth},
-    {"currentlinewidth", [](PSV& ps) { ps.stack.push(ps.graphics->lineWidth); }},
+    {"currentlinewidth", [](PostScriptInterpreter& ps) { ps.stack.push(ps.graphics->lineWidth); }},
     {"setdash", o_setdash},
     {"setlinecap", o_setlinecap},
     {"setlinejoin", o_setlinejoin},
@@ -340,8 +342,8 @@ constexpr PSOperatorRow Rows[] = {
     {"invertmatrix", o_invertmatrix},
     {"findfont", o_findfont},
     {"definefont", o_definefont},
-    {"scalefont", [](PSV&) {}},
-    {"makefont", [](PSV& ps) { ps.stack.pop(); }},
+    {"scalefont", [](PostScriptInterpreter&) {}},
+    {"makefont", [](PostScriptInterpreter& ps) { ps.stack.pop(); }},
     {"setfont", o_setfont},
     {"show", o_show},
     {"kshow", o_kshow},
@@ -349,15 +351,19 @@ constexpr PSOperatorRow Rows[] = {
     {"Plain", o_zero},
     {"Bold", o_zero},
     {"Italic", o_zero},
-    {"ISOLatin1Encoding", [](PSV& ps) { ps.stack.push(PSObject::ofEncoding("ISOLatin1")); }},
-    {"StandardEncoding", [](PSV& ps) { ps.stack.push(PSObject::ofEncoding("ASCII")); }},
-    {"WindowsANSIEncoding", [](PSV& ps) { ps.stack.push(PSObject::ofEncoding("WindowsANSI")); }},
-    {"MacintoshRomanEncoding", [](PSV& ps) { ps.stack.push(PSObject::ofEncoding("MacintoshRoman")); }},
+    {"ISOLatin1Encoding",
+     [](PostScriptInterpreter& ps) { ps.stack.push(PSObject::ofEncoding("ISOLatin1")); }},
+    {"StandardEncoding", [](PostScriptInterpreter& ps) { ps.stack.push(PSObject::ofEncoding("ASCII")); }},
+    {"WindowsANSIEncoding",
+     [](PostScriptInterpreter& ps) { ps.stack.push(PSObject::ofEncoding("WindowsANSI")); }},
+    {"MacintoshRomanEncoding",
+     [](PostScriptInterpreter& ps) { ps.stack.push(PSObject::ofEncoding("MacintoshRoman")); }},
 };
 
 }
 
-void SetPostScriptDash(PSV& ps, std::span<PSObject const> lengths, double offset, double factor)
+void SetPostScriptDash(PostScriptInterpreter& ps, std::span<PSObject const> lengths, double offset,
+                       double factor)
 {
     if (!std::ranges::all_of(lengths, &PSObject::isNumber))
         pserror("setdash", PSError::WrongKind);

@@ -1,5 +1,5 @@
 #include "PostScript/Operators/OperatorTable.h"
-#include "PostScript/PSV.h"
+#include "PostScript/PostScriptInterpreter.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,40 +9,40 @@ namespace {
 
 // Points, surfaces, lines in pieces.
 
-void o_Qdot(PSV& ps)
+void o_Qdot(PostScriptInterpreter& ps)
 {
     const FloatPoint point = ps.stack.popPoint();
-    ps.graphics.pushstate();
+    ps.graphics.pushState();
     ps.graphics->dashes = {};
     ps.graphics.newpath();
     ps.graphics.moveto(point);
     ps.graphics.lineto(point);
     ps.graphics.stroke();
-    ps.graphics.popstate();
+    ps.graphics.popState();
 }
 
-void popPolygon(PSV& ps)
+void popPolygon(PostScriptInterpreter& ps)
 {
     ps.graphics.moveto(ps.stack.popPoint());
     for (int i = 0; i < 3; ++i)
         ps.graphics.lineto(ps.stack.popPoint());
 }
 
-void o_Qtetra(PSV& ps)
+void o_Qtetra(PostScriptInterpreter& ps)
 {
     popPolygon(ps);
     ps.graphics.fill();
 }
 
-void o_Qetetra(PSV& ps)
+void o_Qetetra(PostScriptInterpreter& ps)
 {
     popPolygon(ps);
     ps.graphics.closepath();
     const bool isDashed = !ps.graphics->dashes.empty();
     if (isDashed) {
-        ps.graphics.pushstate();
+        ps.graphics.pushState();
         ps.graphics.fill();
-        ps.graphics.popstate();
+        ps.graphics.popState();
         ps.graphics->color = {};
         ps.graphics.stroke();
     } else {
@@ -52,7 +52,7 @@ void o_Qetetra(PSV& ps)
 }
 
 // The dashes of a line go on in its next piece.
-void o_Qistroke(PSV& ps)
+void o_Qistroke(PostScriptInterpreter& ps)
 {
     if (ps.graphics.isPathEmpty())
         return;
@@ -63,7 +63,7 @@ void o_Qistroke(PSV& ps)
     ps.graphics->dashOffset += length;
 }
 
-void o_Qfstroke(PSV& ps)
+void o_Qfstroke(PostScriptInterpreter& ps)
 {
     ps.graphics.stroke();
     ps.graphics->dashOffset = 0;
@@ -84,13 +84,13 @@ FloatPoint turned(FloatPoint const& point, double degrees)
             point.x * std::sin(angle) + point.y * std::cos(angle)};
 }
 
-double emWidth(PSV& ps)
+double emWidth(PostScriptInterpreter& ps)
 {
     return ps.graphics.measure("mm").right - ps.graphics.measure("m").right;
 }
 
 // The label's lines stand below one another before they are turned.
-Label layOutLines(PSV& ps, std::span<PSObject const> lines, double gap, double degrees)
+Label layOutLines(PostScriptInterpreter& ps, std::span<PSObject const> lines, double gap, double degrees)
 {
     Label label;
     PSTextBox& box = label.box;
@@ -118,7 +118,7 @@ Label layOutLines(PSV& ps, std::span<PSObject const> lines, double gap, double d
     return label;
 }
 
-Label layOut(PSV& ps, std::span<PSObject const> lines, double degrees, bool takesMargins)
+Label layOut(PostScriptInterpreter& ps, std::span<PSObject const> lines, double degrees, bool takesMargins)
 {
     constexpr double gapInEms = 0.3;
     if (lines.empty())
@@ -144,7 +144,7 @@ struct LabelPlace
     double degrees = 0;
 };
 
-LabelPlace popPlace(PSV& ps, bool hasAngle)
+LabelPlace popPlace(PostScriptInterpreter& ps, bool hasAngle)
 {
     LabelPlace place;
     place.degrees = hasAngle ? ps.stack.popNumber() : 0;
@@ -154,7 +154,7 @@ LabelPlace popPlace(PSV& ps, bool hasAngle)
 }
 
 template <bool hasAngle>
-void o_showLabel(PSV& ps)
+void o_showLabel(PostScriptInterpreter& ps)
 {
     const LabelPlace place = popPlace(ps, hasAngle);
     const std::span<PSObject> lines = ps.stack.popArray();
@@ -175,7 +175,7 @@ void o_showLabel(PSV& ps)
 }
 
 template <bool hasAngle>
-void o_labelBox(PSV& ps)
+void o_labelBox(PostScriptInterpreter& ps)
 {
     const LabelPlace place = popPlace(ps, hasAngle);
     const Label label = layOut(ps, ps.stack.popArray(), place.degrees, true);
@@ -190,7 +190,7 @@ void o_labelBox(PSV& ps)
     }
 }
 
-void o_Qinner(PSV& ps)
+void o_Qinner(PostScriptInterpreter& ps)
 {
     const std::span<PSObject const> lines = ps.stack.index(5).values();
     if (ps.stack.index(5).kind != PSKind::Array)
@@ -204,7 +204,7 @@ void o_Qinner(PSV& ps)
     ps.plot.labelHeight = std::max(ps.plot.labelHeight, box.top - std::min(box.bottom, 0.0));
 }
 
-void o_Qouter(PSV& ps)
+void o_Qouter(PostScriptInterpreter& ps)
 {
     const FloatPoint side = ps.stack.popPoint();
     PlotFrame& plot = ps.plot;

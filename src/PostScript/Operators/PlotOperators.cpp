@@ -1,32 +1,32 @@
 #include "PostScript/Operators/OperatorTable.h"
-#include "PostScript/PSV.h"
+#include "PostScript/PostScriptInterpreter.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace {
 
-void moveToArea(PSV& ps)
+void moveToArea(PostScriptInterpreter& ps)
 {
     const FloatRect area = ps.plot.areaIn(ps.graphics->ctm);
     ps.graphics->ctm.translate(area.left, area.bottom);
 }
 
-void o_QuorPictureStart(PSV& ps)
+void o_QuorPictureStart(PostScriptInterpreter& ps)
 {
-    ps.graphics.pushstate();
+    ps.graphics.pushState();
     moveToArea(ps);
     PlotFrame& plot = ps.plot;
     plot.text = plot.data = plot.absolute = plot.original = ps.graphics->ctm;
 }
 
-void o_QuorPictureEnd(PSV& ps)
+void o_QuorPictureEnd(PostScriptInterpreter& ps)
 {
-    ps.graphics.popstate();
+    ps.graphics.popState();
 }
 
 // What surrounds the part waits on the stack until its end.
-void o_QuorSubStart(PSV& ps)
+void o_QuorSubStart(PostScriptInterpreter& ps)
 {
     const FloatPoint high = ps.stack.popPoint(), low = ps.stack.popPoint();
     PlotFrame& plot = ps.plot;
@@ -45,7 +45,7 @@ void o_QuorSubStart(PSV& ps)
     plot.text = ctm;
 }
 
-void o_QuorSubEnd(PSV& ps)
+void o_QuorSubEnd(PostScriptInterpreter& ps)
 {
     PlotFrame& plot = ps.plot;
     for (double* side : {&plot.area.top, &plot.area.bottom, &plot.area.right, &plot.area.left})
@@ -55,7 +55,7 @@ void o_QuorSubEnd(PSV& ps)
     ps.graphics->ctm = plot.data;
 }
 
-std::vector<PlotPoint> popPlotPoints(PSV& ps)
+std::vector<PlotPoint> popPlotPoints(PostScriptInterpreter& ps)
 {
     std::vector<PlotPoint> points;
     for (PSObject const& entry : ps.stack.popArray()) {
@@ -70,7 +70,7 @@ std::vector<PlotPoint> popPlotPoints(PSV& ps)
     return points;
 }
 
-void fitPlot(PSV& ps, std::span<PlotPoint const> points, Transform2D const& original)
+void fitPlot(PostScriptInterpreter& ps, std::span<PlotPoint const> points, Transform2D const& original)
 {
     constexpr double tolerance = 1e-6;
     const FloatRect area = ps.plot.areaIn(ps.graphics->ctm);
@@ -81,7 +81,7 @@ void fitPlot(PSV& ps, std::span<PlotPoint const> points, Transform2D const& orig
         ps.finish();
 }
 
-void o_QuorScale(PSV& ps)
+void o_QuorScale(PostScriptInterpreter& ps)
 {
     const std::vector<PlotPoint> points = popPlotPoints(ps);
     const double sy = ps.stack.popNumber(), ty = ps.stack.popNumber();
@@ -89,12 +89,12 @@ void o_QuorScale(PSV& ps)
     fitPlot(ps, points, {sx, 0, 0, sy, tx, ty});
 }
 
-void o_Qscale(PSV& ps)
+void o_Qscale(PostScriptInterpreter& ps)
 {
     fitPlot(ps, popPlotPoints(ps), {});
 }
 
-void o_QPlotRegion(PSV& ps)
+void o_QPlotRegion(PostScriptInterpreter& ps)
 {
     const FloatPoint up = ps.stack.popPoint(), across = ps.stack.popPoint();
     FloatRect& area = ps.plot.area;
@@ -104,7 +104,7 @@ void o_QPlotRegion(PSV& ps)
     moveToArea(ps);
 }
 
-void o_QFill(PSV& ps)
+void o_QFill(PostScriptInterpreter& ps)
 {
     constexpr double edge = 0.5;
     const FloatRect area = ps.plot.areaIn(ps.graphics->ctm);
@@ -116,40 +116,40 @@ void o_QFill(PSV& ps)
     ps.graphics.fill();
 }
 
-void o_useDataMatrix(PSV& ps)
+void o_useDataMatrix(PostScriptInterpreter& ps)
 {
     ps.graphics->ctm = ps.plot.data;
 }
 
-void o_QBeginAbsScale(PSV& ps)
+void o_QBeginAbsScale(PostScriptInterpreter& ps)
 {
     ps.graphics->ctm.scale(ps.plot.absoluteUnit(), ps.plot.absolute.d / ps.plot.data.d);
 }
 
-void o_Qabswid(PSV& ps)
+void o_Qabswid(PostScriptInterpreter& ps)
 {
     ps.graphics->lineWidth = ps.stack.popNumber() * ps.plot.absoluteUnit();
 }
 
-void o_Qabsdash(PSV& ps)
+void o_Qabsdash(PostScriptInterpreter& ps)
 {
     const double offset = ps.stack.popNumber();
     SetPostScriptDash(ps, ps.stack.popArray(), offset, ps.plot.absoluteUnit());
 }
 
 // Ways, without the translation; the matrix may be left out.
-Transform2D popMatrixOrCurrent(PSV& ps)
+Transform2D popMatrixOrCurrent(PostScriptInterpreter& ps)
 {
     return ps.stack.index(0).kind == PSKind::Array ? ps.stack.popMatrix() : ps.graphics->ctm;
 }
 
-void pushPoint(PSV& ps, FloatPoint const& point)
+void pushPoint(PostScriptInterpreter& ps, FloatPoint const& point)
 {
     ps.stack.push(point.x);
     ps.stack.push(point.y);
 }
 
-void o_dtransform(PSV& ps)
+void o_dtransform(PostScriptInterpreter& ps)
 {
     const Transform2D matrix = popMatrixOrCurrent(ps);
     FloatPoint way = ps.stack.popPoint();
@@ -157,7 +157,7 @@ void o_dtransform(PSV& ps)
     pushPoint(ps, way);
 }
 
-void o_idtransform(PSV& ps)
+void o_idtransform(PostScriptInterpreter& ps)
 {
     const Transform2D matrix = popMatrixOrCurrent(ps);
     pushPoint(ps, matrix.inverseMapVector(ps.stack.popPoint()));
@@ -165,17 +165,17 @@ void o_idtransform(PSV& ps)
 
 // The clock of a picture that moves.
 
-PSV::Clock::duration popSeconds(PSV& ps)
+PostScriptInterpreter::Clock::duration popSeconds(PostScriptInterpreter& ps)
 {
     constexpr double most = 1e6;
     const double seconds = ps.stack.popNumber();
-    return std::chrono::duration_cast<PSV::Clock::duration>(
+    return std::chrono::duration_cast<PostScriptInterpreter::Clock::duration>(
         std::chrono::duration<double>(seconds > 0 ? std::min(seconds, most) : 0));
 }
 
-void o_Qgettimer(PSV& ps)
+void o_Qgettimer(PostScriptInterpreter& ps)
 {
-    const auto time = PSV::Clock::now() - ps.timerStart;
+    const auto time = PostScriptInterpreter::Clock::now() - ps.timerStart;
     ps.stack.push(double(std::chrono::duration_cast<std::chrono::seconds>(time).count()));
 }
 
@@ -190,11 +190,11 @@ constexpr PSOperatorRow Rows[] = {
     {"Qscale", o_Qscale},
     {"QPlotRegion", o_QPlotRegion},
     {"QFill", o_QFill},
-    {"Qtmatrix", [](PSV& ps) { ps.stack.pushMatrix(ps.plot.text); }},
-    {"Qgmatrix", [](PSV& ps) { ps.stack.pushMatrix(ps.plot.data); }},
-    {"QBeginOrig", [](PSV& ps) { ps.graphics->ctm.multiply(ps.plot.original); }},
+    {"Qtmatrix", [](PostScriptInterpreter& ps) { ps.stack.pushMatrix(ps.plot.text); }},
+    {"Qgmatrix", [](PostScriptInterpreter& ps) { ps.stack.pushMatrix(ps.plot.data); }},
+    {"QBeginOrig", [](PostScriptInterpreter& ps) { ps.graphics->ctm.multiply(ps.plot.original); }},
     {"QEndOrig", o_useDataMatrix},
-    {"QBeginAbs", [](PSV& ps) { ps.graphics->ctm = ps.plot.absolute; }},
+    {"QBeginAbs", [](PostScriptInterpreter& ps) { ps.graphics->ctm = ps.plot.absolute; }},
     {"QEndAbs", o_useDataMatrix},
     {"QBeginAbsScale", o_QBeginAbsScale},
     {"QEndAbsScale", o_useDataMatrix},
@@ -202,8 +202,9 @@ constexpr PSOperatorRow Rows[] = {
     {"Qabsdash", o_Qabsdash},
     {"dtransform", o_dtransform},
     {"idtransform", o_idtransform},
-    {"Qsettimer", [](PSV& ps) { ps.timerStart = PSV::Clock::now() - popSeconds(ps); }},
-    {"Qwaitfortimer", [](PSV& ps) { ps.waitsUntil = ps.timerStart + popSeconds(ps); }},
+    {"Qsettimer",
+     [](PostScriptInterpreter& ps) { ps.timerStart = PostScriptInterpreter::Clock::now() - popSeconds(ps); }},
+    {"Qwaitfortimer", [](PostScriptInterpreter& ps) { ps.waitsUntil = ps.timerStart + popSeconds(ps); }},
     {"Qgettimer", o_Qgettimer},
 };
 

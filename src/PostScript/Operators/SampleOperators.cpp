@@ -1,6 +1,6 @@
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "PostScript/Operators/OperatorTable.h"
-#include "PostScript/PSV.h"
+#include "PostScript/PostScriptInterpreter.h"
 
 #include <algorithm>
 #include <cmath>
@@ -151,7 +151,7 @@ std::uint32_t colorOf(Pixel const& pixel, int components)
     }
 }
 
-int popSide(PSV& ps)
+int popSide(PostScriptInterpreter& ps)
 {
     const double length = ps.stack.popNumber();
     if (length > LongestSide)
@@ -160,7 +160,7 @@ int popSide(PSV& ps)
 }
 
 // The picture fills the unit square, from its lower edge upward.
-void renderimage(PSV& ps, int components)
+void renderimage(PostScriptInterpreter& ps, int components)
 {
     const std::span<PSObject> procedure = ps.stack.popProcedure();
     ps.stack.popArray();
@@ -173,9 +173,9 @@ void renderimage(PSV& ps, int components)
         return;
     // Those without data show nothing.
     const int rows = int(std::min(std::size_t(height), source.pixelsAhead() / std::size_t(width) + 1));
-    const FERef<NBitmap> bitmap = std::size_t(width) * std::size_t(rows) * 4 <= PSMemory::Most
-                                      ? NBitmap::create(width, rows, false)
-                                      : FERef<NBitmap>();
+    const CountedRef<Bitmap> bitmap = std::size_t(width) * std::size_t(rows) * 4 <= PSMemory::Most
+                                          ? Bitmap::create(width, rows, false)
+                                          : CountedRef<Bitmap>();
     if (!bitmap)
         return;
     Pixel pixel{};
@@ -194,12 +194,12 @@ void renderimage(PSV& ps, int components)
         ps.reader.skipLine();
 }
 
-void o_image(PSV& ps)
+void o_image(PostScriptInterpreter& ps)
 {
     renderimage(ps, 1);
 }
 
-void o_colorimage(PSV& ps)
+void o_colorimage(PostScriptInterpreter& ps)
 {
     const double components = std::trunc(ps.stack.popNumber());
     if (ps.stack.popBoolean() || (components != 1 && components != 3 && components != 4))
@@ -207,7 +207,7 @@ void o_colorimage(PSV& ps)
     renderimage(ps, int(components));
 }
 
-void o_sampledsound(PSV& ps)
+void o_sampledsound(PostScriptInterpreter& ps)
 {
     constexpr double mostChannels = 128;
     const double channels = std::trunc(ps.stack.popNumber());
@@ -229,7 +229,7 @@ void o_sampledsound(PSV& ps)
             channel.push_back(float(2 * ps.reader.readDigits(digits).value_or(0) / most - 1));
     if (ps.plot.parts.empty())
         ps.plot.parts.push_back({.place = ps.plot.area});
-    ps.plot.parts.back().sound = FERef<Sound>::make(rate, std::move(samples));
+    ps.plot.parts.back().sound = CountedRef<Sound>::make(rate, std::move(samples));
 }
 
 constexpr PSOperatorRow Rows[] = {

@@ -1,5 +1,5 @@
 #include "PostScript/Operators/OperatorTable.h"
-#include "PostScript/PSV.h"
+#include "PostScript/PostScriptInterpreter.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,14 +11,14 @@ namespace {
 // Arithmetic. Operators take the top of the stack as their last operand.
 
 template <auto compute>
-void o_binary(PSV& ps)
+void o_binary(PostScriptInterpreter& ps)
 {
     const double b = ps.stack.popNumber();
     ps.stack.push(compute(ps.stack.popNumber(), b));
 }
 
 template <auto compute>
-void o_unary(PSV& ps)
+void o_unary(PostScriptInterpreter& ps)
 {
     ps.stack.push(compute(ps.stack.popNumber()));
 }
@@ -28,7 +28,7 @@ double radians(double degrees)
     return degrees * std::numbers::pi / 180;
 }
 
-void o_sqrt(PSV& ps)
+void o_sqrt(PostScriptInterpreter& ps)
 {
     const double value = ps.stack.popNumber();
     if (value < 0)
@@ -50,20 +50,20 @@ bool areEqual(PSObject const& a, PSObject const& b)
     return a.kind == PSKind::Boolean && a.boolean == b.boolean;
 }
 
-void o_eq(PSV& ps)
+void o_eq(PostScriptInterpreter& ps)
 {
     const PSObject b = ps.stack.pop();
     ps.stack.pushBoolean(areEqual(ps.stack.pop(), b));
 }
 
-void o_ne(PSV& ps)
+void o_ne(PostScriptInterpreter& ps)
 {
     const PSObject b = ps.stack.pop();
     ps.stack.pushBoolean(!areEqual(ps.stack.pop(), b));
 }
 
 template <class Compare>
-void compare(PSV& ps, std::string_view operation, Compare holds)
+void compare(PostScriptInterpreter& ps, std::string_view operation, Compare holds)
 {
     const PSObject b = ps.stack.pop(), a = ps.stack.pop();
     if (a.isNumber() && b.isNumber())
@@ -74,22 +74,22 @@ void compare(PSV& ps, std::string_view operation, Compare holds)
         pserror(operation, PSError::WrongKind);
 }
 
-void o_lt(PSV& ps)
+void o_lt(PostScriptInterpreter& ps)
 {
     compare(ps, "lt", [](auto a, auto b) { return a < b; });
 }
 
-void o_gt(PSV& ps)
+void o_gt(PostScriptInterpreter& ps)
 {
     compare(ps, "gt", [](auto a, auto b) { return a > b; });
 }
 
-void o_le(PSV& ps)
+void o_le(PostScriptInterpreter& ps)
 {
     compare(ps, "le", [](auto a, auto b) { return a <= b; });
 }
 
-void o_ge(PSV& ps)
+void o_ge(PostScriptInterpreter& ps)
 {
     compare(ps, "ge", [](auto a, auto b) { return a >= b; });
 }
@@ -100,13 +100,13 @@ std::int64_t bitsOf(double number)
     return number == number ? std::int64_t(std::clamp(number, -most, most)) : 0;
 }
 
-void o_and(PSV& ps)
+void o_and(PostScriptInterpreter& ps)
 {
     const bool b = ps.stack.popBoolean();
     ps.stack.pushBoolean(ps.stack.popBoolean() && b);
 }
 
-void o_or(PSV& ps)
+void o_or(PostScriptInterpreter& ps)
 {
     const PSObject b = ps.stack.pop(), a = ps.stack.pop();
     if (a.isNumber() && b.isNumber())
@@ -117,7 +117,7 @@ void o_or(PSV& ps)
         pserror("or", PSError::WrongKind);
 }
 
-void o_not(PSV& ps)
+void o_not(PostScriptInterpreter& ps)
 {
     const PSObject value = ps.stack.pop();
     if (value.isNumber())
@@ -129,77 +129,77 @@ void o_not(PSV& ps)
 }
 
 template <bool value>
-void o_boolean(PSV& ps)
+void o_boolean(PostScriptInterpreter& ps)
 {
     ps.stack.pushBoolean(value);
 }
 
 // The stack.
 
-void o_pop(PSV& ps)
+void o_pop(PostScriptInterpreter& ps)
 {
     ps.stack.pop();
 }
 
-void o_dup(PSV& ps)
+void o_dup(PostScriptInterpreter& ps)
 {
     ps.stack.push(PSObject(ps.stack.index(0)));
 }
 
-void o_exch(PSV& ps)
+void o_exch(PostScriptInterpreter& ps)
 {
     ps.stack.roll(2, 1);
 }
 
-void o_copy(PSV& ps)
+void o_copy(PostScriptInterpreter& ps)
 {
     if (!ps.stack.index(0).isNumber())
         pserror("copy", PSError::WrongKind);
     ps.stack.copy(ps.stack.popCount("copy"));
 }
 
-void o_index(PSV& ps)
+void o_index(PostScriptInterpreter& ps)
 {
     ps.stack.push(PSObject(ps.stack.index(ps.stack.popCount("index"))));
 }
 
-void o_roll(PSV& ps)
+void o_roll(PostScriptInterpreter& ps)
 {
     const long places = long(bitsOf(std::round(ps.stack.popNumber())));
     ps.stack.roll(ps.stack.popCount("roll"), places);
 }
 
-void o_mark(PSV& ps)
+void o_mark(PostScriptInterpreter& ps)
 {
     ps.stack.push(PSObject(PSKind::Mark));
 }
 
-void o_counttomark(PSV& ps)
+void o_counttomark(PostScriptInterpreter& ps)
 {
     ps.stack.push(double(ps.stack.countToMark(PSKind::Mark)));
 }
 
-void o_closeArray(PSV& ps)
+void o_closeArray(PostScriptInterpreter& ps)
 {
     ps.stack.push({PSKind::Array, ps.stack.popToMark(PSKind::Mark)});
 }
 
 // What runs, and how often.
 
-void o_if(PSV& ps)
+void o_if(PostScriptInterpreter& ps)
 {
     const std::span<PSObject> procedure = ps.stack.popProcedure();
     if (ps.stack.popBoolean())
         ps.call(procedure);
 }
 
-void o_ifelse(PSV& ps)
+void o_ifelse(PostScriptInterpreter& ps)
 {
     const std::span<PSObject> otherwise = ps.stack.popProcedure(), procedure = ps.stack.popProcedure();
     ps.call(ps.stack.popBoolean() ? procedure : otherwise);
 }
 
-void o_for(PSV& ps)
+void o_for(PostScriptInterpreter& ps)
 {
     PSCall rounds{.body = ps.stack.popProcedure(), .rounds = PSCall::Rounds::Stepped};
     rounds.limit = ps.stack.popNumber();
@@ -208,21 +208,21 @@ void o_for(PSV& ps)
     ps.call(rounds);
 }
 
-void o_repeat(PSV& ps)
+void o_repeat(PostScriptInterpreter& ps)
 {
     PSCall rounds{.body = ps.stack.popProcedure(), .rounds = PSCall::Rounds::Counted};
     rounds.limit = std::round(ps.stack.popNumber()) - 1;
     ps.call(rounds);
 }
 
-void o_loop(PSV& ps)
+void o_loop(PostScriptInterpreter& ps)
 {
     ps.call({.body = ps.stack.popProcedure(),
              .rounds = PSCall::Rounds::Counted,
              .limit = std::numeric_limits<double>::infinity()});
 }
 
-void o_exec(PSV& ps)
+void o_exec(PostScriptInterpreter& ps)
 {
     PSObject value = ps.stack.pop();
     if (value.kind == PSKind::LiteralName)
@@ -234,7 +234,7 @@ void o_exec(PSV& ps)
 
 // Dictionaries.
 
-void o_def(PSV& ps)
+void o_def(PostScriptInterpreter& ps)
 {
     const PSObject value = ps.stack.pop(), key = ps.stack.pop();
     if (key.kind != PSKind::LiteralName)
@@ -242,30 +242,30 @@ void o_def(PSV& ps)
     ps.names.define(key.name, value);
 }
 
-void o_dict(PSV& ps)
+void o_dict(PostScriptInterpreter& ps)
 {
     ps.stack.popCount("dict");
     ps.stack.push(PSObject(ps.names.newDictionary()));
 }
 
-void o_begin(PSV& ps)
+void o_begin(PostScriptInterpreter& ps)
 {
     ps.names.begin(ps.stack.popDictionary());
 }
 
-void o_end(PSV& ps)
+void o_end(PostScriptInterpreter& ps)
 {
     ps.names.end("end");
 }
 
-void o_currentdict(PSV& ps)
+void o_currentdict(PostScriptInterpreter& ps)
 {
     PSDictionary* const current = ps.names.end("currentdict");
     ps.names.begin(current);
     ps.stack.push(PSObject(current));
 }
 
-void o_where(PSV& ps)
+void o_where(PostScriptInterpreter& ps)
 {
     PSDictionary* const dictionary = ps.names.where(ps.stack.popName());
     if (dictionary)
@@ -275,17 +275,17 @@ void o_where(PSV& ps)
 
 // Collections and texts.
 
-void o_array(PSV& ps)
+void o_array(PostScriptInterpreter& ps)
 {
     ps.stack.push({PSKind::Array, ps.memory.take<PSObject>(ps.stack.popCount("array"))});
 }
 
-void o_string(PSV& ps)
+void o_string(PostScriptInterpreter& ps)
 {
     ps.stack.push(PSObject::ofString(ps.memory.take<char>(ps.stack.popCount("string"))));
 }
 
-void o_length(PSV& ps)
+void o_length(PostScriptInterpreter& ps)
 {
     const PSObject value = ps.stack.pop();
     if (value.hasText())
@@ -305,7 +305,7 @@ std::size_t checkedIndex(double index, std::size_t size, std::string_view name)
     return std::size_t(std::max(index, 0.0));
 }
 
-void o_get(PSV& ps)
+void o_get(PostScriptInterpreter& ps)
 {
     const PSObject index = ps.stack.pop(), container = ps.stack.pop();
     if (container.kind == PSKind::Dictionary && index.isName()) {
@@ -325,7 +325,7 @@ void o_get(PSV& ps)
     }
 }
 
-void o_aload(PSV& ps)
+void o_aload(PostScriptInterpreter& ps)
 {
     const std::span<PSObject> values = ps.stack.popArray();
     for (PSObject const& value : values)
@@ -344,7 +344,7 @@ std::span<PSObject> entriesOf(PSDictionary const& dictionary, PSMemory& memory)
     return entries;
 }
 
-void o_forall(PSV& ps)
+void o_forall(PostScriptInterpreter& ps)
 {
     PSCall rounds{.body = ps.stack.popProcedure(), .rounds = PSCall::Rounds::Elements};
     rounds.container = ps.stack.pop();
@@ -370,7 +370,7 @@ void o_forall(PSV& ps)
 }
 
 // The text of a value, in the room of the string.
-void o_cvs(PSV& ps)
+void o_cvs(PostScriptInterpreter& ps)
 {
     const PSObject room = ps.stack.pop(), value = ps.stack.pop();
     if (room.kind != PSKind::String)
@@ -389,18 +389,18 @@ void o_cvs(PSV& ps)
     ps.stack.push(PSObject::ofString({room.bytes, text.size()}));
 }
 
-void o_save(PSV& ps)
+void o_save(PostScriptInterpreter& ps)
 {
     ps.stack.push(PSObject(PSKind::Saved));
 }
 
-void o_restore(PSV& ps)
+void o_restore(PostScriptInterpreter& ps)
 {
     if (ps.stack.size() > 0 && ps.stack.index(0).kind == PSKind::Saved)
         ps.stack.pop();
 }
 
-void o_nothing(PSV&)
+void o_nothing(PostScriptInterpreter&)
 {}
 
 constexpr PSOperatorRow Rows[] = {
@@ -435,14 +435,14 @@ constexpr PSOperatorRow Rows[] = {
     {"[", o_mark},
     {"]", o_closeArray},
     {"counttomark", o_counttomark},
-    {"{", [](PSV& ps) { ps.openProcedure(); }},
-    {"}", [](PSV& ps) { ps.closeProcedure(); }},
+    {"{", [](PostScriptInterpreter& ps) { ps.openProcedure(); }},
+    {"}", [](PostScriptInterpreter& ps) { ps.closeProcedure(); }},
     {"if", o_if},
     {"ifelse", o_ifelse},
     {"for", o_for},
     {"repeat", o_repeat},
     {"loop", o_loop},
-    {"exit", [](PSV& ps) { ps.exit(); }},
+    {"exit", [](PostScriptInterpreter& ps) { ps.exit(); }},
     {"exec", o_exec},
     {"def", o_def},
     {"dict", o_dict},

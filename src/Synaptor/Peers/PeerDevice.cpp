@@ -190,7 +190,8 @@ bool PeerDevice::isReady()
 }
 
 // Waits on behalf of this link, and reports when its yield function gave up.
-bool PeerDevice::waitUntil(Clock::time_point deadline, std::function<bool()> const& isOver, Messages messages)
+bool PeerDevice::waitUntil(Clock::time_point deadline, std::function<bool()> const& isOver,
+                           MessageDelivery messages)
 {
     SYLink* const waiting = &link;
     const WaitEnd end = link.environment.wait({&waiting, 1}, deadline, isOver, messages);
@@ -208,7 +209,7 @@ bool PeerDevice::connect()
                 serve();
                 return !meeting;
             },
-            Messages::Deliver);
+            MessageDelivery::Deliver);
     isAcknowledged = !meeting;
     return socket || link.reader.hasMore();
 }
@@ -219,7 +220,7 @@ bool PeerDevice::fetch()
         serve();
         return endError || link.reader.hasMore();
     };
-    if (!connect() || !waitUntil(Clock::time_point::max(), isOver, Messages::Deliver))
+    if (!connect() || !waitUntil(Clock::time_point::max(), isOver, MessageDelivery::Deliver))
         return false;
     deliverMessages(); // What has come with the data was sent ahead of them.
     return link.reader.hasMore();
@@ -252,7 +253,7 @@ bool PeerDevice::mayGrow(std::uint64_t size)
         sendOutput(link.store.unfinishedSize() > SendBeyond);
         return !canSend() || output.pendingSize() <= MostUnsent;
     };
-    return (isOver() || waitUntil(Clock::time_point::max(), isOver, Messages::Keep)) && canSend();
+    return (isOver() || waitUntil(Clock::time_point::max(), isOver, MessageDelivery::Keep)) && canSend();
 }
 
 int PeerDevice::error() const
@@ -285,15 +286,15 @@ void PeerDevice::close()
     const bool isWorthWaiting = !meeting || meeting->hasCandidates();
     isFlushing = true;
     if (isWorthWaiting && output.hasPending())
-        waitUntil(deadline, isAllSent, Messages::Keep);
+        waitUntil(deadline, isAllSent, MessageDelivery::Keep);
     if (canSend() && !output.hasPending()) {
         output.addClose();
-        waitUntil(deadline, isAllSent, Messages::Keep);
+        waitUntil(deadline, isAllSent, MessageDelivery::Keep);
     }
     // Closed before the peer has closed, the connection would take back what is on its way.
     if (kind == PeerKind::Tcp && canSend() && shutdown(socket.get(), SHUT_WR) == 0)
         waitUntil(
-            deadline, [this] { return isLeftByPeer(); }, Messages::Keep);
+            deadline, [this] { return isLeftByPeer(); }, MessageDelivery::Keep);
     end(SYErrorClosed);
 }
 

@@ -15,7 +15,7 @@
 #include <vector>
 
 class SYLink;
-enum class Messages;
+enum class MessageDelivery;
 
 // What SYDeviceInformation calls them.
 enum class PeerKind
@@ -63,7 +63,7 @@ private:
     bool sendOutput(bool unfinishedToo = false);
     void end(int code);
     void updateWatch();
-    bool waitUntil(Clock::time_point deadline, std::function<bool()> const& isOver, Messages messages);
+    bool waitUntil(Clock::time_point deadline, std::function<bool()> const& isOver, MessageDelivery messages);
     bool isSent();
     bool isLeftByPeer();
     bool isFull() const;

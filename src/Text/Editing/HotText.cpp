@@ -2,44 +2,44 @@
 
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 
 namespace {
 
 // What a click on a button does.
-constexpr NMenuCommand ButtonAction[] = {
-    NMenuCommand::ButtonBoxOptionsButtonFunction, NMenuCommand::ButtonBoxOptionsButtonSource,
-    NMenuCommand::ButtonBoxOptionsButtonData,     NMenuCommand::ButtonBoxOptionsButtonNote,
-    NMenuCommand::ButtonBoxOptionsEvaluator,      NMenuCommand::ButtonBoxOptionsMethod,
-    NMenuCommand::ButtonBoxOptionsActive,
+constexpr CommandOrOption ButtonAction[] = {
+    CommandOrOption::ButtonBoxOptionsButtonFunction, CommandOrOption::ButtonBoxOptionsButtonSource,
+    CommandOrOption::ButtonBoxOptionsButtonData,     CommandOrOption::ButtonBoxOptionsButtonNote,
+    CommandOrOption::ButtonBoxOptionsEvaluator,      CommandOrOption::ButtonBoxOptionsMethod,
+    CommandOrOption::ButtonBoxOptionsActive,
 };
 
-bool actAlike(FormatRec const& a, FormatRec const& b)
+bool actAlike(TextRun const& a, TextRun const& b)
 {
     return HotCellStyle(a.style) && HotCellStyle(b.style) &&
-           std::ranges::all_of(ButtonAction, [&](NMenuCommand option) {
+           std::ranges::all_of(ButtonAction, [&](CommandOrOption option) {
                return CellStyleOptionValue(a.style, option) == CellStyleOptionValue(b.style, option);
            });
 }
 
-bool isSelectable(FormatRec const& run)
+bool isSelectable(TextRun const& run)
 {
-    return GetCellStyleBool(run.style, CellStyleCommand::Selectable) &&
-           !GetCellStyleBool(run.style, CellStyleCommand::Deployed) &&
-           !GetCellStyleBool(run.style, CellStyleCommand::Active);
+    return GetCellStyleBool(run.style, StyleOption::Selectable) &&
+           !GetCellStyleBool(run.style, StyleOption::Deployed) &&
+           !GetCellStyleBool(run.style, StyleOption::Active);
 }
 
-bool isEditable(FormatRec const& run)
+bool isEditable(TextRun const& run)
 {
-    sCellStyle const* const style = run.object ? run.object->shownStyle(run).style : run.style;
-    return GetCellStyleBool(style, CellStyleCommand::Editable);
+    CellStyle const* const style = run.object ? run.object->shownStyle(run).style : run.style;
+    return GetCellStyleBool(style, StyleOption::Editable);
 }
 
 }
 
-std::optional<HotText> HotTextAt(VXRec const& text, int character)
+std::optional<HotText> HotTextAt(StyledText const& text, int character)
 {
     if (character < 0 || character >= text.length())
         return {};
@@ -55,48 +55,48 @@ std::optional<HotText> HotTextAt(VXRec const& text, int character)
     return HotText{runs[index].style, {runs[first].start, runs.endOf(last)}};
 }
 
-std::optional<HotText> FindHotText(VXRec const& text, NPoint point)
+std::optional<HotText> FindHotText(StyledText const& text, Point point)
 {
     return HotTextAt(text, text.hitTest(point).character);
 }
 
-std::optional<HotText> FindHotTextBeside(VXRec const& text, int position)
+std::optional<HotText> FindHotTextBeside(StyledText const& text, int position)
 {
     const std::optional<HotText> behind = HotTextAt(text, position);
     return behind ? behind : HotTextAt(text, position - 1);
 }
 
-bool IsBehindLink(VXRec const& text, int position)
+bool IsBehindLink(StyledText const& text, int position)
 {
-    FormatRec const& before = text.runs().at(std::max(position - 1, 0));
-    return position > 0 && !before.object && GetCellStyleBool(before.style, CellStyleCommand::IActive) &&
+    TextRun const& before = text.runs().at(std::max(position - 1, 0));
+    return position > 0 && !before.object && GetCellStyleBool(before.style, StyleOption::IActive) &&
            (position == text.length() || !actAlike(before, text.runs().at(position)));
 }
 
-TextFormat FormatBehindLink(VXRec const& text, int position)
+TextFormat FormatBehindLink(StyledText const& text, int position)
 {
-    FormatRec const& behind = text.runs().at(position);
+    TextRun const& behind = text.runs().at(position);
     const bool isText = position < text.length() && !behind.object && !HotCellStyle(behind.style);
     return {nullptr, isText ? behind.style : text.settings().style};
 }
 
-bool IsOnText(VXRec const& text, TextSpan span, NPoint point)
+bool IsOnText(StyledText const& text, TextSpan span, Point point)
 {
     const int character = text.hitTest(point).character;
     return character >= span.start && character < span.end;
 }
 
-bool IsSelectableAt(VXRec const& text, int position)
+bool IsSelectableAt(StyledText const& text, int position)
 {
     return isSelectable(text.runs().at(position)) || isSelectable(text.runs().at(std::max(position - 1, 0)));
 }
 
-bool IsEditableAt(VXRec const& text, int position)
+bool IsEditableAt(StyledText const& text, int position)
 {
     return isEditable(text.runs().at(position)) || isEditable(text.runs().at(std::max(position - 1, 0)));
 }
 
-bool IsEditable(VXRec const& text, TextSpan span)
+bool IsEditable(StyledText const& text, TextSpan span)
 {
     if (span.start == span.end)
         return IsEditableAt(text, span.start);

@@ -6,26 +6,26 @@
 
 #include <optional>
 
-struct NPoint;
-struct sCellStyle;
+struct Point;
+struct CellStyle;
 
 struct HotText
 {
-    sCellStyle* style = nullptr;
+    CellStyle* style = nullptr;
     TextSpan span; // of all runs that act alike
 };
 // What acts there: at a character, or under the point.
-std::optional<HotText> HotTextAt(VXRec const& text, int character);
-std::optional<HotText> FindHotText(VXRec const& text, NPoint point);
+std::optional<HotText> HotTextAt(StyledText const& text, int character);
+std::optional<HotText> FindHotText(StyledText const& text, Point point);
 // What the caret stands in, or beside.
-std::optional<HotText> FindHotTextBeside(VXRec const& text, int position);
+std::optional<HotText> FindHotTextBeside(StyledText const& text, int position);
 // Whether a link ends there.
-bool IsBehindLink(VXRec const& text, int position);
+bool IsBehindLink(StyledText const& text, int position);
 // What is typed behind it looks like the text that follows, or is plain.
-TextFormat FormatBehindLink(VXRec const& text, int position);
-bool IsOnText(VXRec const& text, TextSpan span, NPoint point);
+TextFormat FormatBehindLink(StyledText const& text, int position);
+bool IsOnText(StyledText const& text, TextSpan span, Point point);
 
 // Whether a caret may stand there: the text on one side is selectable and is no interface.
-bool IsSelectableAt(VXRec const& text, int position);
-bool IsEditableAt(VXRec const& text, int position);
-bool IsEditable(VXRec const& text, TextSpan span);
+bool IsSelectableAt(StyledText const& text, int position);
+bool IsEditableAt(StyledText const& text, int position);
+bool IsEditable(StyledText const& text, TextSpan span);

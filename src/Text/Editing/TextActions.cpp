@@ -12,7 +12,7 @@
 
 namespace {
 
-using Command = NMenuCommand;
+using Command = CommandOrOption;
 
 enum class Way
 {
@@ -83,7 +83,7 @@ bool fail(TextSelection& selection, bool isForward)
 }
 
 // A step that ends where nothing may be selected is made and moves nothing.
-void place(VXRec const& text, TextSelection& selection, int fixed, int moving)
+void place(StyledText const& text, TextSelection& selection, int fixed, int moving)
 {
     if (!IsSelectableAt(text, moving))
         return;
@@ -93,7 +93,7 @@ void place(VXRec const& text, TextSelection& selection, int fixed, int moving)
         selection.setRange(fixed, moving);
 }
 
-bool meetsCell(VXRec const& text, TextSelection& selection, int from, TextStep step)
+bool meetsCell(StyledText const& text, TextSelection& selection, int from, TextStep step)
 {
     TextObject const* const object = text.objectAt(step.isForward ? from : from - 1);
     if (step.unit != TextUnit::Character || !object || !object->cell())
@@ -102,7 +102,7 @@ bool meetsCell(VXRec const& text, TextSelection& selection, int from, TextStep s
     return true;
 }
 
-bool moveOnce(VXRec const& text, TextSelection& selection, TextStep step)
+bool moveOnce(StyledText const& text, TextSelection& selection, TextStep step)
 {
     const int from = step.isForward ? selection.end : selection.start;
     if (step.unit == TextUnit::Character && !selection.isCaret()) {
@@ -118,7 +118,7 @@ bool moveOnce(VXRec const& text, TextSelection& selection, TextStep step)
     return true;
 }
 
-bool selectOnce(VXRec const& text, TextSelection& selection, TextStep step)
+bool selectOnce(StyledText const& text, TextSelection& selection, TextStep step)
 {
     if (selection.isCaret())
         selection.startMoves = !step.isForward;
@@ -138,7 +138,7 @@ bool selectOnce(VXRec const& text, TextSelection& selection, TextStep step)
 }
 
 // All that is selected goes, and what the unit adds to it.
-bool deleteUnit(VXRec& text, TextSelection& selection, TextStep step, int count)
+bool deleteUnit(StyledText& text, TextSelection& selection, TextStep step, int count)
 {
     TextSelection widened = selection;
     widened.startMoves = !step.isForward;
@@ -152,7 +152,7 @@ bool deleteUnit(VXRec& text, TextSelection& selection, TextStep step, int count)
     return true;
 }
 
-int runMotion(MotionRow const& row, VXRec& text, TextSelection& selection, int count)
+int runMotion(MotionRow const& row, StyledText& text, TextSelection& selection, int count)
 {
     if (row.way == Way::Delete)
         return deleteUnit(text, selection, row.step, count) ? count : 0;
@@ -165,7 +165,7 @@ int runMotion(MotionRow const& row, VXRec& text, TextSelection& selection, int c
     return canLeave ? done : count;
 }
 
-int deleteCharacters(VXRec& text, TextSelection& selection, bool isForward, int count)
+int deleteCharacters(StyledText& text, TextSelection& selection, bool isForward, int count)
 {
     int done = 0;
     if (!selection.isCaret()) {
@@ -186,18 +186,18 @@ int deleteCharacters(VXRec& text, TextSelection& selection, bool isForward, int 
     return done;
 }
 
-int deletePrevious(VXRec& text, TextSelection& selection, int count)
+int deletePrevious(StyledText& text, TextSelection& selection, int count)
 {
     return deleteCharacters(text, selection, false, count);
 }
 
-int deleteNext(VXRec& text, TextSelection& selection, int count)
+int deleteNext(StyledText& text, TextSelection& selection, int count)
 {
     return deleteCharacters(text, selection, true, count);
 }
 
 // Behind a link typing goes on in plain text.
-int moveExpressionEnd(VXRec& text, TextSelection& selection, int count)
+int moveExpressionEnd(StyledText& text, TextSelection& selection, int count)
 {
     FormatRuns const& runs = text.runs();
     const int run = runs.indexAt(selection.start);
@@ -208,7 +208,7 @@ int moveExpressionEnd(VXRec& text, TextSelection& selection, int count)
 }
 
 // Of a formula beside the caret before the words around it.
-int expandSelection(VXRec& text, TextSelection& selection, int)
+int expandSelection(StyledText& text, TextSelection& selection, int)
 {
     if (selection.isCaret() && (meetsCell(text, selection, selection.start, back(TextUnit::Character)) ||
                                 meetsCell(text, selection, selection.end, ahead(TextUnit::Character))))
@@ -220,12 +220,12 @@ int expandSelection(VXRec& text, TextSelection& selection, int)
 }
 
 template <Unicode Character>
-int typeCharacter(VXRec& text, TextSelection& selection, int count)
+int typeCharacter(StyledText& text, TextSelection& selection, int count)
 {
     return TypeText(text, selection, std::u16string(std::size_t(std::max(count, 0)), Character)) ? count : 0;
 }
 
-int linebreak(VXRec& text, TextSelection& selection, int count)
+int linebreak(StyledText& text, TextSelection& selection, int count)
 {
     int done = 0;
     while (done < count && TypeLinebreak(text, selection))
@@ -236,7 +236,7 @@ int linebreak(VXRec& text, TextSelection& selection, int count)
 struct ActionRow
 {
     Command command;
-    int (*run)(VXRec& text, TextSelection& selection, int count);
+    int (*run)(StyledText& text, TextSelection& selection, int count);
 };
 
 constexpr ActionRow Actions[] = {
@@ -251,7 +251,7 @@ constexpr ActionRow Actions[] = {
 
 }
 
-int RunTextAction(NMenuCommand command, VXRec& text, TextSelection& selection, int count)
+int RunTextAction(CommandOrOption command, StyledText& text, TextSelection& selection, int count)
 {
     selection.limit = TextLimit::None;
     if (const auto row = std::ranges::find(Motions, command, &MotionRow::command); row != std::end(Motions))
@@ -260,7 +260,8 @@ int RunTextAction(NMenuCommand command, VXRec& text, TextSelection& selection, i
     return row == std::end(Actions) ? 0 : row->run(text, selection, count);
 }
 
-std::u16string_view TextPassedOver(VXRec const& text, TextSelection const& before, TextSelection const& after)
+std::u16string_view TextPassedOver(StyledText const& text, TextSelection const& before,
+                                   TextSelection const& after)
 {
     if (after.end != before.end)
         return text.text(std::min(before.end, after.end), std::max(before.end, after.end));

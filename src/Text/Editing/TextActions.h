@@ -8,12 +8,12 @@
 
 #include <string_view>
 
-class VXRec;
+class StyledText;
 struct TextSelection;
 
-int RunTextAction(NMenuCommand command, VXRec& text, TextSelection& selection, int count);
+int RunTextAction(CommandOrOption command, StyledText& text, TextSelection& selection, int count);
 
 // What someone hears who lets motions speak: the text that was passed over, or the character before a caret
 // that did not move. Whoever runs the action asks the style (SpeechNavigation) and speaks.
-std::u16string_view TextPassedOver(VXRec const& text, TextSelection const& before,
+std::u16string_view TextPassedOver(StyledText const& text, TextSelection const& before,
                                    TextSelection const& after);

@@ -1,6 +1,6 @@
 #include "Text/Editing/TextBrackets.h"
 
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Resources/CharacterSyntax.h"
@@ -14,7 +14,7 @@ constexpr Unicode FirstWithClass = 256;
 
 bool hasType(Unicode character, LexicalType type)
 {
-    LexicalInfo const* const info = character >= FirstWithClass ? LexicalInfoFor(character) : nullptr;
+    LexicalClass const* const info = character >= FirstWithClass ? LexicalInfoFor(character) : nullptr;
     return info && info->type() == type;
 }
 
@@ -56,7 +56,8 @@ public:
 private:
     bool areMatching(Unicode ending, Unicode beginning) const
     {
-        return isForward ? isMatchingCloseChar(ending, beginning) : isMatchingCloseChar(beginning, ending);
+        return isForward ? IsMatchingCloseBracket(ending, beginning)
+                         : IsMatchingCloseBracket(beginning, ending);
     }
 
     std::u16string_view const text;
@@ -78,20 +79,20 @@ int placeInside(std::u16string_view text, TextSpan selection)
 
 bool IsOpenBracket(Unicode character)
 {
-    return OpeningASCII.find(character) != OpeningASCII.npos || hasType(character, eOpenQE);
+    return OpeningASCII.find(character) != OpeningASCII.npos || hasType(character, OpeningToken);
 }
 
 bool IsCloseBracket(Unicode character)
 {
-    return ClosingASCII.find(character) != ClosingASCII.npos || hasType(character, eCloseQE);
+    return ClosingASCII.find(character) != ClosingASCII.npos || hasType(character, ClosingToken);
 }
 
-bool isMatchingCloseChar(Unicode close, Unicode open)
+bool IsMatchingCloseBracket(Unicode close, Unicode open)
 {
     if (const std::size_t kind = OpeningASCII.find(open); kind != OpeningASCII.npos)
         return close == ClosingASCII[kind];
-    LexicalInfo const* const info = LexicalInfoFor(open);
-    return info && close >= FirstWithClass && LexicalInfoFor(close) == MatchCloseLexInfo(info);
+    LexicalClass const* const info = LexicalInfoFor(open);
+    return info && close >= FirstWithClass && LexicalInfoFor(close) == ClosingLexInfo(info);
 }
 
 bool IsSelectionBracketed(std::u16string_view text, TextSpan selection)
@@ -104,7 +105,7 @@ bool IsSelectionBracketed(std::u16string_view text, TextSpan selection)
     if (!BracketWalk(selected, true).find(1, closing))
         return false;
     const bool isPair =
-        closing + 1 == int(selected.size()) && isMatchingCloseChar(selected.back(), selected.front());
+        closing + 1 == int(selected.size()) && IsMatchingCloseBracket(selected.back(), selected.front());
     return isPair || fail(TextResource::cantFindMatchParenthesis);
 }
 
@@ -115,7 +116,7 @@ std::optional<TextSpan> ExtendToEnclosingBrackets(std::u16string_view text, Text
         int open = 0, close = 0;
         if (!BracketWalk(text, true).find(right, close) || !BracketWalk(text, false).find(left - 1, open))
             return {};
-        if (!isMatchingCloseChar(text[std::size_t(close)], text[std::size_t(open)])) {
+        if (!IsMatchingCloseBracket(text[std::size_t(close)], text[std::size_t(open)])) {
             fail(TextResource::bracketsDoNotMatch);
             return {};
         }

@@ -9,7 +9,7 @@
 
 bool IsOpenBracket(Unicode character);
 bool IsCloseBracket(Unicode character);
-bool isMatchingCloseChar(Unicode close, Unicode open);
+bool IsMatchingCloseBracket(Unicode close, Unicode open);
 
 // Whether the selection begins with a bracket and ends with the one that closes it.
 bool IsSelectionBracketed(std::u16string_view text, TextSpan selection);

@@ -9,7 +9,7 @@
 
 namespace {
 
-bool mayDelete(VXRec const& text, TextSelection const& selection)
+bool mayDelete(StyledText const& text, TextSelection const& selection)
 {
     return selection.isCaret() || text.isDeletable(selection.start, selection.end);
 }
@@ -17,11 +17,11 @@ bool mayDelete(VXRec const& text, TextSelection const& selection)
 // Whoever writes in a link goes on in it, until the caret moves.
 bool isOfLink(TextFormat const& format)
 {
-    return GetCellStyleBool(format.style, CellStyleCommand::IActive);
+    return GetCellStyleBool(format.style, StyleOption::IActive);
 }
 
 // What the line before the caret begins with. The first one sets no example.
-std::u16string_view indentBefore(VXRec const& text, int caret)
+std::u16string_view indentBefore(StyledText const& text, int caret)
 {
     const int start = StepFrom(text, caret, {TextUnit::ParagraphEdge, false});
     int end = start;
@@ -33,7 +33,7 @@ std::u16string_view indentBefore(VXRec const& text, int caret)
 
 }
 
-TextFormat TypingFormat(VXRec const& text, TextSelection const& selection)
+TextFormat TypingFormat(StyledText const& text, TextSelection const& selection)
 {
     if (selection.typing)
         return *selection.typing;
@@ -47,7 +47,7 @@ TextFormat TypingFormat(VXRec const& text, TextSelection const& selection)
     return IsBehindLink(text, place) ? FormatBehindLink(text, place) : text.typingFormat(place);
 }
 
-bool DeleteSelection(VXRec& text, TextSelection& selection)
+bool DeleteSelection(StyledText& text, TextSelection& selection)
 {
     if (selection.isCaret() || !mayDelete(text, selection))
         return false;
@@ -58,7 +58,7 @@ bool DeleteSelection(VXRec& text, TextSelection& selection)
     return true;
 }
 
-bool DeleteCharacter(VXRec& text, TextSelection& selection, bool isForward)
+bool DeleteCharacter(StyledText& text, TextSelection& selection, bool isForward)
 {
     const int caret = selection.start;
     const int other = StepFrom(text, caret, {TextUnit::Character, isForward});
@@ -77,7 +77,7 @@ bool DeleteCharacter(VXRec& text, TextSelection& selection, bool isForward)
     return true;
 }
 
-bool InsertText(VXRec& text, TextSelection& selection, std::u16string_view characters)
+bool InsertText(StyledText& text, TextSelection& selection, std::u16string_view characters)
 {
     if (characters.empty() || !mayDelete(text, selection))
         return false;
@@ -90,7 +90,7 @@ bool InsertText(VXRec& text, TextSelection& selection, std::u16string_view chara
     return true;
 }
 
-bool InsertRecord(VXRec& text, TextSelection& selection, VXRec const& inserted)
+bool InsertStyledText(StyledText& text, TextSelection& selection, StyledText const& inserted)
 {
     if (inserted.isEmpty() || !mayDelete(text, selection))
         return false;
@@ -100,7 +100,7 @@ bool InsertRecord(VXRec& text, TextSelection& selection, VXRec const& inserted)
     return true;
 }
 
-bool InsertObject(VXRec& text, TextSelection& selection, std::unique_ptr<TextObject> object)
+bool InsertObject(StyledText& text, TextSelection& selection, std::unique_ptr<TextObject> object)
 {
     if (!mayDelete(text, selection))
         return false;
@@ -111,15 +111,15 @@ bool InsertObject(VXRec& text, TextSelection& selection, std::unique_ptr<TextObj
     return true;
 }
 
-bool TypeText(VXRec& text, TextSelection& selection, std::u16string_view characters)
+bool TypeText(StyledText& text, TextSelection& selection, std::u16string_view characters)
 {
     if (!InsertText(text, selection, characters))
         return false;
-    vxParseIncomingText(text, selection);
+    ConvertTypedText(text, selection);
     return true;
 }
 
-bool TypeLinebreak(VXRec& text, TextSelection& selection)
+bool TypeLinebreak(StyledText& text, TextSelection& selection)
 {
     std::u16string inserted = u"\n";
     if (text.settings().indentsNewLines)
@@ -127,27 +127,27 @@ bool TypeLinebreak(VXRec& text, TextSelection& selection)
     return TypeText(text, selection, inserted);
 }
 
-void ChangeSelectedFormat(VXRec& text, TextSelection& selection,
-                          std::function<void(FormatRec&)> const& changeRun)
+void ChangeSelectedFormat(StyledText& text, TextSelection& selection,
+                          std::function<void(TextRun&)> const& changeRun)
 {
     if (!selection.isCaret())
         text.changeFormat(selection.start, selection.end, changeRun);
-    FormatRec typed = {TypingFormat(text, selection), selection.start, {}};
+    TextRun typed = {TypingFormat(text, selection), selection.start, {}};
     changeRun(typed);
     if (selection.isCaret())
         selection.typing = typed;
 }
 
-void VXSetSelectionStyle(VXRec& text, TextSelection& selection, TextStyleChange const& change)
+void StyleSelectedText(StyledText& text, TextSelection& selection, TextStyleChange const& change)
 {
     EvaluationContext context(text.owner);
-    ChangeSelectedFormat(text, selection, [&](FormatRec& run) {
+    ChangeSelectedFormat(text, selection, [&](TextRun& run) {
         if (run.object)
             run.object->applyStyle(change);
         if (change.name || change.removesName)
             run.styleName = change.name;
         if (change.style) {
-            sCellStyle* const around =
+            CellStyle* const around =
                 change.around ? CombineNamedStyle(context, change.around, run.styleName) : nullptr;
             run.style = CombineCellStyles(&context, run.style, change.style, around,
                                           StyleCombination::BothValues, true);

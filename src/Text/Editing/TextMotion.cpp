@@ -2,8 +2,8 @@
 
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Foundation/Text/CharacterClasses.h"
+#include "Text/StyledText.h"
 #include "Text/TextCharacters.h"
-#include "Text/VXRec.h"
 
 #include <algorithm>
 
@@ -13,7 +13,7 @@ namespace {
 class Walk
 {
 public:
-    Walk(VXRec const& text, int position, bool isForward)
+    Walk(StyledText const& text, int position, bool isForward)
         : text(text), characters(text.text()), isForward(isForward), place(position)
     {}
 
@@ -48,7 +48,7 @@ public:
 private:
     Unicode next() const { return characters[std::size_t(isForward ? place : place - 1)]; }
 
-    VXRec const& text;
+    StyledText const& text;
     std::u16string_view const characters;
     bool const isForward;
     int place;
@@ -116,7 +116,7 @@ TextSpan valueAt(std::u16string_view characters, TextSpan word, int place)
     return value;
 }
 
-int characterStep(VXRec const& text, int position, bool isForward)
+int characterStep(StyledText const& text, int position, bool isForward)
 {
     Walk walk(text, position, isForward);
     if (walk.isAtEnd())
@@ -128,7 +128,7 @@ int characterStep(VXRec const& text, int position, bool isForward)
 }
 
 // A tab is a word of its own.
-int wordStep(VXRec const& text, int position, bool isForward, bool skipsBlanks, bool isShrinking)
+int wordStep(StyledText const& text, int position, bool isForward, bool skipsBlanks, bool isShrinking)
 {
     Walk walk(text, position, isForward);
     if (isShrinking) {
@@ -148,7 +148,7 @@ int wordStep(VXRec const& text, int position, bool isForward, bool skipsBlanks, 
 }
 
 // Columns are counted in characters.
-int lineStep(VXRec const& text, int position, bool isForward)
+int lineStep(StyledText const& text, int position, bool isForward)
 {
     const int line = text.lineAt(position);
     const int other = isForward ? line + 1 : line - 1;
@@ -161,13 +161,13 @@ int lineStep(VXRec const& text, int position, bool isForward)
     return place;
 }
 
-int lineEdge(VXRec const& text, int position, bool isForward)
+int lineEdge(StyledText const& text, int position, bool isForward)
 {
     const int line = text.lineAt(position);
     return isForward ? text.lastPlaceInLine(line) : text.lines()[std::size_t(line)].start;
 }
 
-int paragraphEdge(VXRec const& text, int position, bool isForward)
+int paragraphEdge(StyledText const& text, int position, bool isForward)
 {
     Walk walk(text, position, isForward);
     while (!walk.isAtEnd() && !walk.isAtParagraphBreak())
@@ -177,7 +177,7 @@ int paragraphEdge(VXRec const& text, int position, bool isForward)
 
 }
 
-int StepFrom(VXRec const& text, int position, TextStep step, bool isShrinking)
+int StepFrom(StyledText const& text, int position, TextStep step, bool isShrinking)
 {
     switch (step.unit) {
     case TextUnit::Character:
@@ -197,7 +197,7 @@ int StepFrom(VXRec const& text, int position, TextStep step, bool isShrinking)
     return -1;
 }
 
-TextSpan WordAround(VXRec const& text, int character)
+TextSpan WordAround(StyledText const& text, int character)
 {
     if (text.isEmpty())
         return {};
@@ -219,7 +219,7 @@ TextSpan WordAround(VXRec const& text, int character)
     return {back.position(), forward.position()};
 }
 
-TextSpan ParagraphAround(VXRec const& text, int position)
+TextSpan ParagraphAround(StyledText const& text, int position)
 {
     const TextSpan paragraph = {paragraphEdge(text, position, false), paragraphEdge(text, position, true)};
     const bool isEmpty = paragraph.start == paragraph.end && paragraph.end < text.length();

@@ -1,7 +1,7 @@
 // Steps through a text: from a place to the next one, by characters, words, lines and paragraphs.
 #pragma once
 
-class VXRec;
+class StyledText;
 
 enum class TextUnit
 {
@@ -21,7 +21,7 @@ struct TextStep
 };
 
 // -1 where there is none. A range that shrinks by words keeps the words that are left.
-int StepFrom(VXRec const& text, int position, TextStep step, bool isShrinking = false);
+int StepFrom(StyledText const& text, int position, TextStep step, bool isShrinking = false);
 
 struct TextSpan
 {
@@ -30,6 +30,6 @@ struct TextSpan
     friend bool operator==(TextSpan const&, TextSpan const&) = default;
 };
 // The word that a character belongs to, or the blanks that it is one of.
-TextSpan WordAround(VXRec const& text, int character);
+TextSpan WordAround(StyledText const& text, int character);
 // Without its break; an empty one is its break.
-TextSpan ParagraphAround(VXRec const& text, int position);
+TextSpan ParagraphAround(StyledText const& text, int position);

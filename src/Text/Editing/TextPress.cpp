@@ -1,10 +1,10 @@
 #include "Text/Editing/TextPress.h"
 
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 
-TextPress::TextPress(VXRec const& text, TextSelection& selection, NPoint point, int clickCount,
+TextPress::TextPress(StyledText const& text, TextSelection& selection, Point point, int clickCount,
                      bool isExtending)
     : text(text), selection(selection), clickCount(isExtending || text.isEmpty() ? 1 : clickCount)
 {
@@ -17,7 +17,7 @@ TextPress::TextPress(VXRec const& text, TextSelection& selection, NPoint point, 
 }
 
 // Of words and paragraphs it is the one whose character lies under the point.
-TextSpan TextPress::spanAt(NPoint point) const
+TextSpan TextPress::spanAt(Point point) const
 {
     const TextHit hit = text.hitTest(point);
     if (clickCount <= 1)
@@ -26,7 +26,7 @@ TextSpan TextPress::spanAt(NPoint point) const
     return clickCount == 2 ? WordAround(text, character) : ParagraphAround(text, character);
 }
 
-void TextPress::beginExtending(NPoint point)
+void TextPress::beginExtending(Point point)
 {
     const int place = text.hitTest(point).position;
     const bool movesStart = !selection.isCaret() && place <= selection.start + selection.length() / 2;
@@ -35,7 +35,7 @@ void TextPress::beginExtending(NPoint point)
     selection.setRange(fixed, place);
 }
 
-void TextPress::dragTo(NPoint point)
+void TextPress::dragTo(Point point)
 {
     const TextSpan under = spanAt(point);
     const bool isBackward = under.start < anchor.start;
@@ -44,13 +44,13 @@ void TextPress::dragTo(NPoint point)
         selection.setRange(isBackward ? anchor.end : anchor.start, moving);
 }
 
-HotTextPress::HotTextPress(VXRec const& text, TextSelection& selection, HotText const& pressed)
+HotTextPress::HotTextPress(StyledText const& text, TextSelection& selection, HotText const& pressed)
     : text(text), selection(selection), pressed(pressed), former(selection)
 {
     selection.setRange(pressed.span.start, pressed.span.end);
 }
 
-void HotTextPress::dragTo(NPoint point)
+void HotTextPress::dragTo(Point point)
 {
     if (IsOnText(text, pressed.span, point))
         selection.setRange(pressed.span.start, pressed.span.end);
@@ -58,7 +58,7 @@ void HotTextPress::dragTo(NPoint point)
         cancel();
 }
 
-std::optional<HotText> HotTextPress::end(NPoint point)
+std::optional<HotText> HotTextPress::end(Point point)
 {
     dragTo(point);
     if (!IsOnText(text, pressed.span, point))

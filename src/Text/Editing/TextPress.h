@@ -11,15 +11,16 @@
 class TextPress
 {
 public:
-    TextPress(VXRec const& text, TextSelection& selection, NPoint point, int clickCount, bool isExtending);
+    TextPress(StyledText const& text, TextSelection& selection, Point point, int clickCount,
+              bool isExtending);
 
-    void dragTo(NPoint point);
+    void dragTo(Point point);
 
 private:
-    TextSpan spanAt(NPoint point) const;
-    void beginExtending(NPoint point);
+    TextSpan spanAt(Point point) const;
+    void beginExtending(Point point);
 
-    VXRec const& text;
+    StyledText const& text;
     TextSelection& selection;
     int const clickCount;
     // Stays selected, or is the place where dragging began.
@@ -30,15 +31,15 @@ private:
 class HotTextPress
 {
 public:
-    HotTextPress(VXRec const& text, TextSelection& selection, HotText const& pressed);
+    HotTextPress(StyledText const& text, TextSelection& selection, HotText const& pressed);
 
-    void dragTo(NPoint point);
+    void dragTo(Point point);
     // What was clicked; otherwise what was selected before is so again.
-    std::optional<HotText> end(NPoint point);
+    std::optional<HotText> end(Point point);
     void cancel();
 
 private:
-    VXRec const& text;
+    StyledText const& text;
     TextSelection& selection;
     HotText const pressed;
     TextSelection const former;

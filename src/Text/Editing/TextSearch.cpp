@@ -4,7 +4,7 @@
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Text/Editing/HotText.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <string>
@@ -66,11 +66,11 @@ std::u16string ReplacementFor(std::u16string_view text, TextSpan found, TextQuer
     const std::u16string_view replaced =
         text.substr(std::size_t(found.start), std::size_t(found.end - found.start));
     std::u16string written = withCapitals(replaced, query, replacement);
-    return query.keepsValue ? KeptTogether(written, text, found.start, found.end, query.isOtherLanguage)
-                            : written;
+    return query.addedBrackets ? KeptTogether(written, text, found.start, found.end, query.isOtherLanguage)
+                               : written;
 }
 
-std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery const& query)
+std::optional<TextSpan> FindText(StyledText const& text, TextSpan range, TextQuery const& query)
 {
     const int length = int(query.pattern.size());
     if (length == 0)
@@ -84,7 +84,7 @@ std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery co
     return {};
 }
 
-TextReplaced ReplaceText(VXRec& text, TextQuery const& query, std::u16string_view replacement)
+TextReplaced ReplaceText(StyledText& text, TextQuery const& query, std::u16string_view replacement)
 {
     std::vector<TextSpan> matches;
     TextSpan rest{0, text.length()};
@@ -122,7 +122,7 @@ TextReplaced ReplaceText(VXRec& text, TextQuery const& query, std::u16string_vie
     return replaced;
 }
 
-std::optional<TextSpan> FindFinishedWord(VXRec const& text, int caret, std::u16string_view word,
+std::optional<TextSpan> FindFinishedWord(StyledText const& text, int caret, std::u16string_view word,
                                          bool ignoresCase)
 {
     const int end = caret - 1, start = end - int(word.size());

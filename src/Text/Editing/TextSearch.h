@@ -12,11 +12,11 @@ struct TextQuery
     std::u16string_view pattern;
     bool ignoresCase = false;
     bool isForward = true;
-    bool keepsValue = false; // of formulas, with the brackets that it takes
+    bool addedBrackets = false; // of formulas, with the brackets that it takes
     bool isOtherLanguage = false;
 };
 // The first one that lies in the range, or the last one.
-std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery const& query);
+std::optional<TextSpan> FindText(StyledText const& text, TextSpan range, TextQuery const& query);
 
 // Where the query ignores case and all is written in small letters, capitals are kept: "Colour" at the
 // beginning of a sentence becomes "Color".
@@ -29,9 +29,9 @@ struct TextReplaced
     TextSpan last{}; // where the last one stands
 };
 // All matches that may be edited. The new text looks like the first character of the old one.
-TextReplaced ReplaceText(VXRec& text, TextQuery const& query, std::u16string_view replacement);
+TextReplaced ReplaceText(StyledText& text, TextQuery const& query, std::u16string_view replacement);
 
 // A word that was just finished by the character before the caret: something stands behind it, and it is no
 // part of a longer one.
-std::optional<TextSpan> FindFinishedWord(VXRec const& text, int caret, std::u16string_view word,
+std::optional<TextSpan> FindFinishedWord(StyledText const& text, int caret, std::u16string_view word,
                                          bool ignoresCase = false);

@@ -2,37 +2,37 @@
 
 #include "Editing/SelectionPainting.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Text/Editing/TextSelection.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
-void DrawTextSelection(NGraphics& graphics, VXRec const& text, TextSelection const& selection, NPoint origin,
-                       SelectionLook const& look)
+void DrawTextSelection(Graphics& graphics, StyledText const& text, TextSelection const& selection,
+                       Point origin, SelectionLook const& look)
 {
-    sCellStyle const* const style = text.runs().at(selection.start).style;
-    if (!GetCellStyleBool(style, CellStyleCommand::ShowSelection))
+    CellStyle const* const style = text.runs().at(selection.start).style;
+    if (!GetCellStyleBool(style, StyleOption::ShowSelection))
         return;
     if (selection.isCaret()) {
-        NRect caret = text.caretRect(selection.start);
-        OffsetNRect(caret, origin.x, origin.y);
+        Rect caret = text.caretRect(selection.start);
+        OffsetRect(caret, origin.x, origin.y);
         if (look.isActive && look.showsCaret)
-            PaintCaret(graphics, caret, GetNoteFontExactMagnification(style->font));
+            PaintCaret(graphics, caret, GetFontExactMagnification(style->font));
         return;
     }
-    std::array<NRect, 3> lines = text.highlightRects(selection.start, selection.end);
-    for (NRect& line : lines)
-        OffsetNRect(line, origin.x, origin.y);
+    std::array<Rect, 3> lines = text.highlightRects(selection.start, selection.end);
+    for (Rect& line : lines)
+        OffsetRect(line, origin.x, origin.y);
     PaintHighlight(graphics, lines, style->font, look.isActive);
 }
 
-NRect TextSelectionArea(VXRec const& text, TextSelection const& selection)
+Rect TextSelectionArea(StyledText const& text, TextSelection const& selection)
 {
-    NRect area = text.caretRect(selection.start);
+    Rect area = text.caretRect(selection.start);
     if (!selection.isCaret())
-        for (NRect const& line : text.highlightRects(selection.start, selection.end))
+        for (Rect const& line : text.highlightRects(selection.start, selection.end))
             if (!line.isEmpty())
                 area.unionWith(line);
-    InsetNRect(area, -FixCoordsPerPoint, -FixCoordsPerPoint);
+    InsetRect(area, -FixCoordsPerPoint, -FixCoordsPerPoint);
     return area;
 }

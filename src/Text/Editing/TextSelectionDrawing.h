@@ -3,8 +3,8 @@
 
 #include "Foundation/Geometry.h"
 
-class NGraphics;
-class VXRec;
+class Graphics;
+class StyledText;
 struct TextSelection;
 
 struct SelectionLook
@@ -13,7 +13,7 @@ struct SelectionLook
     bool showsCaret = true;
 };
 // Over the drawn text, whose corner lies at the origin.
-void DrawTextSelection(NGraphics& graphics, VXRec const& text, TextSelection const& selection, NPoint origin,
-                       SelectionLook const& look);
+void DrawTextSelection(Graphics& graphics, StyledText const& text, TextSelection const& selection,
+                       Point origin, SelectionLook const& look);
 // What it covers, in the text's coordinates, with a pixel of room.
-NRect TextSelectionArea(VXRec const& text, TextSelection const& selection);
+Rect TextSelectionArea(StyledText const& text, TextSelection const& selection);

@@ -1,7 +1,7 @@
 #include "Text/Editing/TextUndo.h"
 
 #include "Options/CellStyle.h"
-#include "Text/VXRec.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <optional>
@@ -14,10 +14,10 @@ bool areSame(TextObject const* a, TextObject const* b)
     return a && b ? a->equals(*b) : a == b;
 }
 
-bool areSame(VXRec const& a, VXRec const& b)
+bool areSame(StyledText const& a, StyledText const& b)
 {
     return a.text() == b.text() &&
-           std::ranges::equal(a.runs().all(), b.runs().all(), [](FormatRec const& x, FormatRec const& y) {
+           std::ranges::equal(a.runs().all(), b.runs().all(), [](TextRun const& x, TextRun const& y) {
                return TextFormat(x) == TextFormat(y) && x.start == y.start &&
                       areSame(x.object.get(), y.object.get());
            });
@@ -35,7 +35,7 @@ public:
     void exchange() override
     {
         UndoableText& place = *find();
-        VXRec& text = place.undoableText();
+        StyledText& text = place.undoableText();
         if (isTakenBack)
             text.past().add(mark);
         else
@@ -56,7 +56,7 @@ public:
         UndoableText* const place = mark->before ? find() : nullptr;
         if (!place)
             return false;
-        VXRec& text = place->undoableText();
+        StyledText& text = place->undoableText();
         const int end = text.length() - mark->behind;
         return !text.past().isNewest(*mark) || end < mark->ahead ||
                !areSame(*mark->before, text.copy(mark->ahead, end));

@@ -4,16 +4,16 @@
 #include "Editing/Undo.h"
 #include "Text/Editing/TextSelection.h"
 
-class VXRec;
+class StyledText;
 
 // Who holds a text that is edited.
 class UndoableText
 {
 public:
-    virtual VXRec& undoableText() = 0;
+    virtual StyledText& undoableText() = 0;
     virtual TextSelection undoableSelection() const = 0;
-    // Takes the text in the place of that range by VXRec::exchange, and selects.
-    virtual void exchangeText(int start, int end, VXRec& text, TextSelection const& selection) = 0;
+    // Takes the text in the place of that range by StyledText::exchange, and selects.
+    virtual void exchangeText(int start, int end, StyledText& text, TextSelection const& selection) = 0;
 
 protected:
     ~UndoableText() = default;

@@ -4,7 +4,7 @@
 #include "Editing/Syntax/Abbreviations.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
+#include "Foundation/String.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -23,7 +23,7 @@ constexpr std::u16string_view AlwaysItalic = u"$$LuxuryYacht";
 TextReader const* Reader = nullptr;
 
 // Escapes are made of ASCII, and breaks and objects are no characters to read.
-bool isWrittenByName(VXRec const& text, int position)
+bool isWrittenByName(StyledText const& text, int position)
 {
     constexpr Unicode lastPlain = 0xFE;
     const Unicode character = text.text()[std::size_t(position)];
@@ -32,14 +32,14 @@ bool isWrittenByName(VXRec const& text, int position)
 }
 
 // The new characters look like those that they replace.
-void exchange(VXRec& text, TextSelection& selection, TextSpan span, std::u16string_view replacement)
+void exchange(StyledText& text, TextSelection& selection, TextSpan span, std::u16string_view replacement)
 {
-    FormatRec const& run = text.runs().at(span.start);
+    TextRun const& run = text.runs().at(span.start);
     text.replace(span.start, span.end, replacement, run);
     selection.textReplaced(span.start, span.end - span.start, int(replacement.size()));
 }
 
-bool showNames(VXRec& text, TextSelection& selection, int start, int end)
+bool showNames(StyledText& text, TextSelection& selection, int start, int end)
 {
     bool isChanged = false;
     for (int place = end - 1; place >= start; --place) {
@@ -51,7 +51,7 @@ bool showNames(VXRec& text, TextSelection& selection, int start, int end)
     return isChanged;
 }
 
-bool showCharacters(VXRec& text, TextSelection& selection, int start, int end)
+bool showCharacters(StyledText& text, TextSelection& selection, int start, int end)
 {
     struct Escape
     {
@@ -77,14 +77,14 @@ bool showCharacters(VXRec& text, TextSelection& selection, int start, int end)
 }
 
 // Only an object's own text knows what its expression looks like.
-bool exchangeFor(VXRec& text, TextSelection& selection, TextSpan span, ExprObject const* replacement)
+bool exchangeFor(StyledText& text, TextSelection& selection, TextSpan span, ExprObject const* replacement)
 {
     if (replacement->isAtom()) {
-        const std::u16string characters(ExprToNoteString(replacement).view());
+        const std::u16string characters(ExprToUnicode(replacement).view());
         exchange(text, selection, span, characters);
         return true;
     }
-    const std::optional<VXRec> read = Reader ? Reader->read(text, replacement) : std::nullopt;
+    const std::optional<StyledText> read = Reader ? Reader->read(text, replacement) : std::nullopt;
     if (!read)
         return false;
     text.replace(span.start, span.end, *read);
@@ -92,12 +92,12 @@ bool exchangeFor(VXRec& text, TextSelection& selection, TextSpan span, ExprObjec
     return true;
 }
 
-sCellStyle* styleAt(VXRec const& text, int position)
+CellStyle* styleAt(StyledText const& text, int position)
 {
     return text.runs().at(std::max(position - 1, 0)).style;
 }
 
-bool expandShortName(VXRec& text, TextSelection& selection, TextSpan alias, std::u16string_view name)
+bool expandShortName(StyledText& text, TextSelection& selection, TextSpan alias, std::u16string_view name)
 {
     const std::optional<Unicode> character = LookupShortName(EncodeLinkText(name));
     if (!character)
@@ -109,7 +109,7 @@ bool expandShortName(VXRec& text, TextSelection& selection, TextSpan alias, std:
 }
 
 // The mark before the caret closes an alias, and the one before that opens it.
-bool expandAlias(VXRec& text, TextSelection& selection)
+bool expandAlias(StyledText& text, TextSelection& selection)
 {
     constexpr int longestAlias = 250;
     const int end = selection.start;
@@ -122,23 +122,23 @@ bool expandAlias(VXRec& text, TextSelection& selection)
         return false;
     const TextSpan alias = {mark->start, end};
     const std::u16string name(text.text(mark->end, end - 1));
-    ExprObject const* const rule = FindAbbreviation(name, CellStyleCommand::InputAliases, styleAt(text, end));
+    ExprObject const* const rule = FindAbbreviation(name, StyleOption::InputAliases, styleAt(text, end));
     return rule ? exchangeFor(text, selection, alias, rule) : expandShortName(text, selection, alias, name);
 }
 
-bool resolveEscapeBefore(VXRec& text, TextSelection& selection)
+bool resolveEscapeBefore(StyledText& text, TextSelection& selection)
 {
     const int longest = CharacterNames().lengthOfLongestName() + 3;
     const int start = std::max(selection.start - longest, 0);
     const std::size_t mark = text.text(start, selection.start).rfind(u'\\');
     return mark != std::u16string_view::npos &&
-           VXParseRange(text, selection, start + int(mark), selection.start);
+           ConvertEscapes(text, selection, start + int(mark), selection.start);
 }
 
-bool replaceFinishedWord(VXRec& text, TextSelection& selection)
+bool replaceFinishedWord(StyledText& text, TextSelection& selection)
 {
     bool isReplaced = false;
-    ForEachAbbreviation(CellStyleCommand::InputAutoReplacements, styleAt(text, selection.start),
+    ForEachAbbreviation(StyleOption::InputAutoReplacements, styleAt(text, selection.start),
                         [&](std::string_view name, ExprObject const* replacement) {
                             const std::optional<TextSpan> word =
                                 FindFinishedWord(text, selection.start, DecodeLinkText(name));
@@ -148,23 +148,23 @@ bool replaceFinishedWord(VXRec& text, TextSelection& selection)
     return isReplaced;
 }
 
-bool makeItalic(VXRec& text, TextSelection const& selection, std::u16string_view word, bool ignoresCase)
+bool makeItalic(StyledText& text, TextSelection const& selection, std::u16string_view word, bool ignoresCase)
 {
     const std::optional<TextSpan> found = FindFinishedWord(text, selection.start, word, ignoresCase);
     if (!found)
         return false;
     text.changeFormat(found->start, found->end,
-                      [](FormatRec& run) { run.style = StyleWithItalicSlant(run.style); });
+                      [](TextRun& run) { run.style = StyleWithItalicSlant(run.style); });
     return true;
 }
 
-bool makeItalicByStyle(VXRec& text, TextSelection const& selection)
+bool makeItalicByStyle(StyledText& text, TextSelection const& selection)
 {
     ExprObject const* const words =
-        GetCellStyleExpr(styleAt(text, selection.start), CellStyleCommand::AutoItalicWords);
+        GetCellStyleExpr(styleAt(text, selection.start), StyleOption::AutoItalicWords);
     for (int i = 1; i <= words->length() && words->isList(); ++i)
         if (words->part(i)->isString() &&
-            makeItalic(text, selection, SYStringToUnicode(words->text(i)), false))
+            makeItalic(text, selection, LinkTextToUnicode(words->text(i)), false))
             return true;
     return false;
 }
@@ -176,7 +176,7 @@ void SetTextReader(TextReader const* reader)
     Reader = reader;
 }
 
-bool VXParseRange(VXRec& text, TextSelection& selection, int start, int end)
+bool ConvertEscapes(StyledText& text, TextSelection& selection, int start, int end)
 {
     switch (text.settings().specialCharacters) {
     case SpecialCharacters::ByName:
@@ -189,7 +189,7 @@ bool VXParseRange(VXRec& text, TextSelection& selection, int start, int end)
     return false;
 }
 
-bool vxParseIncomingText(VXRec& text, TextSelection& selection)
+bool ConvertTypedText(StyledText& text, TextSelection& selection)
 {
     const SpecialCharacters mode = text.settings().specialCharacters;
     if (!selection.isCaret() || selection.start == 0)
@@ -199,7 +199,7 @@ bool vxParseIncomingText(VXRec& text, TextSelection& selection)
     if (mode == SpecialCharacters::AsWritten)
         return false;
     if (mode == SpecialCharacters::ByName)
-        return VXParseRange(text, selection, selection.start - 1, selection.start);
+        return ConvertEscapes(text, selection, selection.start - 1, selection.start);
     return resolveEscapeBefore(text, selection) || makeItalic(text, selection, AlwaysItalic, true) ||
            replaceFinishedWord(text, selection) || makeItalicByStyle(text, selection);
 }

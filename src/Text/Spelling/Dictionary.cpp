@@ -42,7 +42,7 @@ std::vector<std::u16string> wordsOfList(std::string const& text, std::string con
     std::vector<std::u16string> words;
     const ExprRef list = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
     if (!list || !list->isList()) {
-        ReportErrorToKernel(TextResource::cannotReadWordList, path);
+        ReportErrorOfObject(TextResource::cannotReadWordList, path);
         return words;
     }
     for (int i = 1; i <= list->length(); ++i) {

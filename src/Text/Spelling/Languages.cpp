@@ -134,7 +134,7 @@ std::vector<std::string> FindDictionaryFiles(std::string_view language)
     std::vector<std::string> files;
     if (!isPlainName(language))
         return files;
-    for (std::string const& directory : DirectoriesOfOption(CellStyleCommand::SpellingDictionariesPath))
+    for (std::string const& directory : DirectoriesOfOption(StyleOption::SpellingDictionariesPath))
         for (std::string& file :
              ListDirectory(AppendPathComponent(directory, language), {}).value_or(std::vector<std::string>()))
             files.push_back(std::move(file));

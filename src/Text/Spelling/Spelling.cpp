@@ -24,7 +24,7 @@ using Problem = TextResource;
 
 constexpr char Code[] = "Quorvelline";
 
-SpellingHandler const* CodeSpelling = nullptr;
+WordSuggester const* CodeSpelling = nullptr;
 ExprRef Replacements = nullptr;
 
 // The problems of the options have the bits of their numbers.
@@ -207,25 +207,23 @@ bool isCollected(Problem problem)
 
 }
 
-SpellingOptions GetSpellingOptions(sCellStyle const* style)
+SpellingOptions GetSpellingOptions(CellStyle const* style)
 {
-    return {GetCellStyleInt(style, CellStyleCommand::SpellingOptionsAlwaysStop),
-            GetCellStyleInt(style, CellStyleCommand::SpellingOptionsAlwaysSkip),
-            GetCellStyleInt(style, CellStyleCommand::SpellingOptionsWordSplitting)};
+    return {GetCellStyleInt(style, StyleOption::SpellingOptionsAlwaysStop),
+            GetCellStyleInt(style, StyleOption::SpellingOptionsAlwaysSkip),
+            GetCellStyleInt(style, StyleOption::SpellingOptionsWordSplitting)};
 }
 
-SpellingWordLists GetSpellingWordLists(sCellStyle const* style)
+SpellingWordLists GetSpellingWordLists(CellStyle const* style)
 {
     SpellingWordLists lists;
-    std::vector<sCellStyle const*> levels = {style};
-    for (sCellStyle const* const outer : GetCellServices().outerStyles(Place::current()))
+    std::vector<CellStyle const*> levels = {style};
+    for (CellStyle const* const outer : GetCellServices().outerStyles(Place::current()))
         levels.push_back(outer);
-    for (sCellStyle const* const level : levels) {
-        addList(lists.correct, GetCellStyleExpr(level, CellStyleCommand::SpellingDictionariesCorrectWords));
-        addList(lists.incorrect,
-                GetCellStyleExpr(level, CellStyleCommand::SpellingDictionariesIncorrectWords));
-        addList(lists.suggestions,
-                GetCellStyleExpr(level, CellStyleCommand::SpellingDictionariesSuggestions));
+    for (CellStyle const* const level : levels) {
+        addList(lists.correct, GetCellStyleExpr(level, StyleOption::SpellingDictionariesCorrectWords));
+        addList(lists.incorrect, GetCellStyleExpr(level, StyleOption::SpellingDictionariesIncorrectWords));
+        addList(lists.suggestions, GetCellStyleExpr(level, StyleOption::SpellingDictionariesSuggestions));
     }
     addList(lists.suggestions, Replacements.get());
     return lists;
@@ -244,16 +242,16 @@ void SetSpellingReplacements(ExprRef replacements)
     Replacements = std::move(replacements);
 }
 
-std::string GetCellSpellingLanguage(sCellStyle const* style)
+std::string GetCellSpellingLanguage(CellStyle const* style)
 {
-    char const* const category = GetCellStyleString(style, CellStyleCommand::LanguageCategory);
+    char const* const category = GetCellStyleString(style, StyleOption::LanguageCategory);
     const std::string_view name = category ? category : "None";
     if (name == "NaturalLanguage")
         return GetTextLanguage(style).name;
     return name == "Language" || name == "$Language" ? InterfaceLanguage() : std::string(name);
 }
 
-void SetCodeSpelling(SpellingHandler const* handler)
+void SetCodeSuggester(WordSuggester const* handler)
 {
     CodeSpelling = handler;
 }
@@ -263,9 +261,9 @@ bool IsSpellingChecked(std::string_view language)
     return language != Code && language != "None" && language != "Formula";
 }
 
-std::optional<SpellingFault> SpellingFindNextProblem(std::string const& language, std::u16string_view text,
-                                                     int start, SpellingOptions const& options,
-                                                     SpellingWordLists const& lists)
+std::optional<SpellingFault> FindSpellingFault(std::string const& language, std::u16string_view text,
+                                               int start, SpellingOptions const& options,
+                                               SpellingWordLists const& lists)
 {
     SpellingDictionary const* const dictionary =
         IsSpellingChecked(language) ? SpellingDictionary::of(language) : nullptr;
@@ -320,29 +318,29 @@ std::vector<std::u16string> SpellingSuggest(std::string const& language, std::u1
     return suggestions;
 }
 
-bool IsWordMisspelled(std::u16string_view word, sCellStyle const* style)
+bool IsWordMisspelled(std::u16string_view word, CellStyle const* style)
 {
-    const std::optional<SpellingFault> fault = SpellingFindNextProblem(
+    const std::optional<SpellingFault> fault = FindSpellingFault(
         GetCellSpellingLanguage(style), word, 0, GetSpellingOptions(style), GetSpellingWordLists(style));
     return fault && isMisspelling(fault->problem);
 }
 
-std::vector<std::u16string> SuggestionsForWord(std::u16string_view word, sCellStyle const* style)
+std::vector<std::u16string> SuggestionsForWord(std::u16string_view word, CellStyle const* style)
 {
     return SpellingSuggest(GetCellSpellingLanguage(style), word, GetSpellingWordLists(style));
 }
 
-void CollectMisspellings(std::u16string_view text, sCellStyle const* style, std::set<std::u16string>& words)
+void CollectMisspellings(std::u16string_view text, CellStyle const* style, std::set<std::u16string>& words)
 {
     constexpr std::size_t longest = 240;
     const std::string language = GetCellSpellingLanguage(style);
     static std::set<std::string> unknown;
     if (IsSpellingChecked(language) && !SpellingDictionary::of(language) && unknown.insert(language).second)
-        ReportStartupError(TextResource::noSpellingDictionary, language);
+        ReportSeriousError(TextResource::noSpellingDictionary, language);
     const SpellingOptions options = GetSpellingOptions(style);
     const SpellingWordLists lists = GetSpellingWordLists(style);
     int start = 0;
-    while (const auto fault = SpellingFindNextProblem(language, text, start, options, lists)) {
+    while (const auto fault = FindSpellingFault(language, text, start, options, lists)) {
         const std::size_t length = std::size_t(fault->end - fault->start);
         if (isCollected(fault->problem))
             words.emplace(text.substr(std::size_t(fault->start), std::min(length, longest)));
@@ -351,7 +349,7 @@ void CollectMisspellings(std::u16string_view text, sCellStyle const* style, std:
 }
 
 // Lists that were seen are held, so that no other one gets their address.
-int SpellingListsGeneration(sCellStyle const* style)
+int SpellingListsGeneration(CellStyle const* style)
 {
     struct Seen
     {

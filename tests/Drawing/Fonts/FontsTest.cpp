@@ -2,19 +2,19 @@
 #include "Support/Desktop.h"
 #include "Support/StyleWith.h"
 
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/AbsentFonts.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
-#include "Drawing/Fonts/SpanCharacters.h"
+#include "Drawing/Fonts/StretchyCharacters.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
-#include "Drawing/NGPath.h"
-#include "Drawing/Port.h"
+#include "Drawing/GraphicsPath.h"
 #include "Foundation/InternedStrings.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "Images/PixelAccess.h"
 #include "Support/Fixtures.h"
 
@@ -27,9 +27,9 @@ namespace {
 
 constexpr FixCoord Size = 12 * FixCoordsPerPoint;
 
-sNoteFont* fontOf(const char* family, FixCoord size = Size)
+Font* fontOf(const char* family, FixCoord size = Size)
 {
-    return SetNoteFontSize(SetNoteFontFamily(GetDefaultNoteFont(), InternCString(family)), size);
+    return SetFontSize(SetFontFamily(GetDefaultFont(), InternText(family)), size);
 }
 
 struct TableRow
@@ -57,16 +57,17 @@ std::vector<TableRow> tableRows()
 }
 
 // The ink that drawing leaves on paper, in whole pixels.
-NRect paintedInk(std::function<void(NGraphics& graphics)> const& draw)
+Rect paintedInk(std::function<void(Graphics& graphics)> const& draw)
 {
-    const FERef<NBitmap> bitmap = NBitmap::create(400, 100, false);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(400, 100, false);
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
     {
-        const PortScope port(*graphics);
+        const GraphicsScope port(*graphics);
         draw(*graphics);
     }
     graphics->flush();
-    NRect ink = InvertedNRect;
+    Rect ink = InvertedRect;
     for (FixCoord y = 0; y < 100; ++y)
         for (FixCoord x = 0; x < 400; ++x)
             if ((GetBitmapPixel(bitmap.get(), std::uint32_t(x), std::uint32_t(y)) & 0xFF) < 160)
@@ -74,13 +75,13 @@ NRect paintedInk(std::function<void(NGraphics& graphics)> const& draw)
     return ink;
 }
 
-NRect movedBy(NRect rect, NPoint const& by)
+Rect movedBy(Rect rect, Point const& by)
 {
-    OffsetNRect(rect, by.x, by.y);
+    OffsetRect(rect, by.x, by.y);
     return rect;
 }
 
-FixCoord heightOf(sNoteFont* font, std::uint16_t glyph)
+FixCoord heightOf(Font* font, std::uint16_t glyph)
 {
     return GetGlyphInkBounds(font, glyph).height();
 }
@@ -89,31 +90,31 @@ FixCoord heightOf(sNoteFont* font, std::uint16_t glyph)
 
 TEST(Fonts, FamilySizeAndStyleMakeTheWidth)
 {
-    sNoteFont* const plain = fontOf("TeX Gyre Pagella");
-    sNoteFont* const mono = fontOf("DejaVu Sans Mono");
+    Font* const plain = fontOf("TeX Gyre Pagella");
+    Font* const mono = fontOf("DejaVu Sans Mono");
     const std::u16string_view text = u"Hello, formula";
     const FixCoord width = GetWidthOfString(plain, text);
     EXPECT_NEAR(width * 4, GetWidthOfString(fontOf("TeX Gyre Pagella", Size * 4), text),
                 8 * int(text.size()));
-    EXPECT_GT(GetWidthOfString(SetNoteFontWeight(plain, BoldFontWeight), text), width);
-    EXPECT_LT(GetWidthOfString(SetNoteFontSlant(plain, ItalicFontSlant), text), width);
+    EXPECT_GT(GetWidthOfString(SetFontWeight(plain, BoldFontWeight), text), width);
+    EXPECT_LT(GetWidthOfString(SetFontSlant(plain, ItalicFontSlant), text), width);
     EXPECT_EQ(GetWidthOfCharacter(mono, 'i'), GetWidthOfCharacter(mono, 'W'));
-    EXPECT_TRUE(GetNoteFontMetrics(mono).isMonospaced);
-    EXPECT_TRUE(GetNoteFontMetrics(plain).isSerifed);
-    EXPECT_EQ(GetWidthOfString(SetNoteFontColor(plain, {65535, 0, 0}), text), width);
+    EXPECT_TRUE(GetFontMetrics(mono).isMonospaced);
+    EXPECT_TRUE(GetFontMetrics(plain).isSerifed);
+    EXPECT_EQ(GetWidthOfString(SetFontColor(plain, {65535, 0, 0}), text), width);
 
     // Tracking widens each character, whole-point layout keeps to whole points.
-    EXPECT_EQ(GetWidthOfString(SetNoteFontTracking(plain, 16), text), width + 16 * int(text.size()));
-    sCellStyle* const whole = test::styleWith(CellStyleWithNoteFont(GetBaseCellStyle(), plain),
-                                              "{PrivateFontOptions -> {\"FontType\" -> \"Bitmap\"}}");
+    EXPECT_EQ(GetWidthOfString(SetFontTracking(plain, 16), text), width + 16 * int(text.size()));
+    CellStyle* const whole = test::styleWith(CellStyleWithFont(GetBaseCellStyle(), plain),
+                                             "{PrivateFontOptions -> {\"FontType\" -> \"Bitmap\"}}");
     EXPECT_EQ(0, GetWidthOfString(whole->font, text) % FixCoordsPerPoint);
 }
 
 TEST(Fonts, AMissingFamilyHasAStandIn)
 {
-    sNoteFont* const missing = fontOf("No Such Family At All");
+    Font* const missing = fontOf("No Such Family At All");
     EXPECT_GT(GetWidthOfString(missing, u"text"), 0);
-    EXPECT_GT(GetNoteFontMetrics(missing).xHeight, 0);
+    EXPECT_GT(GetFontMetrics(missing).xHeight, 0);
     const std::vector<std::string> absent = AbsentFontFamilies();
     EXPECT_EQ(std::ranges::count(absent, "No Such Family At All"), 1);
     EXPECT_EQ(std::ranges::count(absent, "DejaVu Sans Mono"), 0);
@@ -121,7 +122,7 @@ TEST(Fonts, AMissingFamilyHasAStandIn)
 
 TEST(Fonts, CharactersThatNoneHasAreKnown)
 {
-    sNoteFont* const font = GetCompositeNoteFont(fontOf("DejaVu Sans Mono"));
+    Font* const font = GetCompositeFont(fontOf("DejaVu Sans Mono"));
     constexpr char32_t unassigned = 0x50000;
     EXPECT_GT(GetWidthOfCharacter(font, U'a') + GetWidthOfCharacter(font, unassigned), 0);
     EXPECT_NE(CharactersWithoutFont().find("\xF1\x90\x80\x80"), std::string::npos);
@@ -130,7 +131,7 @@ TEST(Fonts, CharactersThatNoneHasAreKnown)
 
 TEST(Fonts, EveryCharacterOfTheTableMeasuresAndDraws)
 {
-    sNoteFont* const font = GetCompositeNoteFont(fontOf("TeX Gyre Pagella"));
+    Font* const font = GetCompositeFont(fontOf("TeX Gyre Pagella"));
     // These come from fonts that not every system has.
     const auto isEastAsian = [](char32_t code) { return (code >= 0x3000 && code < 0xA000) || code > 0xFF00; };
     int drawn = 0;
@@ -154,7 +155,7 @@ TEST(Fonts, CharactersThatOnlySteerTextTakeNoRoom)
 {
     for (char const* family : {"TeX Gyre Pagella", "DejaVu Sans Mono"})
         for (const char32_t character : {0x9, 0xAD, 0x2061, 0x200B, 0xFEFF}) {
-            sNoteFont* const font = fontOf(family);
+            Font* const font = fontOf(family);
             EXPECT_EQ(0, GetWidthOfCharacter(font, character)) << family << ' ' << std::uint32_t(character);
             EXPECT_EQ(EmptyRect, GetCharacterBounds(font, character))
                 << family << ' ' << std::uint32_t(character);
@@ -175,7 +176,7 @@ TEST(Fonts, MeasuresGoWithTheLastFontThatUsesThem)
 
 TEST(Fonts, WhatNoFontHasIsAFrame)
 {
-    sNoteFont* const font = GetCompositeNoteFont(fontOf("TeX Gyre Pagella"));
+    Font* const font = GetCompositeFont(fontOf("TeX Gyre Pagella"));
     EXPECT_EQ(InternalFontIndex(), GetCharacterComponent(font, 0xE001).component);
     EXPECT_FALSE(GetCharacterBounds(font, 0xE001).isEmpty());
     EXPECT_EQ(0, GetWidthOfCharacter(font, '\n'));
@@ -188,12 +189,12 @@ TEST(Fonts, PaintsWhereItMeasures)
     for (const char* const family : {"TeX Gyre Pagella", "DejaVu Sans Mono"})
         for (const std::u16string_view text :
              {u"(xyz)", u"a\u2211b\u2264c", u"\u0414\u0430", u"x\uF51Fy", u"\U0001D400B"}) {
-            sNoteFont* const font = fontOf(family, Size * 2);
-            const NPoint at{320, 800};
-            const NRect measured = movedBy(GetUnicodeTextBounds(font, text), at);
-            const NRect painted = paintedInk([&](NGraphics& graphics) {
+            Font* const font = fontOf(family, Size * 2);
+            const Point at{320, 800};
+            const Rect measured = movedBy(GetUnicodeTextBounds(font, text), at);
+            const Rect painted = paintedInk([&](Graphics& graphics) {
                 graphics.moveTo(at);
-                UnicodeDrawText(graphics, font, text);
+                DrawTextAtCurrentPoint(graphics, font, text);
                 EXPECT_EQ(at.x + GetWidthOfString(font, text), graphics.currentPoint().x);
             });
             SCOPED_TRACE(ToUTF8(text) + " in " + family);
@@ -208,21 +209,21 @@ TEST(Fonts, PaintsWhereItMeasures)
 // none.
 TEST(Fonts, ARunOfALineTakesExtraSpace)
 {
-    sNoteFont* const font = fontOf("TeX Gyre Pagella", Size * 2);
+    Font* const font = fontOf("TeX Gyre Pagella", Size * 2);
     constexpr FixCoord left = 320, extra = 479;
     for (const std::u16string_view text : {u"a bb c H", u"abbcH"}) {
         const FixCoord width = GetWidthOfString(font, text);
-        const NRect painted = paintedInk([&](NGraphics& graphics) {
+        const Rect painted = paintedInk([&](Graphics& graphics) {
             EXPECT_EQ(width + extra, DrawTextRun(graphics, left, 800, font, 320, 160, text, extra, false));
         });
         const FixCoord lastShare = text.find(u' ') == text.npos ? extra / 5 : 0;
         EXPECT_NEAR(left + width + extra - lastShare, painted.right, 40);
     }
-    const NRect band = paintedInk([&](NGraphics& graphics) {
-        DrawTextRun(graphics, left, 800, SetNoteFontBackground(font, TypedColor(RGBColor{})), 320, 160, u"x",
-                    0, true);
+    const Rect band = paintedInk([&](Graphics& graphics) {
+        DrawTextRun(graphics, left, 800, SetFontBackground(font, TypedColor(RGBColor{})), 320, 160, u"x", 0,
+                    true);
     });
-    EXPECT_EQ((NRect{left, 480, (left + GetWidthOfString(font, u"x")) / 16 * 16, 960}), band);
+    EXPECT_EQ((Rect{left, 480, (left + GetWidthOfString(font, u"x")) / 16 * 16, 960}), band);
 }
 
 // As books do; formulas, code and all that stands beside a blank keep to the advances.
@@ -230,12 +231,12 @@ TEST(Fonts, LettersOfRunningTextAreKerned)
 {
     for (char const* family : {"TeX Gyre Pagella", "TeX Gyre Heros", "DejaVu Sans", "DejaVu Sans Mono"}) {
         SCOPED_TRACE(family);
-        sNoteFont* const plain = GetCompositeNoteFont(fontOf(family, Size * 4));
-        sNoteFont* const kerned = GetRunningTextFont(fontOf(family, Size * 4));
+        Font* const plain = GetCompositeFont(fontOf(family, Size * 4));
+        Font* const kerned = GetRunningTextFont(fontOf(family, Size * 4));
         const auto kerning = [&](std::u16string_view text) {
             return GetWidthOfString(kerned, text) - GetWidthOfString(plain, text);
         };
-        const bool isCode = GetNoteFontMetrics(plain).isMonospaced;
+        const bool isCode = GetFontMetrics(plain).isMonospaced;
         for (std::u16string_view pair : {u"AV", u"To", u"Wa", u"\u201CA"})
             EXPECT_EQ(kerning(pair) < 0, !isCode) << ToUTF8(pair);
         for (std::u16string_view apart : {u"A V", u"A\u2211V", u"e\u0301", u"nn", u"\u05D0\u05D1"})
@@ -246,7 +247,7 @@ TEST(Fonts, LettersOfRunningTextAreKerned)
 
 TEST(Fonts, TheHalvesOfAPairAreOneCharacter)
 {
-    sNoteFont* const font = fontOf("TeX Gyre Pagella");
+    Font* const font = fontOf("TeX Gyre Pagella");
     const std::u16string_view text = u"a \U0001D400";
     FixCoord positions[5];
     EXPECT_EQ(1, MeasureText(font, text, positions));
@@ -260,61 +261,59 @@ TEST(Fonts, TheHalvesOfAPairAreOneCharacter)
 
 TEST(Fonts, SignsGrowInSizesAndPieces)
 {
-    sNoteFont* const font = GetSpanNoteFont(fontOf("TeX Gyre Pagella"));
+    Font* const font = GetStretchyFont(fontOf("TeX Gyre Pagella"));
     for (const Unicode sign : {u'(', u'{', u'|', u'\u2211', u'\u222B', u'\uF3A6'}) {
-        const SpanChar* const span = LookupSpanChar(sign);
+        const StretchyCharacter* const span = FindStretchyCharacter(sign);
         ASSERT_TRUE(span && span->sizeCount > 0) << std::hex << int(sign);
-        EXPECT_EQ(SpanKind::Vertical, span->kind);
-        sNoteFont* const glyphs = GetComponentNoteFont(font, span->fontIndex);
+        EXPECT_EQ(StretchKind::Vertical, span->kind);
+        Font* const glyphs = GetComponentFont(font, span->fontIndex);
         for (int i = 1; i < span->sizeCount; ++i)
             EXPECT_GE(heightOf(glyphs, span->sizeGlyphs[i]), heightOf(glyphs, span->sizeGlyphs[i - 1]));
         EXPECT_EQ(heightOf(glyphs, span->sizeGlyphs[0]) > 0, true);
-        if (span->pieceFlags & SpanChar::NoExtender)
+        if (span->pieceFlags & StretchyCharacter::NoExtender)
             continue;
         // Short enough that whole ones come close to any length, and all in one line.
-        const NRect extender = GetGlyphInkBounds(glyphs, span->extenderGlyph);
+        const Rect extender = GetGlyphInkBounds(glyphs, span->extenderGlyph);
         EXPECT_LE(extender.height(), Size / 4 + 1);
         for (const std::uint16_t piece : {span->topGlyph, span->bottomGlyph}) {
             if (piece) {
-                const NRect ink = GetGlyphInkBounds(glyphs, piece);
+                const Rect ink = GetGlyphInkBounds(glyphs, piece);
                 EXPECT_LE(ink.left, extender.left + 1);
                 EXPECT_GE(ink.right, extender.right - 1);
             }
         }
         EXPECT_TRUE(GetGlyphOutline(glyphs, span->sizeGlyphs[0]));
     }
-    EXPECT_EQ(SpanChar::TopPiece | SpanChar::MiddlePiece | SpanChar::BottomPiece,
-              LookupSpanChar('{')->pieceFlags);
-    EXPECT_GE(LookupSpanChar(0x2211)->sizeCount, 3);
-    EXPECT_EQ(SpanKind::Horizontal, LookupSpanChar(0x2192)->kind);
-    EXPECT_TRUE(IsScriptSpanCharacter('^'));
-    EXPECT_FALSE(IsSpanCharacter('a'));
+    EXPECT_EQ(StretchyCharacter::TopPiece | StretchyCharacter::MiddlePiece | StretchyCharacter::BottomPiece,
+              FindStretchyCharacter('{')->pieceFlags);
+    EXPECT_GE(FindStretchyCharacter(0x2211)->sizeCount, 3);
+    EXPECT_EQ(StretchKind::Horizontal, FindStretchyCharacter(0x2192)->kind);
+    EXPECT_TRUE(IsStretchyScriptCharacter('^'));
+    EXPECT_FALSE(IsStretchyCharacter('a'));
 }
 
 TEST(Fonts, SignsDoNotDependOnTheWeightOfTheText)
 {
-    sNoteFont* const plain = fontOf("TeX Gyre Pagella");
-    for (sNoteFont* const text :
-         {SetNoteFontWeight(plain, BoldFontWeight), SetNoteFontSlant(plain, ItalicFontSlant)})
+    Font* const plain = fontOf("TeX Gyre Pagella");
+    for (Font* const text : {SetFontWeight(plain, BoldFontWeight), SetFontSlant(plain, ItalicFontSlant)})
         for (const Unicode sign : {u'(', u'\uF3A6', u'\uF3A7'}) {
-            const SpanChar* const span = LookupSpanChar(sign);
+            const StretchyCharacter* const span = FindStretchyCharacter(sign);
             for (const std::uint16_t glyph : {span->sizeGlyphs[0], span->extenderGlyph})
-                EXPECT_EQ(
-                    GetGlyphInkBounds(GetComponentNoteFont(GetSpanNoteFont(plain), span->fontIndex), glyph),
-                    GetGlyphInkBounds(GetComponentNoteFont(GetSpanNoteFont(text), span->fontIndex), glyph));
+                EXPECT_EQ(GetGlyphInkBounds(GetComponentFont(GetStretchyFont(plain), span->fontIndex), glyph),
+                          GetGlyphInkBounds(GetComponentFont(GetStretchyFont(text), span->fontIndex), glyph));
         }
 }
 
 // The bar begins where the sign ends, level with its top.
 TEST(Fonts, TheRadicalSignAndItsBarMeet)
 {
-    sNoteFont* const font = GetSpanNoteFont(fontOf("TeX Gyre Pagella", Size * 4));
-    const SpanChar &sign = *LookupSpanChar(0xF3A6), &bar = *LookupSpanChar(0xF3A7);
-    sNoteFont* const glyphs = GetComponentNoteFont(font, sign.fontIndex);
+    Font* const font = GetStretchyFont(fontOf("TeX Gyre Pagella", Size * 4));
+    const StretchyCharacter &sign = *FindStretchyCharacter(0xF3A6), &bar = *FindStretchyCharacter(0xF3A7);
+    Font* const glyphs = GetComponentFont(font, sign.fontIndex);
     ASSERT_EQ(sign.sizeCount, bar.sizeCount);
     for (int i = 0; i < sign.sizeCount; ++i) {
-        const NRect signInk = GetGlyphInkBounds(glyphs, sign.sizeGlyphs[i]);
-        const NRect barInk = GetGlyphInkBounds(glyphs, bar.sizeGlyphs[i]);
+        const Rect signInk = GetGlyphInkBounds(glyphs, sign.sizeGlyphs[i]);
+        const Rect barInk = GetGlyphInkBounds(glyphs, bar.sizeGlyphs[i]);
         EXPECT_NEAR(signInk.top, barInk.top, 1);
         EXPECT_NEAR(signInk.right, GetGlyphMetrics(glyphs, sign.sizeGlyphs[i]).advance, 1);
     }
@@ -323,8 +322,8 @@ TEST(Fonts, TheRadicalSignAndItsBarMeet)
 
 TEST(Fonts, FormulasShareOneAxis)
 {
-    const NoteFontMetrics pagella = GetNoteFontMetrics(GetCompositeNoteFont(fontOf("TeX Gyre Pagella")));
-    const NoteFontMetrics mono = GetNoteFontMetrics(GetCompositeNoteFont(fontOf("DejaVu Sans Mono")));
+    const FontMetrics pagella = GetFontMetrics(GetCompositeFont(fontOf("TeX Gyre Pagella")));
+    const FontMetrics mono = GetFontMetrics(GetCompositeFont(fontOf("DejaVu Sans Mono")));
     EXPECT_EQ(pagella.axisOffset, mono.axisOffset);
     EXPECT_EQ(pagella.emWidth, mono.emWidth);
     EXPECT_EQ(pagella.thickness, mono.thickness);
@@ -335,10 +334,10 @@ TEST(Fonts, FormulasShareOneAxis)
 // Limits follow the slant of an integral, and superscripts that of a slanted letter.
 TEST(Fonts, SlantedSignsLeanOut)
 {
-    sNoteFont* const font = GetCompositeNoteFont(fontOf("TeX Gyre Pagella", Size * 4));
+    Font* const font = GetCompositeFont(fontOf("TeX Gyre Pagella", Size * 4));
     EXPECT_GT(GetItalicCorrection(font, 0x222B), 0);
     EXPECT_EQ(0, GetItalicCorrection(font, 'f'));
-    EXPECT_GT(GetItalicCorrection(SetNoteFontSlant(font, ItalicFontSlant), 'f'), 0);
+    EXPECT_GT(GetItalicCorrection(SetFontSlant(font, ItalicFontSlant), 'f'), 0);
 }
 
 TEST(Fonts, ABrokenPairOfBytesTakesNothingAlong)
@@ -349,7 +348,7 @@ TEST(Fonts, ABrokenPairOfBytesTakesNothingAlong)
 
 TEST(Fonts, BytesMeanWhatTheEncodingSays)
 {
-    sNoteFont* const font = fontOf("TeX Gyre Pagella");
+    Font* const font = fontOf("TeX Gyre Pagella");
     const struct
     {
         const char* encoding;
@@ -367,7 +366,7 @@ TEST(Fonts, BytesMeanWhatTheEncodingSays)
     };
     for (auto const& test : cases) {
         SCOPED_TRACE(test.encoding);
-        sNoteFont* const encoded = SetNoteFontCharacterEncoding(font, InternCString(test.encoding));
+        Font* const encoded = SetFontCharacterEncoding(font, InternText(test.encoding));
         EXPECT_EQ(test.characters, FontEncoding::of(encoded).decodeText(test.bytes));
         EXPECT_EQ(test.bytes, FontEncoding::of(encoded).encode(test.characters));
         if (FontEncoding::of(encoded).kind() == CharacterSetKind::Unicode)
@@ -375,17 +374,17 @@ TEST(Fonts, BytesMeanWhatTheEncodingSays)
         std::u16string codes;
         for (const char byte : test.bytes)
             codes += char16_t(std::uint8_t(byte));
-        EXPECT_EQ(test.characters, DoInputCharacterSubstitution(codes, encoded));
+        EXPECT_EQ(test.characters, DecodeFontCodes(codes, encoded));
     }
 }
 
 TEST(Fonts, MeasuresComeBackAfterAChangeOfTheFonts)
 {
-    sNoteFont* const font = fontOf("TeX Gyre Pagella");
+    Font* const font = fontOf("TeX Gyre Pagella");
     const FixCoord width = GetWidthOfString(font, u"x\u2211");
-    const SpanChar* const span = LookupSpanChar('(');
+    const StretchyCharacter* const span = FindStretchyCharacter('(');
     RebuildFontTables();
     EXPECT_EQ(width, GetWidthOfString(font, u"x\u2211"));
-    EXPECT_EQ(span, LookupSpanChar('('));
-    EXPECT_GT(heightOf(GetComponentNoteFont(GetSpanNoteFont(font), span->fontIndex), span->sizeGlyphs[0]), 0);
+    EXPECT_EQ(span, FindStretchyCharacter('('));
+    EXPECT_GT(heightOf(GetComponentFont(GetStretchyFont(font), span->fontIndex), span->sizeGlyphs[0]), 0);
 }

@@ -13,9 +13,9 @@ constexpr RGBColor Colors[] = {{0xFFFF, 0, 0}, {0, 0xFFFF, 0}, {0, 0, 0xFFFF}};
 
 std::string threeColors(int width = 64, int height = 48)
 {
-    std::vector<FERef<NBitmap>> frames;
+    std::vector<CountedRef<Bitmap>> frames;
     for (RGBColor const& color : Colors) {
-        frames.push_back(NBitmap::create(width, height, false));
+        frames.push_back(Bitmap::create(width, height, false));
         frames.back()->pixels->clear(color, 1);
     }
     return WriteMovie(frames, 2);
@@ -25,16 +25,16 @@ void expectColors(int width, int height)
 {
     const std::string bytes = threeColors(width, height);
     EXPECT_EQ(MovieSize(bytes), (FloatPoint{double(width), double(height)}));
-    const FERef<Picture> movie = OpenMovie(bytes);
+    const CountedRef<Picture> movie = OpenMovie(bytes);
     ASSERT_TRUE(movie);
     const std::unique_ptr<MoviePlayer> player = movie->play();
     for (int i : {0, 1, 2, 0}) {
-        const auto shows = [&](FERef<NBitmap> const& frame) {
+        const auto shows = [&](CountedRef<Bitmap> const& frame) {
             return frame && (GetBitmapPixel(frame.get(), width - 1, height - 1) >> (16 - 8 * i) & 0xFF) > 128;
         };
         // The first player looks for its parts in the whole system, and a busy machine can show the last
         // picture until somebody asks again.
-        FERef<NBitmap> frame;
+        CountedRef<Bitmap> frame;
         for (int tries = 0; tries < 30 && !shows(frame); ++tries) {
             player->seek(i * 0.5 + 0.1);
             const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);

@@ -1,9 +1,9 @@
 #include "Drawing/Pictures/PICTPicture.h"
 
 #include "Drawing/BackEnds/DumpGraphics.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Pictures/PICTFile.h"
-#include "Drawing/Port.h"
 #include "Images/PixelAccess.h"
 #include "Support/Fuzz.h"
 #include "Support/Patience.h"
@@ -41,7 +41,7 @@ constexpr std::string_view Head = "0000 0000 0000 0064 00C8 0011 02FF 0C00 "
 std::string drawn(std::string_view operations)
 {
     DumpGraphics graphics;
-    const FERef<Picture> picture = OpenPICT(bytes(std::string(Head) + std::string(operations) + "00FF"));
+    const CountedRef<Picture> picture = OpenPICT(bytes(std::string(Head) + std::string(operations) + "00FF"));
     if (!picture)
         return "no picture";
     EXPECT_EQ(picture->size(), (FloatPoint{200, 100}));
@@ -108,17 +108,18 @@ TEST(PICT, IsWrittenWithItsPixelsAndItsCell)
 {
     const std::string cell(40'000, 'x');
     for (const int width : {1, 2, 300, 4500}) {
-        const FERef<NBitmap> bitmap = NBitmap::create(width, 3, false);
+        const CountedRef<Bitmap> bitmap = Bitmap::create(width, 3, false);
         for (int x = 0; x < width; ++x)
             SetBitmapPixel(bitmap.get(), std::uint32_t(x), 1,
                            0xFF000000 | std::uint32_t(x / 5 % 2 ? 0xC08040 : x));
         const std::string written = WritePICT(*bitmap, 1, {cell, "showpage"});
         EXPECT_EQ(CellsInPICT(written), cell);
-        const FERef<Picture> picture = OpenPICT(written);
+        const CountedRef<Picture> picture = OpenPICT(written);
         ASSERT_TRUE(picture) << width;
         EXPECT_EQ(picture->size(), (FloatPoint{double(width), 3}));
-        const FERef<NBitmap> back = NBitmap::create(width, 3, false);
-        const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, back->pixels->getGWorld(), false);
+        const CountedRef<Bitmap> back = Bitmap::create(width, 3, false);
+        const std::unique_ptr<Graphics> graphics =
+            CreateGraphics(nullptr, back->pixels->drawingSurface(), false);
         DrawPicture(*picture, *graphics, {0, double(width), 3, 0});
         graphics->flush();
         for (int x = 0; x < width; ++x)
@@ -146,10 +147,11 @@ TEST(PICT, HoldsUpNobody)
     const std::string same = bytes("0039");
     for (int i = 0; i < 1'000'000; ++i)
         picture += same;
-    const FERef<Picture> opened = OpenPICT(picture);
+    const CountedRef<Picture> opened = OpenPICT(picture);
     ASSERT_TRUE(opened);
-    const FERef<NBitmap> bitmap = NBitmap::create(500, 500, false);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), false);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(500, 500, false);
+    const std::unique_ptr<Graphics> graphics =
+        CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), false);
     const double seconds = test::secondsOfWork([&] {
         const std::unique_ptr<PictureRun> run = opened->draw(*graphics, {0, 500, 500, 0}, nullptr);
         EXPECT_FALSE(run->goOn(0.01));
@@ -162,11 +164,11 @@ TEST(PICT, SurvivesDamage)
     std::vector<std::string> samples;
     for (const std::string_view shapes : Shapes)
         samples.push_back(bytes(std::string(Head) + std::string(shapes) + "00FF"));
-    const FERef<NBitmap> bitmap = NBitmap::create(20, 3, false);
+    const CountedRef<Bitmap> bitmap = Bitmap::create(20, 3, false);
     samples.push_back(WritePICT(*bitmap, 1, {}));
     test::fuzz(samples, 5000, [](std::string const& text) {
         DumpGraphics graphics;
-        if (const FERef<Picture> picture = OpenPICT(text))
+        if (const CountedRef<Picture> picture = OpenPICT(text))
             DrawPicture(*picture, graphics, {0, 100, 100, 0});
     });
 }

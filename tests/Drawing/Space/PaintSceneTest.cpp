@@ -1,7 +1,7 @@
 #include "Drawing/Space/PaintScene.h"
 
 #include "Drawing/Space/Dashes.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "SampleViews.h"
 
 #include <gtest/gtest.h>
@@ -11,7 +11,7 @@
 
 namespace {
 
-using Points = std::vector<GTVector>;
+using Points = std::vector<Vector3>;
 
 constexpr int size = 100;
 
@@ -20,7 +20,7 @@ PictureWish software(double density = 1)
     return {{0, 0, size * FixCoordsPerPoint, size * FixCoordsPerPoint}, density, SceneDriver::Software};
 }
 
-std::uint32_t pixelAt(NBitmap const& bitmap, int x, int y)
+std::uint32_t pixelAt(Bitmap const& bitmap, int x, int y)
 {
     return reinterpret_cast<std::uint32_t const*>(bitmap.pixels->row(y))[x];
 }
@@ -40,7 +40,7 @@ Points square(double side, double x)
 
 int redPixelsOf(SceneBuilder& builder, SceneView const& view)
 {
-    const FERef<NBitmap> picture = PaintScene(*builder.finish(), view, software());
+    const CountedRef<Bitmap> picture = PaintScene(*builder.finish(), view, software());
     int count = 0;
     for (int y = 0; picture && y < size; ++y)
         for (int x = 0; x < size; ++x)
@@ -66,7 +66,7 @@ TEST(PaintScene, ShowsTheSideThatTheEyeSees)
     for (Case const& each :
          {Case{LookFrom({3, 0, 0}, size), 0xFFFF0000}, Case{LookFrom({-3, 0, 0}, size), 0xFF0000FF},
           Case{LookAlong({1, 0, 0}, size), 0xFFFF0000}, Case{LookAlong({-1, 0, 0}, size), 0xFF0000FF}}) {
-        const FERef<NBitmap> picture = PaintScene(*scene, each.view, software());
+        const CountedRef<Bitmap> picture = PaintScene(*scene, each.view, software());
         ASSERT_TRUE(picture);
         EXPECT_EQ(pixelAt(*picture, size / 2, size / 2), each.middle);
         EXPECT_EQ(pixelAt(*picture, 1, 1), 0u);
@@ -84,8 +84,8 @@ TEST(PaintScene, BlendsWhatIsTranslucentFromBackToFront)
     builder.addPolygon({Points{{0, 0, -0.5}, {0, 0.5, -0.5}, {0, 0.5, 0.5}, {0, 0, 0.5}}});
     const std::shared_ptr<Scene const> scene = builder.finish();
 
-    const FERef<NBitmap> front = PaintScene(*scene, LookFrom({3, 0, 0}, size), software());
-    const FERef<NBitmap> back = PaintScene(*scene, LookFrom({-3, 0, 0}, size), software());
+    const CountedRef<Bitmap> front = PaintScene(*scene, LookFrom({3, 0, 0}, size), software());
+    const CountedRef<Bitmap> back = PaintScene(*scene, LookFrom({-3, 0, 0}, size), software());
     ASSERT_TRUE(front && back);
     // Without the green square between them, and with it.
     expectColor(pixelAt(*front, 45, 50), 0xBF800040);
@@ -99,7 +99,7 @@ TEST(PaintScene, CountsATranslucentLineOnce)
     SceneBuilder builder(unitBox);
     builder.setLine({{1, 0, 0}, 0.5, {20}});
     builder.addLine(Points{{0, -0.5, 0}, {0, 0, 0}, {0, 0.1, 0.05}, {0, -0.5, 0.01}});
-    const FERef<NBitmap> picture = PaintScene(*builder.finish(), LookFrom({3, 0, 0}, size), software());
+    const CountedRef<Bitmap> picture = PaintScene(*builder.finish(), LookFrom({3, 0, 0}, size), software());
     ASSERT_TRUE(picture);
     expectColor(pixelAt(*picture, 45, 50), 0x80800000);
 }
@@ -111,9 +111,9 @@ TEST(PaintScene, LightsWhatFacesTheLight)
     builder.addBall({0, 0, 0}, 0.8);
     const std::shared_ptr<Scene const> scene = builder.finish();
     SceneView view = LookFrom({3, 0, 0}, size);
-    const FERef<NBitmap> fromViewer = PaintScene(*scene, view, software());
+    const CountedRef<Bitmap> fromViewer = PaintScene(*scene, view, software());
     view.lighting.lights = {{.kind = SceneLight::Kind::Point, .diffuse = {1, 1, 1}, .position = {0, 0, 5}}};
-    const FERef<NBitmap> fromAbove = PaintScene(*scene, view, software());
+    const CountedRef<Bitmap> fromAbove = PaintScene(*scene, view, software());
     ASSERT_TRUE(fromViewer && fromAbove);
     expectColor(pixelAt(*fromViewer, 50, 50), 0xFFFFFFFF);
     EXPECT_GT(pixelAt(*fromAbove, 50, 35) & 0xFF, pixelAt(*fromAbove, 50, 50) & 0xFF);
@@ -125,7 +125,8 @@ TEST(PaintScene, PaintsLargePicturesInPartsThatFit)
     SceneBuilder builder(unitBox);
     builder.setSurface(PlainSurface({1, 0, 0}, 0.5));
     builder.addPolygon({square(1, 0)});
-    const FERef<NBitmap> picture = PaintScene(*builder.finish(), LookFrom({2, 0, 0}, size, 20), software(11));
+    const CountedRef<Bitmap> picture =
+        PaintScene(*builder.finish(), LookFrom({2, 0, 0}, size, 20), software(11));
     ASSERT_TRUE(picture);
     ASSERT_EQ(picture->pixels->width(), 1100);
     for (const int i : {5, 999, 1000, 1095})
@@ -201,7 +202,7 @@ TEST(HitScene, FindsWhatIsSeenFirst)
         {"a dot, though it is hidden", 0.4, 0.2, {3, 1}},
     };
     for (Case const& each : cases) {
-        const GTVector place = view.toPicture.mapPoint({0, each.y / 2, each.z / 2});
+        const Vector3 place = view.toPicture.mapPoint({0, each.y / 2, each.z / 2});
         EXPECT_EQ(HitScene(*scene, view, {place.x, place.y}).source, each.source) << each.name;
     }
 }
@@ -250,7 +251,7 @@ TEST(PaintScene, ShowsTheLaterOfSurfacesInOnePlane)
             corners.push_back({x, y, 0.3 * x + 0.7 * y});
         return corners;
     };
-    for (GTVector const& eye : {GTVector{1, -2, 2}, {-2, 0.7, 1.9}, {0.3, 2.1, -2}, {2.3, 1.1, 0.4}}) {
+    for (Vector3 const& eye : {Vector3{1, -2, 2}, {-2, 0.7, 1.9}, {0.3, 2.1, -2}, {2.3, 1.1, 0.4}}) {
         const SceneView view = LookFrom(eye, size);
         const auto redPixels = [&](bool hasGround) {
             SceneBuilder builder(unitBox);

@@ -4,10 +4,10 @@
 
 namespace {
 
-SceneView makeView(GTVector const& eye, GTMatrix const& projection, double pictureSize)
+SceneView makeView(Vector3 const& eye, Matrix4 const& projection, double pictureSize)
 {
-    GTVector sight = -eye;
-    GTMatrix moved, turned, toMiddle, toPoints;
+    Vector3 sight = -eye;
+    Matrix4 moved, turned, toMiddle, toPoints;
     moved.setTranslation(-eye.x, -eye.y, -eye.z);
     turned.setLookAlong(sight);
     turned.negateRowZ();
@@ -36,16 +36,16 @@ SurfaceStyle bothSides(SurfaceLook const& look)
 
 }
 
-SceneView LookFrom(GTVector const& eye, double pictureSize, double degrees)
+SceneView LookFrom(Vector3 const& eye, double pictureSize, double degrees)
 {
-    GTMatrix projection;
+    Matrix4 projection;
     projection.setPerspective(0.5, degrees);
     return makeView(eye, projection, pictureSize);
 }
 
-SceneView LookAlong(GTVector const& towardsEye, double pictureSize)
+SceneView LookAlong(Vector3 const& towardsEye, double pictureSize)
 {
-    GTMatrix projection;
+    Matrix4 projection;
     projection.scaleRows(0.5, 0.5, 0.5);
     return makeView(Normalized(towardsEye) * 2, projection, pictureSize);
 }

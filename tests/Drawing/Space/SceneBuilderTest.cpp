@@ -6,17 +6,17 @@
 
 namespace {
 
-GTVector toVector(Scene::Position const& place)
+Vector3 toVector(Scene::Position const& place)
 {
     return {place[0], place[1], place[2]};
 }
 
 // Twice the area of all triangles, by the side that sees them counter-clockwise.
-GTVector areaOf(Scene const& scene)
+Vector3 areaOf(Scene const& scene)
 {
-    GTVector sum;
+    Vector3 sum;
     for (auto const& triangle : scene.triangles) {
-        const GTVector a = toVector(scene.vertices[triangle[0]].position);
+        const Vector3 a = toVector(scene.vertices[triangle[0]].position);
         sum = sum + Cross(toVector(scene.vertices[triangle[1]].position) - a,
                           toVector(scene.vertices[triangle[2]].position) - a);
     }
@@ -33,7 +33,7 @@ double outlineLength(Scene const& scene)
     return length;
 }
 
-using Points = std::vector<GTVector>;
+using Points = std::vector<Vector3>;
 
 }
 
@@ -80,7 +80,7 @@ TEST(SceneBuilder, CutsPolygonsIntoTriangles)
 
 TEST(SceneBuilder, TransformsPlacesAndKeepsFrontsInFront)
 {
-    GTMatrix moved, mirrored;
+    Matrix4 moved, mirrored;
     moved.setTranslation(0.5, 0, 0);
     mirrored.scaleRows(-1, 1, 1);
     SceneBuilder builder(unitBox);
@@ -91,12 +91,12 @@ TEST(SceneBuilder, TransformsPlacesAndKeepsFrontsInFront)
     builder.endTransformation();
     const std::shared_ptr<Scene const> scene = builder.finish();
     ASSERT_EQ(scene->triangles.size(), 12u);
-    const GTVector middle = {0.125, 0.125, 0.125};
+    const Vector3 middle = {0.125, 0.125, 0.125};
     for (auto const& triangle : scene->triangles) {
-        const GTVector a = toVector(scene->vertices[triangle[0]].position),
-                       b = toVector(scene->vertices[triangle[1]].position),
-                       c = toVector(scene->vertices[triangle[2]].position);
-        const GTVector normal = Cross(b - a, c - a);
+        const Vector3 a = toVector(scene->vertices[triangle[0]].position),
+                      b = toVector(scene->vertices[triangle[1]].position),
+                      c = toVector(scene->vertices[triangle[2]].position);
+        const Vector3 normal = Cross(b - a, c - a);
         EXPECT_GT(Dot(normal, a - middle), 0);
         auto const& stored = scene->vertices[triangle[0]].normal;
         EXPECT_GT(Dot(normal, {double(stored[0]), double(stored[1]), double(stored[2])}), 0);
@@ -108,8 +108,7 @@ TEST(SceneBuilder, SharesVerticesAmongSmoothPolygonsAlone)
     const Points places = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, up(4, {0, 0, 1});
     for (const bool isSmooth : {true, false}) {
         SceneBuilder builder(unitBox);
-        const int points =
-            builder.addSharedPoints({places, isSmooth ? std::span(up) : std::span<GTVector>()});
+        const int points = builder.addSharedPoints({places, isSmooth ? std::span(up) : std::span<Vector3>()});
         builder.addPolygon(points, std::array{0, 1, 2});
         builder.addPolygon(points, std::array{0, 2, 3});
         builder.addPolygon(points, std::array{0, 2, 4});
@@ -119,7 +118,7 @@ TEST(SceneBuilder, SharesVerticesAmongSmoothPolygonsAlone)
 
 TEST(SceneBuilder, CutsLinesAndDotsAtTheBoxAndAtClipPlanes)
 {
-    GT::PlaneEquation lowerHalf;
+    SpaceGeometry::PlaneEquation lowerHalf;
     ASSERT_TRUE(lowerHalf.set({0, 0, -1}, {0, 0, 0}));
     SceneBuilder builder(unitBox, std::span(&lowerHalf, 1));
     builder.beginBox(7);
@@ -144,7 +143,7 @@ TEST(SceneBuilder, KeepsRoundShapesUnlessTheyAreStretchedOrCut)
     {
         char const* name;
         PlotBox box;
-        GTVector center;
+        Vector3 center;
         std::size_t balls, tubes;
     };
     const Case cases[] = {
@@ -156,7 +155,7 @@ TEST(SceneBuilder, KeepsRoundShapesUnlessTheyAreStretchedOrCut)
     for (Case const& each : cases) {
         SceneBuilder builder(each.box);
         builder.addBall(each.center, 0.5);
-        builder.addTube(each.center, each.center + GTVector{0, 0, 0.5}, 0.25);
+        builder.addTube(each.center, each.center + Vector3{0, 0, 0.5}, 0.25);
         const std::shared_ptr<Scene const> scene = builder.finish();
         EXPECT_EQ(scene->balls.size(), each.balls) << each.name;
         EXPECT_EQ(scene->tubes.size(), each.tubes) << each.name;
@@ -175,7 +174,7 @@ TEST(SceneBuilder, TakesAnyNumbers)
     };
     unsigned seed = 1;
     const auto any = [&] { return values[(seed = seed * 1103515245 + 12345) >> 16 & 7]; };
-    const auto point = [&] { return GTVector{any(), any(), any()}; };
+    const auto point = [&] { return Vector3{any(), any(), any()}; };
     for (PlotBox const& box : boxes) {
         SceneBuilder builder(box);
         builder.setSpherePoints(1'000'000, 1'000'000);

@@ -1,8 +1,8 @@
-#include "Drawing/BackEnds/QuartzGraphics.h"
-#include "Drawing/BackEnds/RectangleGraphics.h"
+#include "Drawing/BackEnds/MeasuringGraphics.h"
+#include "Drawing/BackEnds/SurfaceGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Space/PaintScene.h"
-#include "Images/NBitmap.h"
+#include "Images/Bitmap.h"
 #include "SampleViews.h"
 
 #include <gtest/gtest.h>
@@ -18,7 +18,7 @@ public:
     explicit Chance(unsigned seed) : state(seed * 7919 + 1) {}
     double from(double least, double most) { return least + (most - least) * next() / 32768.0; }
     bool says() { return next() & 64; }
-    GTVector place(double reach = 0.9)
+    Vector3 place(double reach = 0.9)
     {
         return {from(-reach, reach), from(-reach, reach), from(-reach, reach)};
     }
@@ -38,8 +38,8 @@ std::shared_ptr<Scene const> randomScene(Chance& chance)
         if (chance.says())
             style.edges = LineStyle{.thickness = {1}};
         builder.setSurface(style);
-        const GTVector place = chance.place();
-        const std::vector<GTVector> corners = {place, place + chance.place(1), place + chance.place(1)};
+        const Vector3 place = chance.place();
+        const std::vector<Vector3> corners = {place, place + chance.place(1), place + chance.place(1)};
         builder.addPolygon({corners});
         if (i % 4 == 0)
             builder.addBall(chance.place(0.6), chance.from(0.1, 0.4));
@@ -56,9 +56,9 @@ std::shared_ptr<Scene const> randomScene(Chance& chance)
 }
 
 // The share of pixels that differ, also from all their neighbours: borders may lie a pixel aside.
-double difference(NBitmap const& a, NBitmap const& b)
+double difference(Bitmap const& a, Bitmap const& b)
 {
-    const auto pixel = [](NBitmap const& bitmap, int x, int y) {
+    const auto pixel = [](Bitmap const& bitmap, int x, int y) {
         return reinterpret_cast<std::uint32_t const*>(bitmap.pixels->row(y))[x];
     };
     const auto isAlike = [](std::uint32_t p, std::uint32_t q) {
@@ -79,10 +79,10 @@ double difference(NBitmap const& a, NBitmap const& b)
     return double(differing) / (pixels * pixels);
 }
 
-FERef<NBitmap> whitePage()
+CountedRef<Bitmap> whitePage()
 {
-    FERef<NBitmap> page = NBitmap::create(pixels, pixels, true);
-    page->pixels->getGWorld()->setScale(density);
+    CountedRef<Bitmap> page = Bitmap::create(pixels, pixels, true);
+    page->pixels->drawingSurface()->setScale(density);
     return page;
 }
 
@@ -90,16 +90,16 @@ FERef<NBitmap> whitePage()
 
 TEST(Scenes, LookAlikeAsPixelsAndAsDrawingCalls)
 {
-    const NRect area = {0, 0, size * FixCoordsPerPoint, size * FixCoordsPerPoint};
+    const Rect area = {0, 0, size * FixCoordsPerPoint, size * FixCoordsPerPoint};
     for (unsigned seed = 0; seed < 6; ++seed) {
         Chance chance(seed);
         const std::shared_ptr<Scene const> scene = randomScene(chance);
-        const SceneView view = LookFrom(chance.place(3) + GTVector{0, 0, 2.5}, size, 30);
-        const FERef<NBitmap> picture = PaintScene(*scene, view, {area, density, SceneDriver::Software});
+        const SceneView view = LookFrom(chance.place(3) + Vector3{0, 0, 2.5}, size, 30);
+        const CountedRef<Bitmap> picture = PaintScene(*scene, view, {area, density, SceneDriver::Software});
         ASSERT_TRUE(picture);
-        const FERef<NBitmap> painted = whitePage(), drawn = whitePage();
-        QuartzGraphics(nullptr, *painted->pixels->getGWorld()).drawBitmap(picture.get(), area);
-        QuartzGraphics graphics(nullptr, *drawn->pixels->getGWorld());
+        const CountedRef<Bitmap> painted = whitePage(), drawn = whitePage();
+        SurfaceGraphics(nullptr, *painted->pixels->drawingSurface()).drawBitmap(picture.get(), area);
+        SurfaceGraphics graphics(nullptr, *drawn->pixels->drawingSurface());
         DrawSorted(*scene, view, graphics);
         EXPECT_LT(difference(*painted, *drawn), 0.02) << seed;
     }
@@ -113,7 +113,7 @@ TEST(Scenes, OfManyCrossingTrianglesAreNoDrawingCalls)
     for (int i = 0; i < 1500; ++i)
         builder.addPolygon({std::array{chance.place(), chance.place(), chance.place()}});
     const std::shared_ptr<Scene const> scene = builder.finish();
-    RectangleGraphics graphics;
+    MeasuringGraphics graphics;
     const SceneView view = LookFrom({1.3, -2.4, 2}, size, 30);
     EXPECT_FALSE(DrawSorted(*scene, view, graphics, DrawingOrder::Exact));
     EXPECT_TRUE(DrawSorted(*scene, view, graphics));

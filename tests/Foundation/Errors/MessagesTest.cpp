@@ -1,7 +1,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NoLoopScope.h"
-#include "Foundation/ShellState.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 
 #include "Support/Fuzz.h"
@@ -25,7 +25,7 @@ public:
     }
     MessageAction actions(MessageKind) const override { return userActions; }
     std::optional<int> maxMessageCount() const override { return 3; }
-    void writeToConsole(NString const& message) const override { console.push_back(message.toUTF8()); }
+    void writeToConsole(String const& message) const override { console.push_back(message.toUTF8()); }
     void beep() const override { ++beeps; }
     void runErrorsDialog(bool) const override { ++dialogs; }
     bool isErrorsDialogOpen() const override { return staysOpen && dialogs > 0; }
@@ -50,7 +50,7 @@ protected:
     ~Messages() override
     {
         SetMessageServices(nullptr);
-        FESetAssertionReporter(nullptr);
+        SetAssertionReporter(nullptr);
         MarkStartupComplete();
     }
 
@@ -86,7 +86,7 @@ TEST(MessageText, NeverReadsArgumentsThatAreNotThere)
 
 TEST_F(Messages, AnErrorWaitsUntilItIsShown)
 {
-    ReportStartupError(300, 12, "a.nb");
+    ReportSeriousError(300, 12, "a.nb");
     ReportError(kNoMessage);
     EXPECT_EQ(GetPendingError().text, "Line 12 of \"a.nb\"");
     EXPECT_EQ(GetLastError().text, "An error has occurred during startup.  Error type: -1.");
@@ -138,7 +138,7 @@ TEST_F(Messages, NoneIsLostBeforeItIsRead)
             FlushErrorDialog(false);
     }
     services.userActions = MessageAction::PrintToConsole;
-    ReportErrorToKernel(300, 1, "a graphic");
+    ReportErrorOfObject(300, 1, "a graphic");
     FlushErrorDialog(false);
     EXPECT_EQ(GetPendingError().text, all);
     EXPECT_EQ(services.dialogs, 5);
@@ -161,7 +161,7 @@ TEST_F(Messages, AWalkIsNotInterrupted)
 TEST_F(Messages, AFailureInOneReportSilencesNoOther)
 {
     void (*const reports[])() = {
-        [] { ReportErrorToKernel(300, 1, "a"); },
+        [] { ReportErrorOfObject(300, 1, "a"); },
         [] { ReportError(300, 1, "a"); },
         [] {
             ReportInternalErrorMessage({"false", "a.cpp", 1, ""});
@@ -191,17 +191,17 @@ TEST_F(Messages, AWarningNamesItsLineOnce)
 TEST_F(Messages, RepeatedMessagesAreHeldBackWithOneNote)
 {
     for (int i = 0; i < 6; ++i)
-        ReportErrorToKernel(300, 1, "a");
+        ReportErrorOfObject(300, 1, "a");
     EXPECT_EQ(services.console.size(), 4u);
     EXPECT_EQ(GetLastError().number, int(TextResource::messageLimitReached));
     ResetMessageCounts();
-    ReportErrorToKernel(300, 1, "a");
+    ReportErrorOfObject(300, 1, "a");
     EXPECT_EQ(services.console.size(), 5u);
 
     // A failed save must be noticed each time, however often it fails.
     for (int i = 0; i < 6; ++i) {
         ClearErrorDialogState();
-        ReportStartupError(300, 1, "a");
+        ReportSeriousError(300, 1, "a");
         EXPECT_TRUE(IsErrorDialogPending());
     }
     services.userActions = MessageAction::PrintToConsole | MessageAction::Unsuppressible;
@@ -211,12 +211,12 @@ TEST_F(Messages, RepeatedMessagesAreHeldBackWithOneNote)
 TEST_F(Messages, StartupShowsErrorsAtOnce)
 {
     InitErrorReporting();
-    ReportStartupError(TextResource::noTextResources);
+    ReportSeriousError(TextResource::noTextResources);
     EXPECT_EQ(services.dialogs, 1);
     EXPECT_EQ(GetLastError().text, "Unable to locate any text resource files.");
 
     ServerMode = true;
-    ReportStartupError(300, 1, "a");
+    ReportSeriousError(300, 1, "a");
     ServerMode = false;
     EXPECT_EQ(services.dialogs, 1);
     EXPECT_TRUE(IsErrorDialogPending());

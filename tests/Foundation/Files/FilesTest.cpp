@@ -1,6 +1,6 @@
+#include "Foundation/Files/CacheFile.h"
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/Files/Mounts.h"
-#include "Foundation/Files/PBFile.h"
 #include "Foundation/VersionInformation.h"
 
 #include "Support/Fixtures.h"
@@ -92,19 +92,19 @@ TEST_F(Files, AReplacementKeepsLinksNamesAndPermissions)
 TEST_F(Files, PackedFilesThatDoNotMatchAreRefused)
 {
     const std::string path = folder / "cache";
-    PBFHandle file = PBFOpen(path.c_str(), PBFMode::Write);
+    CacheFileHandle file = OpenCacheFile(path.c_str(), CacheFileMode::Write);
     const int written = 42;
-    EXPECT_TRUE(PBFWriteData(file.get(), &written, sizeof written));
+    EXPECT_TRUE(WriteToCacheFile(file.get(), &written, sizeof written));
     EXPECT_FALSE(std::filesystem::exists(path));
-    EXPECT_TRUE(PBFClose(std::move(file)));
+    EXPECT_TRUE(CloseCacheFile(std::move(file)));
 
     const std::string good = test::readFile(path);
     EXPECT_EQ(good.substr(0, 7), std::string("QVLPBF\0", 7));
     const auto valueIn = [&](std::string const& bytes) {
         write("cache", bytes);
-        const PBFHandle cache = PBFOpen(path.c_str(), PBFMode::Read);
+        const CacheFileHandle cache = OpenCacheFile(path.c_str(), CacheFileMode::Read);
         int value = 0;
-        return cache && PBFReadData(cache.get(), &value, sizeof value) ? value : -1;
+        return cache && ReadFromCacheFile(cache.get(), &value, sizeof value) ? value : -1;
     };
     EXPECT_EQ(valueIn(good), 42);
     EXPECT_EQ(valueIn(good + "x"), -1);

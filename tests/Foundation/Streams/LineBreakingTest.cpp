@@ -1,6 +1,6 @@
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/ByteArray.h"
 #include "Foundation/Streams/StreamEncoding.h"
+#include "Foundation/Streams/TextStream.h"
 #include "Foundation/Text/CharacterTable.h"
 
 #include <gtest/gtest.h>
@@ -11,28 +11,28 @@ namespace {
 template <class Write>
 std::string broken(int width, Write write)
 {
-    sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
-    SetNoteStreamLineWidth(stream, width);
+    TextStream* const stream = OpenTextStream(true, nullptr, false, "w");
+    SetTextStreamLineWidth(stream, width);
     write(stream);
-    return std::string(CloseNoteStream(stream)->text());
+    return std::string(CloseTextStream(stream)->text());
 }
 
 // Writes an expression the way cells are written, each argument one level deeper.
-void writeCall(sNoteStream* stream, const char* head, int depth)
+void writeCall(TextStream* stream, const char* head, int depth)
 {
-    WriteStringToNoteStream(stream, head);
-    WriteStringToNoteStream(stream, "[");
-    AdvanceNoteStreamPosition(stream, 1);
+    WriteStringToTextStream(stream, head);
+    WriteStringToTextStream(stream, "[");
+    ChangeTextStreamIndentLevel(stream, 1);
     for (int i = 0; i < 3; ++i) {
         if (i > 0)
-            WriteStringToNoteStream(stream, ", ");
+            WriteStringToTextStream(stream, ", ");
         if (depth > 0)
             writeCall(stream, head, depth - 1);
         else
-            WriteQuotedStringToNoteStream(stream, "some text");
+            WriteQuotedStringToTextStream(stream, "some text");
     }
-    AdvanceNoteStreamPosition(stream, -1);
-    WriteStringToNoteStream(stream, "]");
+    ChangeTextStreamIndentLevel(stream, -1);
+    WriteStringToTextStream(stream, "]");
 }
 
 std::string joined(std::string text)
@@ -65,8 +65,8 @@ std::size_t longestLine(std::string const& text)
 
 TEST(LineBreaking, PrefersTheOutermostLevel)
 {
-    const auto write = [](sNoteStream* stream) {
-        SetNoteStreamPosition(stream, 1);
+    const auto write = [](TextStream* stream) {
+        SetTextStreamIndentLevel(stream, 1);
         writeCall(stream, "Call", 1);
     };
     EXPECT_EQ(broken(50, write), R"(Call[Call["some text", "some text", "some text"], 
@@ -77,9 +77,9 @@ TEST(LineBreaking, PrefersTheOutermostLevel)
 TEST(LineBreaking, ContinuesStringsBehindABackslash)
 {
     EXPECT_EQ(broken(30,
-                     [](sNoteStream* stream) {
-                         SetNoteStreamPosition(stream, 2);
-                         WriteQuotedStringToNoteStream(
+                     [](TextStream* stream) {
+                         SetTextStreamIndentLevel(stream, 2);
+                         WriteQuotedStringToTextStream(
                              stream, "The quick brown fox jumps over the lazy dog \"Rex\" and runs away.");
                      }),
               R"("The quick brown fox jumps \
@@ -90,17 +90,17 @@ runs away.")");
 TEST(LineBreaking, LeavesUnitsWhole)
 {
     EXPECT_EQ(broken(20,
-                     [](sNoteStream* stream) {
-                         SetNoteStreamPosition(stream, 2);
-                         SetNoteStreamLineBreakMode(stream, false);
-                         WriteStringToNoteStream(stream, "no break in these words, whatever the width");
-                         SetNoteStreamLineBreakMode(stream, true);
-                         WriteStringToNoteStream(stream, ", but one here and there");
+                     [](TextStream* stream) {
+                         SetTextStreamIndentLevel(stream, 2);
+                         SetTextStreamLineBreakMode(stream, false);
+                         WriteStringToTextStream(stream, "no break in these words, whatever the width");
+                         SetTextStreamLineBreakMode(stream, true);
+                         WriteStringToTextStream(stream, ", but one here and there");
                      }),
               "no break in these words, whatever the width,\n   but one here and \n  there");
     // An escape goes to the next line whole, and one that is wider than a line runs over it.
     CharacterNames().set(0x2A7D, {.name = "LessSlantEqual"});
-    EXPECT_EQ(broken(14, [](sNoteStream* stream) { WriteUnicodeToNoteStream(stream, u"abcdefg\u2A7Dhij"); }),
+    EXPECT_EQ(broken(14, [](TextStream* stream) { WriteUnicodeToTextStream(stream, u"abcdefg\u2A7Dhij"); }),
               "abcdefg\\\n\\[LessSlantEqual]\\\nhij");
     CharacterNames().clear();
 }
@@ -120,16 +120,15 @@ TEST(LineBreaking, CountsCharactersOfAnyEncoding)
     class Fonts : public StreamFonts
     {
     public:
-        const StreamEncoding& encodingOf(sNoteFont*) const override { return encoding; }
+        const StreamEncoding& encodingOf(Font*) const override { return encoding; }
         const Encoding encoding;
     } fonts;
     SetStreamFonts(&fonts);
-    sNoteStream* const stream =
-        OpenNoteStream(true, nullptr, false, "w", reinterpret_cast<sNoteFont*>(&fonts));
-    SetNoteStreamLineWidth(stream, 10);
-    WriteUnicodeToNoteStream(stream, u"\u30BD\u30BD\u30BD\u30BD\u30BD \u30BD\u30BD\u30BD\u30BD\u30BD\u30BD");
+    TextStream* const stream = OpenTextStream(true, nullptr, false, "w", reinterpret_cast<Font*>(&fonts));
+    SetTextStreamLineWidth(stream, 10);
+    WriteUnicodeToTextStream(stream, u"\u30BD\u30BD\u30BD\u30BD\u30BD \u30BD\u30BD\u30BD\u30BD\u30BD\u30BD");
     EXPECT_EQ(
-        CloseNoteStream(stream)->text(),
+        CloseTextStream(stream)->text(),
         "\x83\x5C\x83\x5C\x83\x5C\x83\x5C\x83\x5C \\\n\x83\x5C\x83\x5C\x83\x5C\x83\x5C\x83\x5C\x83\x5C");
     SetStreamFonts(nullptr);
 }
@@ -145,15 +144,15 @@ TEST(LineBreaking, KeepsTheTextAndTheWidth)
     for (int round = 0; round < 300; ++round) {
         std::string text;
         const int width = 12 + below(100);
-        const std::string lines = broken(width, [&](sNoteStream* stream) {
+        const std::string lines = broken(width, [&](TextStream* stream) {
             for (int i = below(4000); i > 0; --i) {
                 const std::string_view piece = pieces[below(std::size(pieces))];
-                SetNoteStreamPosition(stream, below(9));
+                SetTextStreamIndentLevel(stream, below(9));
                 text += piece;
                 if (piece[0] == '"')
-                    WriteQuotedStringToNoteStream(stream, "quoted");
+                    WriteQuotedStringToTextStream(stream, "quoted");
                 else
-                    WriteStringToNoteStream(stream, piece);
+                    WriteStringToTextStream(stream, piece);
             }
         });
         const auto withoutBlanks = [](std::string s) {

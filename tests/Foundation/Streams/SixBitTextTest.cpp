@@ -1,6 +1,6 @@
 #include "Foundation/Streams/SixBitText.h"
 
-#include "Foundation/NData.h"
+#include "Foundation/ByteArray.h"
 
 #include "Support/Fuzz.h"
 
@@ -18,14 +18,14 @@ std::string allBytes(int size)
 
 std::string encoded(std::string_view bytes)
 {
-    const NData data(bytes);
-    return std::string(EncodeNDataAsSixBitText(&data)->text());
+    const ByteArray data(bytes);
+    return std::string(EncodeAsSixBitText(&data)->text());
 }
 
 std::string decoded(std::string_view text)
 {
-    const NData data(text);
-    return std::string(DecodeSixBitTextToNData(&data)->text());
+    const ByteArray data(text);
+    return std::string(DecodeSixBitText(&data)->text());
 }
 
 }
@@ -44,7 +44,7 @@ TEST(SixBitText, ComesBackWhateverItsLineEnds)
             text.insert(i, "\r\n");
         EXPECT_EQ(decoded(text), allBytes(size));
     }
-    EXPECT_EQ(EncodeNDataAsSixBitText(nullptr), nullptr);
+    EXPECT_EQ(EncodeAsSixBitText(nullptr), nullptr);
     test::fuzz({encoded(allBytes(100)), "\"\\<\\\n0123\\>\""}, 2000, decoded);
 }
 

@@ -1,14 +1,14 @@
 #include "Layout/Spans/SpanBox.h"
 
-#include "Boxes/FormatInfo.h"
+#include "Boxes/FormatPass.h"
 #include "Boxes/FunctionInfo.h"
-#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/HitTest.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CodeStructure.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Editing/Selection.h"
-#include "Expressions/LexicalInfo.h"
+#include "Expressions/LexicalClass.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
@@ -31,7 +31,7 @@ protected:
         return box;
     }
 
-    sCellStyle* style;
+    CellStyle* style;
 };
 
 // Its partner is a character of the text in front of the formula.
@@ -55,12 +55,12 @@ TEST_F(SpanBoxes, StayAsSmallAsTheBracketOfCodeThatTheyClose)
 // The style decides anew each time, and every form has the same character.
 TEST_F(SpanBoxes, ChangePlacesWithPlainTokens)
 {
-    sCellStyle* const plainFont =
+    CellStyle* const plainFont =
         test::styleWith(style, "{PrivateFontOptions -> {\"OperatorSubstitution\" -> False}}");
     const auto isStretched = [](BoxSlot const& box) { return box->is(BoxFlag::Span); };
     for (const Unicode character : {Unicode('('), Sum}) {
-        LexicalInfo const* const lexInfo = character == Sum ? LexicalInfoFor(Sum) : OpenParenLexInfo;
-        BoxSlot box = BasicBox::create(character, lexInfo, style);
+        LexicalClass const* const lexicalClass = character == Sum ? LexicalInfoFor(Sum) : OpenParenLexInfo;
+        BoxSlot box = BasicBox::create(character, lexicalClass, style);
         EXPECT_TRUE(isStretched(box));
         for (int turn = 0; turn < 2; ++turn) {
             FormatBox(box, plainFont);
@@ -73,7 +73,7 @@ TEST_F(SpanBoxes, ChangePlacesWithPlainTokens)
     }
 
     BoxSlot arrow = BasicBox::create(Arrow, LexicalInfoFor(Arrow), style);
-    FormatBox(arrow, SetCellStyleInt(style, CellStyleCommand::ShowSpecialCharacters, OptionCode::False));
+    FormatBox(arrow, SetCellStyleInt(style, StyleOption::ShowSpecialCharacters, OptionCode::False));
     EXPECT_EQ(u"\\[RightArrow]", arrow->characters());
     FormatBox(arrow, style);
     EXPECT_TRUE(isStretched(arrow));
@@ -90,12 +90,12 @@ TEST_F(SpanBoxes, AreTextInAText)
 // In a text font of its own a large operator has one size; by itself it is set larger, on the same axis.
 TEST_F(SpanBoxes, LargeOperatorsOfTextFontsStandOnTheAxis)
 {
-    sCellStyle* const plainFont =
+    CellStyle* const plainFont =
         test::styleWith(style, "{PrivateFontOptions -> {\"OperatorSubstitution\" -> False}}");
-    const FixCoord axis = GetNoteFontMetrics(plainFont->font).axisOffset;
+    const FixCoord axis = GetFontMetrics(plainFont->font).axisOffset;
     FixCoord heights[2];
     for (const int level : {0, 1}) {
-        sCellStyle* const leveled = SetCellStyleScriptLevel(plainFont, level, false);
+        CellStyle* const leveled = SetCellStyleScriptLevel(plainFont, level, false);
         const BoxSlot sum = BasicBox::create(Sum, LexicalInfoFor(Sum), leveled);
         heights[level] = sum->ascent + sum->descent;
         EXPECT_NEAR(sum->ascent - axis, sum->descent + axis, 1);
@@ -113,12 +113,12 @@ TEST_F(SpanBoxes, TakeTheCaretBeforeOrBehind)
     {
         FixCoord x;
         int caret;
-    } cases[] = {{1, 0}, {bracket->width - 1, 1}, {row->width - 1, row->nChars}};
+    } cases[] = {{1, 0}, {bracket->width - 1, 1}, {row->width - 1, row->characterCount}};
     for (auto const& [x, caret] : cases) {
         Selection selection(row.get(), {});
-        const NPoint point = {x, bracket->descent - 1};
-        PointToSelectionInfo info(point, row.get());
-        row->pointToSelection(point, 0, selection, info);
+        const Point point = {x, bracket->descent - 1};
+        HitTest info(point, row.get());
+        row->selectAtPoint(point, 0, selection, info);
         EXPECT_EQ(caret, selection.left()) << x;
         EXPECT_EQ(caret, selection.right()) << x;
     }
@@ -130,12 +130,12 @@ TEST_F(SpanBoxes, NameWhatACallMisses)
     for (char const* const name : {"a", "b", "c"})
         function.arguments.patterns.emplace_back().name = name;
     const FunctionInfo unknown;
-    using enum CellStyleCommand;
-    sCellStyle* const named =
+    using enum StyleOption;
+    CellStyle* const named =
         SetCellStyleBool(style, AutoStyleOptionsHighlightMissingArgumentsWithTemplate, true);
-    const auto widthOf = [&](sCellStyle* how, MissingArguments const* missing) {
+    const auto widthOf = [&](CellStyle* how, MissingArguments const* missing) {
         BoxSlot bracket = CreateSpanBoxForCharacter(']', CloseBracketLexInfo);
-        FormatInfo info;
+        FormatPass info;
         info.handed.code.missing = missing;
         bracket->format(bracket, how, 0, &info);
         EXPECT_EQ(bracket->width, bracket->clone()->width);
@@ -144,7 +144,7 @@ TEST_F(SpanBoxes, NameWhatACallMisses)
         bracket->format(bracket, how, 0, &info);
         return width - bracket->width;
     };
-    const FixCoord wedge = GetNoteFontMetrics(style->font).emWidth / 2;
+    const FixCoord wedge = GetFontMetrics(style->font).emWidth / 2;
     const struct
     {
         MissingArguments missing;

@@ -1,12 +1,12 @@
 #include "Layout/Spans/StretchedSign.h"
 
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Drawing/NGPath.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
-#include "Images/NBitmap.h"
+#include "Drawing/Graphics.h"
+#include "Drawing/GraphicsPath.h"
+#include "Images/Bitmap.h"
 #include "Images/PixelAccess.h"
 #include "Layout/Spans/GlyphOutlines.h"
 #include "Options/GlobalStyles.h"
@@ -27,8 +27,8 @@ class StretchedSigns : public testing::Test
 protected:
     StretchedSigns()
     {
-        font = SetNoteFontSize(SetNoteFontFamily(GetDefaultNoteFont(), "TeX Gyre Pagella"), Size);
-        axis = GetNoteFontMetrics(GetSpanNoteFont(font)).axisOffset;
+        font = SetFontSize(SetFontFamily(GetDefaultFont(), "TeX Gyre Pagella"), Size);
+        axis = GetFontMetrics(GetStretchyFont(font)).axisOffset;
         options = SpanOptions::exact();
         options.rounding = Rounding::Round;
     }
@@ -36,22 +36,22 @@ protected:
     // Covers so much above and below the axis.
     StretchedSign around(Unicode character, FixCoord half) const
     {
-        StretchedSign sign(LookupSpanChar(character));
+        StretchedSign sign(FindStretchyCharacter(character));
         sign.stretchToHeight(font, options, half + axis, half - axis);
         return sign;
     }
     StretchedSign across(Unicode character, FixCoord width) const
     {
-        StretchedSign sign(LookupSpanChar(character));
+        StretchedSign sign(FindStretchyCharacter(character));
         sign.stretchToWidth(font, options, width);
         return sign;
     }
-    SpanGlyphs const& glyphs(Unicode character) const
+    StretchMeasures const& glyphs(Unicode character) const
     {
-        return *SpanGlyphs::of(*LookupSpanChar(character), font);
+        return *StretchMeasures::of(*FindStretchyCharacter(character), font);
     }
 
-    sNoteFont* font;
+    Font* font;
     FixCoord axis;
     SpanOptions options;
 };
@@ -63,7 +63,7 @@ FixCoord heightOf(StretchedSign const& sign)
 
 TEST_F(StretchedSigns, TakeTheSizeThatTheRoundingAsksFor)
 {
-    std::array<NRect, SpanChar::MostSizes> const& sizes = glyphs(u'(').sizes;
+    std::array<Rect, StretchyCharacter::MostSizes> const& sizes = glyphs(u'(').sizes;
     const FixCoord small = sizes[2].height(), large = sizes[3].height();
     ASSERT_GT(large - small, 4);
     const FixCoord middle = (small + large) / 2;
@@ -82,7 +82,7 @@ TEST_F(StretchedSigns, TakeTheSizeThatTheRoundingAsksFor)
 
 TEST_F(StretchedSigns, AreJoinedToTheLengthAskedForButNeverShorterThanTheirPieces)
 {
-    SpanGlyphs const& brace = glyphs(u'{');
+    StretchMeasures const& brace = glyphs(u'{');
     const FixCoord longest = 40 * Size;
     EXPECT_EQ(longest, heightOf(around(u'{', longest / 2)));
     EXPECT_EQ(longest, across(0x23DE, longest).width);
@@ -99,7 +99,7 @@ TEST_F(StretchedSigns, AreJoinedToTheLengthAskedForButNeverShorterThanTheirPiece
 TEST_F(StretchedSigns, StandAroundTheAxisUnlessTheyNeedNot)
 {
     options.isSymmetric = true;
-    StretchedSign bracket(LookupSpanChar(u'['));
+    StretchedSign bracket(FindStretchyCharacter(u'['));
     bracket.stretchToHeight(font, options, 20 * Size, 0);
     EXPECT_NEAR(bracket.ascent - axis, bracket.descent + axis, 1);
     EXPECT_NEAR(bracket.ascent, 20 * Size, 1);
@@ -112,7 +112,7 @@ TEST_F(StretchedSigns, StandAroundTheAxisUnlessTheyNeedNot)
 
 TEST_F(StretchedSigns, KeepToTheirLimitsAndCoverTheirShare)
 {
-    const FixCoord parenthesis = GetCharacterBounds(GetSpanNoteFont(font), u'(').height();
+    const FixCoord parenthesis = GetCharacterBounds(GetStretchyFont(font), u'(').height();
     options.minSize = 30;
     EXPECT_NEAR(30 * parenthesis, heightOf(around(u'|', Size)), 2);
     EXPECT_NEAR(30 * parenthesis, heightOf(around(u'|', 0)), 2);
@@ -126,7 +126,7 @@ TEST_F(StretchedSigns, KeepToTheirLimitsAndCoverTheirShare)
 
     options.ascentFactor = options.descentFactor = 0.5;
     options.ascentOffset = options.descentOffset = -10;
-    EXPECT_NEAR(200 * Size - 20 * GetNoteFontMetrics(GetSpanNoteFont(font)).xHeight,
+    EXPECT_NEAR(200 * Size - 20 * GetFontMetrics(GetStretchyFont(font)).xHeight,
                 heightOf(around(u'|', 100 * Size)), 2);
     options.ascentOffset = options.descentOffset = -200;
     EXPECT_NEAR(100 * Size, heightOf(around(u'|', 100 * Size)), 2);
@@ -148,7 +148,7 @@ TEST_F(StretchedSigns, StayWithinBoundsWhateverTheyAreTold)
             *option = random() % 2 ? OptionCode::Automatic : any();
         const FixCoord asked = random() % 4 ? FixCoord(random() % 1000) : UnboundedWidth;
         for (const Unicode character : {u'(', u'\u2211', u'\u27E8', u'\u2502', u'\u2192', u'\u2500'}) {
-            StretchedSign sign(LookupSpanChar(character));
+            StretchedSign sign(FindStretchyCharacter(character));
             if (sign.character().isVertical())
                 sign.stretchToHeight(font, options, asked, asked / 3);
             else
@@ -165,13 +165,13 @@ TEST_F(StretchedSigns, StayWithinBoundsWhateverTheyAreTold)
 TEST_F(StretchedSigns, LettersLeaveBracketsAsTheyAre)
 {
     for (char const* const family : {"DejaVu Sans Mono", "DejaVu Sans", "TeX Gyre Pagella"}) {
-        sNoteFont* const text = SetNoteFontFamily(font, family);
-        SpanOptions usual = SpanOptions::of(CellStyleWithNoteFont(GetBaseCellStyle(), text));
+        Font* const text = SetFontFamily(font, family);
+        SpanOptions usual = SpanOptions::of(CellStyleWithFont(GetBaseCellStyle(), text));
         for (const Unicode character : {u'(', u'[', u'}'}) {
-            StretchedSign sign(LookupSpanChar(character));
+            StretchedSign sign(FindStretchyCharacter(character));
             usual.coversLetters = true;
             for (const Unicode neighbour : {u'y', u'Q', u'a', u'b', u')'}) {
-                const NRect ink = GetCharacterBounds(text, neighbour);
+                const Rect ink = GetCharacterBounds(text, neighbour);
                 sign.stretchToHeight(text, usual, CeilToPoint(-ink.top), CeilToPoint(ink.bottom));
                 EXPECT_EQ(GetWidthOfCharacter(text, character), sign.width)
                     << family << ' ' << char(neighbour);
@@ -185,11 +185,11 @@ TEST_F(StretchedSigns, LettersLeaveBracketsAsTheyAre)
 
 TEST_F(StretchedSigns, LargeOperatorsHaveTheirSizeWhateverStandsBesideThem)
 {
-    sCellStyle* const style = CellStyleWithNoteFont(GetBaseCellStyle(), font);
-    SpanGlyphs const& sum = glyphs(0x2211);
+    CellStyle* const style = CellStyleWithFont(GetBaseCellStyle(), font);
+    StretchMeasures const& sum = glyphs(0x2211);
     for (const int level : {0, 1}) {
         options = SpanOptions::of(SetCellStyleScriptLevel(style, level, false), true);
-        const NRect expected = sum.sizes[level == 0 ? 1 : 0];
+        const Rect expected = sum.sizes[level == 0 ? 1 : 0];
         for (const FixCoord half : {0, Size / 4, Size / 2}) {
             const StretchedSign sign = around(0x2211, half);
             EXPECT_EQ(expected.height(), heightOf(sign)) << level << ' ' << half;
@@ -200,7 +200,7 @@ TEST_F(StretchedSigns, LargeOperatorsHaveTheirSizeWhateverStandsBesideThem)
 
 TEST_F(StretchedSigns, RulesAreAsThickAsTheyAreTold)
 {
-    const FixCoord thickness = GetNoteFontMetrics(GetSpanNoteFont(font)).thickness;
+    const FixCoord thickness = GetFontMetrics(GetStretchyFont(font)).thickness;
     for (const double factor : {OptionCode::Automatic, 2.0, 0.0}) {
         options.lineThickness = factor;
         const FixCoord expected = factor < 0 ? thickness : FixCoord(factor * thickness);
@@ -218,12 +218,12 @@ public:
     static constexpr int Side = 200;
 
     template <class Draw>
-    explicit Picture(Draw draw) : bitmap(NBitmap::create(Side, Side, false))
+    explicit Picture(Draw draw) : bitmap(Bitmap::create(Side, Side, false))
     {
-        const std::unique_ptr<NGraphics> graphics =
-            CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+        const std::unique_ptr<Graphics> graphics =
+            CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
         {
-            PortScope port(*graphics);
+            GraphicsScope port(*graphics);
             draw(*graphics);
         }
         graphics->flush();
@@ -242,21 +242,21 @@ public:
     }
 
 private:
-    FERef<NBitmap> bitmap;
+    CountedRef<Bitmap> bitmap;
 };
 
 // However the pieces are drawn they reach from end to end, and as one shape they are as dark all along.
 TEST_F(StretchedSigns, AreDrawnWithoutGapsOrSeams)
 {
     for (const bool asOutline : {false, true}) {
-        sCellStyle* const style = SetCellStyleBool(CellStyleWithNoteFont(GetBaseCellStyle(), font),
-                                                   CellStyleCommand::SpanRenderingUsesOutlines, asOutline);
+        CellStyle* const style = SetCellStyleBool(CellStyleWithFont(GetBaseCellStyle(), font),
+                                                  StyleOption::SpanRenderingUsesOutlines, asOutline);
         for (const Unicode character : {u'(', u'|', u'{', u'\u2308', u'\u222B', u'\u27E6', u'\u21D5'}) {
             SCOPED_TRACE(testing::Message() << std::hex << int(character) << ' ' << asOutline);
             const StretchedSign sign = around(character, 80 * FixCoordsPerPoint);
             ASSERT_EQ(160 * FixCoordsPerPoint, heightOf(sign));
             // Between two pixels, where seams show most.
-            const Picture picture([&](NGraphics& graphics) {
+            const Picture picture([&](Graphics& graphics) {
                 sign.draw(graphics, style, 50 * FixCoordsPerPoint + 5, 100 * FixCoordsPerPoint + axis + 3);
             });
             for (int y = 21; y < 179; ++y)
@@ -272,9 +272,9 @@ TEST_F(StretchedSigns, AreDrawnWithoutGapsOrSeams)
 
 TEST_F(StretchedSigns, OnlyShapesThatFitAreMerged)
 {
-    const auto rectangles = [](std::initializer_list<NRect> rects) {
-        FERef<NGConcretePath> path = FERef<NGConcretePath>::make();
-        for (NRect const& rect : rects) {
+    const auto rectangles = [](std::initializer_list<Rect> rects) {
+        CountedRef<GraphicsPath> path = CountedRef<GraphicsPath>::make();
+        for (Rect const& rect : rects) {
             path->moveTo(rect.left, rect.top);
             path->lineTo(rect.right, rect.top);
             path->lineTo(rect.right, rect.bottom);
@@ -283,9 +283,9 @@ TEST_F(StretchedSigns, OnlyShapesThatFitAreMerged)
         }
         return path;
     };
-    const auto count = [](NGConcretePath const& path, NGConcretePath::OperationKind kind) {
+    const auto count = [](GraphicsPath const& path, GraphicsPath::OperationKind kind) {
         int found = 0;
-        path.walkOperations([&](NGConcretePath::Operation const& operation, int) {
+        path.walkOperations([&](GraphicsPath::Operation const& operation, int) {
             found += operation.kind == kind;
             return false;
         });
@@ -294,51 +294,50 @@ TEST_F(StretchedSigns, OnlyShapesThatFitAreMerged)
     // Two legs each, and a dot that the joint does not touch.
     const auto above = rectangles({{0, 0, 10, 10}, {20, 0, 30, 10}, {12, 2, 18, 8}});
     const auto below = rectangles({{0, 40, 10, 50}, {20, 40, 30, 50}});
-    const FERef<NGConcretePath> both = MergeOutlines(*above, *below, false);
+    const CountedRef<GraphicsPath> both = MergeOutlines(*above, *below, false);
     ASSERT_TRUE(both);
-    EXPECT_EQ(3, count(*both, NGConcretePath::OperationKind::Close));
-    EXPECT_EQ((NRect{0, 0, 30, 50}), both->getBounds());
+    EXPECT_EQ(3, count(*both, GraphicsPath::OperationKind::Close));
+    EXPECT_EQ((Rect{0, 0, 30, 50}), both->getBounds());
 
     EXPECT_FALSE(MergeOutlines(*above, *rectangles({{0, 40, 10, 50}}), false));
-    FERef<NGConcretePath> oval = FERef<NGConcretePath>::make();
+    CountedRef<GraphicsPath> oval = CountedRef<GraphicsPath>::make();
     oval->addOval({0, 40, 30, 60});
     EXPECT_FALSE(MergeOutlines(*above, *oval, false));
 
     // One contour that has both legs, on one side or on both.
-    const auto arch = FERef<NGConcretePath>::make();
-    for (const NPoint corner :
-         {NPoint{0, 0}, {30, 0}, {30, 10}, {20, 10}, {20, 5}, {10, 5}, {10, 10}, {0, 10}})
+    const auto arch = CountedRef<GraphicsPath>::make();
+    for (const Point corner : {Point{0, 0}, {30, 0}, {30, 10}, {20, 10}, {20, 5}, {10, 5}, {10, 10}, {0, 10}})
         arch->isEmpty() ? arch->moveTo(corner) : arch->lineTo(corner);
     arch->closePath();
-    const FERef<NGConcretePath> gate = MergeOutlines(*arch, *below, false);
+    const CountedRef<GraphicsPath> gate = MergeOutlines(*arch, *below, false);
     ASSERT_TRUE(gate);
-    EXPECT_EQ(1, count(*gate, NGConcretePath::OperationKind::Close));
-    const FERef<NGConcretePath> frame = MergeOutlines(
+    EXPECT_EQ(1, count(*gate, GraphicsPath::OperationKind::Close));
+    const CountedRef<GraphicsPath> frame = MergeOutlines(
         *arch,
         *[&] {
-            FERef<NGConcretePath> bowl = FERef<NGConcretePath>::make();
-            for (const NPoint corner :
-                 {NPoint{0, 40}, {10, 40}, {10, 45}, {20, 45}, {20, 40}, {30, 40}, {30, 50}, {0, 50}})
+            CountedRef<GraphicsPath> bowl = CountedRef<GraphicsPath>::make();
+            for (const Point corner :
+                 {Point{0, 40}, {10, 40}, {10, 45}, {20, 45}, {20, 40}, {30, 40}, {30, 50}, {0, 50}})
                 bowl->isEmpty() ? bowl->moveTo(corner) : bowl->lineTo(corner);
             bowl->closePath();
             return bowl;
         }(),
         false);
     ASSERT_TRUE(frame);
-    EXPECT_EQ(2, count(*frame, NGConcretePath::OperationKind::Close));
+    EXPECT_EQ(2, count(*frame, GraphicsPath::OperationKind::Close));
 }
 
 // The bar is level with the top of the sign and part of the same shape.
 TEST_F(StretchedSigns, RootsHaveOneShape)
 {
-    sCellStyle* const style = CellStyleWithNoteFont(GetBaseCellStyle(), font);
+    CellStyle* const style = CellStyleWithFont(GetBaseCellStyle(), font);
     for (const int points : {8, 14, 30, 60, 100}) {
         RadicalSign root;
         root.stretch(font, points * FixCoordsPerPoint, 0);
         EXPECT_GE(root.ascent() + root.descent(), points * FixCoordsPerPoint);
         EXPECT_GT(root.crookHeight(), 0);
         const int bar = 100;
-        const Picture picture([&](NGraphics& graphics) {
+        const Picture picture([&](Graphics& graphics) {
             root.draw(graphics, style, 10 * FixCoordsPerPoint, 150 * FixCoordsPerPoint + 5,
                       bar * FixCoordsPerPoint);
         });

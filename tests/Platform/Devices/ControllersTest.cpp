@@ -157,14 +157,14 @@ protected:
     }
     void tick() { reinterpret_cast<void (*)()>(dlsym(library, "testTick"))(); }
 
-    std::unique_ptr<NControllerList> const list = FindHapticControllers(HAPTIC_KIT);
+    std::unique_ptr<ControllerList> const list = FindHapticControllers(HAPTIC_KIT);
     void* const library = dlopen(HAPTIC_KIT, RTLD_NOW);
 };
 
 TEST_F(HapticArm, PushesBack)
 {
     ASSERT_TRUE(list);
-    NController& arm = list->controller(0);
+    Controller& arm = list->controller(0);
     using Force = double[3];
     Force& force = value<Force>("testForce");
     Force& position = value<Force>("testPosition");
@@ -200,7 +200,7 @@ TEST_F(HapticArm, IsReadWhileItMoves)
 {
     value<int>("testButtons") = 1;
     value<double[3]>("testPosition")[1] = -50;
-    NController& arm = list->controller(0);
+    Controller& arm = list->controller(0);
     EXPECT_TRUE(runUntil([&] { return arm.isPressed(0); }));
     EXPECT_EQ(arm.axisValue(1), -0.5);
     EXPECT_NE(arm.info()->debugPrint().find(

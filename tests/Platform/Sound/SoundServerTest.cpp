@@ -61,7 +61,7 @@ float loudestHeard(SoundOutput& output)
     Sound::Channel rising(4800);
     for (std::size_t i = 0; i < rising.size(); ++i)
         rising[i] = 0.1F + 0.8F * float(i) / float(rising.size());
-    output.play(FERef<Sound>::make(48000.0, std::vector<Sound::Channel>{rising}), SoundMode::Wait);
+    output.play(CountedRef<Sound>::make(48000.0, std::vector<Sound::Channel>{rising}), SoundMode::Wait);
     EXPECT_TRUE(runUntil([&] { return !output.isPlaying(); }));
     runFor(300);
     recorder.kill();
@@ -79,7 +79,8 @@ TEST_F(SoundServer, PlaysWhileTheProgramIsBusyAndEndsWithItsServer)
     SoundOutput output(MakeToolkitSoundDevice());
     EXPECT_GT(loudestHeard(output), 0.88F)
         << "the server holds the last tenth of a second when it has read all";
-    const auto tone = FERef<Sound>::make(8000.0, std::vector<Sound::Channel>{Sound::Channel(4000, 0.5F)});
+    const auto tone =
+        CountedRef<Sound>::make(8000.0, std::vector<Sound::Channel>{Sound::Channel(4000, 0.5F)});
     const auto start = std::chrono::steady_clock::now();
     output.play(tone, SoundMode::Wait);
     output.play(tone, SoundMode::Wait);
@@ -90,7 +91,7 @@ TEST_F(SoundServer, PlaysWhileTheProgramIsBusyAndEndsWithItsServer)
     EXPECT_LT(taken, test::Patience);
 
     const auto longTone =
-        FERef<Sound>::make(8000.0, std::vector<Sound::Channel>{Sound::Channel(800000, 0.5F)});
+        CountedRef<Sound>::make(8000.0, std::vector<Sound::Channel>{Sound::Channel(800000, 0.5F)});
     output.play(longTone, SoundMode::Wait);
     output.play(longTone, SoundMode::Wait);
     runFor(300);

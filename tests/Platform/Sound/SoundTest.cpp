@@ -40,9 +40,9 @@ private:
     SoundSource* source = nullptr;
 };
 
-FERef<Sound> soundOf(Sound::Channel samples, double rate = SoundDevice::Rate)
+CountedRef<Sound> soundOf(Sound::Channel samples, double rate = SoundDevice::Rate)
 {
-    return FERef<Sound>::make(rate, Channels{std::move(samples)});
+    return CountedRef<Sound>::make(rate, Channels{std::move(samples)});
 }
 
 class Sounds : public testing::Test
@@ -76,7 +76,7 @@ TEST_F(Sounds, PlayOverOthersOrInTheirPlace)
     EXPECT_EQ(device->hear(4), (std::vector<float>{0.1F, 0.2F})) << "but not in each other's";
 
     // One that goes leaves the others alone, and a sound heard once can be heard again.
-    const FERef<Sound> first = soundOf({0.1F, 0.1F}), second = soundOf({0.2F, 0.2F});
+    const CountedRef<Sound> first = soundOf({0.1F, 0.1F}), second = soundOf({0.2F, 0.2F});
     for (int times = 0; times < 2; ++times) {
         output.play(first, SoundMode::Overlay);
         output.play(second, SoundMode::Overlay);
@@ -91,7 +91,7 @@ TEST_F(Sounds, KeepTheirPitchAndPlace)
     output.play(soundOf({0, 1}, SoundDevice::Rate / 4), SoundMode::Wait);
     EXPECT_EQ(device->hear(9), (std::vector<float>{0, 0.25F, 0.5F, 0.75F, 1, 1, 1, 1}));
     // The second of two channels is at the right.
-    output.play(FERef<Sound>::make(SoundDevice::Rate, Channels{{0.5F}, {1, 1}}), SoundMode::Wait);
+    output.play(CountedRef<Sound>::make(SoundDevice::Rate, Channels{{0.5F}, {1, 1}}), SoundMode::Wait);
     EXPECT_EQ(device->hear(9), (std::vector<float>{0.5F, 0}));
 }
 
@@ -112,7 +112,7 @@ TEST_F(Sounds, EndHoweverSlowTheyAre)
 
 TEST_F(Sounds, EndWithTheirDevice)
 {
-    const FERef<Sound> sound = soundOf({1, 1});
+    const CountedRef<Sound> sound = soundOf({1, 1});
     output.play(sound, SoundMode::Wait);
     output.play(sound, SoundMode::Wait);
     device->fail();
@@ -125,12 +125,12 @@ TEST(EmitSound, AsksWhetherItMay)
 {
     struct Services final : FrontEndServices
     {
-        bool mayRun(FullFormEvaluationData&, ExprObject const*) const override { return isTrusted; }
+        bool mayRun(EvaluationData&, ExprObject const*) const override { return isTrusted; }
         bool isTrusted = false;
     } services;
     SetFrontEndServices(&services);
     InitSound();
-    FullFormEvaluationData data;
+    EvaluationData data;
     const ExprRef call = MakeFunctionExpr("EmitSound", MakeListExpr());
     EXPECT_FALSE(EvaluateInFrontEnd(call.get(), data) == Symbol::Null);
     services.isTrusted = true;
@@ -141,7 +141,7 @@ TEST(EmitSound, AsksWhetherItMay)
 TEST(SoundSamples, AreReadFromExpressions)
 {
     const ExprRef two = MakeListExpr(MakeListExpr({0.0, 1.0}), MakeListExpr({1.0, std::nan("")}));
-    const FERef<Sound> sound = SoundOfSamples(*two, 8000);
+    const CountedRef<Sound> sound = SoundOfSamples(*two, 8000);
     EXPECT_EQ(sound->channels, (Channels{{0, 1}, {1, 0}}));
     EXPECT_EQ(SoundOfSamples(*MakeListExpr(MakeIntegerExpr(1), MakeRealExpr(0.5)), 1)->channels,
               (Channels{{1, 0.5F}}));
@@ -162,7 +162,7 @@ TEST(SoundData, ComesBackAsItWas)
     for (int i = 0; i < 1000; ++i)
         wave.push_back(std::sin(float(i) / 10));
     for (const double rate : {8000.0, 44100.0, 96000.0}) {
-        const FERef<Sound> back = SoundFromStored(StoredSound(*soundOf(wave, rate)));
+        const CountedRef<Sound> back = SoundFromStored(StoredSound(*soundOf(wave, rate)));
         const std::size_t times = rate > 65535 ? 2 : 1;
         ASSERT_EQ(back->length, 1000 / times);
         EXPECT_DOUBLE_EQ(back->rate, rate / double(times));
@@ -170,8 +170,8 @@ TEST(SoundData, ComesBackAsItWas)
             ASSERT_NEAR(back->channels[0][i], wave[i * times], 0.06) << i;
         EXPECT_EQ(StoredSound(*back), back->stored);
     }
-    const FERef<Sound> stereo = FERef<Sound>::make(44100.0, Channels{wave, {0.5F, -1}});
-    const FERef<Sound> back = SoundFromWave(WaveOfSound(*stereo));
+    const CountedRef<Sound> stereo = CountedRef<Sound>::make(44100.0, Channels{wave, {0.5F, -1}});
+    const CountedRef<Sound> back = SoundFromWave(WaveOfSound(*stereo));
     ASSERT_EQ(back->channels.size(), 2U);
     EXPECT_EQ(back->rate, 44100);
     EXPECT_NEAR(back->channels[0][999], wave[999], 1e-4);
@@ -180,11 +180,11 @@ TEST(SoundData, ComesBackAsItWas)
 
 TEST(SoundData, IsJoinedAtTheRateOfTheFirst)
 {
-    const FERef<Sound> stereo = FERef<Sound>::make(2000.0, Channels{{1, 0}, {0.5F}}),
-                       slower = FERef<Sound>::make(1000.0, Channels{{0, 1}}),
-                       none = FERef<Sound>::make(500.0, Channels{});
-    const FERef<Sound> all[] = {none, stereo, slower};
-    const FERef<Sound> joined = JoinSounds(all);
+    const CountedRef<Sound> stereo = CountedRef<Sound>::make(2000.0, Channels{{1, 0}, {0.5F}}),
+                            slower = CountedRef<Sound>::make(1000.0, Channels{{0, 1}}),
+                            none = CountedRef<Sound>::make(500.0, Channels{});
+    const CountedRef<Sound> all[] = {none, stereo, slower};
+    const CountedRef<Sound> joined = JoinSounds(all);
     EXPECT_EQ(joined->rate, 2000);
     EXPECT_EQ(joined->channels, (Channels{{1, 0, 0, 0.5F, 1, 1}, {0.5F, 0, 0, 0.5F, 1, 1}}));
     EXPECT_EQ(JoinSounds(std::span(all).first(2)), stereo) << "it stays as it is";
@@ -193,7 +193,7 @@ TEST(SoundData, IsJoinedAtTheRateOfTheFirst)
 
 TEST(SoundData, FitsIntoFilesWithAnyNumberOfChannels)
 {
-    const FERef<Sound> back = SoundFromWave(WaveOfSound(Sound(8000, Channels(40'000, {0.5F, 1}))));
+    const CountedRef<Sound> back = SoundFromWave(WaveOfSound(Sound(8000, Channels(40'000, {0.5F, 1}))));
     ASSERT_TRUE(back);
     EXPECT_EQ(back->channels.size(), 32'767u);
     EXPECT_EQ(back->length, 2u);
@@ -206,7 +206,7 @@ TEST(SoundData, IsReadInItsOtherForms)
     data += std::string("\0\0\0\0\0\0\0\2\x1F\x40\0\0\0\0\0\0\0\0\0\0\xFF\x3C\0\0\0\1", 26) +
             std::string(22, '\0') + std::string("\0\x10", 2) + std::string(14, '\0') + "\x40" +
             std::string(1, '\0') + "\xC0" + std::string(1, '\0');
-    const FERef<Sound> sound = SoundFromStored(data);
+    const CountedRef<Sound> sound = SoundFromStored(data);
     EXPECT_EQ(sound->channels, (Channels{{0.5F}, {-0.5F}}));
     EXPECT_EQ(sound->rate, 8000);
 }

@@ -105,7 +105,7 @@ StretchGlyphs FormulaFont::radicalBar()
 
 std::vector<std::uint16_t> FormulaFont::variants(std::uint32_t glyph, bool vertical) const
 {
-    hb_ot_math_glyph_variant_t found[SpanChar::MostSizes + 1];
+    hb_ot_math_glyph_variant_t found[StretchyCharacter::MostSizes + 1];
     unsigned count = std::size(found);
     hb_ot_math_get_glyph_variants(tables_->font, glyph, directionOf(vertical), 0, &count, found);
     std::vector<std::uint16_t> glyphs;
@@ -147,7 +147,7 @@ void FormulaFont::chooseSizes(StretchGlyphs& glyphs, std::vector<std::uint16_t> 
         while (sizes.size() < 3)
             sizes.push_back(sizes.back());
     }
-    glyphs.sizeCount = std::min(int(sizes.size()), SpanChar::MostSizes);
+    glyphs.sizeCount = std::min(int(sizes.size()), StretchyCharacter::MostSizes);
     std::copy_n(sizes.begin(), glyphs.sizeCount, glyphs.sizes.begin());
 }
 

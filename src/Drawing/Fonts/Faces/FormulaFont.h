@@ -2,7 +2,7 @@
 // the longer ones are made. Lengths are parts of an em. For the sources of this floor only.
 #pragma once
 
-#include "Drawing/Fonts/SpanCharacters.h"
+#include "Drawing/Fonts/StretchyCharacters.h"
 
 #include <map>
 #include <memory>

@@ -9,12 +9,12 @@ namespace {
 // The farthest that a tube's side may lie from a round one, in box units.
 constexpr double roundness = 4e-4;
 
-GTVector toVector(Scene::Position const& place)
+Vector3 toVector(Scene::Position const& place)
 {
     return {place[0], place[1], place[2]};
 }
 
-Scene::Position toPosition(GTVector const& place)
+Scene::Position toPosition(Vector3 const& place)
 {
     return {float(place.x), float(place.y), float(place.z)};
 }
@@ -58,11 +58,11 @@ void Assembly::addTube(Scene::Tube const& tube)
 {
     const int around = std::min(scene.cylinderPoints[0], PointsAroundCircle(tube.radius, roundness));
     const RoundMesh mesh = MakeTubeMesh(around, scene.cylinderPoints[1]);
-    const GTMatrix place = PlaceTube(toVector(tube.start), toVector(tube.end), tube.radius),
-                   forNormals = place.forNormals();
+    const Matrix4 place = PlaceTube(toVector(tube.start), toVector(tube.end), tube.radius),
+                  forNormals = place.forNormals();
     const auto first = Scene::Index(vertices.size());
     for (std::size_t i = 0; i < mesh.places.size(); ++i) {
-        const GTVector normal = Normalized(forNormals.mapVector(mesh.normals[i])) * 32767;
+        const Vector3 normal = Normalized(forNormals.mapVector(mesh.normals[i])) * 32767;
         vertices.push_back({toPosition(place.mapPoint(mesh.places[i])),
                             {std::int16_t(normal.x), std::int16_t(normal.y), std::int16_t(normal.z), 0},
                             {},

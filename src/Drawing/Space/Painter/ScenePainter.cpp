@@ -80,7 +80,7 @@ Vector toVector(SceneColor const& color, double last)
     return {color.red, color.green, color.blue, float(last)};
 }
 
-Vector toVector(GTVector const& vector, double last)
+Vector toVector(Vector3 const& vector, double last)
 {
     return {float(vector.x), float(vector.y), float(vector.z), float(last)};
 }
@@ -103,16 +103,16 @@ StrokeBlock makeBlock(SceneColor const& color, double opacity, double pixels)
 }
 
 // Whether surfaces whose front is seen show their corners counter-clockwise on the tile.
-bool isSeenCounterClockwise(GTMatrix const& toClip, SceneEye const& eye)
+bool isSeenCounterClockwise(Matrix4 const& toClip, SceneEye const& eye)
 {
-    GTMatrix fromClip = toClip;
+    Matrix4 fromClip = toClip;
     if (!fromClip.invert())
         return true;
-    const GTVector middle = fromClip.mapPoint({0, 0, 0}), toEye = eye.directionFrom(middle);
+    const Vector3 middle = fromClip.mapPoint({0, 0, 0}), toEye = eye.directionFrom(middle);
     const double size = eye.isAtInfinity ? 1 : Distance(eye.place, middle);
-    const GTVector aside = Cross(std::abs(toEye.z) < 0.9 ? GTVector{0, 0, 1} : GTVector{1, 0, 0}, toEye);
-    const GTVector a = toClip.mapPoint(middle), b = toClip.mapPoint(middle + aside * size) - a,
-                   c = toClip.mapPoint(middle + Cross(toEye, aside) * size) - a;
+    const Vector3 aside = Cross(std::abs(toEye.z) < 0.9 ? Vector3{0, 0, 1} : Vector3{1, 0, 0}, toEye);
+    const Vector3 a = toClip.mapPoint(middle), b = toClip.mapPoint(middle + aside * size) - a,
+                  c = toClip.mapPoint(middle + Cross(toEye, aside) * size) - a;
     return b.x * c.y - b.y * c.x > 0;
 }
 
@@ -366,7 +366,7 @@ void ScenePainter::Frame::makeDashes()
         const FloatRect seen = {area.left - margin, area.right + margin, area.bottom + margin,
                                 area.top - margin};
         CutIntoDashes(points, style.dashing, view, seen, dashesLeft, [&](LinePart const& part) {
-            const auto toPosition = [](GTVector const& place) {
+            const auto toPosition = [](Vector3 const& place) {
                 return Scene::Position{float(place.x), float(place.y), float(place.z)};
             };
             AddLineItems(items, toPosition(part.start), toPosition(part.end),
@@ -404,12 +404,12 @@ void ScenePainter::Frame::beginTile(Tile const& tile)
     const double left = FixCoordToPoints(wish.area.left) + tile.left / wish.density,
                  top = FixCoordToPoints(wish.area.top) + tile.top / wish.density;
     const double depth = 2 / std::max(view.farDepth - view.nearDepth, 1e-300);
-    GTMatrix toTile;
+    Matrix4 toTile;
     toTile.rows = {{{x, 0, 0, -1 - x * left},
                     {0, y, 0, -1 - y * top},
                     {0, 0, depth, -1 - depth * view.nearDepth},
                     {0, 0, 0, 1}}};
-    const GTMatrix toClip = toTile * view.toPicture;
+    const Matrix4 toClip = toTile * view.toPicture;
     const SceneEye eye = view.eye();
 
     ViewBlock block = {};

@@ -1,0 +1,69 @@
+#include "Drawing/BackEnds/MeasuringGraphics.h"
+
+#include "Drawing/Fonts/TextDrawing.h"
+
+void MeasuringGraphics::drawText_(std::u16string_view characters, Point const& point)
+{
+    area.addText(*getState(), GetUnicodeTextBounds(getState()->getFont(), characters), textPlacement(point));
+}
+
+void MeasuringGraphics::polyLine(std::span<Point const> points)
+{
+    area.addLines(*getState(), points, false);
+}
+
+void MeasuringGraphics::framePolygon(std::span<Point const> points)
+{
+    area.addLines(*getState(), points, true);
+}
+
+void MeasuringGraphics::paintRect_(FloatRect const& rect)
+{
+    area.add(*getState(), FloatRectToRect(rect));
+}
+
+void MeasuringGraphics::paintOval(Rect const& oval, double, double)
+{
+    area.add(*getState(), oval);
+}
+
+void MeasuringGraphics::fillPolygon(std::span<Point const> points, RGBColor const*)
+{
+    area.add(*getState(), points);
+}
+
+void MeasuringGraphics::shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3>,
+                                      std::span<float const, 3>)
+{
+    area.add(*getState(), points);
+}
+
+void MeasuringGraphics::drawBitmap_(Bitmap*, FloatRect const& rect)
+{
+    area.add(*getState(), FloatRectToRect(rect));
+}
+
+Rect MeasuringGraphics::scrollRect(Rect const&, FixCoord, FixCoord)
+{
+    return UnboundedRect;
+}
+
+void MeasuringGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool)
+{
+    area.addPath(*getState(), path, stroke);
+}
+
+bool MeasuringGraphics::togglePolygon_(std::span<Point const> points, RGBColor const&)
+{
+    area.add(*getState(), points);
+    return true;
+}
+
+void NullGraphics::drawText_(std::u16string_view, Point const&)
+{}
+void NullGraphics::fillPolygon(std::span<Point const>, RGBColor const*)
+{}
+void NullGraphics::drawBitmap_(Bitmap*, FloatRect const&)
+{}
+void NullGraphics::drawPath_(GraphicsPath const&, bool, bool)
+{}

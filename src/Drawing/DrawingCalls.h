@@ -1,0 +1,26 @@
+// Drawing calls that do more than one operation of the drawing object.
+#pragma once
+
+#include "Drawing/Graphics.h"
+
+// A black solid line of one point, opaque.
+void ResetPen(Graphics& graphics);
+
+// Lines and shapes. A relative point is counted from the current one.
+
+void MoveTo(Graphics& graphics, FixCoord x, FixCoord y, bool relative);
+void LineTo(Graphics& graphics, FixCoord x, FixCoord y, bool relative);
+void PolyLine(Graphics& graphics, std::span<Point const> points, bool relative);
+void FillPolygon(Graphics& graphics, std::span<Point const> points, RGBColor const* color, bool relative);
+
+// A colour and an opacity for each point, blended in between.
+void FillVertexColoredPolygon(Graphics& graphics, std::span<Point const> points,
+                              std::span<RGBColor const> colors, std::span<float const> opacities);
+
+// Degrees; 0 and 0 is the whole oval. The transform, if any, shapes the oval.
+void PaintOval(Graphics& graphics, Rect const& oval, double start, double end,
+               Transform2D const* transform = nullptr);
+
+// The kind is the notebook's `WindowFrame` value, 1 without a notebook.
+void PaintBackgroundRect(Graphics& graphics, Rect const& rect, TypedColor const& color, int kind,
+                         Transform2D const* transform = nullptr);

@@ -1,0 +1,562 @@
+// Paths and shapes: every default ends in `drawPath_` or `fillPolygon`.
+#include "Drawing/BitmapPixels.h"
+#include "Drawing/CurrentGraphics.h"
+#include "Drawing/Graphics.h"
+#include "Drawing/Highlight.h"
+#include "Foundation/Assertions.h"
+#include "Options/Font.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+namespace {
+
+constexpr RGBColor white{0xFFFF, 0xFFFF, 0xFFFF};
+
+using Corners = std::array<Point, 4>;
+
+Corners cornersOf(Rect const& rect)
+{
+    return {
+        {{rect.left, rect.top}, {rect.right, rect.top}, {rect.right, rect.bottom}, {rect.left, rect.bottom}}};
+}
+
+// None when a side is no number.
+std::optional<FloatRect> withinLimits(FloatRect rect)
+{
+    for (const double side : {rect.left, rect.top, rect.right, rect.bottom})
+        if (std::isnan(side))
+            return std::nullopt;
+    ClampRectToCoordinateLimits(rect.left, rect.top, rect.right, rect.bottom);
+    return rect;
+}
+
+Point middleOf(Point const& a, Point const& b)
+{
+    return {FixCoord((std::int64_t(a.x) + b.x) / 2), FixCoord((std::int64_t(a.y) + b.y) / 2)};
+}
+
+RGBColor middleOf(RGBColor const& a, RGBColor const& b)
+{
+    return {std::uint16_t((a.red + b.red) / 2), std::uint16_t((a.green + b.green) / 2),
+            std::uint16_t((a.blue + b.blue) / 2)};
+}
+
+int difference(RGBColor const& a, RGBColor const& b)
+{
+    return std::max({std::abs(a.red - b.red), std::abs(a.green - b.green), std::abs(a.blue - b.blue)});
+}
+
+// A triangle with a colour and an opacity at each corner.
+struct ShadedTriangle
+{
+    std::array<Point, 3> points;
+    std::array<RGBColor, 3> colors;
+    std::array<float, 3> alphas;
+
+    // On screens smaller steps show, and cost no file its size.
+    bool isPlain(bool isOnPixels) const
+    {
+        const int littleColor = isOnPixels ? 0x0400 : 0x0800;
+        constexpr float littleAlpha = 1.0f / 32;
+        const auto [least, most] = std::minmax_element(alphas.begin(), alphas.end());
+        return *most - *least <= littleAlpha && difference(colors[0], colors[1]) <= littleColor &&
+               difference(colors[1], colors[2]) <= littleColor &&
+               difference(colors[2], colors[0]) <= littleColor;
+    }
+
+    double longestEdge(Transform2D const& transform) const
+    {
+        std::array<Point, 3> device;
+        std::transform(points.begin(), points.end(), device.begin(),
+                       [&](Point const& point) { return transform.mapFixPoint(point); });
+        return std::max({PointDistance(device[0], device[1]), PointDistance(device[1], device[2]),
+                         PointDistance(device[2], device[0])});
+    }
+
+    RGBColor meanColor() const
+    {
+        int red = 0, green = 0, blue = 0;
+        for (RGBColor const& color : colors) {
+            red += color.red;
+            green += color.green;
+            blue += color.blue;
+        }
+        return {std::uint16_t(red / 3), std::uint16_t(green / 3), std::uint16_t(blue / 3)};
+    }
+
+    float meanAlpha() const { return (alphas[0] + alphas[1] + alphas[2]) / 3; }
+
+    // Every corner moved outward.
+    std::array<Point, 3> grownBy(FixCoord amount) const
+    {
+        if (amount == 0)
+            return points;
+        const double x = (double(points[0].x) + points[1].x + points[2].x) / 3;
+        const double y = (double(points[0].y) + points[1].y + points[2].y) / 3;
+        std::array<Point, 3> grown;
+        for (std::size_t i = 0; i < 3; ++i) {
+            const double distance = std::max(std::hypot(points[i].x - x, points[i].y - y), 1.0);
+            const double factor = 1 + amount / distance;
+            grown[i] = {FixCoord(std::lround(x + (points[i].x - x) * factor)),
+                        FixCoord(std::lround(y + (points[i].y - y) * factor))};
+        }
+        return grown;
+    }
+
+    // The part at one corner, or the one in the middle (3), when the edges are halved.
+    ShadedTriangle part(int corner) const
+    {
+        ShadedTriangle result = *this;
+        for (int i = 0; i < 3; ++i) {
+            const int from = corner == 3 ? (i + 1) % 3 : corner;
+            result.points[i] = middleOf(points[from], points[i]);
+            result.colors[i] = middleOf(colors[from], colors[i]);
+            result.alphas[i] = (alphas[from] + alphas[i]) / 2;
+        }
+        return result;
+    }
+};
+
+void fillShaded(Graphics& graphics, ShadedTriangle const& triangle, double opacity, int halvings,
+                FixCoord overlap)
+{
+    if (halvings > 0 && !triangle.isPlain(graphics.hasPixels()) &&
+        triangle.longestEdge(graphics.getState()->transform()) > 2) {
+        for (int part = 0; part < 4; ++part)
+            fillShaded(graphics, triangle.part(part), opacity, halvings - 1, overlap);
+        return;
+    }
+    graphics.setOpacity(opacity * triangle.meanAlpha());
+    const RGBColor color = triangle.meanColor();
+    graphics.fillPolygon(triangle.grownBy(overlap), &color);
+}
+
+RGBColor highlightColor()
+{
+    TypedColor highlight;
+    highlight.parts[0].type = ColorType::System;
+    highlight.systemName = "Highlight";
+    return TypedColorToRGBColor(highlight);
+}
+
+// The corners of a rectangle from the upper left one on, the upper or lower two rounded by four points.
+void appendRoundedCorners(Array<Point>& points, Rect const& rect, bool roundTop, bool roundBottom)
+{
+    const FixCoord corner = std::min({4 * FixCoordsPerPoint, rect.width() / 2, rect.height() / 2});
+    const auto add = [&](bool isRound, Point const& tip, int inwardX, int inwardY, double start) {
+        if (!isRound) {
+            points.add(tip);
+            return;
+        }
+        const Point center{tip.x + inwardX * corner, tip.y + inwardY * corner};
+        GraphicsPath arc;
+        arc.addArc({center.x - corner, center.y - corner, center.x + corner, center.y + corner}, start,
+                   start + 90);
+        Array<int> starts;
+        arc.flatten(points, starts);
+    };
+    add(roundTop, {rect.right, rect.top}, -1, 1, 0);
+    add(roundTop, {rect.left, rect.top}, 1, 1, 90);
+    add(roundBottom, {rect.left, rect.bottom}, 1, -1, 180);
+    add(roundBottom, {rect.right, rect.bottom}, -1, -1, 270);
+}
+
+}
+
+GraphicsPath& Graphics::currentPath()
+{
+    if (!path)
+        newPath({});
+    return *path;
+}
+
+// The path object serves again when nobody else holds it.
+void Graphics::newPath(Point const& start)
+{
+    if (!path || path->getRefCount() > 1)
+        path = CountedRef<GraphicsPath>::make(this);
+    path->clear();
+    path->moveTo(start);
+}
+
+Point Graphics::currentPoint()
+{
+    return currentPath().currentPoint();
+}
+
+void Graphics::moveTo(Point const& point)
+{
+    currentPath().moveTo(point);
+}
+
+void Graphics::lineTo(Point const& point)
+{
+    currentPath().lineTo(point);
+}
+
+void Graphics::curveTo(std::span<Point const, 3> points)
+{
+    currentPath().curveTo(points);
+}
+
+void Graphics::arcTo(Point const& corner, Point const& end, FixCoord radius)
+{
+    currentPath().arcTo(corner, end, radius);
+}
+
+void Graphics::addRoundRect(Rect const& rect, FixCoord ovalWidth, FixCoord ovalHeight)
+{
+    const FixCoord width = std::clamp(ovalWidth, 0, rect.width());
+    const FixCoord height = std::clamp(ovalHeight, 0, rect.height());
+    const auto ovalAt = [&](bool atRight, bool atBottom) {
+        const FixCoord left = atRight ? rect.right - width : rect.left;
+        const FixCoord top = atBottom ? rect.bottom - height : rect.top;
+        return Rect{left, top, left + width, top + height};
+    };
+    moveTo(rect.right, rect.top + height / 2);
+    addArc(ovalAt(true, false), 0, 90);
+    addArc(ovalAt(false, false), 90, 180);
+    addArc(ovalAt(false, true), 180, 270);
+    addArc(ovalAt(true, true), 270, 360);
+    closePath();
+}
+
+void Graphics::addArc(Rect const& oval, double start, double end)
+{
+    currentPath().addArc(oval, start, end);
+}
+
+void Graphics::addWedge(Rect const& oval, double start, double end)
+{
+    currentPath().addWedge(oval, start, end);
+}
+
+void Graphics::addOval(Rect const& oval)
+{
+    currentPath().addOval(oval);
+}
+
+void Graphics::closePath()
+{
+    if (path)
+        path->closePath();
+}
+
+void Graphics::drawPath(bool stroke, bool fill)
+{
+    const Point end = currentPath().currentPoint();
+    if (stroke || fill)
+        drawPath_(*path, stroke, fill);
+    newPath(end);
+}
+
+void Graphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
+{
+    Array<Point> points;
+    Array<int> starts;
+    path.flatten(points, starts);
+    if (fill) {
+        // Every contour returns to the very first point, so that one even-odd fill leaves holes open.
+        Array<Point> outline(points.getSize() + 2 * starts.getSize());
+        Transform2D const& toUser = state->inverseTransform();
+        for (int i = 0; i < starts.getSize(); ++i) {
+            const int end = i + 1 < starts.getSize() ? starts[i + 1] : points.getSize();
+            for (int j = starts[i]; j < end; ++j)
+                outline.add(toUser.mapFixPoint(points[j]));
+            outline.add(toUser.mapFixPoint(points[starts[i]]));
+            outline.add(toUser.mapFixPoint(points[0]));
+        }
+        fillPolygon(outline, nullptr);
+    }
+    if (!stroke)
+        return;
+    for (int i = 0; i < starts.getSize(); ++i) {
+        const int end = i + 1 < starts.getSize() ? starts[i + 1] : points.getSize();
+        for (int j = starts[i] + 1; j < end; ++j)
+            drawLine_(points[j - 1], points[j]);
+    }
+}
+
+void Graphics::drawLine_(Point const& start, Point const& end)
+{
+    const double length = PointDistance(start, end), half = state->lineWidth / 2;
+    if (length == 0)
+        return;
+    const FixCoord alongX = PointsToFixCoord(FixCoordToPoints(end.x - start.x) / length * half);
+    const FixCoord alongY = PointsToFixCoord(FixCoordToPoints(end.y - start.y) / length * half);
+    std::array<Point, 4> corners{{{start.x - alongY, start.y + alongX},
+                                  {end.x - alongY, end.y + alongX},
+                                  {end.x + alongY, end.y - alongX},
+                                  {start.x + alongY, start.y - alongX}}};
+    for (Point& corner : corners)
+        corner = state->inverseTransform().mapFixPoint(corner);
+    fillPolygon(corners, nullptr);
+}
+
+void Graphics::polyLine(std::span<Point const> points)
+{
+    if (points.empty())
+        return;
+    newPath(points[0]);
+    for (Point const& point : points.subspan(1))
+        lineTo(point);
+    drawPath(true, false);
+}
+
+void Graphics::framePolygon(std::span<Point const> points)
+{
+    if (points.empty())
+        return;
+    newPath(points[0]);
+    for (Point const& point : points.subspan(1))
+        lineTo(point);
+    closePath();
+    drawPath(true, false);
+}
+
+void Graphics::drawPolyBezier(std::span<Point const> points)
+{
+    const std::size_t numPoints = points.size();
+    if (!CheckThat(numPoints % 3 == 1))
+        return;
+    newPath(points[0]);
+    for (std::size_t i = 1; i < numPoints; i += 3)
+        curveTo(points.subspan(i).first<3>());
+    drawPath(true, false);
+}
+
+void Graphics::drawPoints(std::span<Point const> points, FixCoord size)
+{
+    const FixCoord half = size / 2;
+    for (Point const& point : points) {
+        const FixCoord left = point.x - half, top = point.y - half;
+        paintOval({left, top, left + size, top + size});
+    }
+}
+
+void Graphics::frameRect(Rect const& rect)
+{
+    framePolygon(cornersOf(rect));
+}
+
+void Graphics::paintRectF(FloatRect const& rect)
+{
+    if (const std::optional<FloatRect> bounded = withinLimits(rect))
+        paintRect_(*bounded);
+}
+
+void Graphics::drawBitmapF(Bitmap* bitmap, FloatRect const& rect)
+{
+    if (const std::optional<FloatRect> bounded = withinLimits(rect))
+        drawBitmap_(bitmap, *bounded);
+}
+
+void Graphics::paintRect_(FloatRect const& rect)
+{
+    fillPolygon(cornersOf(FloatRectToRect(rect)), nullptr);
+}
+
+bool Graphics::newOvalPath(Rect const& oval, double start, double end, OvalPart part)
+{
+    if (start > end)
+        end += 360;
+    const bool isWhole = (start == 0 && end == 0) || end - start >= 360;
+    if (!isWhole && !(end > start))
+        return false;
+    // An arc on an empty path begins it.
+    newPath({});
+    path->clear();
+    if (isWhole)
+        addOval(oval);
+    else if (part == OvalPart::Arc)
+        addArc(oval, start, end);
+    else
+        addWedge(oval, start, end);
+    return true;
+}
+
+void Graphics::frameOval(Rect const& oval, double start, double end)
+{
+    const bool isWhole = (start == 0 && end == 0) || end - start >= 360;
+    const FixCoord width = state->getLineWidth();
+    // The pen leaves no hole in so small an oval.
+    if (isWhole && std::min(oval.width(), oval.height()) < width && !state->isDashed()) {
+        Rect covered = oval;
+        InsetRect(covered, -width / 2, -width / 2);
+        paintOval(covered);
+        return;
+    }
+    if (newOvalPath(oval, start, end, OvalPart::Arc))
+        drawPath(true, false);
+}
+
+void Graphics::paintOval(Rect const& oval, double start, double end)
+{
+    if (newOvalPath(oval, start, end, OvalPart::Wedge))
+        drawPath(false, true);
+}
+
+void Graphics::frameAndFillPolygon(std::span<Point const> points, RGBColor const* color)
+{
+    fillPolygon(points, color);
+    framePolygon(points);
+}
+
+void Graphics::shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
+                             std::span<float const, 3> alphas)
+{
+    fillShadedTriangle(points, colors, alphas, 0);
+}
+
+void Graphics::fillShadedTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
+                                  std::span<float const, 3> alphas, FixCoord overlap)
+{
+    ShadedTriangle triangle;
+    std::copy(points.begin(), points.end(), triangle.points.begin());
+    std::copy(colors.begin(), colors.end(), triangle.colors.begin());
+    std::copy(alphas.begin(), alphas.end(), triangle.alphas.begin());
+    constexpr int mostHalvings = 6;
+    gsave();
+    setAntialiasing(false);
+    fillShaded(*this, triangle, state->getOpacity(), mostHalvings, overlap);
+    grestore();
+}
+
+void Graphics::eraseRect(Rect const& rect, int)
+{
+    gsave();
+    setForeground(white);
+    setOpacity(1);
+    paintRect(rect);
+    grestore();
+}
+
+void Graphics::fillBackgroundRect(Rect const& rect, TypedColor const& color, int kind)
+{
+    // Only windows have a background of their own; documents let what they stand on show through.
+    if (!color.isColor() && GetDrawingPurpose() != DrawingPurpose::Screen)
+        return;
+    const RGBColor background = color.isColor() ? TypedColorToRGBColor(color) : windowBackgroundColor(kind);
+    gsave();
+    setForeground(background);
+    setOpacity(color.opacity / double(OpaqueColor));
+    setAntialiasing(false); // backgrounds beside each other have one edge
+    paintRect(rect);
+    grestore();
+}
+
+bool Graphics::togglePolygon_(std::span<Point const>, RGBColor const&)
+{
+    return false;
+}
+
+void Graphics::invertPolygon(std::span<Point const> points)
+{
+    if (!points.empty())
+        togglePolygon_(points, white);
+}
+
+void Graphics::invertRect(Rect const& rect)
+{
+    invertPolygon(cornersOf(rect));
+}
+
+void Graphics::highlightOval(Rect const& oval)
+{
+    GraphicsPath path;
+    path.addOval(oval);
+    Array<Point> points;
+    Array<int> starts;
+    path.flatten(points, starts);
+    invertPolygon(points);
+}
+
+Highlight HighlightOf(GraphicsState const& state, Rect const& rect, bool roundTop, bool roundBottom)
+{
+    Highlight highlight;
+    highlight.ground = white;
+    highlight.full = highlightColor();
+    appendRoundedCorners(highlight.shape, rect, roundTop, roundBottom);
+    if (Font* const font = state.getFont())
+        GetFontBackground(font, highlight.ground);
+    constexpr double strength = 0.3;
+    const auto tinted = [](int behind, int full) {
+        return std::uint16_t(behind + (full - behind) * strength);
+    };
+    RGBColor const &ground = highlight.ground, &full = highlight.full;
+    highlight.tinted = {tinted(ground.red, full.red), tinted(ground.green, full.green),
+                        tinted(ground.blue, full.blue)};
+    return highlight;
+}
+
+// Where there are no pixels, the highlight is laid over.
+void Graphics::highlightRect(Rect const& rect, bool frame, bool roundTop, bool roundBottom)
+{
+    if (frame) {
+        toggleFrame(rect);
+        return;
+    }
+    const Highlight highlight = HighlightOf(*state, rect, roundTop, roundBottom);
+    gsave();
+    setOpacity(0.4);
+    fillPolygon(highlight.shape, &highlight.full);
+    grestore();
+}
+
+// An outline of one point inside the rectangle.
+void Graphics::toggleFrame(Rect const& rect)
+{
+    constexpr FixCoord line = FixCoordsPerPoint;
+    const FixCoord top = rect.top + line, bottom = std::max(rect.bottom - line, top);
+    const FixCoord left = rect.left + line, right = std::max(rect.right - line, left);
+    // No two of them overlap, or they would undo each other.
+    const Rect sides[] = {{rect.left, rect.top, rect.right, top},
+                          {rect.left, bottom, rect.right, rect.bottom},
+                          {rect.left, top, left, bottom},
+                          {right, top, rect.right, bottom}};
+    for (Rect const& side : sides)
+        if (!side.isEmpty())
+            invertRect(side);
+}
+
+// Each row's runs of one colour as rectangles: right everywhere, and fast nowhere.
+void Graphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)
+{
+    if (!bitmap || !bitmap->pixels)
+        return;
+    const int width = bitmap->pixels->width(), height = bitmap->pixels->height();
+    const double pixelWidth = (rect.right - rect.left) / width,
+                 pixelHeight = (rect.bottom - rect.top) / height;
+    const double opacity = state->opacity;
+    gsave();
+    setAntialiasing(false);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0, end; x < width; x = end) {
+            const PixelColor color = PixelColor::of(*bitmap, x, y);
+            for (end = x + 1; end < width && PixelColor::of(*bitmap, end, y) == color;)
+                ++end;
+            if (color.opacity == 0)
+                continue;
+            setForeground(color.color);
+            setOpacity(opacity * color.opacity);
+            paintRectF({rect.left + x * pixelWidth, rect.left + end * pixelWidth,
+                        rect.top + (y + 1) * pixelHeight, rect.top + y * pixelHeight});
+        }
+    grestore();
+}
+
+Rect Graphics::scrollRect(Rect const& rect, FixCoord dx, FixCoord dy)
+{
+    Rect both = rect;
+    OffsetRect(both, dx, dy);
+    both.unionWith(rect);
+    return both;
+}
+
+Rect Graphics::frameInsets()
+{
+    return {0, 0, FixCoordsPerPoint, FixCoordsPerPoint};
+}

@@ -1,0 +1,7 @@
+#include "Foundation/ProgramState.h"
+
+StartupDirectories& GetStartupDirectories()
+{
+    static StartupDirectories directories;
+    return directories;
+}

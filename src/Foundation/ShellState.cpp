@@ -1,7 +1,0 @@
-#include "Foundation/ShellState.h"
-
-StartupDirectories& GetStartupDirectories()
-{
-    static StartupDirectories directories;
-    return directories;
-}

@@ -1,0 +1,51 @@
+// One line of a text, in the text's coordinates: they begin at its top left corner.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+#include <algorithm>
+
+struct TextLine
+{
+    int start = 0;
+    int length = 0;   // with all that stands at its end
+    int trailing = 0; // the blanks and the break at its end, which take no room
+
+    bool startsParagraph = false;
+    bool endsParagraph = false;   // so does the last line
+    bool endsInLineBreak = false; // one within a paragraph
+    bool endsInHyphen = false;    // which is drawn there and is no part of the text
+    bool isLast = false;
+    bool hasTab = false;
+    bool isAboveObject = false; // a table or a picture, much higher than the line, begins the next one
+
+    FixCoord top = 0;
+    FixCoord spacing = 0; // between paragraphs, above the first line
+    FixCoord extra = 0;   // between lines, above the ascent
+    FixCoord ascent = 0;
+    FixCoord descent = 0;
+    // The extra space between lines of plain text, and how far this one reaches beyond its letters' room.
+    FixCoord usualExtra = 0, above = 0, below = 0;
+    FixCoord indent = 0;
+    FixCoord width = 0;     // without what takes no room
+    FixCoord shrink = 0;    // that its blanks give up to take one more word
+    FixCoord available = 0; // from the indent on
+
+    int end() const { return start + length; }
+    // Of what is drawn.
+    int contentEnd() const { return end() - trailing; }
+    bool endsHard() const { return endsParagraph || endsInLineBreak; }
+    FixCoord height() const { return spacing + extra + ascent + descent; }
+    FixCoord bottom() const { return SaturatedFixCoord(std::int64_t(top) + height()); }
+    FixCoord baseline() const { return bottom() - descent; }
+
+    // What reaches further than letters do uses up the space between the lines first.
+    void standBelow(TextLine const& before)
+    {
+        const FixCoord reach = above + before.below;
+        const FixCoord least = std::clamp(usualExtra, 0, FixCoordsPerPoint);
+        extra = reach > 0 ? std::max(usualExtra - reach, least) : usualExtra;
+    }
+
+    friend bool operator==(TextLine const&, TextLine const&) = default;
+};
