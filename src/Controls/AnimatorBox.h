@@ -39,6 +39,7 @@ public:
     void hoverAt(Point point) override;
     bool doKeyAction(KeyAction key) override;
     ExprRef shownValue() const override;
+    ControlForReaders forReaders() const override { return toldAsNumber(ReadableControl::Role::Slider); }
 
     Animation animation() const;
     bool isPaused() const;

@@ -34,6 +34,7 @@ public:
 
     // The text of a link is text.
     bool isLabelled() const override { return hasFrame(); }
+    ControlForReaders forReaders() const override { return {.state = {}, .name = {this}}; }
 
     // ButtonFunction[source, data, clicks, modifiers]
     ExprRef call(ControlPoint const& at) const;

@@ -18,6 +18,8 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/String.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -240,6 +242,24 @@ void ControlBox::initializeUnsetValue(EvaluationContext& context)
 bool ControlBox::isEnabled() const
 {
     return resolvedStyle && GetCellStyleBool(resolvedStyle, StyleOption::Enabled);
+}
+
+ControlForReaders ControlBox::toldAs(ReadableControl::Role role) const
+{
+    ControlForReaders told{.state = {.role = role}, .value = childCount() > 0 ? child(0) : nullptr};
+    if (value()->hasValue())
+        told.state.value = ExprToUnicode(value()->value()).view();
+    return told;
+}
+
+ControlForReaders ControlBox::toldAsNumber(ReadableControl::Role role) const
+{
+    ControlForReaders told = toldAs(role);
+    FloatIterator const& range = value(SecondValue)->iteratorValue();
+    told.state.number = value()->hasValue() ? value()->value()->realValue() : 0;
+    told.state.least = range.minimum;
+    told.state.most = range.maximum;
+    return told;
 }
 
 // Mouse.

@@ -7,7 +7,8 @@
 //     void SliderBox::drawControl(Graphics& graphics, Rect const& frame) const { … }
 //     std::unique_ptr<ControlPress> SliderBox::press(ControlPoint const& at) { … }
 //
-// Frame, margins, place on the line, values, options and their writing are the same for all.
+// Frame, margins, place on the line, values, options and their writing are the same for all. One that is no
+// button says in `forReaders` what it is to screen readers.
 #pragma once
 
 #include "Boxes/BoxKinds.h"
@@ -16,8 +17,10 @@
 #include "Foundation/LiveRef.h"
 #include "Layout/Frames/BoxSizes.h"
 #include "Options/EvaluationContext.h"
+#include "Platform/ReadableControls.h"
 
 #include <array>
+#include <vector>
 
 class ControlFrame;
 
@@ -51,6 +54,15 @@ enum class ControlOption
     AutoAction,
     ContinuousAction,
     FirstOwn
+};
+
+// What a control is to screen readers, which tell boxes in words.
+struct ControlForReaders
+{
+    ReadableControl state;             // with the value as it is written
+    std::vector<Box const*> name = {}; // empty where that stands beside the control
+    Box const* value = nullptr;        // null where the value has no boxes
+    bool holdsControls = false;        // its content is told, too
 };
 
 class ControlBox;
@@ -114,6 +126,9 @@ public:
 
     // Whether the user can operate it. What only shows or holds something says no.
     virtual bool isOperable() const { return true; }
+    // What only holds its content is no control to screen readers.
+    virtual bool isToldToReaders() const { return isOperable(); }
+    virtual ControlForReaders forReaders() const { return toldAs(ReadableControl::Role::Button); }
 
     // Mouse. What it does not take is left to what is around the control or inside.
     virtual bool takesClickAt(Point) const { return isOperable(); }
@@ -181,6 +196,10 @@ protected:
     // How far the frame that is drawn reaches beyond what is inside it.
     virtual Rect frameBorder() const;
     virtual ControlInfo::Size sizeClass() const;
+
+    // With its value. For what shows a number in the range that is its second value, with these, too.
+    ControlForReaders toldAs(ReadableControl::Role role) const;
+    ControlForReaders toldAsNumber(ReadableControl::Role role) const;
 
     // What every record for drawing says alike.
     void describe(ControlInfo& info, Rect const& bounds) const;

@@ -53,6 +53,7 @@ public:
     static void passTypingOn(Box& shown, Box& next);
 
     void valueRefused() override;
+    ControlForReaders forReaders() const override { return toldAs(ReadableControl::Role::Field); }
     CellStyle* childStyle(CellStyle* style, int index, FormatPass* info) const override;
     bool draw(int x, int y, int position, DrawingWalk& data) override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,

@@ -294,6 +294,14 @@ bool LocatorPaneBox::takesNearestAgain() const
     return optionValues()->option(CommandOrOption::LocatorPaneBoxOptionsLocatorAutoReselect)->boolValue();
 }
 
+ControlForReaders LocatorPaneBox::forReaders() const
+{
+    ControlForReaders told = toldAs(ReadableControl::Role::Canvas);
+    told.value = nullptr; // the content is no value
+    told.holdsControls = true;
+    return told;
+}
+
 std::unique_ptr<ControlPress> LocatorPaneBox::press(ControlPoint const& at)
 {
     const bool isCreating = createsPoints(at.modifiers);

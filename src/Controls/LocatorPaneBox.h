@@ -41,6 +41,7 @@ public:
 
     ExprRef shownValue() const override;
     bool hasPairs() const override { return true; }
+    ControlForReaders forReaders() const override;
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;
     void drawOverlay(int x, int y, int position, DrawingWalk& data) const override;

@@ -285,6 +285,13 @@ BoxSlot UndividedControlBox::splitAround(BoxSlot self, int left, int right, Spli
 
 // Signs.
 
+ControlForReaders GlyphControlBox::forReaders() const
+{
+    return {
+        .state = {.role = isRadio() ? ReadableControl::Role::RadioButton : ReadableControl::Role::CheckBox,
+                  .isOn = state() == 1}};
+}
+
 void GlyphControlBox::measureContent(ControlFrame&)
 {
     const Point size = glyphSize();

@@ -109,6 +109,8 @@ class GlyphControlBox : public UndividedControlBox
 public:
     using UndividedControlBox::UndividedControlBox;
 
+    ControlForReaders forReaders() const override;
+
 protected:
     void measureContent(ControlFrame& frame) override;
     ButtonKind frameKind() const override { return ButtonKind::None; }

@@ -17,6 +17,7 @@ public:
     // The next one whose words begin with the text. False when there is none.
     bool chooseByText(std::u16string_view text);
     bool isLabelled() const override { return true; }
+    ControlForReaders forReaders() const override { return toldAs(ReadableControl::Role::Menu); }
     bool opensBelow() const { return frameKind() == ButtonKind::ActionMenu; }
     Rect const& frame() const { return frameRect; }
 

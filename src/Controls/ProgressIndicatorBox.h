@@ -14,6 +14,8 @@ public:
     static BoxSlot read(BoxArguments& arguments);
 
     bool isOperable() const override { return false; }
+    bool isToldToReaders() const override { return true; }
+    ControlForReaders forReaders() const override { return toldAsNumber(ReadableControl::Role::Progress); }
 
 protected:
     void measureContent(ControlFrame& frame) override;

@@ -16,6 +16,11 @@ public:
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;
     bool isLabelled() const override { return true; }
+    ControlForReaders forReaders() const override
+    {
+        return {.state = {.role = ReadableControl::Role::RadioButton, .isOn = currentIndex() >= 0},
+                .name = {this}};
+    }
 
 protected:
     bool labelsPlainValues() const override { return true; }

@@ -24,6 +24,7 @@ public:
     }
     ExprRef shownValue() const override;
     bool hasPairs() const override { return true; }
+    ControlForReaders forReaders() const override { return toldAs(ReadableControl::Role::Canvas); }
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;

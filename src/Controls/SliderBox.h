@@ -22,6 +22,7 @@ public:
     }
     bool isVertical() const;
     ExprRef shownValue() const override;
+    ControlForReaders forReaders() const override { return toldAsNumber(ReadableControl::Role::Slider); }
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;

@@ -124,6 +124,16 @@ Box const* TabViewBox::currentLabel() const
                                                                 : nullptr;
 }
 
+ControlForReaders TabViewBox::forReaders() const
+{
+    ControlForReaders told = toldAs(ReadableControl::Role::Tabs);
+    for (BoxSlot const& label : labels)
+        told.name.push_back(label.get());
+    told.value = currentLabel();
+    told.holdsControls = true;
+    return told;
+}
+
 void TabViewBox::hoverAt(Point point)
 {
     const int tab = tabAt(point);

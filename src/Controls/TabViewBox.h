@@ -14,9 +14,7 @@ public:
     // In the coordinates of the box; -1 for none.
     int tabAt(Point point) const;
     void pressTab(int tab);
-    // Of the pane that shows; null for none.
-    Box const* currentLabel() const;
-    std::span<BoxSlot const> tabLabels() const { return labels; }
+    ControlForReaders forReaders() const override;
     bool takesClickAt(Point point) const override { return tabAt(point) >= 0; }
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     void hoverAt(Point point) override;
@@ -33,6 +31,8 @@ protected:
     ExprRef paneExpression(int index) const override;
 
 private:
+    // Of the pane that shows; null for none.
+    Box const* currentLabel() const;
     void describeTabs();
     void layOutLabels(ControlFrame& frame);
     Point placeOfTabs() const;

@@ -22,7 +22,7 @@ struct ReadableControl
         Progress // nobody moves it
     };
     Role role = Role::Button;
-    std::u16string name, value;
+    std::u16string name = {}, value = {};
     double number = 0, least = 0, most = 0; // of a slider or a progress bar
     int start = 0, end = 0;                 // what is selected in a field; the caret stands at its end
     bool isOn = false;

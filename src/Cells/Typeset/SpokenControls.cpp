@@ -10,10 +10,7 @@
 #include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/FieldEditing.h"
 #include "Cells/Typeset/FormulaAsText.h"
-#include "Controls/AnimatorBox.h"
-#include "Controls/MultiValuedControlBox.h"
-#include "Controls/SliderBox.h"
-#include "Controls/TabViewBox.h"
+#include "Controls/ControlBox.h"
 #include "Controls/TooltipBox.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LexicalClass.h"
@@ -33,40 +30,6 @@
 namespace {
 
 using Role = ReadableControl::Role;
-
-// What shows nothing but its content is no control to those who listen.
-bool showsValue(ControlBox const& control)
-{
-    return control.isOperable() || control.is(BoxTypeNumber::ProgressIndicatorBox);
-}
-
-Role roleOf(ControlBox const& control)
-{
-    switch (control.typeNumber()) {
-    case BoxTypeNumber::CheckboxBox:
-    case BoxTypeNumber::OpenerBox:
-        return Role::CheckBox;
-    case BoxTypeNumber::RadioButtonBox:
-    case BoxTypeNumber::SetterBox:
-        return Role::RadioButton;
-    case BoxTypeNumber::PopupMenuBox:
-        return Role::Menu;
-    case BoxTypeNumber::InputFieldBox:
-        return Role::Field;
-    case BoxTypeNumber::SliderBox:
-    case BoxTypeNumber::AnimatorBox:
-        return Role::Slider;
-    case BoxTypeNumber::TabViewBox:
-        return Role::Tabs;
-    case BoxTypeNumber::Slider2DBox:
-    case BoxTypeNumber::LocatorPaneBox:
-        return Role::Canvas;
-    case BoxTypeNumber::ProgressIndicatorBox:
-        return Role::Progress;
-    default:
-        return Role::Button;
-    }
-}
 
 // What a token shows: signs that stand for nothing to see are left out.
 std::u16string_view shownCharacters(Box const& token)
@@ -100,16 +63,11 @@ std::u16string typedIn(Box const& field)
     return withoutBlanksAround(text);
 }
 
-std::u16string textOf(ExprObject const* value)
-{
-    return value ? std::u16string(ExprToUnicode(value).view()) : std::u16string();
-}
-
 bool hasControls(Box const& box)
 {
     return FindInTree(const_cast<Box*>(&box), [](Box& each) {
         ControlBox const* const control = AsControl(&each);
-        return control && showsValue(*control);
+        return control && control->isToldToReaders();
     });
 }
 
@@ -132,52 +90,25 @@ bool isStructure(Box const& box)
     }
 }
 
-bool isChecked(ReadableControl const& control)
+bool isChecked(Role role)
 {
-    return control.role == Role::CheckBox || control.role == Role::RadioButton;
+    return role == Role::CheckBox || role == Role::RadioButton;
 }
 
-// What is written on it is its name, and not its value.
-bool hasLabel(ControlBox const& control)
+std::u16string valueOf(ControlForReaders const& control)
 {
-    return control.is(BoxTypeNumber::ButtonBox) || control.is(BoxTypeNumber::SetterBox);
+    if (control.state.role == Role::Field)
+        return typedIn(*control.value);
+    const std::u16string words = control.value ? SpokenText(*control.value) : std::u16string();
+    return words.empty() ? control.state.value : words;
 }
 
-void describeValue(ControlBox const& control, ReadableControl& told)
+std::u16string nameOf(ControlForReaders const& control)
 {
-    OptionValue const& value = *control.value();
-    ExprObject const* const present = value.hasValue() ? value.value() : nullptr;
-    auto const* const choices = dynamic_cast<MultiValuedControlBox const*>(&control);
-    switch (told.role) {
-    case Role::CheckBox:
-        told.isOn =
-            choices->entries().empty() ? present == BuiltinSymbol(Symbol::True) : choices->currentIndex() > 0;
-        return;
-    case Role::RadioButton:
-        told.isOn = choices->currentIndex() >= 0;
-        return;
-    case Role::Tabs:
-        told.value = static_cast<TabViewBox const&>(control).currentLabel()
-                         ? SpokenText(*static_cast<TabViewBox const&>(control).currentLabel())
-                         : textOf(present);
-        return;
-    case Role::Slider:
-    case Role::Progress: {
-        FloatIterator const& range = control.value(ControlBox::SecondValue)->iteratorValue();
-        told.number = present ? present->realValue() : 0;
-        told.least = range.minimum;
-        told.most = range.maximum;
-        break;
-    }
-    default:
-        break;
-    }
-    if (hasLabel(control))
-        return;
-    const bool hasContent = control.childCount() > 0 && told.role != Role::Canvas;
-    told.value = !hasContent                ? textOf(present)
-                 : told.role == Role::Field ? typedIn(*control.child(0))
-                                            : SpokenText(*control.child(0));
+    std::u16string names;
+    for (Box const* const each : control.name)
+        names += (names.empty() ? u"" : u", ") + SpokenText(*each);
+    return names;
 }
 
 // The note of a button that shows no words, only places of a formula to fill in.
@@ -193,14 +124,6 @@ bool hasPlaces(Box const& label)
     return FindInTree(const_cast<Box*>(&label), [](Box& each) { return each.isPlaceholder(); });
 }
 
-std::u16string tabsOf(TabViewBox const& view)
-{
-    std::u16string names;
-    for (BoxSlot const& label : view.tabLabels())
-        names += (names.empty() ? u"" : u", ") + SpokenText(*label);
-    return names;
-}
-
 // As the user has written it: those of modules have signs behind their names. Of a list it is "marks 2 1".
 std::u16string variableOf(ControlBox const& control)
 {
@@ -212,10 +135,10 @@ std::u16string variableOf(ControlBox const& control)
     ExprObject const* const variable = isElement ? target->part(1) : target;
     if (!variable->isSymbol())
         return {};
-    std::u16string name = textOf(variable);
+    std::u16string name(ExprToUnicode(variable).view());
     name.erase(std::min(name.find(u'$', 1), name.size()));
     for (int i = 2; isElement && i <= target->length(); ++i)
-        name += u' ' + textOf(target->part(i));
+        (name += u' ') += ExprToUnicode(target->part(i)).view();
     return name;
 }
 
@@ -228,11 +151,7 @@ public:
     void read(Box& box)
     {
         ControlBox* const control = AsControl(&box);
-        if (control && showsValue(*control))
-            tell(*control);
-        const bool isUnit = control && showsValue(*control) && !control->is(BoxTypeNumber::TabViewBox) &&
-                            !control->is(BoxTypeNumber::LocatorPaneBox);
-        if (isUnit)
+        if (control && control->isToldToReaders() && !tell(*control))
             return;
         if (isStructure(box) && !hasControls(box))
             return readStructure(box);
@@ -266,30 +185,30 @@ private:
         text += (isBehindNumber ? u" " : u"") + FormulaAsText(box);
         endsWithResult = false;
     }
-    void tell(ControlBox& control)
+    // Whether its content is told, too.
+    bool tell(ControlBox& control)
     {
         nameLast();
         controls.push_back(&control);
-        ReadableControl& each = told.emplace_back();
-        each.role = roleOf(control);
+        ControlForReaders const shown = control.forReaders();
+        ReadableControl& each = told.emplace_back(shown.state);
         each.isEnabled = control.isEnabled();
         each.hasKeys = &control == selected;
         each.area = AreaInOutermostCell(cell, control);
         each.name = hasPlaces(control) ? noteOf(control) : std::u16string();
         if (each.name.empty())
-            each.name = hasLabel(control)         ? SpokenText(control)
-                        : each.role == Role::Tabs ? tabsOf(static_cast<TabViewBox const&>(control))
-                                                  : labelBefore(each);
-        describeValue(control, each);
+            each.name = shown.name.empty() ? labelBefore(each.role) : nameOf(shown);
+        each.value = valueOf(shown);
         text.clear();
         endsWithResult = false;
+        return shown.holdsControls;
     }
     // Beside it or, but for what is checked, alone in the line above. What shows a result there may ask for
     // what is typed, and is no label of others.
-    std::u16string labelBefore(ReadableControl const& control) const
+    std::u16string labelBefore(Role role) const
     {
         const std::u16string beside = lastCell(text.substr(text.rfind(u'\n') + 1));
-        if (!beside.empty() || isChecked(control) || (endsWithResult && control.role != Role::Field))
+        if (!beside.empty() || isChecked(role) || (endsWithResult && role != Role::Field))
             return beside;
         const std::u16string all = plain(text), above = all.substr(all.rfind(u'\n') + 1);
         return above.find(u'\t') == above.npos ? above : std::u16string();
@@ -299,7 +218,7 @@ private:
         if (told.empty() || !told.back().name.empty())
             return;
         ReadableControl& last = told.back();
-        if (isChecked(last))
+        if (isChecked(last.role))
             last.name = takeFirstCell();
         // A field has the label of the slider before it.
         const std::size_t before = told.size() - 2;
@@ -340,13 +259,12 @@ private:
 // What a control shows.
 std::u16string shownBy(ControlBox const& control)
 {
-    ReadableControl told;
-    told.role = roleOf(control);
-    describeValue(control, told);
-    if (!isChecked(told))
-        return hasLabel(control) ? SpokenText(control) : told.value;
-    const std::u16string mark = told.isOn ? u"\u2611" : u"\u2610";
-    return hasLabel(control) ? mark + u" " + SpokenText(control) : mark;
+    ControlForReaders const shown = control.forReaders();
+    const std::u16string words = shown.name.empty() ? valueOf(shown) : nameOf(shown);
+    if (!isChecked(shown.state.role))
+        return words;
+    const std::u16string mark = shown.state.isOn ? u"\u2611" : u"\u2610";
+    return words.empty() ? mark : mark + u" " + words;
 }
 
 std::u16string nothing(ControlBox const&)
@@ -358,7 +276,7 @@ void speak(BoxSlot& slot, std::u16string (*textOf)(ControlBox const& control))
 {
     Box* const parent = slot->parent;
     ControlBox* const control = AsControl(slot.get());
-    if (control && showsValue(*control) && !control->is(BoxTypeNumber::TabViewBox)) {
+    if (control && control->isToldToReaders() && control->forReaders().state.role != Role::Tabs) {
         const std::u16string text = textOf(*control);
         slot = BoxFromExpression(MakeStringExprFromUnicode(u"\" " + text + u" \"").get());
         slot->parent = parent;
