@@ -15,7 +15,8 @@ MADE_GLYPHS = {0x2500, 0x2502, 0xF3A5}
 
 def check(source, messages, characters, operators, mapping, texts):
     faults = [*check_messages(messages, texts), *check_characters(characters, operators),
-              *check_mapping(characters, mapping), *check_names(source, characters)]
+              *check_mapping(characters, mapping), *check_names(source, characters),
+              *check_menu_keys(texts["MenuSetup.tr"])]
     if faults:
         raise ResourceError("\n       ".join(faults))
 
@@ -113,6 +114,13 @@ def check_mapping(characters, mapping):
             left_to_system += 1
     if left_to_system > 25:
         yield f"characters.tsv: the fonts lack {left_to_system} characters"
+
+
+def check_menu_keys(menus):
+    """A key that two items have would choose neither."""
+    keys = re.findall(r'"Key" -> "((?:\w+-)*)([^"\\]\w*|\\.)"', menus)
+    for modifiers, key in doubles(("".join(sorted(re.findall(r"\w+-", modifiers))), key) for modifiers, key in keys):
+        yield f"MenuSetup.tr: two items have the key {modifiers}{key}"
 
 
 def check_names(source, characters):
