@@ -15,9 +15,6 @@ inline bool NoDialogMode = false;
 // Titles of windows tell that it is on.
 inline bool DebugFlag = false;
 
-// The version of the desktop whose habits are followed, in BCD.
-inline int SystemVersion = 0x1050;
-
 struct StartupDirectories
 {
     std::string top;     // holds SystemFiles, the files that come with the program

@@ -1,6 +1,7 @@
 #include "Options/CommandLine.h"
 
 #include "Foundation/ProgramState.h"
+#include "Foundation/VersionInformation.h"
 #include "Resources/Paths.h"
 
 #include <algorithm>
@@ -39,17 +40,15 @@ CommandLineOption::Outcome useDirectory(std::string const& directory, std::strin
     return CommandLineOption::GoOn;
 }
 
-template <int version>
-CommandLineOption::Outcome setSystemVersion(Values)
-{
-    SystemVersion = version;
-    return CommandLineOption::GoOn;
-}
-
 constexpr auto Early = CommandLinePhase::BeforeSetUp, Late = CommandLinePhase::Running;
 
 constexpr CommandLineOption CommandLineOptionTable[] = {
     {"help", "h", 0, Early, "lists these options", printHelp},
+    {"version", nullptr, 0, Early, "tells the version",
+     [](Values) {
+         std::printf("Quorvelline %s\n", GetLongVersionString());
+         return CommandLineOption::Leave;
+     }},
     {"cleanStart", "c", 0, Early, "starts without caches and without the user's preferences",
      [](Values) {
          CleanStartFlag = true;
@@ -74,15 +73,10 @@ constexpr CommandLineOption CommandLineOptionTable[] = {
      [](Values values) { return useDirectory(values[0], GetCommandLineChoices().topDirectory); }},
     {"preferencesDirectory", nullptr, 1, Early, "the directory of the preferences",
      [](Values values) { return useDirectory(values[0], GetCommandLineChoices().preferencesDirectory); }},
-    {"activate", "a", 0, Late, "brings the program to the front",
-     [](Values) {
+    {"activate", "a", 0, Late, "brings the program to the front", [](Values) {
          GetCommandLineChoices().bringToFront = true;
          return CommandLineOption::GoOn;
-     }},
-    {"jaguar", nullptr, 0, Early, "takes 0x1020 for the system version", setSystemVersion<0x1020>},
-    {"panther", nullptr, 0, Early, "takes 0x1030 for the system version", setSystemVersion<0x1030>},
-    {"tiger", nullptr, 0, Early, "takes 0x1040 for the system version", setSystemVersion<0x1040>},
-    {"leopard", nullptr, 0, Early, "takes 0x1050 for the system version", setSystemVersion<0x1050>}};
+     }}};
 
 CommandLineOption::Outcome printHelp(Values)
 {
@@ -187,8 +181,11 @@ bool ParseCommandLine(std::span<std::string const> arguments, CommandLinePhase p
             continue;
         }
         CommandLineOption const* const option = findOption(name);
-        if (!option)
-            continue;
+        if (!option) {
+            std::fprintf(stderr, "Error:  There is no option '%s'; -help lists them\n", word.c_str());
+            choices.exitStatus = 2;
+            return false;
+        }
         const auto count = std::size_t(option->argumentCount);
         if (arguments.size() - i - 1 < count)
             return refuse(word, option->argumentCount);

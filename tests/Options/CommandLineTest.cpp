@@ -35,8 +35,8 @@ protected:
 
 TEST_F(CommandLineTest, takesOptionsNotebooksAndTheLinksWords)
 {
-    const Words words = {"-s",          "one.nb",    "--topDirectory", "/usr", "-linkmode", "connect",
-                         "-linklaunch", "-activate", "-whatever",      "--",   "-odd.nb"};
+    const Words words = {"-s",      "one.nb",      "--topDirectory", "/usr", "-linkmode",
+                         "connect", "-linklaunch", "-activate",      "--",   "-odd.nb"};
     EXPECT_TRUE(parse(words));
     EXPECT_TRUE(ServerMode && NoDialogMode);
     EXPECT_FALSE(CleanStartFlag || choices.bringToFront);
@@ -58,9 +58,24 @@ TEST_F(CommandLineTest, refusesMissingArguments)
         EXPECT_EQ(testing::internal::GetCapturedStderr(), "Error:  '" + words[0] + "' requires 1 argument\n");
         EXPECT_EQ(choices.exitStatus, 1);
     }
-    testing::internal::CaptureStdout();
-    EXPECT_FALSE(parse({"-help", "-topDirectory"}));
-    EXPECT_NE(testing::internal::GetCapturedStdout().find("-server, -s"), std::string::npos);
+}
+
+TEST_F(CommandLineTest, namesWhatIsNoOption)
+{
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(parse({"one.nb", "--cleenStart"}));
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("'--cleenStart'"), std::string::npos);
+    EXPECT_EQ(choices.exitStatus, 2);
+}
+
+TEST_F(CommandLineTest, answersAndEnds)
+{
+    for (auto const& [word, answer] : {std::pair("-help", "-server, -s"), {"--version", "Quorvelline 6."}}) {
+        testing::internal::CaptureStdout();
+        EXPECT_FALSE(parse({word, "-topDirectory"}));
+        EXPECT_NE(testing::internal::GetCapturedStdout().find(answer), std::string::npos);
+        EXPECT_EQ(choices.exitStatus, 0);
+    }
 }
 
 }
