@@ -9,8 +9,12 @@ set(CMAKE_OPTIMIZE_DEPENDENCIES ON)
 
 option(SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 
+# In the build for tests alone: what another compiler warns of keeps nobody from using the program.
+if(SANITIZE)
+    set(warnings_are_errors -Werror)
+endif()
 # Objects that need an alignment of more than 8 bytes ask for it (Foundation/CountedObject.h).
-add_compile_options(-Wall -Wextra -Werror -fno-strict-aliasing -faligned-new=8)
+add_compile_options(-Wall -Wextra ${warnings_are_errors} -fno-strict-aliasing -faligned-new=8)
 if(SANITIZE)
     set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")
     set(CMAKE_C_FLAGS_DEBUG "-O0 -g1")
