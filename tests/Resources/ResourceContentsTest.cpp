@@ -109,11 +109,10 @@ void expectOptions(ExprObject const* owner, int first, test::Console const& cons
 
 TEST_F(ResourceContents, ExpressionsCanBeRead)
 {
-    for (TextResource resource :
-         {TextResource::HelpBrowserSetup, TextResource::TokenTranslationDictionary,
-          TextResource::FEExpressions, TextResource::PSFontMap, TextResource::CommonFrontEndInit,
-          TextResource::DefaultFrontEndInit, TextResource::MonthNames, TextResource::urlSchemes,
-          TextResource::debuggerStackNotebook, TextResource::builtInStyleDefinitions})
+    for (TextResource resource : {TextResource::HelpBrowserSetup, TextResource::TokenTranslationDictionary,
+                                  TextResource::FEExpressions, TextResource::CommonFrontEndInit,
+                                  TextResource::DefaultFrontEndInit, TextResource::MonthNames,
+                                  TextResource::debuggerStackNotebook, TextResource::builtInStyleDefinitions})
         EXPECT_TRUE(GetResourceExpression(resource)) << TextResourceName(int(resource));
     EXPECT_EQ(*GetResourceMapString("StandardForm"), "Standard Form");
     EXPECT_EQ(*GetResourceMapString("\"StandardForm\""), "Standard Form");
@@ -191,8 +190,7 @@ TEST_F(ResourceContents, PostScriptOfOldPicturesRunsOnAPrinter)
     const std::string document =
         "%!\n" + text(TextResource::FrontEndPostScriptDefinitions) +
         text(TextResource::MacintoshRomanEncoding) + text(TextResource::fontReencodingProcedures) +
-        text(TextResource::postScriptCellProlog) + text(TextResource::postScriptCellSettings) +
-        text(TextResource::KernelPostScriptDefinitions) +
+        "20 dict begin\n" + text(TextResource::KernelPostScriptDefinitions) +
         "/Courier /Courier-Q QISOfy 10 /Courier-Q Qsf 0 0 300 200 rectclip\n"
         "QuorPictureStart 0 1 0 1 [[0 0 -9 0] [10 0 0 0] [0 0 0 0] [10 5 0 0]] QuorScale\n"
         "0.5 Qabswid 0 0 m 10 5 L Qistroke 5 0 L Qfstroke 5 2 Qdot [(a label)] 5 2 0 0 Qshowa\n"
