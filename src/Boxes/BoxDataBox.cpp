@@ -16,6 +16,7 @@
 #include "Editing/Selection.h"
 #include "Editing/Syntax/Parse.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/Temporarily.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/BoxOrnaments.h"
 #include "Options/CellStyle.h"
@@ -163,10 +164,9 @@ void BoxDataBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass*
     Cell* const passCell = info->place.cell;
     const CellPass pass(passCell);
     isInline = isInline || services.isInline(passCell);
-    const bool wasInOuterCell = info->isInOuterCell;
-    info->isInOuterCell = wasInOuterCell || (passCell && !isInline);
     CellStyle const* const styleBefore = resolvedStyle;
     {
+        const Temporarily inCell(info->isInOuterCell, info->isInOuterCell || (passCell && !isInline));
         FormatFrame frame(slot, style, offset, info);
         if (frame.needsFormat()) {
             if (styleBefore && hasTraditionalCalls(styleBefore) != hasTraditionalCalls(resolvedStyle))
@@ -182,7 +182,6 @@ void BoxDataBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass*
                 takeContentExtent();
         }
     }
-    info->isInOuterCell = wasInOuterCell;
     if (slot.get() == this && has(BoxMark::NeedsFormat))
         services.markForLayout(passCell);
 }
@@ -251,10 +250,9 @@ Box const* BoxDataBox::boxAtPoint(Point point) const
 
 Box const* BoxDataBox::selectAtPoint(Point point, int offset, Selection& selection, HitTest& info) const
 {
-    const Point outerPoint = std::exchange(info.point, point);
+    const Temporarily here(info.point, point);
     const Point inside = toChild(point);
     Box const* const answer = child()->selectAtPoint(inside, offset, selection, info);
-    info.point = outerPoint;
     if (selection.type != SelectNone)
         return answer;
     const bool isBehind = inside.x >= width / 2;

@@ -15,6 +15,7 @@
 #include "Expressions/LexicalClass.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Streams/TextStream.h"
+#include "Foundation/Temporarily.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
@@ -32,12 +33,6 @@ EmbeddedCellReader readEmbeddedCell = nullptr;
 // What lies deeper than layout goes is kept as an expression.
 constexpr int MostNestedCells = 200;
 int nestedCells = 0;
-
-struct NestedCell
-{
-    NestedCell() { ++nestedCells; }
-    ~NestedCell() { --nestedCells; }
-};
 
 }
 
@@ -79,7 +74,7 @@ BoxSlot CellBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
 BoxSlot CellBox::read(BoxArguments& arguments)
 {
     const ExprRef expression = arguments.readAll();
-    const NestedCell nesting;
+    const Temporarily nesting(nestedCells, nestedCells + 1);
     const bool isRead = readEmbeddedCell && nestedCells <= MostNestedCells;
     const SYLinkHandle link(isRead ? SYLoopbackOpen(ExprLinkEnvironment()) : nullptr);
     if (link && expression) {

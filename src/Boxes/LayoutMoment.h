@@ -3,9 +3,9 @@
 #pragma once
 
 #include "Boxes/Box.h"
+#include "Foundation/Temporarily.h"
 
 #include <chrono>
-#include <utility>
 
 struct FormatPass;
 
@@ -27,13 +27,10 @@ public:
     class Scope
     {
     public:
-        explicit Scope(LayoutMoment* moment) : outer(std::exchange(innermost, moment)) {}
-        ~Scope() { innermost = outer; }
-        Scope(Scope const&) = delete;
-        Scope& operator=(Scope const&) = delete;
+        explicit Scope(LayoutMoment* moment) : present(innermost, moment) {}
 
     private:
-        LayoutMoment* const outer;
+        Temporarily<LayoutMoment*> const present;
     };
     static LayoutMoment* current() { return innermost; }
 

@@ -23,12 +23,5 @@ bool AskToBreakStructure()
            EducationalDialog(DialogID::BreakTemplate, StyleOption::MessageOptionsIgnoreTagBoxDeletionWarning);
 }
 
-BreakPermission::BreakPermission()
-{
-    isAllowed = true;
-}
-
-BreakPermission::~BreakPermission()
-{
-    isAllowed = false;
-}
+BreakPermission::BreakPermission() : permission(isAllowed, true)
+{}

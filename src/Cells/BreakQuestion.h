@@ -2,6 +2,8 @@
 // and the question waits. Whoever carries out the command asks it then, and runs the command once more.
 #pragma once
 
+#include "Foundation/Temporarily.h"
+
 // In a change: whether it may go on.
 bool MayBreakStructure();
 
@@ -13,7 +15,7 @@ class BreakPermission
 {
 public:
     BreakPermission();
-    ~BreakPermission();
-    BreakPermission(BreakPermission const&) = delete;
-    BreakPermission& operator=(BreakPermission const&) = delete;
+
+private:
+    Temporarily<bool> const permission;
 };

@@ -3,6 +3,7 @@
 #include "Boxes/BoxWalks.h"
 #include "Boxes/CoordinateFrames.h"
 #include "Drawing/Graphics.h"
+#include "Foundation/Temporarily.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -28,15 +29,13 @@ bool DrawWithClippedContent(Box& box, Rect place, int x, int y, int position, Dr
     bool isStopped = false;
     if (content && !isWithin(content->boundingRect(start.x, start.y), place)) {
         OffsetRect(place, x, y);
-        Rect const* const outerClip = data.clip;
         Rect shown = EmptyRect;
-        IntersectRects(outerClip ? *outerClip : UnboundedRect, data.frames->rectToDrawing(place), shown);
-        data.clip = &shown;
+        IntersectRects(data.clip ? *data.clip : UnboundedRect, data.frames->rectToDrawing(place), shown);
+        const Temporarily clipped(data.clip, &shown);
         data.graphics.gsave();
         data.frames->clipToRect(place);
         isStopped = box.traverseChildren(x, y, position, data);
         data.graphics.grestore();
-        data.clip = outerClip;
     } else {
         isStopped = box.traverseChildren(x, y, position, data);
     }

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 namespace {
 
@@ -51,13 +50,8 @@ RGBColor changed(RGBColor const& color, Change change)
 
 }
 
-LegibleTextScope::LegibleTextScope(bool isOn) : outer(std::exchange(isKeptLegible, isOn))
+LegibleTextScope::LegibleTextScope(bool isOn) : setting(isKeptLegible, isOn)
 {}
-
-LegibleTextScope::~LegibleTextScope()
-{
-    isKeptLegible = outer;
-}
 
 bool IsDarkGround(RGBColor const& ground)
 {

@@ -3,6 +3,7 @@
 // for.
 #pragma once
 
+#include "Foundation/Temporarily.h"
 #include "Options/TypedColor.h"
 
 struct Font;
@@ -12,12 +13,9 @@ class LegibleTextScope
 {
 public:
     explicit LegibleTextScope(bool isOn);
-    ~LegibleTextScope();
-    LegibleTextScope(LegibleTextScope const&) = delete;
-    LegibleTextScope& operator=(LegibleTextScope const&) = delete;
 
 private:
-    bool const outer;
+    Temporarily<bool> const setting;
 };
 
 // The font's colour as it is drawn now.

@@ -13,6 +13,7 @@
 #include "Expressions/LexicalClass.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Temporarily.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
@@ -249,10 +250,8 @@ ChangedArea ReplaceSelection(Selection& selection, BoxSlot replacement, int left
 {
     if (!canChange(selection))
         return {};
-    const bool wasShown = selection.highlightShown;
-    const ChangedArea area = Change(selection, split).run(std::move(replacement), leftOffset, rightOffset);
-    selection.highlightShown = wasShown;
-    return area;
+    const Temporarily highlight(selection.highlightShown);
+    return Change(selection, split).run(std::move(replacement), leftOffset, rightOffset);
 }
 
 bool ReplaceSelectionOnScreen(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset,

@@ -1,5 +1,6 @@
 #include "Editing/Undo.h"
 
+#include "Foundation/Temporarily.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -163,9 +164,14 @@ bool UndoHistory::exchangeLast(Steps& from, Steps& to)
     const std::ptrdiff_t waitingCount = from.end() - behind;
     std::unique_ptr<UndoStep> step = std::move(behind[-1]);
     from.erase(behind - 1);
-    isExchanging = true;
-    step->exchange();
-    isExchanging = false;
+    try {
+        const Temporarily exchanging(isExchanging, true);
+        step->exchange();
+    } catch (...) {
+        from.push_back(std::move(step));
+        contentReplaced(); // by half of what was to come
+        throw;
+    }
     if (std::unique_ptr<UndoStep> rest = step->rest()) {
         from.insert(from.end() - std::min(waitingCount, std::ssize(from)), std::move(rest));
         stepsSinceSaved.reset();

@@ -70,7 +70,8 @@ public:
     bool canRedo() const { return isAnyPossible(undone); }
     // Another one after each command that has changed something; null without any.
     UndoStep const* newest() const { return done.empty() ? nullptr : done.back().get(); }
-    // False when there is nothing that could be taken back, or brought again.
+    // False when there is nothing that could be taken back, or brought again. When a step fails, what it has
+    // done by then stays, and of all steps only those are left that exchange the whole.
     bool undo();
     bool redo();
 

@@ -11,6 +11,7 @@
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Streams/TextStream.h"
+#include "Foundation/Temporarily.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Notebook/CellGroups.h"
@@ -226,7 +227,7 @@ void NotebookWriter::writeComments(FileOutlineCachePositions& positions)
 {
     text.write("\n");
     writeFileText(int(TextResource::outlineComment));
-    isInComment = true;
+    const Temporarily inComment(isInComment, true);
     text.write("(*CellTagsOutline\n");
     writeTagOutline();
     text.write("\n*)\n(*CellTagsIndex\n");
@@ -236,7 +237,6 @@ void NotebookWriter::writeComments(FileOutlineCachePositions& positions)
     positions.outline = text.position();
     writeOutline();
     text.write("\n*)\n");
-    isInComment = false;
 }
 
 void NotebookWriter::writeCells()

@@ -18,6 +18,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkReaders.h"
 #include "Foundation/Streams/TextStream.h"
+#include "Foundation/Temporarily.h"
 #include "Graphics/BoxImageCache.h"
 #include "Graphics/Editing/ElementSelecting.h"
 #include "Graphics/GraphicDecoration.h"
@@ -43,22 +44,6 @@
 namespace {
 
 constexpr RGBColor Paper = {0xFFFF, 0xFFFF, 0xFFFF};
-
-// While the parts of a graphic are laid out, the pass is for their context.
-class InsideGraphic
-{
-public:
-    InsideGraphic(FormatPass& info, BoxContext context)
-        : info(info), outer(std::exchange(info.targetContext, context))
-    {}
-    ~InsideGraphic() { info.targetContext = outer; }
-    InsideGraphic(InsideGraphic const&) = delete;
-    InsideGraphic& operator=(InsideGraphic const&) = delete;
-
-private:
-    FormatPass& info;
-    BoxContext const outer;
-};
 
 bool isSamePlace(GraphicPlacement const& a, GraphicPlacement const& b)
 {
@@ -185,7 +170,7 @@ void GraphicRoot::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass
     // A file brings a picture as it is on paper.
     if (!isFirst || pageColor != Paper)
         picture.reset();
-    const InsideGraphic inside(*info, type().childContext);
+    const Temporarily inside(info->targetContext, type().childContext);
     frame.formatChild(0);
     if (!isRangeHeld)
         range = findRange();
@@ -221,7 +206,7 @@ void GraphicRoot::formatDecoration(FormatFrame& frame, int index)
 {
     auto& box = static_cast<GraphicDecoration&>(*child(index));
     // In space, too, titles, prologs and epilogs lie in the plane of the picture.
-    const InsideGraphic inside(frame.info(), box.type().childContext);
+    const Temporarily inside(frame.info().targetContext, box.type().childContext);
     const int before = box.characterCount;
     box.makeContent(*this, frame.info());
     box.recomputeMarks();

@@ -5,6 +5,7 @@
 #include "Boxes/CoordinateFrames.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Foundation/Temporarily.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicList.h"
 #include "Graphics/GraphicsMessages.h"
@@ -34,10 +35,9 @@ std::optional<FloatPoint> centerFrom(ExprObject const* value)
 template <class Probe, class Visit>
 void within(Probe& probe, Transform2D const& transform, Visit const& visit)
 {
-    const Transform2D outer = probe.transform;
+    const Temporarily outer(probe.transform);
     probe.transform.multiply(transform);
     visit();
-    probe.transform = outer;
 }
 
 }

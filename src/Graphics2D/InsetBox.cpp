@@ -12,6 +12,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicRoot.h"
 #include "Graphics/GraphicsMessages.h"
@@ -249,7 +250,7 @@ void InsetBox::format(BoxSlot& slot, CellStyle* style, int newOffset, FormatPass
 void InsetBox::formatContent(FormatFrame& frame, GivenSize const& given)
 {
     FormatPass& info = frame.info();
-    const BoxContext outer = std::exchange(info.targetContext, BoxContext::Typeset);
+    const Temporarily typeset(info.targetContext, BoxContext::Typeset);
     if (GraphicRoot* const graphic = innerGraphic()) {
         graphic->setGivenSize({given[0].value_or(0), given[1].value_or(0)});
         for (Box* around = graphic; graphic->has(BoxMark::NeedsFormat) && around != this;
@@ -262,7 +263,6 @@ void InsetBox::formatContent(FormatFrame& frame, GivenSize const& given)
     if (given[0])
         room.width = std::max(PointsToFixCoord(*given[0]), FixCoordsPerPoint);
     FormatPart(frame, *this, 0, childStyle(resolvedStyle, 0, &info), room);
-    info.targetContext = outer;
     shownSize = given;
 }
 

@@ -6,6 +6,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/ProgramState.h"
+#include "Foundation/Temporarily.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -27,14 +28,7 @@ constexpr std::chrono::milliseconds TimeSlice(8);
 constexpr int MicrosecondsForAnswer = 500;
 constexpr std::chrono::milliseconds RedrawInterval(50);
 
-int nesting = 0;
-
-// Packets may wait for other kernels, which serve their links in turn.
-struct ServiceScope
-{
-    ServiceScope() { ++nesting; }
-    ~ServiceScope() { --nesting; }
-};
+int nesting = 0; // packets may wait for other kernels, which serve their links in turn
 
 // Whether the kernel is there already. False too when it has gone: then it was reported.
 bool isConnected(KernelRef kernel)
@@ -121,7 +115,7 @@ bool isServed(KernelRef kernel, KernelRef waitedFor)
 
 bool serveAll(KernelRef waitedFor = {})
 {
-    const ServiceScope scope;
+    const Temporarily serving(nesting, nesting + 1);
     bool isMoreToDo = false;
     for (KernelRef const kernel : allKernels())
         if (isServed(kernel, waitedFor))

@@ -14,11 +14,11 @@
 
 namespace {
 
-int overrides = 0;
+bool isOverridden = false;
 
 bool isOff(CellStyle const* style, StyleOption option)
 {
-    return overrides == 0 && !GetCellStyleBool(style, option);
+    return !isOverridden && !GetCellStyleBool(style, option);
 }
 
 bool isBusy(Cell const& cell)
@@ -30,7 +30,7 @@ bool isContentProtected(Notebook const& notebook)
 {
     NotebookSelection const& selection = notebook.selection;
     const CellScope scope(*selection.anchorCell);
-    return overrides == 0 && !scope.shown().isEditable(*selection.content);
+    return !isOverridden && !scope.shown().isEditable(*selection.content);
 }
 
 bool areCellsProtected(Notebook& notebook, SelectionChange change)
@@ -54,7 +54,7 @@ bool areCellsProtected(Notebook& notebook, SelectionChange change)
 
 bool ConfirmNotebookEdit(Notebook& notebook)
 {
-    if (notebook.fileKind != Notebook::FileKind::ViewerNotebook || overrides > 0)
+    if (notebook.fileKind != Notebook::FileKind::ViewerNotebook || isOverridden)
         return true;
     const LiveRef<Notebook> asked = notebook;
     const AlertButton answer = AskYesOrNo({.parent = notebook.window()}, TextResource::openViewerNotebookText,
@@ -87,19 +87,12 @@ bool IsSelectionProtected(Notebook& notebook, SelectionChange change)
     }
     // Who fills in fields goes on while a button works.
     const bool isWaitedFor =
-        change == SelectionChange::Edit && overrides == 0 && !fillsField &&
+        change == SelectionChange::Edit && !isOverridden && !fillsField &&
         std::ranges::any_of(SelectedCells(notebook), [](Cell const* cell) { return isBusy(*cell); });
     if (isWaitedFor)
         ReportError(TextResource::selectionIsBusy);
     return isWaitedFor;
 }
 
-ProtectionOverride::ProtectionOverride()
-{
-    ++overrides;
-}
-
-ProtectionOverride::~ProtectionOverride()
-{
-    --overrides;
-}
+ProtectionOverride::ProtectionOverride() : setting(isOverridden, true)
+{}

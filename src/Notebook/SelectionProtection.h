@@ -1,6 +1,8 @@
 // Whether what is selected may be changed. Whoever refuses tells the user why.
 #pragma once
 
+#include "Foundation/Temporarily.h"
+
 class Notebook;
 
 enum class SelectionChange
@@ -20,7 +22,7 @@ class ProtectionOverride
 {
 public:
     ProtectionOverride();
-    ~ProtectionOverride();
-    ProtectionOverride(ProtectionOverride const&) = delete;
-    ProtectionOverride& operator=(ProtectionOverride const&) = delete;
+
+private:
+    Temporarily<bool> const setting;
 };

@@ -1,5 +1,6 @@
 #include "Options/GlobalStyles.h"
 
+#include "Foundation/Temporarily.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Dynamic/OptionTriggers.h"
@@ -161,11 +162,7 @@ void ApplyGlobalOptionChanges(CellStyle* style)
         return;
     }
     waiting = layValues(sessionStyle, style ? style : globalStyle);
-    const struct Propagation
-    {
-        Propagation() { isPropagating = true; }
-        ~Propagation() { isPropagating = false; }
-    } propagation;
+    const Temporarily propagating(isPropagating, true);
     // A listener's own changes come round here again; those that never settle must not hang the program.
     constexpr int mostRounds = 16;
     for (int round = 0; waiting != globalStyle && round < mostRounds; ++round) {

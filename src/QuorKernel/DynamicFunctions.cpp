@@ -3,10 +3,10 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
-#include "QuorKernel/Temporarily.h"
 
 #include <algorithm>
 #include <optional>
@@ -57,7 +57,7 @@ ExprRef refresh(ExprObject const* call, EvaluationData&)
     DynamicObjects& dynamics = Kernel::running().dynamics;
     std::optional<std::vector<ExprRef>> untouched;
     auto& trackedSymbols = dynamics.current() ? dynamics.current()->trackedSymbols : untouched;
-    const Temporarily onlyInside(trackedSymbols, trackedSymbols);
+    const Temporarily onlyInside(trackedSymbols);
     for (int i = 2; i <= call->length(); ++i) {
         ExprObject const* const option = call->part(i);
         if (!option->isRule() || !dynamics.current())

@@ -4,12 +4,12 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Foundation/Temporarily.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/SymbolNames.h"
-#include "QuorKernel/Temporarily.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
@@ -321,7 +321,7 @@ void Kernel::answerInput(ExprObject const* input)
 
 ExprRef Kernel::remarked(std::function<ExprRef()> const& work)
 {
-    const Temporarily explaining(formerReports, std::optional(reports));
+    const Temporarily explaining(formerReports, reports);
     const ExprRef value = work();
     remarkOn(value);
     return value;
@@ -460,7 +460,7 @@ void Kernel::runDialog()
     const Temporarily unlimited(limits, {});
     const Temporarily isOver(isDialogOver, false);
     const Temporarily deeper(dialogDepth, dialogDepth + 1);
-    const Temporarily ownLines(outputs, outputs);
+    const Temporarily ownLines(outputs);
     send("BeginDialogPacket", {MakeIntegerExpr(dialogDepth)});
     sendPrompt();
     while (!isDialogOver)

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <new>
 #include <string>
 #include <utility>
 
@@ -15,6 +16,7 @@ struct Page
 {
     std::string text;
     bool isThere = true;
+    bool isFull = false; // whoever exchanges its text gets only half of the way
 };
 
 class PageStep final : public UndoStep
@@ -22,7 +24,14 @@ class PageStep final : public UndoStep
 public:
     PageStep(Page& page, int place) : page(page), place(place), text(page.text) {}
 
-    void exchange() override { std::swap(page.text, text); }
+    void exchange() override
+    {
+        if (page.isFull) {
+            page.text.resize(page.text.size() / 2);
+            throw std::bad_alloc();
+        }
+        std::swap(page.text, text);
+    }
     bool hasChange() const override { return page.text != text; }
     bool isPossible() const override { return page.isThere; }
     std::size_t bytes() const override { return text.size(); }
@@ -127,6 +136,27 @@ TEST(Undo, ForgetsWhatIsOutdatedOrTooLarge)
     while (document.changes.undo())
         ++steps;
     EXPECT_EQ(steps, 22);
+}
+
+TEST(Undo, GoesOnFromWhatAStepHasLeftThatFailed)
+{
+    Document document;
+    for (std::string const text : {"one", "two words", "three words"})
+        document.write(0, text);
+    document.changes.contentSaved();
+    document.changes.undo();
+    document.pages[0].isFull = true;
+    EXPECT_THROW(document.changes.undo(), std::bad_alloc);
+    document.pages[0].isFull = false;
+    EXPECT_EQ(document.texts(), "two |");
+    EXPECT_FALSE(document.changes.canUndo() || document.changes.canRedo()) << "they are of another text";
+    EXPECT_FALSE(document.changes.isAsSaved());
+
+    document.write(0, "two more");
+    EXPECT_TRUE(document.changes.undo());
+    EXPECT_EQ(document.texts(), "two |");
+    EXPECT_TRUE(document.changes.redo());
+    EXPECT_EQ(document.texts(), "two more|");
 }
 
 TEST(Undo, KeepsThePlaceOfWhatComesLater)

@@ -6,6 +6,7 @@
 #include "Boxes/FormatFrame.h"
 #include "Editing/EditReport.h"
 #include "Editing/Selection.h"
+#include "Foundation/Temporarily.h"
 #include "Layout/Formulas/FormulaParts.h"
 
 namespace {
@@ -45,9 +46,8 @@ void InlineGraphicBox::format(BoxSlot& slot, CellStyle* style, int offset, Forma
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    const BoxContext outer = std::exchange(info->targetContext, BoxContext::GraphicsRoot);
+    const Temporarily inGraphic(info->targetContext, BoxContext::GraphicsRoot);
     frame.formatChildren();
-    info->targetContext = outer;
     takeMetrics(*child());
 }
 

@@ -15,6 +15,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Streams/TextStream.h"
 #include "Foundation/String.h"
+#include "Foundation/Temporarily.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
@@ -168,9 +169,8 @@ private:
                                                                   : nullptr);
         CellOwner cell;
         if (link && expression.putToLink(link.get())) {
-            ++cellsBeingRead;
+            const Temporarily reading(cellsBeingRead, cellsBeingRead + 1);
             cell = ReadCellFromExpression(link.get(), notebook);
-            --cellsBeingRead;
         }
         if (cell)
             append(MakeCellInText(std::move(cell)), format);

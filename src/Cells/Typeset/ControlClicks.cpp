@@ -25,6 +25,7 @@
 #include "Editing/GraphicHandles.h"
 #include "Editing/Undo.h"
 #include "Expressions/LexicalClass.h"
+#include "Foundation/Temporarily.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/ChangeTime.h"
@@ -517,9 +518,8 @@ void PointAtControl(Cell* cell, Point point)
     static bool isOperating = false; // menus follow the pointer too
     if (!pointed || isOperating || !pointed.control->option(ControlOption::AutoAction).boolValue())
         return;
-    isOperating = true;
+    const Temporarily operating(isOperating, true);
     pass(pointed, point);
-    isOperating = false;
 }
 
 void SelectControlAt(Cell& cell, Point point)

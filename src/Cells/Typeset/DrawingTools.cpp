@@ -13,6 +13,7 @@
 #include "Cells/Typeset/ContentOverlay.h"
 #include "Cells/Typeset/GraphicNavigation.h"
 #include "Editing/Undo.h"
+#include "Foundation/Temporarily.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/Editing/NewElement.h"
 #include "Graphics2D/GraphicsBox.h"
@@ -273,9 +274,8 @@ private:
             changes.endRun();
         isOneStep =
             !isEntered || (isOneStep && changes.endsInRun(UndoType::Moving, sketch.graphic.cell->number));
-        isEntering = true;
+        const Temporarily entering(isEntering, true);
         isEntered = sketch.graphic.add(std::move(element), nullptr, UndoType::Moving);
-        isEntering = false;
         return isEntered;
     }
     // Redo brings it again, whole.

@@ -1,6 +1,7 @@
 #include "Drawing/BackEnds/NotebookInvalidationGraphics.h"
 
 #include "Drawing/WindowArea.h"
+#include "Foundation/EntryGuard.h"
 
 NotebookInvalidationGraphics::NotebookInvalidationGraphics(DesktopWindow* window,
                                                            std::shared_ptr<Graphics> measuring)
@@ -17,10 +18,9 @@ void NotebookInvalidationGraphics::endDrawing()
 
 void NotebookInvalidationGraphics::flush()
 {
-    if (isFlushing)
+    const EntryGuard entry(isFlushing);
+    if (!entry)
         return;
-    isFlushing = true;
     endDrawing();
     getWindow()->drawNow();
-    isFlushing = false;
 }

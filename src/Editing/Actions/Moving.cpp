@@ -7,6 +7,7 @@
 #include "Editing/Actions/Units.h"
 #include "Editing/SelectionDrawing.h"
 #include "Editing/SelectionQueries.h"
+#include "Foundation/Temporarily.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Formulas/ScriptsBox.h"
 #include "Layout/Lines/BrokenLine.h"
@@ -252,12 +253,13 @@ int SelectByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
     if (!IsUsable(selection))
         return count;
     Selection before = selection;
-    ++selection.drawSuspend;
-    HideSelection(selection);
-    for (int done = 0; done < count; ++done)
-        if (!PassUnit(selection, unit, isForward, UnitUse::Extend))
-            break;
-    --selection.drawSuspend;
+    {
+        const Temporarily suspended(selection.drawSuspend, selection.drawSuspend + 1);
+        HideSelection(selection);
+        for (int done = 0; done < count; ++done)
+            if (!PassUnit(selection, unit, isForward, UnitUse::Extend))
+                break;
+    }
     SelectionDrawDifference(before, selection);
     return count;
 }

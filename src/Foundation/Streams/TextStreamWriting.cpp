@@ -2,6 +2,7 @@
 #include "Foundation/Streams/SixBitText.h"
 #include "Foundation/Streams/TextStreamState.h"
 #include "Foundation/String.h"
+#include "Foundation/Temporarily.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/CharacterTable.h"
 
@@ -14,20 +15,6 @@
 #include <utility>
 
 namespace {
-
-// Changes the modes of a stream for as long as it lives.
-class ModesGuard
-{
-public:
-    explicit ModesGuard(TextStream* stream) : stream(stream), modes(stream->modes) {}
-    ~ModesGuard() { stream->modes = modes; }
-    ModesGuard(ModesGuard const&) = delete;
-    ModesGuard& operator=(ModesGuard const&) = delete;
-
-private:
-    TextStream* const stream;
-    const TextStreamModes modes;
-};
 
 // Most texts need no change. The others are written from where the first change is.
 template <class Char>
@@ -112,8 +99,8 @@ bool writeSimpleLiteral(TextStream* stream, std::basic_string_view<Char> text, b
 template <class WriteContent>
 void writeQuoted(TextStream* stream, bool boxString, bool wrap, WriteContent writeContent)
 {
-    const ModesGuard guard(stream);
     TextStreamModes& modes = stream->modes;
+    const Temporarily kept(modes);
     modes.isUnit = true;
     modes.rawNewlines = boxString;
     const auto continueLine = [&] {
@@ -195,11 +182,11 @@ void WriteEscapedBytesToTextStream(TextStream* stream, const char* bytes, int n)
 {
     if (!bytes || n <= 0)
         return;
-    const ModesGuard guard(stream);
-    const bool isBreakable = std::exchange(stream->modes.isBreakable, false);
-    WriteBytesToTextStream(stream, bytes, n - 1);
+    {
+        const Temporarily unit(stream->modes.isBreakable, false);
+        WriteBytesToTextStream(stream, bytes, n - 1);
+    }
     // A line may end behind the unit.
-    stream->modes.isBreakable = isBreakable;
     WriteBytesToTextStream(stream, bytes + n - 1, 1);
 }
 

@@ -1,6 +1,7 @@
 #include "Graphics3D/Primitives/GraphicsComplex3DBox.h"
 
 #include "Boxes/BoxOptionPlaces.h"
+#include "Foundation/Temporarily.h"
 #include "Graphics3D/Primitives/Polygon3DBox.h"
 
 void GraphicsComplex3DBox::updatePlaces()
@@ -27,8 +28,7 @@ void GraphicsComplex3DBox::addTo(SceneBuilder& builder) const
         optionValues()->indexedOption(GraphicsComplex3DBoxOption::VertexNormals)->display());
     const std::vector<TypedColor> colors =
         ReadVertexColors(optionValues()->indexedOption(GraphicsComplex3DBoxOption::VertexColors)->display());
-    scenePoints = {all, normals, colors};
+    const Temporarily shared(scenePoints, {all, normals, colors});
     sceneName = builder.addSharedPoints(scenePoints);
     GraphicElement::addTo(builder);
-    scenePoints = {};
 }

@@ -6,6 +6,7 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Foundation/Temporarily.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicsMessages.h"
 #include "Graphics/Ranges/ImageRange.h"
@@ -69,10 +70,9 @@ void Text3DBox::format(BoxSlot& slot, CellStyle* style, int place, FormatPass* i
     update(offset, TextResource::GEBadOffset);
     update(direction, TextResource::GEBadDirection);
     // A text within it is none of the graphic.
-    const BoxContext outer = std::exchange(info->targetContext, BoxContext::Typeset);
+    const Temporarily typeset(info->targetContext, BoxContext::Typeset);
     standOnGround(*info);
     frame.formatChildren();
-    info->targetContext = outer;
 }
 
 CellStyle* Text3DBox::childStyle(CellStyle* style, int, FormatPass*) const

@@ -2,12 +2,12 @@
 
 #include "Foundation/ProgramState.h"
 #include "Foundation/System/CallbackTimer.h"
+#include "Foundation/Temporarily.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/WriterFirst.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace {
 
@@ -67,9 +67,8 @@ bool canAsk()
 
 void AskWhileWaiting(ItemDialog& dialog)
 {
-    const bool wasAsking = std::exchange(isAsking, true);
+    const Temporarily asking(isAsking, true);
     dialog.runModal();
-    isAsking = wasAsking;
     lastQuestion = Clock::now();
     waited = {};
 }

@@ -1,6 +1,7 @@
 // A kernel offers two more links, on which it answers while it evaluates.
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Temporarily.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/KernelRequests.h"
 #include "Kernels/KernelService.h"
@@ -44,7 +45,7 @@ bool connect(KernelRef kernel, KernelLink& made, char const* kernelsName)
 
     Clock::time_point end = Clock::now() + ConnectingTime;
     bool isAnswered = false, isConnected = false;
-    SYLink* const waitedBefore = std::exchange(kernel->links.waitedFor, main);
+    const Temporarily waiting(kernel->links.waitedFor, main, kernel);
     WaitForKernel(kernel, {}, [&] {
         if (!kernel)
             return true;
@@ -55,10 +56,7 @@ bool connect(KernelRef kernel, KernelLink& made, char const* kernelsName)
         }
         return (isAnswered && isConnected) || Clock::now() > end;
     });
-    if (!kernel)
-        return false;
-    kernel->links.waitedFor = waitedBefore;
-    return isAnswered && isConnected;
+    return kernel && isAnswered && isConnected;
 }
 
 bool open(KernelRef kernel, KernelLink KernelLinks::*place, std::string const& name,

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Boxes/FormatFrame.h"
+#include "Foundation/Temporarily.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 
@@ -18,21 +19,10 @@ FixCoord PointsFor(CellStyle const* style, double points)
 namespace {
 
 // A part that is nothing but an operator is an error.
-class OperatorAlone
+Temporarily<bool> markedAlone(FormatFrame& frame, Box const& part)
 {
-public:
-    OperatorAlone(FormatFrame& frame, Box const& part)
-        : inSyntaxError(frame.info().handed.code.inSyntaxError),
-          outer(std::exchange(inSyntaxError, BoxIsSingleOperatorChar(&part)))
-    {}
-    ~OperatorAlone() { inSyntaxError = outer; }
-    OperatorAlone(OperatorAlone const&) = delete;
-    OperatorAlone& operator=(OperatorAlone const&) = delete;
-
-private:
-    bool& inSyntaxError;
-    bool const outer;
-};
+    return {frame.info().handed.code.inSyntaxError, BoxIsSingleOperatorChar(&part)};
+}
 
 }
 
@@ -44,7 +34,7 @@ void FormatPart(FormatFrame& frame, Box& owner, int index, CellStyle* style)
 void FormatPart(FormatFrame& frame, Box& owner, int index, CellStyle* style, FormatLimits const& extent)
 {
     BoxSlot& slot = owner.children()[std::size_t(index)];
-    const OperatorAlone mark(frame, *slot);
+    const auto mark = markedAlone(frame, *slot);
     frame.formatChild(index, style, extent);
     LineWrapIfNeeded(slot, &frame.info());
     slot->parent = &owner;
@@ -55,7 +45,7 @@ void FormatPartAlongLine(FormatFrame& frame, Box& owner, int index)
     BoxSlot& slot = owner.children()[std::size_t(index)];
     UnwrapLines(slot);
     slot->parent = &owner;
-    const OperatorAlone mark(frame, *slot);
+    const auto mark = markedAlone(frame, *slot);
     frame.formatChild(index, frame.style(), frame.extent());
 }
 

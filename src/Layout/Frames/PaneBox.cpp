@@ -6,6 +6,7 @@
 #include "Boxes/FormatFrame.h"
 #include "Drawing/Graphics.h"
 #include "Editing/EditReport.h"
+#include "Foundation/Temporarily.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Layout/TrialLayout.h"
@@ -200,14 +201,12 @@ bool PaneBox::draw(int x, int y, int position, DrawingWalk& data)
     const Rect pane = boundingRect(x, y);
     if (holds(pane, child()->boundingRect(x + contentPlace.x, y + contentPlace.y)))
         return IsolationBox::draw(x, y, position, data);
-    Rect const* const outerClip = data.clip;
-    const Rect shown = intersection(outerClip ? *outerClip : UnboundedRect, data.frames->rectToDrawing(pane));
-    data.clip = &shown;
+    const Rect shown = intersection(data.clip ? *data.clip : UnboundedRect, data.frames->rectToDrawing(pane));
+    const Temporarily clipped(data.clip, &shown);
     data.graphics.gsave();
     data.frames->clipToRect(pane);
     const bool isStopped = IsolationBox::draw(x, y, position, data);
     data.graphics.grestore();
-    data.clip = outerClip;
     return isStopped;
 }
 

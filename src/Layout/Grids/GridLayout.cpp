@@ -4,6 +4,7 @@
 #include "Boxes/CellServices.h"
 #include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
+#include "Foundation/Temporarily.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Layout/Grids/GridLines.h"
@@ -107,7 +108,7 @@ GridLayout::GridLayout(GridBox& grid, FormatFrame& frame, bool isRestyled)
 
 void GridLayout::run()
 {
-    const bool isInGrid = std::exchange(frame.info().inGrid, true);
+    const Temporarily inGrid(frame.info().inGrid, true);
     readGaps();
     readSizes();
     formatItems();
@@ -122,7 +123,6 @@ void GridLayout::run()
     placeRows();
     placeLines();
     forEachItem([this](int item, GridPlace place) { grid.placeItem(item, place); });
-    frame.info().inGrid = isInGrid;
 }
 
 // What the options say.
@@ -367,12 +367,13 @@ void GridLayout::formatItem(int item, GridPlace place, FormatLimits const& exten
         slot->setNeedsFormatRecursive();
     else if (isLaidOut(*slot, style, extent))
         return;
-    TypedColor& around = frame.info().handed.backgroundColor;
-    const TypedColor outer = around;
-    if (TypedColor const* const color = grid.looks.background(place.row, place.column))
-        around = TypedColor(TypedColorBlendToRGBColor(*color, TypedColorToRGBColor(outer)));
-    FormatPart(frame, grid, item, style, extent);
-    around = outer;
+    {
+        TypedColor& ground = frame.info().handed.backgroundColor;
+        const Temporarily around(ground);
+        if (TypedColor const* const color = grid.looks.background(place.row, place.column))
+            ground = TypedColor(TypedColorBlendToRGBColor(*color, TypedColorToRGBColor(ground)));
+        FormatPart(frame, grid, item, style, extent);
+    }
     hasStretched = hasStretched || slot->containsStretchableSpan();
     if (isPointAligned)
         slot->setMetrics(CeilToPoint(slot->width), CeilToPoint(slot->ascent), CeilToPoint(slot->descent));

@@ -7,6 +7,7 @@
 #include "Boxes/LayoutMoment.h"
 #include "Drawing/Fonts/LineHeights.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/Temporarily.h"
 #include "Layout/Lines/LinearForm.h"
 #include "Layout/Lines/LineFinder.h"
 #include "Options/CellStyle.h"
@@ -97,10 +98,9 @@ void LineWrapBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass
 void LineWrapBox::formatContent(FormatFrame& frame)
 {
     FormatPass& info = frame.info();
-    const bool wasInGrid = std::exchange(info.inGrid, info.inGrid && !isContentOfCell(*this));
+    const Temporarily inGrid(info.inGrid, info.inGrid && !isContentOfCell(*this));
     info.handed.code.inSyntaxError = BoxIsSingleOperatorChar(child());
     frame.formatChild(0);
-    info.inGrid = wasInGrid;
     recomputeMarks();
 }
 
@@ -228,10 +228,8 @@ bool LineWrapBox::traverseChildren(int x, int y, int position, PlaceWalk& data)
     if (!data.concerns(position, position + characterCount))
         return false;
     const FixCoord edge = breakWidth == UnboundedWidth ? width : breakWidth;
-    const LineCursor outer = std::exchange(data.line, LineCursor(breaks, position, {x, y}, edge));
-    const bool isStopped = data.visit(*child(), x + breaks.front().left, y, position);
-    data.line = outer;
-    return isStopped;
+    const Temporarily ownLines(data.line, LineCursor(breaks, position, {x, y}, edge));
+    return data.visit(*child(), x + breaks.front().left, y, position);
 }
 
 // Writing: there is nothing to write of it.

@@ -4,10 +4,10 @@
 #include "Boxes/HitTest.h"
 #include "Editing/Selection.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/Temporarily.h"
 #include "Layout/Lines/LineWrapBox.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace {
 
@@ -180,9 +180,11 @@ void LineWrapBox::computeSelectionParameters(Selection& selection, int position,
     if (selection.left() == position && selection.last() == position)
         selection.attachRight = true;
     selection.lineWrap = nullptr;
-    const bool isInside = std::exchange(selection.insideLineWrap, true);
-    AdminBox::computeSelectionParameters(selection, position, x, y);
-    selection.insideLineWrap = isInside;
+    const bool isInside = selection.insideLineWrap;
+    {
+        const Temporarily inside(selection.insideLineWrap, true);
+        AdminBox::computeSelectionParameters(selection, position, x, y);
+    }
     if (breaks.empty()) {
         selection.sideOfLine = Selection::eNoSide;
         return;

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Foundation/Temporarily.h"
 
 #include <array>
 #include <memory>
@@ -45,16 +46,13 @@ private:
 class KeptLinearForms
 {
 public:
-    explicit KeptLinearForms(bool isKept) : outer(std::exchange(areKept, isKept)) {}
-    ~KeptLinearForms() { areKept = outer; }
-    KeptLinearForms(KeptLinearForms const&) = delete;
-    KeptLinearForms& operator=(KeptLinearForms const&) = delete;
+    explicit KeptLinearForms(bool isKept) : setting(areKept, isKept) {}
 
     static bool isInForce() { return areKept; }
 
 private:
     static inline bool areKept = false;
-    bool const outer;
+    Temporarily<bool> const setting;
 };
 
 class LinearFormBox : public TypesetBox

@@ -14,6 +14,7 @@
 #include "Cells/Typeset/ControlClicks.h"
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Temporarily.h"
 #include "Foundation/Time1900.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/EditingCommands.h"
@@ -302,19 +303,20 @@ void NotebookView::update(Patience patience)
 
 Point NotebookView::sizeOfContent()
 {
-    widthToMeasure = GetMainScreenBounds(true).width();
-    notebook.raiseGeneration();
     Point size;
-    for (Cell& cell : notebook.cells) {
-        if (cell.isHidden)
-            continue;
-        LayoutCell(cell);
-        const FixCoord right = cell.frame.content.left + cell.measures.contentWidth;
-        const CellSides sides(cell);
-        size.x = std::max(size.x, right + sides.sum().right + sides.brackets);
-        size.y += cell.measures.height;
+    {
+        const Temporarily measuring(widthToMeasure, GetMainScreenBounds(true).width());
+        notebook.raiseGeneration();
+        for (Cell& cell : notebook.cells) {
+            if (cell.isHidden)
+                continue;
+            LayoutCell(cell);
+            const FixCoord right = cell.frame.content.left + cell.measures.contentWidth;
+            const CellSides sides(cell);
+            size.x = std::max(size.x, right + sides.sum().right + sides.brackets);
+            size.y += cell.measures.height;
+        }
     }
-    widthToMeasure = 0;
     notebook.raiseGeneration();
     return {CeilToPoint(size.x), CeilToPoint(size.y)};
 }

@@ -7,7 +7,6 @@
 #include "Options/Values/KeptOptionStyles.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace {
 
@@ -28,13 +27,8 @@ bool HasStylesForDarkPages(Notebook* notebook)
     return namedStyles->areForDarkPages(notebook);
 }
 
-LightStylesScope::LightStylesScope(bool isOn) : outer(std::exchange(areStylesLight, isOn))
+LightStylesScope::LightStylesScope(bool isOn) : setting(areStylesLight, isOn)
 {}
-
-LightStylesScope::~LightStylesScope()
-{
-    areStylesLight = outer;
-}
 
 bool LightStylesScope::isActive()
 {

@@ -2,6 +2,7 @@
 // other.
 #pragma once
 
+#include "Foundation/Temporarily.h"
 #include "Options/CellStyle.h"
 #include "Options/Place.h"
 
@@ -39,14 +40,11 @@ class LightStylesScope
 {
 public:
     explicit LightStylesScope(bool isOn);
-    ~LightStylesScope();
-    LightStylesScope(LightStylesScope const&) = delete;
-    LightStylesScope& operator=(LightStylesScope const&) = delete;
 
     static bool isActive();
 
 private:
-    bool const outer;
+    Temporarily<bool> const setting;
 };
 CellStyle* GetNamedCellStyle(NamedStyleRequest const& request);
 

@@ -373,14 +373,8 @@ bool ChooserDialog::run()
     return !paths.empty();
 }
 
-AwaitedScope::AwaitedScope(std::function<bool()> isWaiting)
-    : before(std::exchange(isAwaited, std::move(isWaiting)))
+AwaitedScope::AwaitedScope(std::function<bool()> isWaiting) : question(isAwaited, std::move(isWaiting))
 {}
-
-AwaitedScope::~AwaitedScope()
-{
-    isAwaited = before;
-}
 
 bool PickColorWithDialog(RGBColor& color, DesktopWindow* parent)
 {

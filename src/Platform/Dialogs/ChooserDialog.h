@@ -3,6 +3,7 @@
 
 #include "Foundation/Geometry.h"
 #include "Foundation/String.h"
+#include "Foundation/Temporarily.h"
 
 #include <functional>
 #include <string>
@@ -16,12 +17,9 @@ class AwaitedScope
 {
 public:
     explicit AwaitedScope(std::function<bool()> isAwaited);
-    ~AwaitedScope();
-    AwaitedScope(AwaitedScope const&) = delete;
-    AwaitedScope& operator=(AwaitedScope const&) = delete;
 
 private:
-    std::function<bool()> const before;
+    Temporarily<std::function<bool()>> const question;
 };
 
 //     ChooserDialog dialog{.purpose = ChooserDialog::Save, .name = "Untitled-1"};

@@ -2,6 +2,7 @@
 
 #include "Foundation/Assertions.h"
 #include "Foundation/NoLoopScope.h"
+#include "Foundation/Temporarily.h"
 #include "Platform/DesktopView.h"
 #include "Platform/Exchange/RaisedDigits.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
@@ -101,12 +102,11 @@ public:
     std::optional<std::string> const& dataOf(FormattedData& flavor)
     {
         if (!flavor.data && !flavor.isBeingMade && drag_.keepPromise) {
-            flavor.isBeingMade = true;
+            const Temporarily making(flavor.isBeingMade, true);
             try {
                 flavor.data = drag_.keepPromise(flavor.flavor);
             } catch (std::bad_alloc const&) { // another form may take less
             }
-            flavor.isBeingMade = false;
         }
         return flavor.data;
     }

@@ -2,6 +2,7 @@
 
 #include "Foundation/Assertions.h"
 #include "Foundation/NoLoopScope.h"
+#include "Foundation/Temporarily.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/DesktopEvent.h"
 #include "Platform/DesktopView.h"
@@ -427,7 +428,7 @@ int DesktopMenu::popUpAtPoint(Point const& point, DesktopWindow* window, int mar
     const CountedRef<DesktopMenu> held(this);
     const CallbackScope scope;
     const Point place = window ? window->rootView()->convertPoint(point, nullptr) : point;
-    toolkit_->isPopUp = true;
+    const Temporarily poppedUp(toolkit_->isPopUp, true);
     toolkit_->chosen = nullptr;
     Item const* const marked = find(markedItem);
     QAction* const first = !marked ? nullptr : marked->painted ? marked->painted : marked->action;
@@ -445,7 +446,6 @@ int DesktopMenu::popUpAtPoint(Point const& point, DesktopWindow* window, int mar
     if (rest)
         QGuiApplication::sync();
     rest.reset();
-    toolkit_->isPopUp = false;
     const auto chosen = std::ranges::find_if(
         toolkit_->items, [this](auto const& item) { return item->action == toolkit_->chosen; });
     return toolkit_->chosen && chosen != toolkit_->items.end() ? int(chosen - toolkit_->items.begin()) + 1
@@ -455,10 +455,8 @@ int DesktopMenu::popUpAtPoint(Point const& point, DesktopWindow* window, int mar
 int DesktopMenu::popUpWhileTyping(Point const& point, DesktopWindow& window)
 {
     const TypingGoesOn typing(toolkit_->menu, window);
-    toolkit_->hasLetters = false;
-    const int chosen = popUpAtPoint(point, &window, 1);
-    toolkit_->hasLetters = true;
-    return chosen;
+    const Temporarily withoutLetters(toolkit_->hasLetters, false);
+    return popUpAtPoint(point, &window, 1);
 }
 
 QMenu* DesktopMenu::toolkitMenu() const

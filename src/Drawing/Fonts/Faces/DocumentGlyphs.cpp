@@ -52,15 +52,8 @@ std::string withCharacters(std::string_view table, std::map<int, char32_t> const
 
 }
 
-DocumentGlyphs::Scope::Scope(DocumentGlyphs& glyphs)
-{
-    noting = &glyphs;
-}
-
-DocumentGlyphs::Scope::~Scope()
-{
-    noting = nullptr;
-}
+DocumentGlyphs::Scope::Scope(DocumentGlyphs& glyphs) : noted(noting, &glyphs)
+{}
 
 void DocumentGlyphs::noteDrawn(FontFace const& face, std::span<quint32 const> glyphs)
 {

@@ -3,6 +3,8 @@
 // of this floor only.
 #pragma once
 
+#include "Foundation/Temporarily.h"
+
 #include <map>
 #include <QtGlobal>
 #include <span>
@@ -20,9 +22,9 @@ public:
     {
     public:
         explicit Scope(DocumentGlyphs& glyphs);
-        ~Scope();
-        Scope(Scope const&) = delete;
-        Scope& operator=(Scope const&) = delete;
+
+    private:
+        Temporarily<DocumentGlyphs*> const noted;
     };
     static void noteDrawn(FontFace const& face, std::span<quint32 const> glyphs);
 
