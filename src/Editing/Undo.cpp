@@ -125,7 +125,7 @@ void UndoHistory::contentSaved()
 {
     endRun();
     lastCommand = 0;
-    const bool isMidChange = hasNewSteps || hasChanged || hasOpenChange || isExchanging;
+    const bool isMidChange = isExchanging || (openChange && openChange->hasBegun());
     stepsSinceSaved = isMidChange ? std::nullopt : std::optional(0);
 }
 
@@ -133,8 +133,8 @@ void UndoHistory::contentChanged()
 {
     if (isExchanging)
         return;
-    if (openScopes > 0)
-        hasOpenChange = true;
+    if (openChange)
+        openChange->isNoted = true;
     else
         stepsSinceSaved.reset();
 }
@@ -225,27 +225,42 @@ void UndoHistory::clear()
     const Steps going = std::exchange(done, {}), others = std::exchange(undone, {});
 }
 
-void UndoHistory::endChange(std::size_t formerSteps)
+void UndoHistory::closeChange()
 {
-    const std::size_t count = done.size() - formerSteps;
-    const Steps outdated = std::exchange(undone, {});
-    if (stepsSinceSaved >= 0)
-        ++*stepsSinceSaved;
-    else
+    const OpenChange change = *std::exchange(openChange, {});
+    // Steps of a command that goes on join the last one.
+    if (change.command != 0 || (change.isNoted && !change.hasNewSteps && !change.hasChanged))
         stepsSinceSaved.reset();
-    if (count > 1) {
-        // A command that goes on adds to what it has, thousands of times in a long notebook.
-        const auto first = done.begin() + std::ptrdiff_t(formerSteps);
-        auto* joined = dynamic_cast<JoinedSteps*>(first->get());
-        if (!joined) {
-            auto made = std::make_unique<JoinedSteps>();
-            joined = made.get();
-            joined->add(std::exchange(*first, std::move(made)));
+    if (change.hasNewSteps && done.size() > change.firstStep) {
+        const Steps outdated = std::exchange(undone, {});
+        if (change.joinsDeletion)
+            joinSteps(std::max(change.firstStep, std::size_t(1)) - 1);
+        else {
+            joinSteps(change.firstStep);
+            stepsSinceSaved = stepsSinceSaved >= 0 ? std::optional(*stepsSinceSaved + 1) : std::nullopt;
         }
-        std::for_each(first + 1, done.end(), [=](auto& step) { joined->add(std::move(step)); });
-        done.erase(first + 1, done.end());
+        dropOldSteps();
+        lastCommand = change.command;
     }
-    dropOldSteps();
+    if (change.hasChanged && !done.empty())
+        done.back()->endChange();
+}
+
+// A command that goes on adds to what it has, thousands of times in a long notebook.
+void UndoHistory::joinSteps(std::size_t first)
+{
+    if (done.size() - first <= 1)
+        return;
+    std::unique_ptr<UndoStep>& oldest = done[first];
+    auto* joined = dynamic_cast<JoinedSteps*>(oldest.get());
+    if (!joined) {
+        auto made = std::make_unique<JoinedSteps>();
+        joined = made.get();
+        joined->add(std::exchange(oldest, std::move(made)));
+    }
+    const auto others = done.begin() + std::ptrdiff_t(first) + 1;
+    std::for_each(others, done.end(), [=](auto& step) { joined->add(std::move(step)); });
+    done.erase(others, done.end());
 }
 
 void UndoHistory::dropOldSteps()
@@ -267,12 +282,13 @@ void UndoHistory::dropOldSteps()
 }
 
 UndoScope::UndoScope(UndoHistory& history, int command)
-    : history(history.isExchanging ? nullptr : &history),
-      formerSteps(history.done.size() - std::size_t(command != 0 && history.lastCommand == command)),
-      command(command)
+    : history(history.isExchanging ? nullptr : &history), formerSteps(history.done.size()),
+      isOutermost(this->history && !history.openChange)
 {
-    if (this->history)
-        ++history.openScopes;
+    if (!isOutermost)
+        return;
+    const bool goesOn = command != 0 && history.lastCommand == command;
+    history.openChange = {.firstStep = formerSteps - std::size_t(goesOn), .command = command};
 }
 
 UndoScope::UndoScope(UndoHistory& changed, UndoType type, int place, StepMaker const& record)
@@ -281,8 +297,9 @@ UndoScope::UndoScope(UndoHistory& changed, UndoType type, int place, StepMaker c
     this->type = type;
     if (!history)
         return;
+    UndoHistory::OpenChange& change = *history->openChange;
     if (history->goesOn(type, place)) {
-        history->goesOnDeleting |= type == UndoType::Deleting && !history->hasNewSteps;
+        change.goesOnDeleting |= type == UndoType::Deleting && !change.hasNewSteps;
         return;
     }
     history->endRun();
@@ -292,46 +309,29 @@ UndoScope::UndoScope(UndoHistory& changed, UndoType type, int place, StepMaker c
         return;
     }
     step = made.get();
-    history->joinsDeletion |= history->goesOnDeleting && type == UndoType::Deleting;
+    change.joinsDeletion |= change.goesOnDeleting && type == UndoType::Deleting;
     history->run = {runOf(type), place};
     history->done.push_back(std::move(made));
-    history->hasNewSteps = true;
+    change.hasNewSteps = true;
 }
 
 UndoScope::~UndoScope()
 {
     if (!history)
         return;
-    auto& steps = history->done;
     if (step && !hasChange()) {
-        std::erase_if(steps, [this](auto const& each) { return each.get() == step; });
+        std::erase_if(history->done, [this](auto const& each) { return each.get() == step; });
         history->endRun();
     }
-    history->hasChanged |= type && history->run;
+    history->openChange->hasChanged |= type && history->run;
     if (type == UndoType::Single)
         history->endRun();
     if (history->run && type) {
         history->run->hasNewLine = type == UndoType::Line;
         history->run->lastChange = Clock::now();
     }
-    if (--history->openScopes > 0)
-        return;
-    const bool hasNewSteps = std::exchange(history->hasNewSteps, false);
-    // Steps of a command that goes on join the last one.
-    if ((std::exchange(history->hasOpenChange, false) && !hasNewSteps && !history->hasChanged) ||
-        command != 0)
-        history->stepsSinceSaved.reset();
-    const bool joinsDeletion = std::exchange(history->joinsDeletion, false);
-    history->goesOnDeleting = false;
-    if (hasNewSteps && steps.size() > formerSteps) {
-        const std::optional<int> sinceSaved = history->stepsSinceSaved;
-        history->endChange(formerSteps - std::size_t(joinsDeletion && formerSteps > 0));
-        if (joinsDeletion)
-            history->stepsSinceSaved = sinceSaved;
-        history->lastCommand = command;
-    }
-    if (std::exchange(history->hasChanged, false) && !steps.empty())
-        steps.back()->endChange();
+    if (isOutermost)
+        history->closeChange();
 }
 
 bool UndoScope::hasChange()

@@ -112,27 +112,38 @@ private:
         std::chrono::steady_clock::time_point lastChange = {};
     };
 
+    // From the beginning of the outermost scope to its end.
+    struct OpenChange
+    {
+        std::size_t firstStep; // the first of those that become one
+        int command;           // that they are of; 0 when nobody has said
+        bool hasNewSteps = false;
+        bool hasChanged = false; // what the newest step is of
+        bool isNoted = false;    // somebody has said that the document changes, maybe without a step
+        // What a deletion brings with it, such as the end of the formula that it has emptied, is taken back
+        // with it.
+        bool goesOnDeleting = false, joinsDeletion = false;
+
+        bool hasBegun() const { return hasNewSteps || hasChanged || isNoted; }
+    };
+
     static bool isAnyPossible(Steps const& steps);
     // The last that is possible; null without one. Behind it are only those that wait.
     UndoStep const* last(Steps& steps);
     bool goesOn(UndoType type, int place) const;
     bool exchangeLast(Steps& from, Steps& to);
     void joinUndone(UndoStep const& whole);
-    void endChange(std::size_t formerSteps);
+    void closeChange();
+    // All from that one on become one.
+    void joinSteps(std::size_t first);
     void dropOldSteps();
 
     Steps done, undone; // the newest are the last
     std::optional<Run> run;
     int lastCommand = 0; // that the newest step is of; 0 when nobody has said
-    int openScopes = 0;
-    bool hasNewSteps = false; // since the outermost scope was opened
-    bool hasChanged = false;  // what the newest step is of, since then
-    // What a deletion brings with it, such as the end of the formula that it has emptied, is taken back with
-    // it.
-    bool goesOnDeleting = false, joinsDeletion = false;
+    std::optional<OpenChange> openChange;
     bool isExchanging = false;
     std::optional<int> stepsSinceSaved; // below 0 behind Undo; none where they don't tell what has changed
-    bool hasOpenChange = false;         // since the outermost scope was opened, maybe without a step
 };
 
 // A change from beginning to end. Where nothing has changed by then, nothing is recorded.
@@ -160,7 +171,7 @@ public:
 private:
     UndoHistory* const history; // null while a step is exchanged
     std::size_t const formerSteps;
-    int const command = 0;
+    bool const isOutermost;
     UndoStep const* step = nullptr;
     std::optional<bool> isChanged; // once somebody has asked
     std::optional<UndoType> type;  // of what is being changed; none of a whole
