@@ -158,7 +158,7 @@ void CompleteTask(KernelRef kernel, TaskRef done)
     CloseInterruptDialog(*kernel);
     CloseInputDialog(*kernel);
     kernel->interrupt.clear();
-    if (done->kind != TaskKind::Request)
+    if (!done->is<KernelTask::FirstPrompt>())
         kernel->isStartingUp = false;
 
     const bool isLast = isLastOfItsLevel(*done);
@@ -171,7 +171,7 @@ void CompleteTask(KernelRef kernel, TaskRef done)
         if (&kernel->level() == &kernel->root)
             updateSymbolContexts(*kernel, *task);
     }
-    if (task->kind != TaskKind::Background && &kernel->level() == &kernel->root)
+    if (!task->is<KernelTask::Background>() && &kernel->level() == &kernel->root)
         ResetDebugger(kernel);
     leaveEmptyLevel(*kernel);
     selectControls(*task);

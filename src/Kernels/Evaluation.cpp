@@ -60,7 +60,6 @@ class KernelServices final : public EvaluationServices
         if (found == Kernels().end())
             return;
         auto task = std::make_unique<KernelTask>();
-        task->kind = TaskKind::Background;
         task->content = ExprRef(expression);
         task->isUsersAct = false;
         QueueTask(**found, std::move(task));

@@ -72,7 +72,7 @@ void queueReturn(Kernel& kernel)
         return;
     kernel.output.isInputNameUsed = true;
     auto task = std::make_unique<KernelTask>();
-    task->kind = TaskKind::Cell;
+    task->kind = KernelTask::WholeCell{};
     task->content = std::string("Return[]");
     task->isUsersAct = false;
     QueueTask(kernel, std::move(task));

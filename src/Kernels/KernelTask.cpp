@@ -56,6 +56,18 @@ KernelTask::~KernelTask()
     livingTasks().bySerial.erase(serial);
 }
 
+KernelTask::SelectedPart* KernelTask::selectedPart()
+{
+    auto* const conversion = std::get_if<Conversion>(&kind);
+    return conversion ? &conversion->part : std::get_if<SelectedPart>(&kind);
+}
+
+LivePlace KernelTask::button() const
+{
+    auto const* const action = std::get_if<Action>(&kind);
+    return action ? action->button : LivePlace();
+}
+
 KernelTask* TaskRef::get() const
 {
     auto const& tasks = livingTasks().bySerial;

@@ -25,16 +25,6 @@
 class SYLink;
 class Kernel;
 
-enum class TaskKind
-{
-    Cell,       // evaluates the cell; answers become cells below it
-    Selection,  // evaluates what is selected in the cell, and puts the answer in its place
-    Action,     // of a button or an event function
-    Background, // settings, dynamic values, epilogs: makes no cells of its answer
-    Request,    // whose value somebody waits for; a kernel's first prompt is one
-    Conversion, // of the cell into another form
-};
-
 // What is sent: by itself the cell's content, or a text to be read as input, boxes, an expression, or
 // whatever the function writes.
 using TaskContent =
@@ -53,21 +43,57 @@ struct KernelTask final : PooledObject
     KernelTask(KernelTask const&) = delete;
     KernelTask& operator=(KernelTask const&) = delete;
 
+    // Settings, dynamic values, epilogs: makes no cells of its answer.
+    struct Background
+    {};
+    // A new kernel sends it by itself.
+    struct FirstPrompt
+    {};
+    // Of a button or an event function.
+    struct Action
+    {
+        LivePlace button; // nowhere for an event function
+    };
+    // Evaluates the cell; answers become cells below it.
+    struct WholeCell
+    {};
+    // Evaluates what is selected in the cell, and puts the answer in its place.
+    struct SelectedPart
+    {
+        RememberedSelection selection = {};
+        SelectionAfterInsert placement = SelectionAfterInsert::After; // of the selection, by the answer
+        bool keepsCopyOfCell = false;                                 // with the first answer
+    };
+    // Of the cell, or of what is selected in it, into another form.
+    struct Conversion
+    {
+        std::string form;
+        int command = 0; // the serial of the first of all that were asked for at once
+        SelectedPart part;
+    };
+
+    template <class Kind>
+    bool is() const
+    {
+        return std::holds_alternative<Kind>(kind);
+    }
     // Its input has a number, and is answered by cells or text.
-    bool isEvaluation() const { return kind == TaskKind::Cell || kind == TaskKind::Selection; }
+    bool isEvaluation() const { return is<WholeCell>() || is<SelectedPart>(); }
+    // Null for one that has no use for a selection.
+    SelectedPart* selectedPart();
+    SelectedPart const* selectedPart() const { return const_cast<KernelTask*>(this)->selectedPart(); }
+    // Whose action it is; nowhere for any other task.
+    LivePlace button() const;
 
     int const serial; // unique in this run of the program
 
-    TaskKind kind = TaskKind::Background;
-    LivePlace place;  // where it evaluates
-    int object = 0;   // the number of the box that asks; 0 for none
-    LivePlace target; // of a button's task: the button's own place
+    std::variant<Background, FirstPrompt, Action, WholeCell, SelectedPart, Conversion> kind;
+    LivePlace place; // where it evaluates
+    int object = 0;  // the number of the box that asks; 0 for none
     TaskContent content;
     // Of a cell of text with formulas: these as the kernel has written them, and then all of it.
     std::vector<std::optional<std::u16string>> formulas;
     std::optional<std::u16string> text;
-    std::string form; // that a conversion leads to
-    int command = 0;  // the serial of the first of all conversions that were asked for at once
 
     // How it stands.
     bool isLevel = false;
@@ -79,7 +105,6 @@ struct KernelTask final : PooledObject
     bool hasSettings = false;       // and has
     bool isUsersAct = true;         // counts as an evaluation of the user, and shows in the window's title
     bool replacesOldOutput = false; // of the cell, with the first answer
-    bool keepsCopyOfCell = false;   // with the first answer
     bool labelsCell = true;         // the cell is still what was sent
     bool updatesContexts = false;   // when it is done, whatever the time since the last update
     bool outlastsAborts = false;    // a new kernel has to hear it, whatever the user stops
@@ -99,8 +124,6 @@ struct KernelTask final : PooledObject
     bool bringsControls = false;                    // for game controllers, which work in what is selected
     std::unique_ptr<ReplacedStyles> replacedStyles; // of old output; null when there was none
 
-    RememberedSelection savedSelection;                           // what a kind Selection evaluates
-    SelectionAfterInsert placement = SelectionAfterInsert::After; // of the selection, by the answer to that
     std::optional<CellEvaluationMark> cellMark;
     std::optional<NotebookEvaluationMark> notebookMark;
     TaskOutput output;

@@ -70,7 +70,7 @@ void ShowSyntaxError(KernelTask const& task)
         !notebook->selection.isGap() && notebook->selection.anchorCell == task.place.cell.get();
     if (!isCellSelected)
         return;
-    const int start = task.kind == TaskKind::Selection ? task.savedSelection.range.start : 0;
+    const int start = task.is<KernelTask::SelectedPart>() ? task.selectedPart()->selection.range.start : 0;
     const int place = placeOfCharacter(*task.place.cell, start, *task.syntaxErrorPosition);
     SelectContent(*notebook, *task.place.cell, place, place);
 }

@@ -79,7 +79,7 @@ std::string answerBelow(Cell const& cell)
 bool isEvaluatingCell(Notebook& notebook)
 {
     Kernel* const kernel = KernelForPlace({notebook, nullptr}, Launch::Never);
-    return kernel && kernel->isEvaluating() && kernel->currentTask()->kind == TaskKind::Cell;
+    return kernel && kernel->isEvaluating() && kernel->currentTask()->is<KernelTask::WholeCell>();
 }
 
 void killKernel(Notebook& notebook)
@@ -877,7 +877,7 @@ TEST(Evaluation, WhoStopsItInPlaceKeepsTheInput)
     EvaluateSelectedCells(*notebook, {.inPlace = true});
     Kernel& kernel = *KernelForPlace({notebook.get(), nullptr}, Launch::Never);
     ASSERT_TRUE(test::serveUntil([&] {
-        return kernel.currentTask() && kernel.currentTask()->kind == TaskKind::Selection &&
+        return kernel.currentTask() && kernel.currentTask()->is<KernelTask::SelectedPart>() &&
                kernel.currentTask()->isStarted;
     }));
     AbortEvaluation(kernel);

@@ -69,7 +69,7 @@ public:
     PretendedKernel(Notebook& notebook) : PretendedKernel()
     {
         auto task = std::make_unique<KernelTask>();
-        task->kind = TaskKind::Cell;
+        task->kind = KernelTask::WholeCell{};
         task->place = {notebook, notebook.cells.first()};
         task->isStarted = true;
         AddTask(kernel->root, std::move(task));

@@ -66,10 +66,9 @@ void queue(Action const& action, LivePlace const& place)
     if (!kernel)
         return;
     auto task = std::make_unique<KernelTask>();
-    task->kind = TaskKind::Action;
+    task->kind = KernelTask::Action{action.button};
     task->isInTurn = true;
     task->place = place;
-    task->target = action.button;
     task->content = action.call;
     QueueTask(*kernel, std::move(task));
 }

@@ -240,7 +240,7 @@ bool run(Occasion const& occasion, FoundActions const& actions)
     if (isQueued && !InnermostModuleAround(context.box())) {
         Kernel* const kernel = KernelForPlace(place, Launch::IfNeeded);
         auto task = std::make_unique<KernelTask>();
-        task->kind = TaskKind::Action;
+        task->kind = KernelTask::Action{};
         task->isInTurn = true;
         task->place = place;
         task->content = call;

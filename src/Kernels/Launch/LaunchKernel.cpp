@@ -111,29 +111,35 @@ void watchStart(Kernel& kernel)
     kernel.startTimer->start(patience, false);
 }
 
-void queueQuietly(Kernel& kernel, TaskKind kind, TaskContent content)
+void queueQuietly(Kernel& kernel, std::unique_ptr<KernelTask> task)
 {
-    auto task = std::make_unique<KernelTask>();
-    task->kind = kind;
-    task->content = std::move(content);
     task->isUsersAct = false;
     task->outlastsAborts = true;
     QueueTask(kernel, std::move(task));
 }
 
+void tellQuietly(Kernel& kernel, ExprRef expression)
+{
+    auto task = std::make_unique<KernelTask>();
+    task->content = std::move(expression);
+    queueQuietly(kernel, std::move(task));
+}
+
 void queueStartupRequests(Kernel& kernel)
 {
-    queueQuietly(kernel, TaskKind::Request, {}); // ends with the first prompt
+    auto firstPrompt = std::make_unique<KernelTask>();
+    firstPrompt->kind = KernelTask::FirstPrompt{};
+    queueQuietly(kernel, std::move(firstPrompt));
     if (!kernel.config.usesPackets)
         return;
     static const ExprRef environment = ParseStringToExpr("System`$InterfaceEnvironment = \"Macintosh\"");
     static const ExprRef completed =
         ParseStringToExpr("Synaptor`CallFrontEnd[FrontEnd`KernelStartupCompleted[]]");
-    queueQuietly(kernel, TaskKind::Background, environment);
+    tellQuietly(kernel, environment);
     ExprObject const* const startup = GetCellStyleExpr(GetGlobalCellStyle(), StyleOption::EvaluatorStartup);
     if (startup && std::string_view(startup->text() ? startup->text() : "") != "None")
-        queueQuietly(kernel, TaskKind::Background, ExprRef(startup));
-    queueQuietly(kernel, TaskKind::Background, completed);
+        tellQuietly(kernel, startup);
+    tellQuietly(kernel, completed);
 }
 
 }

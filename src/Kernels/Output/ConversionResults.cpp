@@ -82,18 +82,19 @@ void ConvertEvaluatedCell(KernelTask& task, ExprObject const* result)
     if (!task.place.cell || !task.labelsCell)
         return;
     Cell& cell = *task.place.cell;
-    const bool isSelection = task.savedSelection.isInside(cell) && !task.savedSelection.range.isCaret();
-    ExprRef content = contentOf(result, task.form, cell);
+    auto& [form, command, part] = std::get<KernelTask::Conversion>(task.kind);
+    const bool isSelection = part.selection.isInside(cell) && !part.selection.range.isCaret();
+    ExprRef content = contentOf(result, form, cell);
     // Many kernels know only their own language, which is what stands there.
-    if (!content && task.form == "TextForm" && !isSelection)
+    if (!content && form == "TextForm" && !isSelection)
         content = MakeStringExprFromUnicode(CellScope(cell).shown().asText(TextUse::Package));
     if (!content) {
         ReportError(TextResource::cellCannotDoThat);
         return;
     }
-    const UndoScope whole(cell.notebook().changes(), task.command);
+    const UndoScope whole(cell.notebook().changes(), command);
     if (cell.isInline() && !isSelection)
-        task.savedSelection = {.cells = {cell}, .range = {0, CellScope(cell).shown().length()}};
+        part.selection = {.cells = {cell}, .range = {0, CellScope(cell).shown().length()}};
     if (isSelection || cell.isInline())
         return ReplaceEvaluatedSelection(task, content.get());
     if (CellOwner converted = convertedCell(cell, content))

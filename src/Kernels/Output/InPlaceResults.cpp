@@ -71,29 +71,30 @@ void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
     CellOwner piece = ReadCellFromExpression(link.get(), pasted.notebook());
     if (!piece)
         return;
-    if (!task.savedSelection.isInside(cell))
+    KernelTask::SelectedPart& part = *task.selectedPart();
+    if (!part.selection.isInside(cell))
         return;
     const SelectionElsewhere own(notebook, cell);
-    RestoreSelection(notebook, task.savedSelection);
+    RestoreSelection(notebook, part.selection);
     if (notebook.selection.type != NotebookSelection::Content)
         return;
     // Other forms have brackets, or none, as the formula needs them by itself.
-    if (task.kind == TaskKind::Conversion && !SelectionIsPartOfFormula(notebook.selection))
+    if (task.is<KernelTask::Conversion>() && !SelectionIsPartOfFormula(notebook.selection))
         return ReportError(TextResource::valueChangesFormula);
     const UndoScope whole(notebook.changes());
-    if (std::exchange(task.keepsCopyOfCell, false))
+    if (std::exchange(part.keepsCopyOfCell, false))
         keepCopy(OutermostCell(cell));
     pasted.setPiece(std::move(piece));
     {
         const ProtectionOverride written; // the cell is busy with this very evaluation
         PasteFromClipboard(notebook, pasted,
-                           {.placement = task.placement, .addedBrackets = AddedBrackets::Everything});
+                           {.placement = part.placement, .addedBrackets = AddedBrackets::Everything});
     }
     // A further answer comes behind this one.
-    task.savedSelection = RememberSelection(notebook);
-    task.savedSelection.range.start = task.savedSelection.range.end;
-    const bool isBefore = task.placement == SelectionAfterInsert::BeforeCell;
-    if (task.place.cell && (isBefore || task.placement == SelectionAfterInsert::AfterCell))
+    part.selection = RememberSelection(notebook);
+    part.selection.range.start = part.selection.range.end;
+    const bool isBefore = part.placement == SelectionAfterInsert::BeforeCell;
+    if (task.place.cell && (isBefore || part.placement == SelectionAfterInsert::AfterCell))
         SelectGap(notebook, OutermostCell(cell),
                   isBefore ? NotebookSelection::AboveCell : NotebookSelection::BelowCell);
     task.labelsCell = true;

@@ -213,8 +213,8 @@ void returnValue(PacketCall& call)
         call.kernel->returnValue = value;
         return;
     }
-    call.endsTask = task->kind != TaskKind::Cell && task->kind != TaskKind::Selection;
-    if (task->kind == TaskKind::Conversion && value)
+    call.endsTask = !task->isEvaluation();
+    if (task->is<KernelTask::Conversion>() && value)
         ConvertEvaluatedCell(*task, value.get());
     else if (task->receiveValue)
         std::exchange(task->receiveValue, {})(value);

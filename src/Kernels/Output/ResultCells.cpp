@@ -90,7 +90,7 @@ ExprRef sizeOfPicture(std::string const& postScript)
 
 bool isInPlace(PacketOrigin const& origin, OutputKind kind)
 {
-    return kind == OutputKind::Result && origin.task && origin.task->kind == TaskKind::Selection;
+    return kind == OutputKind::Result && origin.task && origin.task->is<KernelTask::SelectedPart>();
 }
 
 }

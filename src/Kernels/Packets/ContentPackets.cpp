@@ -88,7 +88,7 @@ void insert(PacketCall& call, Notebook& notebook, ExprObject const* data, bool f
 // places to be filled it is one.
 ExprRef writtenByButton(PacketCall const& call, ExprRef data)
 {
-    const LivePlace button = call.task ? call.task->target : LivePlace();
+    const LivePlace button = call.task ? call.task->button() : LivePlace();
     const bool isOfOtherKernel = button.notebook && button.cell && IsOtherLanguage(button.cell->style()) &&
                                  CellStyleSetsOption(button.notebook->ownStyle(), StyleOption::Evaluator);
     const std::optional<std::u16string> text =

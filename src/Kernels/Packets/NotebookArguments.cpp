@@ -70,7 +70,7 @@ FoundNotebook ofFile(std::string const& name, PacketOrigin const& origin, Notebo
 
 FoundNotebook ofButton(PacketOrigin const& origin)
 {
-    return document(origin.task ? origin.task->target.notebook.get() : nullptr);
+    return document(origin.task ? origin.task->button().notebook.get() : nullptr);
 }
 
 FoundNotebook ofEvaluation(PacketOrigin const& origin)

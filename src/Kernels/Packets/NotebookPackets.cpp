@@ -61,7 +61,7 @@ void evaluationNotebook(PacketCall& call)
 
 void buttonNotebook(PacketCall& call)
 {
-    call.reply(NotebookReference(call.task ? call.task->target.notebook.get() : nullptr));
+    call.reply(NotebookReference(call.task ? call.task->button().notebook.get() : nullptr));
 }
 
 void clipboardNotebook(PacketCall& call)
@@ -86,7 +86,7 @@ void evaluationCell(PacketCall& call)
 
 void buttonCell(PacketCall& call)
 {
-    call.reply(NumberedCellReference(call.task ? call.task->target.cell.get() : nullptr));
+    call.reply(NumberedCellReference(call.task ? call.task->button().cell.get() : nullptr));
 }
 
 void selectNotebook(PacketCall& call)
@@ -270,8 +270,8 @@ void locate(PacketCall& call)
     const ExprRef target = call.argument();
     ExprObject const* tag = target.get();
     Notebook* notebook = WindowNotebook(call.selectedWindow());
-    if (call.task && call.task->target.notebook)
-        notebook = call.task->target.notebook.get();
+    if (call.task && call.task->button().notebook)
+        notebook = call.task->button().notebook.get();
     if (target->isListOf(2)) {
         ExprObject const* const history = call.option("HistoryData");
         notebook = (history ? showPage(target->part(1), history, call)

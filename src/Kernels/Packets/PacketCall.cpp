@@ -414,9 +414,8 @@ ExprRef ServeOwnPacket(LivePlace const& place, LivePlace const& target, ExprRef 
 {
     Kernel& own = KernelWithoutLink();
     auto task = std::make_unique<KernelTask>();
-    task->kind = TaskKind::Action;
+    task->kind = KernelTask::Action{target};
     task->place = place;
-    task->target = target;
     task->isStarted = true;
     const TaskRef served = AddTask(own.level(), std::move(task), true);
     const PacketEnd end = serveOne({own, served}, packet.get());

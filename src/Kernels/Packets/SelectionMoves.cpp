@@ -310,7 +310,7 @@ void MoveSelection(Notebook& notebook, PacketOrigin const& origin, MoveDirection
     case MoveUnit::EvaluationCell:
         return selectPlace(origin.place(), direction);
     case MoveUnit::ButtonCell:
-        return selectPlace(origin.task ? origin.task->target : LivePlace(), direction);
+        return selectPlace(origin.task ? origin.task->button() : LivePlace(), direction);
     case MoveUnit::GeneratedCell:
         return selectGenerated(origin.place(), direction);
     case MoveUnit::VisibleCell:

@@ -103,7 +103,7 @@ KernelTask& queueIn(KernelTask& level, std::unique_ptr<KernelTask> task, bool is
 std::unique_ptr<KernelTask> taskFor(Cell& cell)
 {
     auto task = std::make_unique<KernelTask>();
-    task->kind = TaskKind::Cell;
+    task->kind = KernelTask::WholeCell{};
     task->place = {cell.notebook(), cell};
     task->needsSettings = true;
     return task;
@@ -162,7 +162,7 @@ bool takeSelection(KernelTask& task, Cell& cell)
         ReportError(TextResource::nothingToEvaluate);
         return false;
     }
-    task.savedSelection = RememberSelection(cell.notebook());
+    task.selectedPart()->selection = RememberSelection(cell.notebook());
     if (BoxSlot boxes = CellEvaluationInput(cell))
         task.content = std::move(boxes);
     else
@@ -180,9 +180,9 @@ void evaluateInPlace(Notebook& notebook, SelectionAfterInsert placement)
     if (asksAboutCode(notebook, {cell}, HidesCode, [] {}))
         return;
     std::unique_ptr<KernelTask> task = taskFor(*cell);
-    task->kind = TaskKind::Selection;
-    task->keepsCopyOfCell = GetCellStyleBool(cell->style(), StyleOption::CellEvaluationDuplicate);
-    task->placement = placement;
+    task->kind = KernelTask::SelectedPart{
+        .placement = placement,
+        .keepsCopyOfCell = GetCellStyleBool(cell->style(), StyleOption::CellEvaluationDuplicate)};
     if (!takeSelection(*task, *cell))
         return;
     // In the place of anything else its value would change that of the formula around it.
@@ -241,25 +241,26 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
         PrepareInitialization(notebook, ask);
 }
 
-// The first that waits there for the same form of cells of the same notebook.
-static KernelTask const* conversionLike(KernelTask const& asked, KernelTask const& level)
+// The first that waits there for that form of cells of the notebook.
+static KernelTask::Conversion const* conversionLike(std::string_view form, Notebook const& notebook,
+                                                    KernelTask const& level)
 {
-    if (level.kind == TaskKind::Conversion && level.place.notebook == asked.place.notebook &&
-        level.form == asked.form)
-        return &level;
+    auto const* const conversion = std::get_if<KernelTask::Conversion>(&level.kind);
+    if (conversion && level.place.notebook.get() == &notebook && conversion->form == form)
+        return conversion;
     for (auto const& task : level.queue)
-        if (KernelTask const* const found = conversionLike(asked, *task))
+        if (auto const* const found = conversionLike(form, notebook, *task))
             return found;
     return nullptr;
 }
 
-// Those that wait were asked for by the same command.
-static int commandOfConversion(KernelTask const& asked)
+// Those that wait were asked for by the same command; 0 when none does.
+static int commandThatAskedFor(std::string_view form, Notebook const& notebook)
 {
     for (auto const& kernel : Kernels())
-        if (KernelTask const* const waiting = conversionLike(asked, kernel->root))
+        if (auto const* const waiting = conversionLike(form, notebook, kernel->root))
             return waiting->command;
-    return asked.serial;
+    return 0;
 }
 
 bool QueueConversion(Cell& cell, std::string_view form)
@@ -271,8 +272,8 @@ bool QueueConversion(Cell& cell, std::string_view form)
         }))
         return false;
     std::unique_ptr<KernelTask> task = taskFor(cell);
-    task->kind = TaskKind::Conversion;
-    task->form = form == "RawInputForm" ? "TextForm" : form;
+    auto& conversion = task->kind.emplace<KernelTask::Conversion>();
+    conversion.form = form == "RawInputForm" ? "TextForm" : form;
     Kernel* const kernel = KernelForPlace(task->place, Launch::IfNeeded);
     if (!kernel || !converted)
         return false;
@@ -280,7 +281,8 @@ bool QueueConversion(Cell& cell, std::string_view form)
     if (selection.type == NotebookSelection::Content && selection.anchorCell == &cell &&
         !selection.content->range().isCaret() && !takeSelection(*task, cell))
         return false;
-    task->command = commandOfConversion(*task);
+    const int command = commandThatAskedFor(conversion.form, cell.notebook());
+    conversion.command = command != 0 ? command : task->serial;
     QueueTask(*kernel, std::move(task));
     return true;
 }

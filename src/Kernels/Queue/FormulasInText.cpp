@@ -35,8 +35,8 @@ struct SentText
         if (!text)
             return;
         const bool isPart = std::holds_alternative<std::string>(task.content);
-        start = isPart ? task.savedSelection.range.start : 0;
-        end = isPart ? std::min(task.savedSelection.range.end, text->length()) : text->length();
+        start = isPart ? task.selectedPart()->selection.range.start : 0;
+        end = isPart ? std::min(task.selectedPart()->selection.range.end, text->length()) : text->length();
         for (TextRun const& run : text->runs().all())
             if (Cell* const formula = run.start >= start && run.start < end ? formulaIn(run) : nullptr)
                 formulas.emplace_back(*formula);

@@ -34,7 +34,7 @@ struct Asked
     Kernel& kernel;
 
     // The answer takes the place of what is evaluated in the cell.
-    bool isInPlace() const { return task.kind == TaskKind::Selection && task.place.cell; }
+    bool isInPlace() const { return task.is<KernelTask::SelectedPart>() && task.place.cell; }
 };
 
 constexpr char const* SetOfGraphics = "FE`SetGraphicsFormatType";

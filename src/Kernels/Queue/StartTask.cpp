@@ -176,7 +176,7 @@ void putWantedForm(SYLink* link, std::string const& form)
     SYPutSymbol(link, "InputForm");
 }
 
-void putConversion(Kernel const& kernel, SYLink* link, KernelTask const& task)
+void putConversion(Kernel const& kernel, SYLink* link, KernelTask const& task, std::string const& form)
 {
     if (!kernel.knowsBoxes)
         ReportSeriousError(TextResource::oldKernelNoConversion);
@@ -184,7 +184,7 @@ void putConversion(Kernel const& kernel, SYLink* link, KernelTask const& task)
     SYPutFunction(link, "EvaluatePacket", 1);
     SYPutFunction(link, "BoxForm`ConvertForm", 4);
     putConverted(link, task);
-    putWantedForm(link, task.form);
+    putWantedForm(link, form);
     SYPutString(link, showsStrings ? "Input" : "Output");
 }
 
@@ -196,8 +196,8 @@ bool hasNothingToSend(KernelTask const& task)
 void write(Kernel& kernel, KernelTask& task, SYLink* link)
 {
     const CellContextScope context(link, task.place);
-    if (task.kind == TaskKind::Conversion)
-        putConversion(kernel, link, task);
+    if (auto const* const conversion = std::get_if<KernelTask::Conversion>(&task.kind))
+        putConversion(kernel, link, task, conversion->form);
     else if (std::holds_alternative<std::monostate>(task.content))
         putCell(kernel, link, task);
     else
@@ -237,16 +237,16 @@ void StartTask(KernelRef kernel, TaskRef task)
     kernel->interrupt.clear();
     if (hasNothingToSend(*task)) {
         // The first prompt of a new kernel comes by itself; every other task has lost its cell.
-        if (task->kind != TaskKind::Request)
+        if (!task->is<KernelTask::FirstPrompt>())
             CompleteTask(kernel, task);
         return;
     }
-    if (task->kind == TaskKind::Cell) {
+    if (task->is<KernelTask::WholeCell>()) {
         LabelInputCell(*kernel, *task);
         MarkSyntaxErrors(*task);
     }
     put(*kernel, *task);
-    if (task->kind == TaskKind::Cell)
+    if (task->is<KernelTask::WholeCell>())
         RemarkOnOtherKernelsResult(*kernel, *task);
     task->content = {};
     // What could not be written whole is not answered.
