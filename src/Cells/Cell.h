@@ -58,7 +58,7 @@ struct CounterChange
     bool isSet = false;
 };
 
-// Where a cell stands in its list; the list alone changes it (Notebook/CellList.h).
+// Where a cell stands in its list (Notebook/CellList.h), which alone changes it.
 struct CellNode
 {
     // Of the cell and all below it in the tree.
@@ -72,9 +72,10 @@ struct CellNode
     Cell *next = nullptr, *previous = nullptr;
     std::uint32_t priority = 0;
     Totals totals;
-    // The same of the counters, once somebody has asked, for that stamp of the styles; 0 when it is outdated.
-    std::uint32_t countersStamp = 0;
-    std::vector<CounterChange> counters;
+    // The same of the counters, once somebody has asked (Notebook/CellCounters.h), for that stamp of the
+    // styles; 0 when it is outdated.
+    mutable std::uint32_t countersStamp = 0;
+    mutable std::vector<CounterChange> counters;
     CellOwner owner; // the cell itself, while it is in a list
 };
 
@@ -128,12 +129,12 @@ struct Cell : LiveObject
     // The head of the innermost group that the cell is in, or the cell around an inline or attached one.
     Cell* parentCell = nullptr;
     std::unique_ptr<GroupState> group; // what was said about the group that the cell heads
-    CellNode node;
+    CellNode const& node() const { return ownNode; }
+    bool isLinked() const { return bool(ownNode.owner); }
 
     std::unique_ptr<InlinePlacement> inlinePlacement; // of an inline or attached cell
     std::unique_ptr<AttachedCells> attached;          // frame labels and dingbat
     bool isInline() const { return inlinePlacement != nullptr; }
-    bool isLinked() const { return bool(node.owner); }
 
     // Valid means: laid out for the notebook's present generation and the surroundings that the cell has now,
     // and not marked since.
@@ -152,9 +153,11 @@ struct Cell : LiveObject
     std::uint16_t queuedEvaluations = 0, runningEvaluations = 0;
 
 private:
+    friend class CellList;
     friend void MoveCellToNotebook(Cell& cell, Notebook& notebook);
     void letGo() override;
 
+    CellNode ownNode;
     Notebook* ownNotebook;
     mutable CellStyle *own, *resolved;
     mutable std::uint32_t styleStamp = 0; // the notebook's, for which they were worked out

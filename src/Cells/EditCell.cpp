@@ -319,8 +319,8 @@ void CellChanged(Cell& cell, CellChange change)
     if (change != CellChange::Layout)
         noteChange(cell, change);
     InvalidateCellLayout(cell);
-    if (change == CellChange::Options && cell.node.next)
-        InvalidateCellLayout(*cell.node.next); // how close it comes depends on this one
+    if (change == CellChange::Options && cell.node().next)
+        InvalidateCellLayout(*cell.node().next); // how close it comes depends on this one
     if (!cell.isInline())
         return;
     // For the cells around it the content has changed.

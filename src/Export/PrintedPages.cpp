@@ -263,7 +263,7 @@ PageRange PrintedPages::numbers() const
 std::vector<int> PrintedPages::pagesOfCells() const
 {
     std::vector<int> numbers;
-    for (Cell* cell = pages.empty() ? nullptr : copy->cells.first(); cell; cell = cell->node.next)
+    for (Cell* cell = pages.empty() ? nullptr : copy->cells.first(); cell; cell = cell->node().next)
         numbers.push_back(cell->isHidden && !numbers.empty() ? numbers.back()
                                                              : CellCounterValue(*cell, "Page"));
     return numbers;

@@ -94,7 +94,7 @@ std::string quoted(std::string_view name)
 Cell* nextWritten(Cell* cell)
 {
     while (cell && IsTemporary(*cell) && !CellIsGroupHead(*cell))
-        cell = cell->node.next;
+        cell = cell->node().next;
     return cell;
 }
 
@@ -243,7 +243,7 @@ void NotebookWriter::writeCells()
 {
     text.write("{");
     for (Cell* cell = nextWritten(notebook.cells.first()); cell;) {
-        Cell* const next = nextWritten(cell->node.next);
+        Cell* const next = nextWritten(cell->node().next);
         if (beginsGroup(*cell, next))
             text.write("\n\nCell[CellGroupData[{");
         text.write(cellPlaces.empty() ? "\n" : "\n\n");
@@ -404,7 +404,7 @@ void NotebookWriter::writeOutline()
     text.write("Notebook[{");
     for (std::size_t place = 0; place < cellPlaces.size(); ++place) {
         Cell const& cell = *cellPlaces[place].cell;
-        Cell const* const next = nextWritten(cell.node.next);
+        Cell const* const next = nextWritten(cell.node().next);
         if (beginsGroup(cell, next))
             text.write("\nCell[CellGroupData[{");
         text.write("\n");

@@ -491,16 +491,16 @@ static void matchCells(Notebook& known, Notebook& notebook, std::vector<PackageC
         place.cell = 0;
     Cell *from = known.cells.first(), *to = notebook.cells.first();
     auto first = places.begin(), last = places.end();
-    for (; first != last && isSame(from, to); from = from->node.next, to = to->node.next)
+    for (; first != last && isSame(from, to); from = from->node().next, to = to->node().next)
         first++->cell = to->number;
     Cell *fromEnd = known.cells.last(), *toEnd = notebook.cells.last();
-    for (; first != last && to && isSame(fromEnd, toEnd) && toEnd != to->node.previous;
-         fromEnd = fromEnd->node.previous, toEnd = toEnd->node.previous)
+    for (; first != last && to && isSame(fromEnd, toEnd) && toEnd != to->node().previous;
+         fromEnd = fromEnd->node().previous, toEnd = toEnd->node().previous)
         (--last)->cell = toEnd->number;
     std::unordered_multimap<std::string_view, PackageCell*> others;
-    for (; first != last; from = from->node.next)
+    for (; first != last; from = from->node().next)
         others.emplace(from->stored.text(), &*first++);
-    for (; to && toEnd && to != toEnd->node.next; to = to->node.next)
+    for (; to && toEnd && to != toEnd->node().next; to = to->node().next)
         if (const auto same = others.find(to->stored.text()); same != others.end()) {
             same->second->cell = to->number;
             others.erase(same);

@@ -82,7 +82,7 @@ void makeCells(Notebook& notebook, std::u16string_view text, int distance, CellD
     distances.between = distance;
     for (Paragraph const& paragraph : splitText(text, distance, distances.behind)) {
         Cell& cell = notebook.cells.insertBehind(makeCell(notebook, std::u16string(paragraph.text)));
-        (cell.node.previous ? distances.known[cell.number] : distances.before) = paragraph.distance;
+        (cell.node().previous ? distances.known[cell.number] : distances.before) = paragraph.distance;
     }
 }
 

@@ -80,11 +80,11 @@ void updateSymbolContexts(Kernel& kernel, KernelTask const& done)
 void selectControls(KernelTask const& task)
 {
     Cell* const input = task.place.listedCell();
-    Cell* const first = input ? input->node.next : nullptr;
+    Cell* const first = input ? input->node().next : nullptr;
     if (!task.bringsControls || !first || !IsGeneratedCell(*first) || input->notebook().selection.content)
         return;
     Cell* const behind = FirstNonGeneratedCellAfter(*input);
-    Cell& last = behind ? *behind->node.previous : *input->notebook().cells.last();
+    Cell& last = behind ? *behind->node().previous : *input->notebook().cells.last();
     if (CellGroupDepth(*first) == CellGroupDepth(last))
         SelectCellRange(input->notebook(), *first, last);
     else
@@ -99,11 +99,11 @@ void showResult(Cell& input, Cell& last)
     Notebook& notebook = input.notebook();
     NotebookWindow* const window = WindowOf(notebook);
     if (!window || !notebook.selection.isGap() || notebook.selection.anchorCell != &last ||
-        !input.node.next || notebook.display->visibleRect(input).isEmpty())
+        !input.node().next || notebook.display->visibleRect(input).isEmpty())
         return;
     NotebookView& view = window->view();
     view.scrollToSelection();
-    const std::int64_t top = notebook.cells.topOf(*input.node.next);
+    const std::int64_t top = notebook.cells.topOf(*input.node().next);
     if (top < view.scrollTop())
         view.scrollTo(top);
 }

@@ -45,7 +45,7 @@ Cell* sectionCell(Notebook const& notebook)
     NotebookSelection const& selection = notebook.selection;
     Cell* cell = selection.anchorCell;
     if (cell && selection.isGap() && selection.cellPart == NotebookSelection::AboveCell)
-        cell = cell->node.previous;
+        cell = cell->node().previous;
     constexpr int normal = 1, input = 4, graphics = 6;
     for (; cell; cell = cell->parentCell) {
         const int rule = GetCellStyleGrouping(cell->style(), StyleOption::CellGroupingRules).kind;
@@ -59,7 +59,7 @@ Cell* firstBehindSelection(Notebook const& notebook)
 {
     Cell* cell = FirstSelectedCell(notebook);
     while (cell && cell->selectionLevel >= 0)
-        cell = cell->node.next;
+        cell = cell->node().next;
     return cell;
 }
 
@@ -161,7 +161,7 @@ Cell* PlaceForNewCell(Notebook const& notebook)
     for (Cell* head = last; head; head = head->parentCell)
         if (CellGroupState(*head) == GroupState::Closed)
             last = &LastCellOfGroup(*head);
-    return last->node.next;
+    return last->node().next;
 }
 
 Cell& InsertCellAtSelection(Notebook& notebook, CellOwner cell)
@@ -249,7 +249,7 @@ bool DuplicateSelectedCells(Notebook& notebook)
         Cell* around = nullptr; // the head of a group that the copies come to stand within
         for (Cell* const cell : cells) {
             Cell& copy = edit.insert(DuplicateUnchanged(*taken, notebook), next);
-            taken = taken->node.next;
+            taken = taken->node().next;
             if (copyOf.empty() && next && copy.parentCell && CellIsInGroupOf(*copy.parentCell, *next))
                 around = copy.parentCell;
             auto const head = copyOf.find(cell->parentCell);
@@ -403,7 +403,7 @@ static bool convertPictures(Notebook& notebook, std::string_view format)
                 continue;
             for (std::size_t i = 1; i < cells.size(); ++i)
                 edit.remove(*cells[i]);
-            Cell* const next = cells.front()->node.next;
+            Cell* const next = cells.front()->node().next;
             converted.emplace_back(edit.replace(*cells.front(), std::move(pictures.front())));
             for (std::size_t i = 1; i < pictures.size(); ++i)
                 converted.emplace_back(edit.insert(std::move(pictures[i]), next));
@@ -562,8 +562,8 @@ bool UngroupSelectedCells(Notebook& notebook)
         return false;
     Cell& head = *heads.front();
     std::vector<LiveRef<Cell>> members;
-    Cell const* const behind = LastCellOfGroup(head).node.next;
-    for (Cell* member = &head; member != behind; member = member->node.next)
+    Cell const* const behind = LastCellOfGroup(head).node().next;
+    for (Cell* member = &head; member != behind; member = member->node().next)
         members.emplace_back(*member);
     {
         CellListEdit edit(notebook);

@@ -128,7 +128,7 @@ Changes const& totalChanges(Cell* cell, std::uint32_t stamp)
     static const Changes none;
     if (!cell)
         return none;
-    CellNode& node = cell->node;
+    CellNode const& node = cell->node();
     if (node.countersStamp != stamp) {
         Changes all = totalChanges(node.left, stamp);
         append(all, changesOf(*cell));
@@ -144,12 +144,12 @@ Changes changesUpTo(Cell& cell, bool withContent)
 {
     const std::uint32_t stamp = cell.notebook().stylesStamp();
     std::vector<Cell*> way; // those to the left of which the cell does not stand, from the root
-    for (Cell *at = &cell, *from = nullptr; at; from = at, at = at->node.up)
-        if (at == &cell || at->node.right == from)
+    for (Cell *at = &cell, *from = nullptr; at; from = at, at = at->node().up)
+        if (at == &cell || at->node().right == from)
             way.push_back(at);
     Changes changes;
     for (std::size_t i = way.size(); i-- > 0;) {
-        append(changes, totalChanges(way[i]->node.left, stamp));
+        append(changes, totalChanges(way[i]->node().left, stamp));
         if (i > 0 || withContent)
             append(changes, changesOf(*way[i]));
     }
@@ -263,7 +263,7 @@ std::vector<std::pair<char const*, int>> CellCounterValues(Cell& cell)
 
 std::vector<CounterChange> CountersBefore(Cell& cell)
 {
-    Changes counters = cell.node.previous ? changesUpTo(*cell.node.previous, true) : Changes();
+    Changes counters = cell.node().previous ? changesUpTo(*cell.node().previous, true) : Changes();
     append(counters, copiedCounters(cell));
     for (CounterChange& counter : counters)
         counter.isSet = true;

@@ -37,7 +37,7 @@ bool CellIsInGroupOf(Cell const& head, Cell const& cell)
 
 bool CellIsGroupHead(Cell const& cell)
 {
-    return cell.node.next && cell.node.next->parentCell == &cell;
+    return cell.node().next && cell.node().next->parentCell == &cell;
 }
 
 // The members follow their head without a gap, so halving finds the last one.
@@ -94,7 +94,7 @@ Cell* hidingHead(Cell& cell)
 void updateHidden(Cell& first, Cell& last)
 {
     Cell *firstChanged = nullptr, *lastChanged = nullptr;
-    for (Cell* cell = &first; cell; cell = cell == &last ? nullptr : cell->node.next) {
+    for (Cell* cell = &first; cell; cell = cell == &last ? nullptr : cell->node().next) {
         const bool isHidden = hidingHead(*cell) != nullptr;
         if (cell->isHidden == isHidden)
             continue;
@@ -107,7 +107,7 @@ void updateHidden(Cell& first, Cell& last)
         return;
     first.notebook().cells.contributionsChanged(*firstChanged, *lastChanged);
     InvalidateCellLayout(*firstChanged); // the insets of neighbours depend on each other
-    if (Cell* const next = lastChanged->node.next)
+    if (Cell* const next = lastChanged->node().next)
         InvalidateCellLayout(*next);
 }
 
@@ -129,7 +129,7 @@ void SetCellGroupState(Cell& head, GroupState state)
 void ShowGroupWithoutHead(Cell& head)
 {
     std::unique_ptr<GroupState> state = std::exchange(head.group, nullptr);
-    updateHidden(*head.node.next, LastCellOfGroup(head));
+    updateHidden(*head.node().next, LastCellOfGroup(head));
     head.group = std::move(state);
 }
 
@@ -185,7 +185,7 @@ void RegroupCells(Notebook& notebook, Cell& first, Cell const* behind, std::func
             head = hidingHead(cell);
     };
     // The one before may head a group now, or none any more.
-    Cell* const previous = first.node.previous;
+    Cell* const previous = first.node().previous;
     if (previous)
         keepShown(*previous);
     for (Cell* const cell : grouped.moved)

@@ -32,13 +32,13 @@ bool breaksPage(Cell const& cell, StyleOption option)
 // Above the first cell no page breaks.
 int breaksPageAbove(Cell const& cell)
 {
-    return cell.node.previous && breaksPage(cell, StyleOption::PageBreakAbove);
+    return cell.node().previous && breaksPage(cell, StyleOption::PageBreakAbove);
 }
 
 CellNode::Totals const& totalsOf(Cell const* cell)
 {
     static const CellNode::Totals none;
-    return cell ? cell->node.totals : none;
+    return cell ? cell->node().totals : none;
 }
 
 auto valuesOf(CellNode::Totals const& totals)
@@ -47,10 +47,45 @@ auto valuesOf(CellNode::Totals const& totals)
                     totals.pageBreaks);
 }
 
-// False when all is as it was, and so for the cells above it.
-bool addUp(Cell& cell)
+// What stands before the cell, counted by that total.
+template <class Value>
+Value sumBefore(Cell const& cell, Value CellNode::Totals::*total)
 {
-    CellNode& node = cell.node;
+    Value sum = totalsOf(cell.node().left).*total;
+    for (Cell const* at = &cell; Cell const* const up = at->node().up; at = up)
+        if (up->node().right == at)
+            sum += up->node().totals.*total - at->node().totals.*total;
+    return sum;
+}
+
+template <class Value>
+Value ownPart(Cell const& cell, Value CellNode::Totals::*total)
+{
+    return cell.node().totals.*total - totalsOf(cell.node().left).*total - totalsOf(cell.node().right).*total;
+}
+
+// Of those that the total counts, from 0; null when there are not so many.
+Cell* nth(Cell* cell, int CellNode::Totals::*total, int n)
+{
+    while (cell && n >= 0) {
+        const int left = totalsOf(cell->node().left).*total;
+        if (n < left) {
+            cell = cell->node().left;
+            continue;
+        }
+        n -= left;
+        if (ownPart(*cell, total) > 0 && n-- == 0)
+            return cell;
+        cell = cell->node().right;
+    }
+    return nullptr;
+}
+
+}
+
+bool CellList::addUp(Cell& cell)
+{
+    CellNode& node = cell.ownNode;
     CellNode::Totals sum;
     sum.cells = 1;
     sum.shown = !cell.isHidden;
@@ -73,53 +108,16 @@ bool addUp(Cell& cell)
     return !isSame;
 }
 
-// The cells from one place to another, counted from the first below the cell.
-void addUpBetween(Cell* cell, int first, int last)
+void CellList::addUpBetween(Cell* cell, int first, int last)
 {
     if (!cell || first > last)
         return;
-    const int before = totalsOf(cell->node.left).cells;
+    const int before = totalsOf(cell->ownNode.left).cells;
     if (first < before)
-        addUpBetween(cell->node.left, first, std::min(last, before - 1));
+        addUpBetween(cell->ownNode.left, first, std::min(last, before - 1));
     if (last > before)
-        addUpBetween(cell->node.right, std::max(first - before - 1, 0), last - before - 1);
+        addUpBetween(cell->ownNode.right, std::max(first - before - 1, 0), last - before - 1);
     addUp(*cell);
-}
-
-// What stands before the cell, counted by that total.
-template <class Value>
-Value sumBefore(Cell const& cell, Value CellNode::Totals::*total)
-{
-    Value sum = totalsOf(cell.node.left).*total;
-    for (Cell const* at = &cell; Cell const* const up = at->node.up; at = up)
-        if (up->node.right == at)
-            sum += up->node.totals.*total - at->node.totals.*total;
-    return sum;
-}
-
-template <class Value>
-Value ownPart(Cell const& cell, Value CellNode::Totals::*total)
-{
-    return cell.node.totals.*total - totalsOf(cell.node.left).*total - totalsOf(cell.node.right).*total;
-}
-
-// Of those that the total counts, from 0; null when there are not so many.
-Cell* nth(Cell* cell, int CellNode::Totals::*total, int n)
-{
-    while (cell && n >= 0) {
-        const int left = totalsOf(cell->node.left).*total;
-        if (n < left) {
-            cell = cell->node.left;
-            continue;
-        }
-        n -= left;
-        if (ownPart(*cell, total) > 0 && n-- == 0)
-            return cell;
-        cell = cell->node.right;
-    }
-    return nullptr;
-}
-
 }
 
 CellList::~CellList()
@@ -136,40 +134,40 @@ CellNode::Totals CellList::totals() const
 Cell& CellList::insertBefore(CellOwner cell, Cell* anchor)
 {
     Cell* const next = anchor ? anchor : firstCell;
-    return link(std::move(cell), next ? next->node.previous : nullptr, next);
+    return link(std::move(cell), next ? next->ownNode.previous : nullptr, next);
 }
 
 Cell& CellList::insertBehind(CellOwner cell, Cell* anchor)
 {
     Cell* const previous = anchor ? anchor : lastCell;
-    return link(std::move(cell), previous, previous ? previous->node.next : nullptr);
+    return link(std::move(cell), previous, previous ? previous->ownNode.next : nullptr);
 }
 
 Cell& CellList::link(CellOwner handle, Cell* previous, Cell* next)
 {
     ++changes;
     Cell& cell = *handle;
-    CellNode& node = cell.node;
+    CellNode& node = cell.ownNode;
     node = {};
     node.owner = std::move(handle);
     node.priority = nextPriority();
     node.previous = previous;
     node.next = next;
-    (previous ? previous->node.next : firstCell) = &cell;
-    (next ? next->node.previous : lastCell) = &cell;
+    (previous ? previous->ownNode.next : firstCell) = &cell;
+    (next ? next->ownNode.previous : lastCell) = &cell;
 
     // Of two neighbours one always has room beside the other.
-    if (previous && !previous->node.right) {
-        previous->node.right = &cell;
+    if (previous && !previous->ownNode.right) {
+        previous->ownNode.right = &cell;
         node.up = previous;
     } else if (next) {
-        next->node.left = &cell;
+        next->ownNode.left = &cell;
         node.up = next;
     } else {
         root = &cell;
     }
     contributionChanged(cell);
-    while (node.up && node.up->node.priority < node.priority)
+    while (node.up && node.up->ownNode.priority < node.priority)
         rotateUp(cell);
     return cell;
 }
@@ -179,22 +177,22 @@ void CellList::replaceChild(Cell* parent, Cell* child, Cell* other)
     if (!parent)
         root = other;
     else
-        (parent->node.left == child ? parent->node.left : parent->node.right) = other;
+        (parent->ownNode.left == child ? parent->ownNode.left : parent->ownNode.right) = other;
     if (other)
-        other->node.up = parent;
+        other->ownNode.up = parent;
 }
 
 void CellList::rotateUp(Cell& cell)
 {
-    Cell& parent = *cell.node.up;
-    const bool isLeft = parent.node.left == &cell;
-    Cell*& inner = isLeft ? cell.node.right : cell.node.left;
-    replaceChild(parent.node.up, &parent, &cell);
-    (isLeft ? parent.node.left : parent.node.right) = inner;
+    Cell& parent = *cell.ownNode.up;
+    const bool isLeft = parent.ownNode.left == &cell;
+    Cell*& inner = isLeft ? cell.ownNode.right : cell.ownNode.left;
+    replaceChild(parent.ownNode.up, &parent, &cell);
+    (isLeft ? parent.ownNode.left : parent.ownNode.right) = inner;
     if (inner)
-        inner->node.up = &parent;
+        inner->ownNode.up = &parent;
     inner = &parent;
-    parent.node.up = &cell;
+    parent.ownNode.up = &cell;
     addUp(parent);
     addUp(cell);
 }
@@ -202,15 +200,15 @@ void CellList::rotateUp(Cell& cell)
 CellOwner CellList::remove(Cell& cell)
 {
     ++changes;
-    CellNode& node = cell.node;
+    CellNode& node = cell.ownNode;
     while (node.left && node.right)
-        rotateUp(node.left->node.priority > node.right->node.priority ? *node.left : *node.right);
+        rotateUp(node.left->ownNode.priority > node.right->ownNode.priority ? *node.left : *node.right);
     Cell* const parent = node.up;
     replaceChild(parent, &cell, node.left ? node.left : node.right);
 
     Cell* const next = node.next;
-    (node.previous ? node.previous->node.next : firstCell) = next;
-    (next ? next->node.previous : lastCell) = node.previous;
+    (node.previous ? node.previous->ownNode.next : firstCell) = next;
+    (next ? next->ownNode.previous : lastCell) = node.previous;
     CellOwner handle = std::move(node.owner);
     node = {};
     if (next && next == firstCell)
@@ -222,7 +220,7 @@ CellOwner CellList::remove(Cell& cell)
 
 void CellList::contributionChanged(Cell& cell)
 {
-    for (Cell* at = &cell; at && addUp(*at); at = at->node.up)
+    for (Cell* at = &cell; at && addUp(*at); at = at->node().up)
         ;
 }
 
@@ -250,10 +248,10 @@ Cell* CellList::at(int index) const
 {
     Cell* cell = index >= 0 ? root : nullptr;
     while (cell) {
-        const int before = totalsOf(cell->node.left).cells;
+        const int before = totalsOf(cell->node().left).cells;
         if (index == before)
             return cell;
-        cell = index < before ? cell->node.left : cell->node.right;
+        cell = index < before ? cell->node().left : cell->node().right;
         if (index > before)
             index -= before + 1;
     }
@@ -267,15 +265,15 @@ Cell* CellList::atHeight(std::int64_t height) const
     height = std::clamp<std::int64_t>(height, 0, totals().height - 1);
     Cell* cell = root;
     for (;;) {
-        const std::int64_t above = totalsOf(cell->node.left).height;
+        const std::int64_t above = totalsOf(cell->node().left).height;
         const std::int64_t own = ownPart(*cell, &CellNode::Totals::height);
         if (height < above) {
-            cell = cell->node.left;
+            cell = cell->node().left;
         } else if (height < above + own) {
             return cell;
         } else {
             height -= above + own;
-            cell = cell->node.right;
+            cell = cell->node().right;
         }
     }
 }

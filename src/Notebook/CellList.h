@@ -66,10 +66,10 @@ public:
         Cell* operator->() const { return cell; }
         Iterator& operator++()
         {
-            cell = cell->node.next;
+            cell = cell->node().next;
             return *this;
         }
-        Iterator operator++(int) { return Iterator(std::exchange(cell, cell->node.next)); }
+        Iterator operator++(int) { return Iterator(std::exchange(cell, cell->node().next)); }
         friend bool operator==(Iterator const&, Iterator const&) = default;
 
     private:
@@ -79,6 +79,10 @@ public:
     Iterator end() const { return {}; }
 
 private:
+    // The totals of the cell. False when all is as it was, and so for the cells above it.
+    static bool addUp(Cell& cell);
+    // Of the cells from one place to another, counted from the first below the cell.
+    static void addUpBetween(Cell* cell, int first, int last);
     Cell& link(CellOwner cell, Cell* previous, Cell* next);
     void rotateUp(Cell& cell);
     void replaceChild(Cell* parent, Cell* child, Cell* other);

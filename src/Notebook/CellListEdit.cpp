@@ -31,7 +31,8 @@ public:
     void add(CellList const& cells, Cell* from, Cell* to)
     {
         const bool isWithin =
-            isSet && (from == to ? from == first : to == behind && from->node.next == to && first != behind);
+            isSet &&
+            (from == to ? from == first : to == behind && from->node().next == to && first != behind);
         if (isWithin)
             return;
         const auto place = [&](Cell const* cell) { return cell ? cells.indexOf(*cell) : cells.size(); };
@@ -45,9 +46,9 @@ public:
     void forget(Cell const& cell)
     {
         if (first == &cell)
-            first = cell.node.next;
+            first = cell.node().next;
         if (behind == &cell)
-            behind = cell.node.next;
+            behind = cell.node().next;
     }
 
     // Where to begin grouping; null when nothing is to be grouped.
@@ -90,7 +91,7 @@ static std::optional<RememberedSelection> caretOf(Notebook const& notebook)
     if (selection.type != NotebookSelection::Content && !selection.isGap())
         return std::nullopt;
     if (selection.isGap() && selection.cellPart == NotebookSelection::BelowCell)
-        if (Cell* const next = selection.anchorCell->node.next)
+        if (Cell* const next = selection.anchorCell->node().next)
             return RememberedSelection{{*next}, NotebookSelection::AboveCell, {}};
     return RememberSelection(notebook);
 }
@@ -196,7 +197,7 @@ public:
             return;
         std::swap(head->group, state);
         if (head->isLinked())
-            undo.changed.add(undo.notebook->cells, head.get(), LastCellOfGroup(*head).node.next);
+            undo.changed.add(undo.notebook->cells, head.get(), LastCellOfGroup(*head).node().next);
     }
     bool isOnlyView() const override { return true; }
 
@@ -262,7 +263,7 @@ private:
     }
     static void invalidateAround(Cell& cell)
     {
-        for (Cell* const neighbour : {cell.node.previous, cell.node.next})
+        for (Cell* const neighbour : {cell.node().previous, cell.node().next})
             if (neighbour)
                 InvalidateCellLayout(*neighbour); // its insets depend on what is beside it
     }
@@ -270,12 +271,12 @@ private:
     {
         Cell& going = *cell;
         CellList& cells = listOf(undo, going);
-        next = going.node.next;
-        previous = going.node.previous;
+        next = going.node().next;
+        previous = going.node().previous;
         index = cells.indexOf(going);
         if (!going.isDocked) {
             undo.changed.forget(going);
-            undo.changed.add(cells, going.node.next, going.node.next);
+            undo.changed.add(cells, going.node().next, going.node().next);
         }
         GetEvaluationServices().dequeueCell(going);
         undo.notebook->freeCellID(going.cellID);
@@ -299,7 +300,7 @@ private:
         coming.parentCell = parent                            ? parent->get()
                             : IsGroupedByHand(*undo.notebook) ? groupAround(coming)
                                                               : nullptr;
-        undo.changed.add(cells, &coming, coming.node.next);
+        undo.changed.add(cells, &coming, coming.node().next);
         undo.arrived.emplace_back(coming);
     }
     // In front of which cell; null for the end. Kernels may have taken its neighbours away, and the user may
@@ -311,16 +312,16 @@ private:
         if (isThere(next) && !isResult)
             return next.get();
         if (isThere(previous))
-            return previous->node.next;
+            return previous->node().next;
         return index >= 0 && index < cells.size() ? cells.at(index) : nullptr;
     }
     // Where the user has made the groups, the cell joins that of the shown one before it. It is in each group
     // that goes on behind it, too.
     static Cell* groupAround(Cell const& coming)
     {
-        Cell const* const previous = coming.node.previous;
-        Cell const* const behind = coming.node.next;
-        Cell* shown = coming.node.previous;
+        Cell const* const previous = coming.node().previous;
+        Cell const* const behind = coming.node().next;
+        Cell* shown = coming.node().previous;
         while (shown && shown->isHidden)
             shown = shown->parentCell;
         Cell* const joined = !shown                                  ? nullptr
@@ -350,7 +351,7 @@ public:
         cell->parentCell = parent.get();
         parent = before;
         if (cell->isLinked())
-            undo.changed.add(undo.notebook->cells, cell.get(), LastCellOfGroup(*cell).node.next);
+            undo.changed.add(undo.notebook->cells, cell.get(), LastCellOfGroup(*cell).node().next);
     }
 
 private:
@@ -372,7 +373,7 @@ public:
         CellChanged(*cell, CellChange::Options);
         // An inline cell can go when what is around it is laid out anew.
         if (cell && cell->isLinked())
-            undo.changed.add(undo.notebook->cells, cell.get(), cell->node.next);
+            undo.changed.add(undo.notebook->cells, cell.get(), cell->node().next);
     }
     void markStylesInUse() const override { MarkCellStyleInUse(own); }
 
@@ -491,7 +492,7 @@ public:
         text = std::move(shown);
         asText = !asText;
         if (cell->isLinked())
-            undo.changed.add(undo.notebook->cells, cell, cell->node.next);
+            undo.changed.add(undo.notebook->cells, cell, cell->node().next);
     }
     bool isOfContent(int cell) const override { return cell == way.number(); }
     std::size_t bytes() const override { return text ? text->dataSize() : 0; }
@@ -765,7 +766,7 @@ Cell& CellListEdit::insert(CellOwner handle, Cell* next)
 {
     Cell& cell = *handle;
     CellList const& cells = steps->notebook->cells;
-    Cell* const previous = next ? next->node.previous : cells.last();
+    Cell* const previous = next ? next->node().previous : cells.last();
     for (Cell* head = previous; head; head = head->parentCell)
         if (CellGroupState(*head) == GroupState::Partly && next && CellIsInGroupOf(*head, *next)) {
             auto state = std::make_unique<GroupState>(*head->group);
@@ -778,8 +779,8 @@ Cell& CellListEdit::insert(CellOwner handle, Cell* next)
 
 static void giveMembersTo(CellListEdit& edit, Cell& head, Cell* parent)
 {
-    Cell const* const behind = LastCellOfGroup(head).node.next;
-    for (Cell* member = head.node.next; member != behind; member = member->node.next)
+    Cell const* const behind = LastCellOfGroup(head).node().next;
+    for (Cell* member = head.node().next; member != behind; member = member->node().next)
         if (member->parentCell == &head)
             edit.setParent(*member, parent);
 }

@@ -137,7 +137,7 @@ bool SplitCellAtSelection(Notebook& notebook)
     Cell& cell = *selection.anchorCell;
     CellOwner front = DuplicateCell(cell, notebook);
     std::vector<CellOwner> parts = partsBehind(*front, selection.content->range());
-    return replaceByParts(cell, std::move(front), std::move(parts), cell.node.next);
+    return replaceByParts(cell, std::move(front), std::move(parts), cell.node().next);
 }
 
 bool StartCellByReturn(Notebook& notebook)
@@ -161,7 +161,7 @@ bool StartCellByReturn(Notebook& notebook)
         parts.push_back(isEmpty ? NewCellInNotebook(notebook, next ? next : cell.styleName)
                                 : std::move(rest));
     }
-    return replaceByParts(cell, std::move(front), std::move(parts), cell.node.next);
+    return replaceByParts(cell, std::move(front), std::move(parts), cell.node().next);
 }
 
 bool StartCellOnNewLine(Notebook& notebook, char const* styleName)
@@ -178,9 +178,9 @@ bool StartCellOnNewLine(Notebook& notebook, char const* styleName)
         return false;
     std::vector<CellOwner> parts;
     parts.push_back(NewCellInNotebook(notebook, styleName));
-    Cell* next = cell.node.next;
+    Cell* next = cell.node().next;
     while (next && next->isOn(StyleOption::GeneratedCell))
-        next = next->node.next; // its results stay below it
+        next = next->node().next; // its results stay below it
     return replaceByParts(cell, std::move(front), std::move(parts), next);
 }
 
@@ -188,7 +188,7 @@ bool JoinWithPreviousCell(Notebook& notebook)
 {
     NotebookSelection const& selection = notebook.selection;
     Cell* const cell = selection.content ? selection.anchorCell : nullptr;
-    Cell* const previous = cell ? cell->node.previous : nullptr;
+    Cell* const previous = cell ? cell->node().previous : nullptr;
     const bool isAtStart =
         cell && selection.content->range().isCaret() && selection.content->range().start == 0;
     if (!isAtStart || !previous || !canJoin(*cell, *previous))

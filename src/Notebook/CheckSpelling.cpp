@@ -39,7 +39,7 @@ TextPosition behindSelection(Notebook const& notebook)
     if (selection.content)
         return behindContentSelection(selection);
     if (selection.isGap())
-        return {selection.cellPart == NotebookSelection::BelowCell ? selection.anchorCell->node.next
+        return {selection.cellPart == NotebookSelection::BelowCell ? selection.anchorCell->node().next
                                                                    : selection.anchorCell};
     Cell* const first = FirstSelectedCell(notebook);
     return {first ? first : notebook.cells.first()};
@@ -120,7 +120,7 @@ static std::optional<FoundMisspelling> selectNext(TextPosition place, SpellingRo
 {
     constexpr std::size_t moment = 100'000, ofCell = 100; // in characters to be read
     std::size_t done = 0;
-    for (; place.cell; place = {place.cell->node.next}) {
+    for (; place.cell; place = {place.cell->node().next}) {
         if (done > moment) {
             round.next = *place.cell;
             return {};

@@ -27,8 +27,8 @@ Cell* copyOfNearestHead(Cell const& original, Copies const& copies)
 
 bool isWholeGroupCopied(Cell& head, Copies const& copies)
 {
-    Cell const* const behind = LastCellOfGroup(head).node.next;
-    for (Cell const* member = &head; member != behind; member = member->node.next)
+    Cell const* const behind = LastCellOfGroup(head).node().next;
+    for (Cell const* member = &head; member != behind; member = member->node().next)
         if (!copies.contains(member))
             return false;
     return true;
@@ -57,7 +57,7 @@ void CopyCells(std::vector<Cell*> const& originals, Notebook& notebook)
         Cell& copy = notebook.cells.insertBehind(DuplicateUnchanged(*original, notebook));
         copy.parentCell = copyOfNearestHead(*original, copies);
         copies[original] = &copy;
-        if (std::exchange(last, original) != original->node.previous ||
+        if (std::exchange(last, original) != original->node().previous ||
             copiedBefore.contains(original->number))
             notebook.copiedCounters[copy.number] = CountersBefore(*original);
     }

@@ -170,7 +170,7 @@ Cell* firstToSearch(Notebook const& notebook, bool isForward)
     const bool isStart =
         cell && selection.isGap() && (selection.cellPart == NotebookSelection::AboveCell) == isForward;
     if (cell && !isStart)
-        cell = isForward ? cell->node.next : cell->node.previous;
+        cell = isForward ? cell->node().next : cell->node().previous;
     return cell ? cell : isForward ? notebook.cells.first() : notebook.cells.last();
 }
 
@@ -242,7 +242,7 @@ bool FindInNotebook(Notebook& notebook, ContentQuery const& query)
             return true;
         if (left % cellsBetweenLooks == 0 && IsUserInterrupting())
             return false;
-        cell = query.isForward ? cell->node.next : cell->node.previous;
+        cell = query.isForward ? cell->node().next : cell->node().previous;
         if (!cell)
             cell = query.isForward ? notebook.cells.first() : notebook.cells.last();
     }

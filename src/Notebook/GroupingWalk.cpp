@@ -141,7 +141,7 @@ private:
 // The nearest of the heads that the user has given the cell whose group reaches up to it.
 Cell* reachableParent(Cell& cell)
 {
-    Cell const* const previous = cell.node.previous;
+    Cell const* const previous = cell.node().previous;
     Cell* head = cell.parentCell;
     while (head && !(previous && CellIsInGroupOf(*head, *previous)))
         head = head->parentCell;
@@ -153,11 +153,11 @@ Cell* reachableParent(Cell& cell)
 GroupedCells GroupCells(Notebook& notebook, Cell& first, Cell const* behind)
 {
     const bool isByHand = IsGroupedByHand(notebook);
-    OpenHeads heads(isByHand ? nullptr : first.node.previous);
+    OpenHeads heads(isByHand ? nullptr : first.node().previous);
     std::unordered_set<Cell const*> movedHeads;
     GroupedCells result;
     bool isBehindChange = false;
-    for (Cell* cell = &first;; cell = cell->node.next) {
+    for (Cell* cell = &first;; cell = cell->node().next) {
         isBehindChange |= cell == behind;
         Cell* const parent = isByHand ? reachableParent(*cell) : heads.place(*cell);
         const bool isSame = parent == cell->parentCell;
@@ -170,7 +170,7 @@ GroupedCells GroupCells(Notebook& notebook, Cell& first, Cell const* behind)
             movedHeads.insert(cell);
         if (isBehindChange && isSame)
             heads.markUnchanged(*cell);
-        if ((isBehindChange && isSame && !movesAlong && heads.areUnchanged()) || !cell->node.next) {
+        if ((isBehindChange && isSame && !movesAlong && heads.areUnchanged()) || !cell->node().next) {
             result.last = cell;
             return result;
         }

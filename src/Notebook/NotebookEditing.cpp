@@ -316,7 +316,7 @@ bool removeEmptyCell(Notebook& notebook)
     if (cell.isInline() || !cell.isNative || !cell.isOn(StyleOption::Deletable) ||
         !notebook.isOn(StyleOption::Editable) || CellScope(cell).shown().dataSize() != 0)
         return false;
-    const LiveRef<Cell> before = notebook.cells.previousShown(cell), behind = cell.node.next;
+    const LiveRef<Cell> before = notebook.cells.previousShown(cell), behind = cell.node().next;
     {
         DeselectAll(notebook);
         CellListEdit edit(notebook);

@@ -46,7 +46,7 @@ template <class Level>
 void mark(Cell& first, Cell& last, Level level)
 {
     bool isChanged = false;
-    for (Cell* cell = &first; cell; cell = cell == &last ? nullptr : cell->node.next) {
+    for (Cell* cell = &first; cell; cell = cell == &last ? nullptr : cell->node().next) {
         const std::int16_t marked = std::int16_t(level(*cell));
         isChanged |= std::exchange(cell->selectionLevel, marked) != marked;
     }
@@ -234,9 +234,9 @@ static CellSpan allCells(Notebook& notebook)
         return all;
     const int page = cells.pageBreaksBefore(*shown);
     while (cells.pageBreaksBefore(*all.first) < page)
-        all.first = all.first->node.next;
+        all.first = all.first->node().next;
     while (cells.pageBreaksBefore(*all.last) > page)
-        all.last = all.last->node.previous;
+        all.last = all.last->node().previous;
     return all;
 }
 
@@ -343,7 +343,7 @@ void NormalizeSelection(Notebook& notebook)
     if (!first)
         return DeselectAll(notebook);
     for (Cell* cell = first; cell;) {
-        Cell const* const next = settleLevels(cells, *cell).node.next;
+        Cell const* const next = settleLevels(cells, *cell).node().next;
         cell = next ? cells.nextSelected(next) : nullptr;
     }
     if (!selection.anchorCell || selection.anchorCell->selectionLevel < 0)
@@ -380,7 +380,7 @@ std::vector<Cell*> SelectedCells(Notebook const& notebook)
         return {first};
     std::vector<Cell*> cells;
     Cell const* const last = notebook.cells.previousSelected();
-    for (Cell* cell = first; cell; cell = cell == last ? nullptr : cell->node.next)
+    for (Cell* cell = first; cell; cell = cell == last ? nullptr : cell->node().next)
         if (cell->selectionLevel >= 0)
             cells.push_back(cell);
     return cells;

@@ -186,7 +186,7 @@ int ReplaceAllInNotebook(Notebook& notebook, ContentQuery query, std::u16string_
     RememberedSelection before = RememberSelection(notebook);
     int count = 0;
     CommandProgress progress(std::size_t(notebook.cells.size()));
-    for (Cell* cell = notebook.cells.first(); cell && progress.goesOn(); cell = cell->node.next)
+    for (Cell* cell = notebook.cells.first(); cell && progress.goesOn(); cell = cell->node().next)
         count += replaceAllIn(*cell, query, replacement);
     if (count > 0)
         before.range.end = before.range.start; // something else may stand there

@@ -18,7 +18,7 @@ struct Members
 
     Cell* after(Cell& member) const
     {
-        Cell* const next = (&member == head ? member : LastCellOfGroup(member)).node.next;
+        Cell* const next = (&member == head ? member : LastCellOfGroup(member)).node().next;
         return next == behind ? nullptr : next;
     }
     // From 1, or from the end; null when there are not so many.
@@ -45,7 +45,7 @@ Cell* cellAtPath(Notebook const& notebook, std::span<const int> path)
         if (!cell)
             return nullptr;
         const bool isHead = cell == members.head;
-        members = {cell, cell, (isHead ? *cell : LastCellOfGroup(*cell)).node.next};
+        members = {cell, cell, (isHead ? *cell : LastCellOfGroup(*cell)).node().next};
     }
     return cell;
 }
@@ -86,9 +86,9 @@ CellSpan CellsBetween(CellPlace const& a, CellPlace const& b)
     if (from.cell != to.cell) {
         span.last = &lastCellShownBy(*to.cell);
         if (from.part == NotebookSelection::BelowCell)
-            span.first = lastCellShownBy(*from.cell).node.next;
+            span.first = lastCellShownBy(*from.cell).node().next;
         if (to.part == NotebookSelection::AboveCell)
-            span.last = to.cell->node.previous;
+            span.last = to.cell->node().previous;
         if (!span.first || cells.indexOf(*span.first) > cells.indexOf(*span.last))
             return {};
     }

@@ -186,9 +186,9 @@ void removeMessages(CellListEdit& edit, Cell& formerInput)
     if (CellStyleSetsOption(formerInput.ownStyle(), StyleOption::EmphasizeSyntaxErrors))
         edit.setStyle(formerInput, formerInput.styleName,
                       MarkCellStyleOption(formerInput.ownStyle(), StyleOption::EmphasizeSyntaxErrors, false));
-    Cell* next = formerInput.node.next;
+    Cell* next = formerInput.node().next;
     while (next && next->isOn(StyleOption::GeneratedCell)) {
-        Cell& said = *std::exchange(next, next->node.next);
+        Cell& said = *std::exchange(next, next->node().next);
         if (said.styleName == InternText("Message") && said.isOn(StyleOption::Deletable))
             edit.remove(said);
     }
@@ -279,7 +279,7 @@ bool changeNotebook(Notebook& notebook, StyleChange const& change)
 bool IsBelowStyleDefinition(Notebook const& notebook)
 {
     Cell const* const next = PlaceForNewCell(notebook);
-    Cell const* const above = next ? next->node.previous : notebook.cells.last();
+    Cell const* const above = next ? next->node().previous : notebook.cells.last();
     return isAtGap(notebook.selection) && above && above->type == CellType::StyleData;
 }
 

@@ -387,7 +387,7 @@ void SetOwnDocumentStyle(Notebook& notebook, CellStyle* style)
         return edit.setNotebookStyle(style);
     Cell* definition = definitionOfNotebooks(notebook);
     if (!definition)
-        definition = &edit.insert(NewStyleDefinition(notebook, DefinedForNotebooks), first->node.next);
+        definition = &edit.insert(NewStyleDefinition(notebook, DefinedForNotebooks), first->node().next);
     edit.setStyle(*definition, definition->styleName, style);
 }
 

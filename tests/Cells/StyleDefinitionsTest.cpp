@@ -103,7 +103,7 @@ TEST(StyleDefinitions, ThatChangeInASheetReachWhoeverUsesIt)
     ASSERT_TRUE(ReadNotebookFile(*sheet, FindStyleSheetFile("Default.nb")));
     Cell* section = sheet->cells.first();
     while (section && WriteCellText(*section).find("StyleData[\"Section\"]") == std::string::npos)
-        section = section->node.next;
+        section = section->node().next;
     ASSERT_TRUE(section);
     CellListEdit(*sheet).setStyle(*section, section->styleName, withFontSize(section->ownStyle(), 44));
     EXPECT_EQ(fontSize(*user), 44);

@@ -69,7 +69,7 @@ std::string stylesOf(Notebook const& notebook)
 
 std::string answerBelow(Cell const& cell)
 {
-    Cell* const answer = cell.node.next;
+    Cell* const answer = cell.node().next;
     WritingOptions options;
     options.lineWidth = -1;
     const std::string text = answer ? WriteCellText(*answer, options) : "";
@@ -296,7 +296,7 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     SelectCells(*notebook, std::vector<LiveRef<Cell>>{*notebook->cells.last()});
     EvaluateSelectedCells(*notebook, {});
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
-    EXPECT_EQ(answerBelow(*spin.node.next), R"(Cell["$Aborted")");
+    EXPECT_EQ(answerBelow(*spin.node().next), R"(Cell["$Aborted")");
     EXPECT_EQ(stylesOf(*notebook), "Input Output Input Output Input Print Output Input Output");
     QuitKernel(kernel, true);
 }
@@ -613,13 +613,13 @@ TEST(Evaluation, AResultBelongsToTheKernelThatBroughtIt)
     Cell& input = *notebook->cells.first();
     const auto kernelOfResult = [&] {
         test::evaluateAll(*notebook);
-        return std::string(EvaluatorAt({notebook.get(), input.node.next}));
+        return std::string(EvaluatorAt({notebook.get(), input.node().next}));
     };
     EXPECT_EQ(kernelOfResult(), "Local");
     SetOwnCellStyle(input, MarkCellStyleOption(input.ownStyle(), StyleOption::Evaluator, false));
     notebook->setOwnStyle(MarkCellStyleOption(notebook->ownStyle(), StyleOption::Evaluator, false));
     EXPECT_EQ(kernelOfResult(), "Local");
-    EXPECT_FALSE(CellStyleSetsOption(input.node.next->ownStyle(), StyleOption::Evaluator));
+    EXPECT_FALSE(CellStyleSetsOption(input.node().next->ownStyle(), StyleOption::Evaluator));
 }
 
 // Sliders moved in vain, and plots became $Failed, when the notebook or all of them got another kernel.
@@ -637,7 +637,7 @@ TEST(Evaluation, WhatIsLiveStaysWithTheKernelThatBroughtIt)
         choose("Elsewhere");
         Cell& input = *notebook->cells.first();
         EXPECT_STREQ(EvaluatorAt({notebook.get(), input}), "Elsewhere");
-        EXPECT_STREQ(EvaluatorAt({notebook.get(), input.node.next}), brought);
+        EXPECT_STREQ(EvaluatorAt({notebook.get(), input.node().next}), brought);
     }
     QuitKernel(*FindKernel(InternText("Own"), Launch::Never), true);
 }

@@ -650,7 +650,7 @@ TEST(HostileKernel, NewPicturesAreNotDistorted)
     for (int times = 0; times < 2; ++times) {
         pretended.evaluate(*notebook, "pp>", "r");
         ASSERT_EQ(notebook->cells.size(), 3);
-        for (Cell* cell = notebook->cells.first()->node.next; cell; cell = cell->node.next) {
+        for (Cell* cell = notebook->cells.first()->node().next; cell; cell = cell->node().next) {
             LayoutCell(*cell);
             const CellScope scope(*cell);
             const Rect frame = static_cast<PictureContent&>(*scope.native()).pictureFrame();

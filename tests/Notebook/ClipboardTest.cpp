@@ -135,7 +135,7 @@ TEST(Clipboard, ReferencesFindTheirCellsWhicheverComesFirst)
         for (auto* const take : {CopySelection, CutSelection}) {
             const LiveOwner<Notebook> one = article("one.nb", "soup", reference + common);
             const LiveOwner<Notebook> two = article("two.nb", "bread", reference + (isVersion ? common : ""));
-            const std::vector<LiveRef<Cell>> moved = {*two->cells.first(), *two->cells.first()->node.next};
+            const std::vector<LiveRef<Cell>> moved = {*two->cells.first(), *two->cells.first()->node().next};
             for (const int cell : order) {
                 SelectBracket(*two, *moved[std::size_t(cell - 1)]);
                 Clipboard taken;

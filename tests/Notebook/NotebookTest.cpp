@@ -422,7 +422,7 @@ TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
         Cell[BoxData[CounterBox["Section", {"\:0434\:0440\:0443\:0433\:0430\:044f.nb", "there"}]], "Text"]}])");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     ASSERT_TRUE(ReadNotebookFile(*notebook, path));
-    Cell &section = *notebook->cells.first(), &own = *section.node.next, &other = *own.node.next;
+    Cell &section = *notebook->cells.first(), &own = *section.node().next, &other = *own.node().next;
     EXPECT_TRUE(shows(own, "XXX"));
     EXPECT_TRUE(TagsWithoutCell().contains("later"));
     EXPECT_TRUE(shows(other, "1"));

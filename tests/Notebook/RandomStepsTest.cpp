@@ -21,7 +21,7 @@ void expectConsistentTotals(Notebook const& notebook)
         ASSERT_EQ(cells.indexOf(cell), sum.cells);
         ASSERT_EQ(cells.at(sum.cells), &cell);
         ASSERT_EQ(cells.topOf(cell), sum.height);
-        ASSERT_EQ(cell.node.previous, previous);
+        ASSERT_EQ(cell.node().previous, previous);
         ASSERT_EQ(&cell.notebook(), &notebook);
         ++sum.cells;
         sum.shown += !cell.isHidden;

@@ -46,7 +46,7 @@ bool endsInClosedStrip(Cell const& cell)
 // The cell before it that stands in the same group, or heads one beside it.
 Cell const* previousSibling(Cell const& cell)
 {
-    Cell const* at = cell.node.previous;
+    Cell const* at = cell.node().previous;
     while (at && at->parentCell && !CellIsInGroupOf(*at->parentCell, cell))
         at = at->parentCell;
     return at;

@@ -173,7 +173,7 @@ bool TextContent::insertContents(ContentSelection& selection, CellList const& ce
     const int start = place.start;
     bool isChanged = false;
     for (Cell& other : cells) {
-        if (other.node.previous)
+        if (other.node().previous)
             isChanged |= InsertText(characters, place, u"\n");
         isChanged |= insertContent(selection, other, use);
     }

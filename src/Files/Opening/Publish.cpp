@@ -78,7 +78,7 @@ void removeHiddenCells(Notebook& notebook)
     for (Cell& cell : notebook.cells)
         if (IsOutOfSight(cell))
             hidden.push_back(&cell);
-        else if (!hidden.empty() && hidden.back() == cell.node.previous)
+        else if (!hidden.empty() && hidden.back() == cell.node().previous)
             behindHidden.emplace_back(&cell, CountersBefore(cell));
     CellListEdit edit(notebook, CellListEdit::Undo::None);
     for (Cell* const cell : hidden)

@@ -35,9 +35,9 @@ bool usesResults(std::u16string_view input)
 
 Cell* inputAbove(Cell& input)
 {
-    Cell* above = input.node.previous;
+    Cell* above = input.node().previous;
     while (above && !above->isOn(StyleOption::Evaluatable))
-        above = above->node.previous;
+        above = above->node().previous;
     return above;
 }
 

@@ -109,9 +109,9 @@ Cell* endOfOutput(Cell& input, KernelTask const* task)
 {
     Cell* const last = task ? task->output.lastCell.get() : nullptr;
     const bool isThere = last && last->isLinked() && &last->notebook() == &input.notebook();
-    Cell* next = (isThere ? *last : input).node.next;
+    Cell* next = (isThere ? *last : input).node().next;
     while (next && isOutput(*next))
-        next = next->node.next;
+        next = next->node().next;
     return next;
 }
 
@@ -290,7 +290,7 @@ Cell& InsertOutputCell(OutputPlace const& place, CellOwner handle, KernelTask* t
     if (input) {
         cell.isHidden = staysHidden(*input);
         // Who looks at output that is replaced goes on looking at the same place.
-        if (Cell const* const old = input->node.next; old && task && task->replacesOldOutput)
+        if (Cell const* const old = input->node().next; old && task && task->replacesOldOutput)
             cell.measures.height = old->measures.height;
         if (task && std::exchange(task->replacesOldOutput, false))
             DeleteOldOutputCells(*task);
@@ -299,7 +299,7 @@ Cell& InsertOutputCell(OutputPlace const& place, CellOwner handle, KernelTask* t
         takeOverKernel(cell, *input);
         next = endOfOutput(*input, task);
     }
-    const SelectionAbove selection(notebook, next ? next->node.previous : notebook.cells.last());
+    const SelectionAbove selection(notebook, next ? next->node().previous : notebook.cells.last());
     // What a button prints is one step, unless all of it goes again.
     const bool isPassing = cell.styleName == GeneratedCellStyle(place, OutputKind::PrintTemporary);
     if (task && task->isUsersAct && !task->edits && !isPassing && task->place.notebook.get() == &notebook)

@@ -85,7 +85,7 @@ bool FollowsFormerSession(Cell& input)
 {
     char const* const evaluator = EvaluatorAt(input);
     const long line = lineNumber(input);
-    for (Cell* cell = input.node.previous; line && cell; cell = cell->node.previous)
+    for (Cell* cell = input.node().previous; line && cell; cell = cell->node().previous)
         if (lineNumber(*cell) > line && EvaluatorAt(*cell) == evaluator)
             return true;
     return false;

@@ -316,8 +316,8 @@ void displayEnd(PacketCall& call)
 void flushImage(PacketCall& call)
 {
     Cell* const input = call.place().cell.get();
-    for (Cell* cell = input ? input->node.next : nullptr; cell && cell->isOn(StyleOption::GeneratedCell);
-         cell = cell->node.next)
+    for (Cell* cell = input ? input->node().next : nullptr; cell && cell->isOn(StyleOption::GeneratedCell);
+         cell = cell->node().next)
         if (auto* const picture = dynamic_cast<PictureContent*>(CellScope(*cell).native()))
             picture->showUnfinished();
 }

@@ -174,7 +174,7 @@ void RemoveTemporaryCell(LiveRef<Cell> const& cell)
 {
     if (!cell || !cell->isLinked())
         return;
-    if (Cell* const above = cell->node.previous)
+    if (Cell* const above = cell->node().previous)
         MoveSelectionFromOldOutput(*cell, *above);
     CellListEdit(cell->notebook(), CellListEdit::Undo::None).remove(*cell);
 }

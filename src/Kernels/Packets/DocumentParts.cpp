@@ -185,7 +185,7 @@ DocumentPart SiblingOf(DocumentPart const& part, int step)
     if (part.box || part.isProgram)
         return {};
     if (part.cell) {
-        Cell* const cell = step > 0 ? part.cell->node.next : part.cell->node.previous;
+        Cell* const cell = step > 0 ? part.cell->node().next : part.cell->node().previous;
         return cell ? DocumentPart{false, part.notebook, cell} : DocumentPart();
     }
     return {false, beside(openNotebooks(), part.notebook, step)};

@@ -84,7 +84,7 @@ bool selectNextCell(Notebook& notebook, Search const& search)
     if (!cell)
         cell = notebook.selection.anchorCell;
     for (int left = notebook.cells.size(); left > 0; --left) {
-        cell = !cell ? nullptr : isForward ? cell->node.next : cell->node.previous;
+        cell = !cell ? nullptr : isForward ? cell->node().next : cell->node().previous;
         if (!cell)
             cell = isForward ? notebook.cells.first() : notebook.cells.last();
         if (!IsCellFound(*cell, search.query, search.elements))

@@ -200,8 +200,8 @@ void outputCells(PacketCall& call)
     if (!input)
         throw NothingThere();
     std::vector<ExprRef> found;
-    Cell* next = input->node.next;
-    for (; next && IsOverwritableOutputCell(*next); next = next->node.next)
+    Cell* next = input->node().next;
+    for (; next && IsOverwritableOutputCell(*next); next = next->node().next)
         if (style.empty() || (next->styleName && style == next->styleName))
             found.push_back(ObjectReference(next));
     if (style.empty())

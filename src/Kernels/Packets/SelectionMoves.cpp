@@ -112,8 +112,8 @@ Cell* neighbour(Notebook& notebook, MoveDirection direction)
     const bool isBefore = selection.isGap() && selection.cellPart == NotebookSelection::AboveCell;
     const bool isBehind = selection.isGap() && selection.cellPart == NotebookSelection::BelowCell;
     if (direction == MoveDirection::Next)
-        return isBefore ? cell : cell->node.next;
-    return isBehind ? cell : cell->node.previous;
+        return isBefore ? cell : cell->node().next;
+    return isBehind ? cell : cell->node().previous;
 }
 
 void selectEnd(Notebook& notebook, MoveDirection direction)
@@ -214,11 +214,11 @@ void selectGenerated(LivePlace const& place, MoveDirection direction)
         return;
     Cell& input = *place.listedCell();
     Cell* const end = FirstNonGeneratedCellAfter(input);
-    Cell* const last = end ? end->node.previous : input.notebook().cells.last();
+    Cell* const last = end ? end->node().previous : input.notebook().cells.last();
     if (last == &input)
         SelectGap(input.notebook(), input, NotebookSelection::BelowCell);
     else
-        selectAt(*input.node.next, *last, direction);
+        selectAt(*input.node().next, *last, direction);
 }
 
 void selectVisible(Notebook& notebook, MoveDirection direction)

@@ -18,7 +18,7 @@ namespace {
 Cell* lastToGo(Cell& cell)
 {
     Cell& last = LastCellOfGroup(cell);
-    for (Cell* member = &cell; member != last.node.next; member = member->node.next)
+    for (Cell* member = &cell; member != last.node().next; member = member->node().next)
         if (!IsOverwritableOutputCell(*member))
             return nullptr;
     return &last;
@@ -60,17 +60,17 @@ Cell* InputOfResult(Cell& cell)
 {
     if (cell.isOn(StyleOption::Evaluatable) || !IsGeneratedCell(cell))
         return nullptr;
-    Cell* before = cell.node.previous;
+    Cell* before = cell.node().previous;
     while (before && IsGeneratedCell(*before))
-        before = before->node.previous;
+        before = before->node().previous;
     return before && before->isOn(StyleOption::Evaluatable) ? before : nullptr;
 }
 
 Cell* FirstNonGeneratedCellAfter(Cell& cell)
 {
-    Cell* next = cell.node.next;
+    Cell* next = cell.node().next;
     while (next && IsGeneratedCell(*next))
-        next = next->node.next;
+        next = next->node().next;
     return next;
 }
 
@@ -95,12 +95,12 @@ void DeleteOldOutputCells(KernelTask& task)
     if (!input)
         return;
     CellListEdit edit(input->notebook(), EditsOfTask(task));
-    Cell* next = input->node.next;
+    Cell* next = input->node().next;
     while (Cell* const last = next ? lastToGo(*next) : nullptr) {
         for (bool isOver = false; !isOver;) {
             Cell& going = *next;
             isOver = &going == last;
-            next = going.node.next;
+            next = going.node().next;
             MoveSelectionFromOldOutput(going, *input);
             RememberOutputStyle(task, going);
             edit.remove(going);
@@ -126,7 +126,7 @@ void KeepSettingsOfMissingOutput(KernelTask& task)
     Cell* const input = task.replacedStyles ? InputOfTask(task) : nullptr;
     if (!input)
         return;
-    for (Cell* cell = input->node.next; cell && IsGeneratedCell(*cell); cell = cell->node.next)
+    for (Cell* cell = input->node().next; cell && IsGeneratedCell(*cell); cell = cell->node().next)
         task.replacedStyles->forget(cell->styleName);
     std::erase_if(keptSettings(), [](KeptSettings const& kept) { return !kept.input; });
     if (!task.replacedStyles->isEmpty())

@@ -155,7 +155,7 @@ std::vector<LiveRef<Cell>> insertCopies(CellListEdit& edit, Notebook& notebook, 
             keepKernel(edit, cell, *original);
         placedOf[original] = &cell;
         placed.emplace_back(cell);
-        original = original->node.next;
+        original = original->node().next;
     }
     return placed;
 }

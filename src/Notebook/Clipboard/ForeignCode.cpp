@@ -167,6 +167,6 @@ void TakeWithoutCode(Clipboard const& foreign, Clipboard& harmless)
             else
                 BecomeCharacters(*cell);
         }
-        cell = cell->node.next;
+        cell = cell->node().next;
     }
 }

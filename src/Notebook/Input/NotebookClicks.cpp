@@ -417,7 +417,7 @@ void optionClick(Notebook& notebook, CellClick const& click, CellHit const& hit)
     const CellSpan models =
         hit.level > 0 ? CellGroupSpanAtLevel(*click.cell, hit.level) : CellSpan{click.cell, click.cell};
     std::vector<char const*> names;
-    for (Cell* model = models.first; model; model = model == models.last ? nullptr : model->node.next)
+    for (Cell* model = models.first; model; model = model == models.last ? nullptr : model->node().next)
         names.push_back(model->styleName);
     std::vector<LiveRef<Cell>> alike;
     for (Cell& cell : notebook.cells)

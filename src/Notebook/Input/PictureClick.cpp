@@ -59,10 +59,10 @@ bool PlayClickedPicture(Cell& cell)
     if (!picture)
         return false;
     Cell *first = &cell, *last = &cell;
-    while (arePicturesOfAGroup(*first, first->node.previous))
-        first = first->node.previous;
-    while (arePicturesOfAGroup(*last, last->node.next))
-        last = last->node.next;
+    while (arePicturesOfAGroup(*first, first->node().previous))
+        first = first->node().previous;
+    while (arePicturesOfAGroup(*last, last->node().next))
+        last = last->node().next;
     if (first == last && cell.type != CellType::Movie && picture->sounds().empty())
         return false;
     SelectCellRange(cell.notebook(), *first, *last);

@@ -23,9 +23,9 @@ FixCoord levelWidth(Cell const& cell)
 
 Cell const* shownNeighbour(Cell const& cell, Cell* CellNode::*side)
 {
-    Cell const* at = cell.node.*side;
+    Cell const* at = cell.node().*side;
     while (at && at->isHidden)
-        at = at->node.*side;
+        at = at->node().*side;
     return at;
 }
 
@@ -44,8 +44,8 @@ GroupPart partOf(Cell const& cell, int level)
     const bool hides = CellGroupState(head) != GroupState::Open;
     const auto isHiddenIn = [&](Cell const* other) { return hides && isIn(other) && other->isHidden; };
     return {head, !isIn(shownNeighbour(cell, &CellNode::previous)),
-            !isIn(shownNeighbour(cell, &CellNode::next)), isHiddenIn(cell.node.previous),
-            isHiddenIn(cell.node.next)};
+            !isIn(shownNeighbour(cell, &CellNode::next)), isHiddenIn(cell.node().previous),
+            isHiddenIn(cell.node().next)};
 }
 
 // Of the cell's own bracket, which an error makes red and a fifth thicker, or of a group's.
@@ -200,7 +200,7 @@ static void drawHiddenSelection(Graphics& graphics, Cell const& head)
     if (icon.isEmpty() || CellIsClosed(head))
         return;
     FixCoord x = icon.left + Pixel;
-    for (Cell const* cell = head.node.next; cell && x < icon.right - Pixel; cell = cell->node.next) {
+    for (Cell const* cell = head.node().next; cell && x < icon.right - Pixel; cell = cell->node().next) {
         if (!CellIsInGroupOf(head, *cell))
             return;
         if (cell->isHidden && cell->selectionLevel >= 0)

@@ -23,9 +23,9 @@ HitPart partOfGroupBracket(Cell const& cell, int level, FixCoord y)
 {
     const Rect own = cell.frame.bracket;
     Cell& head = *CellNthParent(const_cast<Cell&>(cell), level);
-    Cell const* next = cell.node.next;
+    Cell const* next = cell.node().next;
     while (next && next->isHidden)
-        next = next->node.next;
+        next = next->node().next;
     if (y >= own.bottom && (!next || !CellIsInGroupOf(head, *next)))
         return HitPart::GapBelow;
     return y < own.top && &head == &cell ? HitPart::GapAbove : HitPart::Bracket;

@@ -241,7 +241,7 @@ bool NotebookView::layOutSomeBefore(Cell& last)
 {
     constexpr std::size_t moment = 60'000, ofCell = 100; // in characters to be read
     std::size_t done = 0;
-    for (LiveRef<Cell> cell = last; cell; cell = cell->node.previous) {
+    for (LiveRef<Cell> cell = last; cell; cell = cell->node().previous) {
         if (cell->isHidden || IsCellValid(*cell))
             continue;
         if (done > moment || (IsLayoutLong(*cell) && !layOutForMoment(*cell)))

@@ -143,7 +143,7 @@ PageBreaks::PageBreaks(Notebook& notebook, Cell const& last, FixCoord height)
         const std::vector<FixCoord> places = CellPageBreaks(cell, height, offset);
         return !places.empty() && places.front() > 0;
     };
-    for (Cell* cell = notebook.cells.first(); cell; cell = cell->node.next) {
+    for (Cell* cell = notebook.cells.first(); cell; cell = cell->node().next) {
         if (cell->isHidden)
             continue;
         if (offset > 0 && isForced(onPage.empty() ? nullptr : onPage.back(), *cell)) {
@@ -196,7 +196,7 @@ int PageBreaks::pageOf(Cell const& cell) const
 {
     Cell const* shown = &cell;
     while (shown && shown->isHidden)
-        shown = shown->node.previous;
+        shown = shown->node().previous;
     auto const found = shown ? pages.find(shown->number) : pages.end();
     return found == pages.end() ? 0 : found->second.last;
 }
