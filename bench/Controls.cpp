@@ -78,7 +78,10 @@ double millisecondsForMovement(std::string const& follower, bool asksKernel = fa
     // The mean: a movement that changes nothing takes no time.
     auto move = [&] {
         press->dragTo(pointAt(++step));
-        asksKernel ? showAnswers(window, cell) : show(window);
+        if (asksKernel)
+            showAnswers(window, cell);
+        else
+            show(window);
     };
     return 1e3 * bench::secondsFor(move, 50);
 }

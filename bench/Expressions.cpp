@@ -227,12 +227,20 @@ private:
     void polynomial()
     {
         const auto term = [this] { monomial(); };
-        below(2) ? row(term, "+", term) : row(term, "-", term, "+", term);
+        if (below(2))
+            row(term, "+", term);
+        else
+            row(term, "-", term, "+", term);
     }
 
     void term(int depth)
     {
-        const auto inner = [=, this] { depth > 0 ? sum(depth - 1) : polynomial(); };
+        const auto inner = [=, this] {
+            if (depth > 0)
+                sum(depth - 1);
+            else
+                polynomial();
+        };
         switch (below(6)) {
         case 0:
             return call("SqrtBox", inner);
@@ -247,7 +255,10 @@ private:
     void sum(int depth)
     {
         const auto each = [=, this] { term(depth); };
-        below(2) ? row(each, "+", each, "+", each) : row(each, "-", each, "+", each, "+", each);
+        if (below(2))
+            row(each, "+", each, "+", each);
+        else
+            row(each, "-", each, "+", each, "+", each);
     }
 };
 

@@ -101,7 +101,13 @@ private:
         Place renewed() const { return Place(block, node); }
 
         // To the next entry.
-        void move(bool forward) { forward ? moveForward() : moveBackward(); }
+        void move(bool forward)
+        {
+            if (forward)
+                moveForward();
+            else
+                moveBackward();
+        }
         void moveForward()
         {
             do

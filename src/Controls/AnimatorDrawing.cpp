@@ -30,7 +30,10 @@ public:
         bool isFirst = true;
         for (FloatPoint const& corner : corners) {
             const Point place = at(corner);
-            isFirst ? MoveTo(graphics, place.x, place.y, false) : LineTo(graphics, place.x, place.y, false);
+            if (isFirst)
+                MoveTo(graphics, place.x, place.y, false);
+            else
+                LineTo(graphics, place.x, place.y, false);
             isFirst = false;
         }
         graphics.drawPath(true, false);

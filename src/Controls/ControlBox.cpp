@@ -172,7 +172,10 @@ void ControlBox::valueChanged(bool isOwn)
 {
     invalidateFormat();
     CellServices const& services = GetCellServices();
-    isOwn ? services.contentEdited(Place::current()) : services.valueShown(Place::current());
+    if (isOwn)
+        services.contentEdited(Place::current());
+    else
+        services.valueShown(Place::current());
 }
 
 void ControlBox::markStale(ObjectValueNumber valueNumber)

@@ -117,7 +117,10 @@ private:
         later = GetMainLoop()->makeTimer([this, notebook, left = RememberSelection(*notebook)] {
             const bool isWaiting = isVisible() && notebook && notebook == frontNotebook() &&
                                    isSamePlace(RememberSelection(*notebook), left);
-            isWaiting ? findNext() : void(round = {});
+            if (isWaiting)
+                findNext();
+            else
+                round = {};
         });
         later->start(0, false);
     }

@@ -105,15 +105,27 @@ public:
             }
         }
         for (; passed > 0; --passed)
-            isLeft ? line.moveToLeft() : line.moveToRight();
+            if (isLeft)
+                line.moveToLeft();
+            else
+                line.moveToRight();
     }
 
 private:
     BoxSlot pop() { return isLeft ? line.popLeft() : line.popRight(); }
-    void push(BoxSlot box) { isLeft ? line.pushLeft(std::move(box)) : line.pushRight(std::move(box)); }
+    void push(BoxSlot box)
+    {
+        if (isLeft)
+            line.pushLeft(std::move(box));
+        else
+            line.pushRight(std::move(box));
+    }
     void pushBeyondGap(BoxSlot box)
     {
-        isLeft ? line.pushRight(std::move(box)) : line.pushLeft(std::move(box));
+        if (isLeft)
+            line.pushRight(std::move(box));
+        else
+            line.pushLeft(std::move(box));
     }
 
     // Goes on with the part that holds the end; false when the box is to be kept or cut as it is.

@@ -82,8 +82,12 @@ void PaperSearch::add(Box const& box, CellStyle* directives)
         hasLightMark |= placed->isText();
         isUnseen |= placed->hasLightGround();
     }
-    if (dynamic_cast<PrimitiveBox const*>(&box) && !box.is(BoxTypeNumber::RasterBox))
-        isLine(box) ? addLine(directives) : addArea(directives);
+    if (dynamic_cast<PrimitiveBox const*>(&box) && !box.is(BoxTypeNumber::RasterBox)) {
+        if (isLine(box))
+            addLine(directives);
+        else
+            addArea(directives);
+    }
     for (BoxSlot const& child : box.children())
         if (child && !found())
             add(*child, directives);

@@ -115,7 +115,10 @@ void drawAnnotation(Graphics& graphics, std::vector<Rect> const& pieces, BoxAnno
             graphics.paintRect(piece);
     } else {
         graphics.setForeground(style->font->color);
-        pieces.size() == 1 ? graphics.frameRect(pieces.front()) : outline(graphics, pieces);
+        if (pieces.size() == 1)
+            graphics.frameRect(pieces.front());
+        else
+            outline(graphics, pieces);
     }
     graphics.grestore();
 }

@@ -612,9 +612,14 @@ std::vector<OpenedCell> ShowContentOfCell(Cell& cell)
 
 void CloseAgain(std::vector<OpenedCell> const& opened)
 {
-    for (auto const& [cell, group] : opened)
-        if (cell && cell->isLinked())
-            group ? SetCellGroupState(*cell, *group) : setCellOpen(*cell, false);
+    for (auto const& [cell, group] : opened) {
+        if (!cell || !cell->isLinked())
+            continue;
+        if (group)
+            SetCellGroupState(*cell, *group);
+        else
+            setCellOpen(*cell, false);
+    }
 }
 
 bool SetSelectedGroupsOpen(Notebook& notebook, bool isOpen)

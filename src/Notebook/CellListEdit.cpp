@@ -291,7 +291,10 @@ private:
         CellList& cells = listOf(undo, coming);
         coming.selectionLevel = -1;
         Cell* const place = placeIn(cells);
-        place ? cells.insertBefore(std::move(waiting), place) : cells.insertBehind(std::move(waiting));
+        if (place)
+            cells.insertBefore(std::move(waiting), place);
+        else
+            cells.insertBehind(std::move(waiting));
         FinishConversionWhenIdle(coming);
         InvalidateCellLayout(coming);
         invalidateAround(coming);

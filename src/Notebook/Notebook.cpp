@@ -296,8 +296,13 @@ void Notebook::invalidate(Cell& cell, Rect const& rect)
 
 void Notebook::setModified(bool isModified)
 {
-    isModified ? NoteNotebookChange(*this) : ForgetChosenValues(*this);
-    isModified ? undoHistory->contentChanged() : undoHistory->contentSaved();
+    if (isModified) {
+        NoteNotebookChange(*this);
+        undoHistory->contentChanged();
+    } else {
+        ForgetChosenValues(*this);
+        undoHistory->contentSaved();
+    }
     if (std::exchange(modified, isModified) != isModified && display)
         display->modifiedChanged();
 }

@@ -95,8 +95,12 @@ void setOptions(ExprObject const* call, OptionTarget target, InitPass pass, std:
         if (complaint.isMade && pass == InitPass::Full && isKnownOption(rule))
             leftOutOptions.push_back({path, rule->text(1)});
     }
-    if (changed != before)
-        isForSession ? SetSessionCellStyle(changed) : ApplyGlobalOptionChanges(changed);
+    if (changed == before)
+        return;
+    if (isForSession)
+        SetSessionCellStyle(changed);
+    else
+        ApplyGlobalOptionChanges(changed);
 }
 
 bool isSequence(ExprObject const* expression)

@@ -38,7 +38,10 @@ std::string userFullName()
         login[0] = char(login[0] - 'a' + 'A');
     std::string name;
     for (char character : field.substr(0, field.find_first_of(";,")))
-        character == '&' ? name += login : name += character;
+        if (character == '&')
+            name += login;
+        else
+            name += character;
     return name.empty() ? std::string(unknown) : name;
 }
 

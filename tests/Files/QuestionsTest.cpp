@@ -226,7 +226,10 @@ TEST_F(Questions, AYesIsNoneToWhatOthersWriteMeanwhile)
 {
     const auto writeAnother = [this] { folder.write("a.nb", "another"); };
     for (const bool isMissing : {true, false}) {
-        isMissing ? void(std::filesystem::remove(path)) : void(folder.write("a.nb", "other"));
+        if (isMissing)
+            std::filesystem::remove(path);
+        else
+            folder.write("a.nb", "other");
         answerWith(isMissing ? AlertButton::YesByDefault : AlertButton::Yes, [=] {
             writeAnother();
             answerWith(AlertButton::No);

@@ -59,8 +59,9 @@ public:
             EvaluateSelectedCells(*notebook, {});
             return "evaluate";
         case 2:
-            if (Kernel* const kernel = KernelForPlace({*notebook, nullptr}, Launch::Never))
-                kernel->isEvaluating() ? AbortEvaluation(*kernel) : void();
+            if (Kernel* const kernel = KernelForPlace({*notebook, nullptr}, Launch::Never);
+                kernel && kernel->isEvaluating())
+                AbortEvaluation(*kernel);
             return "abort";
         case 3:
         case 4:

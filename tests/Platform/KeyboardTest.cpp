@@ -230,7 +230,10 @@ TEST_F(Keyboard, KnowsTheRulesOfTheUserWithoutHisDisk)
     }
     qunsetenv("XCOMPOSEFILE");
     qputenv("HOME", home);
-    settings.isNull() ? qunsetenv("XDG_CONFIG_HOME") : qputenv("XDG_CONFIG_HOME", settings);
+    if (settings.isNull())
+        qunsetenv("XDG_CONFIG_HOME");
+    else
+        qputenv("XDG_CONFIG_HOME", settings);
 }
 
 TEST_F(Keyboard, JoinsDeadKeysThatComeAsKeys)

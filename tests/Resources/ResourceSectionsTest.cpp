@@ -38,7 +38,10 @@ TEST(ResourceSections, AnyLineEndGivesTheSameTexts)
     for (std::string_view lineEnd : {"\n", "\r", "\r\n"}) {
         std::string file;
         for (char character : lines)
-            character == '\n' ? file += lineEnd : file += character;
+            if (character == '\n')
+                file += lineEnd;
+            else
+                file += character;
         EXPECT_EQ(textOf(file, "a"), "one\n\ntwo");
         EXPECT_EQ(textOf(file, "b"), "three");
     }

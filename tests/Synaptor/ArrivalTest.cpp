@@ -80,7 +80,10 @@ void readAll(TokenStore& store, BlockRef first)
         if (token->array && !opens)
             sum += std::size_t(static_cast<const char*>(token->array->data)[token->array->count * 4 - 1]);
         testing::Test::RecordProperty("sum", int(sum & 1));
-        opens ? reader.open() : reader.take();
+        if (opens)
+            reader.open();
+        else
+            reader.take();
     }
     EXPECT_EQ(reader.offset(), store.completeSize());
 }

@@ -75,7 +75,10 @@ void FormulaSheet::placeItems()
 {
     PageFiller page;
     for (SheetFormula& item : items)
-        item.box ? page.addFormula(item) : page.addHeading(item);
+        if (item.box)
+            page.addFormula(item);
+        else
+            page.addHeading(item);
     page.endLine();
     pageWidth = CeilToPoint(std::max(page.width, LineWidth / 2) + Margin);
     pageHeight = CeilToPoint(page.bottom + Margin);

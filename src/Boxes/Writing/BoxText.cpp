@@ -37,8 +37,10 @@ bool suspendBreaks(TextStream* stream, bool unlimitedWidth)
 
 void resumeBreaks(TextStream* stream, bool unlimitedWidth, bool modeBefore)
 {
-    unlimitedWidth ? SetTextStreamLineBreakMode(stream, modeBefore)
-                   : SetTextStreamUnitMode(stream, modeBefore);
+    if (unlimitedWidth)
+        SetTextStreamLineBreakMode(stream, modeBefore);
+    else
+        SetTextStreamUnitMode(stream, modeBefore);
 }
 
 bool isOperandToken(Box const* box)

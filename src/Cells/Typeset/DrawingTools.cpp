@@ -194,7 +194,10 @@ public:
     bool trackCommand(DesktopWindow*, CommandRecord const& record) override
     {
         const bool isUndo = record.command == CommandOrOption::Undo;
-        isUndo ? takeBackCorner() : finishAsDrawn();
+        if (isUndo)
+            takeBackCorner();
+        else
+            finishAsDrawn();
         return isUndo;
     }
     bool trackModifiersChanged() override { return false; }

@@ -96,7 +96,10 @@ void takeValue(LiveRef<Cell> const& cell, ControlRef const& field, FieldCaret ca
         }
         {
             const CellScope scope(*cell);
-            value ? fieldOf(field).setTypedValue(typed, value) : fieldOf(field).refuseTyped(typed);
+            if (value)
+                fieldOf(field).setTypedValue(typed, value);
+            else
+                fieldOf(field).refuseTyped(typed);
         }
         if (!value)
             return CellChanged(*cell, CellChange::Layout);

@@ -395,7 +395,10 @@ void SetFieldAtCaret(Notebook& notebook, int number, std::u16string const& text)
     bool isSelected = false;
     actOnControl(notebook, number,
                  [&](ControlBox const& control) { isSelected = control.is(BoxFlag::InputField); });
-    if (isSelected)
-        text.empty() ? void(DoEditingCommand(notebook, CommandOrOption::DeletePrevious))
-                     : TypeTextAtSelection(notebook, text);
+    if (!isSelected)
+        return;
+    if (text.empty())
+        DoEditingCommand(notebook, CommandOrOption::DeletePrevious);
+    else
+        TypeTextAtSelection(notebook, text);
 }

@@ -301,7 +301,10 @@ void DumpGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
 {
     begin(stroke && fill ? "fill and stroke path " : stroke ? "stroke path " : "fill path ");
     output.putPath(path);
-    stroke ? endStroked() : endFilled();
+    if (stroke)
+        endStroked();
+    else
+        endFilled();
 }
 
 void DumpGraphics::drawControl(ControlInfo const& info)

@@ -176,8 +176,10 @@ private:
         constexpr int firstShape = 0x30, lastShape = 0x8F;
         if (operation >= firstShape && operation <= lastShape)
             playShape(operation);
+        else if (operation < 0x20)
+            playState(operation);
         else if (operation < firstShape)
-            operation < 0x20 ? playState(operation) : playText(operation);
+            playText(operation);
         else
             playData(operation);
     }

@@ -51,13 +51,19 @@ void Matrix4::setRotation(double radians, Vector3 const& axis)
 void Matrix4::setAlignXYToY(double x, double y)
 {
     const double length = std::hypot(x, y);
-    length == 0 ? setIdentity() : setRotationZ(y / length, x / length);
+    if (length == 0)
+        setIdentity();
+    else
+        setRotationZ(y / length, x / length);
 }
 
 void Matrix4::setAlignYZToMinusZ(double y, double z)
 {
     const double length = std::hypot(y, z);
-    length == 0 ? setIdentity() : setRotationX(-z / length, -y / length);
+    if (length == 0)
+        setIdentity();
+    else
+        setRotationX(-z / length, -y / length);
 }
 
 void Matrix4::setLookAlong(Vector3& direction)

@@ -179,8 +179,12 @@ int DeleteByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
         if (CommitEdit(selection, nullptr))
             continue;
         // Where a structure begins or ends there is nothing to delete: the caret goes on into it.
-        if (selection.isCaret() && selection.left() == before.left())
-            isForward ? MoveNext(selection, 1) : MovePrevious(selection, 1);
+        if (selection.isCaret() && selection.left() == before.left()) {
+            if (isForward)
+                MoveNext(selection, 1);
+            else
+                MovePrevious(selection, 1);
+        }
         if (selection.sameAs(before) || selection.isRange())
             break;
     }

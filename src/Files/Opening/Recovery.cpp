@@ -477,7 +477,10 @@ bool openKept(RecoveredNotebook kept, fs::path const& path)
     ReadFileFacts(*notebook);
     notebook->setModified(true);
     own().left[notebook->number] = path;
-    kept.isWhole ? showInPlace(std::move(made)) : void(ShowDocument(std::move(made)));
+    if (kept.isWhole)
+        showInPlace(std::move(made));
+    else
+        ShowDocument(std::move(made));
     if (notebook)
         RefreshStyleSheetOf(*notebook);
     if (!kept.isWhole)

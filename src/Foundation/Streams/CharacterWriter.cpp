@@ -170,10 +170,12 @@ void CharacterWriter::writeInString(char c)
         putEscaped(c, 2 * outermost - 1);
     else if (c == '\t')
         putEscaped('t', outermost);
-    else if (c != '*')
-        modes.rawNewlines ? writeLineEnd() : putEscaped('n', outermost);
-    else
+    else if (c == '*')
         put("\\[RawStar]");
+    else if (modes.rawNewlines)
+        writeLineEnd();
+    else
+        putEscaped('n', outermost);
 }
 
 void CharacterWriter::writeOutsideStrings(char c, bool isEscaped)

@@ -244,7 +244,10 @@ void setStreamPosition(PacketCall& call)
     KernelStream& stream = takeStream(call);
     const std::int64_t place = call.longInteger();
     stream.file.clear();
-    stream.isForReading ? void(stream.file.seekg(place)) : void(stream.file.seekp(place));
+    if (stream.isForReading)
+        stream.file.seekg(place);
+    else
+        stream.file.seekp(place);
     require(stream.file.good());
 }
 

@@ -321,6 +321,8 @@ void MoveSelection(Notebook& notebook, PacketOrigin const& origin, MoveDirection
         break;
     }
     for (count = std::min(count, notebook.cells.size() + 1); count > 0; --count)
-        unit == MoveUnit::CellContents ? moveByContents(notebook, direction)
-                                       : moveByCells(notebook, direction, unit == MoveUnit::CellGroup);
+        if (unit == MoveUnit::CellContents)
+            moveByContents(notebook, direction);
+        else
+            moveByCells(notebook, direction, unit == MoveUnit::CellGroup);
 }

@@ -348,9 +348,12 @@ private:
             tellState();
             if (isPaused)
                 timer->stop();
-            if (player)
-                isPaused ? player->stop() : player->start();
-            else if (!isPaused)
+            if (player) {
+                if (isPaused)
+                    player->stop();
+                else
+                    player->start();
+            } else if (!isPaused)
                 step();
             return;
         case Slower:

@@ -38,9 +38,12 @@ public:
     {
         const bool isThere =
             cell && pictureIn(*cell) && pictureIn(*cell)->soundAt(view.inCell(*cell, point)) == sound;
-        if (isThere != std::exchange(isPlaying, isThere))
-            isThere ? SoundOutput::shared().play(sound, SoundMode::Overlay)
-                    : SoundOutput::shared().remove(*sound);
+        if (isThere == std::exchange(isPlaying, isThere))
+            return;
+        if (isThere)
+            SoundOutput::shared().play(sound, SoundMode::Overlay);
+        else
+            SoundOutput::shared().remove(*sound);
     }
     void release(CellsView&, Point) override {}
     bool scrollsSideways() const override { return false; }

@@ -176,7 +176,10 @@ bool NotebookView::layOut(Cell& cell, Patience patience)
         updateAfter(cell.unreadText().empty() ? BetweenMoments : UntilWindowShows);
         return false;
     }
-    patience == Patience::None ? LayoutCell(cell) : ValidateCell(held);
+    if (patience == Patience::None)
+        LayoutCell(cell);
+    else
+        ValidateCell(held);
     return held && held->isLinked();
 }
 

@@ -240,9 +240,12 @@ void NotebookView::focusChanged(bool hasFocus)
         isClicked = false;
     }
     takesKeys = hasFocus;
-    hasFocus ? caret.restart() : caret.stop();
-    if (!hasFocus)
+    if (hasFocus) {
+        caret.restart();
+    } else {
+        caret.stop();
         shownTemplate.hide();
+    }
     markSelection();
     if (Cell* const cell = notebook.selection.content ? notebook.selection.anchorCell : nullptr)
         notebook.invalidate(*cell, CellBounds(*cell));

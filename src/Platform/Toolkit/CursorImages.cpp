@@ -100,7 +100,10 @@ QPainterPath readLines(char const* lines)
             continue;
         }
         for (bool isFirst = true; numbers >> x >> separator >> y; isFirst = false)
-            isFirst ? path.moveTo(x, y) : path.lineTo(x, y);
+            if (isFirst)
+                path.moveTo(x, y);
+            else
+                path.lineTo(x, y);
     }
     return path;
 }

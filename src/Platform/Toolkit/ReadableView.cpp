@@ -17,7 +17,10 @@ ReaderOfEvents otherReader = nullptr;
 
 void send(QAccessibleEvent& event)
 {
-    otherReader ? otherReader(event) : QAccessible::updateAccessibility(&event);
+    if (otherReader)
+        otherReader(event);
+    else
+        QAccessible::updateAccessibility(&event);
 }
 
 ReadableControls const* controlsOf(ViewWidget const* widget)
@@ -151,7 +154,10 @@ public:
             return;
         QAccessibleEvent description(this, QAccessible::DescriptionChanged);
         QAccessibleValueChangeEvent value(this, text(QAccessible::Value));
-        valueInterface() ? send(value) : send(description);
+        if (valueInterface())
+            send(value);
+        else
+            send(description);
     }
 
     QString text(QAccessible::Text kind) const override

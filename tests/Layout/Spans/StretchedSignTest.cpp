@@ -307,7 +307,10 @@ TEST_F(StretchedSigns, OnlyShapesThatFitAreMerged)
     // One contour that has both legs, on one side or on both.
     const auto arch = CountedRef<GraphicsPath>::make();
     for (const Point corner : {Point{0, 0}, {30, 0}, {30, 10}, {20, 10}, {20, 5}, {10, 5}, {10, 10}, {0, 10}})
-        arch->isEmpty() ? arch->moveTo(corner) : arch->lineTo(corner);
+        if (arch->isEmpty())
+            arch->moveTo(corner);
+        else
+            arch->lineTo(corner);
     arch->closePath();
     const CountedRef<GraphicsPath> gate = MergeOutlines(*arch, *below, false);
     ASSERT_TRUE(gate);
@@ -318,7 +321,10 @@ TEST_F(StretchedSigns, OnlyShapesThatFitAreMerged)
             CountedRef<GraphicsPath> bowl = CountedRef<GraphicsPath>::make();
             for (const Point corner :
                  {Point{0, 40}, {10, 40}, {10, 45}, {20, 45}, {20, 40}, {30, 40}, {30, 50}, {0, 50}})
-                bowl->isEmpty() ? bowl->moveTo(corner) : bowl->lineTo(corner);
+                if (bowl->isEmpty())
+                    bowl->moveTo(corner);
+                else
+                    bowl->lineTo(corner);
             bowl->closePath();
             return bowl;
         }(),
