@@ -100,7 +100,7 @@ public:
     // What is in here belongs to the cell's notebook from now on, wherever it came from.
     virtual void joinNotebook();
     virtual Cell* inlineCellAt(Point) const { return nullptr; }
-    // Its characters in here.
+    // The characters of the inline cell in this content.
     virtual ContentSelection::Range rangeOfInlineCell(Cell const&) const { return {}; }
     // Where a motion comes to that leads out of the inline cell.
     virtual void selectBeside(ContentSelection& selection, Cell const& inside, CommandOrOption motion);

@@ -30,9 +30,9 @@ std::optional<CellForm> FormForKernel(Cell& cell);
 // new one, as far as there is such a place.
 CellForm ExchangeForm(Cell& cell, CellForm form);
 
-// Whether its text still says it in the other form.
+// Whether the cell's text still says the content in the other form.
 bool IsConversionPending(Cell const& cell);
-// Before its style changes, by which it is read.
+// Before the cell's style changes, by which that text is read.
 void FinishConversion(Cell& cell);
 // In an idle pass, for a cell that comes into a notebook.
 void FinishConversionWhenIdle(Cell& cell);

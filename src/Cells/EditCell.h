@@ -38,9 +38,9 @@ private:
     bool const isOutermost;
 };
 
-// Asks whoever may refuse, records Undo, and runs the change as one walk. It answers whether it changed
-// anything; a change that did nothing leaves no record. False as well when the change was refused or the cell
-// has gone.
+// Asks whoever may refuse, records Undo, and runs `change` as one walk; `change` answers false where it can't
+// be done. Answers whether it was done, also when all is as before: then nothing is recorded. False as well
+// when somebody has refused, or the cell has gone.
 bool EditCell(LiveRef<Cell> cell, UndoType type,
               std::function<bool(CellContent&, ContentSelection&)> const& change);
 
@@ -59,7 +59,7 @@ enum class CellChange
 // What a kernel has written becomes the user's own: it is not written over any more, and loses a label that
 // tells nothing true from then on.
 void MakeCellUsersOwn(Cell& cell);
-// The same with its label, which still tells where it is from.
+// The same, but the cell keeps its label, which still tells where it is from.
 void KeepResult(Cell& cell);
 // The cell is what that text says, of which nobody has read anything yet.
 void SetStoredText(Cell& cell, std::string text);

@@ -42,7 +42,7 @@ struct EditReport
 
     // The characters that a refused edit leaves.
     void setRange(int start, int end);
-    // Those whose boxes or looks have changed, counted in the box that reports them.
+    // The characters whose boxes or looks have changed, counted in the box that reports them.
     void setChange(int start, int end);
     void addChange(int start, int end);
 

@@ -8,7 +8,7 @@ class Graphics;
 class Selection;
 
 void SelectionShow(Selection& selection, bool isShown = true);
-// Its type becomes SelectNone.
+// The type of the selection becomes SelectNone.
 void SelectionHide(Selection& selection);
 void SelectionErase(Selection& selection);
 bool SelectionIsShown(Selection const& selection);

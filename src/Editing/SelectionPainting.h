@@ -11,7 +11,8 @@ struct Font;
 // How far a caret stands off the box or the characters beside it.
 constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
 
-// As wide on the screen at every magnification. It is inverted, so that the second time takes it away.
+// The caret is as wide on the screen at every magnification. It inverts what is there, so that the second
+// time takes it away.
 void PaintCaret(Graphics& graphics, Rect const& caret, double magnification);
 
 // The first line, the lines between and the last one; empty ones do not count. Where the selection does not

@@ -29,7 +29,7 @@ public:
     virtual bool hasChange() const = 0;
     // False when the place of the change is gone.
     virtual bool isPossible() const { return true; }
-    // It has no change yet, but its command goes on.
+    // The step has no change yet, but its command goes on.
     virtual bool isWaiting() const { return false; }
     // What is still to come of a command that was taken back: a step that waits in its place. Null when all
     // is there.

@@ -27,13 +27,13 @@ void SelectGapBehindCells(Notebook& notebook);
 
 // Only the label of a cell, or the line above it: the cell stays where it is cleared.
 bool IsLabelSelected(NotebookSelection const& selection);
-// Their places are empty afterwards; the caret stands there. Those that are only moved keep what refers to
-// them.
+// What becomes of the cells that are taken out: those that are only moved keep what refers to them.
 enum class ClearedCells
 {
     Deleted,
     Moved
 };
+// Takes the selected cells out, or only empties the selected label. The caret stands there then.
 bool ClearSelectedCells(Notebook& notebook, ClearedCells cleared);
 bool DuplicateSelectedCells(Notebook& notebook);
 // Results that the user has put somewhere without the input that they answer are his own: it would take what
@@ -41,7 +41,7 @@ bool DuplicateSelectedCells(Notebook& notebook);
 void KeepLoneResults(std::vector<LiveRef<Cell>> const& copies);
 // A new cell behind the selected one, with a copy of its content but none of its options.
 bool CopyContentToNewCell(Notebook& notebook);
-// They become one, in the style of the first.
+// The selected cells become one, in the style of the first.
 bool MergeSelectedCells(Notebook& notebook);
 // What is selected becomes a cell of its own, and so does what stands behind it.
 bool SplitCellAtSelection(Notebook& notebook);
@@ -63,7 +63,7 @@ bool PlaySelectedMovies(Notebook& notebook);
 // From then on the user groups the cells of the notebook.
 bool GroupSelectedCells(Notebook& notebook);
 bool UngroupSelectedCells(Notebook& notebook);
-// A kernel may fill the group when it opens. False when it has gone meanwhile.
+// A kernel may fill the group when it opens. False when the group has gone meanwhile.
 bool SetGroupOpen(Notebook& notebook, Cell& head, bool isOpen);
 // Opens the cell, and the groups that hide it, for somebody who is led there. What was closed can be closed
 // again when he goes on.

@@ -40,5 +40,5 @@ int CellCounterValue(Cell& cell, std::string_view name);
 std::vector<std::pair<char const*, int>> CellCounterValues(Cell& cell);
 // Before the cell, for a copy of it.
 std::vector<CounterChange> CountersBefore(Cell& cell);
-// That the style sets or adds to.
+// Those that the style sets or adds to.
 std::vector<char const*> CountersOfStyle(CellStyle const* style);

@@ -54,7 +54,7 @@ public:
     void markErrors(Cell& cell, bool hasErrors);
     // As it would stand in a file.
     void setContent(Cell& cell, ExprObject const* written);
-    // Its named style, and the options that it sets itself.
+    // The cell's named style, and the options that it sets itself.
     void setStyle(Cell& cell, char const* name, CellStyle* own);
 
 private:

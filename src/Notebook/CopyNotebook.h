@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-// It looks as the original and is as trusted, also when that has closed, and nothing in it acts.
+// The copy looks as the original and is as trusted, also when that has closed, and nothing in it acts.
 void BecomeCopyOf(Notebook const& original, Notebook& copy);
 
 // Behind the cells that the notebook has, in their order, with the groups that are among them. From then on

@@ -11,13 +11,13 @@ struct CommandRecord;
 
 void InitEditingCommands();
 
-// False when the notebook has no use for it.
+// False when the notebook has no use for the key.
 bool HandleNotebookKey(Notebook& notebook, DesktopEvent const& event);
 // Any command on the notebook or its selection, also where no window shows it; answers whether it did
 // anything.
 bool DoNotebookCommand(Notebook& notebook, CommandRecord const& record);
-// Those from InsertChar to Dump. The cell around the caret has the first say; at gaps, on selected cells and
-// where the caret would leave its cell the notebook has. Answers how many repetitions were left.
+// Commands from InsertChar to Dump. The cell around the caret has the first say; at gaps, on selected cells
+// and where the caret would leave its cell the notebook has. Answers how many repetitions were left.
 int DoEditingCommand(Notebook& notebook, CommandOrOption command, int count = 1);
 // Whether text can be typed at the selection. At a gap a new cell is made for it.
 bool PrepareTyping(Notebook& notebook);

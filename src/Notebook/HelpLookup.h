@@ -14,10 +14,10 @@ Notebook* FindHelpViewer();
 // be read.
 bool IsHelpBrowser(Notebook const& notebook);
 Notebook* FindHelpBrowser();
-// A new one, without a page. It does not show yet.
+// A new viewer, without a page. It does not show yet.
 Notebook* MakeHelpViewer();
 
-// False once a kernel has answered that it knows of none.
+// False once a kernel has answered that it knows of no documentation.
 bool MayHaveDocumentation();
 
 // The name or the word at the caret; without one the page that the user has chosen to begin with. False,

@@ -7,7 +7,7 @@
 class DesktopWindow;
 class Notebook;
 
-// Its notebook; null for other windows and for none.
+// The notebook that the window shows; null for other windows and for none.
 Notebook* WindowNotebook(DesktopWindow* window);
 DesktopWindow* FindWindowByNotebookNumber(int number);
 // A click leaves the document in front that the user works in.

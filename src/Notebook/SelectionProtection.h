@@ -14,7 +14,7 @@ enum class SelectionChange
 // Asks the user before the first change of a notebook that was made for viewing. Whoever calls it is in no
 // walk.
 bool ConfirmNotebookEdit(Notebook& notebook);
-// That is asked here too.
+// Whether the change is refused, after a message. The question of ConfirmNotebookEdit is asked here, too.
 bool IsSelectionProtected(Notebook& notebook, SelectionChange change);
 
 // Kernels write into protected notebooks too.

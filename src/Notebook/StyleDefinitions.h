@@ -38,17 +38,17 @@ std::string FolderOfNotebook(Notebook const& notebook);
 std::string StyleSheetOfNotebook(Notebook const& notebook);
 // What a style sheet takes over from others, as definitions of a notebook; null for any other notebook.
 ExprRef DefinitionsBelow(Notebook const& sheet);
-// Whether it is a style sheet whose cells look as what they take over says.
+// Whether the notebook is a style sheet whose cells look as what they take over says.
 bool ShowsDefinitions(Notebook& notebook);
-// Those on which the definitions in a style sheet stand, as it names them.
+// The sheets on which the definitions in a style sheet stand, as it names them.
 std::vector<std::string> SheetsBelow(Notebook const& sheet);
 // Whether the notebook itself says anything about styles, besides which sheet it has.
 bool HasOwnStyleDefinitions(Notebook const& notebook);
 // With Undo. What the notebook itself says about styles stays, until the sheet that it has is chosen again. A
 // style sheet takes over what that one says.
 void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name);
-// Its file is about to lie in that folder. A sheet beside the notebook that it would not find from there is
-// named by its path.
+// The notebook's file is about to lie in that folder. A sheet beside the notebook that it would not find from
+// there is named by its path.
 void KeepStyleSheetFrom(Notebook& notebook, std::string const& folder);
 // Makes the user's sheets, as they are found from that folder, part of the notebook, for readers without
 // them.

@@ -9,7 +9,7 @@ struct Cell;
 bool IsCellValid(Cell const& cell);
 void LayoutCell(Cell& cell);
 void ValidateCell(LiveRef<Cell> cell);
-// It alone has to be laid out again; CellChanged tells the cells around it, too.
+// The cell alone has to be laid out again; CellChanged tells the cells around it, too.
 void InvalidateCellLayout(Cell& cell);
 // All that it shows is made anew, though nothing in the cell has changed.
 void FormatCellAnew(Cell& cell);

@@ -76,17 +76,17 @@ public:
     // What a file keeps of how it looks and sounds, for programs that can't draw it. Rules that the cell has
     // already stay as they are.
     std::vector<ExprRef> keptLooks() const;
-    // Its own, and those of the plots in it.
+    // The picture's own, and those of the plots in it.
     std::vector<CountedRef<Sound>> sounds() const;
     // Of the plot there; null without any.
     CountedRef<Sound> soundAt(Point point) const;
-    // False without any. They end with the cell.
+    // Sounds end with the cell. False when there are none.
     bool playSounds(SoundMode mode) const;
     // Movies go on when they are drawn again.
     void stopPlaying() const;
 
 private:
-    // These load what they name when it is first needed.
+    // Both load what they name when it is first needed.
     void openPicture();
     Bitmap* keptPicture() const;
     void drawWhole(Graphics& graphics, Rect const& place) const;

@@ -28,7 +28,8 @@ public:
     // for a new drawing, and the old one is shown meanwhile. The size is in points, at this magnification and
     // density of pixels.
     Bitmap* look(FloatPoint const& size, double magnification, double density);
-    // It will be looked at like this, maybe: drawn after all that somebody has seen, while there is room.
+    // Somebody may look at the picture like this soon: it is drawn after all that somebody has seen, while
+    // there is room.
     void expect(FloatPoint const& size, double magnification, double density);
     // What there is without asking for anything.
     Bitmap* latest() const { return bitmap.get(); }

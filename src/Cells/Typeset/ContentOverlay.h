@@ -20,7 +20,7 @@ public:
     ContentOverlay(ContentOverlay const&) = delete;
     ContentOverlay& operator=(ContentOverlay const&) = delete;
 
-    // It looks different now.
+    // What the function draws looks different now.
     void changed() const;
     static void drawOver(Cell const& cell, Graphics& graphics);
 

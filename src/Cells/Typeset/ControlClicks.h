@@ -24,11 +24,11 @@ PointedControl FindControlAt(Cell& cell, Point point);
 void PointAtControl(Cell* cell, Point point);
 // What a click there operates is selected, too, for the keys. Buttons are not: they may act on the selection.
 void SelectControlAt(Cell& cell, Point point);
-// Whether it is more than a frame for what can be edited.
+// Whether the control is more than a frame for what can be edited.
 bool TakesKeys(ControlBox const& control);
-// The one that is all that is selected; null for none.
+// The control that is all that is selected; null for none.
 ControlBox* SelectedControl(Selection const& selection);
-// That of the notebook, or the field with the caret; null for none.
+// The control that is selected in the notebook, or the field with the caret; null for none.
 ControlBox* ControlWithKeys(Notebook& notebook);
 // False where more would be selected than the control.
 bool SelectControl(Cell& cell, ControlBox& control);

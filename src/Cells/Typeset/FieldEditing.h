@@ -65,7 +65,8 @@ class FieldGuard
 public:
     explicit FieldGuard(Notebook& notebook);
 
-    // Afterwards. True when the command was one that stays in the field, which is then all it does.
+    // When the command has been carried out: brings the selection back into the field that it has left.
+    // Whether the command was one for the field, which then is all that it does.
     bool keepsIn(CommandOrOption command);
 
 private:

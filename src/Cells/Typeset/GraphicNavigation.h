@@ -4,8 +4,8 @@
 class Notebook;
 struct Cell;
 
-// A drawing tool is put away first. Then it goes from the element to the graphic, and from there behind it.
-// False where neither is selected.
+// The selection goes from the element to the graphic, and from there behind it; a drawing tool is put away
+// first. False where neither is selected.
 bool LeaveGraphic(Notebook& notebook);
 // Whether the cell is all that an element of a graphic shows: nothing can be written beside it.
 bool IsTextOfElement(Cell const& cell);

@@ -17,8 +17,8 @@ std::unique_ptr<ContentPress> PressGraphic(Cell& cell, Point point, unsigned mod
 // The cell with the graphic in which a drawing tool draws there: texts are a part of what it draws on. Null
 // where none draws.
 Cell* DrawnCellAt(Cell& outer, Point point);
-// That with the selected elements of which a handle is there. At the edge of a graphic these lie outside of
-// the cell's content. Null without one.
+// The cell with the selected elements of which a handle lies at that point; null when none does. At the edge
+// of a graphic handles lie outside of the cell's content.
 Cell* CellOfHandleAt(Cell const& outer, Point point);
 bool IsGraphicAt(Cell& outer, Point point);
 // A graphic or picture there on which the drawing tool that is chosen does not draw.

@@ -47,8 +47,8 @@ int Linebreak(Selection& selection, int count);
 
 // Structure (Structures.cpp). What is selected goes into parentheses when it binds less tightly than that.
 int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure);
-// Nobody wants a script in an empty one: the same key once more changes nothing, and the other one takes that
-// back first, which answers false.
+// Whether the selection stands in an empty script of that type: its key once more changes nothing. An empty
+// script of the other type is taken back, since nobody wants a script in it.
 bool GoesOnInEmptyScript(Selection& selection, BoxTypeNumber type);
 // A script that has begun with an empty base needs none where formulas are read: ²³⁸U. One goes on in it.
 void LeaveBaseOut(Selection& selection);

@@ -19,8 +19,8 @@ enum class UnitUse
     Delete
 };
 
-// It keeps what stands beside it together, as a bracket and its matrix, and nobody sees it: whatever passes
-// it goes on.
+// Whether the box only keeps together what stands beside it, as a bracket and its matrix. Nobody sees a
+// joiner: whatever passes it goes on.
 bool IsJoiner(Box const& box);
 // Whether the box is one unit.
 bool IsWordMotionUnit(Box const& box);

@@ -29,8 +29,8 @@ public:
     // Copies of these, in their order.
     void setCells(std::vector<Cell*> const& cells);
     void setCopyOf(Clipboard const& other);
-    // These were made for the clipboard's notebook, whose origin stays. A piece of another notebook is as
-    // trusted as that.
+    // The cell or piece was made for the clipboard's notebook, whose origin stays. A piece of another
+    // notebook is as trusted as that.
     void setCell(CellOwner cell);
     void setPiece(CellOwner piece, Notebook const* source = nullptr);
     // In which the piece is written, wherever it stood.

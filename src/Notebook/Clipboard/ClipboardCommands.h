@@ -17,7 +17,8 @@ bool ClearSelection(Notebook& notebook);
 char const* FormToKeep(Notebook& notebook, Clipboard const& clipboard);
 // In the place of what is selected.
 bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, InsertionSettings const& use = {});
-// A sound alone becomes that of a picture, behind the one that it has. False for anything else.
+// A sound alone becomes that of a picture, behind the one that it has. False for anything else, and where the
+// cell may not be changed.
 bool PasteSoundsOnto(Cell& cell, Clipboard const& clipboard);
 // What is in the clipboard comes to stand in front of the next cell, null for the end, and the others go.
 bool ReplaceCells(Notebook& notebook, std::vector<Cell*> const& replaced, Clipboard const& clipboard,

@@ -13,7 +13,7 @@ enum class CompletionChoice
     FromMenu,  // of all that fit
     CommonPart // only what they share
 };
-// False, after a message, when nothing was inserted.
+// Whether anything was inserted. The user hears when nothing goes on so, unless he has typed on meanwhile.
 bool CompleteName(Notebook& notebook, CompletionChoice choice);
 // Whether the caret stands behind the beginning of an alias.
 bool IsAliasOpen(Notebook const& notebook);

@@ -21,7 +21,7 @@ struct PointerPlace
     // The box there; null for none. Good for a walk only.
     Box const* box() const;
 };
-// Those around the box that have event functions, from the outermost in.
+// The boxes around this one that have event functions, from the outermost in.
 std::vector<Box const*> EventHandlersAround(Box const* box);
 
 // While a button is down, places are told relative to where it was pressed.

@@ -9,9 +9,10 @@ struct Cell;
 
 void DrawCellBracket(Graphics& graphics, Cell const& cell);
 void DrawGroupBrackets(Graphics& graphics, Cell const& cell);
-// That the cell waits for its evaluation, or is being evaluated.
+// Marks say that the cell waits for its evaluation, or is being evaluated.
 void DrawEvaluationMarks(Graphics& graphics, Cell const& cell);
-// Which one a click means: 0 for the cell's own, else that of the group so many levels out; -1 beside them.
+// Which bracket a click means: 0 for the cell's own, else that of the group so many levels out; -1 beside
+// them.
 int BracketLevelAt(Cell const& cell, FixCoord x);
 // The highlight of what is selected: brackets, and the bar between cells.
 void DrawCellSelection(Graphics& graphics, Cell const& cell);

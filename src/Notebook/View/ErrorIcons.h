@@ -7,7 +7,7 @@ class Graphics;
 struct Cell;
 class Notebook;
 
-// Its option says so, or its boxes could not be read or laid out.
+// Whether the cell's option says so, or its boxes could not be read or laid out.
 bool CellEmphasizesErrors(Cell const& cell);
 // Empty without errors.
 Rect ErrorIconRect(Cell const& cell);

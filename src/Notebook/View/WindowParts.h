@@ -16,7 +16,7 @@ enum class WindowElement
 };
 bool HasWindowElement(CellStyle const* style, WindowElement element);
 
-// Those of the option WindowToolbars.
+// The bars of the option WindowToolbars.
 enum class WindowBar
 {
     Ruler = 1,
