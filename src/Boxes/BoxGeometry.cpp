@@ -119,7 +119,7 @@ Box const* Box::selectAtPoint(Point point, int position, Selection& selection, H
     };
     if (!info.isAbsolute && (point.x < 0 || point.x > width))
         return selectWhole();
-    if (resolvedStyle && GetCellStyleInt(resolvedStyle, StyleOption::Placeholder))
+    if (resolvedStyle && GetCellStyleBool(resolvedStyle, StyleOption::Placeholder))
         return selectWhole();
 
     info.boxPath.push_back(this);

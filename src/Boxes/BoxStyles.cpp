@@ -115,27 +115,30 @@ void ComputeBoxAlignment(CellStyle const* style, BoxAlignment const& alignment, 
 
     // Of the box, from its top. Options may ask for any place.
     constexpr double farthest = 1 << 22;
-    const int position = int(std::clamp(alignment.position, -farthest, farthest));
+    const auto nameOf = [&](double place) {
+        return BaselinePosition(int(std::clamp(place, -farthest, farthest)));
+    };
+    const BaselinePosition position = nameOf(alignment.position);
     FixCoord point = 0;
     switch (position) {
-    case BoxAlignment::Top:
+    case BaselinePosition::Top:
         break;
-    case BoxAlignment::Bottom:
+    case BaselinePosition::Bottom:
         point = height;
         break;
-    case BoxAlignment::Baseline:
+    case BaselinePosition::Baseline:
         point = ascent;
         break;
-    case BoxAlignment::Axis:
+    case BaselinePosition::Axis:
         point = axis ? *axis : halfOf(height) + metrics.axisOffset;
         break;
-    case BoxAlignment::Automatic:
+    case BaselinePosition::Automatic:
         point = halfOf(height) + metrics.axisOffset;
         break;
-    case BoxAlignment::Center:
+    case BaselinePosition::Center:
         point = halfOf(height);
         break;
-    case BoxAlignment::Ex:
+    case BaselinePosition::Ex:
         point = halfOf(height) + metrics.xHeight;
         break;
     default:
@@ -143,24 +146,24 @@ void ComputeBoxAlignment(CellStyle const* style, BoxAlignment const& alignment, 
     }
 
     // Of the text, up from its baseline.
-    switch (int(std::clamp(alignment.reference, -farthest, farthest))) {
-    case BoxAlignment::Top:
+    switch (nameOf(alignment.reference)) {
+    case BaselinePosition::Top:
         point += GetFontAscent(style->font);
         break;
-    case BoxAlignment::Bottom:
+    case BaselinePosition::Bottom:
         point -= fontDescent;
         break;
-    case BoxAlignment::Baseline:
-    case BoxAlignment::Automatic:
+    case BaselinePosition::Baseline:
+    case BaselinePosition::Automatic:
         break;
-    case BoxAlignment::Axis:
-        if (position != BoxAlignment::Automatic)
+    case BaselinePosition::Axis:
+        if (position != BaselinePosition::Automatic)
             point += metrics.axisOffset;
         break;
-    case BoxAlignment::Center:
+    case BaselinePosition::Center:
         point += halfOf(lineHeight) - fontDescent;
         break;
-    case BoxAlignment::Ex:
+    case BaselinePosition::Ex:
         point += metrics.xHeight;
         break;
     default:

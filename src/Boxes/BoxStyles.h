@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Boxes/Box.h"
+#include "Options/KeywordTypes.h"
 
 class EvaluationContext;
 struct TypedColor;
@@ -28,21 +29,11 @@ CellStyle* StyleOnGround(CellStyle* style, TypedColor const& ground);
 double GraphicsStyleLength(CellStyle const* style, StyleOption option);
 
 // How a box stands on the line: the point of the box that is aligned, and the point of the text around it.
-// Keywords have codes; other numbers are parts of the height, counted from below.
+// Either is a BaselinePosition; other numbers are parts of the height, counted from below.
 struct BoxAlignment
 {
-    enum Code
-    {
-        Top = 12,
-        Bottom,
-        Baseline,
-        Axis,
-        Center,
-        Ex,
-        Automatic
-    };
-    double position = Baseline;
-    double reference = Baseline;
+    double position = double(BaselinePosition::Baseline);
+    double reference = double(BaselinePosition::Baseline);
 };
 // Divides the height anew. `axis` replaces the middle of the box where the position is Axis.
 void ComputeBoxAlignment(CellStyle const* style, BoxAlignment const& alignment, FixCoord& ascent,

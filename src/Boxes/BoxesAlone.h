@@ -33,7 +33,7 @@ public:
 
     Rect visibleContentRect(Place const&) const override { return LargeRect; }
     void invalidateRect(Place const&, Rect const&) const override {}
-    int windowFrame(Place const&) const override { return 1; }
+    WindowFrame windowFrame(Place const&) const override { return WindowFrame{1}; }
 
     Place referencedCell(Place const& from, CellReference const&) const override { return from; }
     ExprRef counterValue(EvaluationContext const&, ExprObject const*) const override { return nullptr; }

@@ -19,6 +19,7 @@ class BoxDataBox;
 class Graphics;
 struct Cell;
 struct CellStyle;
+enum class WindowFrame;
 
 // A cell with that tag, in the file or, for "~~none", in the notebook itself; 1 is the first, -1 the last.
 struct CellReference
@@ -78,7 +79,7 @@ public:
     // The window.
     virtual Rect visibleContentRect(Place const&) const = 0;
     virtual void invalidateRect(Place const&, Rect const&) const = 0;
-    virtual int windowFrame(Place const&) const = 0; // a value of the option
+    virtual WindowFrame windowFrame(Place const&) const = 0;
 
     // Values.
     virtual Place referencedCell(Place const& from, CellReference const&) const = 0;

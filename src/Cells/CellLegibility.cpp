@@ -241,8 +241,8 @@ bool MayHidePart(Cell const& cell)
 bool HasEndlessLines(CellStyle const* style)
 {
     constexpr FixCoord widest = 1000 * FixCoordsPerPoint;
-    const FixCoord width = GetCellStyleInt(style, PageWidth);
-    return width == OptionCode::InfiniteWidth || width > widest || !GetCellStyleBool(style, LineBreakWithin);
+    const FixCoord width = GetCellStyleInt(style, StyleOption::PageWidth);
+    return width == ::PageWidth::Infinity || width > widest || !GetCellStyleBool(style, LineBreakWithin);
 }
 
 bool HoldsLongLine(std::u16string_view text)

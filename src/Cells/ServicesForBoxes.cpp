@@ -30,6 +30,7 @@
 #include "Notebook/NotebookVariables.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Synaptor/LinkText.h"
@@ -163,10 +164,9 @@ class CellAnswers final : public CellServices
                    : LargeRect;
     }
 
-    int windowFrame(Place const& place) const override
+    WindowFrame windowFrame(Place const& place) const override
     {
-        constexpr int normal = 1;
-        return place.notebook ? place.notebook->windowFrame() : normal;
+        return place.notebook ? place.notebook->windowFrame() : WindowFrame::Normal;
     }
 
     // Values.

@@ -20,6 +20,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
+#include "Options/KeywordTypes.h"
 #include "Options/Values/CompoundValues.h"
 #include "Resources/TextResources.h"
 
@@ -34,23 +35,24 @@ using enum TextResource;
 struct PartLayout
 {
     AnimatorPart part;
-    int element;  // its bit in AppearanceElements
+    AnimatorElement element;
     double width; // points
     TextResource tooltip;
     bool endsGroup = false;
 };
 
 // From left to right, behind the slider.
-constexpr PartLayout Buttons[] = {{StepLeftButton, 1, 18, toolTipAnimatorStepLeft},
-                                  {PlayButton, 3, 25, toolTipAnimatorPlay},
-                                  {ResetPlayButton, 4, 25, toolTipAnimatorResetPlay},
-                                  {PauseButton, 5, 18, toolTipAnimatorPause},
-                                  {PlayPauseButton, 6, 18, toolTipAnimatorPause},
-                                  {ResetButton, 7, 18, toolTipAnimatorReset},
-                                  {StepRightButton, 2, 18, toolTipAnimatorStepRight, true},
-                                  {FasterButton, 8, 18, toolTipAnimatorFaster},
-                                  {SlowerButton, 8, 18, toolTipAnimatorSlower, true},
-                                  {DirectionButton, 9, 20, toolTipAnimatorForward, true}};
+constexpr PartLayout Buttons[] = {
+    {StepLeftButton, AnimatorElement::StepLeftButton, 18, toolTipAnimatorStepLeft},
+    {PlayButton, AnimatorElement::PlayButton, 25, toolTipAnimatorPlay},
+    {ResetPlayButton, AnimatorElement::ResetPlayButton, 25, toolTipAnimatorResetPlay},
+    {PauseButton, AnimatorElement::PauseButton, 18, toolTipAnimatorPause},
+    {PlayPauseButton, AnimatorElement::PlayPauseButton, 18, toolTipAnimatorPause},
+    {ResetButton, AnimatorElement::ResetButton, 18, toolTipAnimatorReset},
+    {StepRightButton, AnimatorElement::StepRightButton, 18, toolTipAnimatorStepRight, true},
+    {FasterButton, AnimatorElement::FasterSlowerButtons, 18, toolTipAnimatorFaster},
+    {SlowerButton, AnimatorElement::FasterSlowerButtons, 18, toolTipAnimatorSlower, true},
+    {DirectionButton, AnimatorElement::DirectionButton, 20, toolTipAnimatorForward, true}};
 constexpr double Gap = 4;
 
 class ButtonHold final : public ControlPress
@@ -167,7 +169,7 @@ Animation AnimatorBox::animation() const
     run.rate = given(Option::AnimationRate, 0);
     run.refreshRate = std::clamp(given(Option::RefreshRate, run.refreshRate), 0.01, 1000.0);
     run.repetitions = option(Option::AnimationRepetitions).doubleValue();
-    run.direction = AnimationDirection(option(Option::AnimationDirection).intValue());
+    run.direction = option(Option::AnimationDirection).keywordValue<AnimationDirection>();
     return run;
 }
 
@@ -336,11 +338,11 @@ bool AnimatorBox::doKeyAction(KeyAction key)
 
 bool AnimatorBox::shows(AnimatorPart part) const
 {
-    const int elements = option(Option::AppearanceElements).intValue();
+    const auto elements = option(Option::AppearanceElements).keywordsValue<AnimatorElement>();
     if (part == ProgressSlider)
-        return elements & 1;
+        return elements.has(AnimatorElement::ProgressSlider);
     const auto found = std::ranges::find(Buttons, part, &PartLayout::part);
-    return found != std::end(Buttons) && elements >> found->element & 1;
+    return found != std::end(Buttons) && elements.has(found->element);
 }
 
 FixCoord AnimatorBox::magnified(double points) const
@@ -414,7 +416,7 @@ ExprRef AnimatorBox::tooltipAt(Point point) const
 
 ControlInfo::Size AnimatorBox::sizeClass() const
 {
-    if (ControlBox::option(ControlOption::Appearance).appearanceValue().size > 1)
+    if (ControlBox::option(ControlOption::Appearance).appearanceValue().size != AppearanceSize::Automatic)
         return ControlBox::sizeClass();
     double const* const sizes = ControlBox::option(ControlOption::ImageSize).doubleValues();
     return ControlSizeForLength(sizes[3], sizes[1], {150, 250, 450});

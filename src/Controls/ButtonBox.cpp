@@ -17,6 +17,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Font.h"
+#include "Options/KeywordTypes.h"
 #include "Platform/DesktopEvent.h"
 
 #include <algorithm>
@@ -129,26 +130,18 @@ std::unique_ptr<ControlPress> ButtonBox::press(ControlPoint const& at)
 
 ExprRef ButtonBox::source() const
 {
-    enum Source
-    {
-        Automatic = 1,
-        Contents,
-        Data,
-        DialogBox,
-        CellContents,
-        Cell,
-        Notebook
-    };
+    using enum ButtonSource;
     ExprObject const* const level = option(Option::ButtonSource).written();
     if (level->isMachineInteger())
         return contentExpression(*ancestor(*this, level->integerValue()));
-    int which = option(Option::ButtonSource).intValue();
+    auto which = option(Option::ButtonSource).keywordValue<ButtonSource>();
     if (which == Automatic)
-        which = optionValues()->hasOption(type().firstOption + Option::ButtonData) ? Data : Contents;
+        which =
+            optionValues()->hasOption(type().firstOption + Option::ButtonData) ? ButtonData : ButtonContents;
     switch (which) {
-    case Contents:
+    case ButtonContents:
         return contentExpression(*child());
-    case Data:
+    case ButtonData:
         return option(Option::ButtonData).written();
     case DialogBox:
         return contentExpression(*this);
@@ -178,7 +171,8 @@ bool ButtonBox::isLink() const
 
 ActionMethod ButtonBox::method() const
 {
-    return {option(Option::Evaluator).textValue(), option(Option::Method).intValue() == 0};
+    return {option(Option::Evaluator).textValue(),
+            option(Option::Method).keywordValue<EventMethod>() == EventMethod::Preemptive};
 }
 
 void ButtonBoxOptions::optionsChanged()
@@ -239,8 +233,9 @@ void ButtonBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord
 CellStyle* ButtonBox::ownStyle(CellStyle* style, FormatPass* info)
 {
     style = ControlWithContent::ownStyle(style, info);
-    if (const int isActive = option(Option::Active).intValue(); isActive != OptionCode::AutomaticState)
-        style = SetCellStyleBool(style, StyleOption::Active, isActive != OptionCode::False);
+    const auto isActive = option(Option::Active).keywordValue<Decision>();
+    if (isActive != Decision::Automatic)
+        style = SetCellStyleBool(style, StyleOption::Active, isActive != Decision::False);
     if (GetCellStyleBool(style, StyleOption::Enabled))
         return style;
     RGBColor color = GetFontColor(style->font);
@@ -253,14 +248,14 @@ CellStyle* ButtonBox::ownStyle(CellStyle* style, FormatPass* info)
 CellStyle* ButtonBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
     style = StyleOnGround(style, ControlBox::option(ControlOption::Background).colorValue());
-    return option(Option::Active).intValue() == OptionCode::False
+    return option(Option::Active).keywordValue<Decision>() == Decision::False
                ? style
                : SetCellStyleBool(style, StyleOption::Active, false);
 }
 
 ButtonKind ButtonBox::frameKind() const
 {
-    return ButtonKind(option(Option::ButtonFrame).intValue());
+    return KindOfFrame(option(Option::ButtonFrame).keywordValue<ButtonFrame>());
 }
 
 FixCoord ButtonBox::automaticFrameMargin() const
@@ -279,9 +274,8 @@ void ButtonBox::drawControl(Graphics& graphics, Rect const& frame) const
     ButtonInfo info;
     describe(info, frame);
     info.kind = frameKind();
-    constexpr int pressedState = 2;
-    info.pressed =
-        info.pressed || ControlBox::option(ControlOption::Appearance).appearanceValue().state == pressedState;
+    info.pressed = info.pressed || ControlBox::option(ControlOption::Appearance).appearanceValue().state ==
+                                       AppearanceState::Pressed;
     graphics.drawControl(info);
 }
 

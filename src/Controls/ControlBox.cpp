@@ -8,6 +8,7 @@
 #include "Boxes/CellServices.h"
 #include "Boxes/CoordinateFrames.h"
 #include "Boxes/EvaluationServices.h"
+#include "Boxes/Wrappers/TransparentBox.h"
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
 #include "Controls/DynamicBox.h"
@@ -23,6 +24,7 @@
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/KeywordTypes.h"
 
 #include <algorithm>
 #include <functional>
@@ -311,10 +313,8 @@ void ControlBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass*
 // Others inside see it too.
 CellStyle* ControlBox::ownStyle(CellStyle* style, FormatPass*)
 {
-    const int isEnabled = option(ControlOption::Enabled).intValue();
-    if (isEnabled == OptionCode::AutomaticState || isEnabled == OptionCode::Inherited)
-        return style;
-    return SetCellStyleBool(style, StyleOption::Enabled, isEnabled != OptionCode::False);
+    return StyleWithPermission(style, StyleOption::Enabled,
+                               option(ControlOption::Enabled).keywordValue<Decision>());
 }
 
 void ControlBox::moveBaseline(FixCoord down)
@@ -335,9 +335,9 @@ FloatPoint ControlBox::linePosition() const
 {
     auto [position, reference] = option(ControlOption::BaselinePosition).doublePairValue();
     const bool isInGrid = parent && StripAdminBoxes(parent)->is(BoxTypeNumber::GridBox);
-    const double usual = standsOnBaseline() && !isInGrid ? BoxAlignment::Baseline : BoxAlignment::Axis;
-    return {int(position) == BoxAlignment::Automatic ? usual : position,
-            int(reference) == BoxAlignment::Automatic ? double(BoxAlignment::Baseline) : reference};
+    const auto usual = standsOnBaseline() && !isInGrid ? BaselinePosition::Baseline : BaselinePosition::Axis;
+    return {int(position) == BaselinePosition::Automatic ? double(usual) : position,
+            int(reference) == BaselinePosition::Automatic ? double(BaselinePosition::Baseline) : reference};
 }
 
 ImageSize ControlBox::resolveSize(FormatLimits const& available) const
@@ -346,9 +346,15 @@ ImageSize ControlBox::resolveSize(FormatLimits const& available) const
                                   GetFontMagnificationRatio(resolvedStyle->font));
 }
 
+ButtonKind KindOfFrame(ButtonFrame frame)
+{
+    static_assert(int(ButtonKind::ActionMenu) == int(ButtonFrame::ActionMenu));
+    return ButtonKind(int(frame));
+}
+
 ButtonKind ControlBox::frameKind() const
 {
-    return ButtonKind(option(ControlOption::Appearance).appearanceValue().appearance);
+    return KindOfFrame(option(ControlOption::Appearance).appearanceValue().frame);
 }
 
 Rect ControlBox::frameMargins() const
@@ -377,10 +383,18 @@ Rect ControlBox::frameBorder() const
 ControlInfo::Size ControlBox::sizeClass() const
 {
     using enum ControlInfo::Size;
-    constexpr std::array named = {Regular, Mini, Small, Regular, Large}; // Automatic, Tiny …
-    const int size = option(ControlOption::Appearance).appearanceValue().size;
-    if (size > 1 && std::size_t(size) <= named.size())
-        return named[std::size_t(size) - 1];
+    switch (option(ControlOption::Appearance).appearanceValue().size) {
+    case AppearanceSize::Tiny:
+        return Mini;
+    case AppearanceSize::Small:
+        return Small;
+    case AppearanceSize::Medium:
+        return Regular;
+    case AppearanceSize::Large:
+        return Large;
+    case AppearanceSize::Automatic:
+        break;
+    }
     double const* const sizes = option(ControlOption::ImageSize).doubleValues();
     double height = sizes[3];
     if ((height == OptionCode::Automatic || height == OptionCode::ImageAll) && sizes[1] < 0)
@@ -396,9 +410,9 @@ void ControlBox::describe(ControlInfo& info, Rect const& bounds) const
     info.enabled = isEnabled();
     info.pressed = info.enabled && pressed;
     info.hover = info.enabled && !pressed && isHovered();
-    constexpr int generic = 1;
     info.genericRendering =
-        resolvedStyle && GetCellStyleInt(resolvedStyle, StyleOption::ControlsRendering) == generic;
+        resolvedStyle && GetCellStyleKeyword<ControlsRendering>(
+                             resolvedStyle, StyleOption::ControlsRendering) == ControlsRendering::Generic;
     if (TypedColor const& background = option(ControlOption::Background).colorValue(); background.isColor())
         info.setBackground(TypedColorToRGBColor(background));
 }

@@ -75,6 +75,8 @@ struct ControlHandle final : LiveObject
 };
 using ControlRef = LiveRef<ControlHandle>;
 
+ButtonKind KindOfFrame(ButtonFrame frame);
+
 class ControlBox : public IsolationBox
 {
 public:

@@ -26,6 +26,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
+#include "Options/KeywordTypes.h"
 
 #include <algorithm>
 #include <array>
@@ -194,14 +195,12 @@ ExprRef DynamicBox::refreshed(ExprRef expression) const
 // while the user operates a control, and where nothing shows yet that could stay meanwhile.
 bool DynamicBox::isAwaited() const
 {
-    // The keywords' numbers.
-    constexpr int never = 0, automatic = 2, preview = 3;
-    const int setting = option(Option::SynchronousUpdating).intValue();
-    if (setting == never)
+    const auto setting = option(Option::SynchronousUpdating).keywordValue<SynchronousUpdating>();
+    if (setting == SynchronousUpdating::False)
         return false;
-    if ((setting != automatic && setting != preview) || ControlActiveState())
+    if (setting == SynchronousUpdating::True || ControlActiveState())
         return true;
-    return setting == automatic && !isEvaluated && !isGiven(Option::ImageSizeCache);
+    return setting == SynchronousUpdating::Automatic && !isEvaluated && !isGiven(Option::ImageSizeCache);
 }
 
 // The whole expression is to be evaluated, with or without a Dynamic around it.
@@ -242,7 +241,7 @@ void DynamicBox::takeAnswer(ObjectValueNumber valueNumber, ExprObject const* ans
 bool DynamicBox::isNestedTooDeep() const
 {
     const int limit = option(Option::RecursionLimit).intValue();
-    if (limit == OptionCode::InfiniteCount)
+    if (limit == int(InfiniteCount::Infinity))
         return false;
     // Whole numbers are kept in sixteenths.
     int depth = 0;
@@ -323,8 +322,10 @@ void DynamicBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass*
 
 CellStyle* DynamicBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
-    style = StyleWithPermission(style, StyleOption::Editable, option(Option::Editable).intValue());
-    style = StyleWithPermission(style, StyleOption::Selectable, option(Option::Selectable).intValue());
+    style =
+        StyleWithPermission(style, StyleOption::Editable, option(Option::Editable).keywordValue<Decision>());
+    style = StyleWithPermission(style, StyleOption::Selectable,
+                                option(Option::Selectable).keywordValue<Decision>());
     return StyleOnGround(style, ControlBox::option(ControlOption::Background).colorValue());
 }
 

@@ -21,6 +21,7 @@
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Synaptor.h"
 
@@ -181,10 +182,10 @@ DynamicModuleBox::Variable* DynamicModuleBox::find(ExprObject const* symbol)
 // Where closing saves by itself, what the user has set shall not be lost.
 static bool countsAsEdit(CellStyle const* style)
 {
-    const int setting =
-        style ? GetCellStyleInt(style, StyleOption::VariableChangesAreEdits) : OptionCode::False;
-    return setting == OptionCode::AutomaticState ? GetCellStyleBool(style, StyleOption::ClosingAutoSave)
-                                                 : setting == OptionCode::True;
+    const Decision setting =
+        style ? GetCellStyleKeyword<Decision>(style, StyleOption::VariableChangesAreEdits) : Decision::False;
+    return setting == Decision::Automatic ? GetCellStyleBool(style, StyleOption::ClosingAutoSave)
+                                          : setting == Decision::True;
 }
 
 // The variables are saved with the cell.

@@ -52,7 +52,11 @@ public:
 protected:
     void measureContent(ControlFrame& frame) override;
     ButtonKind frameKind() const override { return ButtonKind::None; }
-    FloatPoint linePosition() const override { return {BoxAlignment::Baseline, BoxAlignment::Baseline}; }
+    FloatPoint linePosition() const override
+    {
+        constexpr double baseline = double(BaselinePosition::Baseline);
+        return {baseline, baseline};
+    }
 
 private:
     // The one whose coordinates the points have; null without.

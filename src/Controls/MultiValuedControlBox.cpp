@@ -301,11 +301,12 @@ void GlyphControlBox::measureContent(ControlFrame&)
 FloatPoint GlyphControlBox::linePosition() const
 {
     const auto [position, reference] = option(ControlOption::BaselinePosition).doublePairValue();
-    if (int(position) != BoxAlignment::Automatic)
-        return {position, int(reference) == BoxAlignment::Automatic ? double(BoxAlignment::Ex) : reference};
+    if (int(position) != BaselinePosition::Automatic)
+        return {position,
+                int(reference) == BaselinePosition::Automatic ? double(BaselinePosition::Ex) : reference};
     const bool isUsual =
-        int(reference) == BoxAlignment::Baseline || int(reference) == BoxAlignment::Automatic;
-    return {BoxAlignment::Center, isUsual ? double(BoxAlignment::Center) : reference};
+        int(reference) == BaselinePosition::Baseline || int(reference) == BaselinePosition::Automatic;
+    return {double(BaselinePosition::Center), isUsual ? double(BaselinePosition::Center) : reference};
 }
 
 Point GlyphControlBox::glyphSize() const

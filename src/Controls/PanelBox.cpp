@@ -7,6 +7,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Font.h"
+#include "Options/KeywordTypes.h"
 
 CellStyle* PanelBox::childStyle(CellStyle* style, int, FormatPass*) const
 {
@@ -29,11 +30,10 @@ void PanelBox::drawControl(Graphics& graphics, Rect const& frame) const
 {
     if (!hasFrame())
         return;
-    constexpr int dialogWindow = 2; // whose background panels have
     PanelInfo info;
     describe(info, frame);
     info.content = info.outer = frame;
-    info.windowFrame = dialogWindow;
+    info.windowFrame = WindowFrame::ModelessDialog;
     graphics.drawControl(info);
 }
 

@@ -8,6 +8,7 @@
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/KeywordTypes.h"
 #include "Options/Values/CompoundValues.h"
 
 #include <algorithm>
@@ -26,7 +27,7 @@ BoxSlot ProgressIndicatorBox::read(BoxArguments& arguments)
 
 ControlInfo::Size ProgressIndicatorBox::sizeClass() const
 {
-    if (option(ControlOption::Appearance).appearanceValue().size > 1)
+    if (option(ControlOption::Appearance).appearanceValue().size != AppearanceSize::Automatic)
         return ControlBox::sizeClass();
     double const* const sizes = option(ControlOption::ImageSize).doubleValues();
     return ControlSizeForLength(sizes[3], sizes[1], {100, 200, 400});

@@ -12,6 +12,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
+#include "Options/KeywordTypes.h"
 
 #include <algorithm>
 
@@ -79,7 +80,7 @@ ImageSize Slider2DBox::resolveSize(FormatLimits const& available) const
 ControlInfo::Size Slider2DBox::sizeClass() const
 {
     using enum ControlInfo::Size;
-    if (option(ControlOption::Appearance).appearanceValue().size > 1)
+    if (option(ControlOption::Appearance).appearanceValue().size != AppearanceSize::Automatic)
         return ControlBox::sizeClass();
     double const* const sizes = option(ControlOption::ImageSize).doubleValues();
     const double side =

@@ -12,6 +12,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
+#include "Options/KeywordTypes.h"
 #include "Options/Values/CompoundValues.h"
 
 #include <algorithm>
@@ -113,7 +114,7 @@ ExprRef SliderBox::shownValue() const
 
 ControlInfo::Size SliderBox::sizeClass() const
 {
-    if (option(ControlOption::Appearance).appearanceValue().size > 1)
+    if (option(ControlOption::Appearance).appearanceValue().size != AppearanceSize::Automatic)
         return ControlBox::sizeClass();
     double const* const sizes = option(ControlOption::ImageSize).doubleValues();
     const double width = sizes[1], height = sizes[3];

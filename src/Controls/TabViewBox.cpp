@@ -46,12 +46,11 @@ private:
 
 TabSide sideOf(double placement)
 {
-    constexpr int left = -1, right = 1, bottom = 2;
-    const int code = int(std::lround(std::clamp(placement, -10.0, 10.0)));
-    return code == left     ? TabSide::Left
-           : code == right  ? TabSide::Right
-           : code == bottom ? TabSide::Bottom
-                            : TabSide::Top;
+    const auto side = Alignment(std::lround(std::clamp(placement, -10.0, 10.0)));
+    return side == Alignment::Left     ? TabSide::Left
+           : side == Alignment::Right  ? TabSide::Right
+           : side == Alignment::Bottom ? TabSide::Bottom
+                                       : TabSide::Top;
 }
 
 }
@@ -180,8 +179,7 @@ void TabViewBox::describeTabs()
         optionValues()->option(CommandOrOption::TabViewBoxOptionsControlPlacement)->doublePairValue();
     tabs.placement = sideOf(placement.x);
     const bool isPlace = placement.y >= -2 && placement.y <= 5;
-    constexpr int automatic = 3;
-    tabs.alignment = isPlace ? int(std::lround(placement.y)) : automatic;
+    tabs.alignment = isPlace ? Alignment(std::lround(placement.y)) : Alignment::Automatic;
     for (BoxSlot const& label : labels) {
         const Rect bounds = ContentBounds(*label);
         tabs.labelRects.add(bounds);

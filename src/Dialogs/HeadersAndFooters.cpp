@@ -9,6 +9,7 @@
 #include "Notebook/NotebookDialog.h"
 #include "Notebook/StyleDefinitions.h"
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 
@@ -72,9 +73,8 @@ private:
         item(Item::NoFirstHeader).setValue(!GetCellStyleBool(style, PrintingOptionsFirstPageHeader));
         item(Item::NoFirstFooter).setValue(!GetCellStyleBool(style, PrintingOptionsFirstPageFooter));
         item(Item::FacingPages).setValue(GetCellStyleBool(style, PrintingOptionsFacingPages));
-        item(GetCellStyleInt(style, PrintingOptionsFirstPageFace) ? Item::FirstPageRight
-                                                                  : Item::FirstPageLeft)
-            .setValue(1);
+        const auto firstPage = GetCellStyleKeyword<PageFace>(style, PrintingOptionsFirstPageFace);
+        item(firstPage == PageFace::Right ? Item::FirstPageRight : Item::FirstPageLeft).setValue(1);
         showSet(1);
     }
 
@@ -167,7 +167,8 @@ private:
         style = SetCellStyleBool(style, PrintingOptionsFirstPageHeader, !isOn(Item::NoFirstHeader));
         style = SetCellStyleBool(style, PrintingOptionsFirstPageFooter, !isOn(Item::NoFirstFooter));
         style = SetCellStyleBool(style, PrintingOptionsFacingPages, isOn(Item::FacingPages));
-        style = SetCellStyleByte(style, PrintingOptionsFirstPageFace, isOn(Item::FirstPageRight));
+        style = SetCellStyleKeyword(style, PrintingOptionsFirstPageFace,
+                                    isOn(Item::FirstPageRight) ? PageFace::Right : PageFace::Left);
         style = SetCellStyleValue(style, PageHeaderLines, linesFrom(0).get());
         style = SetCellStyleValue(style, PageFooterLines, linesFrom(2).get());
         style = SetCellStylePageHeaderValue(style, PageHeaders, partsFrom(0));

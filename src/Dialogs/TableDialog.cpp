@@ -8,6 +8,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/NotebookDialog.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -31,8 +32,9 @@ constexpr struct
   Texts[] = {{Item::FillText, GridCreationSettingsFillText},
              {Item::DiagonalText, GridCreationSettingsDiagonalFillText}};
 
-// By the values of GridCreationSettingsType, from 1.
+// By the values of GridCreationType.
 constexpr int Kinds[] = {Item::Table, Item::Matrix, Item::Palette};
+constexpr int FirstKind = int(GridCreationType::Table);
 
 std::string textOf(StyleOption option)
 {
@@ -67,8 +69,8 @@ private:
             item(number).setText(String(GetCellStyleInteger(settings, option), 10));
         for (auto const& [number, option] : Texts)
             item(number).setText(String(textOf(option)));
-        const int kind = GetCellStyleInt(settings, GridCreationSettingsType);
-        item(Kinds[std::clamp(kind, 1, int(std::size(Kinds))) - 1]).setValue(1);
+        const auto kind = GetCellStyleKeyword<GridCreationType>(settings, GridCreationSettingsType);
+        item(Kinds[int(kind) - FirstKind]).setValue(1);
         editItem(Item::Rows);
         return true;
     }
@@ -113,8 +115,8 @@ private:
         for (auto const& [number, option] : Texts)
             settings = SetCellStyleString(settings, option, item(number).text().toInternedLinkText());
         const auto kind = std::ranges::find_if(Kinds, [this](int number) { return isOn(number); });
-        ApplyGlobalOptionChanges(
-            SetCellStyleByte(settings, GridCreationSettingsType, int(kind - std::begin(Kinds)) + 1));
+        ApplyGlobalOptionChanges(SetCellStyleKeyword(settings, GridCreationSettingsType,
+                                                     GridCreationType(kind - std::begin(Kinds) + FirstKind)));
     }
 
     bool isOn(int number) const { return item(number).value() != 0; }

@@ -5,6 +5,7 @@
 
 #include "Containers/Array.h"
 #include "Foundation/Geometry.h"
+#include "Options/KeywordTypes.h"
 
 #include <tuple>
 
@@ -56,7 +57,7 @@ enum class TabSide : uint8_t
     Right
 };
 
-// The `ButtonFrame` values in their order, and the frame of an input field.
+// The keywords of ButtonFrame in their order, and the frame of an input field.
 enum class ButtonKind : uint8_t
 {
     Automatic = 1,
@@ -134,7 +135,7 @@ struct ProgressBarInfo : ControlInfo
 
 struct PanelInfo : ControlInfo
 {
-    int windowFrame = 1; // a value of the option: panels have the background of such a window
+    WindowFrame windowFrame = WindowFrame::Normal; // panels have the background of such a window
     Rect content = {};
     Rect outer = {};
     Rect title = {};
@@ -155,8 +156,7 @@ struct TabInfo : ControlInfo
     int pressedTab = -1;
     int hoverTab = -1;
     TabSide placement = TabSide::Top;
-    // An alignment keyword's code: `Top` -2, `Left` -1, `Center` 0, `Right` 1, `Bottom` 2, `Automatic` 3.
-    int alignment = 3;
+    Alignment alignment = Alignment::Automatic;
 };
 
 // The frame of a tab view, behind its tabs.

@@ -6,6 +6,7 @@
 #include "Drawing/WindowArea.h"
 #include "Foundation/Assertions.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <cmath>
@@ -71,11 +72,12 @@ DrawingPurpose purpose = DrawingPurpose::Screen;
 
 bool keepsToWholePoints(DesktopWindow* window)
 {
-    constexpr int quickDrawEngine = 5;
+    using Engine = NotebookRenderingEngine;
     CellStyle const* global = GetGlobalCellStyle();
     if (window)
-        return window->renderingEngine() == quickDrawEngine;
-    return global && GetCellStyleInt(global, StyleOption::NotebookRenderingEngine) == quickDrawEngine;
+        return window->renderingEngine() == Engine::QuickDraw;
+    return global &&
+           GetCellStyleKeyword<Engine>(global, StyleOption::NotebookRenderingEngine) == Engine::QuickDraw;
 }
 
 }

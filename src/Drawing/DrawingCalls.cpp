@@ -94,15 +94,15 @@ void PaintOval(Graphics& graphics, Rect const& oval, double start, double end, T
         graphics.paintOval(oval, start, end);
 }
 
-void PaintBackgroundRect(Graphics& graphics, Rect const& rect, TypedColor const& color, int kind,
+void PaintBackgroundRect(Graphics& graphics, Rect const& rect, TypedColor const& color, WindowFrame frame,
                          Transform2D const* transform)
 {
     if (!transform) {
-        graphics.fillBackgroundRect(rect, color, kind);
+        graphics.fillBackgroundRect(rect, color, frame);
         return;
     }
     graphics.gsave();
     graphics.concatTransform(*transform);
-    graphics.fillBackgroundRect(rect, color, kind);
+    graphics.fillBackgroundRect(rect, color, frame);
     graphics.grestore();
 }

@@ -21,6 +21,6 @@ void FillVertexColoredPolygon(Graphics& graphics, std::span<Point const> points,
 void PaintOval(Graphics& graphics, Rect const& oval, double start, double end,
                Transform2D const* transform = nullptr);
 
-// The kind is the notebook's `WindowFrame` value, 1 without a notebook.
-void PaintBackgroundRect(Graphics& graphics, Rect const& rect, TypedColor const& color, int kind,
+// Without a colour it gets that of such windows.
+void PaintBackgroundRect(Graphics& graphics, Rect const& rect, TypedColor const& color, WindowFrame frame,
                          Transform2D const* transform = nullptr);

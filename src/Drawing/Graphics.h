@@ -14,6 +14,7 @@
 
 class DesktopWindow;
 class Bitmap;
+enum class WindowFrame;
 
 // How a graphic with translucent parts or vertex colours reaches a back end that is asked to choose.
 enum class BlendingMethod : uint8_t
@@ -134,7 +135,7 @@ public:
                                std::span<float const, 3> alphas);
     // The kind is the notebook's `WindowFrame` value.
     virtual void eraseRect(Rect const& rect, int kind);
-    virtual void fillBackgroundRect(Rect const& rect, TypedColor const& color, int kind);
+    virtual void fillBackgroundRect(Rect const& rect, TypedColor const& color, WindowFrame frame);
 
     // Drawn twice these leave what was there, but for a highlight that is no frame.
     virtual void highlightRect(Rect const& rect, bool frame = false, bool roundTop = false,
@@ -162,7 +163,7 @@ public:
     // The insets by which a rectangle shrinks so that its frame lies inside it.
     virtual Rect frameInsets();
     // The colour behind the content of a window of this kind.
-    RGBColor windowBackgroundColor(int kind) const;
+    RGBColor windowBackgroundColor(WindowFrame frame) const;
 
 protected:
     friend class GraphicsPath;

@@ -434,12 +434,12 @@ void Graphics::eraseRect(Rect const& rect, int)
     grestore();
 }
 
-void Graphics::fillBackgroundRect(Rect const& rect, TypedColor const& color, int kind)
+void Graphics::fillBackgroundRect(Rect const& rect, TypedColor const& color, WindowFrame frame)
 {
     // Only windows have a background of their own; documents let what they stand on show through.
     if (!color.isColor() && GetDrawingPurpose() != DrawingPurpose::Screen)
         return;
-    const RGBColor background = color.isColor() ? TypedColorToRGBColor(color) : windowBackgroundColor(kind);
+    const RGBColor background = color.isColor() ? TypedColorToRGBColor(color) : windowBackgroundColor(frame);
     gsave();
     setForeground(background);
     setOpacity(color.opacity / double(OpaqueColor));

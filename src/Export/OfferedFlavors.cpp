@@ -11,6 +11,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Clipboard/MovedReferences.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Sound/Sound.h"
 #include "Text/Spelling/Languages.h"
@@ -55,7 +56,7 @@ ExportOptions const& optionsFor(CellList const& cells)
 
 ClipboardFormat preferredFormat(Clipboard const& clipboard)
 {
-    return ClipboardFormat(GetCellStyleInt(GetGlobalCellStyle(), optionsFor(clipboard.cells()).form));
+    return GetCellStyleKeyword<ClipboardFormat>(GetGlobalCellStyle(), optionsFor(clipboard.cells()).form);
 }
 
 // In[1]:= and its kind say something only beside the labels of results.

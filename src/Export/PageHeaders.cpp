@@ -19,6 +19,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/Notebook.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 #include "Synaptor/Handles.h"
@@ -63,8 +64,8 @@ FixCoord topInBand(PrintedHeadersAndFooters::Band const& band, Rect const& paper
 
 bool IsLeftPage(CellStyle const* notebookStyle, int page)
 {
-    constexpr int left = 0; // among the keywords of FirstPageFace
-    const bool beginsLeft = GetCellStyleInt(notebookStyle, PrintingOptionsFirstPageFace) == left;
+    const bool beginsLeft =
+        GetCellStyleKeyword<PageFace>(notebookStyle, PrintingOptionsFirstPageFace) == PageFace::Left;
     return GetCellStyleBool(notebookStyle, PrintingOptionsFacingPages) && (page % 2 == 1) == beginsLeft;
 }
 

@@ -48,8 +48,7 @@ std::optional<FixCoord> lengthIn(ItemDialog const& dialog, int field)
 
 String unitText()
 {
-    return String(CommandKeywordFromValue(CommandOrOption::RulerUnits,
-                                          GetCellStyleInt(GetGlobalCellStyle(), RulerUnits)));
+    return String(CommandKeywordFromValue(CommandOrOption::RulerUnits, int(GetRulerUnit())));
 }
 
 // What the user leaves as it is stays where it is set.

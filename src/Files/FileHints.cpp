@@ -1,8 +1,8 @@
 #include "Files/FileHints.h"
 
 #include "Foundation/Files/FileCalls.h"
-#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/KeywordTypes.h"
 
 #include <algorithm>
 #include <charconv>
@@ -35,9 +35,7 @@ NotebookFileHints HintsInText(std::string_view text)
     const std::optional<std::string_view> frame = wordBehind(text, "WindowFrame");
     if (!frame)
         return hints;
-    if (!CommandValueFromKeyword(CommandOrOption::WindowFrame, std::string(*frame).c_str(),
-                                 hints.windowFrame))
-        hints.windowFrame = -1;
+    hints.windowFrame = KeywordFromName<WindowFrame>(*frame);
     if (const std::optional<std::string_view> position = wordBehind(text, "MenuPosition")) {
         int value = -1;
         std::from_chars(position->data(), position->data() + position->size(), value);

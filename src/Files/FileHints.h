@@ -1,12 +1,15 @@
 // What the first lines of a notebook's file tell, for menus that offer it without opening it.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
+enum class WindowFrame;
+
 struct NotebookFileHints
 {
-    int windowFrame = -1;  // a value of the option; -1 when it is not given
+    std::optional<WindowFrame> windowFrame;
     int menuPosition = -1; // only beside a frame
     bool containsDynamic = false;
 };

@@ -67,8 +67,8 @@ std::string WriteFileOutlineCacheHeader(Notebook& notebook, FileOutlineCachePosi
     if (CellStyleSetsOption(notebook.ownStyle(), StyleOption::MenuPosition))
         text +=
             "MenuPosition->" + std::to_string(GetCellStyleInteger(style, StyleOption::MenuPosition)) + "\n";
-    char const* const frame = CommandKeywordFromValue(CommandOrOption::WindowFrame,
-                                                      GetCellStyleInt(style, StyleOption::WindowFrame));
+    char const* const frame =
+        CommandKeywordFromValue(CommandOrOption::WindowFrame, int(notebook.windowFrame()));
     text += std::string("WindowFrame->") + (frame ? frame : "Normal") + "\n";
     text += std::string("ContainsDynamic->") + (containsDynamic ? "True \n" : "False\n");
     return text + "*)\n\n(* Beginning of Notebook Content *)\n";

@@ -27,6 +27,7 @@
 #include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/UserInterrupt.h"
@@ -204,8 +205,8 @@ NotebookFile const* FileOfNotebook(Notebook const& notebook)
 
 bool IgnoresFileOutlineCache(CellStyle const* style)
 {
-    constexpr int ignored = 3; // None, Prescan, IgnoreCache
-    return GetCellStyleInt(style, StyleOption::PrivateNotebookOptionsSafeFileOpen) == ignored;
+    return GetCellStyleKeyword<SafeFileOpen>(style, StyleOption::PrivateNotebookOptionsSafeFileOpen) ==
+           SafeFileOpen::IgnoreCache;
 }
 
 void ReadScannedNotebook(Notebook& notebook, CountedRef<StoredText> text, std::span<ScannedCell const> cells,
@@ -291,14 +292,12 @@ void tellOfOldVersion(Notebook& notebook, std::string_view text)
 {
     constexpr double firstAlike = 6;
     constexpr std::string_view version = "FrontEndVersion->\"";
-    constexpr int normalFrame = 1;
     if (!GetCellStyleBool(GetGlobalCellStyle(), StyleOption::MessageOptionsCompatibilityToolWarning))
         return;
-    CellStyle const* const style = notebook.style();
     const std::size_t place = text.rfind(version);
     const bool isOld = place != text.npos && std::atof(text.data() + place + version.size()) < firstAlike;
     if (!isOld || CellStyleSetsOption(notebook.ownStyle(), StyleOption::DockedCells) ||
-        GetCellStyleInt(style, StyleOption::WindowFrame) != normalFrame)
+        notebook.windowFrame() != WindowFrame::Normal)
         return;
     const OptionRule note = {
         CommandOrOption::DockedCells, false,

@@ -45,8 +45,8 @@ bool isOfOtherProgram(std::filesystem::path const& folder)
 
 bool isTrustedElsewhere()
 {
-    // As keywords: False, True, and Automatic, which trusts what no list names.
-    return GetCellStyleInt(GetGlobalCellStyle(), StyleOption::NotebookSecurityOptionsTrustByDefault) != 0;
+    // Automatic trusts what no list names, too.
+    return GetCellStyleBool(GetGlobalCellStyle(), StyleOption::NotebookSecurityOptionsTrustByDefault);
 }
 
 bool isBelowTrustedFolder(std::filesystem::path const& path)

@@ -306,7 +306,7 @@ bool DirectiveReader::applyFace(ExprObject const* face, Part place)
     if (isList && !isOff && face->length() == 0)
         return true;
     const auto draws = place == Part::FrontFace ? StyleOption::DrawFrontFaces : StyleOption::DrawBackFaces;
-    style = SetCellStyleByte(style, draws, isOff ? OptionCode::False : OptionCode::True);
+    style = SetCellStyleBool(style, draws, !isOff);
     if (isOff)
         return true;
     return isList ? applyAll(face, place) : apply(face, place);

@@ -31,6 +31,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/OptionRules.h"
 #include "Options/Values/OptionStyles.h"
@@ -440,8 +441,8 @@ bool GraphicRoot::draw(int x, int y, int position, DrawingWalk& data)
 bool GraphicRoot::keepsPicture() const
 {
     constexpr double longTime = 0.1;
-    const int choice = GetCellStyleInt(resolvedStyle, StyleOption::CacheGraphics);
-    return choice == OptionCode::True || (choice != OptionCode::False && secondsToDraw > longTime);
+    const auto choice = GetCellStyleKeyword<Decision>(resolvedStyle, StyleOption::CacheGraphics);
+    return choice == Decision::True || (choice != Decision::False && secondsToDraw > longTime);
 }
 
 bool GraphicRoot::drawPicture(int x, int y, int position, DrawingWalk& data)
@@ -507,8 +508,7 @@ void GraphicRoot::drawGraphic(int x, int y, int position, DrawingWalk& data)
 // One on a dark page would look wrong elsewhere.
 bool GraphicRoot::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    const bool isKept =
-        !resolvedStyle || GetCellStyleInt(resolvedStyle, StyleOption::CacheGraphics) != OptionCode::False;
+    const bool isKept = !resolvedStyle || GetCellStyleBool(resolvedStyle, StyleOption::CacheGraphics);
     if (!info.isExpression() || !GetTextStreamWritesFileOutlineCache(stream) || !picture || !isKept ||
         pageColor != Paper || has(BoxMark::NeedsFormat))
         return GraphicElement::writeToTextStream(stream, info);
@@ -526,9 +526,9 @@ bool GraphicRoot::writeToTextStream(TextStream* stream, BoxTextWriting const& in
 
 bool GraphicRoot::isOpenTo(Selection const& selected, int position) const
 {
-    const int choice = option(GraphicOption::ContentSelectable).intValue();
-    return IsFreelySelectable(resolvedStyle) && choice != OptionCode::False &&
-           (choice == OptionCode::True || selected.segments.intersects(position, position + characterCount));
+    const auto choice = option(GraphicOption::ContentSelectable).keywordValue<Decision>();
+    return IsFreelySelectable(resolvedStyle) && choice != Decision::False &&
+           (choice == Decision::True || selected.segments.intersects(position, position + characterCount));
 }
 
 Box const* GraphicRoot::selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const

@@ -96,8 +96,7 @@ void takeSize(GraphicRoot const& graphic, double availableWidth, GraphicFitReque
 double aspectRatio(GraphicRoot const& graphic)
 {
     const double aspect = graphic.option(GraphicOption::AspectRatio).doubleValue();
-    constexpr double full = OptionCode::Automatic + 3; // the fourth of its keywords
-    return aspect > 0 ? aspect : aspect == full ? GraphicFitRequest::FullAspect : 0;
+    return aspect > 0 ? aspect : aspect == AspectRatioName::Full ? GraphicFitRequest::FullAspect : 0;
 }
 
 bool hasDecorations(GraphicRoot const& graphic)

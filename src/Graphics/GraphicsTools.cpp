@@ -1,6 +1,5 @@
 #include "Graphics/GraphicsTools.h"
 
-#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
 
@@ -17,14 +16,13 @@ bool isMissing(GraphicsTool tool)
 
 GraphicsTool GraphicsToolFromName(std::string_view name)
 {
-    int code = 0;
-    const bool isKnown = CommandValueFromKeyword(CommandOrOption::Current2DTool, name, code) && code > 0;
-    return isKnown ? GraphicsTool(code) : GraphicsTool::Select;
+    const GraphicsTool tool = KeywordFromName<GraphicsTool>(name).value_or(GraphicsTool::None);
+    return tool != GraphicsTool::None ? tool : GraphicsTool::Select;
 }
 
 GraphicsTool CurrentGraphicsTool(GraphicsToolSet const& tools)
 {
-    return GraphicsTool(GetCellStyleInt(GetGlobalCellStyle(), tools.current));
+    return GetCellStyleKeyword<GraphicsTool>(GetGlobalCellStyle(), tools.current);
 }
 
 void SetGraphicsTool(GraphicsToolSet const& tools, GraphicsTool tool, bool isPersistent)
@@ -34,8 +32,8 @@ void SetGraphicsTool(GraphicsToolSet const& tools, GraphicsTool tool, bool isPer
     CellStyle* style = GetGlobalCellStyle();
     const GraphicsTool before = CurrentGraphicsTool(tools);
     if (before == GraphicsTool::Select || before == GraphicsTool::Reshape)
-        style = SetCellStyleInt(style, tools.previous, int(before));
-    style = SetCellStyleInt(style, tools.current, int(isMissing(tool) ? GraphicsTool::Select : tool));
+        style = SetCellStyleKeyword(style, tools.previous, before);
+    style = SetCellStyleKeyword(style, tools.current, isMissing(tool) ? GraphicsTool::Select : tool);
     ApplyGlobalOptionChanges(SetCellStyleBool(style, tools.isPersistent, isPersistent));
 }
 
@@ -46,5 +44,5 @@ void ChooseGraphicsTool(GraphicsToolSet const& tools, GraphicsTool tool)
 
 void PutGraphicsToolAway(GraphicsToolSet const& tools)
 {
-    SetGraphicsTool(tools, GraphicsTool(GetCellStyleInt(GetGlobalCellStyle(), tools.previous)), false);
+    SetGraphicsTool(tools, GetCellStyleKeyword<GraphicsTool>(GetGlobalCellStyle(), tools.previous), false);
 }

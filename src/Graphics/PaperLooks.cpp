@@ -55,8 +55,8 @@ bool isLine(Box const& primitive)
 void PaperSearch::addArea(CellStyle const* directives)
 {
     constexpr RGBColor lightText = {0xFFFF, 0xFFFF, 0xFFFF};
-    const bool hasFace = !CellStyleSetsOption(directives, DrawFrontFaces) ||
-                         GetCellStyleInt(directives, DrawFrontFaces) != OptionCode::False;
+    const bool hasFace =
+        !CellStyleSetsOption(directives, DrawFrontFaces) || GetCellStyleBool(directives, DrawFrontFaces);
     const bool hasEdge =
         CellStyleSetsOption(directives, DrawEdges) && GetCellStyleBool(directives, DrawEdges);
     isUnseen |= (hasFace && isUnseenIn(directives, FrontFaceColor)) ||

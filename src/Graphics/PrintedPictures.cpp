@@ -3,24 +3,25 @@
 #include "Drawing/Graphics.h"
 #include "Graphics/GraphicElement.h"
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 bool BecomesPictureIn(Graphics& document, CellStyle const* style, GraphicFeatures const& features)
 {
     using enum StyleOption;
-    constexpr int automatic = 0, rasterize = 1; // among the keywords
     constexpr std::size_t mostAreas = 20'000;
     const auto isAsked = [&](bool isThere, StyleOption option) {
-        const int method = isThere ? GetCellStyleInt(style, option) : -1;
-        return method == rasterize ||
-               (method == automatic &&
-                document.blendingMethod(features.isTranslucent, features.hasBlendedColors) ==
-                    BlendingMethod::Rasterize);
+        const auto method = GetCellStyleKeyword<RenderingMethod>(style, option);
+        return isThere && (method == RenderingMethod::RasterizeFeatures ||
+                           (method == RenderingMethod::Automatic &&
+                            document.blendingMethod(features.isTranslucent, features.hasBlendedColors) ==
+                                BlendingMethod::Rasterize));
     };
     return isAsked(features.isTranslucent, PrintingOptionsOpacityRenderingMethod) ||
            isAsked(features.hasBlendedColors, PrintingOptionsVertexColorRenderingMethod) ||
            ((features.areas > mostAreas || features.showsSeams) &&
-            GetCellStyleInt(style, PrintingOptionsVertexColorRenderingMethod) == automatic);
+            GetCellStyleKeyword<RenderingMethod>(style, PrintingOptionsVertexColorRenderingMethod) ==
+                RenderingMethod::Automatic);
 }
 
 double DensityOfPrintedPictures(CellStyle const* style)

@@ -4,6 +4,7 @@
 #include "Drawing/DrawingCalls.h"
 #include "Drawing/Graphics.h"
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -114,7 +115,7 @@ double StyleLengthIn(CoordinateFrames const& frames, CellStyle const* style, Sty
 
 bool HasFace(CellStyle const* style)
 {
-    return GetCellStyleInt(style, DrawFrontFaces) != OptionCode::False;
+    return GetCellStyleBool(style, DrawFrontFaces);
 }
 
 bool HasEdge(CellStyle const* style)
@@ -158,9 +159,9 @@ void ShapePainter::takeLook(ShapePart part)
     const PartOptions options = OptionsOf(part);
     graphics.setColor(GetCellStyleColor(style, options.color));
     graphics.setOpacity(GetCellStyleDouble(style, options.opacity));
-    const int smoothing = GetCellStyleInt(style, Antialiasing);
-    graphics.setAntialiasing(smoothing == OptionCode::True ||
-                             (smoothing != OptionCode::False && (part != ShapePart::Face || !areasAdjoin)));
+    const auto smoothing = GetCellStyleKeyword<Decision>(style, Antialiasing);
+    graphics.setAntialiasing(smoothing == Decision::True ||
+                             (smoothing != Decision::False && (part != ShapePart::Face || !areasAdjoin)));
     if (part == ShapePart::Face)
         return;
     graphics.setLineWidth(PointsToFixCoord(StyleLengthIn(frames, style, options.thickness)));

@@ -77,7 +77,7 @@ Box const* GraphicsBox::boxAtPoint(Point point) const
 bool GraphicsBox::takesTools() const
 {
     return IsFreelySelectable(resolvedStyle) && GetCellStyleBool(resolvedStyle, StyleOption::Editable) &&
-           option(GraphicOption::ContentSelectable).intValue() != OptionCode::False;
+           option(GraphicOption::ContentSelectable).keywordValue<Decision>() != Decision::False;
 }
 
 std::span<BoxTypeNumber const> GraphicsBox::decorationTypes() const

@@ -13,6 +13,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <string_view>
@@ -35,19 +36,15 @@ ExprRef usualMarker(bool isEnabled)
     return EvaluateForOption(plain, resource.get(), settings);
 }
 
-// In points, by a name that the option knows.
-std::optional<double> namedLength(CommandOrOption option, double value)
+// In points, by name; `Name` has the keywords of an option.
+template <class Name>
+std::optional<double> namedLength(double value)
 {
-    constexpr struct
-    {
-        char const* name;
-        double length;
-    } sizes[] = {{"Tiny", 7}, {"Small", 11}, {"Medium", 17}, {"Large", 27}};
-    for (auto const& [name, length] : sizes) {
-        int code = 0;
-        if (CommandValueFromKeyword(option, name, code) && value == code)
+    constexpr std::pair<Name, double> sizes[] = {
+        {Name::Tiny, 7}, {Name::Small, 11}, {Name::Medium, 17}, {Name::Large, 27}};
+    for (auto const& [name, length] : sizes)
+        if (value == double(name))
             return length;
-    }
     return std::nullopt;
 }
 
@@ -94,15 +91,14 @@ void LocatorBox::makeMarker(bool isEnabled)
 // A marker of one's own that is given none has its natural size.
 std::optional<FloatPoint> LocatorBox::sizeOfMarker() const
 {
-    const int appearanceSize =
+    const AppearanceSize appearanceSize =
         optionValues()->option(CommandOrOption::LocatorBoxOptionsAppearance)->appearanceValue().size;
-    if (const std::optional<double> named =
-            namedLength(CommandOrOption::mcAppearanceSizeDummy, appearanceSize))
+    if (const std::optional<double> named = namedLength<AppearanceSize>(int(appearanceSize)))
         return FloatPoint{*named, *named};
     double const* const sizes =
         optionValues()->option(CommandOrOption::LocatorBoxOptionsImageSize)->doubleValues();
     const auto lengthOf = [](double value) {
-        const std::optional<double> named = namedLength(CommandOrOption::LocatorBoxOptionsImageSize, value);
+        const std::optional<double> named = namedLength<ImageSizeName>(value);
         return named || !(value > 0) ? named : std::optional(value);
     };
     const std::optional<double> width = lengthOf(sizes[1]), height = lengthOf(sizes[3]);
@@ -136,10 +132,11 @@ std::vector<ExprRef> LocatorBox::writtenArguments() const
 // Unless its option or the style says that controls do not react.
 bool LocatorBox::isEnabled() const
 {
-    const int own = optionValues()->option(CommandOrOption::LocatorBoxOptionsEnabled)->intValue();
-    if (own == OptionCode::AutomaticState || own == OptionCode::Inherited)
+    const auto own =
+        optionValues()->option(CommandOrOption::LocatorBoxOptionsEnabled)->keywordValue<Decision>();
+    if (own == Decision::Automatic || own == Decision::Inherited)
         return !resolvedStyle || GetCellStyleBool(resolvedStyle, StyleOption::Enabled);
-    return own == OptionCode::True;
+    return own == Decision::True;
 }
 
 void LocatorBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)

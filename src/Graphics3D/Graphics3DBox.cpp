@@ -21,6 +21,7 @@
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/KeywordTypes.h"
 #include "Options/Styles/OptionRules.h"
 #include "Options/Values/OptionConversion.h"
 
@@ -506,10 +507,10 @@ void Graphics3DBox::drawScene(DrawingWalk& data)
     // Documents keep lines and surfaces, unless those are too many. Nothing hides the seams between
     // translucent ones.
     constexpr std::size_t mostTranslucent = 100;
-    constexpr int automatic = 0; // among the keywords
     const bool showsSeams =
         current.isTranslucent && triangles > mostTranslucent &&
-        GetCellStyleInt(resolvedStyle, StyleOption::PrintingOptionsOpacityRenderingMethod) == automatic;
+        GetCellStyleKeyword<RenderingMethod>(
+            resolvedStyle, StyleOption::PrintingOptionsOpacityRenderingMethod) == RenderingMethod::Automatic;
     const bool isPicture =
         graphics.hasPixels() || showsSeams || BecomesPictureIn(graphics, resolvedStyle, features);
     // More bytes than a picture takes.
@@ -525,10 +526,10 @@ void Graphics3DBox::drawScene(DrawingWalk& data)
     const bool isCurrent = picture.bitmap && picture.scene == scene && picture.area == whole &&
                            picture.density == density && picture.isCoarse == isMoving && picture.view == into;
     if (!isCurrent) {
-        constexpr int software = 1; // among its keywords
+        using Engine = Graphics3DRenderingEngine;
         const bool isSoftware =
-            GetCellStyleInt(resolvedStyle, StyleOption::RenderingOptionsGraphics3DRenderingEngine) ==
-            software;
+            GetCellStyleKeyword<Engine>(
+                resolvedStyle, StyleOption::RenderingOptionsGraphics3DRenderingEngine) == Engine::Software;
         const SceneDriver driver = isSoftware ? SceneDriver::Software : SceneDriver::Automatic;
         picture = {scene,   into,     whole,
                    density, isMoving, PaintScene(current, into, {whole, density, driver, isMoving})};

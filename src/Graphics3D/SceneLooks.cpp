@@ -19,7 +19,7 @@ SceneLength lengthFrom(CellStyle const* style, StyleOption option)
 
 bool isSmooth(CellStyle const* style)
 {
-    return GetCellStyleInt(style, Antialiasing) != OptionCode::False;
+    return GetCellStyleBool(style, Antialiasing);
 }
 
 SceneLength dashFrom(ExprObject const* dash, bool isAbsolute)
@@ -75,8 +75,8 @@ SurfaceStyle SurfaceStyleFrom(CellStyle const* style, PlotBox const& box)
         GetCellStyleColor(style, BackFaceColor), GetCellStyleColor(style, BackFaceGlowColor),
         GetCellStyleColor(style, BackFaceSpecularColor), GetCellStyleDouble(style, BackFaceSpecularExponent),
         GetCellStyleDouble(style, BackFaceOpacity));
-    surface.front.isDrawn = GetCellStyleInt(style, DrawFrontFaces) != OptionCode::False;
-    surface.back.isDrawn = GetCellStyleInt(style, DrawBackFaces) != OptionCode::False;
+    surface.front.isDrawn = GetCellStyleBool(style, DrawFrontFaces);
+    surface.back.isDrawn = GetCellStyleBool(style, DrawBackFaces);
     surface.antialiasing = isSmooth(style);
     if (GetCellStyleBool(style, DrawEdges))
         surface.edges = lineFrom(style, EdgeColor, EdgeOpacity, EdgeThickness, EdgeDashing);

@@ -15,6 +15,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicTargets.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/OptionRules.h"
 #include "Platform/DesktopEvent.h"
@@ -160,7 +161,8 @@ ViewPress::ViewPress(Graphics3DBox const& graphic, ViewMotion motion)
 
     const double angleOption = graphic.option(Graphic3DOption::ViewAngle).doubleValue();
     hasAutomaticAngle = angleOption == OptionCode::Automatic || angleOption == OptionCode::All;
-    isClipped = graphic.option(Graphic3DOption::RotationAction).intValue() == 0;
+    isClipped = graphic.option(Graphic3DOption::RotationAction).keywordValue<RotationAction>() ==
+                RotationAction::Clip;
     const double half = start.viewAngle() * std::numbers::pi / 360;
     const double before = graphic.placement().xScale, after = std::min(size.x, size.y);
     const double scale = hasAutomaticAngle && before > 0 ? after / before : 1;

@@ -17,6 +17,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/EventUtilities.h"
@@ -27,16 +28,10 @@ namespace {
 using Clock = std::chrono::steady_clock;
 constexpr std::chrono::seconds ContextUpdateInterval(1);
 
-// The bits of EvaluationCompletionAction.
-enum CompletionAction
+bool asksFor(Notebook& notebook, CompletionAction action)
 {
-    BeepWhenDone = 1,
-    ShowTiming = 2
-};
-
-int completionActions(Notebook& notebook)
-{
-    return GetCellStyleInt(notebook.style(), StyleOption::EvaluationCompletionAction);
+    return GetCellStyleKeywords<CompletionAction>(notebook.style(), StyleOption::EvaluationCompletionAction)
+        .has(action);
 }
 
 void showStatus(KernelTask const& task, bool isLast)
@@ -45,7 +40,7 @@ void showStatus(KernelTask const& task, bool isLast)
         return;
     Cell* const input = task.place.listedCell();
     String text;
-    if (completionActions(*task.place.notebook) & ShowTiming) {
+    if (asksFor(*task.place.notebook, CompletionAction::ShowTiming)) {
         const MessageArgument seconds[] = {
             std::chrono::duration<double>(Clock::now() - task.startTime).count()};
         text = FormatAlertText(TextResource::evaluationTimeStatus, seconds);
@@ -138,7 +133,7 @@ void leaveEmptyLevel(Kernel& kernel)
 void beepWhenDone(KernelTask const& task)
 {
     Notebook* const notebook = task.place.notebook.get();
-    if (notebook && task.isEvaluation() && (completionActions(*notebook) & BeepWhenDone) &&
+    if (notebook && task.isEvaluation() && asksFor(*notebook, CompletionAction::Beep) &&
         !IsErrorDialogActive())
         Beep();
 }

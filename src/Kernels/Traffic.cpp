@@ -4,15 +4,16 @@
 #include "Foundation/Assertions.h"
 #include "Kernels/Kernel.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <string>
 
 namespace {
 
-int printed()
+Toggle printed()
 {
-    return GetCellStyleInt(GetGlobalCellStyle(), StyleOption::PrintKernelDynamicTraffic);
+    return GetCellStyleKeyword<Toggle>(GetGlobalCellStyle(), StyleOption::PrintKernelDynamicTraffic);
 }
 
 char const* nameOf(KernelRef const& kernel, SYLink const* link)
@@ -28,7 +29,7 @@ char const* nameOf(KernelRef const& kernel, SYLink const* link)
 
 bool IsTrafficPrinted()
 {
-    return printed() != OptionCode::False;
+    return printed() != Toggle::False;
 }
 
 void PrintTraffic(std::string_view text, ExprObject const* expression)
@@ -37,7 +38,7 @@ void PrintTraffic(std::string_view text, ExprObject const* expression)
         return;
     std::string line(text);
     if (expression)
-        line += ": " + (printed() == OptionCode::True ? ExprToString(expression) : "[Expression omitted]");
+        line += ": " + (printed() == Toggle::True ? ExprToString(expression) : "[Expression omitted]");
     DebugPrintf("%s\n", line.c_str());
 }
 

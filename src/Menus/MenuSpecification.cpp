@@ -48,7 +48,7 @@ void readOption(ExprObject const& rule, MenuSpecification& item)
     else if (std::string_view(name) == "MenuEvaluator")
         item.record.evaluator = String(value);
     else if (std::string_view(name) == "Scope")
-        item.record.scope = OptionScopeFromName(value).value_or(OptionScope::Selection);
+        item.record.scope = KeywordFromName<OptionScope>(value).value_or(OptionScope::Selection);
 }
 
 bool readItem(ExprObject const& expression, MenuSpecification& item, int depth);

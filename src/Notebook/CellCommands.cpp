@@ -30,6 +30,7 @@
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/View/CellDrawing.h"
 #include "Options/CommandNumbers.h"
+#include "Options/KeywordTypes.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Sound/SoundOutput.h"
 
@@ -46,10 +47,10 @@ Cell* sectionCell(Notebook const& notebook)
     Cell* cell = selection.anchorCell;
     if (cell && selection.isGap() && selection.cellPart == NotebookSelection::AboveCell)
         cell = cell->node().previous;
-    constexpr int normal = 1, input = 4, graphics = 6;
+    using enum GroupingRule;
     for (; cell; cell = cell->parentCell) {
-        const int rule = GetCellStyleGrouping(cell->style(), StyleOption::CellGroupingRules).kind;
-        if (rule != normal && (rule < input || rule > graphics))
+        const GroupingRule rule = GetCellStyleGrouping(cell->style(), StyleOption::CellGroupingRules).rule;
+        if (rule != NormalGrouping && (rule < InputGrouping || rule > GraphicsGrouping))
             return cell;
     }
     return nullptr;
@@ -83,8 +84,8 @@ bool refuseWithoutCells(Notebook const& notebook)
 
 void groupByHand(Notebook& notebook, CellListEdit& edit)
 {
-    constexpr int manual = 2;
-    edit.setNotebookStyle(SetCellStyleInt(notebook.ownStyle(), StyleOption::CellGrouping, manual));
+    edit.setNotebookStyle(
+        SetCellStyleKeyword(notebook.ownStyle(), StyleOption::CellGrouping, CellGrouping::Manual));
 }
 
 // What a group holds may be made only when somebody opens it. False when the group has gone by then.

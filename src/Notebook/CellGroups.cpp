@@ -4,6 +4,7 @@
 #include "Notebook/GroupingWalk.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookSelection.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -156,8 +157,8 @@ bool OpenGroupsHidingCell(Cell& cell)
 
 bool IsGroupedByHand(Notebook& notebook)
 {
-    constexpr int manual = 2;
-    return GetCellStyleInt(notebook.style(), StyleOption::CellGrouping) == manual;
+    return GetCellStyleKeyword<CellGrouping>(notebook.style(), StyleOption::CellGrouping) ==
+           CellGrouping::Manual;
 }
 
 static void groupsChanged(Notebook& notebook, Cell& first, Cell& last)

@@ -1,6 +1,7 @@
 #include "Notebook/CellList.h"
 
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -26,7 +27,7 @@ FixCoord shownHeight(Cell const& cell)
 
 bool breaksPage(Cell const& cell, StyleOption option)
 {
-    return GetCellStyleInt(cell.ownStyle(), option) == 1;
+    return GetCellStyleKeyword<Decision>(cell.ownStyle(), option) == Decision::True;
 }
 
 // Above the first cell no page breaks.

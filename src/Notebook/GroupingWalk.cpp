@@ -2,6 +2,7 @@
 
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -10,61 +11,45 @@
 
 namespace {
 
-enum class GroupingKind
-{
-    Normal = 1,
-    Title,
-    Section,
-    Input,
-    Output,
-    Graphics,
-    Together,
-    TogetherNested
-};
+using enum GroupingRule;
 
-struct Rule
-{
-    GroupingKind kind;
-    double number; // of titles and sections; a smaller one is further out
-};
-
-Rule ruleOf(Cell const& cell)
+// The number is that of titles and sections; a smaller one is further out.
+GroupingValue groupingOf(Cell const& cell)
 {
     // What the style that it defines says counts for the cells that have it.
     if (cell.type == CellType::StyleData)
-        return {GroupingKind::Normal, 0};
-    GroupingValue const& value = GetCellStyleGrouping(cell.style(), StyleOption::CellGroupingRules);
-    return {GroupingKind(value.kind), value.number};
+        return {NormalGrouping, 0};
+    return GetCellStyleGrouping(cell.style(), StyleOption::CellGroupingRules);
 }
 
-bool isSection(GroupingKind kind)
+bool isSection(GroupingRule rule)
 {
-    return kind <= GroupingKind::Section;
+    return rule <= SectionGrouping;
 }
 
-bool takesOutput(GroupingKind kind)
+bool takesOutput(GroupingRule rule)
 {
-    return kind == GroupingKind::Input || kind == GroupingKind::Output || kind == GroupingKind::Graphics;
+    return rule == InputGrouping || rule == OutputGrouping || rule == GraphicsGrouping;
 }
 
-bool isTogether(GroupingKind kind)
+bool isTogether(GroupingRule rule)
 {
-    return kind == GroupingKind::Together || kind == GroupingKind::TogetherNested;
+    return rule == GroupTogetherGrouping || rule == GroupTogetherNestedGrouping;
 }
 
 // Whether the cell opens a group or has joined the one of its parent.
 bool opensGroup(Cell const& cell)
 {
-    const Rule rule = ruleOf(cell);
+    const GroupingValue grouping = groupingOf(cell);
     Cell const* const parent = cell.parentCell;
-    if (rule.kind == GroupingKind::Normal)
+    if (grouping.rule == NormalGrouping)
         return false;
     if (!parent)
         return true;
-    if (isTogether(rule.kind))
-        return ruleOf(*parent).kind != rule.kind || parent->styleName != cell.styleName;
-    const bool isResult = rule.kind == GroupingKind::Output || rule.kind == GroupingKind::Graphics;
-    return !isResult || !takesOutput(ruleOf(*parent).kind);
+    if (isTogether(grouping.rule))
+        return groupingOf(*parent).rule != grouping.rule || parent->styleName != cell.styleName;
+    const bool isResult = grouping.rule == OutputGrouping || grouping.rule == GraphicsGrouping;
+    return !isResult || !takesOutput(groupingOf(*parent).rule);
 }
 
 // The heads that are open behind a cell, the innermost last.
@@ -76,20 +61,20 @@ public:
         if (!previous)
             return;
         if (opensGroup(*previous))
-            heads.push_back({previous, ruleOf(*previous), false});
+            heads.push_back({previous, groupingOf(*previous), false});
         for (Cell* head = previous->parentCell; head; head = head->parentCell)
-            heads.push_back({head, ruleOf(*head), false});
+            heads.push_back({head, groupingOf(*head), false});
         std::ranges::reverse(heads);
     }
 
     // The head that the cell comes under. It may be one itself from then on.
     Cell* place(Cell& cell)
     {
-        const Rule rule = ruleOf(cell);
-        closeFor(cell, rule);
+        const GroupingValue grouping = groupingOf(cell);
+        closeFor(cell, grouping);
         Cell* const parent = heads.empty() ? nullptr : heads.back().cell;
-        if (!joins(cell, rule))
-            heads.push_back({&cell, rule, true});
+        if (!joins(cell, grouping))
+            heads.push_back({&cell, grouping, true});
         return parent;
     }
     // Whether the heads are those of before the change.
@@ -104,35 +89,36 @@ private:
     struct Head
     {
         Cell* cell;
-        Rule rule;
+        GroupingValue grouping;
         bool isChanged;
     };
 
-    bool joins(Cell const& cell, Rule const& rule) const
+    bool joins(Cell const& cell, GroupingValue const& grouping) const
     {
-        if (rule.kind == GroupingKind::Normal)
+        if (grouping.rule == NormalGrouping)
             return true;
-        if (heads.empty() || isSection(rule.kind) || rule.kind == GroupingKind::Input)
+        if (heads.empty() || isSection(grouping.rule) || grouping.rule == InputGrouping)
             return false;
         Head const& head = heads.back();
-        return isTogether(rule.kind) ? head.rule.kind == rule.kind && head.cell->styleName == cell.styleName
-                                     : takesOutput(head.rule.kind);
+        return isTogether(grouping.rule)
+                   ? head.grouping.rule == grouping.rule && head.cell->styleName == cell.styleName
+                   : takesOutput(head.grouping.rule);
     }
-    void closeFor(Cell const& cell, Rule const& rule)
+    void closeFor(Cell const& cell, GroupingValue const& grouping)
     {
-        while (!heads.empty() && !joins(cell, rule) && !staysOpen(heads.back().rule, rule))
+        while (!heads.empty() && !joins(cell, grouping) && !staysOpen(heads.back().grouping, grouping))
             heads.pop_back();
-        if (rule.kind == GroupingKind::Normal)
-            while (!heads.empty() && !isSection(heads.back().rule.kind))
+        if (grouping.rule == NormalGrouping)
+            while (!heads.empty() && !isSection(heads.back().grouping.rule))
                 heads.pop_back();
     }
-    static bool staysOpen(Rule const& head, Rule const& rule)
+    static bool staysOpen(GroupingValue const& head, GroupingValue const& grouping)
     {
-        if (isSection(rule.kind))
-            return isSection(head.kind) && head.number < rule.number;
-        if (rule.kind == GroupingKind::TogetherNested)
-            return head.kind != GroupingKind::TogetherNested;
-        return isSection(head.kind);
+        if (isSection(grouping.rule))
+            return isSection(head.rule) && head.number < grouping.number;
+        if (grouping.rule == GroupTogetherNestedGrouping)
+            return head.rule != GroupTogetherNestedGrouping;
+        return isSection(head.rule);
     }
 
     std::vector<Head> heads;

@@ -23,6 +23,7 @@
 #include "Options/Dynamic/SelectionOver.h"
 #include "Options/Font.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Styles/StyleRules.h"
@@ -215,11 +216,10 @@ CellStyle* NotebookStyleForKernel(Notebook& notebook, char const* kernel)
     if (GetCellStyleBool(style, StyleOption::ShowPageBreaks))
         style = CellStyleWithFont(style, enlargedByWindow(style->font));
     // On a light page nobody can read what stands on the controls of a dark desktop.
-    constexpr int plain = 1;
     ExprObject const* const desktop =
         GetCellStyleExpr(GetSessionCellStyle(), StyleOption::ScreenStyleEnvironment);
     if (desktop && isDark(desktop->text()) && !isDark(notebook.styleEnvironment()))
-        style = SetCellStyleInt(style, StyleOption::ControlsRendering, plain);
+        style = SetCellStyleKeyword(style, StyleOption::ControlsRendering, ControlsRendering::Generic);
     return style;
 }
 
@@ -283,9 +283,9 @@ FixCoord Notebook::cellAreaWidth() const
     return display ? display->width() : WidthWithoutWindow;
 }
 
-int Notebook::windowFrame()
+WindowFrame Notebook::windowFrame()
 {
-    return GetCellStyleInt(style(), StyleOption::WindowFrame);
+    return GetCellStyleKeyword<WindowFrame>(style(), StyleOption::WindowFrame);
 }
 
 void Notebook::invalidate(Cell& cell, Rect const& rect)

@@ -18,6 +18,7 @@ class PageHistory;
 class DesktopWindow;
 class NotebookVariables;
 class UndoHistory;
+enum class WindowFrame;
 
 // Where something comes on paper.
 struct PaperPlace
@@ -97,7 +98,7 @@ public:
     int drawingHolds = 0;  // while there are any, the display draws no changes
     DesktopWindow* window() const { return display ? display->window() : nullptr; }
     FixCoord cellAreaWidth() const;
-    int windowFrame(); // a value of the option; backgrounds differ by it
+    WindowFrame windowFrame(); // backgrounds differ by it
     void invalidate(Cell& cell, Rect const& rect);
 
     // Whether closing would lose something.

@@ -33,6 +33,7 @@
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
+#include "Options/KeywordTypes.h"
 #include "Platform/Cursors.h"
 #include "Platform/EventUtilities.h"
 #include "Resources/CharacterSyntax.h"
@@ -570,10 +571,11 @@ bool isPartOfString(Cell const& cell, CellContent& content, ContentSelection& pl
 std::u16string withPlainSyntax(Cell const& cell, CellContent& content, ContentSelection& place,
                                std::u16string text)
 {
-    constexpr int always = 1, automatic = 4;
-    const int mode = GetCellStyleInt(cell.style(), StyleOption::TwoByteSyntaxCharacterAutoReplacement);
-    const bool isForCode = mode == automatic && cell.isOn(StyleOption::Evaluatable);
-    if ((mode != always && !isForCode) || std::ranges::all_of(text, [](char16_t c) { return c < 0x80; }) ||
+    const auto choice =
+        GetCellStyleKeyword<Decision>(cell.style(), StyleOption::TwoByteSyntaxCharacterAutoReplacement);
+    const bool isForCode = choice == Decision::Automatic && cell.isOn(StyleOption::Evaluatable);
+    if ((choice != Decision::True && !isForCode) ||
+        std::ranges::all_of(text, [](char16_t c) { return c < 0x80; }) ||
         isPartOfString(cell, content, place))
         return text;
     const ExprRef table = GetResourceExpression(TextResource::inputCharacterReplacements);

@@ -5,6 +5,7 @@
 #include "Notebook/View/WindowParts.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/DesktopWindow.h"
 
@@ -54,8 +55,7 @@ bool IsPaletteWindow(DesktopWindow& window)
 
 bool IsDialogWindow(Notebook& notebook)
 {
-    constexpr int modeless = 3;
-    return notebook.windowFrame() == modeless && MayReachOut(notebook) &&
+    return notebook.windowFrame() == WindowFrame::ModelessDialog && MayReachOut(notebook) &&
            !HasWindowElement(notebook.style(), WindowElement::MenuBar);
 }
 

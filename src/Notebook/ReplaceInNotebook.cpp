@@ -32,13 +32,13 @@ bool equalsQuery(std::u16string_view text, ContentQuery const& query)
     return std::ranges::equal(text, query.text, isSame);
 }
 
-bool hasElement(Cell const& cell, ContentQuery const& query, unsigned elements)
+bool hasElement(Cell const& cell, ContentQuery const& query, KeywordSet<FindElement> elements)
 {
     const auto equals = [&](std::string_view text) { return equalsQuery(DecodeLinkText(text), query); };
-    return ((elements & InStyle) && cell.styleName && equals(cell.styleName)) ||
-           ((elements & InLabel) && equalsQuery(cell.label, query)) ||
-           ((elements & InTags) && std::ranges::any_of(cell.tags, equals)) ||
-           ((elements & InID) && cell.cellID != 0 && equals(std::to_string(cell.cellID)));
+    return (elements.has(FindElement::CellStyle) && cell.styleName && equals(cell.styleName)) ||
+           (elements.has(FindElement::CellLabel) && equalsQuery(cell.label, query)) ||
+           (elements.has(FindElement::CellTags) && std::ranges::any_of(cell.tags, equals)) ||
+           (elements.has(FindElement::CellID) && cell.cellID != 0 && equals(std::to_string(cell.cellID)));
 }
 
 TextQuery textQuery(Cell const& cell, ContentQuery const& query)
@@ -91,12 +91,13 @@ bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement, st
                     });
 }
 
-bool IsCellFound(Cell& cell, ContentQuery const& query, unsigned elements)
+bool IsCellFound(Cell& cell, ContentQuery const& query, KeywordSet<FindElement> elements)
 {
-    return hasElement(cell, query, elements) || (elements & InContents && IsInCell(cell, query));
+    return hasElement(cell, query, elements) ||
+           (elements.has(FindElement::CellContents) && IsInCell(cell, query));
 }
 
-bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query, unsigned elements)
+bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query, KeywordSet<FindElement> elements)
 {
     std::vector<LiveRef<Cell>> found;
     for (Cell& cell : notebook.cells)

@@ -2,21 +2,16 @@
 #pragma once
 
 #include "Cells/CellContent.h"
+#include "Options/KeywordTypes.h"
 
 class Notebook;
 
 // What of a cell is searched.
-enum CellElements : unsigned
-{
-    InContents = 1,
-    InStyle = 2,
-    InLabel = 4,
-    InTags = 16,
-    InID = 32
-};
-bool IsCellFound(Cell& cell, ContentQuery const& query, unsigned elements);
+constexpr KeywordSet<FindElement> InContents{FindElement::CellContents};
+bool IsCellFound(Cell& cell, ContentQuery const& query, KeywordSet<FindElement> elements);
 // Selects the cells. False, with the selection as it was, when there are none.
-bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query, unsigned elements = InContents);
+bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query,
+                       KeywordSet<FindElement> elements = InContents);
 
 // What is selected in a content; false where it must stay as it is. A formula that was looked for is replaced
 // by one.

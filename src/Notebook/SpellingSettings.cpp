@@ -3,11 +3,11 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/Values/OptionConversion.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Spelling/Spelling.h"
 
@@ -71,20 +71,19 @@ WordList listWithout(std::u16string_view word, Notebook& notebook, OptionScope s
     return words;
 }
 
-int problemsIn(Notebook& notebook, OptionScope scope, CommandOrOption option)
+using Problems = KeywordSet<SpellingProblem>;
+
+Problems problemsIn(Notebook& notebook, OptionScope scope, CommandOrOption option)
 {
     const std::vector<CellStyle*> styles = StylesInScope(notebook, scope);
-    return styles.empty() ? 0 : GetCellStyleInt(styles.front(), CommandStyleOption(option));
+    return styles.empty() ? Problems()
+                          : GetCellStyleKeywords<SpellingProblem>(styles.front(), CommandStyleOption(option));
 }
 
-void setProblems(Notebook& notebook, OptionScope scope, CommandOrOption option, int problems)
+void setProblems(Notebook& notebook, OptionScope scope, CommandOrOption option, Problems problems)
 {
-    std::vector<ExprRef> names;
-    for (int bit = 0; problems >> bit; ++bit)
-        if (char const* const name = CommandKeywordFromValue(option, FirstKeywordCode(option) + bit);
-            name && problems >> bit & 1)
-            names.push_back(MakeStringExpr(name));
-    SetOptionInScope(notebook, scope, option, MakeListExpr(std::span(names)).get());
+    const ExprRef names = KeywordSetExpr(option, problems.asBits());
+    SetOptionInScope(notebook, scope, option, names->isList() ? names.get() : MakeListExpr(names).get());
 }
 
 }
@@ -107,21 +106,21 @@ void AcceptWord(Notebook& notebook, OptionScope scope, std::u16string_view writt
 
 bool CanStopReporting(TextResource problem)
 {
-    return problem >= TextResource::spellingUncapitalizedStart && problem <= TextResource::spellingEnclitic;
+    return SpellingProblemOf(problem).has_value();
 }
 
 void StopReporting(Notebook& notebook, OptionScope scope, TextResource problem)
 {
     using enum CommandOrOption;
-    if (!CanStopReporting(problem))
+    const std::optional<SpellingProblem> named = SpellingProblemOf(problem);
+    if (!named)
         return;
-    const int bit = 1 << (int(problem) - int(TextResource::spellingUncapitalizedStart));
-    const int always = problemsIn(notebook, scope, SpellingOptionsAlwaysStop);
-    if (always & bit)
-        setProblems(notebook, scope, SpellingOptionsAlwaysStop, always & ~bit);
+    const Problems always = problemsIn(notebook, scope, SpellingOptionsAlwaysStop);
+    if (always.has(*named))
+        setProblems(notebook, scope, SpellingOptionsAlwaysStop, always.without(*named));
     else
         setProblems(notebook, scope, SpellingOptionsAlwaysSkip,
-                    problemsIn(notebook, scope, SpellingOptionsAlwaysSkip) | bit);
+                    problemsIn(notebook, scope, SpellingOptionsAlwaysSkip).with(*named));
 }
 
 void RememberReplacement(std::u16string_view word, std::u16string_view replacement)

@@ -25,7 +25,6 @@
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/ShownNumbers.h"
 #include "Notebook/StyleDefinitions.h"
-#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
@@ -335,13 +334,6 @@ std::vector<Cell*> SelectedOutermostCells(Notebook const& notebook)
     for (Cell*& cell : cells)
         cell = &OutermostCell(*cell);
     return cells;
-}
-
-std::optional<OptionScope> OptionScopeFromName(std::string_view name)
-{
-    std::vector<std::string> const& names = KeywordsOfList(KeywordList::FrontEndTokenScope);
-    const auto found = std::ranges::find(names, name);
-    return found == names.end() ? std::nullopt : std::optional(OptionScope(found - names.begin() + 1));
 }
 
 bool SetOptionInScope(Notebook& notebook, OptionScope scope, CommandOrOption option, ExprObject const* value)

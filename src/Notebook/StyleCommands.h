@@ -13,8 +13,6 @@
 class Notebook;
 struct Cell;
 
-// As menus and packets name it; none for any other name.
-std::optional<OptionScope> OptionScopeFromName(std::string_view name);
 // A null value takes the option away, so that the inherited one returns. False, after a message, when nothing
 // of the scope is there.
 bool SetOptionInScope(Notebook& notebook, OptionScope scope, CommandOrOption option, ExprObject const* value);

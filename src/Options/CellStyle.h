@@ -104,11 +104,29 @@ T const& CellStyleTypedValue(CellStyle const* style, StyleOption option)
                                        StyleValueOffset(option));
 }
 
-// The codes of enumerations, the bits of keyword sets, lengths and whole numbers in sixteenths.
+// Lengths and whole numbers in sixteenths, or the code of a keyword in the place of one.
 inline int GetCellStyleInt(CellStyle const* style, StyleOption option)
 {
-    return IsStyleOptionOneByte(option) ? CellStyleTypedValue<std::uint8_t>(style, option)
-                                        : CellStyleTypedValue<int>(style, option);
+    assert(PlaceOfStyleOption(option).valueClass == OptionClass::Integer);
+    return CellStyleTypedValue<int>(style, option);
+}
+
+// A keyword, as its enumeration in KeywordTypes.h.
+template <class Keyword>
+Keyword GetCellStyleKeyword(CellStyle const* style, StyleOption option)
+{
+    assert(PlaceOfStyleOption(option).valueClass == OptionClass::Enumeration);
+    assert(CommandKeywordList(PlaceOfStyleOption(option).command) == KeywordTypeOf<Keyword>.list);
+    return Keyword(CellStyleTypedValue<int>(style, option));
+}
+
+// Any number of them.
+template <class Keyword>
+KeywordSet<Keyword> GetCellStyleKeywords(CellStyle const* style, StyleOption option)
+{
+    assert(PlaceOfStyleOption(option).valueClass == OptionClass::BitSet);
+    assert(CommandKeywordList(PlaceOfStyleOption(option).command) == KeywordTypeOf<Keyword>.list);
+    return KeywordSet<Keyword>::fromBits(CellStyleTypedValue<std::uint32_t>(style, option));
 }
 
 // Whole numbers as such; a keyword keeps its code.
@@ -121,9 +139,11 @@ inline int GetCellStyleInteger(CellStyle const* style, StyleOption option)
     return isKeyword ? value : value / FixCoordsPerPoint;
 }
 
+// Whether it is on, also where it could be left to the surroundings.
 inline bool GetCellStyleBool(CellStyle const* style, StyleOption option)
 {
-    return GetCellStyleInt(style, option) != 0;
+    return IsStyleOptionOneByte(option) ? CellStyleTypedValue<std::uint8_t>(style, option) != 0
+                                        : CellStyleTypedValue<int>(style, option) != 0;
 }
 
 inline double GetCellStyleDouble(CellStyle const* style, StyleOption option)
@@ -218,7 +238,13 @@ CellStyle* HotCellStyle(CellStyle* style);
 // Setting one option. `isConstant` says that the value needs no evaluation. All but the last three remember
 // their results.
 CellStyle* SetCellStyleBool(CellStyle* style, StyleOption option, bool value, bool isConstant = true);
-CellStyle* SetCellStyleByte(CellStyle* style, StyleOption option, int value, bool isConstant = true);
+CellStyle* SetCellStyleKeywordCode(CellStyle* style, StyleOption option, int code, bool isConstant = true);
+template <class Keyword>
+CellStyle* SetCellStyleKeyword(CellStyle* style, StyleOption option, Keyword keyword, bool isConstant = true)
+{
+    assert(CommandKeywordList(PlaceOfStyleOption(option).command) == KeywordTypeOf<Keyword>.list);
+    return SetCellStyleKeywordCode(style, option, int(keyword), isConstant);
+}
 CellStyle* SetCellStyleInt(CellStyle* style, StyleOption option, int sixteenths, bool isConstant = true);
 CellStyle* SetCellStyleDouble(CellStyle* style, StyleOption option, double value, bool isConstant = true);
 // Null is None.
@@ -228,7 +254,7 @@ CellStyle* SetCellStylePoint(CellStyle* style, StyleOption option, Point value, 
 CellStyle* SetCellStyleRect(CellStyle* style, StyleOption option, Rect const& value, bool isConstant = true);
 CellStyle* SetCellStyleFloatRect(CellStyle* style, StyleOption option, FloatRect const& value,
                                  bool isConstant = true);
-CellStyle* SetCellStyleGrouping(CellStyle* style, StyleOption option, int kind, double number,
+CellStyle* SetCellStyleGrouping(CellStyle* style, StyleOption option, GroupingValue const& value,
                                 bool isConstant = true);
 CellStyle* SetCellStyleExpr(CellStyle* style, StyleOption option, ExprObject const* value,
                             bool isConstant = false);

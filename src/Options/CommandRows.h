@@ -17,12 +17,13 @@ struct CommandRow
     std::int16_t category = 0;
     std::uint32_t flags = 0;
     KeywordList keywords = KeywordList::None;
-    std::int32_t firstCode = 0;
 };
 
+// Where the keywords of a list stand in KeywordTexts.
 struct KeywordRange
 {
     std::int16_t first, count;
+    std::int32_t firstCode;
 };
 
 extern const CommandRow CommandDataTable[CommandOrOptionCount];

@@ -118,6 +118,11 @@ std::span<char const* const> keywordsOf(KeywordList list)
     return std::span(commandNames().keywords).subspan(std::size_t(range.first), std::size_t(range.count));
 }
 
+int firstCodeOf(KeywordList list)
+{
+    return CheckThat(int(list) < KeywordListCount) ? KeywordRanges[int(list)].firstCode : 0;
+}
+
 }
 
 void InitCommandTable()
@@ -217,32 +222,38 @@ bool IsKeywordOfList(KeywordList list, std::string_view keyword)
     return std::ranges::any_of(keywordsOf(list), [&](char const* own) { return own && own == keyword; });
 }
 
-bool CommandValueFromKeyword(CommandOrOption command, std::string_view keyword, int& value)
+std::optional<int> KeywordCodeFromName(KeywordList list, std::string_view keyword)
 {
     static constexpr std::string_view contexts[] = {"Global`", "System`", "FrontEnd`", "FE`", "FEPrivate`"};
     keyword = withoutKnownContext(keyword, contexts);
-    CommandRow const& row = rowOf(command);
-    value = row.firstCode;
-    for (char const* own : keywordsOf(row.keywords)) {
+    int code = firstCodeOf(list);
+    for (char const* own : keywordsOf(list)) {
         if (own && own == keyword)
-            return true;
-        ++value;
+            return code;
+        ++code;
     }
-    value = row.firstCode;
-    return false;
+    return {};
+}
+
+bool CommandValueFromKeyword(CommandOrOption command, std::string_view keyword, int& value)
+{
+    const KeywordList list = rowOf(command).keywords;
+    const std::optional<int> code = KeywordCodeFromName(list, keyword);
+    value = code.value_or(firstCodeOf(list));
+    return code.has_value();
 }
 
 char const* CommandKeywordFromValue(CommandOrOption command, int value)
 {
-    CommandRow const& row = rowOf(command);
-    const std::span<char const* const> keywords = keywordsOf(row.keywords);
-    const std::int64_t place = std::int64_t(value) - row.firstCode;
+    const KeywordList list = rowOf(command).keywords;
+    const std::span<char const* const> keywords = keywordsOf(list);
+    const std::int64_t place = std::int64_t(value) - firstCodeOf(list);
     return place >= 0 && place < std::int64_t(keywords.size()) ? keywords[std::size_t(place)] : nullptr;
 }
 
 int FirstKeywordCode(CommandOrOption command)
 {
-    return rowOf(command).firstCode;
+    return firstCodeOf(rowOf(command).keywords);
 }
 
 namespace {

@@ -6,6 +6,8 @@
 
 #include "Options/CommandTypes.h"
 
+#include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -89,6 +91,52 @@ bool IsCommandTableName(std::string_view name);
 
 KeywordList CommandKeywordList(CommandOrOption command);
 bool IsKeywordOfList(KeywordList list, std::string_view keyword);
+std::optional<int> KeywordCodeFromName(KeywordList list, std::string_view keyword);
+
+// Whoever knows the list names its enumeration, as KeywordTypes.h has it.
+template <class Keyword>
+std::optional<Keyword> KeywordFromName(std::string_view name)
+{
+    static_assert(KeywordTypeOf<Keyword>.list != KeywordList{}, "KeywordTypes.h has keywords of this type");
+    const std::optional<int> code = KeywordCodeFromName(KeywordTypeOf<Keyword>.list, name);
+    return code ? std::optional(Keyword(*code)) : std::nullopt;
+}
+
+// The value of an option that takes several keywords.
+template <class Keyword>
+class KeywordSet
+{
+public:
+    constexpr KeywordSet() = default;
+    explicit constexpr KeywordSet(std::initializer_list<Keyword> keywords)
+    {
+        for (const Keyword keyword : keywords)
+            bits |= bitOf(keyword);
+    }
+    // As options store them: a bit for each keyword, in the order of the list.
+    static constexpr KeywordSet fromBits(std::uint32_t bits)
+    {
+        KeywordSet set;
+        set.bits = bits;
+        return set;
+    }
+    constexpr std::uint32_t asBits() const { return bits; }
+
+    constexpr bool has(Keyword keyword) const { return bits & bitOf(keyword); }
+    constexpr bool isEmpty() const { return bits == 0; }
+    constexpr KeywordSet with(Keyword keyword) const { return fromBits(bits | bitOf(keyword)); }
+    constexpr KeywordSet without(Keyword keyword) const { return fromBits(bits & ~bitOf(keyword)); }
+
+    friend bool operator==(KeywordSet const&, KeywordSet const&) = default;
+
+private:
+    static constexpr std::uint32_t bitOf(Keyword keyword)
+    {
+        return 1u << (int(keyword) - KeywordTypeOf<Keyword>.first);
+    }
+
+    std::uint32_t bits = 0;
+};
 // The code of the keyword in the command's list. When it is not there, the answer is false and the value the
 // list's first code. In a set of keywords the code counts the bits from the first.
 bool CommandValueFromKeyword(CommandOrOption command, std::string_view keyword, int& value);

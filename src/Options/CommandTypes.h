@@ -13,3 +13,12 @@ enum class CommandOrOption : std::int32_t;
 enum class StyleOption : std::uint32_t;
 enum class PacketCommand : std::uint16_t;
 enum class KeywordList : std::uint16_t;
+
+// The list whose keywords an enumeration of KeywordTypes.h holds, and the code of the first.
+struct KeywordType
+{
+    KeywordList list{};
+    int first = 0;
+};
+template <class Keyword>
+inline constexpr KeywordType KeywordTypeOf = {};

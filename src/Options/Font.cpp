@@ -46,8 +46,6 @@ OptionValue const* valueIn(FontDescription const& description, CommandOrOption o
     return description.values[std::size_t(FontOptionIndex(option))].get();
 }
 
-constexpr int AutomaticCode = OptionCode::AutomaticState;
-
 // What relative values came to may lie outside of what layout can work with.
 double magnificationInForce(double magnification)
 {
@@ -82,15 +80,15 @@ void decode(Font& font)
     font.magnification = magnificationInForce(value(Magnification).doubleValue());
     font.exactMagnification = magnificationInForce(value(ExactMagnification).doubleValue());
     font.rotationAngle = value(FontVariationsRotationAngle).intValue();
-    font.type = ::FontType(value(PrivateFontOptionsFontType).intValue());
-    font.compatibility = ::CompatibilityType(value(FontVariationsCompatibilityType).intValue());
+    font.type = value(PrivateFontOptionsFontType).keywordValue<::FontType>();
+    font.compatibility = value(FontVariationsCompatibilityType).keywordValue<CompatibilityType>();
     font.isUnderlined = value(FontVariationsUnderline).boolValue();
     font.isOutlined = value(FontVariationsOutline).boolValue();
     font.isShadowed = value(FontVariationsShadow).boolValue();
     font.isStruckThrough = value(FontVariationsStrikeThrough).boolValue();
-    const int lineHeights = value(PrivateFontOptionsIntegerLineheights).intValue();
-    font.hasIntegerLineHeights =
-        lineHeights == AutomaticCode ? font.type != ::FontType::Outline : lineHeights != 0;
+    const auto lineHeights = value(PrivateFontOptionsIntegerLineheights).keywordValue<Decision>();
+    font.hasIntegerLineHeights = lineHeights == Decision::Automatic ? font.type != ::FontType::Outline
+                                                                    : lineHeights != Decision::False;
     font.substitutesOperators = value(PrivateFontOptionsOperatorSubstitution).boolValue();
     font.isConstant = std::ranges::all_of(font.description.values, [](OptionValueRef const& option) {
         return !option || option->isConstant();

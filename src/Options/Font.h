@@ -45,19 +45,6 @@ struct FontDescription
     friend bool operator==(FontDescription const&, FontDescription const&) = default;
 };
 
-enum class FontType
-{
-    Bitmap = 0,
-    Outline = 1,
-    NoTrueType = 2
-};
-enum class CompatibilityType
-{
-    Normal = 0,
-    Superscript = 1,
-    Subscript = 2
-};
-
 // What a floor above derives from a font: metrics, a composite font and its components.
 class FontAttachment
 {
@@ -245,13 +232,13 @@ constexpr FixCoord FontSizeInForce(int sizeOrCode)
 {
     constexpr FixCoord tiny = 96, small = 144, medium = 192, large = 384;
     switch (sizeOrCode) {
-    case -9998:
+    case int(FontSizeName::Tiny):
         return tiny;
-    case -9997:
+    case int(FontSizeName::Small):
         return small;
-    case -9996:
+    case int(FontSizeName::Medium):
         return medium;
-    case -9995:
+    case int(FontSizeName::Large):
         return large;
     default:
         return sizeOrCode;
@@ -259,12 +246,13 @@ constexpr FixCoord FontSizeInForce(int sizeOrCode)
 }
 
 // Bold enough to be drawn bold, and as old notebooks count it.
-constexpr int BoldFontWeight = -9987, MediumFontWeight = -9992;
-constexpr int PlainFontWeight = -9995, PlainFontSlant = -10000, PlainFontTracking = -9996;
-constexpr int ItalicFontSlant = -9998, ObliqueFontSlant = -9996;
+constexpr int BoldFontWeight = int(FontWeightName::Bold), MediumFontWeight = int(FontWeightName::Medium);
+constexpr int PlainFontWeight = int(FontWeightName::Plain), PlainFontSlant = int(FontSlantName::Plain),
+              PlainFontTracking = int(FontTrackingName::Plain);
+constexpr int ItalicFontSlant = int(FontSlantName::Italic), ObliqueFontSlant = int(FontSlantName::Oblique);
 constexpr bool IsBoldFontWeight(int code)
 {
-    return code >= BoldFontWeight && code <= -9978;
+    return code >= BoldFontWeight && code <= int(FontWeightName::Obese);
 }
 
 // For the sweep of unused styles: marks the font and what hangs on it.

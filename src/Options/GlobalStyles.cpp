@@ -63,7 +63,7 @@ void propagate(CellStyle* before, CellStyle* now)
         return CellStylesDifferIn(before, now, {options.begin(), options.size()});
     };
     if (differ({CommandOrOption::DynamicUpdating})) // the user may have given it up since
-        SetGlobalDynamicUpdating(GetCellStyleInt(now, StyleOption::DynamicUpdating) != OptionCode::False);
+        SetGlobalDynamicUpdating(GetCellStyleBool(now, StyleOption::DynamicUpdating));
     if (listener) {
         using enum CommandOrOption;
         if (differ({FontSubstitutions, DefaultFontProperties}))

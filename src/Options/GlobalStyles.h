@@ -3,18 +3,7 @@
 #pragma once
 
 #include "Options/CellStyle.h"
-
-// The scopes that commands, packets and the option inspector name.
-enum class OptionScope
-{
-    Selection = 1,
-    SelectionCell = 2,
-    SelectionCellParentStyle = 3,
-    SelectionCellDefaultStyle = 4,
-    NotebookDefault = 5,
-    GlobalSession = 6,
-    GlobalPreferences = 7
-};
+#include "Options/KeywordTypes.h"
 
 // Builds the base style from the tables' defaults; session and global style start equal to it. Before that
 // all three are null.

@@ -11,8 +11,10 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Geometry.h"
 #include "Options/CommandTable.h"
+#include "Options/KeywordTypes.h"
 #include "Options/TypedColor.h"
 
+#include <cassert>
 #include <cstring>
 #include <memory>
 #include <span>
@@ -22,33 +24,33 @@ class EvaluationContext;
 class KeptOptionStyles;
 struct CellStyle;
 
-// Keywords in the place of a number are codes far below any sane number.
+// Keywords in the place of a number are codes far below any sane number. These stand for the same in all
+// lists that have them.
 namespace OptionCode {
 
 // In lengths and whole numbers, which are stored in sixteenths.
-constexpr int NoMargin = -32015;
-constexpr int AutomaticMargin = -32014;
-constexpr int TinyMargin = -32010, SmallMargin = -32009, MediumMargin = -32008, LargeMargin = -32007;
-constexpr int AutomaticSize = -32014;
-constexpr int FitSize = -32013, AllSize = -32012, FullSize = -32011, ScaledSize = -32006;
-constexpr int InfiniteCount = -32011;
-constexpr int InfiniteWidth = -10000, PaperWidth = -9999, WindowWidth = -9998;
+constexpr int NoMargin = int(MarginName::None), AutomaticMargin = int(MarginName::Automatic);
+constexpr int TinyMargin = int(MarginName::Tiny), SmallMargin = int(MarginName::Small);
+constexpr int MediumMargin = int(MarginName::Medium), LargeMargin = int(MarginName::Large);
+constexpr int AutomaticSize = int(WindowSizeName::Automatic), FitSize = int(WindowSizeName::Fit);
+constexpr int AllSize = int(WindowSizeName::All), FullSize = int(WindowSizeName::Full);
+constexpr int ScaledSize = int(WindowSizeName::Scaled);
+constexpr int InfiniteCount = int(::InfiniteCount::Infinity);
 
 // In doubles.
-constexpr double None = -31947, All = -31947;
-constexpr double Automatic = -31946;
-constexpr double Infinity = -31945, MinusInfinity = -31944;
-constexpr double ImageAll = -31945, ImageFull = -31944;
-constexpr double ImageTiny = -31943, ImageSmall = -31942, ImageMedium = -31941, ImageLarge = -31940;
-
-// In enumerations that take yes, no, or what the surroundings say.
-constexpr int False = 0, True = 1, ToggleFalse = 2, Toggle = 3, AutomaticState = 4, Inherited = 5;
+constexpr double All = double(PlotRangeName::All);
+constexpr double Automatic = double(AutomaticNumber::Automatic);
+constexpr double Infinity = double(InfiniteNumber::Infinity);
+constexpr double MinusInfinity = double(InfiniteNumber::MinusInfinity);
+constexpr double ImageAll = double(ImageSizeName::All), ImageFull = double(ImageSizeName::Full);
+constexpr double ImageTiny = double(ImageSizeName::Tiny), ImageSmall = double(ImageSizeName::Small);
+constexpr double ImageMedium = double(ImageSizeName::Medium), ImageLarge = double(ImageSizeName::Large);
 
 }
 
 struct GroupingValue
 {
-    int kind = 0;
+    GroupingRule rule = GroupingRule::NormalGrouping;
     double number = 0;
 
     friend bool operator==(GroupingValue const&, GroupingValue const&) = default;
@@ -56,7 +58,9 @@ struct GroupingValue
 
 struct AppearanceValue
 {
-    int size = 1, appearance = 1, state = 1;
+    AppearanceSize size = AppearanceSize::Automatic;
+    ButtonFrame frame = ButtonFrame::Automatic;
+    AppearanceState state = AppearanceState::Normal;
 
     friend bool operator==(AppearanceValue const&, AppearanceValue const&) = default;
 };
@@ -221,7 +225,21 @@ public:
 
     // The typed form. Which of these a value has follows from its class.
     bool boolValue() const { return typed<std::uint8_t>() != 0; }
-    int intValue() const { return typed<int>(); } // enumeration, bit set, sixteenths
+    int intValue() const { return typed<int>(); } // sixteenths, or the code of a keyword
+    template <class Keyword>
+    Keyword keywordValue() const
+    {
+        assert(valueClass() == OptionClass::Enumeration || valueClass() == OptionClass::Integer);
+        assert(CommandKeywordList(option()) == KeywordTypeOf<Keyword>.list);
+        return Keyword(typed<int>());
+    }
+    template <class Keyword>
+    KeywordSet<Keyword> keywordsValue() const
+    {
+        assert(valueClass() == OptionClass::BitSet);
+        assert(CommandKeywordList(option()) == KeywordTypeOf<Keyword>.list);
+        return KeywordSet<Keyword>::fromBits(typed<std::uint32_t>());
+    }
     double doubleValue() const { return typed<double>(); }
     char const* textValue() const { return typed<char const*>(); } // interned; null for None
     Point const& pairValue() const { return typed<Point>(); }

@@ -19,6 +19,7 @@ class QWidget;
 class WindowChrome;
 class WindowSurface;
 struct CommandRecord;
+enum class NotebookRenderingEngine;
 
 enum class WindowClass
 {
@@ -139,7 +140,7 @@ public:
     // What the drawing layer asks; notebook windows answer for their notebook.
     virtual Notebook* notebook() const { return nullptr; }
     virtual bool isDocumentLike() const { return false; }
-    virtual int renderingEngine() const { return 0; }
+    virtual NotebookRenderingEngine renderingEngine() const { return {}; }
     virtual bool defersRedrawing() const { return false; }
     virtual double magnification() const { return 1; }
 

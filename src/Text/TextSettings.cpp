@@ -1,6 +1,7 @@
 #include "Text/TextSettings.h"
 
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -15,11 +16,11 @@ std::vector<double> numbersOf(ExprObject const* list)
     return numbers;
 }
 
-SpecialCharacters specialCharactersOf(int value)
+SpecialCharacters specialCharactersOf(Decision value)
 {
-    return value == 0   ? SpecialCharacters::ByName
-           : value == 1 ? SpecialCharacters::AsCharacters
-                        : SpecialCharacters::AsWritten;
+    return value == Decision::False  ? SpecialCharacters::ByName
+           : value == Decision::True ? SpecialCharacters::AsCharacters
+                                     : SpecialCharacters::AsWritten;
 }
 
 }
@@ -33,7 +34,7 @@ TextSettings GetTextSettings(CellStyle* style)
     settings.justification = std::clamp(GetCellStyleDouble(style, StyleOption::TextJustification), 0.0, 1.0);
     settings.tabSpacings = numbersOf(GetCellStyleExpr(style, StyleOption::TabSpacings));
     settings.specialCharacters =
-        specialCharactersOf(GetCellStyleInt(style, StyleOption::ShowSpecialCharacters));
+        specialCharactersOf(GetCellStyleKeyword<Decision>(style, StyleOption::ShowSpecialCharacters));
     settings.indentsNewLines = GetCellStyleBool(style, StyleOption::AutoIndent);
     return settings;
 }

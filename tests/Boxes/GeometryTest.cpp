@@ -62,13 +62,14 @@ TEST(BoxAlignmentTest, PutsPointsOfBoxesOnPointsOfText)
         double position, reference;
         FixCoord ascent;
     };
+    constexpr auto at = [](BaselinePosition position) { return double(position); };
     const Case cases[] = {
-        {BoxAlignment::Bottom, BoxAlignment::Baseline, 100},
-        {BoxAlignment::Top, BoxAlignment::Baseline, 0},
-        {BoxAlignment::Baseline, BoxAlignment::Baseline, 70},
-        {BoxAlignment::Axis, BoxAlignment::Axis, 50 + 2 * axis},
-        {BoxAlignment::Automatic, BoxAlignment::Axis, 50 + axis},
-        {BoxAlignment::Center, BoxAlignment::Baseline, 50},
+        {at(BaselinePosition::Bottom), at(BaselinePosition::Baseline), 100},
+        {at(BaselinePosition::Top), at(BaselinePosition::Baseline), 0},
+        {at(BaselinePosition::Baseline), at(BaselinePosition::Baseline), 70},
+        {at(BaselinePosition::Axis), at(BaselinePosition::Axis), 50 + 2 * axis},
+        {at(BaselinePosition::Automatic), at(BaselinePosition::Axis), 50 + axis},
+        {at(BaselinePosition::Center), at(BaselinePosition::Baseline), 50},
         {0.5, 0, 50 - GetFontDescent(style->font)},
     };
     for (Case const& each : cases) {

@@ -1,3 +1,5 @@
+#include "Boxes/FormatPass.h"
+#include "Options/GlobalStyles.h"
 #include "Support/BoxText.h"
 
 TEST(Controls, AreWrittenAsTheyWereRead)
@@ -38,4 +40,15 @@ TEST(Controls, WithRangesThatAreNoneAreErrorsThatKeepTheirText)
             ASSERT_TRUE(box);
             EXPECT_EQ(test::expressionText(*box), ExprToString(control.get()));
         }
+}
+
+TEST(Controls, ThatAreDynamicShowTheirValueUnlessTheyAreNestedTooDeep)
+{
+    constexpr std::pair<char const*, bool> limits[] = {{"256", true}, {"Infinity", true}, {"-1", false}};
+    for (auto const& [limit, isShown] : limits) {
+        const std::string text = "DynamicBox[x, RecursionLimit -> " + std::string(limit) + "]";
+        BoxSlot box = BoxFromExpression(ParseStringToExpr(text).get());
+        FormatBox(box, GetBaseCellStyle());
+        EXPECT_EQ(test::expressionText(*box->child(0)) == "Dynamic[x]", isShown) << limit;
+    }
 }

@@ -127,10 +127,10 @@ TEST(TabLayout, standsTheRowAtItsSide)
     struct Case
     {
         TabSide side;
-        int alignment;
+        Alignment alignment;
         Rect firstTab, frame;
     };
-    constexpr int automatic = 3, right = 1;
+    constexpr Alignment automatic = Alignment::Automatic, right = Alignment::Right;
     const Rect content{0, 0, 200 * pt, 100 * pt};
     const Rect frame{-4 * pt, -4 * pt, 204 * pt, 104 * pt};
     for (Case const& c : {Case{TabSide::Top, automatic, {-4 * pt, -20 * pt, 50 * pt, -3 * pt}, frame},
@@ -147,7 +147,7 @@ TEST(TabLayout, standsTheRowAtItsSide)
             info.labelRects.add({0, -10 * pt, 50 * pt, 3 * pt});
         }
         MeasuringGraphics().layOutTabs(info);
-        EXPECT_EQ(info.tabRects[0], c.firstTab) << int(c.side) << ' ' << c.alignment;
+        EXPECT_EQ(info.tabRects[0], c.firstTab) << int(c.side) << ' ' << int(c.alignment);
         EXPECT_EQ(info.frameRect, c.frame);
         Rect all = info.frameRect;
         for (Rect const& tab : info.tabRects)

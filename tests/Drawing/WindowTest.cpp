@@ -2,6 +2,7 @@
 #include "Drawing/BackEnds/NotebookInvalidationGraphics.h"
 #include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
+#include "Options/KeywordTypes.h"
 #include "Platform/DesktopView.h"
 #include "Platform/DesktopWindow.h"
 
@@ -27,12 +28,12 @@ public:
 
     bool defersRedrawing() const override { return isDeferring; }
     double magnification() const override { return 2; }
-    int renderingEngine() const override { return engine; }
+    NotebookRenderingEngine renderingEngine() const override { return engine; }
 
     QRgb pixel(int x, int y) { return surface()->image()->pixel(x, y) & 0xFFFFFF; }
 
     bool isDeferring = false;
-    int engine = 0;
+    NotebookRenderingEngine engine{};
 };
 
 class Windows : public testing::Test
@@ -99,12 +100,11 @@ TEST_F(Windows, putDrawingOff)
 // A window may close, and get a new drawing object, while something draws in it.
 TEST_F(Windows, stayUntilTheirPortsAreClosed)
 {
-    constexpr int quickDrawEngine = 5;
     for (const bool isClosing : {false, true}) {
         window = CountedRef<LargeWindow>::make();
         const GraphicsScope port(window.get(), nullptr, nullptr, true);
         Graphics* const first = GetCurrentGraphics();
-        window->engine = quickDrawEngine;
+        window->engine = NotebookRenderingEngine::QuickDraw;
         {
             const GraphicsScope inner(window.get(), nullptr, nullptr, true);
             EXPECT_NE(GetCurrentGraphics(), first);

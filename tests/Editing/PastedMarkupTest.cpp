@@ -8,6 +8,7 @@
 #include "Options/FrontEndValues.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Values/OptionReports.h"
 #include "Support/BoxText.h"
 
 #include <gtest/gtest.h>
@@ -40,14 +41,14 @@ public:
     ExprRef evaluateInKernel(EvaluationData&, ExprObject const* expression) const override
     {
         asked = ExprToString(expression);
-        messageAction = GetCellStyleInt(GetGlobalCellStyle(), KernelMessages);
+        messageAction = MessageActionsOf(GetGlobalCellStyle(), KernelMessages);
         ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), StyleOption::Editable, false));
         return answer;
     }
 
     mutable bool isStarted = false;
     mutable std::string asked;
-    mutable int messageAction = 0;
+    mutable MessageAction messageAction = MessageAction::None;
 
 private:
     ExprRef const answer;
@@ -60,7 +61,7 @@ protected:
     void TearDown() override { ApplyGlobalOptionChanges(before); }
 
     CellStyle* const before = GetGlobalCellStyle();
-    int const messageAction = GetCellStyleInt(before, KernelMessages);
+    const MessageAction messageAction = MessageActionsOf(before, KernelMessages);
 };
 
 TEST_F(PastedMarkup, NeedsAKernel)
@@ -77,8 +78,8 @@ TEST_F(PastedMarkup, BecomesBoxes)
     EXPECT_EQ(test::expressionText(*boxes), R"(SuperscriptBox["x", "2"])");
     EXPECT_EQ(kernel.asked, R"(Convert`TeX`TeXToBoxes["x^{2}\""])");
     // The kernel's messages are kept out of the notebook meanwhile, and nothing else is put back.
-    EXPECT_EQ(kernel.messageAction, 3);
-    EXPECT_EQ(GetCellStyleInt(GetGlobalCellStyle(), KernelMessages), messageAction);
+    EXPECT_EQ(kernel.messageAction, MessageAction::Beep | MessageAction::PrintToConsole);
+    EXPECT_EQ(MessageActionsOf(GetGlobalCellStyle(), KernelMessages), messageAction);
     EXPECT_FALSE(GetCellStyleBool(GetGlobalCellStyle(), StyleOption::Editable));
 }
 

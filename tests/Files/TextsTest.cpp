@@ -14,6 +14,7 @@
 #include "Foundation/Files/Reach.h"
 #include "Foundation/ProgramState.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
@@ -78,15 +79,15 @@ TEST(FileHints, AreReadFromTheFirstLinesOnly)
 {
     const NotebookFileHints all =
         HintsInText("MenuPosition->70\r\nWindowFrame->Palette*)\nContainsDynamic->True \nNotebook[{}]");
-    EXPECT_GT(all.windowFrame, 1);
+    EXPECT_EQ(all.windowFrame, WindowFrame::Palette);
     EXPECT_EQ(all.menuPosition, 70);
     EXPECT_TRUE(all.containsDynamic);
     const NotebookFileHints none =
         HintsInText("MenuPosition->70 Notebook[{}] WindowFrame->Palette ContainsDynamic->True");
-    EXPECT_EQ(none.windowFrame, -1);
+    EXPECT_FALSE(none.windowFrame);
     EXPECT_EQ(none.menuPosition, -1);
     EXPECT_FALSE(none.containsDynamic);
-    EXPECT_EQ(HintsInText("WindowFrame->" + std::string(5000, 'x')).windowFrame, -1);
+    EXPECT_FALSE(HintsInText("WindowFrame->" + std::string(5000, 'x')).windowFrame);
 }
 
 TEST(Texts, InParagraphsAreSavedAsTheyWere)

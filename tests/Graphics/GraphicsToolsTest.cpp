@@ -12,7 +12,7 @@ TEST(GraphicsTools, GoBackToTheLastThatSelects)
         return CurrentGraphicsTool(tools);
     };
     const auto previous = [] {
-        return GraphicsTool(GetCellStyleInt(GetGlobalCellStyle(), StyleOption::Default2DTool));
+        return GetCellStyleKeyword<GraphicsTool>(GetGlobalCellStyle(), StyleOption::Default2DTool);
     };
     EXPECT_EQ(choose(Tools2D, "Reshape"), GraphicsTool::Reshape);
     EXPECT_EQ(choose(Tools2D, "DrawLine"), GraphicsTool::DrawLine);

@@ -579,7 +579,7 @@ TEST(HostileKernel, PalettesAreSmallWindows)
         const std::vector<DesktopWindow*> made = MatchingWindows(PaletteWindows);
         ASSERT_EQ(made.size(), 1U);
         Notebook& palette = *made.front()->notebook();
-        EXPECT_EQ(GetCellStyleInt(palette.style(), StyleOption::WindowToolbars), 0);
+        EXPECT_FALSE(GetCellStyleBool(palette.style(), StyleOption::WindowToolbars));
         EXPECT_EQ(palette.isOn(StyleOption::Editable), isNotebook) << "its own options";
         EXPECT_STREQ(EvaluatorAt(LivePlace(palette, nullptr)), "Pretended")
             << "which gets the clicks on its buttons";

@@ -771,8 +771,9 @@ TEST(FindInNotebook, GoesRoundOnceAndOpensGroups)
 
     EXPECT_TRUE(FindAllInNotebook(*notebook, {.text = u"a", .ignoresCase = true}));
     EXPECT_EQ(selected(*notebook), "02");
-    EXPECT_FALSE(FindAllInNotebook(*notebook, {.text = u"section"}, InStyle));
-    EXPECT_TRUE(FindAllInNotebook(*notebook, {.text = u"section", .ignoresCase = true}, InStyle));
+    constexpr KeywordSet<FindElement> inStyle{FindElement::CellStyle};
+    EXPECT_FALSE(FindAllInNotebook(*notebook, {.text = u"section"}, inStyle));
+    EXPECT_TRUE(FindAllInNotebook(*notebook, {.text = u"section", .ignoresCase = true}, inStyle));
     EXPECT_EQ(selected(*notebook), "1");
     EXPECT_FALSE(FindAllInNotebook(*notebook, {.text = u"nowhere"}));
     EXPECT_EQ(selected(*notebook), "1");

@@ -29,6 +29,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/Font.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Commands.h"
 #include "Platform/DesktopEvent.h"
@@ -699,7 +700,9 @@ TEST(NotebookWindow, HasLightControlsOnLightPagesOfADarkDesktop)
         SetCellStyleExpr(session, StyleOption::ScreenStyleEnvironment, MakeStringExpr("Dark").get(), true));
     notebook->globalOptionsChanged();
     const auto arePlain = [&] {
-        return GetCellStyleInt(notebook->cells.first()->style(), StyleOption::ControlsRendering) == 1;
+        return GetCellStyleKeyword<ControlsRendering>(notebook->cells.first()->style(),
+                                                      StyleOption::ControlsRendering) ==
+               ControlsRendering::Generic;
     };
     EXPECT_FALSE(arePlain());
     setOption(*notebook, CommandOrOption::ScreenStyleEnvironment, "\"Presentation\"");

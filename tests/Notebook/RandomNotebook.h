@@ -5,6 +5,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/DesktopEvent.h"
 #include "Support/NotebookScript.h"
@@ -68,9 +69,9 @@ public:
         for (int count = int(below(9)); count > 0; --count)
             cells += (cells.empty() ? "" : ", ") + cell();
         notebook = test::makeNotebook(cells);
-        constexpr int manual = 2;
         if (below(3) == 0)
-            notebook->setOwnStyle(SetCellStyleInt(notebook->ownStyle(), StyleOption::CellGrouping, manual));
+            notebook->setOwnStyle(
+                SetCellStyleKeyword(notebook->ownStyle(), StyleOption::CellGrouping, CellGrouping::Manual));
         if (below(3) == 0 || wanted == Window::Always)
             window = CountedRef<NotebookWindow>::make(*notebook);
     }

@@ -45,13 +45,13 @@ TEST_F(CellStyleTest, setsEachKindOfValue)
 {
     CellStyle* style = GetBaseCellStyle();
     style = SetCellStyleInt(style, Option::PageWidth, 6400);
-    style = SetCellStyleByte(style, Option::ShowSpecialCharacters, 4);
+    style = SetCellStyleKeyword(style, Option::ShowSpecialCharacters, Decision::Automatic);
     style = SetCellStyleDouble(style, Option::SpanMaxSize, OptionCode::Infinity);
     style = SetCellStyleString(style, Option::Evaluator, nullptr);
     style = SetCellStylePoint(style, Option::ImageSize, {160, OptionCode::AutomaticSize});
     style = SetCellStyleRect(style, Option::CellFrame, {8, 8, 8, 8});
     style = SetCellStyleExpr(style, Option::EdgeColor, expr("RGBColor[1, 0, 0]").get());
-    style = SetCellStyleGrouping(style, Option::CellGroupingRules, 3, 40);
+    style = SetCellStyleGrouping(style, Option::CellGroupingRules, {GroupingRule::SectionGrouping, 40});
     style = SetCellStyleScriptLevel(style, 2, true);
     EXPECT_EQ(GetCellStyleInteger(style, Option::PageWidth), 400);
     EXPECT_EQ(GetCellStyleDouble(style, Option::SpanMaxSize), OptionCode::Infinity);
@@ -59,7 +59,8 @@ TEST_F(CellStyleTest, setsEachKindOfValue)
     EXPECT_EQ(GetCellStylePoint(style, Option::ImageSize).y, OptionCode::AutomaticSize);
     EXPECT_EQ(GetCellStyleRect(style, Option::CellFrame), (Rect{8, 8, 8, 8}));
     EXPECT_EQ(GetCellStyleColor(style, Option::EdgeColor).type(), ColorType::RGB);
-    EXPECT_EQ(GetCellStyleGrouping(style, Option::CellGroupingRules), (GroupingValue{3, 40}));
+    EXPECT_EQ(GetCellStyleGrouping(style, Option::CellGroupingRules),
+              (GroupingValue{GroupingRule::SectionGrouping, 40}));
     EXPECT_EQ(GetCellStyleInteger(style, Option::ScriptLevel), 2);
     EXPECT_TRUE(GetCellStyleBool(style, Option::CrampedStyle));
 }

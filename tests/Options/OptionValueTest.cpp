@@ -31,14 +31,14 @@ TEST_F(OptionValueTest, readsKeywordsAndWholeNumbers)
         {FontWeight, "Bold", -9987},
         {FontSlant, "\"Italic\"", -9998},
         {FontTracking, "\"Condensed\"", -9998},
-        {DrawHighlighted, "True", -999},
+        {DrawHighlighted, "True", 1},
         {ShowSpecialCharacters, "Automatic", 4},
         {PageWidth, "WindowWidth", -9998},
         {PageWidth, "400", 6400},
         {CellLabelPositioning, "System`Left", 2},
         {WindowFrame, "\"Palette\"", 2},
-        {AnimationCycleRepetitions, "Infinity", -32014},
-        {DynamicBoxOptionsRecursionLimit, "Infinity", -31945},
+        {AnimationCycleRepetitions, "Infinity", -32011},
+        {DynamicBoxOptionsRecursionLimit, "Infinity", -32011},
         {GridBoxOptionsMultilineFunction, "None", 6},
         {SpanCharacterRounding, "Ceiling", 11},
         {WindowElements, "{\"StatusArea\", \"MenuBar\"}", 33},
@@ -106,10 +106,12 @@ TEST_F(OptionValueTest, readsOtherForms)
     EXPECT_EQ(value(CellMargins, "{{20, 10}, {4, 5}}")->rectValue(), (Rect{320, 80, 160, 64}));
     EXPECT_EQ(value(CellFrameMargins, "None")->rectValue().left, OptionCode::NoMargin);
     EXPECT_EQ(value(WindowSize, "{Fit, 300}")->pairValue(), (Point{OptionCode::FitSize, 4800}));
-    EXPECT_EQ(value(CellGroupingRules, "{SectionGrouping, 40}")->groupingValue(), (GroupingValue{3, 40}));
+    EXPECT_EQ(value(CellGroupingRules, "{SectionGrouping, 40}")->groupingValue(),
+              (GroupingValue{GroupingRule::SectionGrouping, 40}));
     EXPECT_EQ(value(ButtonBoxOptionsAppearance, "{Small, Palette, Pressed}")->appearanceValue(),
-              (AppearanceValue{3, 6, 2}));
-    EXPECT_EQ(value(ButtonBoxOptionsAppearance, "Palette")->appearanceValue(), (AppearanceValue{1, 6, 1}));
+              (AppearanceValue{AppearanceSize::Small, ButtonFrame::Palette, AppearanceState::Pressed}));
+    EXPECT_EQ(value(ButtonBoxOptionsAppearance, "Palette")->appearanceValue(),
+              (AppearanceValue{.frame = ButtonFrame::Palette}));
     EXPECT_STREQ(value(Evaluator, "Local")->textValue(), "Local");
     EXPECT_EQ(value(Evaluator, "None")->textValue(), nullptr);
     EXPECT_EQ(value(CellFrameColor, "GrayLevel[0.5]")->colorValue().type(), ColorType::Gray);

@@ -7,13 +7,14 @@
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 namespace {
 
-int shownCharacters(CellStyle const* style)
+Decision shownCharacters(CellStyle const* style)
 {
-    return GetCellStyleInt(style, StyleOption::ShowSpecialCharacters);
+    return GetCellStyleKeyword<Decision>(style, StyleOption::ShowSpecialCharacters);
 }
 
 // What has no looks of its own needs no name.
@@ -30,7 +31,7 @@ bool isShownAsSuch(Unicode c)
 
 bool ShowsSpecialCharactersAnew(CellStyle const* before, CellStyle const* now)
 {
-    return shownCharacters(now) != (before ? shownCharacters(before) : OptionCode::AutomaticState);
+    return shownCharacters(now) != (before ? shownCharacters(before) : Decision::Automatic);
 }
 
 BoxSlot ConvertSpecialCharacters(Box const& token, CellStyle const* style, int position, FormatPass& info)
@@ -41,7 +42,7 @@ BoxSlot ConvertSpecialCharacters(Box const& token, CellStyle const* style, int p
             info.selection->segments.moveBehind(position + place, change);
     };
     std::u16string text;
-    if (shownCharacters(style) == OptionCode::False) {
+    if (shownCharacters(style) == Decision::False) {
         for (const Unicode c : characters) {
             const std::size_t before = text.size();
             if (isShownAsSuch(c))

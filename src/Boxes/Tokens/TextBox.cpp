@@ -21,6 +21,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
 #include "Synaptor/Synaptor.h"
@@ -395,7 +396,7 @@ CellStyle* TextBoxStyle(CellStyle* style, bool isText)
             return inner;
         inner = SetCellStyleBool(inner, NumberMarks, true);
         if (!showsSource(outer))
-            inner = SetCellStyleInt(inner, ShowSpecialCharacters, OptionCode::AutomaticState);
+            inner = SetCellStyleKeyword(inner, ShowSpecialCharacters, Decision::Automatic);
         if (GetCellStyleInteger(inner, ScriptLevel) <= 0)
             inner = SetCellStyleInt(inner, ScriptLevel, FixCoordsPerPoint);
         return inner;

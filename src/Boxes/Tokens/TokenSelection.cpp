@@ -107,7 +107,7 @@ bool BasicBox::find(int position, bool isForward, FindPredicate const& predicate
 
 Box const* BasicBox::selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const
 {
-    const bool isPlaceholder = resolvedStyle && GetCellStyleInt(resolvedStyle, StyleOption::Placeholder) != 0;
+    const bool isPlaceholder = resolvedStyle && GetCellStyleBool(resolvedStyle, StyleOption::Placeholder);
     if (isPlaceholder && width > 0) {
         selection.type = Rectangle;
         selection.segments.set(position, position + characterCount);

@@ -13,6 +13,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Options/Font.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
 
@@ -257,8 +258,10 @@ CellStyle* resolveByAllRules(BasicBox& token, CellStyle* style, FormatPass& info
 CellStyle* ResolveTokenStyle(BasicBox& token, CellStyle* style, FormatPass& info)
 {
     if (token.getLexicalClass() == PlaceholderLexInfo && token.characterCount == 1) {
-        const int kind = token.characters().front() == SelectedPlaceholderCharacter ? 2 : 1;
-        style = SetCellStyleByte(style, StyleOption::Placeholder, kind);
+        const bool isPrimary = token.characters().front() == SelectedPlaceholderCharacter;
+        style =
+            SetCellStyleKeyword(style, StyleOption::Placeholder,
+                                isPrimary ? PlaceholderState::PrimaryPlaceholder : PlaceholderState::True);
     }
     static Everlasting<PlainTokenStyles> only;
     PlainTokenStyles::Entry const& plain = only->of(style);

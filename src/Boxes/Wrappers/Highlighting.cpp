@@ -7,8 +7,7 @@
 
 bool IsDrawnHighlighted(CellStyle const* style)
 {
-    constexpr int no = -1000;
-    return style && GetCellStyleInt(style, StyleOption::DrawHighlighted) != no;
+    return style && GetCellStyleBool(style, StyleOption::DrawHighlighted);
 }
 
 bool DrawWithHighlight(Box& box, int x, int y, int position, DrawingWalk& data)

@@ -20,6 +20,7 @@
 #include "Foundation/Streams/TextStream.h"
 #include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <string_view>
@@ -85,11 +86,11 @@ ExprRef placedAnnotation(ExprObject const* annotation, Rect const& rect)
 void TagBoxOptions::computeLocalValues()
 {
     const auto isOn = [this](Option::Place option) {
-        return indexedOption(option)->intValue() != OptionCode::False;
+        return indexedOption(option)->keywordValue<Toggle>() != Toggle::False;
     };
     tag = indexedOption(Option::Tag)->written();
-    editable = indexedOption(Option::Editable)->intValue();
-    selectable = indexedOption(Option::Selectable)->intValue();
+    editable = indexedOption(Option::Editable)->keywordValue<Decision>();
+    selectable = indexedOption(Option::Selectable)->keywordValue<Decision>();
     selectsWithContents = isOn(Option::SelectWithContents);
     isDeletedByEdits = isOn(Option::AutoDelete);
     stripsWrappers = isOn(Option::StripWrapperBoxes);
@@ -175,7 +176,7 @@ bool TagBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, C
     const bool isInLockedText = resolvedStyle && !GetCellStyleBool(resolvedStyle, StyleOption::Editable);
     const bool isContent = left == 1 && right == characterCount - 1 && !replacement;
     // The tag of nothing goes.
-    if (isContent && !isInLockedText && options().editable != OptionCode::False)
+    if (isContent && !isInLockedText && options().editable != Decision::False)
         return false;
     if (isInside && left < right && options().warnsOfDeletion && !GetCellServices().agreesToBreak(*this)) {
         selected = {right, 0};

@@ -20,7 +20,7 @@ public:
     bool isWrapperType() const override;
 
     ExprObject const* tag = nullptr;
-    int editable = 0, selectable = 0; // OptionCode::False, True or AutomaticState
+    Decision editable{}, selectable{};
     bool selectsWithContents = false;
     bool isDeletedByEdits = false;
     bool stripsWrappers = false; // from what goes to the kernel

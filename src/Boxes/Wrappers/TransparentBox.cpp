@@ -4,6 +4,7 @@
 #include "Boxes/Wrappers/Highlighting.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 
 void TransparentBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
@@ -37,8 +38,8 @@ BoxSlot TransparentBox::splitAround(BoxSlot self, int left, int right, SplitLine
     return nullptr;
 }
 
-CellStyle* StyleWithPermission(CellStyle* style, StyleOption option, int permission)
+CellStyle* StyleWithPermission(CellStyle* style, StyleOption option, Decision permission)
 {
-    const bool isGiven = permission != OptionCode::AutomaticState && permission != OptionCode::Inherited;
-    return isGiven ? SetCellStyleBool(style, option, permission != OptionCode::False) : style;
+    const bool isGiven = permission != Decision::Automatic && permission != Decision::Inherited;
+    return isGiven ? SetCellStyleBool(style, option, permission != Decision::False) : style;
 }

@@ -29,4 +29,4 @@ public:
 };
 
 // An option with False, True and Automatic, which leaves the style as it is.
-CellStyle* StyleWithPermission(CellStyle* style, StyleOption option, int permission);
+CellStyle* StyleWithPermission(CellStyle* style, StyleOption option, Decision permission);

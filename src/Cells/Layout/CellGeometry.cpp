@@ -8,6 +8,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/Font.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 
@@ -37,10 +38,10 @@ bool keepsBracketRoom(Cell const& cell)
 // An empty section, or a closed group: what follows comes closer.
 bool endsInClosedStrip(Cell const& cell)
 {
-    constexpr int sectionGrouping = 3;
     if (CellIsGroupHead(cell))
         return CellGroupState(cell) == GroupState::Closed;
-    return GetCellStyleGrouping(cell.style(), StyleOption::CellGroupingRules).kind == sectionGrouping;
+    return GetCellStyleGrouping(cell.style(), StyleOption::CellGroupingRules).rule ==
+           GroupingRule::SectionGrouping;
 }
 
 // The cell before it that stands in the same group, or heads one beside it.
@@ -159,7 +160,7 @@ bool CellHasOwnBackground(Cell const& cell)
 
 bool IsCellAlignedAtBaseline(Cell const& cell)
 {
-    if (GetCellStyleInt(cell.ownStyle(), StyleOption::CellBaseline) != int(CellBaselineKeyword::Baseline))
+    if (GetCellStyleInt(cell.ownStyle(), StyleOption::CellBaseline) != CellBaseline::Baseline)
         return false;
     if (CellStyleSetsOption(cell.ownStyle(), StyleOption::CellBaseline))
         return true;
@@ -238,7 +239,7 @@ FixCoord ComputeCellFormatWidth(Cell const& cell, CellSides const& sides)
     if (cell.isInline())
         return std::max(width - ScaledLength(cell.style(), OnePoint), OnePoint);
     const bool isAsWideAsWindow =
-        GetCellStyleInt(cell.style(), StyleOption::PageWidth) == int(PageWidthKeyword::WindowWidth);
+        GetCellStyleInt(cell.style(), StyleOption::PageWidth) == PageWidth::WindowWidth;
     if (isAsWideAsWindow || cell.notebook().isOn(StyleOption::PrintingOptionsPrintCellBrackets))
         width -= sides.brackets;
     return std::max(width, OnePoint);

@@ -7,19 +7,13 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Notebook/Notebook.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 #include "Synaptor/LinkText.h"
 #include "Text/StyledText.h"
 
 namespace {
-
-enum class LabelPositioning
-{
-    Automatic = 1,
-    Left,
-    Above
-};
 
 bool showsLabel(Cell const& cell)
 {
@@ -57,10 +51,10 @@ CellStyle* CellLabelStyle(Notebook& notebook)
 
 bool CellLabelIsAtLeft(Cell const& cell)
 {
-    switch (LabelPositioning(GetCellStyleInt(cell.style(), StyleOption::CellLabelPositioning))) {
-    case LabelPositioning::Left:
+    switch (GetCellStyleKeyword<CellLabelPositioning>(cell.style(), StyleOption::CellLabelPositioning)) {
+    case CellLabelPositioning::Left:
         return true;
-    case LabelPositioning::Above:
+    case CellLabelPositioning::Above:
         return false;
     default:
         return cell.label.empty() || dingbatWidth(cell) + labelWidth(cell) <

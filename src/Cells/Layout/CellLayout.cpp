@@ -17,6 +17,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -44,15 +45,15 @@ CellStyle* formatStyle(Cell const& cell)
 FixCoord baselineOf(Cell const& cell, CellContent const& content)
 {
     const FixCoord asked = GetCellStyleInt(cell.style(), StyleOption::CellBaseline);
-    switch (CellBaselineKeyword(asked)) {
-    case CellBaselineKeyword::Top:
+    switch (CellBaseline(asked)) {
+    case CellBaseline::Top:
         return 0;
-    case CellBaselineKeyword::Bottom:
+    case CellBaseline::Bottom:
         return content.height();
-    case CellBaselineKeyword::Center:
+    case CellBaseline::Center:
         return content.height() / 2;
-    case CellBaselineKeyword::Baseline:
-    case CellBaselineKeyword::Axis:
+    case CellBaseline::Baseline:
+    case CellBaseline::Axis:
         return content.baseline();
     default:
         return ScaledLength(cell.style(), asked);

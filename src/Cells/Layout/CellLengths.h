@@ -5,22 +5,12 @@
 #include "Options/Font.h"
 
 // In pairs of lengths, such as CellSize.
-constexpr FixCoord AutomaticLength = -32014;
-
-// The names among the values of CellBaseline.
-enum class CellBaselineKeyword
-{
-    Top = -32015,
-    Bottom,
-    Baseline,
-    Axis,
-    Center
-};
+constexpr FixCoord AutomaticLength = OptionCode::AutomaticSize;
 
 // What the keywords of rectangles and sizes stand for; any other number is itself.
 constexpr FixCoord ResolveLengthKeyword(FixCoord value)
 {
-    constexpr FixCoord firstKeyword = -32015;
+    constexpr FixCoord firstKeyword = OptionCode::NoMargin;
     // None, Automatic, True, False, one that means nothing here, Tiny, Small, Medium, Large
     constexpr FixCoord points[] = {0, 3, 1, 0, 0, 1, 2, 3, 7};
     const int index = value - firstKeyword;

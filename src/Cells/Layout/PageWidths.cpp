@@ -9,6 +9,7 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
+#include "Options/KeywordTypes.h"
 #include "Options/Values/OptionStyles.h"
 
 #include <algorithm>
@@ -18,11 +19,10 @@ namespace {
 // Windows that follow their content give lines no end.
 bool hasWindowOfContentWidth(Notebook& notebook)
 {
-    constexpr int fit = -32013, all = -32012;
     if (notebook.display && notebook.display->isPaper())
         return false;
     const FixCoord width = GetCellStylePoint(notebook.style(), StyleOption::WindowSize).x;
-    return width == fit || width == all;
+    return width == OptionCode::FitSize || width == OptionCode::AllSize;
 }
 
 bool setsMagnification(CellStyle const* style)
@@ -73,13 +73,13 @@ FixCoord CellPageWidth(Cell const& cell)
     if (cell.isInline())
         return inlinePageWidth(cell);
     const FixCoord width = GetCellStyleInt(cell.style(), StyleOption::PageWidth);
-    switch (PageWidthKeyword(width)) {
-    case PageWidthKeyword::Infinity:
+    switch (PageWidth(width)) {
+    case PageWidth::Infinity:
         return UnboundedWidth;
-    case PageWidthKeyword::PaperWidth:
+    case PageWidth::PaperWidth:
         return paperWidth(cell);
-    case PageWidthKeyword::WindowWidth:
-    case PageWidthKeyword::Automatic:
+    case PageWidth::WindowWidth:
+    case PageWidth::Automatic:
         break;
     default:
         if (width >= 0)
@@ -99,7 +99,7 @@ FixCoord CellOutputFormPageWidth(Cell const& cell)
 {
     const bool isForPaper =
         GetCellStyleInt(cell.style(), StyleOption::PrivateEvaluationOptionsOutputFormPageWidth) ==
-        int(PageWidthKeyword::PaperWidth);
+        PageWidth::PaperWidth;
     const FixCoord width = isForPaper ? ComputeCellFormatWidth(cell) : CellWindowTextWidth(cell);
     return FixCoord(width / GetFontMagnificationRatio(cell.style()->font));
 }

@@ -1,17 +1,9 @@
-// How wide pages and lines are for whom: the names among the values of PageWidth, and what kernels are told.
+// How wide pages and lines are for whom.
 #pragma once
 
 #include "Foundation/Geometry.h"
 
 struct Cell;
-
-enum class PageWidthKeyword
-{
-    Infinity = -10000,
-    PaperWidth,
-    WindowWidth,
-    Automatic
-};
 
 // From the content's left edge to the brackets at the window's right.
 FixCoord CellWindowTextWidth(Cell const& cell);

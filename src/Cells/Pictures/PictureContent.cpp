@@ -39,6 +39,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/Font.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/DesktopEvent.h"
@@ -814,11 +815,10 @@ ExprRef PictureCellExpression(CountedRef<Bitmap> const& picture)
 CellOwner NewPictureCell(CellType type, Notebook& notebook)
 {
     using enum StyleOption;
-    constexpr int normalGrouping = 1;
     CellOwner cell = CellOwner::make(notebook, InternText("Graphics"), type);
     cell->setOwnStyle(SetCellStyleGrouping(
         SetCellStyleBool(SetCellStyleBool(cell->ownStyle(), CellAutoOverwrite, false), GeneratedCell, false),
-        CellGroupingRules, normalGrouping, 0));
+        CellGroupingRules, {GroupingRule::NormalGrouping, 0}));
     return cell;
 }
 

@@ -16,6 +16,7 @@
 #include "Expressions/LexicalClass.h"
 #include "Notebook/CellList.h"
 #include "Notebook/Clipboard/PastedText.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Text/Editing/TextEdits.h"
 #include "Text/Editing/Typing.h"
@@ -36,11 +37,11 @@ bool leavesOutSigns(Cell const& around, Box const& formula)
 // none as cells of their own.
 bool becomesCell(Cell const& around, CellContent& formula, InsertionSettings const& use)
 {
-    const int choice = GetCellStyleInt(around.style(), StyleOption::PasteBoxFormInlineCells);
+    const auto choice = GetCellStyleKeyword<Decision>(around.style(), StyleOption::PasteBoxFormInlineCells);
     const bool isToBeFilled =
         use.fillsTemplate && FindPlaceholder(*formula.boxTree(), PlaceholderKind::Any).box;
-    return choice == OptionCode::True ||
-           (choice != OptionCode::False &&
+    return choice == Decision::True ||
+           (choice != Decision::False &&
             (isToBeFilled || !formula.isPlainText() || leavesOutSigns(around, *formula.boxTree())));
 }
 

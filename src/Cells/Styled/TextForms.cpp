@@ -13,6 +13,7 @@
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Options/Font.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -30,8 +31,9 @@ CompatibilityType shiftOf(TextRun const& run)
 // Otherwise it stays as it is written, exponents too.
 bool isReadAsTyped(Cell const& cell)
 {
-    const int form = GetCellStyleInt(GetGlobalCellStyle(), StyleOption::ImportTypesetOptionsFormatType);
-    return cell.isOn(StyleOption::AutoSpacing) && ClipboardFormat(form) != ClipboardFormat::PlainText;
+    const auto form = GetCellStyleKeyword<ClipboardFormat>(GetGlobalCellStyle(),
+                                                           StyleOption::ImportTypesetOptionsFormatType);
+    return cell.isOn(StyleOption::AutoSpacing) && form != ClipboardFormat::PlainText;
 }
 
 // Cells of boxes give these, in a style of their own when they have one; everything else means in boxes what

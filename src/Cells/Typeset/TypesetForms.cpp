@@ -20,6 +20,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -196,7 +197,7 @@ BoxTextMode modeFor(TextUse use, CellStyle const* style)
 {
     ClipboardFormat form = use == TextUse::Package ? ClipboardFormat::Package : ClipboardFormat::InputText;
     if (LeavesOutHidden(use))
-        form = ClipboardFormat(GetCellStyleInt(style, StyleOption::TextClipboardType));
+        form = GetCellStyleKeyword<ClipboardFormat>(style, StyleOption::TextClipboardType);
     return form == ClipboardFormat::PlainText ? BoxTextMode::PlainText
            : form == ClipboardFormat::Package ? BoxTextMode::InputText
                                               : BoxTextMode::SpacedText;

@@ -25,33 +25,37 @@ namespace {
 
 namespace Item = OptionInspectorItem;
 
-enum class View
-{
-    Browser = 1,
-    Alphabetical = 2,
-    Text = 3
-};
+using View = InspectorView;
 
 String resourceText(TextResource text)
 {
     return String(GetTextResourceString(text));
 }
 
-// Both settings are words whose codes are those of the enumerations.
-int readSetting(StyleOption option)
+View keptView()
 {
-    return GetCellStyleInt(GetGlobalCellStyle(), option);
+    return GetCellStyleKeyword<View>(GetGlobalCellStyle(), StyleOption::OptionInspectorSettingsViewAs);
 }
 
-void keepSetting(StyleOption option, int code)
+// Its scopes have names of their own, in the same order.
+OptionScope keptScope()
 {
-    char const* const word = CommandKeywordFromValue(PlaceOfStyleOption(option).command, code);
-    if (readSetting(option) != code && word)
-        ApplyGlobalOptionChanges(SetCellStyleValue(GetGlobalCellStyle(), option, MakeStringExpr(word).get()));
+    return OptionScope(
+        GetCellStyleKeyword<InspectorScope>(GetGlobalCellStyle(), StyleOption::OptionInspectorSettingsScope));
 }
 
-constexpr auto ScopeSetting = StyleOption::OptionInspectorSettingsScope;
-constexpr auto ViewSetting = StyleOption::OptionInspectorSettingsViewAs;
+template <class Setting>
+void keep(StyleOption option, Setting setting)
+{
+    CellStyle* const style = GetGlobalCellStyle();
+    if (GetCellStyleKeyword<Setting>(style, option) != setting)
+        ApplyGlobalOptionChanges(SetCellStyleKeyword(style, option, setting));
+}
+
+void keepView(View view)
+{
+    keep(StyleOption::OptionInspectorSettingsViewAs, view);
+}
 
 class OptionInspectorDialog final : public ItemDialog
 {
@@ -83,7 +87,7 @@ protected:
         }
         target.chosen = nullptr;
         if (!wantedSearch.empty())
-            keepSetting(ViewSetting, int(View::Browser));
+            keepView(View::Browser);
         if (isNew || !wantedSearch.empty())
             item(Item::Search).setText(wantedSearch);
         setFocus(&item(Item::Search));
@@ -105,7 +109,7 @@ protected:
             chooseScope(item(Item::Scope).value());
             return false;
         case Item::View:
-            keepSetting(ViewSetting, item(Item::View).value());
+            keepView(View(item(Item::View).value()));
             showView();
             return false;
         case Item::Apply:
@@ -124,7 +128,7 @@ protected:
     {
         if (std::exchange(isUpdating, true))
             return;
-        if (readSetting(ViewSetting) == int(view))
+        if (keptView() == view)
             refresh();
         else
             showView();
@@ -145,8 +149,7 @@ private:
     void refreshTarget()
     {
         Notebook* const notebook = target.notebook();
-        target.scope = !notebook ? OptionScope::GlobalPreferences
-                                 : wantedScope.value_or(OptionScope(readSetting(ScopeSetting)));
+        target.scope = !notebook ? OptionScope::GlobalPreferences : wantedScope.value_or(keptScope());
         fillScopes();
         String title = String(FromUTF8(FindDialogRow(dialogID())->title));
         if (target.scope == OptionScope::GlobalSession)
@@ -206,15 +209,15 @@ private:
         const std::size_t place = std::size_t(std::max(entry - FirstNotebookEntry, 0));
         wantedScope.reset();
         target.chosen = entry >= FirstNotebookEntry && place < notebooks.size() ? notebooks[place] : nullptr;
-        keepSetting(ScopeSetting, int(entry == GlobalEntry      ? OptionScope::GlobalPreferences
-                                      : entry == SelectionEntry ? OptionScope::Selection
-                                                                : OptionScope::NotebookDefault));
+        keep(StyleOption::OptionInspectorSettingsScope, entry == GlobalEntry      ? InspectorScope::Global
+                                                        : entry == SelectionEntry ? InspectorScope::Selection
+                                                                                  : InspectorScope::Notebook);
         showView();
     }
 
     void showView()
     {
-        view = View(readSetting(ViewSetting));
+        view = keptView();
         const bool isText = view == View::Text;
         item(Item::View).setValue(int(view));
         setItemVisible(Item::Options, !isText);

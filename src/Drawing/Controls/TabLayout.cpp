@@ -54,13 +54,12 @@ void moveTab(TabInfo& info, int index, FixCoord dx, FixCoord dy)
     OffsetRect(info.tabRects[index], dx, dy);
 }
 
-// A place along an edge from 0 to `room`, by the alignment keyword's code.
-FixCoord alignedOffset(int alignment, FixCoord room)
+// A place along an edge from 0 to `room`.
+FixCoord alignedOffset(Alignment alignment, FixCoord room)
 {
-    constexpr int top = -2, left = -1, right = 1, bottom = 2, automatic = 3;
-    if (alignment == left || alignment == top || alignment == automatic)
+    if (alignment == Alignment::Left || alignment == Alignment::Top || alignment == Alignment::Automatic)
         return 0;
-    return alignment == right || alignment == bottom ? room : room / 2;
+    return alignment == Alignment::Right || alignment == Alignment::Bottom ? room : room / 2;
 }
 
 void layOutPane(TabInfo& info)

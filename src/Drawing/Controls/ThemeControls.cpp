@@ -4,6 +4,7 @@
 #include "Drawing/BackEnds/SurfacePainter.h"
 #include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
+#include "Options/KeywordTypes.h"
 #include "Platform/Toolkit/DarkColors.h"
 #include "Platform/Toolkit/RecoloredPalette.h"
 
@@ -317,10 +318,9 @@ std::optional<Point> sizeIn(QStyle& style, SliderInfo const& info)
 bool ForceGenericControls = false;
 
 // Windows other than documents have the desktop's own background.
-RGBColor Graphics::windowBackgroundColor(int kind) const
+RGBColor Graphics::windowBackgroundColor(WindowFrame frame) const
 {
-    constexpr int documentKind = 1;
-    if (!window || kind <= documentKind || !desktopStyle())
+    if (!window || frame == WindowFrame::Normal || !desktopStyle())
         return {0xFFFF, 0xFFFF, 0xFFFF};
     const QRgba64 color = QApplication::palette().color(QPalette::Window).rgba64();
     return {color.red(), color.green(), color.blue()};

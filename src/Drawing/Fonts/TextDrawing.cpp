@@ -4,13 +4,13 @@
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextPen.h"
+#include "Options/KeywordTypes.h"
 
 #include <vector>
 
 namespace {
 
 constexpr Unicode Blank = ' ';
-constexpr int DocumentBackground = 1;
 
 // Grows by the ink of characters that stand one behind the other.
 class InkUnion
@@ -172,7 +172,7 @@ FixCoord DrawTextRun(Graphics& graphics, FixCoord x, FixCoord baseline, Font* fo
     TypedColor background;
     if (fillBackground && GetFontTypedBackground(font, background))
         PaintBackgroundRect(graphics, {x, baseline - above, x + width, baseline + below}, background,
-                            DocumentBackground);
+                            WindowFrame::Normal);
 
     if (extra == 0) {
         graphics.moveTo(x, baseline);

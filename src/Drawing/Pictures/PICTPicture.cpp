@@ -39,7 +39,6 @@ public:
             Condensed = 32,
             Extended = 64
         };
-        constexpr int condensed = -9998, extended = -9995;
         char const* const family = InternText(port.fontFamily);
         Font* font = SetFontSize(SetFontFamily(GetDefaultFont(), family), port.textSize);
         if (port.textFace & Bold)
@@ -50,7 +49,8 @@ public:
         font = SetFontOutline(font, port.textFace & Outline);
         font = SetFontShadow(font, port.textFace & Shadow);
         if (port.textFace & (Condensed | Extended))
-            font = SetFontTracking(font, port.textFace & Condensed ? condensed : extended);
+            font = SetFontTracking(font, port.textFace & Condensed ? int(FontTrackingName::Condensed)
+                                                                   : int(FontTrackingName::Extended));
         char const* const encoding = port.fontFamily == "Symbol" ? "Symbol" : "MacintoshRoman";
         // Nobody holds the font when the picture pauses.
         graphics.gsave();

@@ -18,6 +18,7 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Grids/GridBox.h"
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -25,13 +26,14 @@
 namespace {
 
 // By its own option; what stands in it inherits that.
-int optionKind(Box const& box)
+PlaceholderState ownState(Box const& box)
 {
-    const auto kindIn = [](CellStyle const* style) {
-        return style ? GetCellStyleInt(style, StyleOption::Placeholder) : 0;
+    const auto stateIn = [](CellStyle const* style) {
+        return style ? GetCellStyleKeyword<PlaceholderState>(style, StyleOption::Placeholder)
+                     : PlaceholderState::False;
     };
-    const int kind = kindIn(box.resolvedStyle);
-    return kind > kindIn(box.inheritedStyle) ? kind : 0;
+    const PlaceholderState state = stateIn(box.resolvedStyle);
+    return state > stateIn(box.inheritedStyle) ? state : PlaceholderState::False;
 }
 
 }
@@ -41,7 +43,8 @@ bool IsPlaceholderOfKind(Box const& box, PlaceholderKind kind)
     if (&box == &StructureToken())
         return false;
     if (!box.isPlaceholder())
-        return optionKind(box) >= int(kind);
+        return kind == PlaceholderKind::Any ? ownState(box) != PlaceholderState::False
+                                            : ownState(box) == PlaceholderState::PrimaryPlaceholder;
     const std::u16string_view text = box.characters();
     const bool takesSelection = !text.empty() && text.front() == SelectedPlaceholderCharacter;
     return kind == PlaceholderKind::Any || takesSelection;

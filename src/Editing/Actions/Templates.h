@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Boxes/BoxSearch.h"
+#include "Options/KeywordTypes.h"
 
 class Selection;
 
@@ -36,14 +37,4 @@ void SubstituteIntoTemplate(Selection& selection, BoxSlot box, bool usesSelectio
                             bool selectsAll = false);
 
 // What is selected once a box has been put in.
-enum class SelectionAfterInsert
-{
-    None = 1,
-    All = 2,
-    Before = 3,
-    BeforeCell = 4,
-    After = 5,
-    AfterCell = 6,
-    Placeholder = 7
-};
 void PlaceAfterInsert(Selection& selection, BoxSlot inserted, SelectionAfterInsert post);

@@ -11,6 +11,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -212,11 +213,11 @@ int Linebreak(Selection& selection, int count)
     leaveStructuresThatEnd(selection);
     CellStyle* const style = styleAt(selection);
     const bool isInString = selection.isInsideTextBox();
-    const int autoIndent = isInString ? OptionCode::False : GetCellStyleInt(style, StyleOption::AutoIndent);
-    const Unicode character =
-        autoIndent == OptionCode::AutomaticState ? IndentingNewlineCharacter : Unicode(u'\n');
+    const Decision autoIndent =
+        isInString ? Decision::False : GetCellStyleKeyword<Decision>(style, StyleOption::AutoIndent);
+    const Unicode character = autoIndent == Decision::Automatic ? IndentingNewlineCharacter : Unicode(u'\n');
     BoxSlot box = BasicBox::create(character, NewlineLexInfo);
-    if (autoIndent == OptionCode::True)
+    if (autoIndent == Decision::True)
         if (BoxSlot indentation = indentationOfLine(selection))
             box = CreateBoxAround(BoxTypeNumber::RowBox, std::move(box), std::move(indentation));
     selection.caret = Selection::Caret::Settling;

@@ -14,6 +14,7 @@
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
 #include "Synaptor/LinkText.h"
@@ -1299,7 +1300,7 @@ ParseSettings::ParseSettings(CellStyle* style) : style(style)
         return;
     traditionalCalls = GetCellStyleBool(style, StyleOption::TraditionalFunctionNotation);
     matchesDelimiters = GetCellStyleBool(style, StyleOption::DelimiterMatching);
-    indentsNewlines = GetCellStyleInt(style, StyleOption::AutoIndent) == OptionCode::AutomaticState;
+    indentsNewlines = GetCellStyleKeyword<Decision>(style, StyleOption::AutoIndent) == Decision::Automatic;
 }
 
 BoxSlot Parse(SplitLine& line, ParseSettings const& settings, int* cursor)

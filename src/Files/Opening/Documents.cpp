@@ -32,6 +32,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Platform/Commands.h"
 #include "Platform/DesktopEvent.h"
 #include "Platform/Dialogs/DesktopAlert.h"
@@ -134,9 +135,8 @@ void close(Notebook& notebook)
 // A document takes the place of the empty notebook that the program began with; a palette leaves it alone.
 void replaceStartNotebook(Notebook& opened)
 {
-    constexpr int normalFrame = 1;
     const bool isUntouched = startNotebook && !startNotebook->isModified() && startNotebook->filePath.empty();
-    if (isUntouched && GetCellStyleInt(opened.style(), StyleOption::WindowFrame) == normalFrame)
+    if (isUntouched && opened.windowFrame() == WindowFrame::Normal)
         close(*startNotebook);
 }
 

@@ -9,6 +9,7 @@
 #include "Graphics/GraphicRoot.h"
 #include "Graphics/GraphicsTools.h"
 #include "Options/CommandNumbers.h"
+#include "Options/KeywordTypes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -32,7 +33,7 @@ std::vector<Box const*> unitsAround(Box const& element, Box const& graphic)
 }
 
 // ContentSelectable of a group, a complex or an inset.
-int choiceOf(Box const& unit)
+Decision choiceOf(Box const& unit)
 {
     using enum CommandOrOption;
     for (const CommandOrOption option :
@@ -40,8 +41,8 @@ int choiceOf(Box const& unit)
           InsetBoxOptionsContentSelectable, GraphicsGroup3DBoxOptionsContentSelectable,
           GraphicsComplex3DBoxOptionsContentSelectable})
         if (OptionValue const* const value = unit.optionValues()->option(option))
-            return value->intValue();
-    return OptionCode::AutomaticState;
+            return value->keywordValue<Decision>();
+    return Decision::Automatic;
 }
 
 // The point there, the way between two, or all points.
@@ -88,10 +89,10 @@ Box const* SelectElementAt(GraphicRoot const& graphic, Point point, int position
         const int end = start + unit->characterCount;
         // Points in space can't be taken hold of.
         const bool hasParts = unit != element || element->childCount() > 0 || !element->places().empty();
-        const int choice = choiceOf(*unit);
+        const Decision choice = choiceOf(*unit);
         const bool isOpened = info.clickCount > 1 && selected == SelectionSegments(start, end);
         const bool isEntered =
-            hasParts && (choice == OptionCode::True || (choice != OptionCode::False && isOpened));
+            hasParts && (choice == Decision::True || (choice != Decision::False && isOpened));
         const bool takesPoints =
             hasParts && unit == element && CurrentGraphicsTool(Tools2D) == GraphicsTool::Reshape;
         info.entersElement |= isEntered;

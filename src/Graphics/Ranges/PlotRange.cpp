@@ -115,11 +115,11 @@ void settle(Room& low, Room& high, double length)
 
 PlotRangeEnd PlotRangeEndFrom(double setting)
 {
-    constexpr double full = OptionCode::All + 4; // the fifth of its keywords
     if (setting == OptionCode::Automatic)
         return {PlotRangeEnd::Automatic};
-    return setting == OptionCode::All || setting == full ? PlotRangeEnd{}
-                                                         : PlotRangeEnd{PlotRangeEnd::Fixed, setting};
+    return setting == OptionCode::All || setting == PlotRangeName::Full
+               ? PlotRangeEnd{}
+               : PlotRangeEnd{PlotRangeEnd::Fixed, setting};
 }
 
 void ReadPlotRangePadding(ExprObject const* option, PlotRangeRequest& request)

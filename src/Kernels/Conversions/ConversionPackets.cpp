@@ -373,8 +373,7 @@ void pageBreaks(PacketCall& call)
     const PageBreaks pages(notebook, *notebook.cells.last());
     for (Cell& cell : notebook.cells)
         if (const std::span<FixCoord const> breaks = pages.in(cell); !breaks.empty() && breaks.front() == 0)
-            SetOwnCellStyle(cell,
-                            SetCellStyleInt(cell.ownStyle(), StyleOption::PageBreakAbove, OptionCode::True));
+            SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), StyleOption::PageBreakAbove, true));
     notebook.setOwnStyle(SetCellStyleBool(notebook.ownStyle(), StyleOption::ShowPageBreaks, true));
     WritingOptions options;
     options.writesFileOutlineCache = options.copiesStored = false;

@@ -8,6 +8,7 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/NotebookSelection.h"
 #include "Options/Font.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
 
@@ -15,8 +16,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr int InfiniteWidth = -10000; // of a page: lines do not break
 
 template <class Value, std::size_t Count>
 Value named(ExprObject const* word, std::pair<std::string_view, Value> const (&names)[Count], Value otherwise)
@@ -118,7 +117,7 @@ void ConvertedCells::takeExpression(ExprObject const* expression)
                                     hasContext ? expression->part(2) : expression, "Output");
     if (!cell)
         throw PacketError{"The expression cannot be shown."};
-    CellStyle* style = SetCellStyleInt(cell->ownStyle(), StyleOption::PageWidth, InfiniteWidth);
+    CellStyle* style = SetCellStyleInt(cell->ownStyle(), StyleOption::PageWidth, int(PageWidth::Infinity));
     if (hasContext && expression->text(1))
         style = SetCellStyleString(style, StyleOption::CellContext, expression->text(1));
     SetOwnCellStyle(*cell, style);

@@ -23,6 +23,7 @@
 #include "Options/CommandTable.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/DesktopEvent.h"
@@ -234,8 +235,8 @@ bool run(Occasion const& occasion, FoundActions const& actions)
     const ExprRef call = callOf(actions.list);
     if (actions.areOfDocument && !MayRun(context, call.get()))
         return false;
-    constexpr int queued = 1; // among the keywords of EventHandlerMethod
-    const bool isQueued = GetCellStyleInt(styleAt(place), StyleOption::EventHandlerMethod) == queued;
+    const bool isQueued = GetCellStyleKeyword<EventMethod>(styleAt(place), StyleOption::EventHandlerMethod) ==
+                          EventMethod::Queued;
     // Only here are a module's variables known by their names.
     if (isQueued && !InnermostModuleAround(context.box())) {
         Kernel* const kernel = KernelForPlace(place, Launch::IfNeeded);

@@ -23,13 +23,13 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Values/OptionReports.h"
 #include "Platform/EventUtilities.h"
 #include "Text/StyledText.h"
 
 namespace {
-
-constexpr int ScrollToOutput = 8; // of EvaluationCompletionAction
 
 OutputPlace messagesPlace()
 {
@@ -118,8 +118,10 @@ Cell* endOfOutput(Cell& input, KernelTask const* task)
 // Groups that are closed stay so, whatever is evaluated in there.
 bool staysHidden(Cell const& input)
 {
-    const int actions = GetCellStyleInt(input.notebook().style(), StyleOption::EvaluationCompletionAction);
-    return (input.isHidden || CellGroupState(input) == GroupState::Closed) && !(actions & ScrollToOutput);
+    const auto actions = GetCellStyleKeywords<CompletionAction>(input.notebook().style(),
+                                                                StyleOption::EvaluationCompletionAction);
+    return (input.isHidden || CellGroupState(input) == GroupState::Closed) &&
+           !actions.has(CompletionAction::ScrollToOutput);
 }
 
 // Two clicks at a result hide its input.
@@ -220,7 +222,7 @@ std::vector<OutputPlace> PlacesForOutput(PacketOrigin const& origin, OutputKind 
         return {PlaceOfTask(origin.task.get())};
     const StyleOption option =
         IsMessage(kind) ? StyleOption::MessageOptionsKernelMessageAction : StyleOption::PrintAction;
-    const auto actions = MessageAction(GetCellStyleInt(GetGlobalCellStyle(), option));
+    const auto actions = MessageActionsOf(GetGlobalCellStyle(), option);
     if (actions & MessageAction::Beep)
         Beep();
     std::vector<OutputPlace> places;

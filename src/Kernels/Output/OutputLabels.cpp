@@ -7,6 +7,7 @@
 #include "Kernels/Kernel.h"
 #include "Notebook/CellListEdit.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/DesktopAlert.h"
 #include "Resources/Dates.h"
@@ -21,7 +22,6 @@ constexpr TextResource Plain[] = {TextResource::cellLabelPlain0, TextResource::c
                                   TextResource::cellLabelPlainN};
 constexpr TextResource WithKernel[] = {TextResource::cellLabelNamed0, TextResource::cellLabelNamed1,
                                        TextResource::cellLabelNamedN};
-constexpr int AddTimeStamp = 4; // of EvaluationCompletionAction
 
 // Each output has one, so the text stays in memory.
 std::u16string filled(TextResource text, MessageArguments arguments)
@@ -34,8 +34,9 @@ std::u16string filled(TextResource text, MessageArguments arguments)
 bool wantsTimeStamp(KernelTask const* task)
 {
     return task && task->place.notebook &&
-           (GetCellStyleInt(task->place.notebook->style(), StyleOption::EvaluationCompletionAction) &
-            AddTimeStamp);
+           GetCellStyleKeywords<CompletionAction>(task->place.notebook->style(),
+                                                  StyleOption::EvaluationCompletionAction)
+               .has(CompletionAction::AddTimeStamp);
 }
 
 // Of an input, as "In[12]:=" says; 0 for any other cell.

@@ -11,6 +11,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Values/OptionReports.h"
 
 #include <algorithm>
 
@@ -21,8 +22,7 @@ constexpr std::chrono::milliseconds PrintingInterval(333);
 
 bool printsSeparateCells()
 {
-    return MessageAction(GetCellStyleInt(GetGlobalCellStyle(), StyleOption::PrintAction)) &
-           MessageAction::SeparateCells;
+    return MessageActionsOf(GetGlobalCellStyle(), StyleOption::PrintAction) & MessageAction::SeparateCells;
 }
 
 // The line feed at the end waits for what follows, so that a cell ends with its last line.

@@ -17,6 +17,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Values/OptionReports.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -27,7 +28,7 @@ namespace {
 bool isCaptured(ExprObject const* message, OutputKind kind)
 {
     const auto actions =
-        MessageAction(GetCellStyleInt(GetGlobalCellStyle(), StyleOption::MessageOptionsKernelMessageAction));
+        MessageActionsOf(GetGlobalCellStyle(), StyleOption::MessageOptionsKernelMessageAction);
     if (!IsMessage(kind) || !IsInErrorScope() || (actions & MessageAction::Unsuppressible))
         return false;
     DispatchErrorMessage(MakeErrorMessage(message, 0));

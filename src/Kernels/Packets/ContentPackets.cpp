@@ -23,9 +23,9 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/SelectionProtection.h"
-#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/PacketNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 namespace {
 
@@ -43,11 +43,7 @@ SelectionAfterInsert takePlacement(PacketCall& call)
 {
     if (!call.hasArgument())
         return SelectionAfterInsert::After;
-    const std::string name(WithoutFrontEndContext(call.text()));
-    int value = 0;
-    const bool isKnown = CommandValueFromKeyword(CommandOrOption::mcPostSelectionDummy, name, value) &&
-                         value <= int(SelectionAfterInsert::Placeholder);
-    return isKnown ? SelectionAfterInsert(value) : SelectionAfterInsert::After;
+    return PlacementFromName(WithoutFrontEndContext(call.text()));
 }
 
 void markGenerated(Clipboard const& clipboard)

@@ -13,7 +13,6 @@
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/ReplaceInNotebook.h"
 #include "Notebook/View/NotebookView.h"
-#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/PacketNumbers.h"
 
@@ -22,16 +21,14 @@ namespace {
 struct Search
 {
     ContentQuery query;
-    unsigned elements = InContents;
+    KeywordSet<FindElement> elements = InContents;
     MoveDirection direction = MoveDirection::Next;
 };
 
-// Their keywords stand in the order of the bits.
-unsigned elementNamed(std::string_view word)
+// A word that is none of them means the first.
+FindElement elementNamed(std::string_view word)
 {
-    int value = 0;
-    CommandValueFromKeyword(CommandOrOption::iNotebookFindElements, WithoutFrontEndContext(word), value);
-    return 1u << (value - 1);
+    return KeywordFromName<FindElement>(WithoutFrontEndContext(word)).value_or(FindElement::CellContents);
 }
 
 // A text, Automatic for the user's own, Selection for what is selected, or boxes.
@@ -60,17 +57,16 @@ Search takeSearch(PacketCall& call, Notebook& notebook)
     search.query.text = takeText(call, notebook);
     search.query.ignoresCase = call.option("IgnoreCase", search.query.ignoresCase);
     if (call.hasArgument() && !call.nextArgument()->isList()) {
-        int value = 0;
-        CommandValueFromKeyword(CommandOrOption::iSelectionMoveDirection, WithoutFrontEndContext(call.text()),
-                                value);
-        search.direction = MoveDirection(value);
+        search.direction = call.keyword<MoveDirection>();
     }
     if (call.hasArgument()) {
         const ExprRef elements = call.argument();
-        search.elements = elements->isSymbolOrString() ? elementNamed(elements->text()) : 0;
+        search.elements = {};
+        if (elements->isSymbolOrString())
+            search.elements = search.elements.with(elementNamed(elements->text()));
         for (int i = 1; elements->isList() && i <= elements->length(); ++i)
             if (char const* const word = elements->text(i))
-                search.elements |= elementNamed(word);
+                search.elements = search.elements.with(elementNamed(word));
     }
     search.query.isForward = search.direction != MoveDirection::Previous;
     return search;

@@ -316,7 +316,8 @@ OptionScope PacketCall::scope(OptionScope usual)
     ExprObject const* const next = nextArgument();
     if (!next || !next->isSymbolOrString())
         return usual;
-    const std::optional<OptionScope> named = OptionScopeFromName(WithoutFrontEndContext(next->text()));
+    const std::optional<OptionScope> named =
+        KeywordFromName<OptionScope>(WithoutFrontEndContext(next->text()));
     if (named)
         ++read;
     return named.value_or(usual);

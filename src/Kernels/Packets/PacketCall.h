@@ -49,6 +49,13 @@ public:
     std::int64_t longInteger();
     double real();
     bool flag(); // only True is true
+    // A word that is none of them means the first.
+    template <class Keyword>
+    Keyword keyword()
+    {
+        return KeywordFromName<Keyword>(WithoutFrontEndContext(text()))
+            .value_or(Keyword(KeywordTypeOf<Keyword>.first));
+    }
     // Of a file: a string or FileName[…], in which words may stand for directories.
     std::string path();
     // Where an option or a command is to take effect; an argument that names no such place is left.

@@ -14,15 +14,6 @@ namespace {
 
 constexpr NotebookLookup Opening = {.opensFiles = true};
 
-// A word that is not in the list means its first.
-int takeKeyword(PacketCall& call, CommandOrOption list)
-{
-    const std::string word = call.text();
-    int value = 0;
-    CommandValueFromKeyword(list, WithoutFrontEndContext(word), value);
-    return value;
-}
-
 void scroll(PacketCall const& call, Notebook& notebook)
 {
     if (call.option("AutoScroll", true))
@@ -32,8 +23,8 @@ void scroll(PacketCall const& call, Notebook& notebook)
 void move(PacketCall& call)
 {
     const LiveRef<Notebook> notebook = call.notebook(Opening);
-    const auto direction = MoveDirection(takeKeyword(call, CommandOrOption::iSelectionMoveDirection));
-    const auto unit = MoveUnit(takeKeyword(call, CommandOrOption::iSelectionUnit));
+    const auto direction = call.keyword<MoveDirection>();
+    const auto unit = call.keyword<MoveUnit>();
     const int count = call.hasArgument() ? call.integer() : 1;
     if (count < 1)
         return;

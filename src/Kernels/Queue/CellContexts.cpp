@@ -5,6 +5,7 @@
 #include "Kernels/Kernel.h"
 #include "Notebook/CellGroups.h"
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <string_view>
@@ -31,11 +32,10 @@ std::string ofCell(Cell const& cell)
 // Groups of input share a context, not whole sections.
 Cell* headOfInputGroup(Cell& cell)
 {
-    constexpr int inputGrouping = 4, graphicsGrouping = 6;
     Cell* head = nullptr;
     for (Cell* around = &cell; around; around = around->parentCell) {
-        const int kind = GetCellStyleGrouping(around->style(), StyleOption::CellGroupingRules).kind;
-        if (kind < inputGrouping || kind > graphicsGrouping)
+        const GroupingRule rule = GetCellStyleGrouping(around->style(), StyleOption::CellGroupingRules).rule;
+        if (rule < GroupingRule::InputGrouping || rule > GroupingRule::GraphicsGrouping)
             break;
         head = around;
     }

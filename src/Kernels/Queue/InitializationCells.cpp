@@ -9,6 +9,7 @@
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/DesktopAlert.h"
 #include "Resources/TextResources.h"
@@ -17,14 +18,6 @@
 #include <utility>
 
 namespace {
-
-// The keywords of InitializationCellEvaluation.
-enum class Initialization
-{
-    Always = 1,
-    Never = 2,
-    WithFirstEvaluation = 3
-};
 
 // For which notebooks and evaluators the question of their initialization cells is settled, and whether these
 // were evaluated.
@@ -41,9 +34,10 @@ std::pair<int, char const*> entryOf(Notebook& notebook)
     return {notebook.number, EvaluatorAt({notebook, nullptr})};
 }
 
-Initialization settingOf(Notebook& notebook)
+InitializationCellEvaluation settingOf(Notebook& notebook)
 {
-    return Initialization(GetCellStyleInt(notebook.style(), StyleOption::InitializationCellEvaluation));
+    return GetCellStyleKeyword<InitializationCellEvaluation>(notebook.style(),
+                                                             StyleOption::InitializationCellEvaluation);
 }
 
 bool hasInitializationCells(Notebook& notebook)
@@ -88,7 +82,7 @@ void PrepareInitialization(Notebook& notebook, std::function<void()> const& next
     if (initialized().contains(entryOf(notebook)))
         return next();
     const LiveRef<Notebook> asked(notebook);
-    if (settingOf(notebook) != Initialization::Never && hasInitializationCells(notebook)) {
+    if (settingOf(notebook) != InitializationCellEvaluation::False && hasInitializationCells(notebook)) {
         const AlertButton answer = asksFirst(notebook) ? ask(notebook) : AlertButton::YesByDefault;
         if (!asked || answer == AlertButton::Cancel)
             return;
@@ -101,7 +95,7 @@ void PrepareInitialization(Notebook& notebook, std::function<void()> const& next
 
 void InitializeOpenedNotebook(Notebook& notebook)
 {
-    if (settingOf(notebook) == Initialization::Always && IsTrusted(notebook))
+    if (settingOf(notebook) == InitializationCellEvaluation::True && IsTrusted(notebook))
         PrepareInitialization(notebook, [] {});
 }
 

@@ -16,6 +16,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/Font.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/Values/OptionStyles.h"
 #include "Resources/InterfaceLanguage.h"
 
@@ -64,7 +65,7 @@ ExprRef pageWidth(Asked const& asked)
     if (!asked.task.place.cell)
         return nullptr;
     const int wanted = GetCellStyleInt(asked.notebook.style(), option);
-    if (wanted == int(PageWidthKeyword::Infinity))
+    if (wanted == PageWidth::Infinity)
         return infinity();
     const double character = CharacterWidth * asked.output->font->size;
     const int characters =

@@ -9,13 +9,13 @@
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Options/CommandNumbers.h"
+#include "Options/KeywordTypes.h"
 
 #include <algorithm>
 
 namespace {
 
 // Of the option MultilineFunction.
-constexpr int LineWrapParts = 8;
 
 // Beside the rule, so that it does not meet its neighbours'.
 FixCoord sideBearing(FontMetrics const& font)
@@ -33,9 +33,9 @@ void FractionBoxOptions::computeLocalValues()
     ruleThickness = line == OptionCode::Automatic ? 1 : std::max(line, 0.0);
     hasRule = ruleThickness > 0;
     changesScriptLevel = option(FractionBoxOptionsAllowScriptLevelChange)->boolValue();
-    multilineFunction = option(FractionBoxOptionsMultilineFunction)->intValue();
+    multilineFunction = option(FractionBoxOptionsMultilineFunction)->keywordValue<MultilineFunction>();
     const auto alignmentOf = [this](CommandOrOption command) {
-        constexpr double left = -1, right = 1;
+        constexpr double left = double(FractionAlignment::Left), right = double(FractionAlignment::Right);
         const double alignment = option(command)->doubleValue();
         return alignment > right || alignment < left ? 0 : alignment;
     };
@@ -55,8 +55,7 @@ void FractionBox::layOut(FontMetrics const& font)
 
 bool FractionBox::hasLinearForm() const
 {
-    constexpr int automatic = 7;
-    return options().hasRule && options().multilineFunction == automatic;
+    return options().hasRule && options().multilineFunction == MultilineFunction::Automatic;
 }
 
 void FractionBox::addLinearSigns(LinearSigns& signs) const
@@ -84,7 +83,7 @@ CellStyle* FractionBox::childStyle(CellStyle* style, int index, FormatPass*) con
 
 FormatLimits FractionBox::childFormatLimits(FormatLimits const& own) const
 {
-    if (options().multilineFunction != LineWrapParts)
+    if (options().multilineFunction != MultilineFunction::LineWrapParts)
         return {false, own.width, own.height};
     const FixCoord margins = int(2 * options().overhang + 4) * FontMetricsOf(*this).emWidth;
     return {true, own.width == UnboundedWidth ? own.width : std::max(own.width - margins, 0), own.height};

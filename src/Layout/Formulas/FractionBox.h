@@ -19,7 +19,7 @@ public:
     bool hasRule = true;
     double ruleThickness = 1; // times that of the font
     bool changesScriptLevel = true;
-    int multilineFunction = 0;
+    MultilineFunction multilineFunction{};
     double alignments[2] = {}; // of the parts: -1 is left, 0 centred, 1 right
     double overhang = 0;
 };

@@ -71,7 +71,7 @@ void replacePart(BoxSlot& slot, BoxSlot& replacement, CharacterRange& selected, 
 bool IsPlaceholder(Box const& part)
 {
     return part.isPlaceholder() || isMissing(part) ||
-           (part.resolvedStyle && GetCellStyleInt(part.resolvedStyle, StyleOption::Placeholder));
+           (part.resolvedStyle && GetCellStyleBool(part.resolvedStyle, StyleOption::Placeholder));
 }
 
 int PartDeletedWith(Box const& owner, int left, int right)

@@ -14,6 +14,7 @@
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CommandNumbers.h"
+#include "Options/KeywordTypes.h"
 #include "Resources/CharacterSyntax.h"
 
 #include <algorithm>
@@ -24,11 +25,9 @@ void RadicalBoxOptions::computeLocalValues()
 {
     // The two types have the same options in another order.
     using enum CommandOrOption;
-    constexpr int none = 6;
     const bool isSquare = shared()->typeNumber == int(BoxTypeNumber::SqrtBox);
-    hasLinearForm =
-        option(isSquare ? SqrtBoxOptionsMultilineFunction : RadicalBoxOptionsMultilineFunction)->intValue() !=
-        none;
+    hasLinearForm = option(isSquare ? SqrtBoxOptionsMultilineFunction : RadicalBoxOptionsMultilineFunction)
+                        ->keywordValue<MultilineFunction>() != MultilineFunction::None;
     if (!isSquare)
         rootIndexPosition = option(RadicalBoxOptionsExponentPosition)->doublePairValue();
 }

@@ -2,6 +2,7 @@
 
 #include "Containers/CachedMap.h"
 #include "Options/Font.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -57,7 +58,7 @@ CellStyle* PartStyleAtScriptLevel(CellStyle* style, int level, bool isCramped)
 {
     static CachedTripleMap<CellStyle*, int, bool, CellStyle*> styles(
         [](CellStyle* style, int level, bool isCramped) {
-            constexpr double left = -1;
+            constexpr double left = double(TextAlignment::Left);
             style = SetCellStyleDouble(style, StyleOption::TextAlignment, left);
             if (isCramped)
                 style = SetCellStyleBool(style, StyleOption::CrampedStyle, true);

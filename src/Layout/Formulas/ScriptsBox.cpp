@@ -10,6 +10,7 @@
 #include "Foundation/String.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -55,10 +56,10 @@ void ScriptsBoxOptions::computeLocalValues()
                   int(SubsuperscriptBoxOption::DiacriticalPositioning) == Option::DiacriticalPositioning &&
                   int(UnderscriptBoxOption::DiacriticalPositioning) == Option::DiacriticalPositioning &&
                   int(OverscriptBoxOption::DiacriticalPositioning) == Option::DiacriticalPositioning);
-    constexpr int none = 6;
-    breaksBase = indexedOption(Option::MultilineFunction)->intValue() != none;
-    limitsPositioning = indexedOption(Option::LimitsPositioning)->intValue();
-    diacriticalPositioning = indexedOption(Option::DiacriticalPositioning)->intValue();
+    breaksBase = indexedOption(Option::MultilineFunction)->keywordValue<MultilineFunction>() !=
+                 MultilineFunction::None;
+    limitsPositioning = indexedOption(Option::LimitsPositioning)->keywordValue<Decision>();
+    diacriticalPositioning = indexedOption(Option::DiacriticalPositioning)->keywordValue<Decision>();
 }
 
 int ScriptsBox::lowerIndex() const

@@ -26,10 +26,9 @@ public:
 
     void computeLocalValues() override;
 
-    bool breaksBase = true; // the base may go on in the next line
-    // OptionCode::False, True or AutomaticState.
-    int limitsPositioning = 0;      // scripts move beside the base
-    int diacriticalPositioning = 0; // scripts sit close
+    bool breaksBase = true;            // the base may go on in the next line
+    Decision limitsPositioning{};      // scripts move beside the base
+    Decision diacriticalPositioning{}; // scripts sit close
 };
 
 class ScriptsBox final : public ConcreteBox<ScriptsBox, TypesetBox>

@@ -9,6 +9,7 @@
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Layout/Formulas/ScriptsBox.h"
 #include "Layout/Spans/SpanBox.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -52,18 +53,18 @@ bool ScriptsBox::isLimitsMode() const
 {
     if (!isLimits())
         return false;
-    const int positioning = options().limitsPositioning;
+    const Decision positioning = options().limitsPositioning;
     const bool isByItself = !resolvedStyle || ScriptLevelOf(resolvedStyle) < 1;
-    if (isByItself || positioning == OptionCode::False)
+    if (isByItself || positioning == Decision::False)
         return true;
-    return positioning == OptionCode::AutomaticState && !IsLimitsPositioningToken(base());
+    return positioning == Decision::Automatic && !IsLimitsPositioningToken(base());
 }
 
 bool ScriptsBox::isAccent(Box const* script) const
 {
-    const int positioning = options().diacriticalPositioning;
-    if (positioning != OptionCode::AutomaticState)
-        return positioning == OptionCode::True;
+    const Decision positioning = options().diacriticalPositioning;
+    if (positioning != Decision::Automatic)
+        return positioning == Decision::True;
     return canBeAccent(signOf(const_cast<Box*>(script), typeNumber()));
 }
 
@@ -88,8 +89,8 @@ CellStyle* ScriptsBox::childStyle(CellStyle* style, int index, FormatPass*) cons
     Box const* const script = child(index);
     Box const* const content = script->is(BoxTypeNumber::LineWrapBox) ? script->child(0) : script;
     if (content->has(BoxMark::HoldsLineBreak)) {
-        constexpr double left = -1, centred = 0;
-        style = SetCellStyleDouble(style, StyleOption::TextAlignment, isLimitsMode() ? centred : left);
+        const TextAlignment alignment = isLimitsMode() ? TextAlignment::Center : TextAlignment::Left;
+        style = SetCellStyleDouble(style, StyleOption::TextAlignment, double(alignment));
     }
     const bool keepsSize = isAccent(script) ||
                            (!isLimitsMode() && index == upperIndex() && IsRaisedByFont(*script, style->font));

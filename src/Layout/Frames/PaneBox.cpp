@@ -12,6 +12,7 @@
 #include "Layout/TrialLayout.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/KeywordTypes.h"
 #include "Options/Values/CompoundValues.h"
 
 #include <algorithm>
@@ -48,11 +49,7 @@ bool holds(Rect const& outer, Rect const& inner)
 void PaneBoxOptions::computeLocalValues()
 {
     using enum CommandOrOption;
-    constexpr int resizeToFit = 3, shrinkToFit = 4;
-    const int action = option(PaneBoxOptionsImageSizeAction)->intValue();
-    sizeAction = action == resizeToFit   ? SizeAction::ResizeToFit
-                 : action == shrinkToFit ? SizeAction::ShrinkToFit
-                                         : SizeAction::Clip;
+    sizeAction = option(PaneBoxOptionsImageSizeAction)->keywordValue<ImageSizeAction>();
     margins = ResolveMargins(option(PaneBoxOptionsImageMargins)->rectValue());
     alignment = ResolveAlignment(option(PaneBoxOptionsAlignment)->value(), {-1, 1});
     baselinePosition = option(PaneBoxOptionsBaselinePosition)->doublePairValue();
@@ -122,13 +119,13 @@ double PaneBox::fillingFactor() const
 bool PaneBox::isScaled() const
 {
     const bool isFree = size.isWidthAutomatic && size.isHeightAutomatic;
-    return options().sizeAction != PaneBoxOptions::SizeAction::Clip && !isFree;
+    return options().isScaled() && !isFree;
 }
 
 void PaneBox::layOutScaled(FormatFrame& frame, double magnification)
 {
     const auto isRightSize = [this] {
-        return options().sizeAction == PaneBoxOptions::SizeAction::ShrinkToFit && fits();
+        return options().sizeAction == ImageSizeAction::ShrinkToFit && fits();
     };
     if (TrialLayout::isInProgress()) {
         layOutContent(frame, magnification);
@@ -177,9 +174,9 @@ double PaneBox::scaleContent(FormatFrame& frame, double magnification)
 BoxAlignment PaneBox::alignmentOnLine() const
 {
     const auto [position, reference] = options().baselinePosition;
-    if (int(position) != BoxAlignment::Automatic)
+    if (int(position) != BaselinePosition::Automatic)
         return {position, reference};
-    return {double(size.isHeightAutomatic ? BoxAlignment::Baseline : BoxAlignment::Axis), reference};
+    return {double(size.isHeightAutomatic ? BaselinePosition::Baseline : BaselinePosition::Axis), reference};
 }
 
 void PaneBox::placeContent()
@@ -216,7 +213,7 @@ bool PaneBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, 
     if (!IsolationBox::replace(slot, left, right, replacement, selected, update))
         return false;
     // Other content may fit at another magnification, even if it takes as much room.
-    const bool isScaled = options().sizeAction != PaneBoxOptions::SizeAction::Clip;
+    const bool isScaled = options().isScaled();
     if (isScaled && update && update->valid != ContentUnchanged) {
         invalidateFormat();
         update->valid = NothingReported;

@@ -5,6 +5,7 @@
 #include "Boxes/BoxKinds.h"
 #include "Boxes/BoxOptionCounts.h"
 #include "Layout/Frames/BoxSizes.h"
+#include "Options/KeywordTypes.h"
 
 class FormatFrame;
 struct BoxAlignment;
@@ -16,13 +17,12 @@ public:
 
     void computeLocalValues() override;
 
-    enum class SizeAction
+    bool isScaled() const
     {
-        Clip,
-        ResizeToFit,
-        ShrinkToFit
-    };
-    SizeAction sizeAction = SizeAction::Clip;
+        return sizeAction == ImageSizeAction::ResizeToFit || sizeAction == ImageSizeAction::ShrinkToFit;
+    }
+
+    ImageSizeAction sizeAction = ImageSizeAction::Clip;
     Rect margins;
     FloatPoint alignment; // from -1, left and at the bottom, to 1
     FloatPoint baselinePosition;

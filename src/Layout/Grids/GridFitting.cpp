@@ -13,7 +13,7 @@ void GridLayout::fitColumns()
         total += column.width;
         rigid += column.isFlexible() ? 0 : column.width;
         flexibleCount += column.isFlexible();
-        fitCount += column.asked.value == GridWidthCode::Fit;
+        fitCount += column.asked.is(GridColumnWidth::Fit);
     }
     grid.set(GridBox::IsLaidOutWhole, flexibleCount > 0 || hasStretched);
     if (flexibleCount == 0 || availableWidth >= UnboundedWidth || rigid >= availableWidth)
@@ -61,7 +61,7 @@ void GridLayout::narrowColumns(FixCoord level)
 void GridLayout::widenColumns(FixCoord amount)
 {
     for (Column& column : columns) {
-        column.isRefitted = amount > 0 && column.asked.value == GridWidthCode::Fit;
+        column.isRefitted = amount > 0 && column.asked.is(GridColumnWidth::Fit);
         if (column.isRefitted)
             column.width += amount;
     }

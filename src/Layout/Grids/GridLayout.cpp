@@ -293,8 +293,8 @@ void GridLayout::readSizes()
         row.leastHeight = sizeOf(row.asked, font.lineHeight());
     }
     for (Column& column : columns) {
-        if ((column.asked.isScaled || column.asked.value == GridWidthCode::Fit) && !isBounded)
-            column.asked = {GridWidthCode::All};
+        if ((column.asked.isScaled || column.asked.is(GridColumnWidth::Fit)) && !isBounded)
+            column.asked = {double(GridColumnWidth::All)};
         column.fixedWidth = sizeOf(column.asked, font.emWidth);
         if (column.asked.isScaled && isPointAligned)
             column.fixedWidth = RoundToPoint(column.fixedWidth);
@@ -499,7 +499,7 @@ void GridLayout::equalizeColumns()
     if (!options.hasEqualColumns)
         return;
     const auto isEqualized = [](Column const& column) {
-        return column.fixedWidth == 0 && column.asked.value != GridWidthCode::Fit;
+        return column.fixedWidth == 0 && !column.asked.is(GridColumnWidth::Fit);
     };
     FixCoord widest = 0;
     for (Column const& column : columns)

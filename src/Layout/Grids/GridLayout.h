@@ -64,7 +64,7 @@ public:
 private:
     struct Column
     {
-        GridLength asked{GridWidthCode::All};
+        GridLength asked{double(GridColumnWidth::All)};
         FixCoord fixedWidth = 0;     // 0 when the items decide
         FixCoord widest = 0;         // item that is not aligned on a character
         FixCoord head = 0, tail = 0; // of those that are
@@ -73,7 +73,7 @@ private:
 
         bool isFlexible() const
         {
-            return asked.value == GridWidthCode::Automatic || asked.value == GridWidthCode::Fit;
+            return asked.is(GridColumnWidth::Automatic) || asked.is(GridColumnWidth::Fit);
         }
     };
     struct Row

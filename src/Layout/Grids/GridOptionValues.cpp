@@ -4,7 +4,6 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/ExprMemo.h"
 #include "Foundation/InternedStrings.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Values/OptionStyles.h"
 
@@ -31,12 +30,11 @@ bool namesNoStyle(ExprObject const* value)
     return !value->isString();
 }
 
-int keywordCode(CommandOrOption option, ExprObject const* value, int otherwise)
+template <class Keyword>
+Keyword keywordFrom(ExprObject const* value, Keyword otherwise)
 {
-    int code = otherwise;
-    const bool isKeyword =
-        value && value->isSymbolOrString() && CommandValueFromKeyword(option, value->text(), code);
-    return isKeyword ? code : otherwise;
+    return value && value->isSymbolOrString() ? KeywordFromName<Keyword>(value->text()).value_or(otherwise)
+                                              : otherwise;
 }
 
 // The argument of Scaled[x].
@@ -64,8 +62,7 @@ GridStyleValue GridLineStyleFromSpec(ExprObject const* value, bool isStrict)
 
 GridRowAlignment GridRowAlignmentFromSpec(ExprObject const* value)
 {
-    return GridRowAlignment(
-        keywordCode(CommandOrOption::GridBoxOptionsRowAlignments, value, int(GridRowAlignment::Baseline)));
+    return keywordFrom(value, GridRowAlignment::Baseline);
 }
 
 char const* GridColumnAlignmentFromSpec(ExprObject const* value)
@@ -131,10 +128,9 @@ GridLength GridRowHeightFromSpec(ExprObject const* value)
 
 GridLength GridColumnWidthFromSpec(ExprObject const* value)
 {
-    GridLength width{GridWidthCode::All};
+    GridLength width{double(GridColumnWidth::All)};
     if (value && value->isSymbolOrString()) {
-        width.value =
-            keywordCode(CommandOrOption::GridBoxOptionsColumnWidths, value, int(GridWidthCode::All));
+        width.value = double(keywordFrom(value, GridColumnWidth::All));
         return width;
     }
     value = takeScaled(value, width.isScaled);

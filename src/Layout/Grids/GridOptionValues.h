@@ -3,6 +3,7 @@
 
 #include "Expressions/ExprObject.h"
 #include "Foundation/Geometry.h"
+#include "Options/KeywordTypes.h"
 #include "Options/OptionValue.h"
 
 #include <optional>
@@ -21,16 +22,6 @@ struct GridStyleValue
 // True is the usual style; False and None take away. With `isStrict` Automatic and {} say nothing.
 GridStyleValue GridLineStyleFromSpec(ExprObject const* value, bool isStrict = false);
 
-enum class GridRowAlignment : std::uint8_t
-{
-    Top,
-    Bottom,
-    Baseline,
-    Axis,
-    Center,
-    Ex,
-    Automatic
-};
 // Items that stand by their baseline, and not by their extent.
 constexpr bool IsBaselineAlignment(GridRowAlignment alignment)
 {
@@ -57,6 +48,8 @@ struct GridLength
 {
     double value = 0;
     bool isScaled = false;
+
+    bool is(GridColumnWidth width) const { return value == double(width); }
 };
 
 struct GridSpacing : GridLength
@@ -72,13 +65,6 @@ GridSpacing GridSpacingFromSpec(ExprObject const* value);
 // In line heights.
 GridLength GridRowHeightFromSpec(ExprObject const* value);
 
-// In widths of an M, or how a column finds its width.
-namespace GridWidthCode {
-
-constexpr double All = -31947;       // as wide as its items
-constexpr double Automatic = -31946; // narrower when the grid is too wide
-constexpr double Fit = -31945;       // takes what is left too
-constexpr double FitAll = -31944;
-
-}
+// In widths of an M, or a GridColumnWidth: as wide as the items (All), narrower when the grid is too wide
+// (Automatic), or taking what is left, too (Fit).
 GridLength GridColumnWidthFromSpec(ExprObject const* value);

@@ -209,11 +209,11 @@ ExprRef GridBoxOptions::exportOptionValue(CommandOrOption command, ExprObject co
 void GridBoxOptions::readBaseline()
 {
     OptionValue const* const value = option(GridBoxOptionsBaselinePosition);
-    const auto orElse = [](double position, BoxAlignment::Code automatic) {
-        return int(position) == BoxAlignment::Automatic ? double(automatic) : position;
+    const auto orElse = [](double position, BaselinePosition automatic) {
+        return int(position) == BaselinePosition::Automatic ? double(automatic) : position;
     };
-    baselinePosition.position = orElse(value->doublePairValue().x, BoxAlignment::Axis);
-    baselinePosition.reference = orElse(value->doublePairValue().y, BoxAlignment::Baseline);
+    baselinePosition.position = orElse(value->doublePairValue().x, BaselinePosition::Axis);
+    baselinePosition.reference = orElse(value->doublePairValue().y, BaselinePosition::Baseline);
 
     ExprObject const* place = value->value();
     if (place && place->isRule())

@@ -35,8 +35,7 @@ constexpr bool isAlwaysShown(Unicode character)
 
 bool showsStretched(CellStyle const* style, Unicode character)
 {
-    const bool showsSpecialCharacters =
-        GetCellStyleInt(style, StyleOption::ShowSpecialCharacters) != OptionCode::False;
+    const bool showsSpecialCharacters = GetCellStyleBool(style, StyleOption::ShowSpecialCharacters);
     return FontSubstitutesOperators(style->font) && (showsSpecialCharacters || isAlwaysShown(character));
 }
 

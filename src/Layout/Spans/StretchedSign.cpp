@@ -4,6 +4,7 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 namespace {
@@ -107,13 +108,11 @@ public:
 
 SpanOptions::Rounding roundingOf(CellStyle const* style)
 {
-    // The codes of the option.
-    constexpr int lineWrapParts = 8, floor = 10, ceiling = 11;
-    switch (GetCellStyleInt(style, StyleOption::SpanCharacterRounding)) {
-    case lineWrapParts:
-    case ceiling:
+    switch (GetCellStyleKeyword<SpanCharacterRounding>(style, StyleOption::SpanCharacterRounding)) {
+    case SpanCharacterRounding::LineWrapParts:
+    case SpanCharacterRounding::Ceiling:
         return SpanOptions::Rounding::Ceiling;
-    case floor:
+    case SpanCharacterRounding::Floor:
         return SpanOptions::Rounding::Floor;
     default:
         return SpanOptions::Rounding::Round;

@@ -20,6 +20,7 @@
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Font.h"
+#include "Options/KeywordTypes.h"
 #include "Platform/Commands.h"
 #include "Platform/DesktopEvent.h"
 #include "Platform/EventTracker.h"
@@ -438,9 +439,9 @@ private:
             return;
         const std::vector<FrameCycle> cycles = CyclesForMode(int(frames.size()), mode);
         setStyles([&](CellStyle* style, std::size_t i) {
-            constexpr int infinite = -32014;
-            const int repetitions =
-                cycles[i].repetitions == FrameCycle::Endless ? infinite : cycles[i].repetitions * Whole;
+            const int repetitions = cycles[i].repetitions == FrameCycle::Endless
+                                        ? int(InfiniteCount::Infinity)
+                                        : cycles[i].repetitions * Whole;
             style = SetCellStyleInt(style, StyleOption::AnimationCycleRepetitions, repetitions);
             return SetCellStyleInt(style, StyleOption::AnimationCycleOffset, cycles[i].offset * Whole);
         });

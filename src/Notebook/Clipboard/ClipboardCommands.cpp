@@ -34,6 +34,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/DesktopAlert.h"
@@ -213,8 +214,8 @@ ClipboardFormat formatForSelection(Notebook& notebook)
 {
     NotebookSelection const& selection = notebook.selection;
     return selection.content && CellScope(*selection.anchorCell).shown().type() == CellType::Typeset
-               ? ClipboardFormat(
-                     GetCellStyleInt(GetGlobalCellStyle(), StyleOption::ImportTypesetOptionsFormatType))
+               ? GetCellStyleKeyword<ClipboardFormat>(GetGlobalCellStyle(),
+                                                      StyleOption::ImportTypesetOptionsFormatType)
                : BestClipboardFormat;
 }
 
@@ -250,14 +251,18 @@ bool paste(Notebook& notebook, CommandRecord const& record)
 
 }
 
+SelectionAfterInsert PlacementFromName(std::string_view name)
+{
+    using enum SelectionAfterInsert;
+    const SelectionAfterInsert placement = KeywordFromName<SelectionAfterInsert>(name).value_or(After);
+    return placement == Automatic ? After : placement;
+}
+
 SelectionAfterInsert PlacementOf(CommandRecord const& record)
 {
-    int value = 0;
     const bool isFormat = record.command == CommandOrOption::PasteSpecial;
     char const* const word = record.argument && !isFormat ? record.argument->text() : nullptr;
-    const bool isKnown = word && CommandValueFromKeyword(record.command, word, value) &&
-                         value <= int(SelectionAfterInsert::Placeholder);
-    return isKnown ? SelectionAfterInsert(value) : SelectionAfterInsert::After;
+    return PlacementFromName(word ? word : "");
 }
 
 char const* FormToKeep(Notebook& notebook, Clipboard const& clipboard)

@@ -24,7 +24,9 @@ bool PasteSoundsOnto(Cell& cell, Clipboard const& clipboard);
 bool ReplaceCells(Notebook& notebook, std::vector<Cell*> const& replaced, Clipboard const& clipboard,
                   Cell* next, InsertionSettings const& use);
 
-// Where the selection goes once something has been put in, by the command's argument.
+// Where the selection goes once something has been put in; behind it where no place is named. Commands have
+// the name as their argument.
+SelectionAfterInsert PlacementFromName(std::string_view name);
 SelectionAfterInsert PlacementOf(CommandRecord const& record);
 // The commands from Cut to SelectionSaveSpecial, on the record's clipboard or the application's.
 bool DoClipboardCommand(Notebook& notebook, CommandRecord const& record);

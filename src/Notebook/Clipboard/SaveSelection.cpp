@@ -16,9 +16,9 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/MovedReferences.h"
-#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/DesktopAlert.h"
@@ -43,10 +43,7 @@ std::optional<ClipboardFormat> formatNamed(char const* name)
 {
     if (name && name == std::string_view("Notebook"))
         return ClipboardFormat::CompleteNotebook;
-    int value = 0;
-    return name && CommandValueFromKeyword(CommandOrOption::SelectionSaveSpecial, name, value)
-               ? std::optional(ClipboardFormat(value))
-               : std::nullopt;
+    return name ? KeywordFromName<ClipboardFormat>(name) : std::nullopt;
 }
 
 SaveRequest requestOf(ExprObject const* argument)

@@ -13,9 +13,8 @@
 
 ClipboardFormat ClipboardFormatOf(CommandRecord const& record, ClipboardFormat otherwise)
 {
-    int value = 0;
     char const* const word = record.argument ? record.argument->text() : nullptr;
-    return word && CommandValueFromKeyword(record.command, word, value) ? ClipboardFormat(value) : otherwise;
+    return word ? KeywordFromName<ClipboardFormat>(word).value_or(otherwise) : otherwise;
 }
 
 Clipboard& ApplicationClipboard()

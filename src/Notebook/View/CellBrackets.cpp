@@ -7,6 +7,7 @@
 #include "Notebook/View/BracketMarks.h"
 #include "Notebook/View/CellLabels.h"
 #include "Notebook/View/ErrorIcons.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/SystemAppearance.h"
 
@@ -111,22 +112,13 @@ static void drawHighlight(Graphics& graphics, Cell const& cell, int level)
         graphics.highlightRect(strip);
 }
 
-// The bracket that the cell wants to stand out: True is its own, 2 that of the innermost group. -1 for none.
-static int emphasizedLevel(Cell const& cell)
-{
-    constexpr int isTrue = -999;
-    const int value = GetCellStyleInt(cell.style(), StyleOption::DrawHighlighted);
-    const int level = value > 0 ? value - 1 : value == isTrue ? 0 : -1;
-    return level <= CellGroupDepth(cell) ? level : -1;
-}
-
 void DrawCellBracket(Graphics& graphics, Cell const& cell)
 {
     const Rect bracket = cell.frame.bracket;
     if (bracket.isEmpty())
         return;
-    if (const int level = emphasizedLevel(cell); level >= 0)
-        drawHighlight(graphics, cell, level);
+    if (GetCellStyleKeyword<Toggle>(cell.style(), StyleOption::DrawHighlighted) == Toggle::True)
+        drawHighlight(graphics, cell, 0);
     setPen(graphics, cell, true);
     const Point corners[] = {{bracket.left, bracket.top},
                              {bracket.right, bracket.top},

@@ -14,6 +14,7 @@
 #include "Notebook/View/CellDrawing.h"
 #include "Notebook/View/CellHit.h"
 #include "Options/Font.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/DesktopEvent.h"
 #include "Platform/DesktopWindow.h"
@@ -35,10 +36,9 @@ bool isStyleDefinition(Cell const& cell)
 // Other windows have them only when they ask for them.
 bool wantsDockedCells(Notebook& notebook)
 {
-    constexpr int normalFrame = 1;
     CellStyle const* const style = notebook.style();
     return CellStyleSetsOption(notebook.ownStyle(), StyleOption::DockedCells) ||
-           (GetCellStyleInt(style, StyleOption::WindowFrame) == normalFrame &&
+           (notebook.windowFrame() == WindowFrame::Normal &&
             GetCellStyleBool(style, StyleOption::WindowClickSelect) &&
             std::ranges::none_of(notebook.cells, isStyleDefinition));
 }

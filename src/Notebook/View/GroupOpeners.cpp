@@ -8,6 +8,7 @@
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <utility>
@@ -31,8 +32,8 @@ void DrawGroupOpener(Graphics& graphics, Cell const& cell)
         return;
     info.open = CellGroupState(cell) == GroupState::Open;
     info.pressed = pressed().get() == &cell;
-    constexpr int generic = 2;
-    info.genericRendering = GetCellStyleInt(cell.style(), StyleOption::ControlsRendering) == generic;
+    info.genericRendering = GetCellStyleKeyword<ControlsRendering>(
+                                cell.style(), StyleOption::ControlsRendering) == ControlsRendering::Generic;
     graphics.drawControl(info);
 }
 

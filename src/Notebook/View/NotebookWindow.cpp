@@ -21,6 +21,7 @@
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/Font.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Platform/Controls/DesktopControl.h"
 #include "Platform/DesktopEvent.h"
 #include "Platform/Dialogs/ItemDialog.h"
@@ -51,13 +52,13 @@ std::vector<CountedRef<DesktopMenu>>& notebookMenus()
     return *only;
 }
 
-// By the values of WindowFrame, from 1.
-struct WindowFrame
+// By the values of WindowFrame.
+struct FrameLook
 {
     WindowClass windowClass;
     unsigned attributes;
 };
-constexpr WindowFrame Frames[] = {
+constexpr FrameLook Frames[] = {
     {WindowClass::Document, 0},       {WindowClass::Floating, HideInBackground | NoActivation},
     {WindowClass::Document, 0},       {WindowClass::Modal, NoTitleBar},
     {WindowClass::MovableModal, 0},   {WindowClass::Plain, NoTitleBar},
@@ -66,18 +67,17 @@ constexpr WindowFrame Frames[] = {
     {WindowClass::Document, 0}};
 
 // Palettes float above other windows, unless the notebook says who does.
-WindowFrame frameOf(Notebook& notebook)
+FrameLook frameOf(Notebook& notebook)
 {
-    CellStyle const* const style = notebook.style();
-    const int number = GetCellStyleInt(style, StyleOption::WindowFrame);
-    WindowFrame const& frame = Frames[std::clamp(number, 1, int(std::size(Frames))) - 1];
-    const int floats = GetCellStyleInt(style, StyleOption::WindowFloating);
+    static_assert(std::size(Frames) == int(WindowFrame::Generic));
+    FrameLook const& frame = Frames[int(notebook.windowFrame()) - 1];
+    const auto floats = GetCellStyleKeyword<Decision>(notebook.style(), StyleOption::WindowFloating);
     const bool isFloating = frame.windowClass == WindowClass::Floating;
     if (!isFloating && !MayReachOut(notebook))
         return Frames[0];
-    if (floats == OptionCode::True && !isFloating)
+    if (floats == Decision::True && !isFloating)
         return {WindowClass::Floating, frame.attributes};
-    if (floats == OptionCode::False && isFloating)
+    if (floats == Decision::False && isFloating)
         return {WindowClass::Document, 0};
     return frame;
 }
@@ -104,17 +104,20 @@ unsigned attributesOf(Notebook& notebook)
 {
     constexpr struct
     {
-        int element;
+        WindowFrameElement element;
         unsigned attribute;
-    } elements[] = {{1, CloseBox}, {2, ZoomBox}, {4, MinimizeBox}, {8, ToolbarBox}, {32, Resizable}};
-    constexpr int all = -1;
-    const int wanted =
-        MayReachOut(notebook) ? GetCellStyleInt(notebook.style(), StyleOption::WindowFrameElements) : all;
+    } elements[] = {{WindowFrameElement::CloseBox, CloseBox},
+                    {WindowFrameElement::ZoomBox, ZoomBox},
+                    {WindowFrameElement::MinimizeBox, MinimizeBox},
+                    {WindowFrameElement::ToolbarBox, ToolbarBox},
+                    {WindowFrameElement::ResizeArea, Resizable}};
+    const auto wanted =
+        GetCellStyleKeywords<WindowFrameElement>(notebook.style(), StyleOption::WindowFrameElements);
     unsigned attributes = frameOf(notebook).attributes;
     if (fillsScreen(notebook))
         attributes |= NoTitleBar | Resizable;
     for (auto const& row : elements)
-        if (wanted & row.element)
+        if (!MayReachOut(notebook) || wanted.has(row.element))
             attributes |= row.attribute;
     return attributes;
 }
@@ -285,7 +288,7 @@ void NotebookWindow::showToolbars()
 {
     const bool isUsual =
         staysInWindow(shown) && !CellStyleSetsOption(shown.ownStyle(), StyleOption::WindowToolbars);
-    const bool hasToolbar = HasWindowBar(isUsual ? GetGlobalCellStyle() : shown.style(), WindowBar::Toolbar);
+    const bool hasToolbar = HasWindowBar(isUsual ? GetGlobalCellStyle() : shown.style(), WindowBar::EditBar);
     if (hasToolbar && !tools) {
         tools = CountedRef<NotebookToolbar>::make();
         setToolbar(CountedRef<DesktopToolbar>(tools));
@@ -319,7 +322,7 @@ void NotebookWindow::placeParts()
     WindowContents contents;
     dockedHeight = docked->wantedHeight();
     contents.dockedHeight = FixCoord(dockedHeight * magnification());
-    if (HasWindowBar(shown.style(), WindowBar::Ruler))
+    if (HasWindowBar(shown.style(), WindowBar::RulerBar))
         contents.rulerHeight = FixCoord(RulerView::Height * magnification());
     contents.scrollsSideways = scrollsSideways();
     contents.heightAbove = heightAbove;
@@ -553,7 +556,7 @@ static CellStyle* withUsualBars(CellStyle const* shown, CellStyle* own)
 {
     CellStyle const* const global = GetGlobalCellStyle();
     for (const StyleOption option : {StyleOption::WindowToolbars, StyleOption::WindowElements})
-        if (GetCellStyleInt(shown, option) == 0)
+        if (!GetCellStyleBool(shown, option))
             own = MarkCellStyleOption(
                 SetCellStyleOptionValue(own, option, CellStyleOptionValue(global, option)), option, true);
     return own;

@@ -8,6 +8,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/Font.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -16,20 +17,20 @@ namespace {
 
 constexpr FixCoord OnePoint = FixCoordsPerPoint;
 
-bool says(Cell const* cell, StyleOption option, int value)
+bool says(Cell const* cell, StyleOption option, Decision decision)
 {
-    return cell && GetCellStyleInt(cell->style(), option) == value;
+    return cell && GetCellStyleKeyword<Decision>(cell->style(), option) == decision;
 }
 
 bool isForced(Cell const* before, Cell const& cell)
 {
-    return says(&cell, StyleOption::PageBreakAbove, OptionCode::True) ||
-           says(before, StyleOption::PageBreakBelow, OptionCode::True);
+    return says(&cell, StyleOption::PageBreakAbove, Decision::True) ||
+           says(before, StyleOption::PageBreakBelow, Decision::True);
 }
 
 bool staysWithCellAbove(Cell const& cell)
 {
-    return says(&cell, StyleOption::PageBreakAbove, OptionCode::False);
+    return says(&cell, StyleOption::PageBreakAbove, Decision::False);
 }
 
 // Whether a formula stays with whatever is above, or only with the text that introduces it, but not with a
@@ -43,10 +44,10 @@ enum class Ties
 bool isForbidden(Cell const& before, Cell const& cell, Ties ties)
 {
     const auto isWhole = [](Cell const& each) {
-        return says(&each, StyleOption::PageBreakWithin, OptionCode::False);
+        return says(&each, StyleOption::PageBreakWithin, Decision::False);
     };
     const bool isBelowText = !staysWithCellAbove(before) && !isWhole(before);
-    return says(&before, StyleOption::PageBreakBelow, OptionCode::False) ||
+    return says(&before, StyleOption::PageBreakBelow, Decision::False) ||
            (staysWithCellAbove(cell) && (ties == Ties::All || isBelowText || !isWhole(cell)));
 }
 
@@ -62,21 +63,21 @@ FixCoord heightOfGroup(Cell& head)
 bool isKeptTogether(Cell const* before, Cell const& cell, FixCoord pageHeight)
 {
     return before && cell.parentCell && CellIsInGroupOf(*cell.parentCell, *before) &&
-           says(cell.parentCell, StyleOption::GroupPageBreakWithin, OptionCode::False) &&
+           says(cell.parentCell, StyleOption::GroupPageBreakWithin, Decision::False) &&
            heightOfGroup(*cell.parentCell) <= pageHeight;
 }
 
 // Its style may ask for it, as long as a page has room for all of it.
 bool isKeptWhole(Cell const& cell, FixCoord pageHeight)
 {
-    return says(&cell, StyleOption::PageBreakWithin, OptionCode::False) && cell.measures.height <= pageHeight;
+    return says(&cell, StyleOption::PageBreakWithin, Decision::False) && cell.measures.height <= pageHeight;
 }
 
 // Where a text that begins so far down the page lets its last lines go; 0 for one that stays whole.
 FixCoord lastPlaceWithin(Cell& cell, FixCoord top)
 {
-    if (top < 0 || says(&cell, StyleOption::PageBreakWithin, OptionCode::False) ||
-        says(&cell, StyleOption::PageBreakBelow, OptionCode::False))
+    if (top < 0 || says(&cell, StyleOption::PageBreakWithin, Decision::False) ||
+        says(&cell, StyleOption::PageBreakBelow, Decision::False))
         return 0;
     const FixCoord end = cell.frame.content.top + cell.measures.contentHeight;
     const std::vector<FixCoord> places = CellPageBreaks(cell, top + end - 1, top);

@@ -27,8 +27,7 @@ constexpr RulerTicks Ticks[][4] = {
 
 RulerUnit GetRulerUnit()
 {
-    const int unit = GetCellStyleInt(GetGlobalCellStyle(), StyleOption::RulerUnits);
-    return RulerUnit(std::clamp(unit, 1, int(std::size(PointsPerUnit))));
+    return GetCellStyleKeyword<RulerUnit>(GetGlobalCellStyle(), StyleOption::RulerUnits);
 }
 
 double RulerUnitsFromPoints(double points, RulerUnit unit)

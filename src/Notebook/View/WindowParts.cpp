@@ -34,12 +34,12 @@ Rect takeLeft(Rect& from, FixCoord width)
 
 bool HasWindowElement(CellStyle const* style, WindowElement element)
 {
-    return GetCellStyleInt(style, StyleOption::WindowElements) & int(element);
+    return GetCellStyleKeywords<WindowElement>(style, StyleOption::WindowElements).has(element);
 }
 
 bool HasWindowBar(CellStyle const* style, WindowBar bar)
 {
-    return GetCellStyleInt(style, StyleOption::WindowToolbars) & int(bar);
+    return GetCellStyleKeywords<WindowBar>(style, StyleOption::WindowToolbars).has(bar);
 }
 
 WindowParts ComputeWindowParts(Rect const& window, CellStyle const* style, WindowContents const& contents)

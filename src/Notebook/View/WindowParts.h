@@ -2,26 +2,11 @@
 #pragma once
 
 #include "Foundation/Geometry.h"
+#include "Options/KeywordTypes.h"
 
 struct CellStyle;
 
-// The bits of the option WindowElements.
-enum class WindowElement
-{
-    StatusArea = 1,
-    MagnificationPopUp = 4,
-    HorizontalScrollBar = 8,
-    VerticalScrollBar = 16,
-    MenuBar = 32
-};
 bool HasWindowElement(CellStyle const* style, WindowElement element);
-
-// The bars of the option WindowToolbars.
-enum class WindowBar
-{
-    Ruler = 1,
-    Toolbar = 2
-};
 bool HasWindowBar(CellStyle const* style, WindowBar bar);
 
 // What is not there is empty.

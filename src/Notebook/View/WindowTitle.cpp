@@ -15,6 +15,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/TextResources.h"
 
@@ -71,8 +72,7 @@ String NotebookTitle(Notebook& notebook, TitleUse use)
     char const* const asked = GetCellStyleString(style, StyleOption::WindowTitle);
     // Another name than the file's could make a foreign one look like the user's own, or like a question. A
     // palette looks like one already: it says where it lies.
-    constexpr int palette = 2;
-    const bool isPalette = notebook.windowFrame() == palette && use == TitleUse::Window;
+    const bool isPalette = notebook.windowFrame() == WindowFrame::Palette && use == TitleUse::Window;
     const std::string_view title = MayReachOut(notebook) ? asked ? asked : "None"
                                    : isPalette           ? "FullFileName"
                                                          : "Automatic";

@@ -4,6 +4,7 @@
 #include "Foundation/System/CallbackTimer.h"
 #include "Options/CellStyle.h"
 #include "Options/Dynamic/OptionTriggers.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <memory>
@@ -42,9 +43,9 @@ void changeActivity(Change change)
 
 bool DynamicUpdatingOn(CellStyle const* style)
 {
-    const int setting =
-        style ? GetCellStyleInt(style, StyleOption::DynamicUpdating) : OptionCode::AutomaticState;
-    return setting == OptionCode::True || (setting == OptionCode::AutomaticState && state().isUpdating);
+    const Decision setting =
+        style ? GetCellStyleKeyword<Decision>(style, StyleOption::DynamicUpdating) : Decision::Automatic;
+    return setting == Decision::True || (setting == Decision::Automatic && state().isUpdating);
 }
 
 void SetGlobalDynamicUpdating(bool isOn)

@@ -54,20 +54,17 @@ CellStyle* SetCellStyleBool(CellStyle* style, StyleOption option, bool value, bo
     return results.lookup(style, option, value, isConstant);
 }
 
-CellStyle* SetCellStyleByte(CellStyle* style, StyleOption option, int value, bool isConstant)
+CellStyle* SetCellStyleKeywordCode(CellStyle* style, StyleOption option, int code, bool isConstant)
 {
-    static Setter<int> results([](CellStyle* style, StyleOption option, int value, bool isConstant) {
-        const CommandOrOption command = commandOf(option);
-        const ExprRef expression = CommandValueClass(command) == OptionClass::BitSet
-                                       ? KeywordSetExpr(command, std::uint32_t(value))
-                                       : NumberOrKeywordExpr(command, value);
-        return withExpr(style, option, expression, isConstant);
+    static Setter<int> results([](CellStyle* style, StyleOption option, int code, bool isConstant) {
+        return withExpr(style, option, NumberOrKeywordExpr(commandOf(option), code), isConstant);
     });
-    return results.lookup(style, option, value, isConstant);
+    return results.lookup(style, option, code, isConstant);
 }
 
 CellStyle* SetCellStyleInt(CellStyle* style, StyleOption option, int sixteenths, bool isConstant)
 {
+    assert(PlaceOfStyleOption(option).valueClass == OptionClass::Integer);
     static Setter<int> results([](CellStyle* style, StyleOption option, int value, bool isConstant) {
         return withExpr(style, option, SixteenthsOrKeywordExpr(commandOf(option), value), isConstant);
     });
@@ -126,11 +123,12 @@ CellStyle* SetCellStyleFloatRect(CellStyle* style, StyleOption option, FloatRect
     return results.lookup(style, option, value, isConstant);
 }
 
-CellStyle* SetCellStyleGrouping(CellStyle* style, StyleOption option, int kind, double number,
+CellStyle* SetCellStyleGrouping(CellStyle* style, StyleOption option, GroupingValue const& value,
                                 bool isConstant)
 {
-    const ExprRef keyword = NumberOrKeywordExpr(commandOf(option), kind);
-    return withExpr(style, option, MakeListExpr(keyword, MakeCoordinateExpr(number, number == int(number))),
+    const ExprRef keyword = NumberOrKeywordExpr(commandOf(option), int(value.rule));
+    const bool isWhole = value.number == int(value.number);
+    return withExpr(style, option, MakeListExpr(keyword, MakeCoordinateExpr(value.number, isWhole)),
                     isConstant);
 }
 

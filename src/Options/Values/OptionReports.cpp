@@ -5,6 +5,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KeywordTypes.h"
 
 namespace {
 
@@ -60,6 +61,24 @@ void ReportInvalidOptionValue(CommandOrOption option, ExprObject const* value)
                         String(ExprToShortString(directive.get(), text, sizeof text)).toUTF8());
 }
 
+MessageAction MessageActionsOf(CellStyle const* style, StyleOption option)
+{
+    using enum MessageAction;
+    using Word = MessageActionWord;
+    static constexpr std::pair<Word, MessageAction> actions[] = {{Word::Beep, Beep},
+                                                                 {Word::PrintToConsole, PrintToConsole},
+                                                                 {Word::PrintToNotebook, PrintToNotebook},
+                                                                 {Word::DialogBox, DialogBox},
+                                                                 {Word::SeparateCells, SeparateCells},
+                                                                 {Word::Unsuppressible, Unsuppressible}};
+    const auto words = GetCellStyleKeywords<Word>(style, option);
+    MessageAction all = None;
+    for (auto const& [word, action] : actions)
+        if (words.has(word))
+            all = all | action;
+    return all;
+}
+
 MessageAction OptionMessageServices::actions(MessageKind kind) const
 {
     CellStyle const* const style = GetGlobalCellStyle();
@@ -67,12 +86,12 @@ MessageAction OptionMessageServices::actions(MessageKind kind) const
         return MessageAction::DialogBox;
     switch (kind) {
     case MessageKind::Error:
-        return MessageAction(GetCellStyleInt(style, StyleOption::MessageOptionsErrorAction));
+        return MessageActionsOf(style, StyleOption::MessageOptionsErrorAction);
     case MessageKind::Warning:
     case MessageKind::QuietWarning:
-        return MessageAction(GetCellStyleInt(style, StyleOption::MessageOptionsWarningAction));
+        return MessageActionsOf(style, StyleOption::MessageOptionsWarningAction);
     case MessageKind::Console:
-        return MessageAction(GetCellStyleInt(style, StyleOption::MessageOptionsConsoleMessageAction));
+        return MessageActionsOf(style, StyleOption::MessageOptionsConsoleMessageAction);
     default:
         return MessageAction::None;
     }

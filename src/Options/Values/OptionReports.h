@@ -6,6 +6,8 @@
 #include "Foundation/Errors/MessageServices.h"
 #include "Options/CommandTable.h"
 
+struct CellStyle;
+
 // A message about the object being worked on: it names the value in the form in which it was given to a
 // graphic, or the option when there is no such form.
 void ReportInvalidOptionValue(CommandOrOption option, ExprObject const* value);
@@ -20,6 +22,9 @@ ExprRef GetDirectiveFormOfOption(CommandOrOption option, ExprObject const* value
 
 // The option's name as messages show it: a sub-option's behind its group's.
 std::string OptionNameForMessages(CommandOrOption option);
+
+// What such an option wants to be done with messages or printed text.
+MessageAction MessageActionsOf(CellStyle const* style, StyleOption option);
 
 // The part of the message services that the options of the global style answer.
 class OptionMessageServices : public MessageServices

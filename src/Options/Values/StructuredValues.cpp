@@ -2,6 +2,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/CommandNumbers.h"
+#include "Options/KeywordTypes.h"
 #include "Options/Values/ValueReader.h"
 
 #include <cmath>
@@ -190,8 +191,10 @@ bool ValueReader::readGrouping(ExprObject const* value)
         grouping.number = value->partReal(2);
         value = value->part(1);
     }
-    if (!isKeyword(value, grouping.kind))
+    int rule;
+    if (!isKeyword(value, rule))
         return false;
+    grouping.rule = GroupingRule(rule);
     data.set(grouping);
     return true;
 }
@@ -238,18 +241,16 @@ bool ValueReader::readAppearance(ExprObject const* value)
 {
     AppearanceValue appearance;
     const auto readWord = [&](ExprObject const* word, int place) {
-        static constexpr CommandOrOption sizes = CommandOrOption::mcAppearanceSizeDummy;
-        static constexpr CommandOrOption states = CommandOrOption::mcAppearanceStateDummy;
-        if (place == 1 && ReadKeyword(sizes, word, appearance.size))
-            return true;
-        int code;
-        if (ReadKeyword(option, word, code))
-            return appearance.appearance = code, true;
-        if (ReadKeyword(sizes, word, code))
-            return appearance.size = code, true;
-        if (ReadKeyword(states, word, code))
-            return appearance.state = code, true;
-        return word->isSymbolOrString() && IsKeywordOfList(KeywordList::SliderAppearance, word->text());
+        if (!word->isSymbolOrString())
+            return false;
+        const auto isTaken = [word](auto& part) {
+            const auto keyword = KeywordFromName<std::remove_reference_t<decltype(part)>>(word->text());
+            part = keyword.value_or(part);
+            return keyword.has_value();
+        };
+        return (place == 1 && isTaken(appearance.size)) || isTaken(appearance.frame) ||
+               isTaken(appearance.size) || isTaken(appearance.state) ||
+               IsKeywordOfList(KeywordList::SliderAppearance, word->text());
     };
     if (value->isList()) {
         if (value->length() > 3)

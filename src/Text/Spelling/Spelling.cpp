@@ -27,10 +27,10 @@ constexpr char Code[] = "Quorvelline";
 WordSuggester const* CodeSpelling = nullptr;
 ExprRef Replacements = nullptr;
 
-// The problems of the options have the bits of their numbers.
-int bitOf(Problem problem)
+bool isAmong(KeywordSet<SpellingProblem> problems, Problem problem)
 {
-    return 1 << (int(problem) - int(Problem::spellingUncapitalizedStart));
+    const std::optional<SpellingProblem> named = SpellingProblemOf(problem);
+    return named && problems.has(*named);
 }
 
 std::u16string wordOf(ExprObject const* entry)
@@ -112,9 +112,9 @@ public:
         const std::optional<Problem> shape = shapeOf(written);
         for (std::optional<Problem> const& kind :
              {isRepeated ? std::optional(Problem::spellingRepeatedWord) : std::nullopt, shape}) {
-            if (kind && options.alwaysStop & bitOf(*kind))
+            if (kind && isAmong(options.alwaysStop, *kind))
                 return kind;
-            if (kind && options.alwaysSkip & bitOf(*kind))
+            if (kind && isAmong(options.alwaysSkip, *kind))
                 return {};
         }
         if (isRepeated)
@@ -150,7 +150,7 @@ private:
 
     std::optional<Problem> ifStopped(Problem problem) const
     {
-        return options.alwaysStop & bitOf(problem) ? std::optional(problem) : std::nullopt;
+        return isAmong(options.alwaysStop, problem) ? std::optional(problem) : std::nullopt;
     }
 
     SpellingDictionary const& dictionary;
@@ -165,7 +165,8 @@ std::u16string_view partOf(std::u16string_view text, ScannedWord const& word)
 
 // An unknown word may be several that are known.
 std::optional<SpellingFault> checkParts(WordCheck const& check, std::u16string_view text,
-                                        ScannedWord const& word, Problem problem, int splitting)
+                                        ScannedWord const& word, Problem problem,
+                                        KeywordSet<WordSplitting> splitting)
 {
     ScannedWord part;
     WordScanner parts(text.substr(0, std::size_t(word.end)), word.start, splitting);
@@ -207,11 +208,20 @@ bool isCollected(Problem problem)
 
 }
 
+// Their texts stand in the order of the keywords.
+std::optional<SpellingProblem> SpellingProblemOf(TextResource problem)
+{
+    const int place = int(problem) - int(TextResource::spellingUncapitalizedStart);
+    return problem >= TextResource::spellingUncapitalizedStart && problem <= TextResource::spellingEnclitic
+               ? std::optional(SpellingProblem(int(SpellingProblem::UncapitalizedStartOfSentence) + place))
+               : std::nullopt;
+}
+
 SpellingOptions GetSpellingOptions(CellStyle const* style)
 {
-    return {GetCellStyleInt(style, StyleOption::SpellingOptionsAlwaysStop),
-            GetCellStyleInt(style, StyleOption::SpellingOptionsAlwaysSkip),
-            GetCellStyleInt(style, StyleOption::SpellingOptionsWordSplitting)};
+    return {GetCellStyleKeywords<SpellingProblem>(style, StyleOption::SpellingOptionsAlwaysStop),
+            GetCellStyleKeywords<SpellingProblem>(style, StyleOption::SpellingOptionsAlwaysSkip),
+            GetCellStyleKeywords<WordSplitting>(style, StyleOption::SpellingOptionsWordSplitting)};
 }
 
 SpellingWordLists GetSpellingWordLists(CellStyle const* style)
@@ -270,7 +280,7 @@ std::optional<SpellingFault> FindSpellingFault(std::string const& language, std:
     if (!dictionary)
         return {};
     const WordCheck check(*dictionary, options, lists);
-    WordScanner words(text, start, 0);
+    WordScanner words(text, start);
     ScannedWord word, before;
     while (words.next(word)) {
         const std::u16string_view between =
@@ -281,7 +291,7 @@ std::optional<SpellingFault> FindSpellingFault(std::string const& language, std:
         before = word;
         if (!problem)
             continue;
-        const bool maySplit = *problem == Problem::spellingUnknownWord && options.splitting != 0;
+        const bool maySplit = *problem == Problem::spellingUnknownWord && !options.splitting.isEmpty();
         if (!maySplit)
             return SpellingFault{*problem, word.start, word.end};
         if (const auto fault = checkParts(check, text, word, *problem, options.splitting))

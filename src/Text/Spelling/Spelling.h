@@ -3,6 +3,8 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
+#include "Options/CommandTable.h"
+#include "Options/KeywordTypes.h"
 
 #include <array>
 #include <optional>
@@ -21,10 +23,13 @@ struct SpellingFault
     int start = 0, end = 0;
 };
 
+// As options name it; null for those that are always told.
+std::optional<SpellingProblem> SpellingProblemOf(TextResource problem);
+
 struct SpellingOptions
 {
-    // Bits of the keywords SpellingProblems and WordSplitting.
-    int alwaysStop = 0, alwaysSkip = 0, splitting = 0;
+    KeywordSet<SpellingProblem> alwaysStop, alwaysSkip;
+    KeywordSet<WordSplitting> splitting;
 
     friend bool operator==(SpellingOptions const&, SpellingOptions const&) = default;
 };

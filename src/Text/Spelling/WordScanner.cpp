@@ -29,20 +29,21 @@ bool isName(std::u16string_view text)
 
 }
 
-WordScanner::WordScanner(std::u16string_view text, int start, int splitting)
+WordScanner::WordScanner(std::u16string_view text, int start, KeywordSet<WordSplitting> splitting)
     : text(text), splitting(splitting), place(start)
 {}
 
 bool WordScanner::isSeparator(int position) const
 {
-    return IsWordBreakCharacter(at(position), at(position - 1), at(position + 1), splitting & SplitsAtHyphens,
-                                splitting & SplitsAtUnderscores);
+    return IsWordBreakCharacter(at(position), at(position - 1), at(position + 1),
+                                splitting.has(WordSplitting::Hyphen),
+                                splitting.has(WordSplitting::Underscore));
 }
 
 // In "partOfHTMLParser": Of, HTML, Parser.
 bool WordScanner::startsPart(int position) const
 {
-    if (!(splitting & SplitsAtCapitals) || !IsUpperCase(at(position)))
+    if (!splitting.has(WordSplitting::InternalCapitals) || !IsUpperCase(at(position)))
         return false;
     return !IsUpperCase(at(position - 1)) || IsLowerCase(at(position + 1));
 }

@@ -1,6 +1,9 @@
 // The words of a text, as a spelling checker counts them.
 #pragma once
 
+#include "Options/CommandTable.h"
+#include "Options/KeywordTypes.h"
+
 #include <string_view>
 
 struct ScannedWord
@@ -9,17 +12,10 @@ struct ScannedWord
     bool startsSentence = false;
 };
 
-enum WordSplitting
-{
-    SplitsAtHyphens = 2,
-    SplitsAtUnderscores = 4,
-    SplitsAtCapitals = 8
-};
-
 class WordScanner
 {
 public:
-    WordScanner(std::u16string_view text, int start, int splitting);
+    WordScanner(std::u16string_view text, int start, KeywordSet<WordSplitting> splitting = {});
 
     // False at the end of the text.
     bool next(ScannedWord& word);
@@ -35,6 +31,6 @@ private:
     }
 
     std::u16string_view const text;
-    int const splitting;
+    KeywordSet<WordSplitting> const splitting;
     int place;
 };

@@ -73,7 +73,7 @@ TEST_F(SpanBoxes, ChangePlacesWithPlainTokens)
     }
 
     BoxSlot arrow = BasicBox::create(Arrow, LexicalInfoFor(Arrow), style);
-    FormatBox(arrow, SetCellStyleInt(style, StyleOption::ShowSpecialCharacters, OptionCode::False));
+    FormatBox(arrow, SetCellStyleBool(style, StyleOption::ShowSpecialCharacters, false));
     EXPECT_EQ(u"\\[RightArrow]", arrow->characters());
     FormatBox(arrow, style);
     EXPECT_TRUE(isStretched(arrow));
