@@ -35,7 +35,7 @@ public:
             end = piece.x + piece.width;
         }
         drawLeader();
-        if (line.endsInHyphen)
+        if (line.endsInHyphen())
             drawHyphen();
     }
 

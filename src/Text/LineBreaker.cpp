@@ -31,6 +31,13 @@ bool breaksWithin(TextRun const& run)
     return GetCellStyleBool(run.style, StyleOption::LineBreakWithin);
 }
 
+TextLineEnd endAtRole(CharacterRole role)
+{
+    return role == CharacterRole::ParagraphBreak ? TextLineEnd::ParagraphBreak
+           : role == CharacterRole::LineBreak    ? TextLineEnd::LineBreak
+                                                 : TextLineEnd::Wrap;
+}
+
 }
 
 LineBreaker::LineBreaker(StyledText const& text) : text(text), characters(text.text())
@@ -44,60 +51,51 @@ LineBreaker::LineBreaker(StyledText const& text) : text(text), characters(text.t
 
 TextLine LineBreaker::lineFrom(int start)
 {
-    TextLine line;
-    line.start = lineStart = start;
-    placeIndent(line);
-    const int full = fill(line);
-    if (full == text.length() || IsBreak(text.roleAt(full)))
-        endAtBreak(line, full);
-    else
-        endFull(line, full);
-    MeasureLineHeight(text, line);
-    line.isAboveObject = !line.endsHard() && beginsWithHighObject(line.end(), line.ascent + line.descent);
-    return line;
+    lineStart = start;
+    placeIndent();
+    return makeLine(findEnd(fill()));
 }
 
-bool LineBreaker::beginsWithHighObject(int place, FixCoord lineHeight) const
+bool LineBreaker::startsParagraph() const
 {
-    constexpr int leastLines = 3; // others stand in the midst of a sentence
-    TextRun const& run = runAt(place);
-    if (!run.object)
-        return false;
-    const TextObjectMetrics object = MeasureObject({text, run});
-    return object.ascent + object.descent > leastLines * lineHeight;
+    return lineStart == 0 || text.roleAt(lineStart - 1) == CharacterRole::ParagraphBreak;
 }
 
-void LineBreaker::placeIndent(TextLine& line) const
+void LineBreaker::placeIndent()
 {
     TextSettings const& settings = text.settings();
-    line.startsParagraph = line.start == 0 || text.roleAt(line.start - 1) == CharacterRole::ParagraphBreak;
-    const FixCoord indent = FixCoord(GetCellStyleInt(settings.style, StyleOption::ParagraphIndent) *
-                                     GetFontMagnificationRatio(settings.style->font));
-    line.indent = std::max(line.startsParagraph ? indent : -indent, 0);
-    line.available = std::max(settings.width - line.indent, 0);
+    const FixCoord ofParagraph = FixCoord(GetCellStyleInt(settings.style, StyleOption::ParagraphIndent) *
+                                          GetFontMagnificationRatio(settings.style->font));
+    indent = std::max(startsParagraph() ? ofParagraph : -ofParagraph, 0);
+    available = std::max(settings.width - indent, 0);
 }
 
 // Every line takes one character, however narrow it is.
-int LineBreaker::fill(TextLine const& line)
+int LineBreaker::fill()
 {
     places.assign(1, 0);
-    const FixCoord limit = text.settings().wraps ? line.available : UnboundedWidth;
+    const FixCoord limit = text.settings().wraps ? available : UnboundedWidth;
     FormatRuns const& runs = text.runs();
-    int at = line.start;
+    int at = lineStart;
     runAt(at);
     for (int i = lastRun; at < text.length(); ++i) {
         const int end = runs.endOf(i);
-        while (at < end) {
-            const CharacterRole role = text.roleAt(at);
-            const bool hasRoom = runs[i].object               ? takeObject(at, runs[i], limit)
-                                 : role == CharacterRole::Tab ? takeTab(at, runs[i], limit)
-                                 : IsBreak(role)              ? false
-                                                              : takeGlyphs(at, end, runs[i], limit);
-            if (!hasRoom)
+        while (at < end)
+            if (!take(at, end, runs[i], limit))
                 return at;
-        }
     }
     return at;
+}
+
+// False at a break, and where there is no room; otherwise it moves on.
+bool LineBreaker::take(int& at, int end, TextRun const& run, FixCoord limit)
+{
+    if (run.object)
+        return takeObject(at, run, limit);
+    const CharacterRole role = text.roleAt(at);
+    if (role == CharacterRole::Tab)
+        return takeTab(at, run, limit);
+    return !IsBreak(role) && takeGlyphs(at, end, run, limit);
 }
 
 void LineBreaker::put(FixCoord advance, int units)
@@ -124,7 +122,7 @@ bool LineBreaker::takeGlyphs(int& at, int end, TextRun const& run, FixCoord limi
         else
             pen.lift();
         const FixCoord x = pen.end();
-        if (x > limit && at > lineStart && x > limit + shrinkBetween(lineStart, at))
+        if (x > limit && at > lineStart && x > limit + shrinkBefore(at))
             return false;
         places.insert(places.end(), std::size_t(units), x);
         at += units;
@@ -167,133 +165,149 @@ bool LineBreaker::takeObject(int& at, TextRun const& run, FixCoord limit)
 {
     const TextObjectMetrics object = MeasureObject({text, run});
     const FixCoord beyond = places.back() + object.width - limit;
-    if (at > lineStart && (object.hasLines() || (beyond > 0 && beyond > shrinkBetween(lineStart, at))))
+    if (at > lineStart && (object.hasLines() || (beyond > 0 && beyond > shrinkBefore(at))))
         return false;
     put(object.width);
     ++at;
     return true;
 }
 
-void LineBreaker::endAtBreak(TextLine& line, int end) const
+LineBreaker::End LineBreaker::findEnd(int full) const
 {
-    line.isLast = end == text.length();
-    line.endsParagraph = line.isLast || text.roleAt(end) == CharacterRole::ParagraphBreak;
-    line.endsInLineBreak = !line.endsParagraph;
-    endAt(line, end, line.isLast ? end : end + 1);
-}
-
-void LineBreaker::endAt(TextLine& line, int contentEnd, int end, FixCoord hyphen) const
-{
-    line.length = end - line.start;
-    line.trailing = end - contentEnd;
-    line.shrink = std::clamp(widthBefore(contentEnd) + hyphen - line.available, 0,
-                             shrinkBetween(line.start, contentEnd));
-    line.width = widthBefore(contentEnd) - line.shrink;
-    line.hasTab =
-        characters.substr(std::size_t(line.start), std::size_t(contentEnd - line.start)).find('\t') !=
-        characters.npos;
-}
-
-void LineBreaker::endFull(TextLine& line, int full) const
-{
-    if (text.roleAt(full) == CharacterRole::Tab)
-        return endAt(line, full, full);
+    if (full == text.length())
+        return {full, full, TextLineEnd::TextEnd};
+    const CharacterRole role = text.roleAt(full);
+    if (IsBreak(role))
+        return {full, full + 1, endAtRole(role)};
+    if (role == CharacterRole::Tab)
+        return {full, full, TextLineEnd::Wrap};
     int next = full;
     while (next < text.length() && IsBlankCharacter(characters[std::size_t(next)]))
         ++next;
-    if (next > full && !isMarkBehindBlank(next))
-        return endBefore(line, full);
+    return next > full && !isMarkBehindBlank(next) ? endBefore(full) : endAtWord(full);
+}
+
+// Before the word that has no room, or within it.
+LineBreaker::End LineBreaker::endAtWord(int full) const
+{
     int wordStart = full;
-    while (wordStart > line.start && !(isBreakAllowed(wordStart) && fits(line, wordStart)))
+    while (wordStart > lineStart && !(isBreakAllowed(wordStart) && fits(wordStart)))
         --wordStart;
     // A picture too wide to follow the word in the next line either has one for itself.
     TextRun const& following = runAt(full);
     const FixCoord word = widthBefore(full) - widthBefore(wordStart);
     if (following.object && word + MeasureObject({text, following}).width > text.settings().width)
-        return endBefore(line, full);
-    CellStyle const* const style = following.style;
-    const FixCoord freeZone =
-        FixCoord(GetCellStyleInt(style, StyleOption::HyphenationOptionsHyphenationFreeZone) *
-                 GetFontMagnificationRatio(style->font));
-    const int contentEnd = withoutBlanks(line.start, wordStart);
-    const FixCoord free = line.available - widthBefore(contentEnd);
-    // Else a justified line gets wide gaps.
-    const bool isFilled =
-        text.settings().justification * free <= StretchOfGaps(text, line.start, contentEnd, GoodStretch);
-    const bool isTight = wordStart > line.start && free <= freeZone && isFilled;
-    if (isTight || !endAtHyphen(line, full))
-        endBefore(line, wordStart > line.start ? wordStart : placeInWord(line, full));
+        return endBefore(full);
+    const bool isFirstWord = wordStart == lineStart;
+    if (!isFirstWord && isFilledUpTo(wordStart, following.style))
+        return endBefore(wordStart);
+    if (const std::optional<End> hyphenated = endAtHyphen(full))
+        return *hyphenated;
+    return endBefore(isFirstWord ? placeInWord(full) : wordStart);
 }
 
 // Formulas without blanks are long words, in which no name and no number is cut.
-int LineBreaker::placeInWord(TextLine const& line, int full) const
+int LineBreaker::placeInWord(int full) const
 {
     const auto isInName = [&](int place) {
         const auto belongs = [](Unicode c) { return IsLetter(c) || IsASCIIDigit(c) || c == '.'; };
         return belongs(characters[std::size_t(place - 1)]) && belongs(characters[std::size_t(place)]);
     };
     int place = full;
-    while (place > line.start && full - place < LongestName && isInName(place))
+    while (place > lineStart && full - place < LongestName && isInName(place))
         --place;
-    return place > line.start && full - place < LongestName ? place : full;
+    return place > lineStart && full - place < LongestName ? place : full;
 }
 
 // The blanks on both sides of the place hang over, up to a break.
-void LineBreaker::endBefore(TextLine& line, int place) const
+LineBreaker::End LineBreaker::endBefore(int place) const
 {
-    int end = place;
-    while (end < text.length() && !line.endsHard()) {
-        const CharacterRole role = text.roleAt(end);
-        if (!IsBreak(role) && !IsBlankCharacter(characters[std::size_t(end)]))
+    End end = {withoutBlanks(place), place, TextLineEnd::Wrap};
+    for (; end.next < text.length() && end.kind == TextLineEnd::Wrap; ++end.next) {
+        end.kind = endAtRole(text.roleAt(end.next));
+        if (end.kind == TextLineEnd::Wrap && !IsBlankCharacter(characters[std::size_t(end.next)]))
             break;
-        line.endsParagraph = role == CharacterRole::ParagraphBreak;
-        line.endsInLineBreak = role == CharacterRole::LineBreak;
-        ++end;
     }
-    endAt(line, withoutBlanks(line.start, place), end);
+    return end;
 }
 
-bool LineBreaker::endAtHyphen(TextLine& line, int full) const
+std::optional<LineBreaker::End> LineBreaker::endAtHyphen(int full) const
 {
     constexpr int leastBeforeHyphen = 2;
     CellStyle* const style = runAt(full).style;
-    if (!GetCellStyleBool(style, StyleOption::Hyphenation) || full - line.start < leastBeforeHyphen)
-        return false;
+    if (!GetCellStyleBool(style, StyleOption::Hyphenation) || full - lineStart < leastBeforeHyphen)
+        return {};
     int start = full, end = full + 1;
     while (start > 0 && full - start < LongestWord && !isBreakAllowed(start))
         --start;
     while (end < text.length() && end - start < LongestWord && !isBreakAllowed(end))
         ++end;
     if (end == text.length() && end - start <= ShortestLastWord)
-        return false;
+        return {};
     const std::vector<HyphenPoint> points = FindHyphenPoints(style, text.text(start, end));
     for (auto point = points.rbegin(); point != points.rend(); ++point) {
         const int place = start + point->position;
-        if (place <= line.start || place > full)
-            continue;
-        const FixCoord hyphen = point->needsHyphen ? GetHyphenWidth(style) : 0;
-        if (!fits(line, place, hyphen))
-            continue;
-        line.endsInHyphen = point->needsHyphen;
-        endAt(line, place, place, hyphen);
-        return true;
+        const FixCoord hyphenWidth = point->needsHyphen ? GetHyphenWidth(style) : 0;
+        if (place > lineStart && place <= full && fits(place, hyphenWidth))
+            return End{place, place, point->needsHyphen ? TextLineEnd::Hyphen : TextLineEnd::Wrap,
+                       hyphenWidth};
     }
-    return false;
+    return {};
 }
 
-FixCoord LineBreaker::shrinkBetween(int start, int end) const
+TextLine LineBreaker::makeLine(End const& end) const
 {
-    const std::u16string_view between = text.text(start, end);
+    const FixCoord width = widthBefore(end.content);
+    TextLine line;
+    line.start = lineStart;
+    line.length = end.next - lineStart;
+    line.trailing = end.next - end.content;
+    line.ending = end.kind;
+    line.startsParagraph = startsParagraph();
+    line.hasTab = text.text(lineStart, end.content).find(u'\t') != std::u16string_view::npos;
+    line.indent = indent;
+    line.available = available;
+    line.shrink = std::clamp(width + end.hyphenWidth - available, 0, shrinkBefore(end.content));
+    line.width = width - line.shrink;
+    MeasureLineHeight(text, line);
+    line.isAboveObject = !line.endsHard() && beginsWithHighObject(end.next, line.ascent + line.descent);
+    return line;
+}
+
+bool LineBreaker::beginsWithHighObject(int place, FixCoord lineHeight) const
+{
+    constexpr int leastLines = 3; // others stand in the midst of a sentence
+    TextRun const& run = runAt(place);
+    if (!run.object)
+        return false;
+    const TextObjectMetrics object = MeasureObject({text, run});
+    return object.ascent + object.descent > leastLines * lineHeight;
+}
+
+FixCoord LineBreaker::shrinkBefore(int position) const
+{
+    const std::u16string_view content = text.text(lineStart, position);
     // What stands behind a tab keeps to its stop.
-    return shrinkOfBlank > 0 && between.find(u'\t') == between.npos ? shrinkOfBlank * CountSpaces(between)
+    return shrinkOfBlank > 0 && content.find(u'\t') == content.npos ? shrinkOfBlank * CountSpaces(content)
                                                                     : 0;
 }
 
-bool LineBreaker::fits(TextLine const& line, int end, FixCoord hyphen) const
+bool LineBreaker::fits(int end, FixCoord hyphenWidth) const
 {
-    const int contentEnd = withoutBlanks(line.start, end);
-    const FixCoord beyond = widthBefore(contentEnd) + hyphen - line.available;
-    return beyond <= 0 || beyond <= shrinkBetween(line.start, contentEnd);
+    const int contentEnd = withoutBlanks(end);
+    const FixCoord beyond = widthBefore(contentEnd) + hyphenWidth - available;
+    return beyond <= 0 || beyond <= shrinkBefore(contentEnd);
+}
+
+bool LineBreaker::isFilledUpTo(int end, CellStyle const* style) const
+{
+    const FixCoord freeZone =
+        FixCoord(GetCellStyleInt(style, StyleOption::HyphenationOptionsHyphenationFreeZone) *
+                 GetFontMagnificationRatio(style->font));
+    const int contentEnd = withoutBlanks(end);
+    const FixCoord free = available - widthBefore(contentEnd);
+    return free <= freeZone &&
+           text.settings().justification * free <= StretchOfGaps(text, lineStart, contentEnd, GoodStretch);
 }
 
 Unicode LineBreaker::at(int position) const
@@ -334,9 +348,9 @@ TextRun const& LineBreaker::runAt(int position) const
     return runs[lastRun];
 }
 
-int LineBreaker::withoutBlanks(int start, int end) const
+int LineBreaker::withoutBlanks(int end) const
 {
-    while (end > start && IsBlankCharacter(characters[std::size_t(end - 1)]))
+    while (end > lineStart && IsBlankCharacter(characters[std::size_t(end - 1)]))
         --end;
     return end;
 }

@@ -5,10 +5,12 @@
 #include "Text/TextCharacters.h"
 #include "Text/TextLine.h"
 
+#include <optional>
 #include <vector>
 
 class TextPen;
 class StyledText;
+struct CellStyle;
 struct TextRun;
 
 class LineBreaker
@@ -20,40 +22,53 @@ public:
     TextLine lineFrom(int start);
 
 private:
-    void placeIndent(TextLine& line) const;
+    struct End
+    {
+        int content; // of what is drawn; blanks and the break behind it hang over
+        int next;    // where the next line begins
+        TextLineEnd kind;
+        FixCoord hyphenWidth = 0;
+    };
+
+    void placeIndent();
     // Takes what fits; answers the first character that does not, or the break, or the end of the text.
-    int fill(TextLine const& line);
+    int fill();
+    bool take(int& at, int end, TextRun const& run, FixCoord limit);
     bool takeGlyphs(int& at, int end, TextRun const& run, FixCoord limit);
     int takeLetters(TextPen& pen, std::u16string_view letters, FixCoord limit);
     bool takeTab(int& at, TextRun const& run, FixCoord limit);
     bool takeObject(int& at, TextRun const& run, FixCoord limit);
     void put(FixCoord advance, int units = 1);
 
-    void endAtBreak(TextLine& line, int end) const;
-    void endFull(TextLine& line, int full) const;
-    void endBefore(TextLine& line, int place) const;
-    bool endAtHyphen(TextLine& line, int full) const;
-    int placeInWord(TextLine const& line, int full) const;
-    // The blanks behind the content hang over.
-    void endAt(TextLine& line, int contentEnd, int end, FixCoord hyphen = 0) const;
+    // `full` is what `fill` answered.
+    End findEnd(int full) const;
+    End endAtWord(int full) const;
+    End endBefore(int place) const;
+    std::optional<End> endAtHyphen(int full) const;
+    int placeInWord(int full) const;
+    TextLine makeLine(End const& end) const;
 
+    bool startsParagraph() const;
     bool beginsWithHighObject(int place, FixCoord lineHeight) const;
     bool isBreakAllowed(int position) const;
     // That no line begins with, or what stands behind an opening quote.
     bool isMarkBehindBlank(int position) const;
     Unicode at(int position) const;
     TextRun const& runAt(int position) const;
-    int withoutBlanks(int start, int end) const;
+    int withoutBlanks(int end) const;
     FixCoord widthBefore(int position) const { return places[std::size_t(position - lineStart)]; }
     // What the blanks of a justified line can give up.
-    FixCoord shrinkBetween(int start, int end) const;
-    bool fits(TextLine const& line, int end, FixCoord hyphen = 0) const;
+    FixCoord shrinkBefore(int position) const;
+    bool fits(int end, FixCoord hyphenWidth = 0) const;
+    // Leaves no more free than the style allows, and no wide gaps in a justified line.
+    bool isFilledUpTo(int end, CellStyle const* style) const;
 
     StyledText const& text;
     std::u16string_view const characters;
     // How wide the line is up to each of its units.
     std::vector<FixCoord> places;
     int lineStart = 0;
+    FixCoord indent = 0, available = 0;
     FixCoord shrinkOfBlank = 0;
     // The run that was asked for last; the next one is near.
     mutable int lastRun = 0;

@@ -105,11 +105,11 @@ void LineTable::validate(StyledText const& text)
         place = broken.back().end();
         while (old < lines.size() && lines[old].start < std::max(place, wordEnd))
             ++old;
-        if (broken.back().isLast)
+        if (broken.back().isLast())
             old = lines.size();
         // The next line stands as close as this one lets it.
-    } while (!broken.back().isLast && (old == lines.size() || lines[old].start != place ||
-                                       lines[old - 1].below != broken.back().below));
+    } while (!broken.back().isLast() && (old == lines.size() || lines[old].start != place ||
+                                         lines[old - 1].below != broken.back().below));
     replaceLines(first, old, std::move(broken));
     changedStart = 0;
     changedEnd = -1;

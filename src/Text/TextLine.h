@@ -4,6 +4,16 @@
 #include "Foundation/Geometry.h"
 
 #include <algorithm>
+#include <cstdint>
+
+enum class TextLineEnd : std::uint8_t
+{
+    Wrap,      // what follows has no room
+    Hyphen,    // the same, and a hyphen is drawn there that is no part of the text
+    LineBreak, // one within a paragraph
+    ParagraphBreak,
+    TextEnd
+};
 
 struct TextLine
 {
@@ -11,11 +21,8 @@ struct TextLine
     int length = 0;   // with all that stands at its end
     int trailing = 0; // the blanks and the break at its end, which take no room
 
+    TextLineEnd ending = TextLineEnd::Wrap;
     bool startsParagraph = false;
-    bool endsParagraph = false;   // so does the last line
-    bool endsInLineBreak = false; // one within a paragraph
-    bool endsInHyphen = false;    // which is drawn there and is no part of the text
-    bool isLast = false;
     bool hasTab = false;
     bool isAboveObject = false; // a table or a picture, much higher than the line, begins the next one
 
@@ -34,7 +41,10 @@ struct TextLine
     int end() const { return start + length; }
     // Of what is drawn.
     int contentEnd() const { return end() - trailing; }
-    bool endsHard() const { return endsParagraph || endsInLineBreak; }
+    bool endsInHyphen() const { return ending == TextLineEnd::Hyphen; }
+    // At a break or the end of the text, and not for want of room.
+    bool endsHard() const { return ending >= TextLineEnd::LineBreak; }
+    bool isLast() const { return ending == TextLineEnd::TextEnd; }
     FixCoord height() const { return spacing + extra + ascent + descent; }
     FixCoord bottom() const { return SaturatedFixCoord(std::int64_t(top) + height()); }
     FixCoord baseline() const { return bottom() - descent; }

@@ -16,7 +16,7 @@ namespace {
 
 FixCoord hyphenWidth(StyledText const& text, TextLine const& line)
 {
-    return line.endsInHyphen ? GetHyphenWidth(text.runs().at(line.contentEnd() - 1).style) : 0;
+    return line.endsInHyphen() ? GetHyphenWidth(text.runs().at(line.contentEnd() - 1).style) : 0;
 }
 
 FixCoord roomOfLine(StyledText const& text, TextLine const& line)

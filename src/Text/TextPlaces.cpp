@@ -13,7 +13,7 @@ namespace {
 // last place is before its last character.
 int lastPlace(StyledText const& text, TextLine const& line)
 {
-    if (line.isLast)
+    if (line.isLast())
         return line.end();
     int place = line.end() - 1;
     while (place > line.start && text.isWithinCharacter(place))

@@ -29,7 +29,7 @@ std::string linesOf(StyledText const& text)
     std::string lines;
     for (TextLine const& line : text.lines()) {
         lines += ToUTF8(text.text(line.start, line.contentEnd()));
-        lines += line.endsInHyphen ? "-|" : "|";
+        lines += line.endsInHyphen() ? "-|" : "|";
     }
     return lines;
 }
@@ -166,7 +166,7 @@ TEST(Lines, PlacesAgreeInEveryAlignment)
                     EXPECT_LE(caret.left, settings.width);
                 }
                 const bool isFull =
-                    justification == 1 && !line.endsHard() && !line.endsInHyphen && !line.hasTab;
+                    justification == 1 && !line.endsHard() && !line.endsInHyphen() && !line.hasTab;
                 if (isFull && line.contentEnd() < text.lastPlaceInLine(i)) {
                     EXPECT_EQ(text.xOfPosition(line.contentEnd()), settings.width);
                 }
@@ -188,7 +188,7 @@ TEST(Lines, JustifiedIdeographsReachTheRightEdge)
     ASSERT_GT(text.lines().size(), 3u);
     for (TextLine const& line : text.lines()) {
         const std::vector<TextPiece> pieces = PiecesOfLine(text, line);
-        if (!line.isLast) {
+        if (!line.isLast()) {
             EXPECT_EQ(pieces.back().x + pieces.back().width, width);
         }
         const std::vector<FixCoord> places = PlacesInLine(text, line);
@@ -210,7 +210,7 @@ TEST(Lines, EndTogetherInJustifiedTextOfLongWords)
         settings.justification = 1;
         text.setSettings(settings);
         for (TextLine const& line : text.lines())
-            if (!line.isLast) {
+            if (!line.isLast()) {
                 EXPECT_EQ(text.xOfPosition(line.contentEnd()), settings.width)
                     << ToUTF8(text.text(line.start, line.end()));
             }
@@ -231,7 +231,7 @@ TEST(Lines, DivideAWordBeforeAJustifiedLineGetsWideGaps)
         settings.justification = 1;
         text.setSettings(settings);
         for (TextLine const& line : text.lines()) {
-            if (line.isLast || line.endsInHyphen ||
+            if (line.isLast() || line.endsInHyphen() ||
                 settings.width - line.width <=
                     StretchOfGaps(text, line.start, line.contentEnd(), GoodStretch))
                 continue;
