@@ -1,4 +1,5 @@
-// What fractions, roots and scripts have in common: their parts are formulas of their own.
+// What fractions, roots and scripts have in common: their parts are formulas of their own. A gap is free
+// between two parts, or a part and a rule; rise and drop lead from a baseline up and down to that of a part.
 #pragma once
 
 #include "Boxes/Box.h"

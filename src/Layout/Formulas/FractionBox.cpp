@@ -17,6 +17,15 @@ namespace {
 
 // Of the option MultilineFunction.
 
+// Above and below the axis, in thicknesses of the font's rules.
+struct FractionGaps
+{
+    double toLetters;
+    int toPart;       // at least, and once the thickness of the rule
+    int betweenParts; // at least, without a rule
+};
+constexpr FractionGaps GapsByItself = {3.5, 2, 7}, GapsWithinFormula = {1.5, 0, 3};
+
 // Beside the rule, so that it does not meet its neighbours'.
 FixCoord sideBearing(FontMetrics const& font)
 {
@@ -99,23 +108,22 @@ FixCoord FractionBox::ruleThickness(FontMetrics const& font) const
 void FractionBox::layOutStacked(FontMetrics const& font)
 {
     const int level = ScriptLevelOf(resolvedStyle);
-    const bool isByItself = level < 1;
+    FractionGaps const& gaps = IsFormulaByItself(level) ? GapsByItself : GapsWithinFormula;
     const FixCoord axis = font.axisOffset;
     const FixCoord rule = ruleThickness(font);
 
-    const FixCoord space = RoundedLength((isByItself ? 3.5 : 1.5) * font.thickness);
-    FixCoord rise = axis + space + roomBelowNumerator(font, level);
-    FixCoord drop = space - axis + roomAboveDenominator(level);
+    const FixCoord gapToLetters = RoundedLength(gaps.toLetters * font.thickness);
+    FixCoord rise = axis + gapToLetters + roomBelowNumerator(font, level);
+    FixCoord drop = gapToLetters - axis + roomAboveDenominator(level);
     if (rule > 0) {
-        const FixCoord clearance = isByItself ? rule + 2 * font.thickness : rule;
-        rise = std::max(rise, axis + rule / 2 + clearance + numerator()->descent);
-        drop = std::max(drop, rule / 2 - axis + clearance + denominator()->ascent);
+        const FixCoord leastGap = rule + gaps.toPart * font.thickness;
+        rise = std::max(rise, axis + rule / 2 + leastGap + numerator()->descent);
+        drop = std::max(drop, rule / 2 - axis + leastGap + denominator()->ascent);
     } else {
-        const FixCoord clearance = (isByItself ? 7 : 3) * font.thickness;
         const FixCoord gap = rise - numerator()->descent + drop - denominator()->ascent;
-        const FixCoord spread = std::max(clearance - gap, 0) / 2;
-        rise += spread;
-        drop += spread;
+        const FixCoord missing = std::max(gaps.betweenParts * font.thickness - gap, 0);
+        rise += missing / 2;
+        drop += missing / 2;
     }
     setMetrics(ruleWidth() + 2 * sideBearing(font), numerator()->ascent + rise,
                denominator()->descent + drop);
@@ -123,10 +131,12 @@ void FractionBox::layOutStacked(FontMetrics const& font)
 
 FixCoord FractionBox::roomBelowNumerator(FontMetrics const& font, int level) const
 {
-    if (level > 0 && !options().hasRule)
-        return RoundedLength(0.3 * font.xHeight);
+    constexpr double withoutRule = 0.3; // of the height of an x
+    const bool isByItself = IsFormulaByItself(level);
+    if (!isByItself && !options().hasRule)
+        return RoundedLength(withoutRule * font.xHeight);
     const double subscriptDepth =
-        level > 0 ? 0 : ScriptLevelSizeRatio(resolvedStyle, ScriptLevelWithin(level)) * font.descenderDepth;
+        isByItself ? ScriptLevelSizeRatio(resolvedStyle, ScriptLevelWithin(level)) * font.descenderDepth : 0;
     return RoundedLength(subscriptDepth) + font.thickness;
 }
 
@@ -137,7 +147,8 @@ FixCoord FractionBox::roomAboveDenominator(int level) const
         return font.digitHeight;
     CellStyle* const partStyle = childStyle(resolvedStyle, 1, nullptr);
     CellStyle* const scriptStyle = StyleAtScriptLevel(partStyle, ScriptLevelWithin(ScriptLevelOf(partStyle)));
-    return GetFontMetrics(scriptStyle->font).digitHeight + 3 * font.xHeight / 5;
+    const FixCoord superscriptRise = 3 * font.xHeight / 5;
+    return GetFontMetrics(scriptStyle->font).digitHeight + superscriptRise;
 }
 
 FixCoord FractionBox::ruleWidth() const
@@ -149,12 +160,12 @@ FixCoord FractionBox::ruleWidth() const
 void FractionBox::layOutBeveled(FontMetrics const& font)
 {
     const FixCoord rule = ruleThickness(font);
-    const FixCoord newDescent = denominator()->descent + rule + font.xHeight / 4;
-    const FixCoord aboveNumerator = numerator()->ascent + numerator()->descent + rule + font.xHeight / 2;
-    const FixCoord aboveDenominator = denominator()->ascent + denominator()->descent - newDescent;
-    setMetrics(numerator()->width + denominator()->width + rule + font.emWidth / 4 +
-                   heightOverStroke(aboveDenominator),
-               std::max(aboveNumerator, aboveDenominator), newDescent);
+    const FixCoord rise = numerator()->descent + rule + font.xHeight / 2;
+    const FixCoord drop = rule + font.xHeight / 4;
+    const FixCoord aboveDenominator = denominator()->ascent - drop;
+    const FixCoord gap = rule + font.emWidth / 4 + heightOverStroke(aboveDenominator);
+    setMetrics(numerator()->width + gap + denominator()->width,
+               std::max(numerator()->ascent + rise, aboveDenominator), denominator()->descent + drop);
 }
 
 // The stroke may lean over a digit. What of the denominator is higher makes way for it.

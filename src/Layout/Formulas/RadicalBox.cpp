@@ -77,8 +77,8 @@ FormatLimits RadicalBox::childFormatLimits(FormatLimits const& own) const
     return {false, own.width, own.height};
 }
 
-// The sign covers the body and some space under the bar. What its ready sizes are too high goes half above
-// and half below; in smaller formulas the space under the bar takes a share first.
+// The sign covers the body and the gap under the bar. What its ready sizes are too high goes half above and
+// half below; within other formulas the gap takes a share first.
 void RadicalBox::fitSign(FontMetrics const& font)
 {
     // Roots of low letters are all alike.
@@ -86,18 +86,20 @@ void RadicalBox::fitSign(FontMetrics const& font)
     const FixCoord bodyDescent =
         body()->descent > font.descenderDepth + font.thickness ? body()->descent : font.descenderDepth / 2;
 
-    const bool isByItself = ScriptLevelOf(resolvedStyle) < 1;
-    const FixCoord space = isByItself ? font.thickness + font.xHeight / 4 : 5 * font.thickness / 4;
-    const FixCoord mostSpaceAdded = isByItself ? 0 : std::max((font.xHeight - font.thickness) / 4, 0);
+    const FixCoord gapByItself = font.thickness + font.xHeight / 4;
+    const FixCoord gapWithinFormula = font.thickness + font.thickness / 4;
+    const bool isByItself = IsFormulaByItself(ScriptLevelOf(resolvedStyle));
+    const FixCoord gap = isByItself ? gapByItself : gapWithinFormula;
+    const FixCoord mostGapAdded = isByItself ? 0 : std::max((font.xHeight - font.thickness) / 4, 0);
 
-    const FixCoord covered = bodyAscent + space + font.thickness;
+    const FixCoord covered = bodyAscent + gap + font.thickness;
     sign.stretch(resolvedStyle->font, covered, bodyDescent);
     const FixCoord excess = sign.ascent() + sign.descent() - covered - bodyDescent;
-    const FixCoord spaceAdded = std::clamp(excess, 0, mostSpaceAdded);
-    const FixCoord above = (excess - spaceAdded) / 2;
-    const FixCoord below = excess - spaceAdded - above;
+    const FixCoord gapAdded = std::clamp(excess, 0, mostGapAdded);
+    const FixCoord above = (excess - gapAdded) / 2;
+    const FixCoord below = excess - gapAdded - above;
 
-    ascent = covered + spaceAdded + above + font.thickness;
+    ascent = covered + gapAdded + above + font.thickness;
     descent = std::max(bodyDescent + below, body()->descent);
     signBaseline = bodyDescent + below - sign.descent();
 }

@@ -28,20 +28,38 @@ bool isLetter(Box const& base, FontMetrics const& font)
            !content->getLexicalClass()->marked && !isStretched;
 }
 
+// Between raised and lowered scripts, and between raised ones and the baseline.
+FixCoord leastGap(FontMetrics const& font)
+{
+    return font.xHeight / 4;
+}
+
+// Lowered scripts end below it, and where they are high raised ones begin above it.
+FixCoord heightBetweenScripts(FontMetrics const& font)
+{
+    return 4 * font.xHeight / 5;
+}
+
+// In heights of an x.
+double usualRise(CellStyle const* style)
+{
+    constexpr double byItself = 0.9, withinFormula = 0.8, cramped = 0.6;
+    if (ScriptLevelOf(style) == 0)
+        return byItself;
+    return GetCellStyleBool(style, StyleOption::CrampedStyle) ? cramped : withinFormula;
+}
+
 FixCoord superscriptRise(CellStyle const* style, Box const& base, ScriptLine const& line)
 {
     FontMetrics const& font = GetFontMetrics(style->font);
     if (IsRaisedByFont(*line.first, style->font))
         return isLetter(base, font) ? 0 : std::max(base.ascent - font.parenthesisHeight, 0);
-    const int level = ScriptLevelOf(style);
-    const FixCoord xHeight = font.xHeight;
-    const bool isCramped = GetCellStyleBool(style, StyleOption::CrampedStyle);
-    const double usual = level == 0 ? 0.9 : isCramped ? 0.6 : 0.8;
-    const FixCoord rise = std::max(RoundedLength(usual * xHeight), line.descent + xHeight / 4);
+    const FixCoord rise =
+        std::max(RoundedLength(usualRise(style) * font.xHeight), line.descent + leastGap(font));
     if (isLetter(base, font))
         return rise;
     // Its letters end where the base does.
-    const int smallerLevel = ScriptLevelWithin(ScriptLevelWithin(level));
+    const int smallerLevel = ScriptLevelWithin(ScriptLevelWithin(ScriptLevelOf(style)));
     const double letterHeight = ScriptLevelSizeRatio(line.first->resolvedStyle, smallerLevel) *
                                 FontMetricsOf(*line.first).lowercaseAscenderHeight;
     return std::max(rise, base.ascent - RoundedLength(letterHeight) + font.thickness);
@@ -50,10 +68,9 @@ FixCoord superscriptRise(CellStyle const* style, Box const& base, ScriptLine con
 FixCoord subscriptDrop(CellStyle const* style, Box const& base, ScriptLine const& line, bool isBelowOther)
 {
     FontMetrics const& font = GetFontMetrics(style->font);
-    const FixCoord xHeight = font.xHeight;
     const FixCoord scriptXHeight = FontMetricsOf(*line.first).xHeight;
-    const FixCoord drop =
-        isBelowOther ? 3 * scriptXHeight / 4 : std::max(scriptXHeight / 2, line.ascent - 4 * xHeight / 5);
+    const FixCoord dropAlone = std::max(scriptXHeight / 2, line.ascent - heightBetweenScripts(font));
+    const FixCoord drop = isBelowOther ? 3 * scriptXHeight / 4 : dropAlone;
     return isLetter(base, font) ? drop : std::max(drop, base.descent + font.thickness / 2);
 }
 
@@ -87,9 +104,10 @@ ScriptHeights::ScriptHeights(CellStyle const* style, Box const& wholeBase, Scrip
 {
     Box const& base = signBefore(wholeBase);
     FontMetrics const& font = GetFontMetrics(style->font);
-    const FixCoord xHeight = font.xHeight;
     FloatPoint const& shifts = GetCellStyleFloatPoint(style, StyleOption::ScriptBaselineShifts);
-    const auto wanted = [&](double shift) { return RoundedLength(shift * xHeight) + font.thickness / 2; };
+    const auto wanted = [&](double shift) {
+        return RoundedLength(shift * font.xHeight) + font.thickness / 2;
+    };
     if (!upper.isEmpty())
         rise = shifts.y == OptionCode::Automatic ? superscriptRise(style, base, upper) : wanted(shifts.y);
     if (!lower.isEmpty())
@@ -99,10 +117,10 @@ ScriptHeights::ScriptHeights(CellStyle const* style, Box const& wholeBase, Scrip
         return;
 
     const FixCoord gap = rise - upper.descent + drop - lower.ascent;
-    if (const FixCoord missing = xHeight / 4 - gap; missing > 0) {
+    if (const FixCoord missing = leastGap(font) - gap; missing > 0) {
         // The lower ones go down, then both up as far as the upper ones hang low.
         drop += missing;
-        const FixCoord hanging = std::max(4 * xHeight / 5 - (rise - upper.descent), 0);
+        const FixCoord hanging = std::max(heightBetweenScripts(font) - (rise - upper.descent), 0);
         rise += hanging;
         drop -= hanging;
     }

@@ -6,10 +6,14 @@
 #include "Options/CellStyle.h"
 
 int ScriptLevelOf(CellStyle const* style);
+constexpr bool IsFormulaByItself(int level)
+{
+    return level < 1;
+}
 // Of the scripts in content of that level.
 constexpr int ScriptLevelWithin(int level)
 {
-    return level < 1 ? 2 : level + 1;
+    return IsFormulaByItself(level) ? 2 : level + 1;
 }
 
 // The style with that level and the font size that goes with it.

@@ -54,7 +54,7 @@ bool ScriptsBox::isLimitsMode() const
     if (!isLimits())
         return false;
     const Decision positioning = options().limitsPositioning;
-    const bool isByItself = !resolvedStyle || ScriptLevelOf(resolvedStyle) < 1;
+    const bool isByItself = !resolvedStyle || IsFormulaByItself(ScriptLevelOf(resolvedStyle));
     if (isByItself || positioning == Decision::False)
         return true;
     return positioning == Decision::Automatic && !IsLimitsPositioningToken(base());
@@ -188,9 +188,9 @@ void ScriptsBox::placeParts()
 // Everything is centred over the base, leaning with it when it is slanted.
 void ScriptsBox::placeAboveAndBelow()
 {
+    constexpr double usualGapBelow = 0.389; // in heights of an x
     FontMetrics const& font = FontMetricsOf(*this);
-    const FixCoord edge = font.thickness;
-    const FixCoord ruleDistance = 4 * font.thickness;
+    const FixCoord edge = font.thickness, accentGap = font.thickness, ruleGap = 4 * font.thickness;
     const FixCoord lean = BoxItalicCorrection(base());
     Box const* const upper = upperScript();
     Box const* const lower = lowerScript();
@@ -203,26 +203,22 @@ void ScriptsBox::placeAboveAndBelow()
 
     if (upper) {
         const FixCoord descender = FontMetricsOf(*upper).descenderDepth;
-        FixCoord gap = std::max(descender - upper->descent, descender / 2);
-        if (isAccent(upper))
-            gap = font.thickness;
+        const FixCoord gap =
+            isAccent(upper) ? accentGap : std::max(descender - upper->descent, descender / 2);
+        const FixCoord rise = base()->ascent + (isRule(upper) ? ruleGap : gap + upper->descent);
         Point& point = place[std::size_t(upperIndex())];
-        point = {(width + lean - upper->width) / 2, -(base()->ascent + gap + upper->descent)};
-        if (isRule(upper))
-            point.y = -(base()->ascent + ruleDistance);
-        ascent = isRule(upper) ? base()->ascent + 5 * font.thickness : upper->ascent - point.y + edge;
+        point = {(width + lean - upper->width) / 2, -rise};
+        ascent = rise + (isRule(upper) ? 0 : upper->ascent) + edge;
         raise(width, point.x + upper->width);
     }
     if (lower) {
         const FixCoord missingHeight = std::max(FontMetricsOf(*lower).digitHeight - lower->ascent, 0);
-        FixCoord gap = RoundedLength(0.389 * font.xHeight) + missingHeight;
-        if (isAccent(lower))
-            gap = font.thickness;
+        const FixCoord gap =
+            isAccent(lower) ? accentGap : RoundedLength(usualGapBelow * font.xHeight) + missingHeight;
+        const FixCoord drop = base()->descent + (isRule(lower) ? ruleGap : gap + lower->ascent);
         Point& point = place[std::size_t(lowerIndex())];
-        point = {(width - lean - lower->width) / 2, base()->descent + gap + lower->ascent};
-        if (isRule(lower))
-            point.y = base()->descent + ruleDistance;
-        descent = isRule(lower) ? base()->descent + 5 * font.thickness : point.y + lower->descent + edge;
+        point = {(width - lean - lower->width) / 2, drop};
+        descent = drop + (isRule(lower) ? 0 : lower->descent) + edge;
         if (const FixCoord outside = -point.x; outside > 0) {
             for (Point& each : place)
                 each.x += outside;
