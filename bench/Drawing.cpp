@@ -4,9 +4,9 @@
 
 #include "Drawing/BackEnds/MeasuringGraphics.h"
 #include "Drawing/BackEnds/SurfaceGraphics.h"
-#include "Drawing/DrawingCalls.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/FontTables.h"
+#include "Drawing/Graphics.h"
 #include "Foundation/ProgramState.h"
 #include "Options/Font.h"
 #include "Options/GlobalStyles.h"
@@ -48,7 +48,7 @@ void drawThroughInterface(Graphics& graphics, Font* font)
             break;
         case 1: {
             const Point line[] = {{pt(x), pt(y)}, {pt(x + 15), pt(y + 5)}};
-            PolyLine(graphics, line, false);
+            graphics.polyLine(line);
             break;
         }
         case 2:

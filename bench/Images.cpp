@@ -54,7 +54,7 @@ void measure(std::string const& what, std::uint32_t (*pixel)(int x, int y))
         bench::keep(copy[size / 2]);
     };
     const auto copyToNewBitmap = [&] {
-        const CountedRef<PixelBuffer> made = PixelBuffer::create(Side, Side, true, true);
+        const CountedRef<PixelBuffer> made = PixelBuffer::create(Side, Side, true);
         std::memcpy(made->row(0), pixels, size);
         bench::keep(made->row(0)[size / 2]);
     };

@@ -53,7 +53,7 @@ template <class Places>
 bool arrange(Places placesFor)
 {
     const std::vector<DesktopWindow*> windows = windowsToArrange();
-    const std::vector<Rect> places = placesFor(int(windows.size()), GetMainScreenBounds(true));
+    const std::vector<Rect> places = placesFor(int(windows.size()), GetMainScreenBounds());
     for (std::size_t i = 0; i < windows.size(); ++i)
         place(dynamic_cast<NotebookWindow&>(*windows[i]), places[i]);
     return !windows.empty();

@@ -263,11 +263,11 @@ TypedColor Box::backgroundOption() const
     return value ? value->colorValue() : TypedColor();
 }
 
-bool Box::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool Box::equal(Box const& other, BoxComparison how) const
 {
     const std::span<BoxSlot const> own = children(), others = other.children();
     return std::ranges::equal(own, others, [=](BoxSlot const& a, BoxSlot const& b) {
-        return a && b ? BoxesEqual(a.get(), b.get(), isStrict, ignoresCase) : a == b;
+        return a && b ? BoxesEqual(a.get(), b.get(), how) : a == b;
     });
 }
 

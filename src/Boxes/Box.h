@@ -39,6 +39,12 @@ struct EditReport;
 struct CellStyle;
 struct TextStream;
 
+struct BoxComparison
+{
+    bool isStrict = false; // styles and administrative wrappers count too
+    bool ignoresCase = false;
+};
+
 // What a summary bit says of a box holds for something in its subtree; parents gather them.
 enum class BoxMark : std::uint32_t
 {
@@ -273,8 +279,8 @@ public:
     virtual BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement,
                                 int& shift, SplitOptions const& info);
 
-    // Content. For boxes of the same type; see BoxesEqual. Strict comparisons look at styles too.
-    virtual bool equal(Box const& other, bool isStrict, bool ignoresCase) const;
+    // Content. For boxes of the same type; see BoxesEqual.
+    virtual bool equal(Box const& other, BoxComparison how) const;
     // The characters of a token, of a wrapper those of its child; empty for other boxes.
     virtual std::u16string_view characters() const;
     virtual LexicalClass const* getLexicalClass() const = 0;

@@ -85,13 +85,13 @@ LexicalClass const* SingleChildBox::getLexicalClass() const
     return child() ? child()->getLexicalClass() : ImplicitOperandLexInfo;
 }
 
-bool SingleChildBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool SingleChildBox::equal(Box const& other, BoxComparison how) const
 {
-    if (!isStrict && typeNumber() != other.typeNumber())
-        return BoxesEqual(child(), &other, false, ignoresCase);
-    if (isStrict && is(BoxTypeNumber::StyleBox) && resolvedStyle != other.resolvedStyle)
+    if (!how.isStrict && typeNumber() != other.typeNumber())
+        return BoxesEqual(child(), &other, how);
+    if (how.isStrict && is(BoxTypeNumber::StyleBox) && resolvedStyle != other.resolvedStyle)
         return false;
-    return BoxesEqual(child(), other.child(0), isStrict, ignoresCase);
+    return BoxesEqual(child(), other.child(0), how);
 }
 
 void SingleChildBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
@@ -160,10 +160,10 @@ BoxSlot IsolationBox::splitAround(BoxSlot self, int left, int right, SplitLine& 
                                        info);
 }
 
-bool IsolationBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool IsolationBox::equal(Box const& other, BoxComparison how) const
 {
-    return typeNumber() == other.typeNumber() ? BoxesEqual(child(), other.child(0), isStrict, ignoresCase)
-                                              : !isStrict && BoxesEqual(child(), &other, false, ignoresCase);
+    return typeNumber() == other.typeNumber() ? BoxesEqual(child(), other.child(0), how)
+                                              : !how.isStrict && BoxesEqual(child(), &other, how);
 }
 
 void IsolationBox::recomputeMarks()

@@ -48,7 +48,7 @@ public:
     bool containsStretchableSpan() const override { return child() && child()->containsStretchableSpan(); }
     void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatPass* info) override;
     LexicalClass const* getLexicalClass() const override;
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     bool adjustSelection(Selection& selection, int position) const override;
     bool selectionAllowed(Selection const& selection, int position) const override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
@@ -84,7 +84,7 @@ public:
                  EditReport* update) override;
     BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
                         SplitOptions const& info) override;
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     bool adjustSelection(Selection& selection, int position) const override;
     bool selectionAllowed(Selection const& selection, int position) const override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,

@@ -31,15 +31,15 @@ bool isEditable(CellStyle const* style)
 
 }
 
-bool BoxesEqual(Box const* a, Box const* b, bool isStrict, bool ignoresCase)
+bool BoxesEqual(Box const* a, Box const* b, BoxComparison how)
 {
     if (!a || !b)
         return a == b;
-    if (isStrict)
-        return a->typeNumber() == b->typeNumber() && a->equal(*b, true, ignoresCase);
+    if (how.isStrict)
+        return a->typeNumber() == b->typeNumber() && a->equal(*b, how);
     if (StripAdminBoxes(a)->typeNumber() != StripAdminBoxes(b)->typeNumber())
         return false;
-    return b->isWrapper() ? b->equal(*a, false, ignoresCase) : a->equal(*b, false, ignoresCase);
+    return b->isWrapper() ? b->equal(*a, how) : a->equal(*b, how);
 }
 
 bool BoxIsSingleOperatorChar(Box const* box)

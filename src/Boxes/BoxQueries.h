@@ -6,8 +6,7 @@
 // Content in which anything can be selected: Selectable, and neither Active nor Deployed, where clicks act.
 bool IsFreelySelectable(CellStyle const* style);
 
-// Whether they are the same. Without `isStrict` administrative wrappers do not count.
-bool BoxesEqual(Box const* a, Box const* b, bool isStrict, bool ignoresCase = false);
+bool BoxesEqual(Box const* a, Box const* b, BoxComparison how = {});
 // A lone operator or bracket.
 bool BoxIsSingleOperatorChar(Box const* box);
 // Something other than line breaks and space.

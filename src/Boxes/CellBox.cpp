@@ -146,7 +146,7 @@ LexicalClass const* CellBox::getLexicalClass() const
     return &CellLexInfo;
 }
 
-bool CellBox::equal(Box const& other, bool, bool) const
+bool CellBox::equal(Box const& other, BoxComparison) const
 {
     CellBox const* const cell = AsCellBox(const_cast<Box*>(&other));
     return cell && content->equals(*cell->content);

@@ -33,7 +33,7 @@ public:
     bool flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data) override;
     std::u16string_view characters() const override;
     LexicalClass const* getLexicalClass() const override;
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
 
     Box const* selectAtPoint(Point point, int position, Selection& selection, HitTest& info) const override;
     bool adjustSelection(Selection& selection, int position) const override;

@@ -7,8 +7,8 @@
 #include "Boxes/BoxWalks.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Writing/BoxText.h"
-#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/Graphics.h"
 #include "Editing/CaretPlacement.h"
 #include "Editing/EditReport.h"
 #include "Editing/Selection.h"
@@ -105,12 +105,12 @@ LexicalClass const* ErrorBox::getLexicalClass() const
     return &ErrorLexInfo;
 }
 
-bool ErrorBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool ErrorBox::equal(Box const& other, BoxComparison how) const
 {
     if (!other.is(BoxTypeNumber::ErrorBox))
         return false;
     auto const& error = static_cast<ErrorBox const&>(other);
-    return error.expr == expr && BoxesEqual(keptBox(), error.keptBox(), isStrict, ignoresCase);
+    return error.expr == expr && BoxesEqual(keptBox(), error.keptBox(), how);
 }
 
 void ErrorBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const&) const
@@ -181,7 +181,7 @@ void TooDeepBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass*
 
 bool TooDeepBox::draw(int x, int y, int, DrawingWalk& data)
 {
-    MoveTo(data.graphics, x, y, false);
+    data.graphics.moveTo(x, y);
     DrawTextAtCurrentPoint(data.graphics, SetFontColor(resolvedStyle->font, ErrorColor), TooDeepText);
     return false;
 }

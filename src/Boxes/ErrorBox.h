@@ -25,7 +25,7 @@ public:
 
     std::u16string_view characters() const override;
     LexicalClass const* getLexicalClass() const override;
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
     bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 

@@ -5,8 +5,8 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Writing/BoxText.h"
-#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/Graphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Options/CellStyle.h"
@@ -63,12 +63,12 @@ bool ExpressionBox::draw(int x, int y, int position, DrawingWalk& data)
     if (isInGraphic())
         return false;
     LeafBox::draw(x, y, position, data);
-    MoveTo(data.graphics, x, y, false);
+    data.graphics.moveTo(x, y);
     DrawTextAtCurrentPoint(data.graphics, resolvedStyle->font, text);
     return false;
 }
 
-bool ExpressionBox::equal(Box const& other, bool, bool) const
+bool ExpressionBox::equal(Box const& other, BoxComparison) const
 {
     return typeNumber() == other.typeNumber() && static_cast<ExpressionBox const&>(other).expr == expr;
 }

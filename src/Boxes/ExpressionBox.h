@@ -23,7 +23,7 @@ public:
     bool draw(int x, int y, int position, DrawingWalk& data) override;
     bool find(int, bool, FindPredicate const&) const override { return false; }
     bool flatten(int position, FlatteningWalk& data) override;
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     void recomputeMarks() override;
 
     void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;

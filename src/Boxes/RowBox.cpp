@@ -149,9 +149,9 @@ LexicalClass const* RowBox::classByMarks() const
     return &OperandLexInfo;
 }
 
-bool RowBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool RowBox::equal(Box const& other, BoxComparison how) const
 {
-    return other.is(BoxFlag::Row) && Box::equal(other, isStrict, ignoresCase);
+    return other.is(BoxFlag::Row) && Box::equal(other, how);
 }
 
 Point RowBox::pointOffsetToChild(int index) const

@@ -63,7 +63,7 @@ public:
         return lexicalClass ? lexicalClass : classByMarks();
     }
     void recomputeMarks() override;
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
     void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
     bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;

@@ -88,7 +88,7 @@ private:
         const int length = box->characterCount;
         SplitLine parts;
         parts.pushRight(std::move(box));
-        BoxSplitRight(nullptr, 0, parts, nullptr, false, false, SplitOptions());
+        BoxSplitRight(nullptr, 0, parts, nullptr, TextSplit::Never, SplitOptions());
         int end = start;
         for (int i = 0; i < parts.rightCount(); ++i)
             end += parts.rightBox(i)->characterCount;
@@ -232,7 +232,7 @@ BoxSlot RowBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, 
     }
     replacement =
         BoxSplitLeft(std::move(all[first]), left - begin.start, line, std::move(replacement), inner);
-    replacement = BoxSplitRight(std::move(all[last]), right - end.start, line, std::move(replacement), true,
-                                false, inner);
+    replacement = BoxSplitRight(std::move(all[last]), right - end.start, line, std::move(replacement),
+                                TextSplit::Unquoted, inner);
     return SplitFinisher(nullptr, left, right, line, std::move(replacement), inner);
 }

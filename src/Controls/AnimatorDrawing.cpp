@@ -1,6 +1,6 @@
 // How an animator and the signs on its buttons look.
 #include "Controls/AnimatorBox.h"
-#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/LegibleText.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -29,21 +29,20 @@ public:
     {
         bool isFirst = true;
         for (FloatPoint const& corner : corners) {
-            const Point place = at(corner);
             if (isFirst)
-                MoveTo(graphics, place.x, place.y, false);
+                graphics.moveTo(at(corner));
             else
-                LineTo(graphics, place.x, place.y, false);
+                graphics.lineTo(at(corner));
             isFirst = false;
         }
-        graphics.drawPath(true, false);
+        graphics.drawPath(PathPaint::Stroke);
     }
     void area(std::initializer_list<FloatPoint> corners) const
     {
         std::vector<Point> points;
         for (FloatPoint const& corner : corners)
             points.push_back(at(corner));
-        FillPolygon(graphics, points, &color, false);
+        graphics.fillPolygon(points, &color);
     }
 
 private:

@@ -447,9 +447,9 @@ bool ControlBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacemen
     return TypesetBox::replace(slot, left, right, replacement, selected, update);
 }
 
-bool ControlBox::equal(Box const& other, bool isStrict, bool) const
+bool ControlBox::equal(Box const& other, BoxComparison how) const
 {
-    if (typeNumber() != other.typeNumber() || (isStrict && optionValues() != other.optionValues()))
+    if (typeNumber() != other.typeNumber() || (how.isStrict && optionValues() != other.optionValues()))
         return false;
     auto const& control = static_cast<ControlBox const&>(other);
     return std::ranges::equal(values, control.values, [](OptionValueRef const& a, OptionValueRef const& b) {

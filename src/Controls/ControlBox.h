@@ -162,7 +162,7 @@ public:
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  EditReport* update) override;
     LexicalClass const* getLexicalClass() const override { return TypesetBox::getLexicalClass(); }
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     std::span<BoxSlot const> writtenChildren() const override { return {}; }
     std::vector<ExprRef> writtenArguments() const override;
     bool isStrippedOnInput() const override { return false; }

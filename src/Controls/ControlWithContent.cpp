@@ -8,10 +8,9 @@
 
 #include <algorithm>
 
-bool ControlWithContent::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool ControlWithContent::equal(Box const& other, BoxComparison how) const
 {
-    return ControlBox::equal(other, isStrict, ignoresCase) &&
-           IsolationBox::equal(other, isStrict, ignoresCase);
+    return ControlBox::equal(other, how) && IsolationBox::equal(other, how);
 }
 
 void ControlWithContent::measureContent(ControlFrame& frame)

@@ -23,7 +23,7 @@ public:
     {
         return IsolationBox::replace(slot, left, right, replacement, selected, update);
     }
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     std::span<BoxSlot const> writtenChildren() const override { return children(); }
     std::vector<ExprRef> writtenArguments() const override { return {}; }
 

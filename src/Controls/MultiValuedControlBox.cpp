@@ -133,9 +133,9 @@ std::vector<ExprRef> MultiValuedControlBox::writtenArguments() const
     return written;
 }
 
-bool MultiValuedControlBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool MultiValuedControlBox::equal(Box const& other, BoxComparison how) const
 {
-    return ControlBox::equal(other, isStrict, ignoresCase) && writtenArguments() == other.writtenArguments();
+    return ControlBox::equal(other, how) && writtenArguments() == other.writtenArguments();
 }
 
 void MultiValuedControlBox::markStylesInUse() const

@@ -38,7 +38,7 @@ public:
     int nextIndex(int step) const;
 
     ExprRef shownValue() const override;
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     bool draw(int x, int y, int position, DrawingWalk& data) override;
     void markStylesInUse() const override;
     std::span<BoxSlot const> writtenChildren() const override { return {}; }

@@ -158,7 +158,7 @@ public:
     {}
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         for (const int edge : {AlignGraphicsItem::Left, AlignGraphicsItem::Top, AlignGraphicsItem::Right,
                                AlignGraphicsItem::Bottom})

@@ -34,7 +34,7 @@ public:
     explicit CellTagsDialog(Notebook& notebook) : ItemDialog(DialogID::CellTags), notebook(notebook) {}
 
 protected:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         showTags();
         selectField(DecodeLinkText(GetCellStyleString(GetGlobalCellStyle(), LastTags)));

@@ -41,7 +41,7 @@ public:
     explicit ExpressionDialog(Notebook& notebook) : NotebookDialog(DialogID::InsertExpression, notebook) {}
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         item(Item::Expression).setText({});
         setFocus(&item(Item::Expression));

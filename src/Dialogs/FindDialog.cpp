@@ -25,7 +25,7 @@ public:
     FindDialog() : SearchDialog(DialogID::Find) {}
 
 protected:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         item(Item::Text).setText(CurrentFind().text);
         item(Item::Replacement).setText(CurrentFind().replacement);

@@ -52,7 +52,7 @@ private:
         bool hasLine = false;
     };
 
-    bool fillItems(bool, bool isNew) override
+    bool fillItems(bool isNew) override
     {
         if (isNew)
             load(DocumentStyle(*notebook));

@@ -127,7 +127,7 @@ public:
     explicit CreateLinkDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateHyperlink, notebook) {}
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         other.beginIn(*notebook);
         tags.clear();

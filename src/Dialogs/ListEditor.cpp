@@ -61,12 +61,12 @@ public:
     {}
 
 private:
-    bool fillItems(bool isFirst, bool isNew) override
+    bool fillItems(bool isNew) override
     {
         char const* const substitute = entry->text(2);
         item(substitute && *substitute ? FontSubstitutionItem::Replace : FontSubstitutionItem::UseFont)
             .setValue(1);
-        return EntryDialog::fillItems(isFirst, isNew);
+        return EntryDialog::fillItems(isNew);
     }
     void use(int used) override
     {
@@ -92,11 +92,11 @@ public:
     {}
 
 private:
-    bool fillItems(bool isFirst, bool isNew) override
+    bool fillItems(bool isNew) override
     {
         if (purpose == ChooserDialog::Open)
             setItemLabel(FolderEntryItem::Place, String(u"File:"));
-        return EntryDialog::fillItems(isFirst, isNew);
+        return EntryDialog::fillItems(isNew);
     }
     void use(int used) override
     {
@@ -119,9 +119,9 @@ public:
     {}
 
 private:
-    bool fillItems(bool isFirst, bool isNew) override
+    bool fillItems(bool isNew) override
     {
-        EntryDialog::fillItems(isFirst, isNew);
+        EntryDialog::fillItems(isNew);
         if (item(FavoriteFileItem::File).text().isEmpty())
             browse();
         return true;
@@ -293,7 +293,7 @@ public:
     bool isKept = false;
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         setTitle(String(title));
         if (kind.type == Type::EvaluatorList)

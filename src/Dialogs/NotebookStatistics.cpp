@@ -49,7 +49,7 @@ public:
     {}
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         updateItems(true);
         return true;

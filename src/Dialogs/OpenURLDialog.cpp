@@ -20,7 +20,7 @@ public:
 
 private:
     // Another address of the same kind is what people write next.
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         constexpr std::u16string_view separator = u"://";
         DesktopControl& field = item(OpenURLItem::Address);

@@ -21,7 +21,7 @@ public:
     explicit FontSizeDialog(Notebook& notebook) : NotebookDialog(DialogID::FontSize, notebook) {}
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         item(FontSizeItem::Points).setText(presentSize());
         editItem(FontSizeItem::Points);
@@ -59,7 +59,7 @@ public:
     explicit CellContextDialog(Notebook& notebook) : NotebookDialog(DialogID::CellContext, notebook) {}
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         item(CellContextItem::Context).setText(presentContext());
         editItem(CellContextItem::Context);

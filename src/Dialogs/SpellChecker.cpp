@@ -34,7 +34,7 @@ public:
     SpellChecker() : SearchDialog(DialogID::SpellChecker) {}
 
 protected:
-    bool fillItems(bool, bool isNew) override
+    bool fillItems(bool isNew) override
     {
         if (isNew)
             fillScopes();

@@ -30,7 +30,7 @@ public:
     String name; // empty until OK
 
 protected:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         item(OtherStyleItem::Name).setText(String(present ? present : ""));
         item(OtherStyleItem::Name).setItems(styles);

@@ -60,7 +60,7 @@ public:
     explicit CreateGridBoxDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateGrid, notebook) {}
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         CellStyle const* const settings = GetGlobalCellStyle();
         for (auto const& [number, option] : Switches)

@@ -65,7 +65,7 @@ public:
     explicit CreateCounterBoxDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateCounter, notebook) {}
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         offered = nullptr;
         isCounterChosen = false;
@@ -191,7 +191,7 @@ public:
     {}
 
 private:
-    bool fillItems(bool, bool isNew) override
+    bool fillItems(bool isNew) override
     {
         if (isNew)
             fillLists();

@@ -3,33 +3,6 @@
 #include "Drawing/Triangulation.h"
 #include "Foundation/Assertions.h"
 
-namespace {
-
-// The points moved by the current one.
-Array<Point> absolutePoints(Graphics& graphics, std::span<Point const> offsets)
-{
-    const Point origin = graphics.currentPoint();
-    Array<Point> points(int(offsets.size()));
-    for (Point const& offset : offsets)
-        points.add({origin.x + offset.x, origin.y + offset.y});
-    return points;
-}
-
-// The path is built under the transform and drawn without it, so that the pen keeps its shape.
-void drawOvalUnder(Graphics& graphics, Transform2D const& transform, Rect const& oval, double start,
-                   double end, bool stroke)
-{
-    graphics.gsave();
-    graphics.concatTransform(transform);
-    const bool isThere =
-        graphics.newOvalPath(oval, start, end, stroke ? Graphics::OvalPart::Arc : Graphics::OvalPart::Wedge);
-    graphics.grestore();
-    if (isThere)
-        graphics.drawPath(stroke, !stroke);
-}
-
-}
-
 void ResetPen(Graphics& graphics)
 {
     graphics.setLineWidth(FixCoordsPerPoint);
@@ -39,34 +12,6 @@ void ResetPen(Graphics& graphics)
     graphics.setMiterLimit(10);
     graphics.setForeground({});
     graphics.setOpacity(1);
-}
-
-void MoveTo(Graphics& graphics, FixCoord x, FixCoord y, bool relative)
-{
-    const Point origin = relative ? graphics.currentPoint() : Point{};
-    graphics.moveTo(origin.x + x, origin.y + y);
-}
-
-void LineTo(Graphics& graphics, FixCoord x, FixCoord y, bool relative)
-{
-    const Point origin = relative ? graphics.currentPoint() : Point{};
-    graphics.lineTo(origin.x + x, origin.y + y);
-}
-
-void PolyLine(Graphics& graphics, std::span<Point const> points, bool relative)
-{
-    if (relative)
-        graphics.polyLine(absolutePoints(graphics, points));
-    else
-        graphics.polyLine(points);
-}
-
-void FillPolygon(Graphics& graphics, std::span<Point const> points, RGBColor const* color, bool relative)
-{
-    if (relative)
-        graphics.fillPolygon(absolutePoints(graphics, points), color);
-    else
-        graphics.fillPolygon(points, color);
 }
 
 void FillVertexColoredPolygon(Graphics& graphics, std::span<Point const> points,
@@ -88,10 +33,14 @@ void FillVertexColoredPolygon(Graphics& graphics, std::span<Point const> points,
 
 void PaintOval(Graphics& graphics, Rect const& oval, double start, double end, Transform2D const* transform)
 {
-    if (transform && !transform->isIdentity())
-        drawOvalUnder(graphics, *transform, oval, start, end, false);
-    else
-        graphics.paintOval(oval, start, end);
+    if (!transform || transform->isIdentity())
+        return graphics.paintOval(oval, start, end);
+    graphics.gsave();
+    graphics.concatTransform(*transform);
+    const bool isThere = graphics.newOvalPath(oval, start, end, Graphics::OvalPart::Wedge);
+    graphics.grestore();
+    if (isThere)
+        graphics.drawPath(PathPaint::Fill);
 }
 
 void PaintBackgroundRect(Graphics& graphics, Rect const& rect, TypedColor const& color, WindowFrame frame,

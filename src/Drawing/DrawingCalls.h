@@ -6,13 +6,6 @@
 // A black solid line of one point, opaque.
 void ResetPen(Graphics& graphics);
 
-// Lines and shapes. A relative point is counted from the current one.
-
-void MoveTo(Graphics& graphics, FixCoord x, FixCoord y, bool relative);
-void LineTo(Graphics& graphics, FixCoord x, FixCoord y, bool relative);
-void PolyLine(Graphics& graphics, std::span<Point const> points, bool relative);
-void FillPolygon(Graphics& graphics, std::span<Point const> points, RGBColor const* color, bool relative);
-
 // A colour and an opacity for each point, blended in between.
 void FillVertexColoredPolygon(Graphics& graphics, std::span<Point const> points,
                               std::span<RGBColor const> colors, std::span<float const> opacities);

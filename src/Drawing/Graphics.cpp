@@ -25,9 +25,10 @@ Graphics::Graphics(DesktopWindow* window) : window(window)
 
 Graphics::~Graphics() = default;
 
-BlendingMethod Graphics::blendingMethod(bool opacity, bool vertexColors)
+BlendingMethod Graphics::blendingMethod(BlendedContent const& content)
 {
-    return opacity || vertexColors ? BlendingMethod::Rasterize : BlendingMethod::Draw;
+    return content.isTranslucent || content.hasBlendedColors ? BlendingMethod::Rasterize
+                                                             : BlendingMethod::Draw;
 }
 
 double Graphics::getPixelDensity() const

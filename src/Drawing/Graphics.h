@@ -4,6 +4,7 @@
 #include "Drawing/ControlInfo.h"
 #include "Drawing/GraphicsPath.h"
 #include "Drawing/GraphicsState.h"
+#include "Drawing/Highlight.h"
 #include "Foundation/CountedObject.h"
 #include "Foundation/Geometry.h"
 #include "Foundation/Types.h"
@@ -24,6 +25,12 @@ enum class BlendingMethod : uint8_t
     Approximate
 };
 
+struct BlendedContent
+{
+    bool isTranslucent = false;
+    bool hasBlendedColors = false; // between the corners of triangles
+};
+
 // Shapes, text and pictures come in user space, in 1/16 points, y downward. The setters only change the state
 // and note what they changed; a back end reads the state when it draws (`takeStateChanges`), so that changes
 // which nothing is drawn with cost next to nothing. A back end needs `fillPolygon` and little more: every
@@ -38,7 +45,7 @@ public:
 
     DesktopWindow* getWindow() const { return window; }
     GraphicsState const* getState() const { return state; }
-    virtual BlendingMethod blendingMethod(bool opacity, bool vertexColors);
+    virtual BlendingMethod blendingMethod(BlendedContent const& content);
     // What is drawn becomes pixels at once, in a window or a bitmap, and no document.
     virtual bool hasPixels() const { return false; }
     // The pixels to a point in which pictures are worth making.
@@ -113,7 +120,7 @@ public:
         Wedge
     };
     bool newOvalPath(Rect const& oval, double start, double end, OvalPart part);
-    void drawPath(bool stroke, bool fill);
+    void drawPath(PathPaint paint);
     // Whether outlines of glyphs may be filled as paths.
     virtual bool supportsPaths() const { return true; }
 
@@ -137,9 +144,9 @@ public:
     virtual void eraseRect(Rect const& rect, int kind);
     virtual void fillBackgroundRect(Rect const& rect, TypedColor const& color, WindowFrame frame);
 
-    // Drawn twice these leave what was there, but for a highlight that is no frame.
-    virtual void highlightRect(Rect const& rect, bool frame = false, bool roundTop = false,
-                               bool roundBottom = false);
+    virtual void highlightRect(Rect const& rect, RoundSides round = {});
+    // Drawn twice these leave what was there.
+    virtual void highlightFrame(Rect const& rect);
     virtual void highlightOval(Rect const& oval);
     virtual void invertRect(Rect const& rect);
     virtual void invertPolygon(std::span<Point const> points);
@@ -178,7 +185,7 @@ protected:
     Transform2D textPlacement(Point const& point) const;
     // The plain characters of a text in the state's font, which there is; by default as filled outlines.
     virtual void drawText_(std::u16string_view characters, Point const& point);
-    void drawTextOutlines(std::u16string_view characters, Point const& point, bool stroke);
+    void drawTextOutlines(std::u16string_view characters, Point const& point, PathPaint paint);
     // Whether the texts of the font are characters, and not the numbers of glyphs.
     static bool hasTextCharacters(Font const* font);
 
@@ -189,9 +196,8 @@ protected:
     // These get rectangles within the limits of coordinates.
     virtual void paintRect_(FloatRect const& rect);
     virtual void drawBitmap_(Bitmap* bitmap, FloatRect const& rect);
-    // Strokes and fills a path. By default its flattened outline goes to `fillPolygon`, its lines to
-    // `drawLine_`.
-    virtual void drawPath_(GraphicsPath const& path, bool stroke, bool fill);
+    // By default a path's flattened outline goes to `fillPolygon`, its lines to `drawLine_`.
+    virtual void drawPath_(GraphicsPath const& path, PathPaint paint);
     // In device coordinates; by default a polygon as wide as the pen.
     virtual void drawLine_(Point const& start, Point const& end);
     // Inverts the bits of the mask in the pixels of the polygon; false where there are no pixels.
@@ -202,7 +208,6 @@ private:
     void change(Value& attribute, Value const& value, StateAttribute which);
     void changed(StateAttribute which);
     GraphicsPath& currentPath();
-    void toggleFrame(Rect const& rect);
     void drawTextShadow(std::u16string_view characters, Point const& point);
     void drawTextLines(Point const& start, Point const& end);
 

@@ -259,22 +259,10 @@ Rect GraphicsPath::getBounds() const
     return bounds;
 }
 
-void GraphicsPath::stroke()
+void GraphicsPath::draw(PathPaint paint) const
 {
     if (owner)
-        owner->drawPath_(*this, true, false);
-}
-
-void GraphicsPath::fill()
-{
-    if (owner)
-        owner->drawPath_(*this, false, true);
-}
-
-void GraphicsPath::fillAndStroke()
-{
-    if (owner)
-        owner->drawPath_(*this, true, true);
+        owner->drawPath_(*this, paint);
 }
 
 CountedRef<GraphicsPath> GraphicsPath::translated(FixCoord dx, FixCoord dy) const
@@ -383,17 +371,12 @@ void GraphicsPath::addPath(GraphicsPath const& path)
     }
 }
 
-void DrawPath(GraphicsPath const& path, Graphics& graphics, bool stroke, bool fill)
+void DrawPath(GraphicsPath const& path, Graphics& graphics, PathPaint paint)
 {
     if (path.isEmpty())
         return;
     GraphicsPath placed(&graphics);
     placed.addPath(path);
-    if (stroke && fill)
-        placed.fillAndStroke();
-    else if (stroke)
-        placed.stroke();
-    else if (fill)
-        placed.fill();
+    placed.draw(paint);
     graphics.moveTo(placed.currentPoint());
 }

@@ -9,6 +9,21 @@
 
 class Graphics;
 
+enum class PathPaint : uint8_t
+{
+    Stroke,
+    Fill,
+    FillAndStroke
+};
+constexpr bool Strokes(PathPaint paint)
+{
+    return paint != PathPaint::Fill;
+}
+constexpr bool Fills(PathPaint paint)
+{
+    return paint != PathPaint::Stroke;
+}
+
 // A path of a drawing object keeps its points in device coordinates, so that a later change of the transform
 // does not move them. A path without an owner keeps them as they are given. They are exact, in points: the
 // curves of glyphs would show any rounding in print.
@@ -60,9 +75,8 @@ public:
     // The rectangle around all points, control points included.
     Rect getBounds() const;
 
-    void stroke();
-    void fill();
-    void fillAndStroke();
+    // By its owner.
+    void draw(PathPaint paint) const;
 
     void clear() { operations.removeAll(); }
 
@@ -122,5 +136,5 @@ private:
 // piece. The coordinates are in points.
 void FlattenCurve(Array<Point>& points, double const x[4], double const y[4]);
 
-// Strokes and fills the path's outline on a drawing object, under its present transform.
-void DrawPath(GraphicsPath const& path, Graphics& graphics, bool stroke, bool fill);
+// Draws the path's outline on a drawing object, under its present transform.
+void DrawPath(GraphicsPath const& path, Graphics& graphics, PathPaint paint);

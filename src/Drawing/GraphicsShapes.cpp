@@ -143,7 +143,7 @@ RGBColor highlightColor()
 }
 
 // The corners of a rectangle from the upper left one on, the upper or lower two rounded by four points.
-void appendRoundedCorners(Array<Point>& points, Rect const& rect, bool roundTop, bool roundBottom)
+void appendRoundedCorners(Array<Point>& points, Rect const& rect, RoundSides round)
 {
     const FixCoord corner = std::min({4 * FixCoordsPerPoint, rect.width() / 2, rect.height() / 2});
     const auto add = [&](bool isRound, Point const& tip, int inwardX, int inwardY, double start) {
@@ -158,10 +158,10 @@ void appendRoundedCorners(Array<Point>& points, Rect const& rect, bool roundTop,
         Array<int> starts;
         arc.flatten(points, starts);
     };
-    add(roundTop, {rect.right, rect.top}, -1, 1, 0);
-    add(roundTop, {rect.left, rect.top}, 1, 1, 90);
-    add(roundBottom, {rect.left, rect.bottom}, 1, -1, 180);
-    add(roundBottom, {rect.right, rect.bottom}, -1, -1, 270);
+    add(round.top, {rect.right, rect.top}, -1, 1, 0);
+    add(round.top, {rect.left, rect.top}, 1, 1, 90);
+    add(round.bottom, {rect.left, rect.bottom}, 1, -1, 180);
+    add(round.bottom, {rect.right, rect.bottom}, -1, -1, 270);
 }
 
 }
@@ -245,20 +245,19 @@ void Graphics::closePath()
         path->closePath();
 }
 
-void Graphics::drawPath(bool stroke, bool fill)
+void Graphics::drawPath(PathPaint paint)
 {
     const Point end = currentPath().currentPoint();
-    if (stroke || fill)
-        drawPath_(*path, stroke, fill);
+    drawPath_(*path, paint);
     newPath(end);
 }
 
-void Graphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
+void Graphics::drawPath_(GraphicsPath const& path, PathPaint paint)
 {
     Array<Point> points;
     Array<int> starts;
     path.flatten(points, starts);
-    if (fill) {
+    if (Fills(paint)) {
         // Every contour returns to the very first point, so that one even-odd fill leaves holes open.
         Array<Point> outline(points.getSize() + 2 * starts.getSize());
         Transform2D const& toUser = state->inverseTransform();
@@ -271,7 +270,7 @@ void Graphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
         }
         fillPolygon(outline, nullptr);
     }
-    if (!stroke)
+    if (!Strokes(paint))
         return;
     for (int i = 0; i < starts.getSize(); ++i) {
         const int end = i + 1 < starts.getSize() ? starts[i + 1] : points.getSize();
@@ -303,7 +302,7 @@ void Graphics::polyLine(std::span<Point const> points)
     newPath(points[0]);
     for (Point const& point : points.subspan(1))
         lineTo(point);
-    drawPath(true, false);
+    drawPath(PathPaint::Stroke);
 }
 
 void Graphics::framePolygon(std::span<Point const> points)
@@ -314,7 +313,7 @@ void Graphics::framePolygon(std::span<Point const> points)
     for (Point const& point : points.subspan(1))
         lineTo(point);
     closePath();
-    drawPath(true, false);
+    drawPath(PathPaint::Stroke);
 }
 
 void Graphics::drawPolyBezier(std::span<Point const> points)
@@ -325,7 +324,7 @@ void Graphics::drawPolyBezier(std::span<Point const> points)
     newPath(points[0]);
     for (std::size_t i = 1; i < numPoints; i += 3)
         curveTo(points.subspan(i).first<3>());
-    drawPath(true, false);
+    drawPath(PathPaint::Stroke);
 }
 
 void Graphics::drawPoints(std::span<Point const> points, FixCoord size)
@@ -390,13 +389,13 @@ void Graphics::frameOval(Rect const& oval, double start, double end)
         return;
     }
     if (newOvalPath(oval, start, end, OvalPart::Arc))
-        drawPath(true, false);
+        drawPath(PathPaint::Stroke);
 }
 
 void Graphics::paintOval(Rect const& oval, double start, double end)
 {
     if (newOvalPath(oval, start, end, OvalPart::Wedge))
-        drawPath(false, true);
+        drawPath(PathPaint::Fill);
 }
 
 void Graphics::frameAndFillPolygon(std::span<Point const> points, RGBColor const* color)
@@ -474,12 +473,12 @@ void Graphics::highlightOval(Rect const& oval)
     invertPolygon(points);
 }
 
-Highlight HighlightOf(GraphicsState const& state, Rect const& rect, bool roundTop, bool roundBottom)
+Highlight HighlightOf(GraphicsState const& state, Rect const& rect, RoundSides round)
 {
     Highlight highlight;
     highlight.ground = white;
     highlight.full = highlightColor();
-    appendRoundedCorners(highlight.shape, rect, roundTop, roundBottom);
+    appendRoundedCorners(highlight.shape, rect, round);
     if (Font* const font = state.getFont())
         GetFontBackground(font, highlight.ground);
     constexpr double strength = 0.3;
@@ -493,13 +492,9 @@ Highlight HighlightOf(GraphicsState const& state, Rect const& rect, bool roundTo
 }
 
 // Where there are no pixels, the highlight is laid over.
-void Graphics::highlightRect(Rect const& rect, bool frame, bool roundTop, bool roundBottom)
+void Graphics::highlightRect(Rect const& rect, RoundSides round)
 {
-    if (frame) {
-        toggleFrame(rect);
-        return;
-    }
-    const Highlight highlight = HighlightOf(*state, rect, roundTop, roundBottom);
+    const Highlight highlight = HighlightOf(*state, rect, round);
     gsave();
     setOpacity(0.4);
     fillPolygon(highlight.shape, &highlight.full);
@@ -507,7 +502,7 @@ void Graphics::highlightRect(Rect const& rect, bool frame, bool roundTop, bool r
 }
 
 // An outline of one point inside the rectangle.
-void Graphics::toggleFrame(Rect const& rect)
+void Graphics::highlightFrame(Rect const& rect)
 {
     constexpr FixCoord line = FixCoordsPerPoint;
     const FixCoord top = rect.top + line, bottom = std::max(rect.bottom - line, top);

@@ -70,7 +70,7 @@ Point Graphics::drawUnicodeTextAtPoint(std::u16string_view characters, Point con
     if (GetFontShadow(state->font))
         drawTextShadow(characters, point);
     if (GetFontOutline(state->font))
-        drawTextOutlines(characters, point, true);
+        drawTextOutlines(characters, point, PathPaint::Stroke);
     else
         drawText_(characters, point);
     drawTextLines(point, end);
@@ -79,11 +79,11 @@ Point Graphics::drawUnicodeTextAtPoint(std::u16string_view characters, Point con
 
 void Graphics::drawText_(std::u16string_view characters, Point const& point)
 {
-    drawTextOutlines(characters, point, false);
+    drawTextOutlines(characters, point, PathPaint::Fill);
 }
 
 // The current path stays as it is.
-void Graphics::drawTextOutlines(std::u16string_view characters, Point const& point, bool stroke)
+void Graphics::drawTextOutlines(std::u16string_view characters, Point const& point, PathPaint paint)
 {
     MeasuredFont& font = MeasurementsOf(state->font);
     const FixCoord thickness = font.lineHeight() / 32;
@@ -98,7 +98,7 @@ void Graphics::drawTextOutlines(std::u16string_view characters, Point const& poi
         if (const CountedRef<GraphicsPath> outline = font.component(glyph.component).outline(glyph.code)) {
             GraphicsPath placed(this);
             placed.addPath(*outline->translated(x, 0));
-            drawPath_(placed, stroke, !stroke);
+            drawPath_(placed, paint);
         }
     });
     grestore();

@@ -6,11 +6,16 @@
 
 class GraphicsState;
 
+// Where a rectangle has round corners.
+struct RoundSides
+{
+    bool top = false, bottom = false;
+};
+
 struct Highlight
 {
     Array<Point> shape;
     RGBColor ground, tinted; // the colour behind the text, without and with the tint
     RGBColor full;
 };
-// Of a rectangle whose upper or lower corners may be rounded.
-Highlight HighlightOf(GraphicsState const& state, Rect const& rect, bool roundTop, bool roundBottom);
+Highlight HighlightOf(GraphicsState const& state, Rect const& rect, RoundSides round);

@@ -28,12 +28,15 @@ Rect usableBounds(QScreen const* screen)
 
 }
 
-Rect GetMainScreenBounds(bool available, bool whole)
+Rect GetWholeMainScreen()
 {
-    QScreen const* screen = QGuiApplication::primaryScreen();
-    if (!screen)
-        return EmptyRect;
-    return available && !whole ? usableBounds(screen) : ToRect(screen->geometry());
+    QScreen const* const screen = QGuiApplication::primaryScreen();
+    return screen ? ToRect(screen->geometry()) : EmptyRect;
+}
+
+Rect GetMainScreenBounds()
+{
+    return usableBounds(QGuiApplication::primaryScreen());
 }
 
 Rect GetScreenBoundsForRect(Rect const& rect)
@@ -43,7 +46,7 @@ Rect GetScreenBoundsForRect(Rect const& rect)
 
 Rect GetScreenBoundsForWindow(DesktopWindow* window)
 {
-    return window ? GetScreenBoundsForRect(window->frameBounds()) : GetMainScreenBounds(true);
+    return window ? GetScreenBoundsForRect(window->frameBounds()) : GetMainScreenBounds();
 }
 
 Array<ScreenInfo> EnumerateScreens()

@@ -15,7 +15,10 @@ struct ScreenInfo
     double resolution = 0;
 };
 
-Rect GetMainScreenBounds(bool available, bool whole = false);
+// With the desktop's own bars.
+Rect GetWholeMainScreen();
+// What windows may cover.
+Rect GetMainScreenBounds();
 Rect GetScreenBoundsForRect(Rect const& rect);
 Rect GetScreenBoundsForWindow(DesktopWindow* window);
 Array<ScreenInfo> EnumerateScreens();

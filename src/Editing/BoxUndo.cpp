@@ -20,7 +20,7 @@ bool areSame(Box const& a, Box const& b)
         return false;
     // Numbers with other digits may show the same.
     if (ours.empty() || a.is(BoxTypeNumber::NumberBox))
-        return a.equal(b, false, false) && a.getLexicalClass()->implicit == b.getLexicalClass()->implicit;
+        return a.equal(b, {}) && a.getLexicalClass()->implicit == b.getLexicalClass()->implicit;
     return std::ranges::equal(
         ours, others, [](BoxSlot const& x, BoxSlot const& y) { return x && y ? areSame(*x, *y) : x == y; });
 }

@@ -85,7 +85,7 @@ private:
     void openLastLeft() { BoxSplitLeft(nullptr, 0, line, nullptr, SplitOptions()); }
     void openFirstRight(SplitLine& queue)
     {
-        BoxSplitRight(nullptr, 0, queue, nullptr, true, false, SplitOptions());
+        BoxSplitRight(nullptr, 0, queue, nullptr, TextSplit::Unquoted, SplitOptions());
     }
     void rescan(SplitLine& right, bool goesOn, bool autoReplaces, int& length);
     void rescan(bool autoReplaces) { rescan(line, false, autoReplaces, region.length); }

@@ -82,7 +82,7 @@ FoundGrid gridToExtend(Selection const& selection, int& place)
 void replaceAndSelect(Selection& selection, BoxSlot box, CharacterRange const& range, bool checksDeletable)
 {
     const int length = box->characterCount;
-    ReplaceSelectionOnScreen(selection, std::move(box), range.start - length, range.end() - length, true,
+    ReplaceSelectionOnScreen(selection, std::move(box), range.start - length, range.end() - length,
                              checksDeletable);
 }
 
@@ -454,7 +454,7 @@ int MakeSelectionSpanning(Selection& selection, int count)
     } else {
         found.grid->selectItems(selection, found.start, block);
     }
-    ReplaceSelectionOnScreen(selection, std::move(merged), 0, 0, true, false);
+    ReplaceSelectionOnScreen(selection, std::move(merged), 0, 0, false);
     return 1;
 }
 
@@ -474,7 +474,7 @@ int MakeSelectionNotSpan(Selection& selection, int count)
     BoxSlot items = SplitGridItem(*found.grid, item);
     found.grid->selectItems(selection, found.start, *span);
     const int start = selection.left(), end = start + items->child(0)->characterCount;
-    ReplaceSelectionOnScreen(selection, std::move(items), 0, 0, true, false);
+    ReplaceSelectionOnScreen(selection, std::move(items), 0, 0, false);
     selection.setRange(start, end);
     selection.restructureAndCompute(eRetryNearest);
     return 1;

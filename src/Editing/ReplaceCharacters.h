@@ -14,13 +14,21 @@
 void ReplaceCharacters(BoxSlot& slot, int left, int right, BoxSlot replacement, CharacterRange& selected,
                        EditReport* update, CellStyle* style, CellStyle* language = nullptr);
 
+// Whether a split at the beginning of a text takes that apart.
+enum class TextSplit
+{
+    Never,
+    Unquoted,
+    Always
+};
+
 // Puts what lies before the character onto the left part of the line, and what lies behind it onto the right
 // part; the rest goes. Each answers the replacement, wrapped as the box was if need be. Without a box the one
 // at the gap is taken apart at the gap.
 BoxSlot BoxSplitLeft(BoxSlot box, int character, SplitLine& line, BoxSlot replacement,
                      SplitOptions const& info);
-BoxSlot BoxSplitRight(BoxSlot box, int character, SplitLine& line, BoxSlot replacement, bool splitsTexts,
-                      bool splitsQuotedTexts, SplitOptions const& info);
+BoxSlot BoxSplitRight(BoxSlot box, int character, SplitLine& line, BoxSlot replacement, TextSplit texts,
+                      SplitOptions const& info);
 
 // The common end of splitAround.
 BoxSlot SplitFinisher(BoxSlot box, int left, int right, SplitLine& line, BoxSlot replacement,

@@ -255,7 +255,7 @@ ChangedArea ReplaceSelection(Selection& selection, BoxSlot replacement, int left
 }
 
 bool ReplaceSelectionOnScreen(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset,
-                              bool redraws, bool checksDeletable, SplitOptions const& split)
+                              bool checksDeletable, SplitOptions const& split)
 {
     if (!canChange(selection) || (checksDeletable && SelectionTouchesUndeletableInlineCell(selection)))
         return false;
@@ -263,10 +263,9 @@ bool ReplaceSelectionOnScreen(Selection& selection, BoxSlot replacement, int lef
     const ChangedArea area =
         ReplaceSelection(selection, std::move(replacement), leftOffset, rightOffset, split);
     const bool isChanged = area.rect != EmptyRect;
-    if (redraws && isChanged)
+    if (isChanged)
         invalidate(selection, area, before);
-    if (redraws)
-        SelectionShow(selection);
+    SelectionShow(selection);
     return isChanged;
 }
 

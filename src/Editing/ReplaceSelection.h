@@ -10,7 +10,7 @@ class Selection;
 // what has changed, and selects from `leftOffset` before the end of the new content to `rightOffset` behind
 // it. Undo is recorded before. False when nothing has changed.
 bool ReplaceSelectionOnScreen(Selection& selection, BoxSlot replacement, int leftOffset = 0,
-                              int rightOffset = 0, bool redraws = true, bool checksDeletable = true,
+                              int rightOffset = 0, bool checksDeletable = true,
                               SplitOptions const& split = {});
 
 // What must happen on the screen after a change of the boxes.

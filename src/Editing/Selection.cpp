@@ -266,11 +266,14 @@ bool Selection::isInsideTextBox()
 
 // Motions.
 
-RetryAction RetryActionForMotion(bool isForward, bool isExtending)
+RetryAction RetryActionForMotion(bool isForward)
 {
-    if (isExtending)
-        return isForward ? eRetryExtendForward : eRetryExtendBack;
     return isForward ? eRetryCaretForward : eRetryCaretBack;
+}
+
+RetryAction RetryActionForExtending(bool isForward)
+{
+    return isForward ? eRetryExtendForward : eRetryExtendBack;
 }
 
 RetryAction RetryActionForCommand(CommandOrOption command)

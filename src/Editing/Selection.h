@@ -52,7 +52,8 @@ enum RetryAction : std::int8_t
     eRetryEnclose, // the structure around it
     eRetryNearestAgain
 };
-RetryAction RetryActionForMotion(bool isForward, bool isExtending);
+RetryAction RetryActionForMotion(bool isForward);
+RetryAction RetryActionForExtending(bool isForward);
 RetryAction RetryActionForCommand(CommandOrOption command);
 
 // What is copied as it stands.

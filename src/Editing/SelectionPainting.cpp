@@ -27,7 +27,7 @@ void PaintHighlight(Graphics& graphics, std::array<Rect, 3> const& lines, Font* 
         }
         if (hasLineBelow)
             rect.bottom += FixCoordsPerPoint;
-        graphics.highlightRect(rect, true, false, false);
+        graphics.highlightFrame(rect);
         hasLineBelow = true;
     }
     graphics.grestore();

@@ -179,7 +179,7 @@ void takeWholeStrings(Selection& selection)
 void replaceStyled(Selection& selection, BoxSlot content)
 {
     ReplaceSelectionOnScreen(selection, std::move(content), selection.left() - selection.right(), 0, true,
-                             true, SplitOptions(SplitOptions::OnlyCutWrappers));
+                             SplitOptions(SplitOptions::OnlyCutWrappers));
 }
 
 void applyToCaret(Selection& selection, CellStyle* options, char const* name)

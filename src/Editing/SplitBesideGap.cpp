@@ -73,10 +73,8 @@ ScriptsBoxPieces splitScripts(BoxSlot box)
 class EdgeSplit
 {
 public:
-    EdgeSplit(SplitLine& line, bool isLeft, SplitOptions const& info, bool splitsTexts,
-              bool splitsQuotedTexts)
-        : line(line), isLeft(isLeft), info(info), splitsTexts(splitsTexts),
-          splitsQuotedTexts(splitsQuotedTexts)
+    EdgeSplit(SplitLine& line, bool isLeft, SplitOptions const& info, TextSplit texts)
+        : line(line), isLeft(isLeft), info(info), texts(texts)
     {}
 
     void split(BoxSlot box, int kept, BoxSlot& replacement)
@@ -164,7 +162,8 @@ private:
         if (isLeft)
             BoxSplitLeft(std::move(slot), kept, content, nullptr, SplitOptions());
         else
-            BoxSplitRight(std::move(slot), length - kept, content, nullptr, true, true, SplitOptions());
+            BoxSplitRight(std::move(slot), length - kept, content, nullptr, TextSplit::Always,
+                          SplitOptions());
         OpenAllRows(content);
         ParseSettings settings(item.resolvedStyle);
         settings.linearSyntax = LinearSyntax::Inert;
@@ -186,7 +185,7 @@ private:
     {
         if (!row.is(BoxTypeNumber::TextBox) || kept < row.characterCount)
             return false;
-        return row.childCount() == 0 || (isQuoted(row) && (isLeft || !splitsQuotedTexts));
+        return row.childCount() == 0 || (isQuoted(row) && (isLeft || texts != TextSplit::Always));
     }
 
     bool staysWhole(RowBox const& row) const
@@ -197,7 +196,8 @@ private:
             return true;
         case RowKind::Text:
             return isLeft ? isClosedString(row)
-                          : !splitsTexts || (!splitsQuotedTexts && isClosedString(row) && holdsFormulas(row));
+                          : texts == TextSplit::Never ||
+                                (texts == TextSplit::Unquoted && isClosedString(row) && holdsFormulas(row));
         default:
             return false;
         }
@@ -282,7 +282,7 @@ private:
     SplitLine& line;
     bool const isLeft;
     SplitOptions const& info;
-    bool const splitsTexts, splitsQuotedTexts;
+    TextSplit const texts;
     bool isDeletion = false;
     int passed = 0; // transparent tokens, which stand beyond the gap meanwhile
 };
@@ -310,14 +310,14 @@ int SkipTransparentBefore(Box const& root, int place)
 BoxSlot BoxSplitLeft(BoxSlot box, int character, SplitLine& line, BoxSlot replacement,
                      SplitOptions const& info)
 {
-    EdgeSplit(line, true, info, true, true).split(std::move(box), character, replacement);
+    EdgeSplit(line, true, info, TextSplit::Always).split(std::move(box), character, replacement);
     return replacement;
 }
 
-BoxSlot BoxSplitRight(BoxSlot box, int character, SplitLine& line, BoxSlot replacement, bool splitsTexts,
-                      bool splitsQuotedTexts, SplitOptions const& info)
+BoxSlot BoxSplitRight(BoxSlot box, int character, SplitLine& line, BoxSlot replacement, TextSplit texts,
+                      SplitOptions const& info)
 {
     const int kept = box ? box->characterCount - character : 0;
-    EdgeSplit(line, false, info, splitsTexts, splitsQuotedTexts).split(std::move(box), kept, replacement);
+    EdgeSplit(line, false, info, texts).split(std::move(box), kept, replacement);
     return replacement;
 }

@@ -239,7 +239,7 @@ void PrintedHeadersAndFooters::drawBand(Graphics& graphics, Band const& band, bo
     const Point ends[] = {{text.right, y}, {text.left, y}};
     ResetPen(graphics);
     graphics.setLineWidth(thin);
-    PolyLine(graphics, ends, false);
+    graphics.polyLine(ends);
     ResetPen(graphics);
 }
 
@@ -271,8 +271,8 @@ void DrawRegistrationMarks(Graphics& graphics, Rect const& paper)
         for (auto const& [y, upward] : {std::pair(paper.top, -1), std::pair(paper.bottom, 1)}) {
             const Point level[] = {{x + outward * near, y}, {x + outward * far, y}};
             const Point upright[] = {{x, y + upward * near}, {x, y + upward * far}};
-            PolyLine(graphics, level, false);
-            PolyLine(graphics, upright, false);
+            graphics.polyLine(level);
+            graphics.polyLine(upright);
         }
     ResetPen(graphics);
 }

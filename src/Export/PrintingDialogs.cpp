@@ -87,7 +87,7 @@ public:
     explicit PageSetup(Notebook& notebook) : PaperDialog(DialogID::PageSetup, notebook) {}
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         CellStyle const* const style = DocumentStyle(*notebook);
         const Rect paper = GetNotebookPaperRect(style);
@@ -177,7 +177,7 @@ public:
     explicit PrintingOptions(Notebook& notebook) : PaperDialog(DialogID::PrintingOptions, notebook) {}
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         CellStyle const* const style = DocumentStyle(*notebook);
         for (auto const& [number, option] : Switches)

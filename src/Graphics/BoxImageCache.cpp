@@ -63,6 +63,6 @@ void BoxImageCache::write(TextStream* stream, bool isCompressed) const
     WriteStringToTextStream(stream, ",\nImageCache->GraphicsData[\"");
     WriteStringToTextStream(stream, isCompressed ? "CompressedBitmap" : "Bitmap");
     WriteStringToTextStream(stream, "\", ");
-    WriteBitmapStringForm(picture.get(), stream, true, isCompressed);
+    WriteBitmapStringForm(picture.get(), stream, isCompressed);
     WriteStringToTextStream(stream, "]");
 }

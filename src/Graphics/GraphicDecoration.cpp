@@ -21,7 +21,7 @@ void GraphicDecoration::setContent(BoxSlot content, FormatPass& info)
 {
     if (!content)
         content = CreateBox(BoxTypeNumber::DummyPrimitiveBox, {});
-    if (BoxesEqual(child(), content.get(), true))
+    if (BoxesEqual(child(), content.get(), {.isStrict = true}))
         return;
     info.replacedBoxes.push_back(std::move(slots[0]));
     setChild(0, std::move(content));

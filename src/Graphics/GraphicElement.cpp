@@ -69,10 +69,10 @@ bool GraphicElement::containsPoint(Point point, FixCoord margin) const
     return rect.contains(point);
 }
 
-bool GraphicElement::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool GraphicElement::equal(Box const& other, BoxComparison how) const
 {
     return typeNumber() == other.typeNumber() && writtenArguments() == other.writtenArguments() &&
-           (!isStrict || optionValues() == other.optionValues()) && Box::equal(other, isStrict, ignoresCase);
+           (!how.isStrict || optionValues() == other.optionValues()) && Box::equal(other, how);
 }
 
 // Selecting.

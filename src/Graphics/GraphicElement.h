@@ -75,7 +75,7 @@ public:
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
     Box const* boxAtPoint(Point) const override { return this; }
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
 
 protected:
     void setExtent(Rect const& newExtent) { extent = newExtent; }

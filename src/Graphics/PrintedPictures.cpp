@@ -14,7 +14,7 @@ bool BecomesPictureIn(Graphics& document, CellStyle const* style, GraphicFeature
         const auto method = GetCellStyleKeyword<RenderingMethod>(style, option);
         return isThere && (method == RenderingMethod::RasterizeFeatures ||
                            (method == RenderingMethod::Automatic &&
-                            document.blendingMethod(features.isTranslucent, features.hasBlendedColors) ==
+                            document.blendingMethod({features.isTranslucent, features.hasBlendedColors}) ==
                                 BlendingMethod::Rasterize));
     };
     return isAsked(features.isTranslucent, PrintingOptionsOpacityRenderingMethod) ||

@@ -159,7 +159,8 @@ void RasterBox::makePicture(RasterEvaluation const& evaluate)
         isDone = makeSparseColors(evaluate);
     } else {
         const bool isGray = AreCellsGray(cells, shownColoring);
-        CountedRef<PixelBuffer> pixels = PixelBuffer::create(cells.columns, cells.rows, !isGray, !isGray);
+        CountedRef<PixelBuffer> pixels = isGray ? PixelBuffer::createGrey(cells.columns, cells.rows)
+                                                : PixelBuffer::create(cells.columns, cells.rows, true);
         const auto rowAt = [&](int row) { return pixels->row(cells.rows - 1 - row); };
         if (pixels && isGray)
             GrayCells(*shownArray, cells, shownColoring, rowAt);

@@ -372,7 +372,8 @@ void GrayCells(ExprObject const& array, RasterShape const& shape, RasterColoring
 CountedRef<PixelBuffer> ReducedPixels(PixelBuffer const& pixels, int width, int height)
 {
     const std::size_t channels = pixels.is32Bit() ? 4 : 1;
-    CountedRef<PixelBuffer> reduced = PixelBuffer::create(width, height, pixels.is32Bit(), pixels.hasAlpha());
+    CountedRef<PixelBuffer> reduced = pixels.is32Bit() ? PixelBuffer::create(width, height, pixels.hasAlpha())
+                                                       : PixelBuffer::createGrey(width, height);
     if (!reduced)
         return nullptr;
     std::vector<std::uint8_t*> rows;

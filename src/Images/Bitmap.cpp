@@ -17,7 +17,7 @@ Bitmap::Bitmap(Rect const& bounds, bool alpha, Kind kind) : bounds(bounds), kind
     if (kind == Kind::Placeholder)
         return;
     pixels = PixelBuffer::create(pixelsFor(bounds.left, bounds.right), pixelsFor(bounds.top, bounds.bottom),
-                                 true, alpha);
+                                 alpha);
     if (pixels)
         pixels->clear(White, 1);
 }

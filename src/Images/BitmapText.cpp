@@ -32,13 +32,12 @@ std::string compressedTextOf(Bitmap const& bitmap, int lineLength)
 class ImageTextScope
 {
 public:
-    ImageTextScope(TextStream* stream, bool quoted)
+    explicit ImageTextScope(TextStream* stream)
         : stream_(stream), lineWidth_(GetTextStreamLineWidth(stream)),
           indentLevel_(GetTextStreamIndentLevel(stream)), indents_(GetTextStreamIndentAfterNewline(stream))
     {
         SetTextStreamLineWidth(stream, -1);
-        if (quoted)
-            SetTextStreamIndentLevel(stream, 0);
+        SetTextStreamIndentLevel(stream, 0);
         SetTextStreamIndentAfterNewline(stream, false);
     }
     ~ImageTextScope()
@@ -68,27 +67,25 @@ void WriteBitmapText(TextStream* stream, const Bitmap* bitmap, int lineWidth, bo
                                                    : sixBitTextOf(*bitmap, lineWidth));
 }
 
-void WriteBitmapStringForm(const Bitmap* bitmap, TextStream* stream, bool quoted, bool compressed)
+void WriteBitmapStringForm(const Bitmap* bitmap, TextStream* stream, bool compressed)
 {
-    if (quoted)
-        WriteRawBytesToTextStream(stream, "\"\\<\\", 4);
+    WriteRawBytesToTextStream(stream, "\"\\<\\", 4);
     {
-        const ImageTextScope scope(stream, quoted);
-        if (quoted)
-            WriteRawBytesToTextStream(stream, "\n", 1);
+        const ImageTextScope scope(stream);
+        WriteRawBytesToTextStream(stream, "\n", 1);
         WriteBitmapText(stream, bitmap, scope.lineWidth(), compressed);
-        if (quoted)
-            WriteRawBytesToTextStream(stream, "\\\n", 2);
+        WriteRawBytesToTextStream(stream, "\\\n", 2);
     }
-    if (quoted)
-        WriteRawBytesToTextStream(stream, "\\>\"", 3);
+    WriteRawBytesToTextStream(stream, "\\>\"", 3);
 }
 
 std::unique_ptr<ByteArray> BitmapToText(const Bitmap* bitmap, int lineWidth, bool compressed)
 {
     TextStream* const stream = OpenTextStream(true, nullptr, false, "w");
-    SetTextStreamLineWidth(stream, lineWidth);
-    WriteBitmapStringForm(bitmap, stream, false, compressed);
+    {
+        const ImageTextScope scope(stream);
+        WriteBitmapText(stream, bitmap, lineWidth, compressed);
+    }
     return CloseTextStream(stream);
 }
 

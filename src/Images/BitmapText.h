@@ -11,8 +11,8 @@
 
 // The bare text in the stream's line width. `compressed` makes it shorter.
 void WriteBitmapText(TextStream* stream, const Bitmap* bitmap, int lineWidth, bool compressed);
-// The same as an element of a notebook's text; `quoted` makes it a string literal.
-void WriteBitmapStringForm(const Bitmap* bitmap, TextStream* stream, bool quoted, bool compressed);
+// The same as a string literal in a notebook's text.
+void WriteBitmapStringForm(const Bitmap* bitmap, TextStream* stream, bool compressed);
 std::unique_ptr<ByteArray> BitmapToText(const Bitmap* bitmap, int lineWidth, bool compressed);
 // Makes the compressed text of the pixels as they are now, on whichever thread calls it.
 std::function<std::string()> CompressedTextOf(Bitmap const& bitmap, std::string lineEnd);

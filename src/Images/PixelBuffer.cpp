@@ -6,11 +6,20 @@
 
 namespace {
 
-QImage::Format formatOf(bool is32Bit, bool hasAlpha)
+constexpr QImage::Format Grey = QImage::Format_Grayscale8;
+
+QImage::Format colorFormat(bool hasAlpha)
 {
-    if (!is32Bit)
-        return QImage::Format_Grayscale8;
     return hasAlpha ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32;
+}
+
+QImage emptyImage(int width, int height, QImage::Format format)
+{
+    const std::int64_t stride = format == Grey ? (std::int64_t(width) + 3) / 4 * 4 : std::int64_t(width) * 4;
+    const bool isWithinBounds = width >= 1 && height >= 1 && width <= PixelBuffer::LongestSide &&
+                                height <= PixelBuffer::LongestSide &&
+                                stride * height <= PixelBuffer::MostBytes;
+    return isWithinBounds ? QImage(width, height, format) : QImage();
 }
 
 // 16-bit components in 8 bits, as the painter reduces them.
@@ -21,24 +30,25 @@ int byteOf(std::uint16_t component)
 
 }
 
-CountedRef<PixelBuffer> PixelBuffer::create(int width, int height, bool is32Bit, bool hasAlpha)
+CountedRef<PixelBuffer> PixelBuffer::create(int width, int height, bool hasAlpha)
 {
-    const std::int64_t stride = is32Bit ? std::int64_t(width) * 4 : (std::int64_t(width) + 3) / 4 * 4;
-    if (width < 1 || height < 1 || width > LongestSide || height > LongestSide || stride * height > MostBytes)
-        return nullptr;
-    QImage image(width, height, formatOf(is32Bit, hasAlpha));
-    if (image.isNull())
-        return nullptr;
-    return CountedRef<PixelBuffer>::adopt(new PixelBuffer(std::move(image)));
+    return createOf(emptyImage(width, height, colorFormat(hasAlpha)));
+}
+
+CountedRef<PixelBuffer> PixelBuffer::createGrey(int width, int height)
+{
+    return createOf(emptyImage(width, height, Grey));
 }
 
 CountedRef<PixelBuffer> PixelBuffer::create(QImage const& image)
 {
     const bool isGrey = image.depth() <= 8 && image.isGrayscale();
-    QImage pixels = image.convertToFormat(formatOf(!isGrey, image.hasAlphaChannel()));
-    if (pixels.isNull())
-        return nullptr;
-    return CountedRef<PixelBuffer>::adopt(new PixelBuffer(std::move(pixels)));
+    return createOf(image.convertToFormat(isGrey ? Grey : colorFormat(image.hasAlphaChannel())));
+}
+
+CountedRef<PixelBuffer> PixelBuffer::createOf(QImage image)
+{
+    return image.isNull() ? nullptr : CountedRef<PixelBuffer>::adopt(new PixelBuffer(std::move(image)));
 }
 
 PixelBuffer::PixelBuffer(QImage image) : image_(std::make_unique<QImage>(std::move(image)))

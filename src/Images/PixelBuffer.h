@@ -20,7 +20,8 @@ public:
     static constexpr std::int64_t MostBytes = std::int64_t(1) << 30;
 
     // Null when the size is out of these bounds or there is no memory for it.
-    static CountedRef<PixelBuffer> create(int width, int height, bool is32Bit, bool hasAlpha);
+    static CountedRef<PixelBuffer> create(int width, int height, bool hasAlpha);
+    static CountedRef<PixelBuffer> createGrey(int width, int height);
     static CountedRef<PixelBuffer> create(QImage const& image);
     ~PixelBuffer() override;
 
@@ -45,6 +46,7 @@ public:
 
 private:
     explicit PixelBuffer(QImage image);
+    static CountedRef<PixelBuffer> createOf(QImage image);
 
     std::unique_ptr<QImage> image_;
     std::unique_ptr<DrawingSurface> surface_;

@@ -205,7 +205,7 @@ void QGFReader::readInto(PixelTarget const& target)
 bool QGFReader::start()
 {
     bitmap = Bitmap::create(
-        PixelBuffer::create(std::max(1, int(file.width)), std::max(1, int(file.height)), true, hasAlpha()));
+        PixelBuffer::create(std::max(1, int(file.width)), std::max(1, int(file.height)), hasAlpha()));
     if (!bitmap)
         return false;
     if (file.width == 0 || file.height == 0)

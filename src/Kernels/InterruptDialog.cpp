@@ -49,7 +49,7 @@ private:
         showItems();
         fitToItems();
     }
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         showItems();
         return true;

@@ -60,10 +60,10 @@ void underline(Graphics& graphics, std::vector<Rect> const& pieces, Box const& b
     const FixCoord distance = box.descent + (4 * thickness + 1) / 2;
     for (Rect const& piece : pieces) {
         const FixCoord y = std::min(pieces.size() == 1 ? baseline + distance : piece.bottom, piece.bottom);
-        MoveTo(graphics, piece.left, y, false);
-        LineTo(graphics, piece.right, y, false);
+        graphics.moveTo(piece.left, y);
+        graphics.lineTo(piece.right, y);
     }
-    graphics.drawPath(true, false);
+    graphics.drawPath(PathPaint::Stroke);
 }
 
 // The style that frames a box.
@@ -94,7 +94,7 @@ void outline(Graphics& graphics, std::vector<Rect> const& pieces)
     }
     right.insert(right.end(), left.rbegin(), left.rend());
     right.push_back(right.front());
-    PolyLine(graphics, right, false);
+    graphics.polyLine(right);
 }
 
 void drawAnnotation(Graphics& graphics, std::vector<Rect> const& pieces, BoxAnnotation annotation,

@@ -2,7 +2,7 @@
 //
 //     class FontSizeDialog final : public NotebookDialog
 //     {
-//         bool fillItems(bool, bool) override { … }
+//         bool fillItems(bool) override { … }
 //         bool keep(Notebook& notebook) override
 //         {
 //             const std::optional<double> size = numberIn(FontSizeItem::Points);

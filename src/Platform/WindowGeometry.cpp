@@ -153,7 +153,7 @@ bool IsFullScreenSize(CellStyle const* style, WindowGeometryOptions const& optio
 Rect ComputeWindowRect(Rect const& content, CellStyle const* style, WindowGeometryOptions const& options,
                        WindowMeasures const& measures)
 {
-    const Rect screen = GetMainScreenBounds(true);
+    const Rect screen = GetMainScreenBounds();
     const Point size = sizeOption(style, options);
     const Rect margins = marginsOption(style, options);
     if (IsFullScreenSize(style, options)) {
@@ -204,7 +204,7 @@ CellStyle* SetWindowGeometryOptions(Rect const& content, CellStyle* style,
     Rect margins = marginsOption(style, options);
     if (!recording.forceMargins && margins == Rect{Automatic, Automatic, Automatic, Automatic})
         return style;
-    const Rect screen = GetMainScreenBounds(true);
+    const Rect screen = GetMainScreenBounds();
     recordAxis(margins.left, margins.right, content.left - screen.left, screen.right - content.right,
                recording);
     recordAxis(margins.top, margins.bottom, content.top - screen.top, screen.bottom - content.bottom,

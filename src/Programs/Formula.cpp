@@ -198,7 +198,7 @@ private:
         FixCoord top = Margin;
         for (std::size_t i = 0; i < steps.size(); ++i) {
             FormulaEditor& formula = *formulas[i];
-            MoveTo(graphics, Margin, top + formula.root().ascent, false);
+            graphics.moveTo(Margin, top + formula.root().ascent);
             DrawTextAtCurrentPoint(graphics, DefaultSheetStyle("Text", "TextForm")->font, FromUTF8(steps[i]));
             const FixCoord bottom = top + formula.bounds().bottom;
             drawAt({FormulaColumn, top}, formula, graphics, {FormulaColumn, top, page.right, bottom});

@@ -1,10 +1,10 @@
 #include "Text/PlainText.h"
 
-#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/LineHeights.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/Graphics.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/CellStyle.h"
 
@@ -26,7 +26,7 @@ std::u16string ruleBetweenDashes(std::u16string_view line)
 
 void drawText(Graphics& graphics, Font* font, std::u16string_view text, FixCoord x, FixCoord baseline)
 {
-    MoveTo(graphics, x, baseline, false);
+    graphics.moveTo(x, baseline);
     DrawTextAtCurrentPoint(graphics, font, text);
 }
 

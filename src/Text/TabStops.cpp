@@ -41,9 +41,10 @@ void drawLine(Graphics& graphics, CellStyle const* style, std::string_view filli
     graphics.gsave();
     ResetPen(graphics);
     graphics.setForeground(filling == "GrayUnderline" ? gray : ShownFontColor(style->font));
-    MoveTo(graphics, x, baseline + FixCoordsPerPoint, false);
-    LineTo(graphics, width - FixCoordsPerPoint, 0, true);
-    graphics.drawPath(true, false);
+    const FixCoord y = baseline + FixCoordsPerPoint;
+    graphics.moveTo(x, y);
+    graphics.lineTo(x + width - FixCoordsPerPoint, y);
+    graphics.drawPath(PathPaint::Stroke);
     graphics.grestore();
 }
 
@@ -58,7 +59,7 @@ void drawCopies(Graphics& graphics, CellStyle const* style, std::u16string_view 
     const int copies = width / one;
     for (int i = 0; i < copies; ++i) {
         const FixCoord place = copies > 1 ? FixCoord(std::int64_t(width - one) * i / (copies - 1)) : 0;
-        MoveTo(graphics, x + place, baseline, false);
+        graphics.moveTo(x + place, baseline);
         DrawTextAtCurrentPoint(graphics, font, filling);
     }
 }

@@ -96,17 +96,17 @@ void drawLines(Graphics& graphics)
         graphics.setLineWidth(pt(width));
         graphics.moveTo(pt(230), pt(180 + 12 * width));
         graphics.lineTo(pt(330), pt(180 + 12 * width));
-        graphics.drawPath(true, false);
+        graphics.drawPath(PathPaint::Stroke);
     }
     graphics.setDashing({});
     graphics.setForeground(red);
     graphics.setLineWidth(pt(1.5));
     graphics.newPath({pt(350), pt(220)});
     graphics.curveTo(std::array<Point, 3>{{{pt(370), pt(150)}, {pt(400), pt(260)}, {pt(440), pt(185)}}});
-    graphics.drawPath(true, false);
+    graphics.drawPath(PathPaint::Stroke);
     graphics.newPath({pt(350), pt(190)});
     graphics.arcTo({pt(390), pt(190)}, {pt(390), pt(220)}, pt(15));
-    graphics.drawPath(true, false);
+    graphics.drawPath(PathPaint::Stroke);
     graphics.frameRect(box(450, 190, 16, 28));
     graphics.grestore();
 }
@@ -137,7 +137,7 @@ void drawShapes(Graphics& graphics)
     graphics.newPath({});
     graphics.addOval(box(300, 245, 50, 50));
     graphics.addOval(box(312, 257, 26, 26));
-    graphics.drawPath(true, true);
+    graphics.drawPath(PathPaint::FillAndStroke);
 
     const Point corners[] = {{pt(370), pt(295)}, {pt(400), pt(243)}, {pt(430), pt(295)}};
     const RGBColor colors[] = {red, gold, blue};

@@ -157,11 +157,11 @@ TEST(GraphicsState, survivesAGrestoreTooMany)
 TEST(DrawingCalls, composeShapes)
 {
     DumpGraphics graphics;
-    MoveTo(graphics, 160, 160, false);
-    LineTo(graphics, 16, 0, true);
-    graphics.drawPath(true, false);
-    const Point offsets[] = {{0, 0}, {16, 16}};
-    PolyLine(graphics, offsets, true);
+    graphics.moveTo(160, 160);
+    graphics.lineTo(176, 160);
+    graphics.drawPath(PathPaint::Stroke);
+    const Point line[] = {{176, 160}, {192, 176}};
+    graphics.polyLine(line);
     const Point bezier[] = {{0, 0}, {16, 0}, {16, 16}, {0, 16}, {0, 0}};
     graphics.drawPolyBezier(bezier);
     PaintOval(graphics, points(0, 0, 10, 10), 90, 90);

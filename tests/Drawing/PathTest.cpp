@@ -91,7 +91,7 @@ TEST(Paths, standWhereTheyWereBuilt)
     graphics.concatTransform({2, 0, 0, 2, 0, 0});
     EXPECT_EQ(graphics.currentPoint(), (Point{80, 0}));
     graphics.lineTo(160, 160);
-    graphics.drawPath(false, true);
+    graphics.drawPath(PathPaint::Fill);
     EXPECT_EQ(graphics.getBounds(), (Rect{0, 0, 320, 320}));
 }
 
@@ -125,7 +125,7 @@ TEST(DrawnBounds, holdTipsAndCorners)
         graphics.newPath(line[0]);
         for (Point const& point : line.subspan(1))
             graphics.lineTo(point);
-        graphics.drawPath(true, false);
+        graphics.drawPath(PathPaint::Stroke);
         EXPECT_EQ(bounds, graphics.getBounds());
         return bounds;
     };

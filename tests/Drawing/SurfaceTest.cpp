@@ -63,7 +63,7 @@ TEST_F(Surface, togglesBackToWhatWasThere)
     graphics->paintOval(points(5, 5, 50, 40));
     const std::vector<std::uint32_t> before = pixels();
     const auto toggle = [&] {
-        graphics->highlightRect(points(0, 0, 60, 60), true, false, false);
+        graphics->highlightFrame(points(0, 0, 60, 60));
         graphics->highlightOval(points(20, 20, 55, 55));
         graphics->gsave();
         Transform2D turned;
@@ -262,7 +262,7 @@ TEST_F(Surface, drawsLongWideLinesWhole)
     graphics->newPath(ring[0]);
     for (Point const& point : ring)
         graphics->lineTo(point);
-    graphics->drawPath(true, false);
+    graphics->drawPath(PathPaint::Stroke);
     EXPECT_LE(differences(expected), 8);
 }
 
@@ -333,7 +333,7 @@ TEST_F(Surface, drawsPointsAsEndsOfThePen)
 
 TEST_F(Surface, showsFramesOfAnyHeight)
 {
-    graphics->highlightRect(points(10, 10, 30, 11), true, false, false);
+    graphics->highlightFrame(points(10, 10, 30, 11));
     EXPECT_EQ(pixel(20, 10), 0u);
 }
 
@@ -359,7 +359,8 @@ TEST_F(Surface, drawsTextAsDarkAsItsOutlines)
         FixCoord x = 10 * pt;
         for (const char16_t character : text) {
             if (outlined)
-                DrawPath(*GetGlyphOutline(font, character)->translated(x, 20 * pt), *graphics, false, true);
+                DrawPath(*GetGlyphOutline(font, character)->translated(x, 20 * pt), *graphics,
+                         PathPaint::Fill);
             else
                 graphics->drawUnicodeTextAtPoint({&character, 1}, {x, 20 * pt});
             x += GetWidthOfCharacter(font, character);

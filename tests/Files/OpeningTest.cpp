@@ -581,7 +581,7 @@ TEST_F(Opening, BringsWindowsOfLargerScreensBack)
     DesktopWindow* const window = OpenNotebookFile(folder.write("a.nb", R"(Notebook[{},
 WindowMargins->{{9000, Automatic}, {Automatic, 7000}}, WindowSize->{500, 9000}])"));
     ASSERT_TRUE(window);
-    const Rect place = window->globalContentBounds(), screen = GetMainScreenBounds(true);
+    const Rect place = window->globalContentBounds(), screen = GetMainScreenBounds();
     EXPECT_TRUE(place.left >= screen.left && place.right <= screen.right);
     EXPECT_TRUE(place.top >= screen.top && place.bottom <= screen.bottom);
     EXPECT_FALSE(window->notebook()->isModified());

@@ -165,8 +165,8 @@ TEST_F(GraphicEditingTest, MovesTheElementUnderThePointer)
         press->dragTo(*box, {{}, {way.x / 2, way.y * 3}});
         press->dragTo(*box, {{}, way});
         press->end(*box);
-        EXPECT_TRUE(
-            graphic.child(0)->equal(*graphicIn(*laidOut(graphicWith(each.after))).child(0), true, false))
+        EXPECT_TRUE(graphic.child(0)->equal(*graphicIn(*laidOut(graphicWith(each.after))).child(0),
+                                            {.isStrict = true}))
             << test::expressionText(graphic);
     }
 }

@@ -57,7 +57,7 @@ TEST(KeptPicture, ComesFromTheFileUntilSomethingElseIsShown)
     ASSERT_TRUE(BeginDrawingToBitmap(grey, {0, 0, PointsToFixCoord(100), PointsToFixCoord(100)}, false));
     EndDrawingToBitmap(grey);
     const TextStreamHandle text(OpenTextStream(true, nullptr, false, "w"));
-    WriteBitmapStringForm(grey.targetBitmap.get(), text.get(), true, false);
+    WriteBitmapStringForm(grey.targetBitmap.get(), text.get(), false);
     const std::string rule =
         ", ImageCache -> GraphicsData[\"Bitmap\", " + std::string(GetTextStreamText(text.get())) + "]";
     EXPECT_GT(differentPixels(*direct, *drawnTwice(rule, "CacheGraphics -> Automatic")), 50);

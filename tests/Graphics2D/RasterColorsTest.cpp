@@ -68,7 +68,8 @@ TEST(RasterColors, OfGreysAreBytesWithTheSameLooks)
 TEST(RasterColors, AreAveragedWhereSeveralFallOnAPixel)
 {
     for (const bool isColored : {false, true}) {
-        const CountedRef<PixelBuffer> pixels = PixelBuffer::create(5, 4, isColored, isColored);
+        const CountedRef<PixelBuffer> pixels =
+            isColored ? PixelBuffer::create(5, 4, true) : PixelBuffer::createGrey(5, 4);
         const std::size_t channels = isColored ? 4 : 1;
         for (int y = 0; y < 4; ++y)
             for (std::size_t i = 0; i < 5 * channels; ++i)

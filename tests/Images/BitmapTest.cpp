@@ -172,7 +172,7 @@ TEST(Bitmap, IsTextInNotebooks)
     TextStream* const stream = OpenTextStream(true, nullptr, false, "w");
     SetTextStreamLineWidth(stream, 60);
     SetTextStreamIndentLevel(stream, 3);
-    WriteBitmapStringForm(bitmap.get(), stream, true, false);
+    WriteBitmapStringForm(bitmap.get(), stream, false);
     EXPECT_EQ(60, GetTextStreamLineWidth(stream));
     EXPECT_EQ(3, GetTextStreamIndentLevel(stream));
     const std::unique_ptr<ByteArray> quoted = CloseTextStream(stream);
@@ -194,7 +194,7 @@ TEST(Bitmap, GoesThroughOtherFormats)
     EXPECT_FALSE(ExportBitmapToData(sample(false).get(), FileFormat::PDF));
 
     // Grey pictures are no exception.
-    const CountedRef<Bitmap> grey = Bitmap::create(PixelBuffer::create(4, 4, false, false));
+    const CountedRef<Bitmap> grey = Bitmap::create(PixelBuffer::createGrey(4, 4));
     grey->pixels->clear({0x8080, 0x8080, 0x8080}, 1);
     for (const FileFormat format : {FileFormat::PNG, FileFormat::JPEG}) {
         const CountedRef<Bitmap> back = ImportBitmapFromData(ExportBitmapToData(grey.get(), format).get());

@@ -179,7 +179,7 @@ TEST(NotebookMenus, GiveANotebookItsStyleSheetEnvironmentAndLanguage)
     EXPECT_NE(WriteNotebookText(*notebook).find("StyleDefinitions->\"Slides.nb\""), std::string::npos);
     EXPECT_NE(size(), before) << "slides fill the screen";
     window->view().update();
-    EXPECT_EQ(window->globalContentBounds(), GetMainScreenBounds(true));
+    EXPECT_EQ(window->globalContentBounds(), GetMainScreenBounds());
     choose(CommandOrOption::StyleDefinitions, u"Default");
     EXPECT_NE(size().x, OptionCode::FullSize);
     window->view().update();

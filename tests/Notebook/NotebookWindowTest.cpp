@@ -660,7 +660,7 @@ TEST(NotebookWindow, CanAlwaysBeReachedAndClosed)
         ExprObject const* const rules = rule.get();
         notebook->setOwnStyle(ReadCellStyleFromExprs({&rules, 1}, notebook->ownStyle(), {notebook.get()}));
         const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
-        const Rect place = window->globalContentBounds(), screen = GetMainScreenBounds(true);
+        const Rect place = window->globalContentBounds(), screen = GetMainScreenBounds();
         Rect seen;
         ASSERT_TRUE(IntersectRects(place, screen, seen)) << options;
         EXPECT_GE(seen.width(), 40 * OnePoint) << options;
@@ -717,8 +717,8 @@ TEST(NotebookWindow, TintsWhatIsSelectedByTheGroundBehindIt)
         void fillPolygon(std::span<Point const>, RGBColor const*) override {}
         void drawText_(std::u16string_view, Point const&) override {}
         void drawBitmap_(Bitmap*, FloatRect const&) override {}
-        void drawPath_(GraphicsPath const&, bool, bool) override {}
-        void highlightRect(Rect const&, bool, bool, bool) override
+        void drawPath_(GraphicsPath const&, PathPaint) override {}
+        void highlightRect(Rect const&, RoundSides) override
         {
             RGBColor ground;
             GetFontBackground(getState()->getFont(), ground);

@@ -62,7 +62,7 @@ public:
 
 protected:
     void takeOverFromNew(ItemDialog& other) override { name = static_cast<TagDialog&>(other).name; }
-    bool fillItems(bool, bool created) override
+    bool fillItems(bool created) override
     {
         if (created)
             item(CellTagsItem::TagsOfCells)
@@ -284,7 +284,7 @@ TEST(DialogTest, LeavesLettersOfMenusToThese)
         Question() : ItemDialog(DialogID::TrustedPath) {}
 
     private:
-        bool fillItems(bool, bool) override
+        bool fillItems(bool) override
         {
             item(TrustedPathItem::Enable).setWithoutAltLetter();
             return true;

@@ -30,7 +30,7 @@ constexpr Rect NoMargins{Automatic, Automatic, Automatic, Automatic};
 
 TEST(GeometryTest, SizesAndMarginsPlaceTheWindow)
 {
-    const Rect screen = GetMainScreenBounds(true), now = points(10, 20, 110, 70);
+    const Rect screen = GetMainScreenBounds(), now = points(10, 20, 110, 70);
     const auto place = [&](Point size, Rect margins) {
         const Rect found = ComputeWindowRect(now, style(size, margins), Both, {points(0, 0, 640, 400), [] {
                                                                                    return Point{1600, 800};
@@ -59,7 +59,7 @@ TEST(GeometryTest, SizesAndMarginsPlaceTheWindow)
 
 TEST(GeometryTest, ThePlaceIsRecordedFromTheNearerEdges)
 {
-    const Rect screen = GetMainScreenBounds(true);
+    const Rect screen = GetMainScreenBounds();
     const Rect nearRight{screen.right - 210 * 16, screen.top + 320, screen.right - 160,
                          screen.top + 100 * 16};
     CellStyle* const untouched = style({Automatic, Automatic}, NoMargins);

@@ -93,7 +93,7 @@ void FormulaSheet::draw(Graphics& graphics) const
             DrawBox(graphics, *item.box, item.place.x, item.place.y, {}, page());
             continue;
         }
-        MoveTo(graphics, item.place.x, item.place.y, false);
+        graphics.moveTo(item.place.x, item.place.y);
         DrawTextAtCurrentPoint(graphics, headingFont(), FromUTF8(item.source));
     }
 }

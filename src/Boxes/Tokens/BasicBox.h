@@ -57,7 +57,7 @@ public:
                                     FixCoord y) const override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  EditReport* update) override;
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     bool flatten(int position, FlatteningWalk& data) override;
     bool flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data) override;
     void recomputeMarks() override;

@@ -189,10 +189,9 @@ bool NumberBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement
     return true;
 }
 
-bool NumberBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool NumberBox::equal(Box const& other, BoxComparison how) const
 {
-    return isStrict ? BoxesEqual(child(), other.child(0), true, ignoresCase)
-                    : characters() == other.characters();
+    return how.isStrict ? BoxesEqual(child(), other.child(0), how) : characters() == other.characters();
 }
 
 void NumberBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const&) const

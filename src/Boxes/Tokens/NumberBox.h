@@ -29,7 +29,7 @@ public:
     void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  EditReport* update) override;
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;
     void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
     bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;

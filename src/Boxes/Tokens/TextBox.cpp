@@ -259,14 +259,14 @@ bool TextBox::find(int position, bool isForward, FindPredicate const& predicate)
     return !isCollapsed() && RowBox::find(position, isForward, predicate);
 }
 
-bool TextBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool TextBox::equal(Box const& other, BoxComparison how) const
 {
     if (!other.is(BoxTypeNumber::TextBox))
-        return RowBox::equal(other, isStrict, ignoresCase);
+        return RowBox::equal(other, how);
     auto const& text = static_cast<TextBox const&>(other);
     if (isCollapsed() || text.isCollapsed())
         return writtenText() == text.writtenText();
-    return RowBox::equal(other, isStrict, ignoresCase);
+    return RowBox::equal(other, how);
 }
 
 bool TextBox::flatten(int position, FlatteningWalk& data)

@@ -41,7 +41,7 @@ public:
     bool replaceAll(BoxSlot& slot, std::span<CharacterRange const> ranges, Box const* replacement);
     bool find(int position, bool isForward, FindPredicate const& predicate) const override;
     void recomputeMarks() override;
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     bool flatten(int position, FlatteningWalk& data) override;
     bool flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data) override;
     void writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const override;

@@ -5,9 +5,9 @@
 #include "Boxes/HitTest.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/TokenDisplay.h"
-#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/Graphics.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionPainting.h"
 #include "Foundation/Text/CharacterClasses.h"
@@ -66,7 +66,7 @@ void BasicBox::drawOverLines(Graphics& graphics, int position, int x, int y, Lin
     while (!line.holds(position + characterCount)) {
         const int end = std::max(line.lineEnd() - position, start);
         DrawToken(graphics, *this, start, end, left, y);
-        MoveTo(graphics, line.right() - markWidth, y, false);
+        graphics.moveTo(line.right() - markWidth, y);
         DrawTextAtCurrentPoint(graphics, font, {&ContinuationCharacter, 1});
         line.next(x, y);
         left = line.left();
@@ -85,7 +85,7 @@ void DrawToken(Graphics& graphics, BasicBox const& token, int start, int end, Fi
     if (token.getLexicalClass() == LineContinuationLexInfo)
         end = std::min(end, 1);
     const TokenDisplay display(token);
-    MoveTo(graphics, x, y, false);
+    graphics.moveTo(x, y);
     DrawTextAtCurrentPoint(graphics, display.font(), display.shownText(start, end));
 }
 
@@ -241,14 +241,14 @@ bool BasicBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& 
 
 // Content.
 
-bool BasicBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool BasicBox::equal(Box const& other, BoxComparison how) const
 {
     const std::u16string_view own = characters(), others = other.characters();
-    const auto isSame = [ignoresCase](Unicode a, Unicode b) {
-        return a == b || (ignoresCase && Latin1ToLower(a) == Latin1ToLower(b));
+    const auto isSame = [how](Unicode a, Unicode b) {
+        return a == b || (how.ignoresCase && Latin1ToLower(a) == Latin1ToLower(b));
     };
     return std::ranges::equal(own, others, isSame) &&
-           (!isStrict ||
+           (!how.isStrict ||
             (resolvedStyle && other.resolvedStyle && resolvedStyle->font == other.resolvedStyle->font));
 }
 

@@ -99,8 +99,7 @@ BoxSlot tokenOfPieces(Box const& content, LexicalClass const* previous)
 {
     const bool isRow = StripAdminBoxes(&content)->is(BoxTypeNumber::RowBox);
     const std::u16string text = isRow ? textOfPiece(content).value_or(u"") : u"";
-    const LexedToken token =
-        text.empty() ? LexedToken() : LexTokenInText(previous, text, nullptr, false, false);
+    const LexedToken token = text.empty() ? LexedToken() : LexTokenInText(previous, text, nullptr);
     if (!token.info || std::size_t(token.length) < text.size())
         return nullptr;
     BoxSlot row = content.clone();

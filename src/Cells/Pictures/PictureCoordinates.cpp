@@ -138,7 +138,7 @@ void DrawPictureMarks(Cell const& cell, Graphics& graphics)
     for (PictureMark const& mark : marked.marks) {
         const Point first = placeOf(mark.first, place);
         if (mark.isRectangle)
-            graphics.highlightRect(RectFromCorners(first, placeOf(mark.second, place)), true);
+            graphics.highlightFrame(RectFromCorners(first, placeOf(mark.second, place)));
         else
             graphics.highlightOval({first.x - radius, first.y - radius, first.x + radius, first.y + radius});
     }

@@ -191,7 +191,7 @@ FloatRect QueuedPicture::place() const
 std::unique_ptr<QueuedPicture::Drawing> QueuedPicture::emptyDrawing() const
 {
     auto next = std::make_unique<Drawing>();
-    next->bitmap = Bitmap::create(PixelBuffer::create(wanted.width, wanted.height, true, true));
+    next->bitmap = Bitmap::create(PixelBuffer::create(wanted.width, wanted.height, true));
     if (!next->bitmap)
         return nullptr;
     next->bitmap->pixels->clear({}, 0);

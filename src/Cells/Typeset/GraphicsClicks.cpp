@@ -147,7 +147,7 @@ public:
     FrameDrag(Cell& cell, GraphicsBox const& graphic, Point start, bool isDoubleClick, bool isExtending)
         : cell(cell), place(graphic), start(start), now(start), isDoubleClick(isDoubleClick),
           isExtending(isExtending), overlay(cell, [this](Graphics& graphics) {
-              graphics.highlightRect(RectFromCorners(this->start, now), true);
+              graphics.highlightFrame(RectFromCorners(this->start, now));
           })
     {}
 

@@ -144,7 +144,7 @@ void placeKeepingValue(Cell const& cell, Selection& selection, BoxSlot inserted,
                        SelectionAfterInsert placement)
 {
     const BoxSlot selected = selection.isRange() ? SelectionToBoxCopy(selection) : nullptr;
-    const bool isTheSame = BoxesEqual(selected.get(), inserted.get(), false); // with what belongs to it here
+    const bool isTheSame = BoxesEqual(selected.get(), inserted.get()); // with what belongs to it here
     if (keeps == AddedBrackets::Formulas && !isTheSame)
         KeepTogether(inserted, NeighboursInCode(cell, selection));
     else if (keeps == AddedBrackets::Everything)
@@ -172,8 +172,7 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
     if (use.form)
         inserted = MakeFormBox(std::move(inserted), use.form);
     if (use.fillsTemplate && FindPlaceholder(*inserted, PlaceholderKind::TakesSelection))
-        SubstituteIntoTemplate(selection, std::move(inserted), true,
-                               use.placement == SelectionAfterInsert::All);
+        SubstituteIntoTemplate(selection, std::move(inserted), use.placement == SelectionAfterInsert::All);
     else
         placeKeepingValue(cell, selection, std::move(inserted), valueToKeep(cells, use), use.placement);
     return true;

@@ -63,7 +63,7 @@ void replaceSelected(Selection& selection, BoxSlot content)
 {
     selection.recomputeGeometry();
     ReplaceSelectionOnScreen(selection, std::move(content), selection.left() - selection.last(), 0, true,
-                             true, SplitOptions(SplitOptions::OnlyCutWrappers));
+                             SplitOptions(SplitOptions::OnlyCutWrappers));
 }
 
 void setBoxOptions(Selection& selection, BoxOptions const& options)

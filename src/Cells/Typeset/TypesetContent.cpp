@@ -513,7 +513,7 @@ bool TypesetContent::insertBoxes(ContentSelection& selection, BoxSlot inserted)
 bool TypesetContent::fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll)
 {
     flash.end();
-    SubstituteIntoTemplate(boxesOf(selection), std::move(box), true, selectsAll);
+    SubstituteIntoTemplate(boxesOf(selection), std::move(box), selectsAll);
     return true;
 }
 

@@ -87,7 +87,7 @@ ExprRef EntryDialog::run()
     return isKept ? entry : nullptr;
 }
 
-bool EntryDialog::fillItems(bool, bool)
+bool EntryDialog::fillItems(bool)
 {
     setTitle(String(title));
     for (EntryField const& field : fields)

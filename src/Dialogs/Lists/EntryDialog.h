@@ -36,7 +36,7 @@ public:
     ExprRef run();
 
 protected:
-    bool fillItems(bool, bool) override;
+    bool fillItems(bool) override;
     bool itemUsed(int used, bool isDoubleClick) final;
     virtual void use(int /*item*/) {}
 

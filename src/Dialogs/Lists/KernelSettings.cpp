@@ -80,7 +80,7 @@ public:
     bool isKept = false;
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         item(Item::KernelName).setText(String(name));
         item(isAdvanced() ? Item::Advanced : Item::Basic).setValue(1);

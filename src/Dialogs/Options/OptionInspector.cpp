@@ -72,7 +72,7 @@ protected:
         wantedSearch = std::move(asked.wantedSearch);
     }
 
-    bool fillItems(bool, bool isNew) override
+    bool fillItems(bool isNew) override
     {
         if (isNew) {
             rows = CountedRef<OptionInspectorList>::make(this);

@@ -67,7 +67,7 @@ void DocumentGraphics::drawPoints(std::span<Point const> points, FixCoord size)
             moveTo(point);
             lineTo(point);
         }
-        drawPath(true, false);
+        drawPath(PathPaint::Stroke);
     }
     grestore();
 }

@@ -281,12 +281,18 @@ void DumpGraphics::eraseRect(Rect const& rect, int)
     output.put('\n');
 }
 
-void DumpGraphics::highlightRect(Rect const& rect, bool frame, bool roundTop, bool roundBottom)
+void DumpGraphics::highlightRect(Rect const& rect, RoundSides round)
 {
     begin("highlight");
     putRect(rect);
-    output.put(frame ? " frame" : "", roundTop ? " round-topped" : "", roundBottom ? " round-bottomed" : "",
-               '\n');
+    output.put(round.top ? " round-topped" : "", round.bottom ? " round-bottomed" : "", '\n');
+}
+
+void DumpGraphics::highlightFrame(Rect const& rect)
+{
+    begin("highlight");
+    putRect(rect);
+    output.put(" frame\n");
 }
 
 bool DumpGraphics::togglePolygon_(std::span<Point const> points, RGBColor const&)
@@ -297,11 +303,13 @@ bool DumpGraphics::togglePolygon_(std::span<Point const> points, RGBColor const&
     return true;
 }
 
-void DumpGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
+void DumpGraphics::drawPath_(GraphicsPath const& path, PathPaint paint)
 {
-    begin(stroke && fill ? "fill and stroke path " : stroke ? "stroke path " : "fill path ");
+    begin(paint == PathPaint::FillAndStroke ? "fill and stroke path "
+          : paint == PathPaint::Stroke      ? "stroke path "
+                                            : "fill path ");
     output.putPath(path);
-    if (stroke)
+    if (Strokes(paint))
         endStroked();
     else
         endFilled();

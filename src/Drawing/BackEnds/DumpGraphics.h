@@ -20,7 +20,7 @@ public:
     std::string const& getText() const { return output.view(); }
     std::string takeText() { return output.take(); }
 
-    BlendingMethod blendingMethod(bool, bool) override { return BlendingMethod::Draw; }
+    BlendingMethod blendingMethod(BlendedContent const&) override { return BlendingMethod::Draw; }
     void startPage(Rect const& page, int index) override;
     void endPage(int index) override;
     void sendPostScript(std::string_view text) override;
@@ -34,7 +34,8 @@ public:
     void shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
                        std::span<float const, 3> alphas) override;
     void eraseRect(Rect const& rect, int kind) override;
-    void highlightRect(Rect const& rect, bool frame, bool roundTop, bool roundBottom) override;
+    void highlightRect(Rect const& rect, RoundSides round) override;
+    void highlightFrame(Rect const& rect) override;
 
     void drawControl(ControlInfo const& info) override;
 
@@ -44,7 +45,7 @@ protected:
     void drawText_(std::u16string_view characters, Point const& point) override;
     void paintRect_(FloatRect const& rect) override;
     void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
+    void drawPath_(GraphicsPath const& path, PathPaint paint) override;
     bool togglePolygon_(std::span<Point const> points, RGBColor const& mask) override;
 
 private:

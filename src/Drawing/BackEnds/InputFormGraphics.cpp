@@ -197,11 +197,11 @@ void InputFormGraphics::fillPolygon(std::span<Point const> points, RGBColor cons
     output.put(']');
 }
 
-void InputFormGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
+void InputFormGraphics::drawPath_(GraphicsPath const& path, PathPaint paint)
 {
-    if (fill)
-        Graphics::drawPath_(path, false, true);
-    if (!stroke || !beginElement(path, true))
+    if (Fills(paint))
+        Graphics::drawPath_(path, PathPaint::Fill);
+    if (!Strokes(paint) || !beginElement(path, true))
         return;
     Array<Point> points;
     Array<int> starts;

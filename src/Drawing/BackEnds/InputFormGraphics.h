@@ -23,7 +23,7 @@ public:
 protected:
     void drawText_(std::u16string_view characters, Point const& point) override;
     void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
+    void drawPath_(GraphicsPath const& path, PathPaint paint) override;
 
 private:
     // The names of a primitive among primitives and among boxes.

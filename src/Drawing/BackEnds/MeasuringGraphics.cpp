@@ -48,9 +48,9 @@ Rect MeasuringGraphics::scrollRect(Rect const&, FixCoord, FixCoord)
     return UnboundedRect;
 }
 
-void MeasuringGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool)
+void MeasuringGraphics::drawPath_(GraphicsPath const& path, PathPaint paint)
 {
-    area.addPath(*getState(), path, stroke);
+    area.addPath(*getState(), path, Strokes(paint));
 }
 
 bool MeasuringGraphics::togglePolygon_(std::span<Point const> points, RGBColor const&)
@@ -65,5 +65,5 @@ void NullGraphics::fillPolygon(std::span<Point const>, RGBColor const*)
 {}
 void NullGraphics::drawBitmap_(Bitmap*, FloatRect const&)
 {}
-void NullGraphics::drawPath_(GraphicsPath const&, bool, bool)
+void NullGraphics::drawPath_(GraphicsPath const&, PathPaint)
 {}

@@ -13,7 +13,7 @@ public:
     Rect const& getBounds() const { return area.bounds(); }
     void resetBounds() { area.reset(); }
 
-    BlendingMethod blendingMethod(bool, bool) override { return BlendingMethod::Draw; }
+    BlendingMethod blendingMethod(BlendedContent const&) override { return BlendingMethod::Draw; }
     void polyLine(std::span<Point const> points) override;
     void framePolygon(std::span<Point const> points) override;
     void paintOval(Rect const& oval, double start, double end) override;
@@ -26,7 +26,7 @@ protected:
     void drawText_(std::u16string_view characters, Point const& point) override;
     void paintRect_(FloatRect const& rect) override;
     void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
+    void drawPath_(GraphicsPath const& path, PathPaint paint) override;
     bool togglePolygon_(std::span<Point const> points, RGBColor const& mask) override;
 
 private:
@@ -44,5 +44,5 @@ public:
 protected:
     void drawText_(std::u16string_view characters, Point const& point) override;
     void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
+    void drawPath_(GraphicsPath const& path, PathPaint paint) override;
 };

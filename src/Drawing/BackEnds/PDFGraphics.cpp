@@ -139,9 +139,9 @@ PDFGraphics::PDFGraphics(DesktopWindow* window, TextStream* stream) : DocumentGr
 
 PDFGraphics::~PDFGraphics() = default;
 
-BlendingMethod PDFGraphics::blendingMethod(bool, bool vertexColors)
+BlendingMethod PDFGraphics::blendingMethod(BlendedContent const& content)
 {
-    return vertexColors ? BlendingMethod::Approximate : BlendingMethod::Draw;
+    return content.hasBlendedColors ? BlendingMethod::Approximate : BlendingMethod::Draw;
 }
 
 void PDFGraphics::startPage(Rect const& page, int index)
@@ -276,8 +276,8 @@ void PDFGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)
     painter.setRenderHint(QPainter::LosslessImageRendering);
 }
 
-void PDFGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
+void PDFGraphics::drawPath_(GraphicsPath const& path, PathPaint paint)
 {
-    if (beginElement(path, stroke))
-        readyPainter().drawPath(path, stroke, fill);
+    if (beginElement(path, Strokes(paint)))
+        readyPainter().drawPath(path, paint);
 }

@@ -29,7 +29,7 @@ public:
 
     void setLinks(std::vector<PDFLink> newLinks) { links = std::move(newLinks); }
 
-    BlendingMethod blendingMethod(bool opacity, bool vertexColors) override;
+    BlendingMethod blendingMethod(BlendedContent const& content) override;
 
     void startPage(Rect const& page, int index) override;
     void endDocument(int pages) override;
@@ -48,7 +48,7 @@ protected:
     void drawText_(std::u16string_view characters, Point const& point) override;
     void paintRect_(FloatRect const& rect) override;
     void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
+    void drawPath_(GraphicsPath const& path, PathPaint paint) override;
 
 private:
     struct Document;

@@ -60,7 +60,7 @@ std::string characterText(std::u16string_view characters)
 
 }
 
-BlendingMethod SVGGraphics::blendingMethod(bool, bool)
+BlendingMethod SVGGraphics::blendingMethod(BlendedContent const&)
 {
     return BlendingMethod::Draw;
 }
@@ -291,17 +291,17 @@ void SVGGraphics::putPolygon(std::span<Point const> points, RGBColor const* colo
     output.put("' />\n");
 }
 
-void SVGGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
+void SVGGraphics::drawPath_(GraphicsPath const& path, PathPaint paint)
 {
-    if (!beginElement(path, stroke))
+    if (!beginElement(path, Strokes(paint)))
         return;
     openClipGroup();
-    if (fill) {
+    if (Fills(paint)) {
         output.put("<path fill-rule='evenodd'");
         putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
         output.put(" d='").putPath(path).put("' />\n");
     }
-    if (stroke) {
+    if (Strokes(paint)) {
         output.put("<path fill='none'");
         putStroke();
         output.put(" d='").putPath(path).put("' />\n");

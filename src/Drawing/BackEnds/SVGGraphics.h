@@ -15,7 +15,7 @@ class SVGGraphics final : public DocumentGraphics
 public:
     using DocumentGraphics::DocumentGraphics;
 
-    BlendingMethod blendingMethod(bool opacity, bool vertexColors) override;
+    BlendingMethod blendingMethod(BlendedContent const& content) override;
     double getPixelDensity() const override;
 
     void startPage(Rect const& page, int index) override;
@@ -31,7 +31,7 @@ protected:
     void drawText_(std::u16string_view characters, Point const& point) override;
     void paintRect_(FloatRect const& rect) override;
     void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
+    void drawPath_(GraphicsPath const& path, PathPaint paint) override;
 
 private:
     // Elements stand in a group for their clip, which stays open until the clip changes.

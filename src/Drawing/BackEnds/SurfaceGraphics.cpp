@@ -83,11 +83,11 @@ void SurfaceGraphics::drawText_(std::u16string_view characters, Point const& poi
         ready->drawText(*getState(), characters, point);
 }
 
-void SurfaceGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
+void SurfaceGraphics::drawPath_(GraphicsPath const& path, PathPaint paint)
 {
-    touched.addPath(*getState(), path, stroke);
+    touched.addPath(*getState(), path, Strokes(paint));
     if (SurfacePainter* ready = readyPainter())
-        ready->drawPath(path, stroke, fill);
+        ready->drawPath(path, paint);
 }
 
 void SurfaceGraphics::strokeLines(std::span<Point const> points, bool isClosed)
@@ -220,9 +220,9 @@ Levels tintedLevels(int ground, int tinted)
 }
 
 // Letters on the tinted ground stay as dark or light as they are.
-void SurfaceGraphics::highlightRect(Rect const& rect, bool frame, bool roundTop, bool roundBottom)
+void SurfaceGraphics::highlightRect(Rect const& rect, RoundSides round)
 {
-    const Highlight highlight = HighlightOf(*getState(), rect, roundTop, roundBottom);
+    const Highlight highlight = HighlightOf(*getState(), rect, round);
     RGBColor const &ground = highlight.ground, &tinted = highlight.tinted;
     const Levels red = tintedLevels(ground.red >> 8, tinted.red >> 8),
                  green = tintedLevels(ground.green >> 8, tinted.green >> 8),
@@ -231,8 +231,8 @@ void SurfaceGraphics::highlightRect(Rect const& rect, bool frame, bool roundTop,
         return qRgba(red[std::size_t(qRed(pixel))], green[std::size_t(qGreen(pixel))],
                      blue[std::size_t(qBlue(pixel))], qAlpha(pixel));
     };
-    if (frame || !changePixels(highlight.shape, tint))
-        Graphics::highlightRect(rect, frame, roundTop, roundBottom);
+    if (!changePixels(highlight.shape, tint))
+        Graphics::highlightRect(rect, round);
 }
 
 namespace {

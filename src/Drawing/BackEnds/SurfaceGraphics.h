@@ -31,7 +31,7 @@ public:
     void drawControl(ControlInfo const& info) override;
     Point controlSize(ControlInfo const& info) override;
 
-    void highlightRect(Rect const& rect, bool frame, bool roundTop, bool roundBottom) override;
+    void highlightRect(Rect const& rect, RoundSides round) override;
 
     Rect scrollRect(Rect const& rect, FixCoord dx, FixCoord dy) override;
 
@@ -39,7 +39,7 @@ protected:
     void drawText_(std::u16string_view characters, Point const& point) override;
     void paintRect_(FloatRect const& rect) override;
     void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
+    void drawPath_(GraphicsPath const& path, PathPaint paint) override;
     bool togglePolygon_(std::span<Point const> points, RGBColor const& mask) override;
 
 private:

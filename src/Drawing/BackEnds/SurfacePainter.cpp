@@ -511,11 +511,11 @@ void SurfacePainter::fillOutline(QPainterPath const& outline, QColor const& fill
     fillStrips(painter(), shape, left, right, scale, fillColor);
 }
 
-void SurfacePainter::drawPath(GraphicsPath const& path, bool stroke, bool fill)
+void SurfacePainter::drawPath(GraphicsPath const& path, PathPaint paint)
 {
-    if (fill)
+    if (Fills(paint))
         fillOutline(toQt(path, std::identity()), color);
-    if (!stroke)
+    if (!Strokes(paint))
         return;
     const bool isAligned = alignment != PixelAlignment::Exact && isUprightPath(path);
     const QPainterPath outline =

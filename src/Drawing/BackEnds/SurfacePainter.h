@@ -3,6 +3,7 @@
 // turns or scales get the painter's own.
 #pragma once
 
+#include "Drawing/GraphicsPath.h"
 #include "Drawing/GraphicsState.h"
 
 #include <QPainter>
@@ -10,7 +11,6 @@
 
 class DrawingSurface;
 class Bitmap;
-class GraphicsPath;
 
 // Where lines and text go.
 enum class PixelAlignment : uint8_t
@@ -33,7 +33,7 @@ public:
     // Gives the painter the attributes that changed. Comes before everything else.
     void update(GraphicsState const& state, unsigned changes);
 
-    void drawPath(GraphicsPath const& path, bool stroke, bool fill);
+    void drawPath(GraphicsPath const& path, PathPaint paint);
     void strokeLines(GraphicsState const& state, std::span<Point const> points, bool close);
     void fillPolygon(GraphicsState const& state, std::span<Point const> points, RGBColor const* color);
     void fillRect(GraphicsState const& state, FloatRect const& rect);

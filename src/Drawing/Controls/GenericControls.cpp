@@ -53,19 +53,19 @@ public:
 
     void box(Rect const& bounds, RGBColor const& face, FixCoord corner)
     {
-        drawRounded(bounds, face, corner, true);
-        drawRounded(insetBy(bounds, point / 2), frameColor(), corner, false);
+        drawRounded(bounds, face, corner, PathPaint::Fill);
+        drawRounded(insetBy(bounds, point / 2), frameColor(), corner, PathPaint::Stroke);
     }
     // From the first corner to the last, where it stays open.
     void openBox(std::span<Point const, 4> corners, RGBColor const& face, FixCoord corner)
     {
-        for (bool fill : {true, false}) {
-            graphics.setForeground(fill ? face : frameColor());
+        for (const PathPaint paint : {PathPaint::Fill, PathPaint::Stroke}) {
+            graphics.setForeground(paint == PathPaint::Fill ? face : frameColor());
             graphics.newPath(corners[0]);
             graphics.arcTo(corners[1], corners[2], corner);
             graphics.arcTo(corners[2], corners[3], corner);
             graphics.lineTo(corners[3]);
-            graphics.drawPath(!fill, fill);
+            graphics.drawPath(paint);
         }
     }
     void disk(Rect const& bounds, RGBColor const& face)
@@ -93,12 +93,12 @@ public:
 
 private:
     RGBColor frameColor() const { return info.focused ? accent : frameGray; }
-    void drawRounded(Rect const& bounds, RGBColor const& color, FixCoord corner, bool fill)
+    void drawRounded(Rect const& bounds, RGBColor const& color, FixCoord corner, PathPaint paint)
     {
         graphics.setForeground(color);
         graphics.newPath({});
         graphics.addRoundRect(bounds, 2 * corner, 2 * corner);
-        graphics.drawPath(!fill, fill);
+        graphics.drawPath(paint);
     }
 
     Graphics& graphics;

@@ -67,19 +67,19 @@ StretchKind spanKindOf(FontMappingKind kind)
     }
 }
 
-bool isLargeOperator(Unicode character)
+StretchUse stretchUseOf(FontMappingRecord const& record)
 {
-    const LexicalClass* const info = LexicalInfoFor(character);
-    return info && info->marked;
+    if (record.kind != FontMappingKind::Vertical)
+        return StretchUse::AcrossLine;
+    const LexicalClass* const info = LexicalInfoFor(record.first);
+    return info && info->marked ? StretchUse::LargeOperator : StretchUse::UpAndDown;
 }
 
 void addSpanCharacter(FontMappingRecord const& record)
 {
-    const bool isVertical = record.kind == FontMappingKind::Vertical;
-    AddStretchyCharacter(
-        record.first, spanKindOf(record.kind), record.glyph.font,
-        GetStretchGlyphs(record.glyph.glyph, isVertical, isVertical && isLargeOperator(record.first)),
-        record.minimum, record.maximum);
+    AddStretchyCharacter(record.first, spanKindOf(record.kind), record.glyph.font,
+                         GetStretchGlyphs(record.glyph.glyph, stretchUseOf(record)), record.minimum,
+                         record.maximum);
 }
 
 class FontChain final : public FontMappingReceiver

@@ -38,13 +38,13 @@ std::uint8_t pieceFlagsOf(StretchGlyphs const& glyphs)
 
 }
 
-StretchGlyphs GetStretchGlyphs(char32_t character, bool vertical, bool isLargeOperator)
+StretchGlyphs GetStretchGlyphs(char32_t character, StretchUse use)
 {
     FontFace& face = FontFace::get(FormulaFamily(), {});
     FormulaFont* const formulas = face.formulaFont();
     if (!formulas)
         return {};
-    const StretchGlyphs glyphs = formulas->stretchGlyphs(character, vertical, isLargeOperator);
+    const StretchGlyphs glyphs = formulas->stretchGlyphs(character, use);
     face.noteSizes(character, std::span(glyphs.sizes).first(std::size_t(glyphs.sizeCount)));
     return glyphs;
 }

@@ -64,8 +64,14 @@ struct StretchGlyphs
     std::uint16_t extender = 0;
 };
 
+enum class StretchUse : std::uint8_t
+{
+    AcrossLine,
+    UpAndDown,
+    LargeOperator // up and down, and its second size is that of formulas by themselves
+};
 // What the formula font offers for the character.
-StretchGlyphs GetStretchGlyphs(char32_t character, bool vertical, bool isLargeOperator);
+StretchGlyphs GetStretchGlyphs(char32_t character, StretchUse use);
 
 // Replaces an earlier record of the character.
 void AddStretchyCharacter(Unicode character, StretchKind kind, int fontIndex, StretchGlyphs const& glyphs,

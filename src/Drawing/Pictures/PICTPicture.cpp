@@ -84,7 +84,7 @@ public:
         const Rect shape = isFrame ? insidePen(rect) : rect;
         graphics.addRoundRect(shape, std::clamp(port.ovalSize.x, 0, std::max(shape.width(), 0)),
                               std::clamp(port.ovalSize.y, 0, std::max(shape.height(), 0)));
-        graphics.drawPath(isFrame, !isFrame);
+        graphics.drawPath(isFrame ? PathPaint::Stroke : PathPaint::Fill);
     }
 
     void handleOval(QuickdrawVerb verb, Rect const& rect) override { drawOval(verb, rect, 0, 0); }

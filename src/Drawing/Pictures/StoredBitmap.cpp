@@ -60,9 +60,9 @@ public:
     std::unique_ptr<PictureRun> draw(Graphics& graphics, FloatRect const& place,
                                      CellStyle const*) const override
     {
-        return std::make_unique<DecodingRun>(
-            text, isCompressed, Bitmap::create(PixelBuffer::create(width, height, true, hasAlpha)), graphics,
-            place);
+        return std::make_unique<DecodingRun>(text, isCompressed,
+                                             Bitmap::create(PixelBuffer::create(width, height, hasAlpha)),
+                                             graphics, place);
     }
 
 private:

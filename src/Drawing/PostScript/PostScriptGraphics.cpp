@@ -81,10 +81,10 @@ PostScriptGraphics::PostScriptGraphics(DesktopWindow* window, PostScriptOutput k
 {}
 
 // The language has no opacity, and what lies behind translucent areas must show.
-BlendingMethod PostScriptGraphics::blendingMethod(bool opacity, bool vertexColors)
+BlendingMethod PostScriptGraphics::blendingMethod(BlendedContent const& content)
 {
-    return opacity        ? BlendingMethod::Rasterize
-           : vertexColors ? BlendingMethod::Approximate
+    return content.isTranslucent      ? BlendingMethod::Rasterize
+           : content.hasBlendedColors ? BlendingMethod::Approximate
                           : BlendingMethod::Draw;
 }
 
@@ -309,10 +309,10 @@ void PostScriptGraphics::fillPolygon(std::span<Point const> points, RGBColor con
     output.put(color ? "closepath eofill P\n" : "closepath eofill\n");
 }
 
-void PostScriptGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool fill)
+void PostScriptGraphics::drawPath_(GraphicsPath const& path, PathPaint paint)
 {
     using Kind = GraphicsPath::OperationKind;
-    if (!beginElement(path, stroke))
+    if (!beginElement(path, Strokes(paint)))
         return;
     updateState();
     output.put("newpath ");
@@ -332,10 +332,9 @@ void PostScriptGraphics::drawPath_(GraphicsPath const& path, bool stroke, bool f
             output.put("closepath\n");
         }
     }
-    if (fill && stroke)
-        output.put("p eofill P s\n");
-    else
-        output.put(fill ? "eofill\n" : "s\n");
+    output.put(paint == PathPaint::FillAndStroke ? "p eofill P s\n"
+               : paint == PathPaint::Fill        ? "eofill\n"
+                                                 : "s\n");
 }
 
 void PostScriptGraphics::eraseRect(Rect const& rect, int)

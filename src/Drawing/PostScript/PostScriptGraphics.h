@@ -21,7 +21,7 @@ public:
     PostScriptGraphics(DesktopWindow* window, PostScriptOutput kind, PostScriptDocumentInfo info = {},
                        TextStream* stream = nullptr);
 
-    BlendingMethod blendingMethod(bool opacity, bool vertexColors) override;
+    BlendingMethod blendingMethod(BlendedContent const& content) override;
 
     void startDocument() override;
     void endDocument(int pages) override;
@@ -42,7 +42,7 @@ public:
 protected:
     void drawText_(std::u16string_view characters, Point const& point) override;
     void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;
-    void drawPath_(GraphicsPath const& path, bool stroke, bool fill) override;
+    void drawPath_(GraphicsPath const& path, PathPaint paint) override;
 
 private:
     // Writes what has changed in the state: the clip in a level of its own, then pen and colour.

@@ -41,7 +41,7 @@ void ExtendSelection(Selection& selection, SelectionEnds const& ends)
     }
     const bool movesRight = ends.moving == right;
     selection.setRange(left, right);
-    selection.restructureAndCompute(RetryActionForMotion(movesRight, true));
+    selection.restructureAndCompute(RetryActionForExtending(movesRight));
     selection.movingEnd = movesRight ? Selection::MovingEnd::Right : Selection::MovingEnd::Left;
 }
 
@@ -69,6 +69,6 @@ bool CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset, int r
     if (!replacement && selection.isRange() && selection.last() - selection.left() > 1)
         selection.restructureAndCompute(eRetryExtendBack);
     selection.recomputeGeometry();
-    return ReplaceSelectionOnScreen(selection, std::move(replacement), leftOffset, rightOffset, true,
+    return ReplaceSelectionOnScreen(selection, std::move(replacement), leftOffset, rightOffset,
                                     checksDeletable, split);
 }

@@ -201,7 +201,7 @@ int MoveByLine(Selection& selection, int count, bool isExtending, bool isDown)
             selection.segments = hit->segments;
             selection.type = hit->type;
             selection.isAcceptedAsIs = false;
-            selection.restructureAndCompute(RetryActionForMotion(isDown, false));
+            selection.restructureAndCompute(RetryActionForMotion(isDown));
         }
     }
     // The caret leaves the cell.

@@ -46,7 +46,7 @@ int moveByPositions(Selection& selection, int count, bool isForward)
         return 0;
 
     HideSelection(selection);
-    const RetryAction retry = RetryActionForMotion(isForward, false);
+    const RetryAction retry = RetryActionForMotion(isForward);
     int done = 0;
     if (isRange) {
         const bool isAtEndOfPart = isForward && isEmptyEndOfPart(selection);
@@ -236,7 +236,7 @@ int MoveByUnit(Selection& selection, int count, MotionUnit unit, bool isForward)
         selection.sideOfLine = Selection::eNoSide;
         if (selection.isRange()) {
             selection.setCaret(isForward ? selection.last() : selection.left());
-            selection.restructureAndCompute(RetryActionForMotion(isForward, false));
+            selection.restructureAndCompute(RetryActionForMotion(isForward));
         } else {
             const int before = selection.left();
             PassUnit(selection, unit, isForward, UnitUse::Move);

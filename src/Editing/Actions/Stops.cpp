@@ -131,7 +131,7 @@ int MoveToGraphics(Selection& selection, int, bool isForward, bool intoContents)
         return 0;
     HideSelection(selection);
     selection.selectBox(intoContents && box->child(0) ? box->child(0) : box, false);
-    SettleSelection(selection, RetryActionForMotion(isForward, false));
+    SettleSelection(selection, RetryActionForMotion(isForward));
     return 1;
 }
 

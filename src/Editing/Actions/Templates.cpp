@@ -205,13 +205,13 @@ BoxSlot FillTemplate(Selection& selection, BoxSlot box, bool usesSelection)
     return content;
 }
 
-void SubstituteIntoTemplate(Selection& selection, BoxSlot box, bool usesSelection, bool selectsAll)
+void SubstituteIntoTemplate(Selection& selection, BoxSlot box, bool selectsAll)
 {
     if (!box || !IsUsable(selection))
         return;
     const bool isRange = selection.isRange();
     const int before = selection.root->characterCount;
-    BoxSlot filled = FillTemplate(selection, std::move(box), usesSelection);
+    BoxSlot filled = FillTemplate(selection, std::move(box), true);
     const TakenOperand operand(selection, before);
     const int length = filled->characterCount;
     const FoundBox next = FindPlaceholder(*filled, PlaceholderKind::Any);

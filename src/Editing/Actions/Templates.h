@@ -33,8 +33,7 @@ void PrepareForInsertion(Selection& selection);
 BoxSlot FillTemplate(Selection& selection, BoxSlot box, bool usesSelection);
 // Puts it in the place of the selection. The first placeholder left is selected then, else the caret stands
 // behind it; or, with `selectsAll`, all of it is selected.
-void SubstituteIntoTemplate(Selection& selection, BoxSlot box, bool usesSelection = true,
-                            bool selectsAll = false);
+void SubstituteIntoTemplate(Selection& selection, BoxSlot box, bool selectsAll = false);
 
 // What is selected once a box has been put in.
 void PlaceAfterInsert(Selection& selection, BoxSlot inserted, SelectionAfterInsert post);

@@ -196,7 +196,8 @@ FoundBox PassUnit(Selection& selection, MotionUnit unit, bool isForward, UnitUse
     else
         selection.setRange(std::min(selection.left(), found.left), std::max(selection.last(), found.right));
     if (use != UnitUse::Delete || !isStructure(*found.box))
-        selection.restructureAndCompute(RetryActionForMotion(isForward, use != UnitUse::Move));
+        selection.restructureAndCompute(use == UnitUse::Move ? RetryActionForMotion(isForward)
+                                                             : RetryActionForExtending(isForward));
     if (use == UnitUse::Extend)
         selection.movingEnd = isForward ? Selection::MovingEnd::Right : Selection::MovingEnd::Left;
     return found;

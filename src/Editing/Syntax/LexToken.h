@@ -30,7 +30,7 @@ inline bool IsSpecialToken(LexicalClass const* info)
 }
 // Either of the two. In a string or a comment only aliases are special.
 LexedToken LexTokenInText(LexicalClass const* previous, std::u16string_view text, CellStyle const* style,
-                          bool isQuoted, bool hasMore);
+                          bool isQuoted = false, bool hasMore = false);
 // What is the previous class from then on. The mark that closes an alias does not open another one.
 inline LexicalClass const* PreviousClassBehind(LexicalClass const* previous, LexicalClass const* info)
 {

@@ -486,7 +486,7 @@ void Parser::takeOffBase(BoxSlot scripts, int place)
     const int following = line.rightCount();
     int added = -scripts->characterCount;
     line.pushRight(std::move(scripts));
-    BoxSplitRight(nullptr, 0, line, nullptr, false, false, SplitOptions());
+    BoxSplitRight(nullptr, 0, line, nullptr, TextSplit::Never, SplitOptions());
     for (int i = line.rightCount() - following; i-- > 0;)
         added += line.rightBox(i)->characterCount;
     moveCursor(end, added);

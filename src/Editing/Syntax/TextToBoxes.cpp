@@ -129,7 +129,7 @@ bool TextReader::readExpression()
 
 void TextReader::readToken()
 {
-    LexedToken token = LexTokenInText(previous, text.substr(at), style, isInString() || comments > 0, false);
+    LexedToken token = LexTokenInText(previous, text.substr(at), style, isInString() || comments > 0);
     if (token.info == AliasTextLexInfo)
         token = LexToken(previous, text.substr(at), style);
     const std::u16string_view characters = text.substr(at, std::size_t(token.length));
@@ -207,7 +207,7 @@ BoxSlot onlyToken(std::u16string_view text, CellStyle* style, TextReading const&
 {
     if (text.empty() || text.front() < ' ' || IsLinearSyntaxCharacter(text.front()) || reading.isImport)
         return nullptr;
-    const LexedToken token = LexTokenInText(previous, text, style, false, false);
+    const LexedToken token = LexTokenInText(previous, text, style);
     if (std::size_t(token.length) < text.size()) {
         LexicalClass const* const info = reading.keepsTokens ? ClassInOtherLanguages(text) : nullptr;
         return info ? MakeScannedToken(text, info) : nullptr;

@@ -293,7 +293,8 @@ void SeamScanner::openFirst(bool opensTexts)
 {
     const int end = placed + int(window.rest().size()) + right.rightBox()->characterCount;
     const int following = right.rightCount() - 1;
-    BoxSplitRight(nullptr, 0, right, nullptr, opensTexts, opensTexts, SplitOptions());
+    BoxSplitRight(nullptr, 0, right, nullptr, opensTexts ? TextSplit::Always : TextSplit::Never,
+                  SplitOptions());
     const int count = right.rightCount() - following;
     if (count == 0)
         return;

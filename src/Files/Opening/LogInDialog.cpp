@@ -15,7 +15,7 @@ public:
     std::optional<WebLogIn> logIn;
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         item(LogInItem::Site).setText(FromUTF8(asking.askingSite));
         item(LogInItem::Room).setText(FromUTF8(asking.room));

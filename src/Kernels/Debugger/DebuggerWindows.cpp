@@ -51,7 +51,7 @@ Rect usualArea(Debugger const& debugger, DebuggerWindow which)
 {
     constexpr FixCoord gap = 4 * FixCoordsPerPoint, width = 400 * FixCoordsPerPoint,
                        leastHeight = 100 * FixCoordsPerPoint, titleBar = 24 * FixCoordsPerPoint;
-    const Rect screen = GetMainScreenBounds(true);
+    const Rect screen = GetMainScreenBounds();
     const auto beside = [&](Rect const& controls) {
         const FixCoord left = controls.left - gap - width, height = controls.height();
         return which == DebuggerWindow::Stack

@@ -28,7 +28,7 @@ public:
     bool isGivenUp = false;
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         if (!link)
             return true;

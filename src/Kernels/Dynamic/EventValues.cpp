@@ -93,7 +93,7 @@ std::vector<Position> positions(DesktopEvent const& event)
 {
     const PointerPlace here(event);
     PointerPlace const& place = PlaceOfPress() ? *PlaceOfPress() : here;
-    const Rect screen = GetMainScreenBounds(false, true);
+    const Rect screen = GetWholeMainScreen();
     std::vector<Position> all = {{"Screen", here.onDesktop.x, here.onDesktop.y,
                                   screen.width() - FixCoordsPerPoint, screen.height() - FixCoordsPerPoint}};
     NotebookWindow* const window = place.notebook ? WindowOf(*place.notebook) : nullptr;

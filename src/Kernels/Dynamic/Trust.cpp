@@ -110,7 +110,7 @@ public:
     bool isOutdated() const { return !notebook || notebook->origin != asked; }
 
 private:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         std::vector<std::u16string> code;
         const auto show = [&](ExprObject const& expression) {

@@ -65,7 +65,7 @@ private:
             answer(true);
         return isOver;
     }
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         if (questions.size() == 1)
             showQuestion();

@@ -141,7 +141,7 @@ constexpr struct DrawingCall
          const FixCoord x = arguments.length();
          graphics.lineTo(x, arguments.length());
      }},
-    {"NStrokeGraphics", 0, [](auto& graphics, auto&) { graphics.drawPath(true, false); }},
+    {"NStrokeGraphics", 0, [](auto& graphics, auto&) { graphics.drawPath(PathPaint::Stroke); }},
     {"NGSave", 0, [](auto& graphics, auto&) { graphics.gsave(); }},
     {"NGRestore", 0, [](auto& graphics, auto&) { graphics.grestore(); }},
     {"NSetAntialiasing", 1,
@@ -182,9 +182,12 @@ constexpr struct DrawingCall
     {"NFramePolygon", 1, [](auto& graphics, auto& arguments) { graphics.framePolygon(arguments.points()); }},
     {"NFillPolygon", 3,
      [](auto& graphics, auto& arguments) {
-         const std::vector<Point> corners = arguments.points();
+         std::vector<Point> corners = arguments.points();
          const RGBColor color = arguments.color();
-         FillPolygon(graphics, corners, &color, arguments.truth());
+         const Point origin = arguments.truth() ? graphics.currentPoint() : Point{};
+         for (Point& corner : corners)
+             corner = {corner.x + origin.x, corner.y + origin.y};
+         graphics.fillPolygon(corners, &color);
      }},
     {"NSetFont", 1, [](auto& graphics, auto& arguments) { graphics.setFont(arguments.font()); }},
     {"NDrawText", 2,
@@ -215,7 +218,7 @@ void crossOut(Graphics& graphics, FixCoord right, FixCoord bottom)
     graphics.lineTo(right, bottom);
     graphics.moveTo(0, bottom);
     graphics.lineTo(right, 0);
-    graphics.drawPath(true, false);
+    graphics.drawPath(PathPaint::Stroke);
 }
 
 // Rows from the bottom up, pixels of three numbers up to 1.

@@ -1,7 +1,7 @@
 #include "Kernels/Packets/PointQuestions.h"
 
 #include "Cells/Layout/CellGeometry.h"
-#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Foundation/String.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -138,7 +138,7 @@ public:
                                 std::max(start.x, last.x), std::max(start.y, last.y)});
         const Point line[] = {start, last};
         if (shape == Shape::Line)
-            PolyLine(graphics, line, false);
+            graphics.polyLine(line);
     }
     bool trackOwnsCell(Cell const*) const override { return false; }
 

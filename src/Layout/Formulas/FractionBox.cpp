@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxWalks.h"
 #include "Boxes/FormatFrame.h"
-#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/LegibleText.h"
 #include "Drawing/Rules.h"
 #include "Expressions/LexicalClass.h"
@@ -206,9 +206,9 @@ void FractionBox::drawOwnSigns(int x, int y, DrawingWalk& data) const
     const bool isHigh = heightOverStroke(denominator()->ascent + denominator()->descent - descent) > 0;
     const FixCoord right = x + width - (isHigh ? denominator()->width + rule / 2 : 2 * inset);
     graphics.setLineWidth(rule);
-    MoveTo(graphics, std::max(middle - descent, x + 2 * inset), y + descent, false);
-    LineTo(graphics, std::min(middle + ascent, right), y - ascent, false);
-    graphics.drawPath(true, false);
+    graphics.moveTo(std::max(middle - descent, x + 2 * inset), y + descent);
+    graphics.lineTo(std::min(middle + ascent, right), y - ascent);
+    graphics.drawPath(PathPaint::Stroke);
 }
 
 // What is above the axis belongs to the numerator.
@@ -235,12 +235,12 @@ BoxSlot FractionBox::splitAround(BoxSlot self, int left, int right, SplitLine& l
     return ConcreteBox::splitAround(std::move(self), left, right, line, std::move(replacement), shift, info);
 }
 
-bool FractionBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool FractionBox::equal(Box const& other, BoxComparison how) const
 {
     FractionBoxOptions const& others = static_cast<FractionBox const&>(other).options();
-    const bool hasSameRule =
-        options().hasRule == others.hasRule && (!isStrict || options().ruleThickness == others.ruleThickness);
-    return hasSameRule && ConcreteBox::equal(other, isStrict, ignoresCase);
+    const bool hasSameRule = options().hasRule == others.hasRule &&
+                             (!how.isStrict || options().ruleThickness == others.ruleThickness);
+    return hasSameRule && ConcreteBox::equal(other, how);
 }
 
 LexicalClass const* FractionBox::getLexicalClass() const

@@ -44,7 +44,7 @@ public:
     BoxSlot splitAround(BoxSlot self, int left, int right, SplitLine& line, BoxSlot replacement, int& shift,
                         SplitOptions const& info) override;
 
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     LexicalClass const* getLexicalClass() const override;
     bool writeToTextStream(TextStream* stream, BoxTextWriting const& info) const override;
 

@@ -4,7 +4,7 @@
 #include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatFrame.h"
-#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/LegibleText.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -171,7 +171,7 @@ void FrameBox::drawSigns(int x, int y, DrawingWalk& data) const
     if (graphics.getState()->transform().keepsAxes())
         graphics.setAntialiasing(false);
     graphics.setForeground(ShownFontColor(frameStyle->font));
-    FillPolygon(graphics, ringBetween(outer, inner), nullptr, false);
+    graphics.fillPolygon(ringBetween(outer, inner), nullptr);
     graphics.grestore();
 }
 

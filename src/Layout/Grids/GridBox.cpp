@@ -175,10 +175,9 @@ std::size_t GridBox::ownBytes() const
            bytesOf(rowLines) + bytesOf(columnLines) + itemSpans.bytes() + looks.bytes();
 }
 
-bool GridBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+bool GridBox::equal(Box const& other, BoxComparison how) const
 {
-    return static_cast<GridBox const&>(other).columnNumber == columnNumber &&
-           NaryBox::equal(other, isStrict, ignoresCase);
+    return static_cast<GridBox const&>(other).columnNumber == columnNumber && NaryBox::equal(other, how);
 }
 
 LexicalClass const* GridBox::getLexicalClass() const

@@ -124,7 +124,7 @@ public:
     void reduceToBlock(int left, int right);
 
     // Content and writing.
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     LexicalClass const* getLexicalClass() const override;
     Unicode structureCharacter(int gap) const override;
     std::size_t ownBytes() const override;

@@ -3,7 +3,7 @@
 #include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/CoordinateFrames.h"
-#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/LegibleText.h"
 #include "Drawing/Rules.h"
 #include "Foundation/ClipPolygon.h"
@@ -88,9 +88,9 @@ private:
             frames->applyDashing(style, StyleOption::Dashing);
         graphics.setLineWidth((isRow ? bounds.height() : bounds.width()) + 2 * FixCoordsPerPoint);
         const Point middle = RectHandlePoint(bounds, 0);
-        MoveTo(graphics, isRow ? bounds.left : middle.x, isRow ? middle.y : bounds.top, false);
-        LineTo(graphics, isRow ? bounds.right : middle.x, isRow ? middle.y : bounds.bottom, false);
-        graphics.drawPath(true, false);
+        graphics.moveTo(isRow ? bounds.left : middle.x, isRow ? middle.y : bounds.top);
+        graphics.lineTo(isRow ? bounds.right : middle.x, isRow ? middle.y : bounds.bottom);
+        graphics.drawPath(PathPaint::Stroke);
         graphics.grestore();
     }
 

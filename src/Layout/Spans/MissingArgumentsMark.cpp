@@ -4,9 +4,9 @@
 #include "Boxes/FormatPass.h"
 #include "Boxes/FunctionInfo.h"
 #include "Boxes/Tokens/CodeStructure.h"
-#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/LegibleText.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -64,15 +64,15 @@ void MissingArgumentsMark::draw(Graphics& graphics, Box const& bracket, FixCoord
 {
     Font* const font = markFont(bracket);
     if (!text.empty()) {
-        MoveTo(graphics, x, y, false);
+        graphics.moveTo(x, y);
         DrawTextAtCurrentPoint(graphics, font, text);
         return;
     }
     const FixCoord bottom = y + bracket.descent, height = (bracket.ascent + bracket.descent) / 4;
     graphics.setForeground(ShownFontColor(font));
     graphics.setLineWidth(GetFontMetrics(font).thickness);
-    MoveTo(graphics, x + FixCoordsPerPoint, bottom, false);
-    LineTo(graphics, x + markWidth / 2, bottom - height, false);
-    LineTo(graphics, x + markWidth - FixCoordsPerPoint, bottom, false);
-    graphics.drawPath(true, false);
+    graphics.moveTo(x + FixCoordsPerPoint, bottom);
+    graphics.lineTo(x + markWidth / 2, bottom - height);
+    graphics.lineTo(x + markWidth - FixCoordsPerPoint, bottom);
+    graphics.drawPath(PathPaint::Stroke);
 }

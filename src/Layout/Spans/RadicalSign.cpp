@@ -1,7 +1,7 @@
-#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Rules.h"
 #include "Layout/Spans/GlyphOutlines.h"
 #include "Layout/Spans/StretchedSign.h"
@@ -53,7 +53,7 @@ void RadicalSign::draw(Graphics& graphics, CellStyle const* style, FixCoord x, F
     const CountedRef<GraphicsPath> whole = shape ? MergeOutlines(*shape, *rectangle(bar), true) : nullptr;
     if (whole) {
         graphics.setFont(style->font);
-        DrawPath(*whole, graphics, false, true);
+        DrawPath(*whole, graphics, PathPaint::Fill);
     } else {
         sign.draw(graphics, style, x, y);
         graphics.paintRect(bar);
@@ -66,10 +66,10 @@ void RadicalSign::drawLines(Graphics& graphics, CellStyle const* style, FixCoord
     const FixCoord lowerEnd = y + descent(), top = y - ascent() + thickness / 2;
     graphics.setFont(style->font);
     graphics.setLineWidth(thickness);
-    MoveTo(graphics, x, lowerEnd - crook, false);
-    LineTo(graphics, x + width() / 6, lowerEnd - crook - thickness, false);
-    LineTo(graphics, x + width() / 2, lowerEnd, false);
-    LineTo(graphics, x + width(), top, false);
-    LineTo(graphics, x + width() + barLength, top, false);
-    graphics.drawPath(true, false);
+    graphics.moveTo(x, lowerEnd - crook);
+    graphics.lineTo(x + width() / 6, lowerEnd - crook - thickness);
+    graphics.lineTo(x + width() / 2, lowerEnd);
+    graphics.lineTo(x + width(), top);
+    graphics.lineTo(x + width() + barLength, top);
+    graphics.drawPath(PathPaint::Stroke);
 }

@@ -198,14 +198,14 @@ void SpanBox::drawSigns(int x, int y, DrawingWalk& data) const
                    knowsClip ? data.clip : nullptr);
 }
 
-bool SpanBox::equal(Box const& other, bool isStrict, bool) const
+bool SpanBox::equal(Box const& other, BoxComparison how) const
 {
     if (characters() != other.characters())
         return false;
     const auto fontOf = [](Box const& box) {
         return box.resolvedStyle ? box.resolvedStyle->font : GetDefaultFont();
     };
-    return !isStrict || fontOf(*this) == fontOf(other);
+    return !how.isStrict || fontOf(*this) == fontOf(other);
 }
 
 // With its size, as the other part of it is not there to give it.

@@ -32,7 +32,7 @@ public:
     void drawSigns(int x, int y, DrawingWalk& data) const override;
     // The caret goes before or behind it, which the row around decides.
     Box const* selectAtPoint(Point, int, Selection&, HitTest&) const override { return nullptr; }
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool equal(Box const& other, BoxComparison how) const override;
     void writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const override;
 
 private:

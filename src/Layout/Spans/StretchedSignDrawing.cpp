@@ -1,9 +1,9 @@
 // How stretched signs reach the drawing object: one glyph, one joined outline, or, where a style asks for it,
 // the pieces themselves.
-#include "Drawing/DrawingCalls.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/Graphics.h"
 #include "Drawing/Rules.h"
 #include "Layout/Spans/GlyphOutlines.h"
 #include "Layout/Spans/StretchedSign.h"
@@ -34,7 +34,7 @@ void StretchedSign::draw(Graphics& graphics, CellStyle const* style, FixCoord x,
     if (!glyphs)
         return;
     if (sizeIndex == 0 && glyphs->isFirstOfText) {
-        MoveTo(graphics, x - left, y + glyphShift, false);
+        graphics.moveTo(x - left, y + glyphShift);
         DrawTextAtCurrentPoint(graphics, GetStretchyFont(style->font), {&span->character, 1});
         return;
     }
@@ -47,7 +47,7 @@ void StretchedSign::draw(Graphics& graphics, CellStyle const* style, FixCoord x,
                          (span->isVertical() ? ascent + descent : width) > LongSign;
     if (isShape && graphics.supportsPaths())
         if (const CountedRef<GraphicsPath> shape = outline(style->font, x, y)) {
-            DrawPath(*shape, graphics, false, true);
+            DrawPath(*shape, graphics, PathPaint::Fill);
             return;
         }
     drawPieces(graphics, x, y, clip);

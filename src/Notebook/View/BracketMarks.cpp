@@ -3,7 +3,7 @@
 #include "Cells/Cell.h"
 #include "Cells/CellContent.h"
 #include "Cells/Layout/CellGeometry.h"
-#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -17,7 +17,7 @@ constexpr FixCoord Pixel = FixCoordsPerPoint;
 void line(Graphics& graphics, Point from, Point to)
 {
     const Point ends[] = {from, to};
-    PolyLine(graphics, ends, false);
+    graphics.polyLine(ends);
 }
 
 void drawHatching(Graphics& graphics, Rect const& bracket)
@@ -27,7 +27,7 @@ void drawHatching(Graphics& graphics, Rect const& bracket)
         std::vector<Point> corners = {{x, bracket.top + Pixel}};
         while (corners.back().y <= bracket.bottom - 3 * Pixel)
             corners.push_back({corners.size() % 2 ? x + width : x, corners.back().y + width});
-        PolyLine(graphics, corners, false);
+        graphics.polyLine(corners);
     }
 }
 
@@ -78,7 +78,7 @@ public:
         const FixCoord middle = y + 2 * Pixel, bottom = y + 4 * Pixel;
         const Point letter[] = {
             {start, bottom}, {start, middle}, {start + Pixel, y}, {end, middle}, {end, bottom}};
-        PolyLine(graphics, letter, false);
+        graphics.polyLine(letter);
         line(graphics, {start, middle}, {end, middle});
     }
 

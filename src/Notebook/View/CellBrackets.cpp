@@ -1,7 +1,7 @@
 #include "Notebook/View/CellBrackets.h"
 
 #include "Cells/Layout/CellGeometry.h"
-#include "Drawing/DrawingCalls.h"
+#include "Drawing/Graphics.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/BracketMarks.h"
@@ -68,7 +68,7 @@ void setPen(Graphics& graphics, Cell const& cell, bool isOwn = false)
 void line(Graphics& graphics, Point from, Point to)
 {
     const Point ends[] = {from, to};
-    PolyLine(graphics, ends, false);
+    graphics.polyLine(ends);
 }
 
 // Where a closed group hides cells: a triangle that points to them.
@@ -76,7 +76,7 @@ void drawTriangle(Graphics& graphics, FixCoord left, FixCoord right, FixCoord y,
 {
     const FixCoord tip = isDown ? Pixel : -Pixel, base = isDown ? left - right : right - left;
     const Point corners[] = {{right, y + tip}, {left - Pixel, y + base}, {right, y + base}};
-    FillPolygon(graphics, corners, nullptr, false);
+    graphics.fillPolygon(corners, nullptr);
 }
 
 }
@@ -98,18 +98,12 @@ static void drawHighlight(Graphics& graphics, Cell const& cell, int level)
     const FixCoord left = own.left + level * levelWidth(cell) - Pixel;
     if (level == 0)
         return graphics.highlightRect(
-            {left, own.top - 2 * Pixel, own.right + 2 * Pixel, own.bottom + 2 * Pixel}, false, true, true);
+            {left, own.top - 2 * Pixel, own.right + 2 * Pixel, own.bottom + 2 * Pixel},
+            {.top = true, .bottom = true});
     const GroupPart part = partOf(cell, level);
     const Rect strip = {left, part.starts ? own.top - 2 * Pixel : 0, left + levelWidth(cell),
                         part.ends ? own.bottom + 2 * Pixel : bounds.bottom};
-    if (part.starts && part.ends)
-        graphics.highlightRect(strip, false, true, true);
-    else if (part.starts)
-        graphics.highlightRect(strip, false, true, false);
-    else if (part.ends)
-        graphics.highlightRect(strip, false, false, true);
-    else
-        graphics.highlightRect(strip);
+    graphics.highlightRect(strip, {.top = part.starts, .bottom = part.ends});
 }
 
 void DrawCellBracket(Graphics& graphics, Cell const& cell)
@@ -124,7 +118,7 @@ void DrawCellBracket(Graphics& graphics, Cell const& cell)
                              {bracket.right, bracket.top},
                              {bracket.right, bracket.bottom},
                              {bracket.left, bracket.bottom}};
-    PolyLine(graphics, corners, false);
+    graphics.polyLine(corners);
     if (!CellEmphasizesErrors(cell))
         DrawBracketMarks(graphics, cell, bracket);
 }
@@ -173,7 +167,7 @@ void DrawEvaluationMarks(Graphics& graphics, Cell const& cell)
     graphics.setLineWidth(3 * Pixel);
     if (cell.runningEvaluations > 0)
         graphics.setDashing(dashes);
-    PolyLine(graphics, corners, false);
+    graphics.polyLine(corners);
     graphics.setDashing({});
 }
 

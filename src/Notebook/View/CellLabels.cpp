@@ -14,7 +14,7 @@ void DrawCellLabel(Graphics& graphics, Cell const& cell)
 {
     if (cell.frame.label.isEmpty())
         return;
-    MoveTo(graphics, cell.frame.label.left, cell.frame.content.top + cell.measures.baseline, false);
+    graphics.moveTo(cell.frame.label.left, cell.frame.content.top + cell.measures.baseline);
     DrawTextAtCurrentPoint(graphics, CellLabelStyle(cell.notebook())->font, cell.label);
 }
 

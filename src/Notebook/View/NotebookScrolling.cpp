@@ -308,7 +308,7 @@ Point NotebookView::sizeOfContent()
 {
     Point size;
     {
-        const Temporarily measuring(widthToMeasure, GetMainScreenBounds(true).width());
+        const Temporarily measuring(widthToMeasure, GetMainScreenBounds().width());
         notebook.raiseGeneration();
         for (Cell& cell : notebook.cells) {
             if (cell.isHidden)

@@ -213,7 +213,7 @@ void DrawPageBreaks(Graphics& graphics, Cell const& cell, std::span<FixCoord con
             const Point ends[] = {{place == 0 ? bounds.left : bounds.right - shortMark, y},
                                   {bounds.right, y}};
             graphics.setForeground({grey, grey, grey});
-            PolyLine(graphics, ends, false);
+            graphics.polyLine(ends);
             y += OnePoint;
         }
     }

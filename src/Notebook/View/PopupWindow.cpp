@@ -119,7 +119,7 @@ void PopupWindow::setCell(std::unique_ptr<EmbeddedCell> next, Cell* around)
     surroundings.place.notebook = shown.get();
     surroundings.place.cell = around;
     surroundings.style = styleNamed(*shown, "TooltipLabel");
-    surroundings.width = GetMainScreenBounds(true).width() / 2;
+    surroundings.width = GetMainScreenBounds().width() / 2;
     cell->format(surroundings, true);
 }
 

@@ -26,7 +26,7 @@ constexpr FixCoord MarkReach = 6 * Pixel;    // how near a click has to be
 void line(Graphics& graphics, Point from, Point to)
 {
     const Point ends[] = {from, to};
-    PolyLine(graphics, ends, false);
+    graphics.polyLine(ends);
 }
 
 RGBColor between(RGBColor const& a, RGBColor const& b)
@@ -99,7 +99,7 @@ void RulerView::drawTicks(Graphics& graphics, Rect const& strip) const
         if (kind < 3)
             continue;
         const String number(int(std::lround(RulerUnitsFromPoints(double(tick) * ticks.step, unit))), 10);
-        MoveTo(graphics, x + labelGap, strip.bottom - 4 * Pixel, false);
+        graphics.moveTo(x + labelGap, strip.bottom - 4 * Pixel);
         DrawTextAtCurrentPoint(graphics, font, number.view());
     }
 }
@@ -114,7 +114,7 @@ void RulerView::drawMarks(Graphics& graphics) const
     const RGBColor text = GetSystemColor("DialogText"), blue = GetSystemColor("Highlight");
     const auto wedge = [&](FixCoord x, FixCoord towards, RGBColor const& color) {
         const Point corners[] = {{x, top}, {x + towards, (top + bottom) / 2}, {x, bottom}};
-        FillPolygon(graphics, corners, &color, false);
+        graphics.fillPolygon(corners, &color);
     };
     wedge(shown.marks.left, width, blue);
     wedge(shown.marks.right, -width, blue);

@@ -22,7 +22,7 @@ public:
     bool isAccepted = false;
 
 protected:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         item(ExplainBeepItem::DontExplainAgain).setEnabled(isOn(option_));
         return true;
@@ -49,7 +49,7 @@ public:
     int choice;
 
 protected:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         for (int format = 1; format <= FormatCount; ++format)
             item(GraphicsPrintingFormatItem::Automatic + format - 1).setValue(format == choice);

@@ -64,7 +64,7 @@ public:
     }
 
 protected:
-    bool fillItems(bool, bool) override
+    bool fillItems(bool) override
     {
         fill();
         ClearErrorDialogState();

@@ -135,7 +135,7 @@ ItemDialog* ItemDialog::create(CountedRef<ItemDialog> dialog, Request const& req
         used->attach(request);
         dialogs().insert(dialogs().begin(), used);
     }
-    if (!used->fillItems(!used->isVisible(), !open)) {
+    if (!used->fillItems(!open)) {
         if (!open)
             std::erase(dialogs(), used);
         return nullptr;

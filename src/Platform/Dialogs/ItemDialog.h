@@ -6,7 +6,7 @@
 //         TagDialog() : ItemDialog(DialogID::CellTags) {}
 //
 //     protected:
-//         bool fillItems(bool, bool) override
+//         bool fillItems(bool) override
 //         {
 //             item(CellTagsItem::Tags).setText(u"…");
 //             return true;
@@ -93,8 +93,8 @@ protected:
 
     // Takes over from a new dialog when this one is open already.
     virtual void takeOverFromNew(ItemDialog&) {}
-    // Fills the items; false when the dialog cannot open.
-    virtual bool fillItems(bool /*firstShow*/, bool /*created*/) { return true; }
+    // Fills the items, also of a dialog that is open already; false when it cannot open.
+    virtual bool fillItems(bool /*isNew*/) { return true; }
     virtual bool disposeOnClose() { return true; }
     // The user has used an item. True closes the dialog.
     virtual bool itemUsed(int /*item*/, bool /*doubleClick*/) { return false; }

@@ -53,15 +53,15 @@ FormulaFont::FormulaFont(FontFace& face, std::unique_ptr<Tables> tables)
 
 FormulaFont::~FormulaFont() = default;
 
-StretchGlyphs const& FormulaFont::stretchGlyphs(char32_t character, bool vertical, bool isLargeOperator)
+StretchGlyphs const& FormulaFont::stretchGlyphs(char32_t character, StretchUse use)
 {
-    const auto key = std::make_tuple(character, vertical, isLargeOperator);
+    const auto key = std::pair(character, use);
     if (const auto known = stretched_.find(key); known != stretched_.end())
         return known->second;
-    return stretched_[key] = findStretchGlyphs(character, vertical, isLargeOperator);
+    return stretched_[key] = findStretchGlyphs(character, use);
 }
 
-StretchGlyphs FormulaFont::findStretchGlyphs(char32_t character, bool vertical, bool isLargeOperator)
+StretchGlyphs FormulaFont::findStretchGlyphs(char32_t character, StretchUse use)
 {
     StretchGlyphs glyphs;
     if (character == FractionLine) {
@@ -70,13 +70,14 @@ StretchGlyphs FormulaFont::findStretchGlyphs(char32_t character, bool vertical, 
         glyphs.sizeCount = 1;
         return glyphs;
     }
+    const bool vertical = use != StretchUse::AcrossLine;
     if (character == SquareRoot && !vertical)
         return radicalBar();
 
     const std::uint32_t glyph = face_.glyphOf(character);
     if (glyph == 0)
         return glyphs;
-    chooseSizes(glyphs, variants(glyph, vertical), isLargeOperator);
+    chooseSizes(glyphs, variants(glyph, vertical), use == StretchUse::LargeOperator);
     choosePieces(glyphs, assembly(glyph, vertical), vertical);
     if (character == SquareRoot) {
         for (int i = 0; i < glyphs.sizeCount; ++i)
@@ -92,7 +93,7 @@ StretchGlyphs FormulaFont::findStretchGlyphs(char32_t character, bool vertical, 
 StretchGlyphs FormulaFont::radicalBar()
 {
     StretchGlyphs bar;
-    const StretchGlyphs sign = stretchGlyphs(SquareRoot, true, false);
+    const StretchGlyphs sign = stretchGlyphs(SquareRoot, StretchUse::UpAndDown);
     for (; bar.sizeCount < sign.sizeCount; ++bar.sizeCount) {
         const MadeGlyph* const size = madeGlyph(sign.sizes[std::size_t(bar.sizeCount)]);
         bar.sizes[std::size_t(bar.sizeCount)] =

@@ -25,7 +25,7 @@ public:
     // The codes of its glyphs are their numbers. From here on they are glyphs that the program makes.
     static constexpr std::uint16_t FirstMadeGlyph = 0xF000;
 
-    StretchGlyphs const& stretchGlyphs(char32_t character, bool vertical, bool isLargeOperator);
+    StretchGlyphs const& stretchGlyphs(char32_t character, StretchUse use);
 
     struct MadeGlyph
     {
@@ -52,7 +52,7 @@ private:
     std::vector<std::uint16_t> variants(std::uint32_t glyph, bool vertical) const;
     std::vector<Part> assembly(std::uint32_t glyph, bool vertical) const;
 
-    StretchGlyphs findStretchGlyphs(char32_t character, bool vertical, bool isLargeOperator);
+    StretchGlyphs findStretchGlyphs(char32_t character, StretchUse use);
     StretchGlyphs radicalBar();
     void chooseSizes(StretchGlyphs& glyphs, std::vector<std::uint16_t> const& variants,
                      bool isLargeOperator) const;
@@ -73,5 +73,5 @@ private:
     double radicalDegreeRaise_;
     double displayOperatorHeight_;
     std::vector<MadeGlyph> made_;
-    std::map<std::tuple<char32_t, bool, bool>, StretchGlyphs> stretched_;
+    std::map<std::pair<char32_t, StretchUse>, StretchGlyphs> stretched_;
 };

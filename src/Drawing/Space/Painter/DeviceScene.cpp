@@ -116,10 +116,10 @@ std::vector<std::array<Scene::Index, 2>> listEdges(Scene const& scene)
 }
 
 void AddLineItems(std::vector<DeviceItem>& items, Scene::Position const& start, Scene::Position const& end,
-                  std::uint32_t stroke, std::uint32_t line, bool startsCut, bool endsCut)
+                  std::uint32_t stroke, std::uint32_t line, FlatEnds flat)
 {
     items.push_back({start, stroke});
-    items.push_back({end, line << 2 | std::uint32_t(endsCut) << 1 | std::uint32_t(startsCut)});
+    items.push_back({end, line << 2 | std::uint32_t(flat.atEnd) << 1 | std::uint32_t(flat.atStart)});
 }
 
 DeviceScene::DeviceScene(Scene const& scene)
@@ -153,7 +153,7 @@ DeviceScene::DeviceScene(Scene const& scene)
         for (Scene::Index j = 0; j + 1 < line.pointCount; ++j) {
             Scene::Position const* points = &scene.linePoints[line.firstPoint + j];
             AddLineItems(items, points[0], points[1], line.style, std::uint32_t(i + 1),
-                         line.startsCut && j == 0, line.endsCut && j + 2 == line.pointCount);
+                         {line.startsCut && j == 0, line.endsCut && j + 2 == line.pointCount});
         }
     }
     lines.set(std::span<DeviceItem const>(items));
@@ -189,7 +189,7 @@ DriverBuffer const& DeviceScene::getOutlines(Scene const& scene)
                     AddLineItems(items, scene.vertices[scene.triangles[j][side]].position,
                                  scene.vertices[scene.triangles[j][(side + 1) % 3]].position,
                                  std::uint32_t(scene.lineStyles.size()) + polygon.style,
-                                 std::uint32_t(scene.lines.size() + i + 1), false, false);
+                                 std::uint32_t(scene.lines.size() + i + 1));
     }
     outlines.set(std::span<DeviceItem const>(items));
     outlineCount = GLsizei(items.size() / 2);

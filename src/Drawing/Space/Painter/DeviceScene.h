@@ -15,8 +15,12 @@ struct DeviceItem
     std::uint32_t number;
 };
 
+struct FlatEnds
+{
+    bool atStart = false, atEnd = false;
+};
 void AddLineItems(std::vector<DeviceItem>& items, Scene::Position const& start, Scene::Position const& end,
-                  std::uint32_t stroke, std::uint32_t line, bool startsCut, bool endsCut);
+                  std::uint32_t stroke, std::uint32_t line, FlatEnds flat = {});
 
 class DeviceScene
 {

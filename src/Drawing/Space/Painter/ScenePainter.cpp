@@ -370,8 +370,8 @@ void ScenePainter::Frame::makeDashes()
                 return Scene::Position{float(place.x), float(place.y), float(place.z)};
             };
             AddLineItems(items, toPosition(part.start), toPosition(part.end),
-                         firstStroke + std::uint32_t(stroke), std::uint32_t(line), part.startsCut,
-                         part.endsCut);
+                         firstStroke + std::uint32_t(stroke), std::uint32_t(line),
+                         {part.startsCut, part.endsCut});
         });
         dashPaths |= makeBlock(style.color, style.opacity, toPixels(style.thickness)).path;
     };
