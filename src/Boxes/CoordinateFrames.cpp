@@ -172,7 +172,7 @@ void CoordinateFrames::popFrame()
 void CoordinateFrames::captureGraphicsTransform(Graphics& drawnOn)
 {
     graphics = &drawnOn;
-    baseTransform = drawnOn.getState()->transform();
+    baseTransform = drawnOn.getState()->transform;
 }
 
 void CoordinateFrames::pushTransformUse(bool followsFrame)

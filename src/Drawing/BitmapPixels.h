@@ -10,10 +10,10 @@
 inline bool IsBitmapReduced(Bitmap const& bitmap, GraphicsState const& state, FloatRect const& rect,
                             double devicePixelsToPoint = 1)
 {
-    if (!state.transform().keepsAxes())
+    if (!state.transform.keepsAxes())
         return true;
     double width, height;
-    state.transform().mapVector(rect.right - rect.left, rect.bottom - rect.top, width, height);
+    state.transform.mapVector(rect.right - rect.left, rect.bottom - rect.top, width, height);
     return std::abs(width) * devicePixelsToPoint < bitmap.pixels->width() ||
            std::abs(height) * devicePixelsToPoint < bitmap.pixels->height();
 }

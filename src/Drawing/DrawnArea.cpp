@@ -12,8 +12,8 @@ class PenReach
 {
 public:
     explicit PenReach(GraphicsState const& state)
-        : half_(state.getDeviceLineWidth() / 2), hasSquareEnds_(state.getLineCap() == LineCap::Square),
-          longestMiter_(state.getLineJoin() == LineJoin::Miter ? state.getMiterLimit() : 0)
+        : half_(state.lineWidth / 2), hasSquareEnds_(state.lineCap == LineCap::Square),
+          longestMiter_(state.lineJoin == LineJoin::Miter ? state.miterLimit : 0)
     {}
     ~PenReach() { endLine(); }
     PenReach(PenReach const&) = delete;
@@ -120,7 +120,7 @@ bool DrawnArea::addLines(GraphicsState const& state, std::span<Point const> poin
     PenReach pen(state);
     Rect bounds = InvertedRect;
     const auto placed = [&](Point const& point) {
-        const Point device = state.transform().mapFixPoint(point);
+        const Point device = state.transform.mapFixPoint(point);
         bounds.unionWithPoint(device);
         return FloatPoint{FixCoordToPoints(device.x), FixCoordToPoints(device.y)};
     };
@@ -164,8 +164,8 @@ bool DrawnArea::addPath(GraphicsState const& state, GraphicsPath const& path, bo
 bool DrawnArea::add(GraphicsState const& state, Rect const& rect)
 {
     Rect device = rect;
-    if (!state.transform().isIdentity())
-        Transform2D::mapRect(device, state.transform(), rect);
+    if (!state.transform.isIdentity())
+        Transform2D::mapRect(device, state.transform, rect);
     return addDeviceRect(state, device);
 }
 
@@ -180,7 +180,7 @@ bool DrawnArea::addText(GraphicsState const& state, Rect const& ink, Transform2D
 bool DrawnArea::addDeviceRect(GraphicsState const& state, Rect const& rect)
 {
     Rect touched = rect;
-    Rect const& clip = state.getClipBounds();
+    Rect const& clip = state.clipBounds;
     touched = {std::max(touched.left, clip.left), std::max(touched.top, clip.top),
                std::min(touched.right, clip.right), std::min(touched.bottom, clip.bottom)};
     if (state.isClippedAway() || touched.left > touched.right || touched.top > touched.bottom)

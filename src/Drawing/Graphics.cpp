@@ -48,9 +48,16 @@ void Graphics::sendPostScript(std::string_view)
 void Graphics::includeCommentText(std::string_view, char const*)
 {}
 
+// Levels go one by one: a deep stack must not make a deep recursion.
+Graphics::Level::~Level()
+{
+    while (above)
+        above = std::move(above->above);
+}
+
 void Graphics::changed(StateAttribute which)
 {
-    state->which |= which;
+    level->changes |= which;
     stateChanges |= which;
 }
 
@@ -65,33 +72,36 @@ void Graphics::change(Value& attribute, Value const& value, StateAttribute which
 
 void Graphics::gsave()
 {
-    if (!state->next) {
-        state->next = std::make_unique<GraphicsState>();
-        state->next->saved = state;
+    if (!level->above) {
+        level->above = std::make_unique<Level>();
+        level->above->below = level;
     }
-    state->next->copyFrom(*state);
-    state = state->next.get();
+    level = level->above.get();
+    level->changes = 0;
+    level->state = *state;
+    state = &level->state;
 }
 
 void Graphics::grestore()
 {
-    if (!CheckThat(state->saved != nullptr))
+    if (!CheckThat(level->below != nullptr))
         return;
-    stateChanges |= state->which;
-    state = state->saved;
+    stateChanges |= level->changes;
+    level = level->below;
+    state = &level->state;
 }
 
 void Graphics::clipToRect(Rect const& rect, bool intersect)
 {
-    if (!state->cumulative.keepsAxes()) {
+    if (!state->transform.keepsAxes()) {
         ClipPolygon polygon;
         polygon.setRect(rect, Transform2D());
         clipToConvexPolygon(polygon, intersect);
         return;
     }
     Rect device = rect;
-    if (!state->cumulative.isIdentity())
-        Transform2D::mapRect(device, state->cumulative, rect);
+    if (!state->transform.isIdentity())
+        Transform2D::mapRect(device, state->transform, rect);
     if (rect.isEmpty())
         device = EmptyRect;
     if (intersect && !state->isClipRect()) {
@@ -109,7 +119,7 @@ void Graphics::clipToRect(Rect const& rect, bool intersect)
 void Graphics::clipToConvexPolygon(ClipPolygon const& polygon, bool intersect)
 {
     ClipPolygon device;
-    device.setPoints(polygon.getPoints(), state->cumulative);
+    device.setPoints(polygon.getPoints(), state->transform);
     if (!intersect)
         state->setClipRect(UnboundedRect);
     state->narrowClip(device);
@@ -149,21 +159,17 @@ void Graphics::setColor(TypedColor const& color)
 // Lengths that are all zero would never end a dash.
 void Graphics::setDashing(std::span<FixCoord const> lengths)
 {
-    InlineArray<8, double> device;
+    std::vector<double> device;
     const double scale = state->lengthScale();
     double total = 0;
     for (FixCoord length : lengths) {
         const double deviceLength = std::abs(FixCoordToPoints(length)) * scale;
-        device.add(deviceLength);
+        device.push_back(deviceLength);
         total += deviceLength;
     }
     if (total == 0)
-        device.removeAll();
-    if (device.isEqual(state->dashing))
-        return;
-    state->dashing.removeAll();
-    state->dashing.addAll(device);
-    changed(StateDashing);
+        device.clear();
+    change(state->dashing, device, StateDashing);
 }
 
 void Graphics::setLineCap(LineCap cap)
@@ -190,7 +196,7 @@ void Graphics::setAntialiasing(bool on)
 void Graphics::concatTransform(Transform2D const& transform)
 {
     if (!transform.isIdentity())
-        setTransform(Transform2D::multiply(state->cumulative, transform));
+        setTransform(Transform2D::multiply(state->transform, transform));
 }
 
 // Content whose place is no number is drawn nowhere.
@@ -201,7 +207,6 @@ void Graphics::setTransform(Transform2D const& transform)
         changed(StateClip);
         return;
     }
-    state->cumulative = transform;
-    state->inverseIsStale = true;
+    state->transform = transform;
     changed(StateTransform);
 }

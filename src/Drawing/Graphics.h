@@ -9,6 +9,7 @@
 #include "Foundation/Geometry.h"
 #include "Foundation/Types.h"
 
+#include <memory>
 #include <span>
 #include <string_view>
 #include <utility>
@@ -211,9 +212,22 @@ private:
     void drawTextShadow(std::u16string_view characters, Point const& point);
     void drawTextLines(Point const& start, Point const& end);
 
+    // Levels stay linked after they are popped, so that pushing one again allocates nothing.
+    struct Level
+    {
+        Level() = default;
+        ~Level();
+
+        GraphicsState state;
+        unsigned changes = 0; // since it was pushed
+        Level* below = nullptr;
+        std::unique_ptr<Level> above;
+    };
+
     DesktopWindow* window = nullptr;
-    GraphicsState bottom;
-    GraphicsState* state = &bottom;
+    Level bottom;
+    Level* level = &bottom;
+    GraphicsState* state = &bottom.state;
     unsigned stateChanges = StateEverything;
     CountedRef<GraphicsPath> path;
 };

@@ -98,7 +98,7 @@ FloatPoint GraphicsPath::toDevice(FloatPoint const& point) const
 {
     FloatPoint mapped = point;
     if (owner)
-        owner->getState()->transform().mapPoint(point, mapped);
+        owner->getState()->transform.mapPoint(point, mapped);
     return {bounded(mapped.x), bounded(mapped.y)};
 }
 
@@ -240,7 +240,7 @@ Point GraphicsPath::currentPoint() const
 {
     FloatPoint position = devicePosition();
     if (owner)
-        owner->getState()->inverseTransform().mapPoint(position, position);
+        owner->getState()->transform.inverse().mapPoint(position, position);
     return toFixCoords(position);
 }
 

@@ -124,7 +124,7 @@ void fillShaded(Graphics& graphics, ShadedTriangle const& triangle, double opaci
                 FixCoord overlap)
 {
     if (halvings > 0 && !triangle.isPlain(graphics.hasPixels()) &&
-        triangle.longestEdge(graphics.getState()->transform()) > 2) {
+        triangle.longestEdge(graphics.getState()->transform) > 2) {
         for (int part = 0; part < 4; ++part)
             fillShaded(graphics, triangle.part(part), opacity, halvings - 1, overlap);
         return;
@@ -260,7 +260,7 @@ void Graphics::drawPath_(GraphicsPath const& path, PathPaint paint)
     if (Fills(paint)) {
         // Every contour returns to the very first point, so that one even-odd fill leaves holes open.
         Array<Point> outline(points.getSize() + 2 * starts.getSize());
-        Transform2D const& toUser = state->inverseTransform();
+        const Transform2D toUser = state->transform.inverse();
         for (int i = 0; i < starts.getSize(); ++i) {
             const int end = i + 1 < starts.getSize() ? starts[i + 1] : points.getSize();
             for (int j = starts[i]; j < end; ++j)
@@ -291,7 +291,7 @@ void Graphics::drawLine_(Point const& start, Point const& end)
                                   {end.x + alongY, end.y - alongX},
                                   {start.x + alongY, start.y - alongX}}};
     for (Point& corner : corners)
-        corner = state->inverseTransform().mapFixPoint(corner);
+        corner = state->transform.inverse().mapFixPoint(corner);
     fillPolygon(corners, nullptr);
 }
 
@@ -380,7 +380,7 @@ bool Graphics::newOvalPath(Rect const& oval, double start, double end, OvalPart 
 void Graphics::frameOval(Rect const& oval, double start, double end)
 {
     const bool isWhole = (start == 0 && end == 0) || end - start >= 360;
-    const FixCoord width = state->getLineWidth();
+    const FixCoord width = state->userLineWidth();
     // The pen leaves no hole in so small an oval.
     if (isWhole && std::min(oval.width(), oval.height()) < width && !state->isDashed()) {
         Rect covered = oval;
@@ -420,7 +420,7 @@ void Graphics::fillShadedTriangle(std::span<Point const, 3> points, std::span<RG
     constexpr int mostHalvings = 6;
     gsave();
     setAntialiasing(false);
-    fillShaded(*this, triangle, state->getOpacity(), mostHalvings, overlap);
+    fillShaded(*this, triangle, state->opacity, mostHalvings, overlap);
     grestore();
 }
 
@@ -479,7 +479,7 @@ Highlight HighlightOf(GraphicsState const& state, Rect const& rect, RoundSides r
     highlight.ground = white;
     highlight.full = highlightColor();
     appendRoundedCorners(highlight.shape, rect, round);
-    if (Font* const font = state.getFont())
+    if (Font* const font = state.font)
         GetFontBackground(font, highlight.ground);
     constexpr double strength = 0.3;
     const auto tinted = [](int behind, int full) {

@@ -48,7 +48,7 @@ Point Graphics::textAdvance(std::u16string_view characters, Point const& point) 
 
 Transform2D Graphics::textPlacement(Point const& point) const
 {
-    Transform2D placement = state->cumulative;
+    Transform2D placement = state->transform;
     placement.translate(FixCoordToPoints(point.x), FixCoordToPoints(point.y));
     if (state->font && GetFontRotationAngle(state->font) != 0)
         placement.rotate(-rotationOf(state->font));

@@ -4,7 +4,7 @@
 #include "Containers/Array.h"
 #include "Foundation/Geometry.h"
 
-class GraphicsState;
+struct GraphicsState;
 
 // Where a rectangle has round corners.
 struct RoundSides

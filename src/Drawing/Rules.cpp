@@ -21,7 +21,7 @@ void alignEdges(FixCoord& start, FixCoord& end, double origin, double density)
 
 Rect AlignedRule(Graphics const& graphics, Rect const& rule)
 {
-    Transform2D const& transform = graphics.getState()->transform();
+    Transform2D const& transform = graphics.getState()->transform;
     if (!graphics.hasPixels() || transform.hasLinearPart())
         return rule;
     Rect aligned = rule;

@@ -65,8 +65,8 @@ DrawnCells::Ink DrawnCells::ink() const
         ExprObject const* const sides = annotation->part(2);
         const auto onPage = [&](int place) {
             FloatPoint point;
-            graphics.getState()->transform().mapPoint({sides->partReal(1, place), sides->partReal(2, place)},
-                                                      point);
+            graphics.getState()->transform.mapPoint({sides->partReal(1, place), sides->partReal(2, place)},
+                                                    point);
             return FloatPoint{point.x + corner.x, point.y + corner.y};
         };
         const FloatPoint bottomLeft = onPage(1), topRight = onPage(2);

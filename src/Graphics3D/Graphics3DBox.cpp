@@ -521,7 +521,7 @@ void Graphics3DBox::drawScene(DrawingWalk& data)
     const SceneView into = viewInto(*data.frames, area);
     const Rect whole = {0, 0, area.width(), area.height()};
     const double density = graphics.hasPixels()
-                               ? graphics.getPixelDensity() * graphics.getState()->transform().lengthScale()
+                               ? graphics.getPixelDensity() * graphics.getState()->transform.lengthScale()
                                : DensityOfPrintedPictures(resolvedStyle);
     const bool isCurrent = picture.bitmap && picture.scene == scene && picture.area == whole &&
                            picture.density == density && picture.isCoarse == isMoving && picture.view == into;

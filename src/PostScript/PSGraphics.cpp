@@ -228,7 +228,7 @@ void PSGraphics::strokeContour(std::span<Point const> points)
     const bool isClosed = points.size() > 1 && points.front() == points.back();
     if (isClosed && points.size() > 3) {
         canvas->framePolygon(points.first(points.size() - 1));
-    } else if (const FixCoord width = canvas->getState()->getLineWidth();
+    } else if (const FixCoord width = canvas->getState()->userLineWidth();
                isClosed && points.size() == 2 && width > widestPoint) {
         const Point corner{points[0].x - width / 2, points[0].y - width / 2};
         canvas->paintOval({corner.x, corner.y, corner.x + width, corner.y + width});

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Drawing/GraphicsState.h"
+#include "Foundation/CountedObject.h"
 #include "PostScript/PSStack.h"
 
 #include <functional>

@@ -29,7 +29,11 @@ Transform2D scaling(double factor)
 
 TEST(GraphicsState, recordsOnlyWhatChanges)
 {
-    NullGraphics graphics;
+    struct ChangeReader : MeasuringGraphics
+    {
+        using Graphics::takeStateChanges;
+    } graphics;
+    graphics.takeStateChanges();
     graphics.gsave();
     graphics.setLineWidth(16);
     graphics.setOpacity(1);
@@ -37,12 +41,13 @@ TEST(GraphicsState, recordsOnlyWhatChanges)
     graphics.setLineCap(LineCap::Square);
     graphics.setDashing({});
     graphics.concatTransform(Transform2D());
-    EXPECT_EQ(graphics.getState()->changedAttributes(), 0u);
+    EXPECT_EQ(graphics.takeStateChanges(), 0u);
     graphics.setLineWidth(32);
     graphics.setOpacity(0.5);
-    EXPECT_EQ(graphics.getState()->changedAttributes(), unsigned(StateLineWidth | StateOpacity));
+    EXPECT_EQ(graphics.takeStateChanges(), unsigned(StateLineWidth | StateOpacity));
     graphics.grestore();
-    EXPECT_EQ(graphics.getState()->getLineWidth(), 16);
+    EXPECT_EQ(graphics.takeStateChanges(), unsigned(StateLineWidth | StateOpacity));
+    EXPECT_EQ(graphics.getState()->userLineWidth(), 16);
 }
 
 TEST(GraphicsState, clampsWhatIsOutOfRange)
@@ -50,7 +55,7 @@ TEST(GraphicsState, clampsWhatIsOutOfRange)
     NullGraphics graphics;
     for (auto [given, kept] : {std::pair(1.7, 1.0), {-0.2, 0.0}, {std::nan(""), 0.0}, {0.25, 0.25}}) {
         graphics.setOpacity(given);
-        EXPECT_EQ(graphics.getState()->getOpacity(), kept);
+        EXPECT_EQ(graphics.getState()->opacity, kept);
     }
     const FixCoord nothing[] = {0, 0};
     graphics.setDashing(nothing);
@@ -65,18 +70,18 @@ TEST(GraphicsState, keepsThePenUnderALaterTransform)
     graphics.setDashing(dashes);
     graphics.gsave();
     graphics.concatTransform(scaling(4));
-    EXPECT_EQ(graphics.getState()->getDeviceLineWidth(), 1);
-    EXPECT_EQ(graphics.getState()->getLineWidth(), 4);
+    EXPECT_EQ(graphics.getState()->lineWidth, 1);
+    EXPECT_EQ(graphics.getState()->userLineWidth(), 4);
     graphics.setLineWidth(16);
-    EXPECT_EQ(graphics.getState()->getDeviceLineWidth(), 4);
-    EXPECT_EQ(graphics.getState()->getDeviceDashing(), (Array<double>{3, 1}));
+    EXPECT_EQ(graphics.getState()->lineWidth, 4);
+    EXPECT_EQ(graphics.getState()->dashing, (std::vector<double>{3, 1}));
     Transform2D turned;
     turned.rotate(0.785);
     graphics.setTransform(turned);
     graphics.setLineWidth(16);
-    EXPECT_NEAR(graphics.getState()->getDeviceLineWidth(), 1, 1e-9) << "a turned pen is no thinner";
+    EXPECT_NEAR(graphics.getState()->lineWidth, 1, 1e-9) << "a turned pen is no thinner";
     graphics.grestore();
-    EXPECT_EQ(graphics.getState()->getDeviceLineWidth(), 1);
+    EXPECT_EQ(graphics.getState()->lineWidth, 1);
 }
 
 TEST(GraphicsState, clipsNarrowAndWiden)
@@ -117,7 +122,7 @@ TEST(GraphicsState, hidesWhatHasNoPlace)
     graphics.concatTransform({0, 0, 0, 0, 5, 5});
     graphics.frameOval(points(0, 0, 10, 10), 0, 0);
     graphics.setLineWidth(16);
-    EXPECT_TRUE(std::isfinite(graphics.getState()->getDeviceLineWidth()));
+    EXPECT_TRUE(std::isfinite(graphics.getState()->lineWidth));
     EXPECT_LE(graphics.getBounds().right, CoordinateLimit * 16);
 }
 
@@ -151,7 +156,7 @@ TEST(GraphicsState, survivesAGrestoreTooMany)
     NullGraphics graphics;
     graphics.setOpacity(0.5);
     graphics.grestore();
-    EXPECT_EQ(graphics.getState()->getOpacity(), 0.5);
+    EXPECT_EQ(graphics.getState()->opacity, 0.5);
 }
 
 TEST(DrawingCalls, composeShapes)

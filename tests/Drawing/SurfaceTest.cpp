@@ -403,10 +403,10 @@ TEST_F(Surface, hasPortsThatNest)
             GetCurrentGraphics()->paintRect(points(0, 0, 60, 60));
         }
         EXPECT_EQ(GetCurrentGraphics(), graphics.get());
-        EXPECT_EQ(graphics->getState()->getClipBounds(), points(0, 0, 20, 20));
+        EXPECT_EQ(graphics->getState()->clipBounds, points(0, 0, 20, 20));
     }
     EXPECT_EQ(inner.getBounds(), points(5, 5, 10, 10));
-    EXPECT_EQ(graphics->getState()->getClipBounds(), LargeRect) << "a clip left open goes with its port";
+    EXPECT_EQ(graphics->getState()->clipBounds, LargeRect) << "a clip left open goes with its port";
     PopGraphics();
     PopClip();
     PushClipRect(points(0, 0, 1, 1), true);

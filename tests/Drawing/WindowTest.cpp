@@ -61,7 +61,7 @@ TEST_F(Windows, areDrawnInAtAnyTime)
 {
     {
         const GraphicsScope port(window.get(), nullptr, nullptr, true);
-        EXPECT_EQ(GetCurrentGraphics()->getState()->getClipBounds(), points(0, 0, 100, 50));
+        EXPECT_EQ(GetCurrentGraphics()->getState()->clipBounds, points(0, 0, 100, 50));
         GetCurrentGraphics()->setForeground(red);
         GetCurrentGraphics()->paintRect(points(10, 10, 20, 20));
         GetCurrentGraphics()->flush();

@@ -721,7 +721,7 @@ TEST(NotebookWindow, TintsWhatIsSelectedByTheGroundBehindIt)
         void highlightRect(Rect const&, RoundSides) override
         {
             RGBColor ground;
-            GetFontBackground(getState()->getFont(), ground);
+            GetFontBackground(getState()->font, ground);
             seen.push_back(ground.red);
         }
         std::vector<std::uint16_t> seen;

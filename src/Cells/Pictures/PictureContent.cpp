@@ -504,7 +504,7 @@ void PictureContent::draw(Graphics& graphics, Rect const& area, ContentSelection
         graphics.drawBitmap(movieFrame.get(), place);
     } else if (queued && graphics.getWindow()) {
         double across, down;
-        graphics.getState()->transform().scaleFactors(across, down);
+        graphics.getState()->transform.scaleFactors(across, down);
         Bitmap* const ready = queued->look(sizeInPoints(place), magnificationOf(cell),
                                            graphics.getPixelDensity() * std::max(across, down));
         const bool isKeptBetter = (!ready || queued->isMissing()) && keptPicture();

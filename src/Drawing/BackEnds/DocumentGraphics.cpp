@@ -57,7 +57,7 @@ bool DocumentGraphics::includePage(std::string_view, int, FloatPoint const&, Flo
 void DocumentGraphics::drawPoints(std::span<Point const> points, FixCoord size)
 {
     constexpr std::size_t mostInPath = 1000;
-    const std::size_t together = getState()->getOpacity() < 1 ? 1 : mostInPath;
+    const std::size_t together = getState()->opacity < 1 ? 1 : mostInPath;
     gsave();
     setLineWidth(size);
     setLineCap(LineCap::Round);
@@ -77,7 +77,7 @@ void DocumentGraphics::drawPoints(std::span<Point const> points, FixCoord size)
 void DocumentGraphics::shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
                                      std::span<float const, 3> alphas)
 {
-    const bool isOpaque = getState()->getOpacity() == 1 && alphas[0] == 1 && alphas[1] == 1 && alphas[2] == 1;
+    const bool isOpaque = getState()->opacity == 1 && alphas[0] == 1 && alphas[1] == 1 && alphas[2] == 1;
     fillShadedTriangle(points, colors, alphas, isOpaque ? FixCoordsPerPoint / 2 : 0);
 }
 
@@ -108,7 +108,7 @@ bool DocumentGraphics::beginElement(GraphicsPath const& path, bool stroked)
 
 bool DocumentGraphics::beginText(std::u16string_view characters, Point const& point)
 {
-    Font* font = getState()->getFont();
+    Font* font = getState()->font;
     return font && !characters.empty() && isVisible() &&
            area.addText(*getState(), GetUnicodeTextBounds(font, characters), textPlacement(point));
 }

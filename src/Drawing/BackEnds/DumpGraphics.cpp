@@ -92,7 +92,7 @@ void DumpGraphics::begin(std::string_view name)
 std::string DumpGraphics::clipText() const
 {
     GraphicsState const& state = *getState();
-    Rect const& bounds = state.getClipBounds();
+    Rect const& bounds = state.clipBounds;
     if (bounds == LargeRect)
         return noClip;
     DocumentText text;
@@ -110,7 +110,7 @@ std::string DumpGraphics::clipText() const
 
 void DumpGraphics::putRect(Rect const& rect)
 {
-    Transform2D const& transform = getState()->transform();
+    Transform2D const& transform = getState()->transform;
     if (!transform.keepsAxes()) {
         const Point corners[] = {{rect.left, rect.top},
                                  {rect.right, rect.top},
@@ -129,7 +129,7 @@ void DumpGraphics::putRect(Rect const& rect)
 void DumpGraphics::putPoints(std::span<Point const> points)
 {
     for (Point const& point : points)
-        output.put(' ', getState()->transform().mapFixPoint(point));
+        output.put(' ', getState()->transform.mapFixPoint(point));
 }
 
 void DumpGraphics::putAngles(double start, double end)
@@ -144,13 +144,13 @@ void DumpGraphics::putColor(RGBColor const& color)
     std::snprintf(text, sizeof text, " #%02x%02x%02x", color.red >> 8, color.green >> 8, color.blue >> 8);
     if (color != RGBColor{})
         output.put(text);
-    if (getState()->getOpacity() != 1)
-        output.put(" opacity ", getState()->getOpacity());
+    if (getState()->opacity != 1)
+        output.put(" opacity ", getState()->opacity);
 }
 
 void DumpGraphics::endFilled(RGBColor const* color)
 {
-    putColor(color ? *color : TypedColorToRGBColor(getState()->getColor()));
+    putColor(color ? *color : TypedColorToRGBColor(getState()->color));
     output.put('\n');
 }
 
@@ -159,14 +159,14 @@ void DumpGraphics::endStroked()
     GraphicsState const& state = *getState();
     constexpr char const* caps[] = {" butt", " round", ""};
     constexpr char const* joins[] = {"", " round-joined", " bevelled"};
-    if (state.getDeviceLineWidth() != 1)
-        output.put(" width ", state.getDeviceLineWidth());
+    if (state.lineWidth != 1)
+        output.put(" width ", state.lineWidth);
     if (state.isDashed()) {
         output.put(" dashed");
-        for (double length : state.getDeviceDashing())
+        for (double length : state.dashing)
             output.put(' ', length);
     }
-    output.put(caps[int(state.getLineCap())], joins[int(state.getLineJoin())]);
+    output.put(caps[int(state.lineCap)], joins[int(state.lineJoin)]);
     endFilled();
 }
 
@@ -188,7 +188,7 @@ void DumpGraphics::sendPostScript(std::string_view text)
 
 void DumpGraphics::drawText_(std::u16string_view characters, Point const& point)
 {
-    Font const* font = getState()->getFont();
+    Font const* font = getState()->font;
     begin(hasTextCharacters(font) ? "text" : "glyphs");
     putPoints({&point, 1});
     if (hasTextCharacters(font))
@@ -204,7 +204,7 @@ void DumpGraphics::drawText_(std::u16string_view characters, Point const& point)
         output.put(" italic");
     if (GetFontRotationAngle(font) != 0)
         output.put(" turned ", GetFontRotationAngle(font) / 16.0);
-    Transform2D const& transform = getState()->transform();
+    Transform2D const& transform = getState()->transform;
     if (transform.hasLinearPart())
         output.put(" under ", transform.a, ' ', transform.b, ' ', transform.c, ' ', transform.d);
     endFilled();

@@ -151,7 +151,7 @@ void InputFormGraphics::putColorDirective(RGBColor const& color, double opacity)
 
 void InputFormGraphics::putThickness()
 {
-    const double thickness = getState()->getDeviceLineWidth();
+    const double thickness = getState()->lineWidth;
     if (writtenThickness == thickness)
         return;
     output.put(",\nAbsoluteThickness[");
@@ -186,12 +186,11 @@ void InputFormGraphics::fillPolygon(std::span<Point const> points, RGBColor cons
     if (!beginElement(points))
         return;
     ClipPolygon shape, clip, visible;
-    shape.setPoints(points, getState()->transform());
+    shape.setPoints(points, getState()->transform);
     getState()->getClip(clip);
     if (!ClipPolygon::intersect(clip, shape, visible))
         return;
-    putColorDirective(color ? *color : TypedColorToRGBColor(getState()->getColor()),
-                      getState()->getOpacity());
+    putColorDirective(color ? *color : TypedColorToRGBColor(getState()->color), getState()->opacity);
     beginPrimitive(polygon);
     putPlaces(visible.getPoints());
     output.put(']');
@@ -206,7 +205,7 @@ void InputFormGraphics::drawPath_(GraphicsPath const& path, PathPaint paint)
     Array<Point> points;
     Array<int> starts;
     path.flatten(points, starts);
-    putColorDirective(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    putColorDirective(TypedColorToRGBColor(getState()->color), getState()->opacity);
     putThickness();
     ClipPolygon clip;
     getState()->getClip(clip);
@@ -225,7 +224,7 @@ void InputFormGraphics::drawPath_(GraphicsPath const& path, PathPaint paint)
 bool InputFormGraphics::isWhole(Rect const& deviceRect) const
 {
     Rect visible;
-    return getState()->isClipRect() && IntersectRects(deviceRect, getState()->getClipBounds(), visible) &&
+    return getState()->isClipRect() && IntersectRects(deviceRect, getState()->clipBounds, visible) &&
            visible == deviceRect;
 }
 
@@ -233,15 +232,15 @@ bool InputFormGraphics::drawWholeOval(Head const& head, Rect const& oval, double
                                       bool stroked)
 {
     const bool isOval = (start == 0 && end == 0) || end - start >= 360;
-    if (!isOval || !getState()->transform().keepsAxes())
+    if (!isOval || !getState()->transform.keepsAxes())
         return false;
     Rect device;
-    Transform2D::mapRect(device, getState()->transform(), oval);
+    Transform2D::mapRect(device, getState()->transform, oval);
     if (!isWhole(device))
         return false;
     if (!beginElement(oval))
         return true;
-    putColorDirective(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    putColorDirective(TypedColorToRGBColor(getState()->color), getState()->opacity);
     if (stroked)
         putThickness();
     beginPrimitive(head);
@@ -269,9 +268,9 @@ void InputFormGraphics::paintOval(Rect const& oval, double start, double end)
 void InputFormGraphics::shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
                                       std::span<float const, 3> alphas)
 {
-    const Point corners[] = {getState()->transform().mapFixPoint(points[0]),
-                             getState()->transform().mapFixPoint(points[1]),
-                             getState()->transform().mapFixPoint(points[2])};
+    const Point corners[] = {getState()->transform.mapFixPoint(points[0]),
+                             getState()->transform.mapFixPoint(points[1]),
+                             getState()->transform.mapFixPoint(points[2])};
     if (!isWhole(BoundsOfPoints(corners)))
         return fillShadedTriangle(points, colors, alphas, 0);
     if (!beginElement(points))
@@ -285,7 +284,7 @@ void InputFormGraphics::shadeTriangle(std::span<Point const, 3> points, std::spa
             putNumber(component / 65535.0);
             output.put(", ");
         }
-        putNumber(alphas[i] * getState()->getOpacity());
+        putNumber(alphas[i] * getState()->opacity);
         output.put('}');
     }
     output.put("}]");
@@ -313,20 +312,20 @@ void InputFormGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)
         output.put(y ? "}, " : "}");
     }
     output.put("}, {");
-    putPlace(getState()->transform().mapFixPoint({place.left, place.bottom}));
+    putPlace(getState()->transform.mapFixPoint({place.left, place.bottom}));
     output.put(", ");
-    putPlace(getState()->transform().mapFixPoint({place.right, place.top}));
+    putPlace(getState()->transform.mapFixPoint({place.right, place.top}));
     output.put("}]");
 }
 
 void InputFormGraphics::drawText_(std::u16string_view characters, Point const& point)
 {
-    Font const* font = getState()->getFont();
+    Font const* font = getState()->font;
     if (!hasTextCharacters(font))
         return Graphics::drawText_(characters, point);
     if (!beginText(characters, point))
         return;
-    putColorDirective(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    putColorDirective(TypedColorToRGBColor(getState()->color), getState()->opacity);
     beginPrimitive(text);
     output.put(boxForms ? "StyleBox[" : "Style[", quoted(characters), ", FontFamily -> ",
                quoted(GetFontFamily(font)), ", FontSize -> ");
@@ -336,6 +335,6 @@ void InputFormGraphics::drawText_(std::u16string_view characters, Point const& p
     if (GetFontSlant(font) != PlainFontSlant)
         output.put(", FontSlant -> \"Italic\"");
     output.put("], ");
-    putPlace(getState()->transform().mapFixPoint(point));
+    putPlace(getState()->transform.mapFixPoint(point));
     output.put(", {Left, Baseline}]");
 }

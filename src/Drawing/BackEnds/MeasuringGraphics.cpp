@@ -4,7 +4,7 @@
 
 void MeasuringGraphics::drawText_(std::u16string_view characters, Point const& point)
 {
-    area.addText(*getState(), GetUnicodeTextBounds(getState()->getFont(), characters), textPlacement(point));
+    area.addText(*getState(), GetUnicodeTextBounds(getState()->font, characters), textPlacement(point));
 }
 
 void MeasuringGraphics::polyLine(std::span<Point const> points)

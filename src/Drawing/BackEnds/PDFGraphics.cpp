@@ -193,7 +193,7 @@ void PDFGraphics::endPostScript()
 {
     const std::string drawing = std::exchange(program, {});
     const double width = FixCoordToPoints(pageRect().width()), height = FixCoordToPoints(pageRect().height());
-    Transform2D const& transform = getState()->transform();
+    Transform2D const& transform = getState()->transform;
     DocumentText picture;
     picture.put("%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 ", std::ceil(width), ' ', std::ceil(height),
                 "\n%%EndComments\n[1 0 0 -1 ", -FixCoordToPoints(pageRect().left), ' ',
@@ -246,7 +246,7 @@ void PDFGraphics::paintRect_(FloatRect const& rect)
 
 void PDFGraphics::drawPoints(std::span<Point const> points, FixCoord size)
 {
-    if (getState()->transform().hasLinearPart())
+    if (getState()->transform.hasLinearPart())
         return Graphics::drawPoints(points, size);
     Rect around = points.empty() ? EmptyRect : BoundsOfPoints(points);
     InsetRect(around, -size / 2, -size / 2);
@@ -266,7 +266,7 @@ void PDFGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)
         return;
     if (!isPhotograph(bitmap->pixels->image()))
         return readyPainter().drawBitmap(*getState(), *bitmap, rect);
-    const double scale = getState()->transform().lengthScale() / pointsToInch;
+    const double scale = getState()->transform.lengthScale() / pointsToInch;
     const QSizeF inches = QSizeF(rect.right - rect.left, rect.bottom - rect.top) * scale;
     const CountedRef<Bitmap> reduced = Bitmap::create(reducedFor(inches, bitmap->pixels->image()));
     // The toolkit writes it as a photograph then.

@@ -129,11 +129,11 @@ void SVGGraphics::closeClipGroup()
 void SVGGraphics::openClipGroup()
 {
     GraphicsState const& state = *getState();
-    if (!(takeStateChanges() & StateClip) || (state.isClipRect() && state.getClipBounds() == groupClip))
+    if (!(takeStateChanges() & StateClip) || (state.isClipRect() && state.clipBounds == groupClip))
         return;
     closeClipGroup();
     takeStateChanges();
-    if (state.isClipRect() && state.getClipBounds() == LargeRect)
+    if (state.isClipRect() && state.clipBounds == LargeRect)
         return;
     ++clipCount;
     output.put("<clipPath id='cp", clipCount, "'><polygon points='");
@@ -143,7 +143,7 @@ void SVGGraphics::openClipGroup()
         output.put(corner, ' ');
     output.put("' /></clipPath>\n<g clip-path='url(#cp", clipCount, ")'>\n");
     isGroupOpen = true;
-    groupClip = state.isClipRect() ? state.getClipBounds() : EmptyRect;
+    groupClip = state.isClipRect() ? state.clipBounds : EmptyRect;
 }
 
 namespace {
@@ -163,7 +163,7 @@ void SVGGraphics::putFill(RGBColor const& color, double opacity)
     output.put('\'');
     if (opacity < 1)
         output.put(" fill-opacity='", opacity, '\'');
-    if (!getState()->getAntialiasing())
+    if (!getState()->antialiasing)
         output.put(" shape-rendering='crispEdges'");
 }
 
@@ -173,19 +173,19 @@ void SVGGraphics::putStroke()
     constexpr char const* caps[] = {"butt", "round", "square"};
     constexpr char const* joins[] = {"miter", "round", "bevel"};
     output.put(" stroke='");
-    putColor(output, TypedColorToRGBColor(state.getColor()));
+    putColor(output, TypedColorToRGBColor(state.color));
     // Elsewhere no width means the thinnest line that there is.
     constexpr double hairline = 0.25;
-    const double width = state.getDeviceLineWidth() > 0 ? state.getDeviceLineWidth() : hairline;
-    output.put("' stroke-width='", width, "' stroke-linecap='", caps[int(state.getLineCap())],
-               "' stroke-linejoin='", joins[int(state.getLineJoin())], "' stroke-miterlimit='",
-               state.getMiterLimit(), '\'');
-    if (state.getOpacity() < 1)
-        output.put(" stroke-opacity='", state.getOpacity(), '\'');
+    const double width = state.lineWidth > 0 ? state.lineWidth : hairline;
+    output.put("' stroke-width='", width, "' stroke-linecap='", caps[int(state.lineCap)],
+               "' stroke-linejoin='", joins[int(state.lineJoin)], "' stroke-miterlimit='", state.miterLimit,
+               '\'');
+    if (state.opacity < 1)
+        output.put(" stroke-opacity='", state.opacity, '\'');
     if (!state.isDashed())
         return;
     output.put(" stroke-dasharray='");
-    for (double length : state.getDeviceDashing())
+    for (double length : state.dashing)
         output.put(length, ' ');
     output.put('\'');
 }
@@ -212,12 +212,12 @@ void SVGGraphics::drawText_(std::u16string_view characters, Point const& point)
     openClipGroup();
     output.put("<g");
     putTransform(textPlacement(point));
-    putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
-    if (hasTextCharacters(getState()->getFont()))
+    putFill(TypedColorToRGBColor(getState()->color), getState()->opacity);
+    if (hasTextCharacters(getState()->font))
         output.put(" aria-label='", characterText(characters), '\'');
     output.put('>');
-    MeasuredFont& font = MeasurementsOf(getState()->getFont());
-    TextPen pen(getState()->getFont());
+    MeasuredFont& font = MeasurementsOf(getState()->font);
+    TextPen pen(getState()->font);
     ForEachCharacter(characters, [&](char32_t character, int) {
         const FixCoord x = pen.place(character);
         pen.leaveRoom(ExtraGlyphSpacing);
@@ -232,17 +232,17 @@ void SVGGraphics::drawText_(std::u16string_view characters, Point const& point)
 
 void SVGGraphics::paintRect_(FloatRect const& rect)
 {
-    if (!getState()->transform().keepsAxes())
+    if (!getState()->transform.keepsAxes())
         return Graphics::paintRect_(rect);
     if (!beginElement(FloatRectToRect(rect)))
         return;
     openClipGroup();
     FloatPoint a{rect.left, rect.top}, b{rect.right, rect.bottom};
-    getState()->transform().mapPoint(a, a);
-    getState()->transform().mapPoint(b, b);
+    getState()->transform.mapPoint(a, a);
+    getState()->transform.mapPoint(b, b);
     output.put("<rect x='", std::min(a.x, b.x), "' y='", std::min(a.y, b.y), "' width='", std::abs(b.x - a.x),
                "' height='", std::abs(b.y - a.y), '\'');
-    putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    putFill(TypedColorToRGBColor(getState()->color), getState()->opacity);
     output.put(" />\n");
 }
 
@@ -255,11 +255,11 @@ void SVGGraphics::drawPoints(std::span<Point const> points, FixCoord size)
         return;
     openClipGroup();
     output.put("<g");
-    putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    putFill(TypedColorToRGBColor(getState()->color), getState()->opacity);
     output.put(">\n");
-    const double radius = FixCoordToPoints(getState()->transform().mapLength(size)) / 2;
+    const double radius = FixCoordToPoints(getState()->transform.mapLength(size)) / 2;
     for (Point const& point : points) {
-        const Point center = getState()->transform().mapFixPoint(point);
+        const Point center = getState()->transform.mapFixPoint(point);
         output.put("<circle cx='", FixCoordToPoints(center.x), "' cy='", FixCoordToPoints(center.y), "' r='",
                    radius, "'/>\n");
     }
@@ -282,12 +282,12 @@ void SVGGraphics::putPolygon(std::span<Point const> points, RGBColor const* colo
         return;
     openClipGroup();
     output.put("<polygon fill-rule='evenodd'");
-    putFill(color ? *color : TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    putFill(color ? *color : TypedColorToRGBColor(getState()->color), getState()->opacity);
     if (hasFrame)
         putStroke();
     output.put(" points='");
     for (Point const& point : points)
-        output.put(getState()->transform().mapFixPoint(point), ' ');
+        output.put(getState()->transform.mapFixPoint(point), ' ');
     output.put("' />\n");
 }
 
@@ -298,7 +298,7 @@ void SVGGraphics::drawPath_(GraphicsPath const& path, PathPaint paint)
     openClipGroup();
     if (Fills(paint)) {
         output.put("<path fill-rule='evenodd'");
-        putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+        putFill(TypedColorToRGBColor(getState()->color), getState()->opacity);
         output.put(" d='").putPath(path).put("' />\n");
     }
     if (Strokes(paint)) {
@@ -338,12 +338,12 @@ void SVGGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)
     openClipGroup();
     output.put("<image preserveAspectRatio='none' x='", rect.left, "' y='", rect.top, "' width='",
                rect.right - rect.left, "' height='", rect.bottom - rect.top, '\'');
-    if (!getState()->transform().isIdentity())
-        putTransform(getState()->transform());
+    if (!getState()->transform.isIdentity())
+        putTransform(getState()->transform);
     if (isEnlarged)
         output.put(" image-rendering='optimizeSpeed'");
-    if (getState()->getOpacity() < 1)
-        output.put(" opacity='", getState()->getOpacity(), '\'');
+    if (getState()->opacity < 1)
+        output.put(" opacity='", getState()->opacity, '\'');
     const QByteArray encoded = QByteArray::fromRawData(png->data(), png->getSize()).toBase64();
     output.put(" xlink:href='data:image/png;base64,",
                std::string_view(encoded.constData(), std::size_t(encoded.size())), "' />\n");

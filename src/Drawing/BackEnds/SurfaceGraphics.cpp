@@ -78,7 +78,7 @@ SurfacePainter* SurfaceGraphics::beginElement(Rect const& rect)
 
 void SurfaceGraphics::drawText_(std::u16string_view characters, Point const& point)
 {
-    touched.addText(*getState(), roughInk(getState()->getFont(), characters), textPlacement(point));
+    touched.addText(*getState(), roughInk(getState()->font, characters), textPlacement(point));
     if (SurfacePainter* ready = readyPainter())
         ready->drawText(*getState(), characters, point);
 }
@@ -157,9 +157,9 @@ QRegion pixelsOf(GraphicsState const& state, std::span<Point const> points, doub
         return QRegion(polygon, Qt::OddEvenFill);
     };
     ClipPolygon shape, clip, common;
-    shape.setPoints(points, state.transform());
+    shape.setPoints(points, state.transform);
     if (state.isClipRect())
-        return shape.clipToRect(state.getClipBounds(), common) ? toPixels(common.getPoints()) : QRegion();
+        return shape.clipToRect(state.clipBounds, common) ? toPixels(common.getPoints()) : QRegion();
     state.getClip(clip);
     return ClipPolygon::intersect(clip, shape, common) ? toPixels(common.getPoints()) : QRegion();
 }
@@ -275,15 +275,15 @@ Rect SurfaceGraphics::scrollRect(Rect const& rect, FixCoord dx, FixCoord dy)
     QImage* image = surface.image();
     const double wayX = FixCoordToPoints(dx) * surface.scale(), wayY = FixCoordToPoints(dy) * surface.scale();
     const bool isWhole = wayX == std::floor(wayX) && wayY == std::floor(wayY);
-    const bool isMovable = image && image->depth() == 32 && !getState()->transform().hasLinearPart();
+    const bool isMovable = image && image->depth() == 32 && !getState()->transform.hasLinearPart();
     if (!getWindow() || !isWhole || !isMovable)
         return Graphics::scrollRect(rect, dx, dy);
     if (dx == 0 && dy == 0)
         return EmptyRect;
 
     Rect device;
-    Transform2D::mapRect(device, getState()->transform(), rect);
-    IntersectRects(device, getState()->getClipBounds(), device);
+    Transform2D::mapRect(device, getState()->transform, rect);
+    IntersectRects(device, getState()->clipBounds, device);
     movePixels(*image, pixelRect(device, surface.scale()) & image->rect(), {int(wayX), int(wayY)});
     touched.addDeviceRect(*getState(), device);
     // What still has to be drawn moves along.

@@ -289,7 +289,7 @@ void SurfacePainter::update(GraphicsState const& state, unsigned changes)
         updatePen(state);
     if (changes & StateAntialiasing)
         painter().setRenderHint(QPainter::Antialiasing,
-                                state.getAntialiasing() && alignment != PixelAlignment::WholePoints);
+                                state.antialiasing && alignment != PixelAlignment::WholePoints);
 }
 
 // A rectangular clip keeps whole device pixels, which the painter clips to for nothing.
@@ -297,7 +297,7 @@ void SurfacePainter::updateClip(GraphicsState const& state)
 {
     QPainter& painter = this->painter();
     if (state.isClipRect()) {
-        Rect const& bounds = state.getClipBounds();
+        Rect const& bounds = state.clipBounds;
         if (bounds == LargeRect) {
             painter.setClipping(false);
             return;
@@ -328,21 +328,21 @@ void SurfacePainter::updateClip(GraphicsState const& state)
 
 void SurfacePainter::updatePen(GraphicsState const& state)
 {
-    color = toQt(TypedColorToRGBColor(state.getColor()), state.getOpacity());
-    double width = state.getDeviceLineWidth();
+    color = toQt(TypedColorToRGBColor(state.color), state.opacity);
+    double width = state.lineWidth;
     if (alignment == PixelAlignment::WholePoints && width > 0)
         width = std::max(1.0, std::floor(width + 0.5));
     constexpr Qt::PenCapStyle caps[] = {Qt::FlatCap, Qt::RoundCap, Qt::SquareCap};
     constexpr Qt::PenJoinStyle joins[] = {Qt::SvgMiterJoin, Qt::RoundJoin, Qt::BevelJoin};
-    pen = QPen(color, width, Qt::SolidLine, caps[int(state.getLineCap())], joins[int(state.getLineJoin())]);
-    pen.setMiterLimit(state.getMiterLimit());
+    pen = QPen(color, width, Qt::SolidLine, caps[int(state.lineCap)], joins[int(state.lineJoin)]);
+    pen.setMiterLimit(state.miterLimit);
     if (state.isDashed() && width > 0) {
         // The painter counts in pen widths and wants dashes and gaps in pairs.
         QList<qreal> pattern;
-        Array<double> const& lengths = state.getDeviceDashing();
+        std::vector<double> const& lengths = state.dashing;
         // It would leave dots out that have no length.
         constexpr double shortest = 0.001;
-        for (int round = 0; round < 1 + lengths.getSize() % 2; ++round)
+        for (int round = 0; round < 1 + int(lengths.size() % 2); ++round)
             for (double length : lengths)
                 pattern.append(std::max(length / width, shortest));
         pen.setDashPattern(pattern);
@@ -481,7 +481,7 @@ void SurfacePainter::strokeLines(GraphicsState const& state, std::span<Point con
     line.reserve(qsizetype(points.size()));
     bool isUpright = true;
     for (Point const& point : points) {
-        line.append(toQt(state.transform().mapFixPoint(point)));
+        line.append(toQt(state.transform.mapFixPoint(point)));
         isUpright = isUpright && isUprightLine(line.last(), line[std::max<qsizetype>(line.size() - 2, 0)]);
     }
     if (alignment != PixelAlignment::Exact && isUpright)
@@ -545,12 +545,12 @@ void SurfacePainter::drawPath(GraphicsPath const& path, PathPaint paint)
 void SurfacePainter::fillPolygon(GraphicsState const& state, std::span<Point const> points,
                                  RGBColor const* fillColor)
 {
-    QPainterPath outline(toQt(state.transform().mapFixPoint(points[0])));
+    QPainterPath outline(toQt(state.transform.mapFixPoint(points[0])));
     for (Point const& point : points.subspan(1))
-        outline.lineTo(toQt(state.transform().mapFixPoint(point)));
+        outline.lineTo(toQt(state.transform.mapFixPoint(point)));
     outline.closeSubpath();
     outline.setFillRule(Qt::OddEvenFill);
-    fillOutline(outline, fillColor ? toQt(*fillColor, state.getOpacity()) : color);
+    fillOutline(outline, fillColor ? toQt(*fillColor, state.opacity) : color);
 }
 
 void SurfacePainter::drawDots(GraphicsState const& state, std::span<Point const> centers, FixCoord size)
@@ -558,7 +558,7 @@ void SurfacePainter::drawDots(GraphicsState const& state, std::span<Point const>
     Points points;
     points.reserve(qsizetype(centers.size()));
     for (Point const& center : centers)
-        points.append(toQt(state.transform().mapFixPoint(center)));
+        points.append(toQt(state.transform.mapFixPoint(center)));
     painter().setPen(QPen(color, FixCoordToPoints(size), Qt::SolidLine, Qt::RoundCap));
     // Translucent ones shine through one another.
     const qsizetype together = color.alpha() < 255 ? 1 : 1000;
@@ -589,11 +589,11 @@ bool SurfacePainter::stampDots(GraphicsState const& state, std::span<Point const
     constexpr double largest = 32;
     QImage* const image = surface->image();
     const double scale = surface->scale();
-    const double diameter = FixCoordToPoints(state.transform().mapLength(size)) * scale;
+    const double diameter = FixCoordToPoints(state.transform.mapLength(size)) * scale;
     const bool hasFormat = image && (image->format() == QImage::Format_ARGB32_Premultiplied ||
                                      image->format() == QImage::Format_RGB32);
     if (!hasFormat || alignment == PixelAlignment::WholePoints || !state.isClipRect() ||
-        state.transform().hasLinearPart() || !(diameter > 0 && diameter <= largest))
+        state.transform.hasLinearPart() || !(diameter > 0 && diameter <= largest))
         return false;
     const int width = int(std::ceil(diameter)) + 3, middle = width / 2;
     std::vector<QImage> stamps;
@@ -609,7 +609,7 @@ bool SurfacePainter::stampDots(GraphicsState const& state, std::span<Point const
     }
     const QRect shown = shownPixels();
     for (Point const& center : centers) {
-        const Point device = state.transform().mapFixPoint(center);
+        const Point device = state.transform.mapFixPoint(center);
         const auto place = [scale](FixCoord at) {
             return int(std::floor(FixCoordToPoints(at) * scale * parts + 0.5));
         };
@@ -631,12 +631,12 @@ bool SurfacePainter::stampDots(GraphicsState const& state, std::span<Point const
 void SurfacePainter::fillRect(GraphicsState const& state, FloatRect const& rect)
 {
     const QRectF area(QPointF(rect.left, rect.top), QPointF(rect.right, rect.bottom));
-    if (state.transform().isIdentity()) {
+    if (state.transform.isIdentity()) {
         painter().fillRect(area, color);
         return;
     }
-    const QTransform transform = toQt(state.transform());
-    if (state.transform().keepsAxes()) {
+    const QTransform transform = toQt(state.transform);
+    if (state.transform.keepsAxes()) {
         painter().fillRect(transform.mapRect(area), color);
         return;
     }
@@ -647,14 +647,14 @@ void SurfacePainter::fillRect(GraphicsState const& state, FloatRect const& rect)
 
 void SurfacePainter::drawText(GraphicsState const& state, std::u16string_view characters, Point const& point)
 {
-    Transform2D const& transform = state.transform();
+    Transform2D const& transform = state.transform;
     if (!transform.hasLinearPart()) {
-        PaintText(painter(), state.getFont(), characters, transform.mapFixPoint(point));
+        PaintText(painter(), state.font, characters, transform.mapFixPoint(point));
         return;
     }
     const QTransform surfaceTransform = painter().worldTransform();
     painter().setWorldTransform(toQt(transform), true);
-    PaintText(painter(), state.getFont(), characters, point);
+    PaintText(painter(), state.font, characters, point);
     painter().setWorldTransform(surfaceTransform);
 }
 
@@ -664,7 +664,7 @@ void SurfacePainter::drawBitmap(GraphicsState const& state, Bitmap& bitmap, Floa
     if (!bitmap.pixels)
         return;
     QImage const& image = bitmap.pixels->image();
-    Transform2D const& transform = state.transform();
+    Transform2D const& transform = state.transform;
     QRectF target(QPointF(rect.left, rect.top), QPointF(rect.right, rect.bottom));
     QPainter& painter = this->painter();
     const QTransform surfaceTransform = painter.worldTransform();
@@ -679,7 +679,7 @@ void SurfacePainter::drawBitmap(GraphicsState const& state, Bitmap& bitmap, Floa
     }
     painter.setRenderHint(QPainter::SmoothPixmapTransform,
                           IsBitmapReduced(bitmap, state, rect, surface->scale()));
-    painter.setOpacity(state.getOpacity());
+    painter.setOpacity(state.opacity);
     painter.drawImage(target, image);
     painter.setOpacity(1);
     painter.setWorldTransform(surfaceTransform);

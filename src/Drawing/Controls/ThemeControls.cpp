@@ -330,7 +330,7 @@ template <class Draw>
 bool SurfaceGraphics::drawInStyle(ControlInfo const& info, Draw&& draw)
 {
     QStyle* style = styleOf(info);
-    const bool isUpright = !getState()->transform().hasLinearPart();
+    const bool isUpright = !getState()->transform.hasLinearPart();
     if (!style || !isUpright || painter->getAlignment() == PixelAlignment::Exact)
         return false;
     if (!beginElement(info.bounds))
@@ -339,7 +339,7 @@ bool SurfaceGraphics::drawInStyle(ControlInfo const& info, Draw&& draw)
     surfacePainter.save();
     const QRect place = wholePoints(info.bounds);
     // At most a translation by now.
-    surfacePainter.translate(getState()->transform().tx + place.x(), getState()->transform().ty + place.y());
+    surfacePainter.translate(getState()->transform.tx + place.x(), getState()->transform.ty + place.y());
     // Styles count on widgets that cut off what runs over.
     surfacePainter.setClipRect(QRect(QPoint(), place.size()), Qt::IntersectClip);
     draw(*style, surfacePainter);

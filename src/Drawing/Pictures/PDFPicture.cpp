@@ -92,7 +92,7 @@ std::unique_ptr<PictureRun> PDFPicture::draw(Graphics& graphics, FloatRect const
                                              CellStyle const*) const
 {
     double across, down;
-    graphics.getState()->transform().scaleFactors(across, down);
+    graphics.getState()->transform.scaleFactors(across, down);
     const QSize pixels(pixelsFor(place.right - place.left, across, graphics),
                        pixelsFor(place.bottom - place.top, down, graphics));
     return std::make_unique<Run>(*this, pixels, graphics, place);

@@ -85,7 +85,7 @@ BlendingMethod PostScriptGraphics::blendingMethod(BlendedContent const& content)
 {
     return content.isTranslucent      ? BlendingMethod::Rasterize
            : content.hasBlendedColors ? BlendingMethod::Approximate
-                          : BlendingMethod::Draw;
+                                      : BlendingMethod::Draw;
 }
 
 void PostScriptGraphics::startDocument()
@@ -156,7 +156,7 @@ void PostScriptGraphics::startPostScript()
 {
     updateState();
     output.put("p ");
-    putTransform(getState()->transform());
+    putTransform(getState()->transform);
     output.put(FixCoordsPerPoint, ' ', FixCoordsPerPoint, " scale\n");
 }
 
@@ -231,7 +231,7 @@ void PostScriptGraphics::updateClip()
 {
     GraphicsState const& state = *getState();
     closeClip();
-    if (state.isClipRect() && state.getClipBounds() == LargeRect)
+    if (state.isClipRect() && state.clipBounds == LargeRect)
         return;
     ClipPolygon clip;
     state.getClip(clip);
@@ -258,28 +258,28 @@ void PostScriptGraphics::updatePen(unsigned changes)
 {
     GraphicsState const& state = *getState();
     if (changes & (StateColor | StateOpacity))
-        putColor(state.getColor());
+        putColor(state.color);
     if (changes & StateLineWidth)
-        output.put(pageUnits(state.getDeviceLineWidth()), " w\n");
+        output.put(pageUnits(state.lineWidth), " w\n");
     if (changes & StateDashing) {
         output.put('[');
-        for (double length : state.getDeviceDashing())
+        for (double length : state.dashing)
             output.put(pageUnits(length), ' ');
         output.put("] 0 setdash\n");
     }
     if (changes & StateLineCap)
-        output.put(int(state.getLineCap()), " setlinecap\n");
+        output.put(int(state.lineCap), " setlinecap\n");
     if (changes & StateLineJoin)
-        output.put(int(state.getLineJoin()), " setlinejoin\n");
+        output.put(int(state.lineJoin), " setlinejoin\n");
     if (changes & StateMiterLimit)
-        output.put(state.getMiterLimit(), " setmiterlimit\n");
+        output.put(state.miterLimit, " setmiterlimit\n");
 }
 
 // The language knows no opacity: a translucent colour is mixed with the white of the paper.
 void PostScriptGraphics::putColor(TypedColor const& color)
 {
     const auto part = [](std::uint16_t component) { return component / 65535.0; };
-    const double opacity = getState()->getOpacity();
+    const double opacity = getState()->opacity;
     if (color.type() == ColorType::CMYK && opacity == 1) {
         for (std::uint16_t component : color.parts[0].components)
             output.put(part(component), ' ');
@@ -304,7 +304,7 @@ void PostScriptGraphics::fillPolygon(std::span<Point const> points, RGBColor con
     }
     output.put("newpath ");
     for (Point const& point : points)
-        output.put(place(getState()->transform().mapFixPoint(point)),
+        output.put(place(getState()->transform.mapFixPoint(point)),
                    &point == points.data() ? " m\n" : " L\n");
     output.put(color ? "closepath eofill P\n" : "closepath eofill\n");
 }
@@ -351,7 +351,7 @@ void PostScriptGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)
     const int width = bitmap->pixels->width(), height = bitmap->pixels->height();
     const bool isGray = !bitmap->pixels->is32Bit() || removesColorFromBitmaps();
     output.put("p\n");
-    putTransform(getState()->transform());
+    putTransform(getState()->transform);
     output.put(pageUnits(rect.left), ' ', pageUnits(rect.top), " translate ",
                pageUnits(rect.right - rect.left) / width, ' ', pageUnits(rect.bottom - rect.top) / height,
                " scale\n", width * (isGray ? 1 : 3), " string ", width, ' ', height,
@@ -370,7 +370,7 @@ void PostScriptGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
             const PixelColor pixel = PixelColor::of(*bitmap, x, y);
-            const double opacity = pixel.opacity * getState()->getOpacity();
+            const double opacity = pixel.opacity * getState()->opacity;
             const auto overWhite = [&](double component) {
                 return std::uint32_t(std::lround(255 * (1 - opacity * (1 - component / 65535.0))));
             };
@@ -432,7 +432,7 @@ std::string waysBetween(Font* font, std::u16string_view characters)
 // Stretches that the reader's font is sure to have are shown in that; all else in fonts that go along.
 void PostScriptGraphics::drawText_(std::u16string_view characters, Point const& point)
 {
-    Font* const font = getState()->getFont();
+    Font* const font = getState()->font;
     const bool isDivided = !std::ranges::all_of(characters, isInEveryFont);
     if (!hasTextCharacters(font) || !fonts.hasFont(font) ||
         (isDivided && !waysBetween(font, characters).empty()))
@@ -457,7 +457,7 @@ void PostScriptGraphics::showText(std::u16string_view characters, Point const& p
 {
     updateState();
     const Transform2D placement = textPlacement(point);
-    Font* const font = getState()->getFont();
+    Font* const font = getState()->font;
     const int size = int(GetFontSize(font) * GetFontMagnificationRatio(font));
     const double area = placement.a * placement.d - placement.b * placement.c;
     if (size <= 0 || !std::isfinite(area) || area == 0)
@@ -508,8 +508,8 @@ void PostScriptGraphics::showLetters(std::u16string_view characters, Point const
         codes.clear();
         ways.clear();
     };
-    MeasuredFont& font = MeasurementsOf(getState()->getFont());
-    TextPen pen(getState()->getFont());
+    MeasuredFont& font = MeasurementsOf(getState()->font);
+    TextPen pen(getState()->font);
     ForEachCharacter(characters, [&](char32_t character, int) {
         const FixCoord x = pen.place(character);
         pen.leaveRoom(ExtraGlyphSpacing);

@@ -272,7 +272,7 @@ void SortedDrawing::addLine(std::span<Scene::Position const> points, std::uint32
     }
     Rect seen;
     GraphicsState const& state = *graphics.getState();
-    Transform2D::mapRect(seen, state.transform().inverse(), state.getClipBounds());
+    Transform2D::mapRect(seen, state.transform.inverse(), state.clipBounds);
     const FloatRect area = {FixCoordToPoints(seen.left), FixCoordToPoints(seen.right),
                             FixCoordToPoints(seen.bottom), FixCoordToPoints(seen.top)};
     CutIntoDashes(points, style.dashing, view, area, dashesLeft,

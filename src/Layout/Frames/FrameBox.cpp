@@ -168,7 +168,7 @@ void FrameBox::drawSigns(int x, int y, DrawingWalk& data) const
     const Rect inner = {left, top, std::max(outer.right - wholePixels(lines.right), left),
                         std::max(outer.bottom - wholePixels(lines.bottom), top)};
     graphics.gsave();
-    if (graphics.getState()->transform().keepsAxes())
+    if (graphics.getState()->transform.keepsAxes())
         graphics.setAntialiasing(false);
     graphics.setForeground(ShownFontColor(frameStyle->font));
     graphics.fillPolygon(ringBetween(outer, inner), nullptr);
