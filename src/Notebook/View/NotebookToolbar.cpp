@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr char Style[] = "style", Alignment[] = "alignment", Fonts[] = "fonts", Print[] = "print",
+constexpr char Style[] = "style", AlignmentItem[] = "alignment", Fonts[] = "fonts", Print[] = "print",
                Help[] = "help";
 
 struct AlignmentSegment
@@ -105,7 +105,7 @@ NotebookToolbar::NotebookToolbar(std::string identifier) : DesktopToolbar(std::m
     registerItem(Style, std::move(style));
     DesktopToolbarItem alignment{textOf(TextResource::toolbarAlignmentLabel)};
     alignment.makeView = makeAlignmentView;
-    registerItem(Alignment, std::move(alignment));
+    registerItem(AlignmentItem, std::move(alignment));
     registerItem(Fonts, commandItem(TextResource::optionCategoryFonts, "preferences-desktop-font",
                                     CommandOrOption::FontDialog));
     registerItem(Print, commandItem(TextResource::optionCategoryPrinting, "document-print",
@@ -116,7 +116,7 @@ NotebookToolbar::NotebookToolbar(std::string identifier) : DesktopToolbar(std::m
 
 std::vector<std::string> NotebookToolbar::defaultItems() const
 {
-    return {Style, Alignment, Fonts, Space, Print, Help};
+    return {Style, AlignmentItem, Fonts, Space, Print, Help};
 }
 
 void NotebookToolbar::listStyles(Notebook& notebook)
@@ -152,7 +152,7 @@ void NotebookToolbar::update(Notebook& notebook)
         }
         popUp->setEnabled(hasSelection);
     }
-    if (auto* const segments = dynamic_cast<DesktopSegmentedView*>(viewOfItem(Alignment))) {
+    if (auto* const segments = dynamic_cast<DesktopSegmentedView*>(viewOfItem(AlignmentItem))) {
         const std::vector<Cell*> cells = SelectedOutermostCells(notebook);
         const int marked = cells.empty() ? -1 : segmentFor(cells.front()->style());
         for (int i = 0; i < int(std::size(Alignments)); ++i) {
