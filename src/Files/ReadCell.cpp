@@ -158,11 +158,11 @@ CellOwner ReadCellFromExpression(SYLink* link, Notebook& notebook)
     return cell;
 }
 
-void ReportCellSyntaxError(std::string_view text, ParserOffsets const& offsets)
+ReadRemark CellSyntaxError(std::string_view text, ParserOffsets const& offsets)
 {
     constexpr std::size_t mostQuoted = 40;
     const std::size_t start = std::clamp<std::size_t>(std::max(offsets.first, 0L), 0, text.size());
-    ReportError(TextResource::syntaxErrorInCell, offsets.line, text.substr(start, mostQuoted));
+    return {TextResource::syntaxErrorInCell, {offsets.line, std::string(text.substr(start, mostQuoted))}};
 }
 
 StoredRange StoredContentOf(Cell const& cell)
@@ -222,7 +222,7 @@ void LoadStoredCell(Cell& cell)
     if (!link) {
         char const* const file = (contentAlone ? contentAlone : cell.stored).source->text().data();
         offsets.line += long(CountLines({file, content.data()}));
-        ReportCellSyntaxError(content, offsets);
+        TellOfReading({.remarks = {CellSyntaxError(content, offsets)}});
     }
     ShowAsText(cell, text);
 }

@@ -13,12 +13,12 @@
 #include "Files/MergeConflicts.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Opening/ChangedFiles.h"
+#include "Files/Opening/ReadForUser.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/ReadCell.h"
 #include "Files/TextFiles.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WebFiles.h"
-#include "Foundation/Errors/Messages.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
@@ -28,7 +28,6 @@
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
-#include "Platform/Dialogs/DesktopAlert.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
@@ -36,7 +35,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
-#include <cstring>
 #include <filesystem>
 #include <unordered_map>
 #include <utility>
@@ -86,13 +84,16 @@ public:
         : notebook(notebook), source(source), heights(heights)
     {}
 
+    ReadResult result{.isRead = true};
+
     void cell(ScannedCell const& scanned) override
     {
         CellOwner cell = CellOwner::make(notebook, nullptr, CellTypeOfText(part(scanned.content)));
         if (scanned.isDamaged) {
-            if (!std::exchange(isDamaged, true)) {
+            if (result.remarks.empty()) {
                 const std::string_view before = source->text().substr(0, scanned.content.start);
-                ReportCellSyntaxError(part(scanned.content), {.line = 1 + long(CountLines(before))});
+                result.remarks.push_back(
+                    CellSyntaxError(part(scanned.content), {.line = 1 + long(CountLines(before))}));
             }
             ShowAsText(*cell, part(scanned.content));
         } else {
@@ -149,7 +150,6 @@ private:
     CountedRef<StoredText> const source;
     CellHeights& heights;
     std::vector<Cell*> heads;
-    bool isDamaged = false;
 };
 
 // Of the comments that belong to the notebook the outline is the last.
@@ -179,14 +179,6 @@ void empty(Notebook& notebook)
     notebook.setOwnStyle(CellStyleWithNothingSet(GetGlobalCellStyle()));
     notebook.stored = {};
     notebook.changes().contentReplaced();
-}
-
-bool agreesToOpenAsText(std::string const& path, std::string_view text)
-{
-    ReportFileSyntaxError(TextResource::syntaxErrorInFile, path.c_str(), path.c_str(), text.substr(0, 100), 0,
-                          0, 0);
-    return AskYesOrNo(TextResource::openDamagedNotebookText, TextResource::openDamagedNotebookSubText,
-                      std::filesystem::path(path).filename().string());
 }
 
 // People write comments around notebooks, also around those that have no comment of the program's own.
@@ -224,10 +216,10 @@ void ReadScannedNotebook(Notebook& notebook, CountedRef<StoredText> text, std::s
     notebook.setModified(false);
 }
 
-bool ReadNotebookText(Notebook& notebook, CountedRef<StoredText> text, ContentOriginRef origin)
+ReadResult ReadNotebookText(Notebook& notebook, CountedRef<StoredText> text, ContentOriginRef origin)
 {
     if (!holdsNotebook(text->text()))
-        return false;
+        return {.isNoNotebook = true};
     const std::optional<FileOutlineCache> cache = ReadFileOutlineCache(text->text());
     const bool isIgnored = IgnoresFileOutlineCache(GetGlobalCellStyle());
     const std::size_t start = cache ? cache->start : 0;
@@ -253,7 +245,7 @@ bool ReadNotebookText(Notebook& notebook, CountedRef<StoredText> text, ContentOr
     ShowDefinitionsOnThoseBelow(notebook);
     ComputeAutomaticCellGroups(notebook);
     notebook.setModified(false);
-    return true;
+    return std::move(maker.result);
 }
 
 namespace {
@@ -275,15 +267,6 @@ bool isPacked(std::string_view text)
 {
     constexpr std::size_t beginning = 1024;
     return text.substr(0, beginning).find('\0') != text.npos && !holdsNotebook(text);
-}
-
-// None when the user does not want to see what is no notebook.
-std::optional<Notebook::FileKind> chooseKind(std::string const& path, std::string_view text)
-{
-    const Notebook::FileKind kind = FileKindOf(path, text);
-    if (isText(kind) || isBlank(text) || holdsNotebook(text))
-        return kind;
-    return agreesToOpenAsText(path, text) ? std::optional(Notebook::FileKind::Text) : std::nullopt;
 }
 
 // Whoever wants to be told of notebooks of older versions sees it at the top of their windows.
@@ -324,8 +307,11 @@ bool lacksPart(std::string_view text)
     return options.length == 0 || read.substr(options.start + options.length, 1) != "]";
 }
 
-void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileFacts& facts)
+std::vector<ReadRemark> readAs(Notebook::FileKind kind, Notebook& notebook, std::string text,
+                               FileFacts& facts)
 {
+    std::vector<ReadRemark> remarks;
+    const std::string name = std::filesystem::path(notebook.origin->file).filename().string();
     if (isText(kind)) {
         (kind == Notebook::FileKind::Package ? ReadPackageFile : ReadTextIntoNotebook)(notebook, text, facts);
         notebook.stored = {CountedRef<NotebookFile>::make(std::move(text), facts)};
@@ -344,23 +330,23 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
             facts.lineEnds = LineEnds(facts.lineEnds.first());
             text = std::move(merged->text);
             if (merged->hasBothVersions)
-                ReportError(TextResource::versionsNotMerged,
-                            std::filesystem::path(notebook.origin->file).filename().string());
+                remarks.push_back({TextResource::versionsNotMerged, {name}});
         }
         const auto file = CountedRef<NotebookFile>::make(std::move(text), facts);
         if (isBlank(file->text())) {
             empty(notebook);
             notebook.stored = {file};
         } else
-            ReadNotebookText(notebook, file, notebook.origin);
+            std::ranges::move(ReadNotebookText(notebook, file, notebook.origin).remarks,
+                              std::back_inserter(remarks));
         if (!isBlank(file->text()) && lacksPart(file->text()))
-            ReportError(TextResource::notebookCutOff,
-                        std::filesystem::path(notebook.origin->file).filename().string());
+            remarks.push_back({TextResource::notebookCutOff, {name}});
         if (merged)
             MarkAsModifiedByFile(notebook); // saving takes the marks out of the file
         tellOfOldVersion(notebook, file->text());
     }
     notebook.fileKind = kind;
+    return remarks;
 }
 
 }
@@ -380,7 +366,7 @@ static ContentOriginRef nextVersionOf(ContentOrigin const& origin)
 }
 
 // Notebooks, programs and texts, which are saved where they were read from.
-static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
+static ReadResult openDocument(Notebook& notebook, OpenedFile& file, DamagedNotebook damaged)
 {
     const EncodingScheme encodingScheme = ConvertToUTF8(file.bytes);
     const bool isRepaired = RepairLineEnds(file.bytes);
@@ -389,36 +375,41 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
     if (isPacked(file.bytes)) {
         const bool isOfOthers =
             FileFormatFromName(file.path) == FileFormat::Text && !IsNameOfImage(file.path);
-        ReportError(
-            TextResource::cannotOpenFile, std::filesystem::path(file.path).filename().string(),
-            GetTextResourceString(isOfOthers ? TextResource::noTextInFile : TextResource::unreadableContent));
-        return false;
+        return {.remarks = {CannotOpen(file.path,
+                                       GetTextResourceString(isOfOthers ? TextResource::noTextInFile
+                                                                        : TextResource::unreadableContent))}};
     }
-    const std::optional<Notebook::FileKind> kind = chooseKind(file.path, file.bytes);
-    if (!kind || !notebook)
-        return false;
+    Notebook::FileKind kind = FileKindOf(file.path, file.bytes);
+    if (!isText(kind) && !isBlank(file.bytes) && !holdsNotebook(file.bytes)) {
+        if (damaged == DamagedNotebook::IsRefused)
+            return {
+                .isNoNotebook = true,
+                .remarks = {CannotOpen(file.path, GetTextResourceString(TextResource::unreadableContent))}};
+        kind = Notebook::FileKind::Text;
+    }
     // Who has refused a file is not asked again. Who has agreed to it did not know its next version.
-    NotebookFile const* const known = FileOfNotebook(*notebook);
+    NotebookFile const* const known = FileOfNotebook(notebook);
     const bool isKnown = known && known->comparison()(file.bytes);
-    if (notebook->origin->file != file.path || (!isKnown && IsCodeTrusted(*notebook)))
-        notebook->origin = ContentOrigin::ofFile(file.path);
+    if (notebook.origin->file != file.path || (!isKnown && IsCodeTrusted(notebook)))
+        notebook.origin = ContentOrigin::ofFile(file.path);
     else if (!isKnown)
-        notebook->origin = nextVersionOf(*notebook->origin);
-    readAs(*kind, *notebook, std::move(file.bytes), facts);
-    notebook->filePath = file.path;
-    notebook->needsNewName = IsInWebCache(file.path);
-    if (notebook->needsNewName) {
-        notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), StyleOption::NotebookWebSource,
-                                                 InternText(WebSourceOf(file.path))));
-        notebook->setModified(false);
+        notebook.origin = nextVersionOf(*notebook.origin);
+    ReadResult result{.isRead = true, .remarks = readAs(kind, notebook, std::move(file.bytes), facts)};
+    notebook.filePath = file.path;
+    notebook.needsNewName = IsInWebCache(file.path);
+    if (notebook.needsNewName) {
+        notebook.setOwnStyle(SetCellStyleString(notebook.ownStyle(), StyleOption::NotebookWebSource,
+                                                InternText(WebSourceOf(file.path))));
+        notebook.setModified(false);
     }
     if (isRepaired)
-        ReportError(TextResource::lineBreaksRepaired, std::filesystem::path(file.path).filename().string());
-    return true;
+        result.remarks.push_back(
+            {TextResource::lineBreaksRepaired, {std::filesystem::path(file.path).filename().string()}});
+    return result;
 }
 
 // Cells that come from what cannot be the notebook's own file.
-static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileOpener const& opener)
+static ReadResult openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileOpener const& opener)
 {
     const std::filesystem::path path = file.path;
     const bool isCutOff = EndsTooEarly(file.bytes);
@@ -426,15 +417,15 @@ static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileO
         empty(*notebook);
     notebook->origin = ContentOrigin::ofFile(file.path);
     const int interrupts = UserInterruptCount();
-    if (!opener.open(notebook, file)) {
+    ReadResult result = opener.open(notebook, file);
+    if (!result) {
         const bool isStopped = interrupts != UserInterruptCount();
-        if (opener.home == NotebookHome::Nowhere && !isStopped)
-            ReportError(TextResource::cannotOpenFile, path.filename().string(),
-                        GetTextResourceString(file.fault));
-        return false;
+        if (opener.home == NotebookHome::Nowhere && !isStopped && result.remarks.empty())
+            result.remarks = {CannotOpen(path, GetTextResourceString(TextResource::unreadableContent))};
+        return result;
     }
     if (isCutOff)
-        ReportError(TextResource::notebookCutOff, path.filename().string());
+        result.remarks.push_back({TextResource::notebookCutOff, {path.filename().string()}});
     if (notebook)
         ComputeAutomaticCellGroups(*notebook);
     if (notebook && opener.home == NotebookHome::Nowhere) {
@@ -442,34 +433,30 @@ static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileO
         notebook->name = path.stem().string();
         notebook->setModified(true);
     }
-    return bool(notebook);
+    result.isRead = bool(notebook);
+    return result;
 }
 
-bool ReadNotebookFile(LiveRef<Notebook> notebook, std::string const& path)
+ReadResult ReadNotebookFile(LiveRef<Notebook> notebook, std::string const& path, DamagedNotebook damaged)
 {
     // Each character of a text takes many bytes once it shows.
     constexpr std::size_t longestText = std::size_t(1) << 28;
-    const std::string name = std::filesystem::path(path).filename().string();
-    if (!CanOpenFormat(FileFormatFromName(path)) && !IsImportedFile(path)) {
-        ReportError(TextResource::cannotOpenFile, name, std::strerror(ENOTSUP));
-        return false;
-    }
+    if (!CanOpenFormat(FileFormatFromName(path)) && !IsImportedFile(path))
+        return {.remarks = {CannotOpen(path, ENOTSUP)}};
     std::optional<FileText> file =
         CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
     if (!file || !notebook)
-        return false;
+        return {};
     FileOpener const* const opener = file->error ? nullptr : FindFileOpener(path, file->text);
     if (!file->error && !opener && file->text.size() > longestText && isText(FileKindOf(path, file->text)))
         file->error = EFBIG;
-    if (file->error) {
-        ReportError(TextResource::cannotOpenFile, name, std::strerror(file->error));
-        return false;
-    }
+    if (file->error)
+        return {.remarks = {CannotOpen(path, file->error)}};
     OpenedFile opened{path, std::move(file->text), file->stamp};
-    return opener ? openOther(notebook, opened, *opener) : openDocument(notebook, opened);
+    return opener ? openOther(notebook, opened, *opener) : openDocument(*notebook, opened, damaged);
 }
 
-void ReadNotebookVersion(Notebook& notebook, NotebookVersion const& version)
+ReadResult ReadNotebookVersion(Notebook& notebook, NotebookVersion const& version)
 {
     FileFacts const& known = version.file->facts;
     FileFacts facts{.lineEnds = known.lineEnds,
@@ -477,7 +464,8 @@ void ReadNotebookVersion(Notebook& notebook, NotebookVersion const& version)
                     .encodingScheme = known.encodingScheme,
                     .digest = known.digest};
     notebook.origin = version.origin;
-    readAs(notebook.fileKind, notebook, std::string(version.file->text()), facts);
+    return {.isRead = true,
+            .remarks = readAs(notebook.fileKind, notebook, std::string(version.file->text()), facts)};
 }
 
 // The places of cells that are the same in both. Of several equal ones the first and last are told by where
@@ -544,7 +532,7 @@ bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)
     for (OptionRule const& rule : before)
         if (staysOn(rule.value))
             kept.add(rule);
-    if (!ReadNotebookFile(notebook, path) || !notebook)
+    if (!ReadForUser(notebook, path) || !notebook)
         return false;
     if (!notebook->getStyleDefinitions() && staysOn(sheet))
         notebook->setStyleDefinitions(sheet.get());

@@ -13,9 +13,9 @@
 #include "Export/ReferencedPages.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/ReadForUser.h"
 #include "Files/Opening/Recovery.h"
 #include "Files/ReadCell.h"
-#include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ProgramState.h"
@@ -225,7 +225,7 @@ int main(int argumentCount, char** arguments)
     // What it refers to lies beside it, or where the program was started, and is needed while it is read.
     const std::string path = std::filesystem::absolute(piped ? "standard input" : words.front());
     notebook->filePath = path;
-    if ((piped && piped->path.empty()) || !ReadNotebookFile(*notebook, piped ? piped->path : path))
+    if ((piped && piped->path.empty()) || !ReadForUser(*notebook, piped ? piped->path : path))
         return std::fprintf(stderr, "%s cannot be read as a notebook\n", words.front().c_str()), 1;
     if (piped) {
         notebook->filePath = path;

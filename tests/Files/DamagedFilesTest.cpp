@@ -49,9 +49,9 @@ TEST(DamagedFiles, OpenWithAllThatCanBeRead)
     };
     for (auto const& [text, cells] : cases) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        const bool isRead = ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::string(text)),
-                                             ContentOrigin::ofUser());
-        EXPECT_EQ(isRead ? notebook->cells.size() : -1, cells) << text;
+        const ReadResult result = ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::string(text)),
+                                                   ContentOrigin::ofUser());
+        EXPECT_EQ(result ? notebook->cells.size() : -1, cells) << text;
     }
 }
 

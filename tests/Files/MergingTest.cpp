@@ -90,7 +90,7 @@ TEST_F(Merging, KeepsBothVersionsOfWhatCannotBeMerged)
         const std::string path = folder / "ours.nb";
         ClearErrorDialogState();
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        ASSERT_TRUE(ReadNotebookFile(*notebook, path));
+        ASSERT_TRUE(TellOfReading(ReadNotebookFile(*notebook, path)));
         EXPECT_EQ(GetLastError().number, int(TextResource::versionsNotMerged));
         EXPECT_EQ(notebook->cells.size(), Cells + 1) << test::readFile(path);
         EXPECT_FALSE(notebook->isOn(StyleOption::PrivateNotebookOptionsFileOutlineCache));

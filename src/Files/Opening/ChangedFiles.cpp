@@ -210,10 +210,7 @@ public:
     void exchange() override
     {
         const NotebookVersion shown = present();
-        readInPlace(notebook, [this] {
-            ReadNotebookVersion(notebook, other);
-            return true;
-        });
+        readInPlace(notebook, [this] { return TellOfReading(ReadNotebookVersion(notebook, other)); });
         notebook.setModified(true);
         other = shown;
         FollowFileOfNotebook(notebook);

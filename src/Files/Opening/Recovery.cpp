@@ -467,7 +467,7 @@ bool openKept(RecoveredNotebook kept, fs::path const& path)
     ContentOriginRef origin = isForeign                  ? ContentOrigin::ofOthers(facts.originFile)
                               : facts.originFile.empty() ? ContentOrigin::ofUser()
                                                          : ContentOrigin::ofFile(facts.originFile);
-    if (!ReadNotebookText(*made, textOf(kept), std::move(origin)))
+    if (!TellOfReading(ReadNotebookText(*made, textOf(kept), std::move(origin))))
         return false;
     const LiveRef<Notebook> notebook = *made;
     notebook->filePath = facts.filePath;
