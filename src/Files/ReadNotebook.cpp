@@ -1,42 +1,22 @@
 #include "Files/ReadNotebook.h"
 
-#include "Boxes/HarmlessContent.h"
 #include "Editing/Undo.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/CellHeights.h"
-#include "Files/CutOffFiles.h"
-#include "Files/FileKinds.h"
-#include "Files/FileOpeners.h"
-#include "Files/FileText.h"
-#include "Files/FileThread.h"
 #include "Files/LineEnds.h"
-#include "Files/MergeConflicts.h"
+#include "Files/NotebookFile.h"
 #include "Files/NotebookScanner.h"
-#include "Files/Opening/ChangedFiles.h"
-#include "Files/Opening/ReadForUser.h"
-#include "Files/Packages/ReadPackage.h"
 #include "Files/ReadCell.h"
-#include "Files/TextFiles.h"
 #include "Files/TrustedPlaces.h"
-#include "Files/WebFiles.h"
-#include "Foundation/InternedStrings.h"
-#include "Foundation/TextResourceNames.h"
-#include "Images/ImageFiles.h"
+#include "Files/WholeNotebooks.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleDefinitions.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
-#include "Platform/UserInterrupt.h"
-#include "Resources/Paths.h"
-#include "Resources/TextResources.h"
 
 #include <algorithm>
-#include <cerrno>
-#include <cstdlib>
-#include <filesystem>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -161,16 +141,15 @@ std::size_t endOfData(std::string_view text, std::size_t notebookEnd)
     return end == text.npos ? notebookEnd : end + CommentEnd.size();
 }
 
-bool holdsNotebook(std::string_view text)
+// People write comments around notebooks, also around those that have no comment of the program's own.
+bool holdsComment(std::string_view around)
 {
-    const std::optional<FileOutlineCache> cache = ReadFileOutlineCache(text);
-    if (IsNotebookText(text, cache ? cache->start : 0))
-        return true;
-    const std::optional<MergedNotebook> merged = MergeVersions(text);
-    return merged && IsNotebookText(merged->text);
+    return around.find("(*") != around.npos;
 }
 
-void empty(Notebook& notebook)
+}
+
+void EmptyNotebook(Notebook& notebook)
 {
     DeselectAll(notebook);
     while (Cell* const cell = notebook.cells.last())
@@ -179,14 +158,6 @@ void empty(Notebook& notebook)
     notebook.setOwnStyle(CellStyleWithNothingSet(GetGlobalCellStyle()));
     notebook.stored = {};
     notebook.changes().contentReplaced();
-}
-
-// People write comments around notebooks, also around those that have no comment of the program's own.
-bool holdsComment(std::string_view around)
-{
-    return around.find("(*") != around.npos;
-}
-
 }
 
 NotebookFile const* FileOfNotebook(Notebook const& notebook)
@@ -204,7 +175,7 @@ void ReadScannedNotebook(Notebook& notebook, CountedRef<StoredText> text, std::s
                          ScannedRange options, ContentOriginRef origin)
 {
     if (!notebook.cells.isEmpty() || notebook.stored.text)
-        empty(notebook);
+        EmptyNotebook(notebook);
     notebook.origin = std::move(origin);
     CellHeights heights;
     NotebookMaker maker(notebook, text, heights);
@@ -218,13 +189,13 @@ void ReadScannedNotebook(Notebook& notebook, CountedRef<StoredText> text, std::s
 
 ReadResult ReadNotebookText(Notebook& notebook, CountedRef<StoredText> text, ContentOriginRef origin)
 {
-    if (!holdsNotebook(text->text()))
+    if (!HoldsNotebook(text->text()))
         return {.isNoNotebook = true};
     const std::optional<FileOutlineCache> cache = ReadFileOutlineCache(text->text());
     const bool isIgnored = IgnoresFileOutlineCache(GetGlobalCellStyle());
     const std::size_t start = cache ? cache->start : 0;
     if (!notebook.cells.isEmpty() || notebook.stored.text)
-        empty(notebook);
+        EmptyNotebook(notebook);
     const bool isMarked = IsMarkedAsForeign(text->text());
     if (isMarked && origin->kind == ContentOrigin::File)
         origin = ContentOrigin::ofOthers(origin->file);
@@ -246,297 +217,4 @@ ReadResult ReadNotebookText(Notebook& notebook, CountedRef<StoredText> text, Con
     ComputeAutomaticCellGroups(notebook);
     notebook.setModified(false);
     return std::move(maker.result);
-}
-
-namespace {
-
-bool isText(Notebook::FileKind kind)
-{
-    return kind == Notebook::FileKind::Text || kind == Notebook::FileKind::Package;
-}
-
-// Desktops make new documents so.
-bool isBlank(std::string_view text)
-{
-    return text.find_first_not_of(" \t\r\n") == text.npos;
-}
-
-// Saved again, what other programs have packed would be lost. Some logs and listings hold such characters,
-// too, but do not begin with them; damaged notebooks may.
-bool isPacked(std::string_view text)
-{
-    constexpr std::size_t beginning = 1024;
-    return text.substr(0, beginning).find('\0') != text.npos && !holdsNotebook(text);
-}
-
-// Whoever wants to be told of notebooks of older versions sees it at the top of their windows.
-void tellOfOldVersion(Notebook& notebook, std::string_view text)
-{
-    constexpr double firstAlike = 6;
-    constexpr std::string_view version = "FrontEndVersion->\"";
-    constexpr int normalFrame = 1;
-    if (!GetCellStyleBool(GetGlobalCellStyle(), StyleOption::MessageOptionsCompatibilityToolWarning))
-        return;
-    CellStyle const* const style = notebook.style();
-    const std::size_t place = text.rfind(version);
-    const bool isOld = place != text.npos && std::atof(text.data() + place + version.size()) < firstAlike;
-    if (!isOld || CellStyleSetsOption(notebook.ownStyle(), StyleOption::DockedCells) ||
-        GetCellStyleInt(style, StyleOption::WindowFrame) != normalFrame)
-        return;
-    const OptionRule note = {
-        CommandOrOption::DockedCells, false,
-        ParseStringToExpr("FEPrivate`FrontEndResource[\"FEExpressions\", \"CompatibilityToolbar\"]")};
-    notebook.setOwnStyle(AddToCellStyle(notebook.ownStyle(), {&note, 1}));
-}
-
-// A disk that was full, a stick that was pulled out or a copy on its way leaves the beginning alone. Where a
-// block was lost stand zeros.
-bool lacksPart(std::string_view text)
-{
-    if (text.find('\0') != text.npos)
-        return true;
-    const std::string_view read = text.substr(0, text.find_last_not_of(" \t\r\n") + 1);
-    const std::size_t start = read.ends_with("*)") ? read.npos : FindNotebook(read);
-    if (start == read.npos)
-        return false;
-    if (read[start] == '{')
-        return !read.ends_with('}');
-    if (ScanCall(read, start).isClosed)
-        return false;
-    const ScannedRange options = FindNotebookOptions(read);
-    return options.length == 0 || read.substr(options.start + options.length, 1) != "]";
-}
-
-std::vector<ReadRemark> readAs(Notebook::FileKind kind, Notebook& notebook, std::string text,
-                               FileFacts& facts)
-{
-    std::vector<ReadRemark> remarks;
-    const std::string name = std::filesystem::path(notebook.origin->file).filename().string();
-    if (isText(kind)) {
-        (kind == Notebook::FileKind::Package ? ReadPackageFile : ReadTextIntoNotebook)(notebook, text, facts);
-        notebook.stored = {CountedRef<NotebookFile>::make(std::move(text), facts)};
-    } else {
-        // File systems leave them after a power cut.
-        if (const std::size_t end = text.find_last_not_of('\0') + 1; end < text.size()) {
-            facts.digest = DigestOfBytes(text);
-            text.resize(end);
-        }
-        std::optional<MergedNotebook> merged = MergeVersions(text);
-        if (merged) {
-            // One of the versions may be somebody else's, whatever the options say that stay.
-            if (IsMarkedAsForeign(text))
-                notebook.origin = ContentOrigin::ofOthers(notebook.origin->file);
-            facts.digest = facts.digest.value_or(DigestOfBytes(text));
-            facts.lineEnds = LineEnds(facts.lineEnds.first());
-            text = std::move(merged->text);
-            if (merged->hasBothVersions)
-                remarks.push_back({TextResource::versionsNotMerged, {name}});
-        }
-        const auto file = CountedRef<NotebookFile>::make(std::move(text), facts);
-        if (isBlank(file->text())) {
-            empty(notebook);
-            notebook.stored = {file};
-        } else
-            std::ranges::move(ReadNotebookText(notebook, file, notebook.origin).remarks,
-                              std::back_inserter(remarks));
-        if (!isBlank(file->text()) && lacksPart(file->text()))
-            remarks.push_back({TextResource::notebookCutOff, {name}});
-        if (merged)
-            MarkAsModifiedByFile(notebook); // saving takes the marks out of the file
-        tellOfOldVersion(notebook, file->text());
-    }
-    notebook.fileKind = kind;
-    return remarks;
-}
-
-}
-
-bool HoldsWholeNotebook(std::string_view text)
-{
-    const std::optional<MergedNotebook> merged = MergeVersions(text);
-    return holdsNotebook(text) && !lacksPart(merged ? merged->text : text);
-}
-
-// Who is being asked about this one has not seen the next.
-static ContentOriginRef nextVersionOf(ContentOrigin const& origin)
-{
-    ContentOriginRef next = CountedRef<ContentOrigin>::make(origin.kind, origin.file);
-    next->trust = origin.trust;
-    return next;
-}
-
-// Notebooks, programs and texts, which are saved where they were read from.
-static ReadResult openDocument(Notebook& notebook, OpenedFile& file, DamagedNotebook damaged)
-{
-    const EncodingScheme encodingScheme = ConvertToUTF8(file.bytes);
-    const bool isRepaired = RepairLineEnds(file.bytes);
-    FileFacts facts{
-        .lineEnds = LineEnds::normalize(file.bytes), .stamp = file.stamp, .encodingScheme = encodingScheme};
-    if (isPacked(file.bytes)) {
-        const bool isOfOthers =
-            FileFormatFromName(file.path) == FileFormat::Text && !IsNameOfImage(file.path);
-        return {.remarks = {CannotOpen(file.path,
-                                       GetTextResourceString(isOfOthers ? TextResource::noTextInFile
-                                                                        : TextResource::unreadableContent))}};
-    }
-    Notebook::FileKind kind = FileKindOf(file.path, file.bytes);
-    if (!isText(kind) && !isBlank(file.bytes) && !holdsNotebook(file.bytes)) {
-        if (damaged == DamagedNotebook::IsRefused)
-            return {
-                .isNoNotebook = true,
-                .remarks = {CannotOpen(file.path, GetTextResourceString(TextResource::unreadableContent))}};
-        kind = Notebook::FileKind::Text;
-    }
-    // Who has refused a file is not asked again. Who has agreed to it did not know its next version.
-    NotebookFile const* const known = FileOfNotebook(notebook);
-    const bool isKnown = known && known->comparison()(file.bytes);
-    if (notebook.origin->file != file.path || (!isKnown && IsCodeTrusted(notebook)))
-        notebook.origin = ContentOrigin::ofFile(file.path);
-    else if (!isKnown)
-        notebook.origin = nextVersionOf(*notebook.origin);
-    ReadResult result{.isRead = true, .remarks = readAs(kind, notebook, std::move(file.bytes), facts)};
-    notebook.filePath = file.path;
-    notebook.needsNewName = IsInWebCache(file.path);
-    if (notebook.needsNewName) {
-        notebook.setOwnStyle(SetCellStyleString(notebook.ownStyle(), StyleOption::NotebookWebSource,
-                                                InternText(WebSourceOf(file.path))));
-        notebook.setModified(false);
-    }
-    if (isRepaired)
-        result.remarks.push_back(
-            {TextResource::lineBreaksRepaired, {std::filesystem::path(file.path).filename().string()}});
-    return result;
-}
-
-// Cells that come from what cannot be the notebook's own file.
-static ReadResult openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileOpener const& opener)
-{
-    const std::filesystem::path path = file.path;
-    const bool isCutOff = EndsTooEarly(file.bytes);
-    if (!notebook->cells.isEmpty() || notebook->stored.text)
-        empty(*notebook);
-    notebook->origin = ContentOrigin::ofFile(file.path);
-    const int interrupts = UserInterruptCount();
-    ReadResult result = opener.open(notebook, file);
-    if (!result) {
-        const bool isStopped = interrupts != UserInterruptCount();
-        if (opener.home == NotebookHome::Nowhere && !isStopped && result.remarks.empty())
-            result.remarks = {CannotOpen(path, GetTextResourceString(TextResource::unreadableContent))};
-        return result;
-    }
-    if (isCutOff)
-        result.remarks.push_back({TextResource::notebookCutOff, {path.filename().string()}});
-    if (notebook)
-        ComputeAutomaticCellGroups(*notebook);
-    if (notebook && opener.home == NotebookHome::Nowhere) {
-        notebook->filePath.clear();
-        notebook->name = path.stem().string();
-        notebook->setModified(true);
-    }
-    result.isRead = bool(notebook);
-    return result;
-}
-
-ReadResult ReadNotebookFile(LiveRef<Notebook> notebook, std::string const& path, DamagedNotebook damaged)
-{
-    // Each character of a text takes many bytes once it shows.
-    constexpr std::size_t longestText = std::size_t(1) << 28;
-    if (!CanOpenFormat(FileFormatFromName(path)) && !IsImportedFile(path))
-        return {.remarks = {CannotOpen(path, ENOTSUP)}};
-    std::optional<FileText> file =
-        CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
-    if (!file || !notebook)
-        return {};
-    FileOpener const* const opener = file->error ? nullptr : FindFileOpener(path, file->text);
-    if (!file->error && !opener && file->text.size() > longestText && isText(FileKindOf(path, file->text)))
-        file->error = EFBIG;
-    if (file->error)
-        return {.remarks = {CannotOpen(path, file->error)}};
-    OpenedFile opened{path, std::move(file->text), file->stamp};
-    return opener ? openOther(notebook, opened, *opener) : openDocument(*notebook, opened, damaged);
-}
-
-ReadResult ReadNotebookVersion(Notebook& notebook, NotebookVersion const& version)
-{
-    FileFacts const& known = version.file->facts;
-    FileFacts facts{.lineEnds = known.lineEnds,
-                    .stamp = known.stamp,
-                    .encodingScheme = known.encodingScheme,
-                    .digest = known.digest};
-    notebook.origin = version.origin;
-    return {.isRead = true,
-            .remarks = readAs(notebook.fileKind, notebook, std::string(version.file->text()), facts)};
-}
-
-// The places of cells that are the same in both. Of several equal ones the first and last are told by where
-// they stand.
-static void matchCells(Notebook& known, Notebook& notebook, std::vector<PackageCell>& places)
-{
-    const auto isSame = [](Cell const* a, Cell const* b) {
-        return a && b && a->stored.text() == b->stored.text();
-    };
-    for (PackageCell& place : places)
-        place.cell = 0;
-    Cell *from = known.cells.first(), *to = notebook.cells.first();
-    auto first = places.begin(), last = places.end();
-    for (; first != last && isSame(from, to); from = from->node.next, to = to->node.next)
-        first++->cell = to->number;
-    Cell *fromEnd = known.cells.last(), *toEnd = notebook.cells.last();
-    for (; first != last && to && isSame(fromEnd, toEnd) && toEnd != to->node.previous;
-         fromEnd = fromEnd->node.previous, toEnd = toEnd->node.previous)
-        (--last)->cell = toEnd->number;
-    std::unordered_multimap<std::string_view, PackageCell*> others;
-    for (; first != last; from = from->node.next)
-        others.emplace(from->stored.text(), &*first++);
-    for (; to && toEnd && to != toEnd->node.next; to = to->node.next)
-        if (const auto same = others.find(to->stored.text()); same != others.end()) {
-            same->second->cell = to->number;
-            others.erase(same);
-        }
-}
-
-void ReadFileFacts(Notebook& notebook)
-{
-    if (!isText(notebook.fileKind))
-        return;
-    const CountedRef<NotebookFile const> known(FileOfNotebook(notebook));
-    notebook.stored = {};
-    const auto look = [path = notebook.filePath] { return FileExistsAndReadable(path); };
-    if (!CallOnFileThread(TextResource::readingFileProgress, look).value_or(false))
-        return;
-    const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
-    if (!ReadNotebookFile(*read, notebook.filePath) || read->fileKind != notebook.fileKind)
-        return;
-    NotebookFile const& file = *FileOfNotebook(*read);
-    FileFacts facts = file.facts;
-    if (known) {
-        facts.stamp = known->facts.stamp;
-        facts.digest = known->facts.digest;
-    }
-    matchCells(*read, notebook, facts.package);
-    notebook.stored = {CountedRef<NotebookFile>::make(std::string(file.text()), facts)};
-}
-
-bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)
-{
-    ExprObject const* const names = GetCellStyleExpr(notebook->style(), StyleOption::WindowPersistentStyles);
-    OptionRuleArray before, kept;
-    for (int i = 1; names->isList() && i <= names->length(); ++i)
-        if (const CommandOrOption option = OptionNumberFromName(names->text(i) ? names->text(i) : "");
-            option != CommandOrOption::None)
-            GetCellStyleRules(notebook->style(), option, before);
-    const ExprRef sheet = notebook->getStyleDefinitions();
-    // The next page may be trusted, and this one not.
-    const bool isTrusted = IsCodeTrusted(*notebook);
-    const auto staysOn = [&](ExprRef const& value) { return !value || isTrusted || IsHarmless(*value); };
-    for (OptionRule const& rule : before)
-        if (staysOn(rule.value))
-            kept.add(rule);
-    if (!ReadForUser(notebook, path) || !notebook)
-        return false;
-    if (!notebook->getStyleDefinitions() && staysOn(sheet))
-        notebook->setStyleDefinitions(sheet.get());
-    notebook->setOwnStyle(AddToCellStyle(notebook->ownStyle(), kept));
-    notebook->setModified(false);
-    return true;
 }

@@ -9,13 +9,14 @@
 
 #include <span>
 #include <string>
-#include <string_view>
 
 class ExprObject;
 class Notebook;
 class NotebookFile;
 struct CellStyle;
 
+// Without cells, styles and options.
+void EmptyNotebook(Notebook& notebook);
 // In the place of what the notebook held; its cells stay ranges of the text. Nothing has changed when the
 // text is no notebook.
 ReadResult ReadNotebookText(Notebook& notebook, CountedRef<StoredText> text, ContentOriginRef origin);
@@ -41,13 +42,5 @@ struct NotebookVersion
     ContentOriginRef origin;
 };
 ReadResult ReadNotebookVersion(Notebook& notebook, NotebookVersion const& version);
-// False where its end is missing, too.
-bool HoldsWholeNotebook(std::string_view text);
 // The user wants the comments that open a file faster, and what they say of cells, to count for nothing.
 bool IgnoresFileOutlineCache(CellStyle const* style);
-// For a program or a text whose cells came from elsewhere, as after a crash: what its file knows of them, so
-// that the rest of it stays as it was.
-void ReadFileFacts(Notebook& notebook);
-// The next page in the same window. Options that WindowPersistentStyles names stay as they are, and so does a
-// style sheet in whose place the file has none.
-bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path);

@@ -1,5 +1,6 @@
 // Notebooks that came to harm, or that somebody has edited by hand, open with all that can be read.
 #include "Files/ReadCell.h"
+#include "Files/WholeNotebooks.h"
 #include "Support/Fuzz.h"
 #include "Support/NotebookScript.h"
 

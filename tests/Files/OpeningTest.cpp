@@ -28,6 +28,7 @@
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/PageHistory.h"
 #include "Notebook/View/DockedCells.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"

@@ -6,6 +6,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/NotebookText.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/KnownFile.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/Packages/WritePackage.h"
 #include "Files/ReadCell.h"

@@ -10,6 +10,7 @@
 #include "Files/Packages/WritePackage.h"
 #include "Files/ReadNotebook.h"
 #include "Files/TextFiles.h"
+#include "Files/WholeNotebooks.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Files/Reach.h"
 #include "Foundation/System/Threads.h"

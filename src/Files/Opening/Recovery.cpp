@@ -8,6 +8,7 @@
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/KnownFile.h"
 #include "Files/Opening/RecoveryFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Files/TrustedPlaces.h"
