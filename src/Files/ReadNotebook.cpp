@@ -9,6 +9,7 @@
 #include "Files/ReadCell.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WholeNotebooks.h"
+#include "Foundation/NoLoopScope.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleDefinitions.h"
@@ -108,6 +109,8 @@ public:
         if (!rules)
             return;
         ExprObject const* const list = rules.get();
+        // A style sheet groups the cells, unless another option says that somebody has done it by hand.
+        const NoLoopScope untilAllAreSet;
         notebook.setOwnStyle(ReadCellStyleFromExprs({&list, 1}, notebook.ownStyle(), {notebook}));
     }
 

@@ -71,6 +71,9 @@ public:
         constexpr int manual = 2;
         if (below(3) == 0)
             notebook->setOwnStyle(SetCellStyleInt(notebook->ownStyle(), StyleOption::CellGrouping, manual));
+        if (seed % 2 == 0)
+            notebook->setStyleDefinitions(
+                ParseStringToExpr(R"(Notebook[{Cell[StyleData[StyleDefinitions->"Default.nb"]]}])").get());
         if (below(3) == 0 || wanted == Window::Always)
             window = CountedRef<NotebookWindow>::make(*notebook);
     }
