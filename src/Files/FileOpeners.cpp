@@ -66,7 +66,7 @@ ReadResult openRichText(LiveRef<Notebook> const& notebook, OpenedFile& file)
         cell->putToLink(link.get());
         addCell(*notebook, ReadCellFromExpression(link.get(), *notebook));
     }
-    return {.isRead = !cells.empty()};
+    return {.isRead = true}; // word processors save empty pages, too
 }
 
 // What the function makes of the file's bytes; nothing when the user gives up, of which it can ask.
