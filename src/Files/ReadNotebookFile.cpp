@@ -73,6 +73,19 @@ void tellOfOldVersion(Notebook& notebook, std::string_view text)
     notebook.setOwnStyle(AddToCellStyle(notebook.ownStyle(), {&note, 1}));
 }
 
+// Whoever opens the notebook begins where there is something to decide.
+void selectOtherVersions(Notebook& notebook, MergedNotebook const& merged)
+{
+    std::vector<LiveRef<Cell>> cells;
+    for (Cell& cell : notebook.cells)
+        if (std::ranges::find(merged.otherCells, cell.stored.text()) != merged.otherCells.end()) {
+            OpenGroupsHidingCell(cell);
+            cells.emplace_back(cell);
+        }
+    if (!cells.empty())
+        SelectCells(notebook, cells);
+}
+
 std::vector<ReadRemark> readAs(Notebook::FileKind kind, Notebook& notebook, std::string text,
                                FileFacts& facts)
 {
@@ -107,8 +120,10 @@ std::vector<ReadRemark> readAs(Notebook::FileKind kind, Notebook& notebook, std:
                               std::back_inserter(remarks));
         if (!isBlank(file->text()) && LacksPart(file->text()))
             remarks.push_back({TextResource::notebookCutOff, {name}});
-        if (merged)
+        if (merged) {
+            selectOtherVersions(notebook, *merged);
             MarkAsModifiedByFile(notebook); // saving takes the marks out of the file
+        }
         tellOfOldVersion(notebook, file->text());
     }
     notebook.fileKind = kind;

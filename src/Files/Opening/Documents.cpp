@@ -271,12 +271,16 @@ DesktopWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible)
     DocumentWindow* const window = documents.back().get();
     standApart(*window);
     FitWindowOnScreen(window); // the file may come from a larger one
-    if (!window->showsSlides() || window->notebook()->cells.isEmpty())
-        SelectNotebookStart(*window->notebook());
+    Notebook& shown = *window->notebook();
+    const bool hasSelection = SelectionIsCellRange(shown);
+    if (!hasSelection && (!window->showsSlides() || shown.cells.isEmpty()))
+        SelectNotebookStart(shown);
     GetOptionTriggers().fire(NotebookListTrigger());
     if (!isVisible)
         return window;
     window->setVisible(true);
+    if (hasSelection)
+        shown.display->scrollToSelection();
     if (!IsPaletteWindow(*window)) // the user goes on typing where he is
         window->select();
     return window;
