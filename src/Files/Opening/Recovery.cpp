@@ -6,6 +6,7 @@
 #include "Cells/Typeset/FieldEditing.h"
 #include "Files/FileText.h"
 #include "Files/NotebookWriter.h"
+#include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/KnownFile.h"
@@ -361,8 +362,10 @@ void keepWhatIsDue()
             error = std::max(error, errorOf(*notebook, kept));
             if (isKept(*notebook, kept) && own().files->finish(0))
                 removeLeft(notebook->number);
-            if (isDue(*notebook, kept))
+            if (isDue(*notebook, kept)) {
                 keepInPieces(notebook);
+                FollowFileOfNotebook(notebook); // its window may stay in front for hours
+            }
         }
     }
     reportWhatHinders(error);
