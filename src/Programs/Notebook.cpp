@@ -11,6 +11,7 @@
 #include "Export/DocumentProblems.h"
 #include "Export/ExportForms.h"
 #include "Export/ReferencedPages.h"
+#include "Expressions/MakeExpr.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/ReadForUser.h"
@@ -23,6 +24,7 @@
 #include "Notebook/Inspection/NotebookSteps.h"
 #include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Application.h"
 #include "Platform/DesktopTheme.h"
 #include "Platform/DesktopWindow.h"
@@ -146,9 +148,12 @@ std::string signOfPicture(Cell& cell)
 
 bool printText(Notebook& notebook)
 {
+    constexpr int allDigits = 17; // people compare results by them
+    notebook.setOwnStyle(SetCellStyleValue(notebook.ownStyle(), StyleOption::PrintPrecision,
+                                           MakeIntegerExpr(allDigits).get()));
     CountPagesFor(notebook);
     for (Cell& cell : notebook.cells) {
-        LayoutCell(cell); // numbers have the digits that they show from then on
+        LayoutCell(cell); // numbers stand without their marks from then on
         Clipboard copied;
         copied.setCells({&cell});
         const std::optional<RenderedForm> text =
