@@ -5,6 +5,9 @@ install(TARGETS quorvelline quorvelline-notebook QuorKernel MaximaKernel RUNTIME
 install(DIRECTORY ${CMAKE_BINARY_DIR}/bin/SystemFiles ${CMAKE_BINARY_DIR}/bin/Documentation DESTINATION ${home}
         COMPONENT program)
 install(DIRECTORY ${CMAKE_SOURCE_DIR}/docs/ DESTINATION share/doc/quorvelline COMPONENT program)
+# With which the examples in docs are built.
+install(FILES ${CMAKE_SOURCE_DIR}/src/Synaptor/Synaptor.h DESTINATION include/Synaptor COMPONENT program)
+install(TARGETS synaptor ARCHIVE DESTINATION lib COMPONENT program)
 install(CODE [[
     set(commands "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/bin")
     file(MAKE_DIRECTORY "${commands}")

@@ -18,7 +18,6 @@
 #include "Files/TextEncodings.h"
 #include "Files/Version2/ConvertVersion2.h"
 #include "Files/Version2/ReadVersion2.h"
-#include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
@@ -27,6 +26,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "PostScript/EPSHeader.h"
 #include "Resources/Paths.h"
+#include "Resources/TextResources.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
@@ -54,7 +54,7 @@ bool addCell(Notebook& notebook, CellOwner cell)
     return true;
 }
 
-bool openRichText(LiveRef<Notebook> const& notebook, OpenedFile& file)
+ReadResult openRichText(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     std::string language;
     const std::vector<ExprRef> cells = ReadRTFCells(file.bytes, &language);
@@ -66,7 +66,7 @@ bool openRichText(LiveRef<Notebook> const& notebook, OpenedFile& file)
         cell->putToLink(link.get());
         addCell(*notebook, ReadCellFromExpression(link.get(), *notebook));
     }
-    return !cells.empty();
+    return {.isRead = true}; // word processors save empty pages, too
 }
 
 // What the function makes of the file's bytes; nothing when the user gives up, of which it can ask.
@@ -82,37 +82,40 @@ auto convert(OpenedFile const& file, Convert function)
     return made;
 }
 
-// A cell for each page. The user hears when some are missing, and false tells that all are.
+// A cell for each page.
 template <class Pages, class MakeCell>
-bool addPages(Notebook& notebook, Pages const& pages, MakeCell const& makeCell)
+ReadResult addPages(Notebook& notebook, Pages const& pages, MakeCell const& makeCell)
 {
     const auto added =
         std::ranges::count_if(pages, [&](auto const& page) { return addCell(notebook, makeCell(page)); });
+    ReadResult result{.isRead = added > 0};
     if (added > 0 && added < std::ssize(pages))
-        ReportError(TextResource::pictureLeftOut);
-    return added > 0;
+        result.remarks.push_back({TextResource::pictureLeftOut});
+    return result;
 }
 
-bool openPages(LiveRef<Notebook> const& notebook, OpenedFile& file)
+ReadResult openPages(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     const auto decoded = convert(
         file, [](std::string const& bytes, auto const& isStopped) { return DecodePages(bytes, isStopped); });
-    return decoded && notebook && addPages(*notebook, (*decoded)(), [&](CountedRef<Bitmap> const& page) {
-               return MakePictureCell(page, *notebook);
-           });
+    if (!decoded || !notebook)
+        return {};
+    return addPages(*notebook, (*decoded)(),
+                    [&](CountedRef<Bitmap> const& page) { return MakePictureCell(page, *notebook); });
 }
 
-bool openPicture(LiveRef<Notebook> const& notebook, OpenedFile& file)
+ReadResult openPicture(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     if (GetPictureConverters().canImport(file.path))
         if (const CountedRef<Bitmap> picture = GetPictureConverters().importFile(file.path))
-            return notebook && addCell(*notebook, MakePictureCell(picture, *notebook));
+            return {.isRead = notebook && addCell(*notebook, MakePictureCell(picture, *notebook))};
     if (HasSeveralPages(file.bytes))
         return openPages(notebook, file);
+    if (notebook && addCell(*notebook, MakePictureCell(FileFormatFromName(file.path), file.bytes, *notebook)))
+        return {.isRead = true};
     if (IsTooLargeImage(file.bytes))
-        file.fault = TextResource::pictureTooLarge;
-    return notebook &&
-           addCell(*notebook, MakePictureCell(FileFormatFromName(file.path), file.bytes, *notebook));
+        return {.remarks = {CannotOpen(file.path, GetTextResourceString(TextResource::pictureTooLarge))}};
+    return {};
 }
 
 // Of so many, as the user's settings ask. Each counts from 1; one that there is not gives the nearest.
@@ -137,35 +140,37 @@ std::vector<int> pagesToOpen(int count)
 }
 
 // A cell for each page. It shows the first one of its document, so that others need one of their own.
-bool openPDF(LiveRef<Notebook> const& notebook, OpenedFile& file)
+ReadResult openPDF(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     if (GetPictureConverters().canImport(file.path) || IsImageData(file.bytes))
         return openPicture(notebook, file);
     const CountedRef<PDFPicture> document = PDFPicture::open(file.bytes);
     if (!document)
-        return false;
+        return {};
     const std::vector<int> pages = pagesToOpen(document->getPageCount());
     std::vector<int> different = pages;
     std::ranges::sort(different);
     different.erase(std::ranges::unique(different).begin(), different.end());
     // Entries of forms show only as parts of a page.
     const bool hasForm = file.bytes.find("/AcroForm") != file.bytes.npos;
+    ReadResult result;
     if (document->getPageCount() > 1 || hasForm) {
         const auto separate = convert(file, [different](std::string const& bytes, auto const& isStopped) {
             return SeparatePDFPages(bytes, different, isStopped);
         });
         if (!separate || !notebook)
-            return false;
-        const bool isAdded = addPages(*notebook, pages, [&](int page) {
+            return {};
+        result = addPages(*notebook, pages, [&](int page) {
             const auto place = std::ranges::lower_bound(different, page) - different.begin();
             std::string const& single = (*separate)[std::size_t(place)];
             return single.empty() ? CellOwner() : MakePictureCell(FileFormat::PDF, single, *notebook);
         });
-        if (isAdded)
-            return true;
-        ReportError(TextResource::pictureLeftOut);
+        if (result)
+            return result;
+        result.remarks.push_back({TextResource::pictureLeftOut});
     }
-    return notebook && addCell(*notebook, MakePictureCell(FileFormat::PDF, file.bytes, *notebook));
+    result.isRead = notebook && addCell(*notebook, MakePictureCell(FileFormat::PDF, file.bytes, *notebook));
+    return result;
 }
 
 // Many documents do not name their pages in comments, so that only drawing them tells how many there are.
@@ -179,14 +184,14 @@ bool canHavePages(std::string_view postScript)
 }
 
 // Documents of several pages become pictures of these.
-bool openPostScript(LiveRef<Notebook> const& notebook, OpenedFile& file)
+ReadResult openPostScript(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     if (canHavePages(file.bytes) && !GetPictureConverters().canImport(file.path)) {
         const auto document = convert(file, [](std::string const& program, auto const& isStopped) {
             return ConvertPostScriptToPDF(program, isStopped).pdf;
         });
         if (!document)
-            return false;
+            return {};
         const CountedRef<PDFPicture> pages = PDFPicture::open(*document);
         if (pages && pages->getPageCount() > 1) {
             file.bytes = *document;
@@ -196,7 +201,7 @@ bool openPostScript(LiveRef<Notebook> const& notebook, OpenedFile& file)
     return openPicture(notebook, file);
 }
 
-bool openSVG(LiveRef<Notebook> const& notebook, OpenedFile& file)
+ReadResult openSVG(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     if (GetPictureConverters().canImport(file.path))
         return openPicture(notebook, file);
@@ -211,47 +216,49 @@ bool openSVG(LiveRef<Notebook> const& notebook, OpenedFile& file)
         return Converted{ConvertSVGToPDF(drawing, linked.files), linked.isWhole};
     });
     if (!converted || !notebook)
-        return false;
+        return {};
     file.bytes = std::move(converted->document);
-    const bool isOpen = openPDF(notebook, file);
-    if (isOpen && !converted->isWhole)
-        ReportError(TextResource::linkedPicturesMissing);
-    return isOpen;
+    ReadResult result = openPDF(notebook, file);
+    if (result && !converted->isWhole)
+        result.remarks.push_back({TextResource::linkedPicturesMissing});
+    return result;
 }
 
-bool openSound(LiveRef<Notebook> const& notebook, OpenedFile& file)
+ReadResult openSound(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     const CountedRef<Sound> sound = SoundFromWave(file.bytes);
-    return sound && addCell(*notebook, MakeSoundCell(*sound, *notebook));
+    return {.isRead = sound && addCell(*notebook, MakeSoundCell(*sound, *notebook))};
 }
 
 // Archives and shares take no new files: there it gets one when it is saved.
-bool openFromArchive(LiveRef<Notebook> const& notebook, std::filesystem::path const& path)
+ReadResult openFromArchive(LiveRef<Notebook> const& notebook, std::filesystem::path const& path)
 {
     std::string folder = AppendPathComponent(GetStartupDirectories().temporary, "quorvelline-XXXXXX");
     if (!mkdtemp(folder.data()))
-        return false;
+        return {};
     const std::string converted = ConvertVersion2Notebook(
         path, AppendPathComponent(folder, path.stem().string() + ".nb"), OldNotebookSettings::ofUser());
-    const bool isRead = !converted.empty() && notebook && ReadNotebookFile(notebook, converted);
+    ReadResult result;
+    if (!converted.empty() && notebook)
+        result = ReadNotebookFile(notebook, converted);
     std::error_code none;
     std::filesystem::remove_all(folder, none);
-    if (!isRead || !notebook)
-        return false;
+    if (!result || !notebook)
+        return result;
     notebook->origin = ContentOrigin::ofFile(path);
     notebook->filePath.clear();
     notebook->name = path.stem();
     notebook->setModified(true);
-    return true;
+    return result;
 }
 
 // The old file stays as it is; its cells live in a notebook beside it.
-bool openOldNotebook(LiveRef<Notebook> const& notebook, OpenedFile& file)
+ReadResult openOldNotebook(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     if (!ExamineSaveTarget(file.path, {}).takesNewFiles)
         return openFromArchive(notebook, file.path);
     const std::string path = ConvertVersion2Notebook(file.path, {}, OldNotebookSettings::ofUser());
-    return !path.empty() && notebook && ReadNotebookFile(notebook, path);
+    return path.empty() || !notebook ? ReadResult() : ReadNotebookFile(notebook, path);
 }
 
 constexpr FileOpener AnyPicture = {FileFormat::PNG, "", NotebookHome::Nowhere, openPicture};

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "Files/NotebookFile.h"
+#include "Files/ReadResult.h"
 #include "Foundation/LiveRef.h"
-#include "Foundation/TextResourceNames.h"
 #include "Resources/FileFormats.h"
 
 #include <span>
@@ -17,8 +17,6 @@ struct OpenedFile
     std::string path;
     std::string bytes;
     FileStamp stamp;
-    // Why it was not opened; what the opener knows better.
-    TextResource fault = TextResource::unreadableContent;
 };
 
 // Where a notebook is saved whose cells came from a file.
@@ -34,8 +32,9 @@ struct FileOpener
     FileFormat format;
     std::string_view beginning; // of such files, whatever they are called; empty where the name tells
     NotebookHome home;
-    // Puts the cells into a notebook without any. False, after a message, for what can't be read.
-    bool (*open)(LiveRef<Notebook> const& notebook, OpenedFile& file);
+    // Puts the cells into a notebook without any. An answer without a remark says that the content can't be
+    // read, or that the user has given up.
+    ReadResult (*open)(LiveRef<Notebook> const& notebook, OpenedFile& file);
 };
 
 // Later rows come before earlier ones of the same format.

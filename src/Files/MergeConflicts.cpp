@@ -350,7 +350,10 @@ public:
         for (Difference const& difference : differences)
             addCells(difference);
         const bool isOursAlone = std::ranges::any_of(withoutPartner | std::views::values, std::identity());
-        return {joined(), hasAdded || isOursAlone};
+        MergedNotebook merged{joined(), hasAdded || isOursAlone};
+        for (std::string_view const cell : added | std::views::join)
+            merged.otherCells.emplace_back(cell);
+        return merged;
     }
 
 private:
@@ -495,9 +498,10 @@ std::optional<MergedNotebook> MergeVersions(std::string_view text)
     std::ranges::stable_sort(*versions, {}, damageOf);
     MergedNotebook merged = {std::move(versions->front())};
     for (std::string const& other : *versions | std::views::drop(1)) {
-        const bool hadBothVersions = merged.hasBothVersions;
-        merged = CellMerger(merged.text, other).merge();
-        merged.hasBothVersions |= addOptionsOf(other, merged.text) || hadBothVersions;
+        MergedNotebook next = CellMerger(merged.text, other).merge();
+        next.hasBothVersions |= addOptionsOf(other, next.text) || merged.hasBothVersions;
+        std::ranges::move(merged.otherCells, std::back_inserter(next.otherCells));
+        merged = std::move(next);
     }
     return merged;
 }

@@ -5,11 +5,13 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct MergedNotebook
 {
     std::string text;
-    bool hasBothVersions = false; // of some cells or options, for somebody to choose
+    bool hasBothVersions = false;          // of some cells or options, for somebody to choose
+    std::vector<std::string> otherCells{}; // of the second version, as they stand in the text
 };
 // Both versions of a cell stand one behind the other, and options of the notebook that one of them has stay.
 // All else is as in the first version. Nothing where there are no such lines.

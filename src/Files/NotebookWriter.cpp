@@ -1,5 +1,6 @@
 #include "Files/NotebookWriter.h"
 
+#include "Cells/Pictures/PictureText.h"
 #include "Cells/TemporaryCells.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -288,8 +289,8 @@ void NotebookWriter::writeAnew(Cell& cell)
 {
     std::vector<LongText> longTexts;
     WritingOptions without = options;
-    // Names of files are sought in the whole text. A bitmap has none.
-    without.longTexts = cell.type == CellType::Bitmap || !namesFilesAnew ? &longTexts : nullptr;
+    // Names of files are sought in the whole text. A picture has none.
+    without.longTexts = HasPictureText(cell.type) || !namesFilesAnew ? &longTexts : nullptr;
     std::string written = WriteCellText(cell, without);
     if (std::string named = longTexts.empty() ? withFilesNamedAnew(written) : std::string(); !named.empty())
         written = std::move(named);

@@ -3,8 +3,9 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
 #include "Cells/ConvertCell.h"
-#include "Cells/Pictures/ExtractedBitmaps.h"
+#include "Cells/Pictures/ExtractedPictures.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Pictures/PictureText.h"
 #include "Cells/Styled/CellTextForm.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkReaders.h"
@@ -123,14 +124,14 @@ bool readContent(Cell& cell, SYLink* link)
 }
 
 // Whoever scrolls to photographs in a text does not wait until all that they hold is parsed.
-static bool readWithBitmapsApart(Cell& cell, SharedText const& content)
+static bool readWithPicturesApart(Cell& cell, SharedText const& content)
 {
-    const ExtractedBitmaps bitmaps(content);
-    if (bitmaps.isEmpty())
+    const ExtractedPictures pictures(content);
+    if (pictures.isEmpty())
         return false;
-    const SYLinkHandle link = parse(bitmaps.text(), ParseMode::All);
+    const SYLinkHandle link = parse(pictures.text(), ParseMode::All);
     return link && readContent(cell, link.get()) && cell.content && SYError(link.get()) == SYErrorNone &&
-           bitmaps.areAllIn(cell.content->inlineCells());
+           pictures.areAllIn(cell.content->inlineCells());
 }
 
 std::string ReadableArguments(std::string_view text)
@@ -158,11 +159,11 @@ CellOwner ReadCellFromExpression(SYLink* link, Notebook& notebook)
     return cell;
 }
 
-void ReportCellSyntaxError(std::string_view text, ParserOffsets const& offsets)
+ReadRemark CellSyntaxError(std::string_view text, ParserOffsets const& offsets)
 {
     constexpr std::size_t mostQuoted = 40;
     const std::size_t start = std::clamp<std::size_t>(std::max(offsets.first, 0L), 0, text.size());
-    ReportError(TextResource::syntaxErrorInCell, offsets.line, text.substr(start, mostQuoted));
+    return {TextResource::syntaxErrorInCell, {offsets.line, std::string(text.substr(start, mostQuoted))}};
 }
 
 StoredRange StoredContentOf(Cell const& cell)
@@ -189,7 +190,7 @@ void LoadStoredCell(Cell& cell)
     const bool isCell = call.head == "Cell" && !call.arguments.empty();
     const std::string_view content =
         isCell ? text.substr(call.arguments[0].start, call.arguments[0].length) : text;
-    if (cell.type == CellType::Bitmap && cell.stored) {
+    if (HasPictureText(cell.type) && cell.stored) {
         const auto start = std::size_t(content.data() - text.data());
         cell.content = PictureContent::readStored(
             cell, cell.stored.source->shared(cell.stored.start + start, content.size()));
@@ -203,7 +204,7 @@ void LoadStoredCell(Cell& cell)
     StoredRange const& source = contentAlone ? contentAlone : cell.stored;
     SYLinkHandle link;
     bool isRead = source && cell.type == CellType::Text &&
-                  readWithBitmapsApart(
+                  readWithPicturesApart(
                       cell, source.source->shared(source.start + std::size_t(content.data() - text.data()),
                                                   content.size()));
     if (!isRead) {
@@ -222,7 +223,7 @@ void LoadStoredCell(Cell& cell)
     if (!link) {
         char const* const file = (contentAlone ? contentAlone : cell.stored).source->text().data();
         offsets.line += long(CountLines({file, content.data()}));
-        ReportCellSyntaxError(content, offsets);
+        TellOfReading({.remarks = {CellSyntaxError(content, offsets)}});
     }
     ShowAsText(cell, text);
 }

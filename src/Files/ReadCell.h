@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Cells/Cell.h"
+#include "Files/ReadResult.h"
 
 class SYLink;
 struct ParserOffsets;
@@ -17,7 +18,7 @@ void LoadStoredCell(Cell& cell);
 // A cell that shows the text itself, which is no expression.
 void ShowAsText(Cell& cell, std::string_view text);
 // Quotes the text from where it can't be read on.
-void ReportCellSyntaxError(std::string_view text, ParserOffsets const& offsets);
+ReadRemark CellSyntaxError(std::string_view text, ParserOffsets const& offsets);
 
 // The kind of content, from the beginning of its text alone.
 CellType CellTypeOfText(std::string_view content);

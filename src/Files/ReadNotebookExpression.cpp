@@ -4,10 +4,12 @@
 #include "Files/NotebookScanner.h"
 #include "Files/ReadNotebook.h"
 #include "Files/WriteCell.h"
-#include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
+
+#include <cerrno>
+#include <optional>
 
 namespace {
 
@@ -27,43 +29,42 @@ bool namesFile(ExprObject const& expression)
     return false;
 }
 
-// The text of the notebook; empty, after a message, for none.
+// Nothing where it can hold cells.
+std::optional<TextResource> faultOf(ExprObject const& expression)
+{
+    if (!expression.isCallOf("Notebook"))
+        return {};
+    if (expression.length() == 0)
+        return TextResource::notebookWithoutArguments;
+    return expression.part(1)->isList() ? std::nullopt : std::optional(TextResource::notebookCellsNotList);
+}
+
 std::string notebookText(ExprObject const& expression)
 {
-    if (expression.isCallOf("Notebook")) {
-        if (expression.length() == 0)
-            ReportError(TextResource::notebookWithoutArguments);
-        else if (!expression.part(1)->isList())
-            ReportError(TextResource::notebookCellsNotList);
-        else
-            return textOf(expression);
-        return {};
-    }
-    if (expression.isList() || expression.isCallOf("Cell"))
+    if (expression.isCallOf("Notebook") || expression.isList() || expression.isCallOf("Cell"))
         return textOf(expression);
     return "Cell[" + textOf(expression) + "]";
 }
 
 }
 
-bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression, ContentOriginRef origin)
+ReadResult ReadNotebookExpression(Notebook& notebook, ExprObject const* expression, ContentOriginRef origin)
 {
     ExprRef read(expression);
     for (int files = 0; read && namesFile(*read); ++files) {
         const std::string path = ExpandDirectoryToken(FileNameExprToPath(read->part(1)));
         FileText file = ReadFileText(path);
         if (file.error || files == MostFilesInRow)
-            return false;
+            return {.remarks = {CannotOpen(path, file.error ? file.error : ELOOP)}};
         LineEnds::normalize(file.text);
         origin = ContentOrigin::ofFile(path);
         if (IsNotebookText(file.text))
             return ReadNotebookText(notebook, CountedRef<StoredText>::make(std::move(file.text)), origin);
         read = ParseStringToExpr(file.text, TextEncoding::Bytes, UnparsedAsNull);
     }
-    if (!read) {
-        ReportError(TextResource::notebookHeadUnreadable);
-        return false;
-    }
-    std::string text = notebookText(*read);
-    return !text.empty() && ReadNotebookText(notebook, CountedRef<StoredText>::make(std::move(text)), origin);
+    if (!read)
+        return {.remarks = {{TextResource::notebookHeadUnreadable}}};
+    if (const std::optional<TextResource> fault = faultOf(*read))
+        return {.remarks = {{*fault}}};
+    return ReadNotebookText(notebook, CountedRef<StoredText>::make(notebookText(*read)), origin);
 }

@@ -6,6 +6,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
+#include "Cells/Pictures/PictureText.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/MergeConflicts.h"
@@ -129,18 +130,18 @@ void StoreCellText(Cell& cell, bool forFileOutlineCache)
     SetStoredText(cell, WriteCellText(cell, options));
 }
 
-static bool holdsBitmap(Cell const& cell)
+static bool holdsPicture(Cell const& cell)
 {
-    return cell.type == CellType::Bitmap ||
+    return HasPictureText(cell.type) ||
            (cell.type == CellType::Text && cell.content &&
             std::ranges::any_of(
-                cell.content->inlineCells(), holdsBitmap, [](Cell * inside) -> auto& { return *inside; }));
+                cell.content->inlineCells(), holdsPicture, [](Cell * inside) -> auto& { return *inside; }));
 }
 
 bool StoreChangedCell(Cell& cell)
 {
     const bool isUnread = !cell.unreadText().empty();
-    if (holdsBitmap(cell) || cell.type == CellType::PostScript || HoldsDynamicContent(cell))
+    if (holdsPicture(cell) || cell.type == CellType::PostScript || HoldsDynamicContent(cell))
         return false;
     StoreCellText(cell, cell.notebook().isOn(StyleOption::PrivateNotebookOptionsFileOutlineCache));
     if (isUnread) {

@@ -108,11 +108,21 @@ void showThroughWhatIsMissing(QImage& image)
     }
 }
 
+QImage upright(QImage const& image, QImageIOHandler::Transformations turn)
+{
+    constexpr double quarter = 90;
+    const QImage mirrored = image.mirrored(turn.testFlag(QImageIOHandler::TransformationMirror),
+                                           turn.testFlag(QImageIOHandler::TransformationFlip));
+    return turn.testFlag(QImageIOHandler::TransformationRotate90)
+               ? mirrored.transformed(QTransform().rotate(quarter))
+               : mirrored;
+}
+
 QImage decode(QImageReader& reader, double mostPixels = MostPixels)
 {
     if (!isKnown(reader))
         return {};
-    reader.setAutoTransform(true);
+    reader.setAutoTransform(false); // a turned image forgets what its colours are
     const QSize size = reader.size(), fitting = size.isValid() ? fittingSize(size, mostPixels) : size;
     reader.setScaledSize(fitting == size ? QSize() : fitting);
     // Some decoders leave what a file lacks as it was in memory, where anything may have stood.
@@ -129,7 +139,7 @@ QImage decode(QImageReader& reader, double mostPixels = MostPixels)
     // Grey ones too have pixels of 32 bits, as whoever takes them apart expects.
     image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
     useColorsOfScreen(image);
-    return image;
+    return upright(image, reader.transformation());
 }
 
 // The directories of a TIFF, but for those of smaller copies and masks. Empty for other formats.

@@ -1,14 +1,18 @@
 #include "Notebook/PageHistory.h"
 
+#include "Boxes/HarmlessContent.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/Opening/FileCommands.h"
-#include "Files/ReadNotebook.h"
+#include "Files/Opening/ReadForUser.h"
+#include "Files/TrustedPlaces.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/HelpLookup.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
@@ -69,6 +73,30 @@ PageHistory::Page PageHistory::describe(std::string const& link) const
         if (cell.cellID != 0 && CellIsGroupHead(cell))
             page.groups.emplace_back(cell.cellID, CellGroupState(cell) == GroupState::Open);
     return page;
+}
+
+bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)
+{
+    ExprObject const* const names = GetCellStyleExpr(notebook->style(), StyleOption::WindowPersistentStyles);
+    OptionRuleArray before, kept;
+    for (int i = 1; names->isList() && i <= names->length(); ++i)
+        if (const CommandOrOption option = OptionNumberFromName(names->text(i) ? names->text(i) : "");
+            option != CommandOrOption::None)
+            GetCellStyleRules(notebook->style(), option, before);
+    const ExprRef sheet = notebook->getStyleDefinitions();
+    // The next page may be trusted, and this one not.
+    const bool isTrusted = IsCodeTrusted(*notebook);
+    const auto staysOn = [&](ExprRef const& value) { return !value || isTrusted || IsHarmless(*value); };
+    for (OptionRule const& rule : before)
+        if (staysOn(rule.value))
+            kept.add(rule);
+    if (!ReadForUser(notebook, path) || !notebook)
+        return false;
+    if (!notebook->getStyleDefinitions() && staysOn(sheet))
+        notebook->setStyleDefinitions(sheet.get());
+    notebook->setOwnStyle(AddToCellStyle(notebook->ownStyle(), kept));
+    notebook->setModified(false);
+    return true;
 }
 
 // The user may close the notebook instead of answering, and this goes with it.

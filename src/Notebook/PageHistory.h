@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
+#include "Foundation/LiveRef.h"
 
 #include <string>
 #include <vector>
@@ -11,6 +12,10 @@ class Notebook;
 
 // For notebooks whose pages are no files of their own: shows one again by its link.
 void SetLinkedPages(bool (*show)(Notebook& notebook, std::string const& link));
+
+// The next page in the same window. Options that WindowPersistentStyles names stay as they are, and so does a
+// style sheet in whose place the file has none.
+bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path);
 
 class PageHistory
 {

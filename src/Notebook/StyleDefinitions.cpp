@@ -159,7 +159,8 @@ private:
     {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         notebook->isCopy = true;
-        file.isUnreadable = !ReadNotebookFile(*notebook, file.sheet.name()) || notebook->cells.isEmpty();
+        file.isUnreadable =
+            !TellOfReading(ReadNotebookFile(*notebook, file.sheet.name())) || notebook->cells.isEmpty();
         if (file.isUnreadable)
             return nullptr;
         file.sheet.setDefinitions(definitionsIn(*notebook, file.sheet.name(), isForeign));

@@ -11,11 +11,12 @@
 #include "Export/DocumentProblems.h"
 #include "Export/ExportForms.h"
 #include "Export/ReferencedPages.h"
+#include "Expressions/MakeExpr.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/ReadForUser.h"
 #include "Files/Opening/Recovery.h"
 #include "Files/ReadCell.h"
-#include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ProgramState.h"
@@ -23,6 +24,7 @@
 #include "Notebook/Inspection/NotebookSteps.h"
 #include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Application.h"
 #include "Platform/DesktopTheme.h"
 #include "Platform/DesktopWindow.h"
@@ -146,9 +148,12 @@ std::string signOfPicture(Cell& cell)
 
 bool printText(Notebook& notebook)
 {
+    constexpr int allDigits = 17; // people compare results by them
+    notebook.setOwnStyle(SetCellStyleValue(notebook.ownStyle(), StyleOption::PrintPrecision,
+                                           MakeIntegerExpr(allDigits).get()));
     CountPagesFor(notebook);
     for (Cell& cell : notebook.cells) {
-        LayoutCell(cell); // numbers have the digits that they show from then on
+        LayoutCell(cell); // numbers stand without their marks from then on
         Clipboard copied;
         copied.setCells({&cell});
         const std::optional<RenderedForm> text =
@@ -225,7 +230,7 @@ int main(int argumentCount, char** arguments)
     // What it refers to lies beside it, or where the program was started, and is needed while it is read.
     const std::string path = std::filesystem::absolute(piped ? "standard input" : words.front());
     notebook->filePath = path;
-    if ((piped && piped->path.empty()) || !ReadNotebookFile(*notebook, piped ? piped->path : path))
+    if ((piped && piped->path.empty()) || !ReadForUser(*notebook, piped ? piped->path : path))
         return std::fprintf(stderr, "%s cannot be read as a notebook\n", words.front().c_str()), 1;
     if (piped) {
         notebook->filePath = path;

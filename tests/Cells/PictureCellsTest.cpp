@@ -18,6 +18,7 @@
 #include "Foundation/Streams/SixBitText.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
+#include "Images/Photographs.h"
 #include "Images/PixelAccess.h"
 #include "Notebook/Animation/CellAnimation.h"
 #include "Notebook/CellListEdit.h"
@@ -403,6 +404,63 @@ TEST(PictureCells, WriteBitmapsAsTheirExpressions)
         ASSERT_TRUE(picture);
         EXPECT_EQ(ExprRef(&picture->data()), PictureDataExpression(noise)) << side;
     }
+}
+
+namespace {
+
+PictureContent& pictureIn(Cell& cell)
+{
+    return dynamic_cast<PictureContent&>(*CellScope(cell).native());
+}
+
+}
+
+// Alone and among words, in the notebook where they were put in and in the one that was saved.
+TEST(PictureCells, KeepPhotographsAsTheFilesThatTheyWere)
+{
+    const CountedRef<Bitmap> pixels = Bitmap::create(1200, 900, false);
+    std::uint32_t color = 0;
+    for (std::uint32_t y = 0; y < 900; ++y)
+        for (std::uint32_t x = 0; x < 1200; ++x)
+            SetBitmapPixel(pixels.get(), x, y, 0xFF208040 + ((color = color * 1664525 + 1013904223) >> 28));
+    const std::string file = EncodeImage(*pixels, FileFormat::JPEG)();
+    const LiveOwner<Notebook> made = test::makeNotebook("");
+    const std::string text = WriteCellText(*MakePictureCell(FileFormat::JPEG, file, *made));
+    EXPECT_LT(text.size(), file.size() * 4 / 3 + 2000);
+    const std::string words =
+        "Cell[TextData[{\"a \", Cell[" + text.substr(5, text.find("\"]", 100) - 3) + "], \" b\"}], \"Text\"]";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(text + ", " + words);
+    Cell& inside = *CellScope(*notebook->cells.last()).shown().inlineCells().at(0);
+    for (Cell* const cell : {notebook->cells.first(), &inside}) {
+        PictureContent& picture = pictureIn(*cell);
+        EXPECT_EQ(PhotographInPage(picture.bytes()), file);
+        const CountedRef<Bitmap> shown = Bitmap::create(120, 90, false);
+        const std::unique_ptr<Graphics> graphics =
+            CreateGraphics(nullptr, shown->pixels->drawingSurface(), false);
+        ASSERT_TRUE(picture.getPicture());
+        EXPECT_TRUE(DrawPicture(*picture.getPicture(), *graphics, {0, 120, 90, 0}));
+        graphics->flush();
+        const std::uint32_t middle = GetBitmapPixel(shown.get(), 60, 45);
+        EXPECT_NEAR(int(middle >> 8 & 0xFF), 0x80, 6);
+        EXPECT_NEAR(int(middle >> 16 & 0xFF), 0x20, 6);
+    }
+    EXPECT_EQ(WriteCellText(*notebook->cells.first()), text);
+}
+
+// Each byte of a document takes four letters at most, and none is changed.
+TEST(PictureCells, WriteDocumentsWithAllTheirBytes)
+{
+    std::string bytes = "\\\\[Alpha] \\\xD8 \"\xFF\" \\.41 \\n";
+    std::uint32_t random = 1;
+    for (int i = 0; i < 20'000; ++i)
+        bytes += char((random = random * 1664525 + 1013904223) >> 24);
+    const LiveOwner<Notebook> made = test::makeNotebook("");
+    const CellOwner cell = NewPictureCell(CellType::PDF, *made);
+    cell->content = std::make_unique<PictureContent>(*cell, PictureDataExpression("PDF", bytes));
+    const std::string text = WriteCellText(*cell);
+    EXPECT_LT(text.size(), bytes.size() * 13 / 4);
+    const LiveOwner<Notebook> notebook = test::makeNotebook(text);
+    EXPECT_EQ(pictureIn(*notebook->cells.first()).bytes(), bytes);
 }
 
 TEST(PictureCells, AreFramesOfAnAnimationAsSoonAsTheyAreReady)

@@ -1,5 +1,6 @@
 // Notebooks that came to harm, or that somebody has edited by hand, open with all that can be read.
 #include "Files/ReadCell.h"
+#include "Files/WholeNotebooks.h"
 #include "Support/Fuzz.h"
 #include "Support/NotebookScript.h"
 
@@ -49,9 +50,9 @@ TEST(DamagedFiles, OpenWithAllThatCanBeRead)
     };
     for (auto const& [text, cells] : cases) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        const bool isRead = ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::string(text)),
-                                             ContentOrigin::ofUser());
-        EXPECT_EQ(isRead ? notebook->cells.size() : -1, cells) << text;
+        const ReadResult result = ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::string(text)),
+                                                   ContentOrigin::ofUser());
+        EXPECT_EQ(result ? notebook->cells.size() : -1, cells) << text;
     }
 }
 

@@ -90,9 +90,11 @@ TEST_F(Merging, KeepsBothVersionsOfWhatCannotBeMerged)
         const std::string path = folder / "ours.nb";
         ClearErrorDialogState();
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        ASSERT_TRUE(ReadNotebookFile(*notebook, path));
+        ASSERT_TRUE(TellOfReading(ReadNotebookFile(*notebook, path)));
         EXPECT_EQ(GetLastError().number, int(TextResource::versionsNotMerged));
         EXPECT_EQ(notebook->cells.size(), Cells + 1) << test::readFile(path);
+        ASSERT_EQ(SelectedCells(*notebook).size(), 1u);
+        EXPECT_NE(WriteCellText(*SelectedCells(*notebook)[0]).find("theirs"), std::string::npos);
         EXPECT_FALSE(notebook->isOn(StyleOption::PrivateNotebookOptionsFileOutlineCache));
         // Nothing is lost by saving.
         test::runNotebookSteps(*notebook, "!SelectNextCell Left \"saved\"");
@@ -222,10 +224,9 @@ TEST_F(Merging, KeepsBothVersionsOfWhatAScriptHasWritten)
         for (int const cell : {0, 4, Cells - 1}) {
             merge(base, changed(base, cell, "ours"), written("theirs"));
             const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-            ResetMessageCounts();
-            ClearErrorDialogState();
-            ASSERT_TRUE(ReadNotebookFile(*notebook, folder / "ours.nb"));
-            EXPECT_EQ(GetPendingError().kind != MessageKind::None, notebook->cells.size() > Cells);
+            const ReadResult result = ReadNotebookFile(*notebook, folder / "ours.nb");
+            ASSERT_TRUE(result);
+            EXPECT_EQ(result.remarks.empty(), notebook->cells.size() <= Cells);
             const std::string cells = test::cellsText(*notebook);
             EXPECT_LE(notebook->cells.size(), Cells + 2) << cells;
             for (char const* const word : {"ours", "theirs", "word101", "word108", "word111"})

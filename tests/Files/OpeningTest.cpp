@@ -12,6 +12,7 @@
 #include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/ReadForUser.h"
 #include "Files/Opening/RecentFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
@@ -27,6 +28,7 @@
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/PageHistory.h"
 #include "Notebook/View/DockedCells.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
@@ -67,7 +69,7 @@ protected:
     LiveOwner<Notebook> open(std::string const& path)
     {
         LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        EXPECT_TRUE(ReadNotebookFile(*notebook, path)) << path;
+        EXPECT_TRUE(ReadForUser(*notebook, path)) << path;
         SelectNotebookStart(*notebook);
         return notebook;
     }
@@ -139,20 +141,40 @@ TEST_F(Opening, RefusesWhatCannotBeRead)
     std::filesystem::resize_file(huge, MachineMemory() + 1);
     EXPECT_EQ(ReadFileText(huge).error, EFBIG);
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    EXPECT_FALSE(ReadNotebookFile(*notebook, folder / "none.nb"));
+    EXPECT_FALSE(ReadForUser(*notebook, folder / "none.nb"));
     EXPECT_EQ(GetLastError().number, int(TextResource::cannotOpenFile));
     EXPECT_FALSE(std::filesystem::exists(folder / "none.nb"));
-    EXPECT_FALSE(ReadNotebookFile(*notebook, folder.path()));
-    EXPECT_FALSE(ReadNotebookFile(*notebook, folder.write("no.nb", "no notebook")));
+    EXPECT_FALSE(ReadForUser(*notebook, folder.path()));
+    EXPECT_FALSE(ReadForUser(*notebook, folder.write("no.nb", "no notebook")));
     EXPECT_EQ(GetLastError().number, int(TextResource::syntaxErrorInFile));
     for (char const* const name : {"letter.docx", "photo.tga", "chapter.nb", "functions.q"}) {
         ResetMessageCounts();
-        EXPECT_FALSE(ReadNotebookFile(*notebook, folder.write(name, std::string("PK\3\4\0\0\0\0text", 12))));
+        EXPECT_FALSE(ReadForUser(*notebook, folder.write(name, std::string("PK\3\4\0\0\0\0text", 12))));
         EXPECT_EQ(GetLastError().number, int(TextResource::cannotOpenFile));
         const bool proposesRichText = GetLastError().text.find(".rtf") != std::string::npos;
         EXPECT_EQ(proposesRichText, std::string(name).ends_with("docx"));
     }
     EXPECT_TRUE(notebook->filePath.empty());
+}
+
+// Kernels ask for the tags of files, and menus for what stands in style sheets.
+TEST_F(Opening, TellsNobodyOfFilesThatAreOnlyLookedInto)
+{
+    const std::pair<char const*, std::string> files[] = {
+        {"none.nb", "no notebook"},
+        {"packed.nb", std::string("PK\3\4\0\0\0\0text", 12)},
+        {"damaged.nb", "Notebook[{Cell[\"a], \"Text\"], Cell[\"b\", \"Text\"]}]"},
+        {"cut.nb", "Notebook[{Cell[\"a\", \"Text\"], Cell[\"b\""}};
+    for (auto const& [name, text] : files) {
+        ResetMessageCounts();
+        RecordError({});
+        const std::string path = folder.write(name, text);
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        const ReadResult result = ReadNotebookFile(*notebook, path);
+        EXPECT_EQ(GetLastError().number, 0) << name;
+        EXPECT_EQ(ReadForUser(*notebook, path), result.isRead) << name;
+        EXPECT_NE(GetLastError().number, 0) << name;
+    }
 }
 
 // A bad block of a disk, and what file systems put behind a file after a power cut.
@@ -745,7 +767,7 @@ TEST_F(Opening, OpensNothingOnceTheUserHasGivenUp)
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     const std::string endless = folder.write("endless.ps", "%!PS\n{ 1 pop } loop\n");
     const TimeLimitScope patience(std::chrono::milliseconds(300));
-    EXPECT_FALSE(ReadNotebookFile(*notebook, endless));
+    EXPECT_FALSE(ReadForUser(*notebook, endless));
     EXPECT_TRUE(notebook->cells.isEmpty());
     EXPECT_FALSE(IsErrorDialogActive());
 }

@@ -6,14 +6,17 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/NotebookText.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/KnownFile.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/Packages/WritePackage.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Files/WriteCell.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/TemporaryDirectory.h"
@@ -288,6 +291,10 @@ TEST_F(Packages, GetTheirFormByTheirName)
     EXPECT_TRUE(SaveNotebookToPath(*notebook, folder / "b.q"));
     EXPECT_EQ(test::readFile(folder / "b.q"), "(* ::Package:: *)\n\n(* ::Text:: *)\n(*a*)\n\n\nb\n");
     EXPECT_TRUE(notebook->filePath.empty());
+    EXPECT_NE(GetLastError().number, int(TextResource::programWithoutCode));
+    const LiveOwner<Notebook> inputs = test::makeNotebook(R"(Cell[BoxData["b"], "Input"])");
+    EXPECT_TRUE(SaveNotebookToPath(*inputs, folder / "inputs.q"));
+    EXPECT_EQ(GetLastError().number, int(TextResource::programWithoutCode));
     const LiveOwner<Notebook> program = open("b\n");
     EXPECT_TRUE(SaveNotebookToPath(*program, folder / "c.nb"));
     EXPECT_NE(test::readFile(folder / "c.nb").find("Notebook[{"), std::string::npos);

@@ -16,6 +16,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/DesktopWindow.h"
 #include "Platform/Dialogs/DesktopAlert.h"
+#include "Platform/Dialogs/UnattendedCall.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/TemporaryDirectory.h"
@@ -220,6 +221,15 @@ TEST_F(Questions, WhatOthersWroteIsReplacedOnlyAfterAYes)
     answerWith(AlertButton::Yes);
     EXPECT_TRUE(SaveNotebook(*notebook));
     EXPECT_NE(test::readFile(path).find("more"), std::string::npos);
+}
+
+TEST_F(Questions, ScriptsHearInPlaceOfTheUser)
+{
+    folder.write("a.nb", "other");
+    const UnattendedCall call;
+    EXPECT_FALSE(SaveNotebook(*notebook));
+    EXPECT_NE(call.question(), "");
+    EXPECT_EQ(test::readFile(path), "other");
 }
 
 TEST_F(Questions, AYesIsNoneToWhatOthersWriteMeanwhile)

@@ -473,7 +473,8 @@ TEST_F(Recovery, WaitsForNoPictureWhenAFileCallLasts)
     Notebook& notebook = openFile(R"(Notebook[{Cell["one", "Text"]}])");
     std::promise<std::shared_ptr<std::string const>> compressed;
     CellOwner cell = NewPictureCell(CellType::Bitmap, notebook);
-    cell->content = std::make_unique<PictureContent>(*cell, compressed.get_future().share());
+    cell->content =
+        std::make_unique<PictureContent>(*cell, "CompressedBitmap", compressed.get_future().share());
     notebook.cells.insertBehind(std::move(cell));
     type(notebook, u"kept ");
     std::atomic<bool> hasReturned = false;

@@ -251,9 +251,9 @@ TEST(NotebookExpressions, AreReadInEveryForm)
     };
     for (auto const& [text, cells] : cases) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        const bool isRead =
+        const ReadResult result =
             ReadNotebookExpression(*notebook, ParseStringToExpr(text).get(), ContentOrigin::ofUser());
-        EXPECT_EQ(isRead ? notebook->cells.size() : -1, cells) << text;
+        EXPECT_EQ(result ? notebook->cells.size() : -1, cells) << text;
     }
 }
 

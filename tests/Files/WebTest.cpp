@@ -1,11 +1,11 @@
 // Notebooks on the web, from a server on this machine.
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
-#include "Files/ReadNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WebFiles.h"
 #include "Foundation/ProgramState.h"
 #include "Foundation/System/MainLoop.h"
+#include "Notebook/PageHistory.h"
 #include "Platform/DesktopWindow.h"
 #include "Platform/Exchange/WebPages.h"
 #include "Platform/UserInterrupt.h"

@@ -3,6 +3,7 @@
 #include "Foundation/System/Processes.h"
 #include "Foundation/System/Signals.h"
 #include "Foundation/System/Threads.h"
+#include "Foundation/System/ThreadWork.h"
 #include "Foundation/TextResourceNames.h"
 #include "Support/PlainMainLoop.h"
 
@@ -252,4 +253,16 @@ TEST(Processes, WhatACommandLeavesInTheBackgroundLivesOn)
     }));
 }
 
+}
+
+TEST(ThreadWork, KeepsNothingOfACallOnceItHasAnswered)
+{
+    std::weak_ptr<int> held;
+    const std::shared_future<int> answer = [&held] {
+        const auto pixels = std::make_shared<int>(7);
+        held = pixels;
+        return WorkOnThread([pixels] { return *pixels; });
+    }();
+    EXPECT_EQ(answer.get(), 7);
+    EXPECT_TRUE(held.expired());
 }

@@ -651,6 +651,21 @@ TEST(NotebookWindow, StaysWhereItIsWhenSomethingIsTakenBack)
     EXPECT_EQ(notebook->style()->font->magnification, 2);
 }
 
+TEST(NotebookWindow, LeavesNoPlaceInAFileThatPeopleMerge)
+{
+    for (const bool isMerged : {false, true}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(3));
+        notebook->setOwnStyle(SetCellStyleBool(
+            notebook->ownStyle(), StyleOption::PrivateNotebookOptionsFileOutlineCache, !isMerged));
+        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
+        window->sizeTo(400 * OnePoint, 300 * OnePoint);
+        window->recordPlace({.forceSize = true, .forceMargins = true});
+        EXPECT_EQ(WriteNotebookText(*notebook).find("WindowSize") == std::string::npos, isMerged);
+        notebook->display->update();
+        EXPECT_EQ(window->contentBounds().width(), 400 * OnePoint);
+    }
+}
+
 TEST(NotebookWindow, CanAlwaysBeReachedAndClosed)
 {
     for (char const* options : {"WindowSize -> {-50, 100}", "WindowSize -> {1, 1}",

@@ -72,6 +72,9 @@ public:
         if (below(3) == 0)
             notebook->setOwnStyle(
                 SetCellStyleKeyword(notebook->ownStyle(), StyleOption::CellGrouping, CellGrouping::Manual));
+        if (seed % 2 == 0)
+            notebook->setStyleDefinitions(
+                ParseStringToExpr(R"(Notebook[{Cell[StyleData[StyleDefinitions->"Default.nb"]]}])").get());
         if (below(3) == 0 || wanted == Window::Always)
             window = CountedRef<NotebookWindow>::make(*notebook);
     }

@@ -14,8 +14,10 @@
 #include "Platform/Application.h"
 #include "Platform/Commands.h"
 #include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/UnattendedCall.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace {
 
@@ -76,6 +78,17 @@ private:
     const double start = GetSteadyTime1900();
 };
 
+// Whoever has called hears of all that the user would be told or asked.
+BusValue unattended(std::function<BusValue()> const& run)
+{
+    const UnattendedCall call;
+    const BusValue value = run();
+    if (value != BusValue())
+        ClearErrorDialogState();
+    return value == BusValue(BusError::Cancelled) && !call.question().empty() ? BusFailure{call.question()}
+                                                                              : value;
+}
+
 BusValue open(Arguments arguments)
 {
     const Reports reports;
@@ -84,6 +97,11 @@ BusValue open(Arguments arguments)
         std::ranges::all_of(paths, [](std::string const& path) { return OpenDocuments({path}); });
     Application::shared().setFrontmost(false);
     return areOpen ? BusValue() : reports.failure();
+}
+
+BusValue openForProgram(Arguments arguments)
+{
+    return unattended([arguments] { return open(arguments); });
 }
 
 BusValue runAction(Arguments arguments)
@@ -196,8 +214,10 @@ BusValue save(Arguments arguments)
         return BusError::NoSuchObject;
     std::string const& path = textOf(arguments[1]);
     const Reports reports;
-    const bool isSaved = path.empty() ? SaveNotebook(notebook) : SaveNotebookToPath(notebook, path);
-    return isSaved ? BusValue() : reports.failure();
+    return unattended([&] {
+        const bool isSaved = path.empty() ? SaveNotebook(notebook) : SaveNotebookToPath(notebook, path);
+        return isSaved ? BusValue() : reports.failure();
+    });
 }
 
 BusValue exists(Arguments arguments)
@@ -212,7 +232,7 @@ constexpr BusMethod Methods[] = {
     {Desktop, "Activate", "a{sv} platform_data", "", reopen},
     {Desktop, "Open", "as uris, a{sv} platform_data", "", open},
     {Desktop, "ActivateAction", "s action, av parameter, a{sv} platform_data", "", runAction},
-    {Program, "Open", "as paths", "", open},
+    {Program, "Open", "as paths", "", openForProgram},
     {Program, "Print", "as paths", "", print},
     {Program, "Reopen", "", "", reopen},
     {Program, "ShowPreferences", "", "", showPreferences},

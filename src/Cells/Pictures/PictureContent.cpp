@@ -7,14 +7,16 @@
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageWidths.h"
 #include "Cells/Pictures/EPSCell.h"
-#include "Cells/Pictures/ExtractedBitmaps.h"
+#include "Cells/Pictures/ExtractedPictures.h"
 #include "Cells/Pictures/PictureCoordinates.h"
 #include "Cells/Pictures/PictureQueue.h"
 #include "Cells/Pictures/PictureSounds.h"
+#include "Cells/Pictures/PictureText.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Graphics.h"
 #include "Drawing/Pictures/BitmapPicture.h"
 #include "Drawing/Pictures/MoviePlayer.h"
+#include "Drawing/Pictures/PhotographPicture.h"
 #include "Drawing/Pictures/PictureFormats.h"
 #include "Drawing/Pictures/StoredBitmap.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -31,11 +33,13 @@
 #include "Foundation/Streams/SixBitText.h"
 #include "Foundation/Streams/TextStream.h"
 #include "Foundation/System/ThreadWork.h"
+#include "Foundation/Text/QuotedBytes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicsTools.h"
 #include "Images/BitmapText.h"
 #include "Images/ImageFiles.h"
+#include "Images/Photographs.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/Font.h"
@@ -55,7 +59,7 @@
 namespace {
 
 constexpr char const* DataHead = "GraphicsData";
-constexpr std::string_view Plain = "Bitmap", Compressed = "CompressedBitmap";
+constexpr std::string_view Plain = "Bitmap", Compressed = "CompressedBitmap", Photograph = "PDF";
 
 bool isPictureData(ExprObject const* data)
 {
@@ -88,7 +92,7 @@ CountedRef<Picture> pictureOf(ExprObject const* data, bool isTrusted)
     if (!isPictureData(data))
         return nullptr;
     if (const std::string_view form = data->text(1); form == Plain || form == Compressed)
-        return OpenStoredBitmap(BitmapLiteralOf(data->text(2)), form == Compressed);
+        return OpenStoredBitmap(DataLiteralOf(data->text(2)), form == Compressed);
     PictureFormat const* const format = FindPictureFormat(data->text(1));
     const bool opens = format && (isTrusted || !format->opensLate);
     return opens ? OpenPicture(format, bytesOf(*format, data->text(2))) : CountedRef<Picture>();
@@ -241,8 +245,9 @@ PictureContent::PictureContent(Cell& cell, ExprRef expression, CountedRef<Pictur
       picture(std::move(picture))
 {}
 
-PictureContent::PictureContent(Cell& cell, BitmapLiteral bitmap, CountedRef<Picture> picture)
-    : ExpressionContent(cell, ExprRef(), std::u16string()), bitmap(std::move(bitmap)),
+PictureContent::PictureContent(Cell& cell, std::string_view form, DataLiteral string,
+                               CountedRef<Picture> picture)
+    : ExpressionContent(cell, ExprRef(), std::u16string()), form(form), string(std::move(string)),
       picture(std::move(picture))
 {}
 
@@ -253,14 +258,14 @@ PictureContent::~PictureContent()
 
 bool PictureContent::isBeingCompressed(double seconds) const
 {
-    return bitmap.valid() && !IsReady(bitmap, std::chrono::duration<double>(seconds));
+    return string.valid() && !IsReady(string, std::chrono::duration<double>(seconds));
 }
 
 static PictureContent const* findUnwrittenIn(Cell const& cell)
 {
     if (cell.stored || !cell.content)
         return nullptr;
-    if (cell.type == CellType::Bitmap) {
+    if (HasPictureText(cell.type)) {
         auto const* const picture = dynamic_cast<PictureContent const*>(cell.content.get());
         return picture && picture->isBeingCompressed() ? picture : nullptr;
     }
@@ -281,21 +286,20 @@ PictureContent const* FindUnwrittenPicture(Notebook const& notebook)
 
 ExprObject const& PictureContent::data() const
 {
-    if (bitmap.valid() && !bitmapExpression)
-        bitmapExpression =
-            MakeFunctionExpr(DataHead, MakeStringExpr(Compressed),
-                             ParseStringToExpr('"' + *bitmap.get() + '"', TextEncoding::Bytes));
-    return bitmap.valid() ? *bitmapExpression : *expression;
+    if (string.valid() && !parsedString)
+        parsedString = MakeFunctionExpr(DataHead, MakeStringExpr(form),
+                                        ParseStringToExpr('"' + *string.get() + '"', TextEncoding::Bytes));
+    return string.valid() ? *parsedString : *expression;
 }
 
 std::size_t PictureContent::dataSize() const
 {
     // Until it is compressed it takes what its pixels do.
-    if (!bitmap.valid())
+    if (!string.valid())
         return ExpressionContent::dataSize();
     constexpr double bytesOfPixel = 4;
     return isBeingCompressed() ? std::size_t(picture->size().x * picture->size().y * bytesOfPixel)
-                               : bitmap.get()->size();
+                               : string.get()->size();
 }
 
 static void writeRaw(TextStream* stream, std::string_view text)
@@ -303,14 +307,34 @@ static void writeRaw(TextStream* stream, std::string_view text)
     WriteRawBytesToTextStream(stream, text.data(), int(text.size()));
 }
 
+// The bytes of a document, which would take a name each. Nothing for one in plain letters.
+static std::optional<std::string> stringOfDocument(ExprObject const* data)
+{
+    PictureFormat const* const format =
+        isPictureData(data) && data->length() == 2 ? FindPictureFormat(data->text(1)) : nullptr;
+    if (!format || format->opensLate)
+        return std::nullopt;
+    const std::u16string characters = LinkTextToUnicode(data->text(2));
+    constexpr char16_t lastLetter = 0x7F, lastByte = 0xFF;
+    const char16_t highest = characters.empty() ? 0 : std::ranges::max(characters);
+    if (highest <= lastLetter || highest > lastByte)
+        return std::nullopt;
+    return QuoteBytes(std::string(characters.begin(), characters.end()));
+}
+
 void PictureContent::write(StreamOrLink& target, WritingOptions const& options) const
 {
-    if (!bitmap.valid())
+    std::shared_ptr<std::string const> written = string.valid() ? string.get() : nullptr;
+    if (!written && target.theStream)
+        if (std::optional<std::string> document = stringOfDocument(expression.get()))
+            written = std::make_shared<std::string const>(std::move(*document));
+    if (!written)
         return ExpressionContent::write(target, options);
     if (target.theStream) {
-        WriteStringToTextStream(target.theStream, "GraphicsData[\"CompressedBitmap\", ");
+        WriteStringToTextStream(target.theStream,
+                                "GraphicsData[\"" + (string.valid() ? form : expression->text(1)) + "\", ");
         writeRaw(target.theStream, "\\\n\"");
-        WriteLongTextToTextStream(target.theStream, bitmap.get());
+        WriteLongTextToTextStream(target.theStream, written);
         writeRaw(target.theStream, "\"");
         WriteStringToTextStream(target.theStream, "]");
     }
@@ -344,27 +368,25 @@ std::unique_ptr<CellContent> PictureContent::read(Cell& cell, SYLink* link)
     const ExprRef expression = ReadExprFromLink(link);
     if (!expression)
         return nullptr;
-    const std::optional<SharedText> apart = ExtractedBitmaps::take(cell, *expression);
+    const std::optional<SharedText> apart = ExtractedPictures::take(cell, *expression);
     return apart ? readStored(cell, *apart) : std::make_unique<PictureContent>(cell, expression);
 }
 
 std::unique_ptr<CellContent> PictureContent::readStored(Cell& cell, SharedText const& stored)
 {
-    constexpr std::string_view head = "GraphicsData[\"CompressedBitmap\",", end = "\"]";
     constexpr std::size_t longestAtOnce = 1 << 20;
-    std::string_view text = stored.text;
-    const std::size_t start = text.starts_with(head) ? text.find('"', head.size()) : text.npos;
-    const bool isAlone =
-        start != text.npos && text.ends_with(end) &&
-        text.substr(head.size(), start - head.size()).find_first_not_of(" \\\n") == text.npos;
-    if (!isAlone || text.find('"', start + 1) != text.size() - end.size())
+    const std::optional<PictureText> found = ReadPictureText(stored.text);
+    if (!found || found->length != stored.text.size())
         return nullptr;
-    text = text.substr(start + 1, text.size() - end.size() - start - 1);
+    const std::string_view text = found->string;
     if (text.size() <= longestAtOnce)
-        return std::make_unique<PictureContent>(cell, BitmapLiteralOf(std::string(text)));
-    const BitmapLiteral copy =
+        return std::make_unique<PictureContent>(cell, found->form, DataLiteralOf(std::string(text)));
+    const DataLiteral copy =
         WorkOnThread([whole = stored.whole, text] { return std::make_shared<std::string const>(text); });
-    return std::make_unique<PictureContent>(cell, copy, OpenStoredBitmap(copy, true, text));
+    return std::make_unique<PictureContent>(cell, found->form, copy,
+                                            found->form == Compressed
+                                                ? OpenStoredBitmap(copy, true, text)
+                                                : OpenStoredPhotograph(stored.whole, text));
 }
 
 std::unique_ptr<CellContent> PictureContent::makeEmpty(Cell& cell)
@@ -374,14 +396,16 @@ std::unique_ptr<CellContent> PictureContent::makeEmpty(Cell& cell)
 
 std::unique_ptr<CellContent> PictureContent::duplicate(Cell& target) const
 {
-    return bitmap.valid() ? std::make_unique<PictureContent>(target, bitmap, picture)
+    return string.valid() ? std::make_unique<PictureContent>(target, form, string, picture)
                           : std::make_unique<PictureContent>(target, expression, picture);
 }
 
 std::string PictureContent::bytes() const
 {
+    if (string.valid())
+        return form == Compressed ? std::string() : UnquoteBytes(*string.get()).value_or("");
     PictureFormat const* const format =
-        !bitmap.valid() && isPictureData(expression.get()) ? FindPictureFormat(expression->text(1)) : nullptr;
+        isPictureData(expression.get()) ? FindPictureFormat(expression->text(1)) : nullptr;
     return format ? bytesOf(*format, expression->text(2)) : std::string();
 }
 
@@ -390,9 +414,10 @@ void PictureContent::openPicture()
     if (std::exchange(isOpened, true))
         return;
     if (!picture)
-        picture = bitmap.valid()
-                      ? OpenStoredBitmap(bitmap, true)
-                      : pictureOf(expression.get(), isWanted || IsFromTrustedPlace(cell.notebook()));
+        picture = !string.valid()
+                      ? pictureOf(expression.get(), isWanted || IsFromTrustedPlace(cell.notebook()))
+                  : form == Compressed ? OpenStoredBitmap(string, true)
+                                       : OpenStoredPhotograph(string.get(), *string.get());
     if (picture && !dynamic_cast<BitmapPicture*>(picture.get()))
         queued = std::make_unique<QueuedPicture>(
             picture, [this] { return cell.style(); },
@@ -400,7 +425,7 @@ void PictureContent::openPicture()
                 cell.notebook().invalidate(cell, pictureFrame());
                 layOutKnownSize();
             });
-    isPicture = picture || bitmap.valid() || isShownAsPicture(expression.get()) || keptPicture();
+    isPicture = picture || string.valid() || isShownAsPicture(expression.get()) || keptPicture();
 }
 
 void PictureContent::openMovie()
@@ -518,7 +543,7 @@ void PictureContent::draw(Graphics& graphics, Rect const& area, ContentSelection
         drawMovieSign(graphics, place);
     } else if (std::vector<CountedRef<Sound>> const heard = sounds(); !heard.empty()) {
         drawSoundSign(graphics, place, heard, cell.style()->font);
-    } else if (bitmap.valid() || (isPictureData(expression.get()) && *expression->text(2))) {
+    } else if (string.valid() || (isPictureData(expression.get()) && *expression->text(2))) {
         DrawPicturePlaceholder(graphics, RectToFloatRect(place), {});
         tellLeftOut();
     }
@@ -765,7 +790,7 @@ std::vector<CountedRef<Sound>> PictureContent::sounds() const
         if (sound && !sound->isEmpty())
             sounds.push_back(std::move(sound));
     };
-    if (!bitmap.valid())
+    if (!string.valid())
         add(SoundInData(*expression));
     if (queued)
         for (PicturePart const& part : queued->parts())
@@ -801,9 +826,30 @@ ExprRef PictureDataExpression(std::string_view format, std::string_view bytes)
     return MakeFunctionExpr(DataHead, MakeStringExpr(format), MakeStringExpr(text));
 }
 
-ExprRef PictureCellExpression(CountedRef<Bitmap> const& picture)
+// On a thread where that takes long. Null for none, and when the user gives up.
+static CountedRef<Bitmap> pixelsOf(std::string_view bytes)
 {
-    ExprRef data = PictureDataExpression(picture);
+    constexpr std::int64_t mostPixelsAtOnce = 1 << 20;
+    if (PixelsOfImage(bytes) <= mostPixelsAtOnce)
+        return DecodeImage(bytes)();
+    const auto decoded = CallOnFileThread(TextResource::readingFileProgress,
+                                          [bytes = std::string(bytes)] { return DecodeImage(bytes); });
+    return decoded ? (*decoded)() : nullptr;
+}
+
+static Point sizeOnPage(Bitmap const& picture)
+{
+    const Rect size = BitmapSizeRect(&picture);
+    const double density = PixelsPerPoint(picture);
+    return {FixCoord(size.right / density), FixCoord(size.bottom / density)};
+}
+
+ExprRef PictureCellExpression(std::string_view bytes)
+{
+    const CountedRef<Bitmap> picture = DecodeImage(bytes)();
+    ExprRef data = picture && IsPhotograph(bytes)
+                       ? PictureDataExpression(Photograph, PageOfPhotograph(bytes, sizeInPoints(*picture)))
+                       : PictureDataExpression(picture);
     if (!data)
         return nullptr;
     const FloatPoint size = sizeInPoints(*picture);
@@ -827,34 +873,50 @@ CellOwner MakePictureCell(CountedRef<Bitmap> const& picture, Notebook& notebook)
     if (!picture || !picture->pixels)
         return nullptr;
     CellOwner cell = NewPictureCell(CellType::Bitmap, notebook);
-    const Rect size = BitmapSizeRect(picture.get());
-    const double density = PixelsPerPoint(*picture);
-    cell->setOwnStyle(SetCellStylePoint(cell->ownStyle(), StyleOption::ImageSize,
-                                        {FixCoord(size.right / density), FixCoord(size.bottom / density)}));
-    cell->content = std::make_unique<PictureContent>(*cell, CompressInThread(*picture),
+    cell->setOwnStyle(SetCellStylePoint(cell->ownStyle(), StyleOption::ImageSize, sizeOnPage(*picture)));
+    cell->content = std::make_unique<PictureContent>(*cell, Compressed, CompressInThread(*picture),
                                                      CountedRef<BitmapPicture>::make(picture));
+    return cell;
+}
+
+// Of a format whose bytes notebooks keep.
+static CellOwner makeCellOfDocument(PictureFormat const& format, std::string_view bytes, Notebook& notebook)
+{
+    CountedRef<Picture> picture = OpenPicture(&format, bytes);
+    if (!picture)
+        return nullptr;
+    CellOwner cell = NewPictureCell(CellTypeFromGraphicsFormat(format.dataName), notebook);
+    cell->content = std::make_unique<PictureContent>(*cell, PictureDataExpression(format.dataName, bytes),
+                                                     std::move(picture));
+    return cell;
+}
+
+static CellOwner makeCellOfPhotograph(std::string_view bytes, CountedRef<Bitmap> const& pixels,
+                                      Notebook& notebook)
+{
+    const auto file = std::make_shared<std::string const>(bytes);
+    const Point size = sizeOnPage(*pixels);
+    const FloatPoint points{FixCoordToPoints(size.x), FixCoordToPoints(size.y)};
+    const DataLiteral page = WorkOnThread([file, points] {
+        return std::make_shared<std::string const>(QuoteBytes(PageOfPhotograph(*file, points)));
+    });
+    CellOwner cell = NewPictureCell(CellType::PDF, notebook);
+    cell->setOwnStyle(SetCellStylePoint(cell->ownStyle(), StyleOption::ImageSize, size));
+    cell->content = std::make_unique<PictureContent>(*cell, Photograph, page,
+                                                     CountedRef<PhotographPicture>::make(
+                                                         points, [file] { return *file; }, pixels));
     return cell;
 }
 
 CellOwner MakePictureCell(FileFormat named, std::string_view bytes, Notebook& notebook)
 {
-    constexpr std::int64_t mostPixelsAtOnce = 1 << 20;
     const FileFormat format = FormatOfPicture(bytes, named);
     if (format == FileFormat::EPS)
         return MakeCellFromEPS(bytes, notebook);
-    if (PixelsOfImage(bytes) > mostPixelsAtOnce) {
-        const auto decoded = CallOnFileThread(TextResource::readingFileProgress,
-                                              [bytes = std::string(bytes)] { return DecodeImage(bytes); });
-        return decoded ? MakePictureCell((*decoded)(), notebook) : nullptr;
-    }
     PictureFormat const* const row = FindPictureFormat(format);
-    CountedRef<Picture> picture = OpenPicture(row, bytes);
-    if (!picture)
-        return nullptr;
-    if (auto const* const bitmap = dynamic_cast<BitmapPicture const*>(picture.get()))
-        return MakePictureCell(bitmap->getBitmap(), notebook);
-    CellOwner cell = NewPictureCell(CellTypeFromGraphicsFormat(row->dataName), notebook);
-    cell->content = std::make_unique<PictureContent>(*cell, PictureDataExpression(row->dataName, bytes),
-                                                     std::move(picture));
-    return cell;
+    if (!row || !row->dataName.empty())
+        return row ? makeCellOfDocument(*row, bytes, notebook) : nullptr;
+    const CountedRef<Bitmap> pixels = pixelsOf(bytes);
+    return pixels && IsPhotograph(bytes) ? makeCellOfPhotograph(bytes, pixels, notebook)
+                                         : MakePictureCell(pixels, notebook);
 }

@@ -16,12 +16,12 @@ class PictureContent final : public ExpressionContent
 public:
     // The picture that the expression holds, when it is known already.
     PictureContent(Cell& cell, ExprRef expression, CountedRef<Picture> picture = {});
-    // A bitmap whose expression is made when somebody asks for it.
-    PictureContent(Cell& cell, BitmapLiteral bitmap, CountedRef<Picture> picture = {});
+    // Data that stand in files as that string. Their expression is made when somebody asks for it.
+    PictureContent(Cell& cell, std::string_view form, DataLiteral string, CountedRef<Picture> picture = {});
     ~PictureContent() override;
 
     static std::unique_ptr<CellContent> read(Cell& cell, SYLink* link);
-    // Of the text of a file, without a look at its pixels; null for what is no compressed bitmap.
+    // Of the text of a file, without a look at its pixels; null for what has to be parsed.
     static std::unique_ptr<CellContent> readStored(Cell& cell, SharedText const& stored);
     static std::unique_ptr<CellContent> makeEmpty(Cell& cell);
 
@@ -99,8 +99,9 @@ private:
     void stopSounds() const;
     bool tellDisplayFunction(FloatPoint const& at) const;
 
-    BitmapLiteral const bitmap; // in the place of the expression
-    mutable ExprRef bitmapExpression;
+    std::string const form;
+    DataLiteral const string; // in the place of the expression
+    mutable ExprRef parsedString;
     CountedRef<Picture> picture;
     FloatPoint laidOutSize; // of the picture itself
     bool isPicture = false, isOpened = false, isWanted = false;
@@ -140,7 +141,7 @@ CellOwner NewPictureCell(CellType type, Notebook& notebook);
 // A new cell that shows it in its own size, also as Cell[GraphicsData[…], "Graphics", …]; null for a picture
 // that can't be written.
 CellOwner MakePictureCell(CountedRef<Bitmap> const& picture, Notebook& notebook);
-ExprRef PictureCellExpression(CountedRef<Bitmap> const& picture);
-// Of the bytes of a picture file, which the cell keeps where notebooks know the format; null when they are
-// none.
+// Of the bytes of a picture file, which the cell keeps where notebooks know the format, and for photographs;
+// null when they are none.
+ExprRef PictureCellExpression(std::string_view bytes);
 CellOwner MakePictureCell(FileFormat format, std::string_view bytes, Notebook& notebook);

@@ -111,7 +111,7 @@ void ShowCellAsText(Cell& cell, bool asText)
             const std::string source = sourceOf(cell.textForm.get());
             ParserOffsets offsets;
             if (!parse(source, offsets))
-                ReportCellSyntaxError(source, offsets);
+                TellOfReading({.remarks = {CellSyntaxError(source, offsets)}});
             return;
         }
         selectWhole(cell);

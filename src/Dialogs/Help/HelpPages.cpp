@@ -140,7 +140,7 @@ bool ShowHelpPage(LiveRef<Notebook> notebook, HelpIndex const& index, int entry,
     const CountedRef<StoredText> text =
         page.cells.empty() ? CountedRef<StoredText>(lastFile().notebook->stored.text)
                            : CountedRef<StoredText>::make("Notebook[{\n" + page.cells + "\n}]\n");
-    if (!ReadNotebookText(*notebook, text, ContentOrigin::ofDocumentation(page.path)))
+    if (!TellOfReading(ReadNotebookText(*notebook, text, ContentOrigin::ofDocumentation(page.path))))
         return false;
     notebook->setStyleDefinitions(page.styles.get());
     notebook->setOwnStyle(SetCellStyleString(own, StyleOption::WindowTitle, title.c_str()));

@@ -3,9 +3,11 @@
 #include "Drawing/Pictures/BitmapPicture.h"
 #include "Drawing/Pictures/MoviePicture.h"
 #include "Drawing/Pictures/PDFPicture.h"
+#include "Drawing/Pictures/PhotographPicture.h"
 #include "Drawing/Pictures/PICTPicture.h"
 #include "Foundation/ByteArray.h"
 #include "Images/ImageFiles.h"
+#include "Images/Photographs.h"
 #include "PostScript/PostScriptPicture.h"
 #include "Resources/FileFormats.h"
 
@@ -23,6 +25,9 @@ CountedRef<Picture> openBitmap(std::string_view bytes)
 
 CountedRef<Picture> openPDF(std::string_view bytes)
 {
+    if (const std::optional<FloatPoint> size = SizeOfPhotograph(bytes))
+        return CountedRef<PhotographPicture>::make(
+            *size, [page = std::string(bytes)] { return PhotographInPage(page); });
     return PDFPicture::open(bytes);
 }
 

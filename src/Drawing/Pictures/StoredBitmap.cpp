@@ -12,7 +12,7 @@ namespace {
 class DecodingRun final : public PictureRun
 {
 public:
-    DecodingRun(BitmapLiteral const& text, bool isCompressed, CountedRef<Bitmap> decoded, Graphics& graphics,
+    DecodingRun(DataLiteral const& text, bool isCompressed, CountedRef<Bitmap> decoded, Graphics& graphics,
                 FloatRect const& place)
         : bitmap(std::move(decoded)), graphics(graphics), place(place)
     {
@@ -51,7 +51,7 @@ private:
 class LargeBitmap final : public Picture
 {
 public:
-    LargeBitmap(BitmapLiteral text, bool isCompressed, QGFReader const& head)
+    LargeBitmap(DataLiteral text, bool isCompressed, QGFReader const& head)
         : text(std::move(text)), isCompressed(isCompressed), width(head.width()), height(head.height()),
           hasAlpha(head.hasAlpha())
     {}
@@ -66,7 +66,7 @@ public:
     }
 
 private:
-    BitmapLiteral const text;
+    DataLiteral const text;
     const bool isCompressed;
     const int width, height;
     const bool hasAlpha;
@@ -74,21 +74,21 @@ private:
 
 }
 
-BitmapLiteral CompressInThread(Bitmap const& bitmap)
+DataLiteral CompressInThread(Bitmap const& bitmap)
 {
     return WorkOnThread([compress = CompressedTextOf(bitmap, "\\n\\\n")] {
         return std::make_shared<std::string const>(compress());
     });
 }
 
-BitmapLiteral BitmapLiteralOf(std::string text)
+DataLiteral DataLiteralOf(std::string text)
 {
     std::promise<std::shared_ptr<std::string const>> literal;
     literal.set_value(std::make_shared<std::string const>(std::move(text)));
     return literal.get_future().share();
 }
 
-CountedRef<Picture> OpenStoredBitmap(BitmapLiteral const& text, bool isCompressed, std::string_view beginning)
+CountedRef<Picture> OpenStoredBitmap(DataLiteral const& text, bool isCompressed, std::string_view beginning)
 {
     constexpr double mostPixelsAtOnce = 1 << 20;
     QGFReader const head =

@@ -11,12 +11,12 @@
 class Bitmap;
 
 // The text of one, which threads make of pixels, and pixels of it.
-using BitmapLiteral = std::shared_future<std::shared_ptr<std::string const>>;
+using DataLiteral = std::shared_future<std::shared_ptr<std::string const>>;
 // Compressed, as it stands between the quotes of a string in a file.
-BitmapLiteral CompressInThread(Bitmap const& bitmap);
-BitmapLiteral BitmapLiteralOf(std::string text);
+DataLiteral CompressInThread(Bitmap const& bitmap);
+DataLiteral DataLiteralOf(std::string text);
 
 // Null for a text that is no image. A large one is decoded in a thread whenever it is drawn: nobody waits for
 // it, and only what shows of it takes memory. Who has its beginning need not wait for the text.
-CountedRef<Picture> OpenStoredBitmap(BitmapLiteral const& text, bool isCompressed,
+CountedRef<Picture> OpenStoredBitmap(DataLiteral const& text, bool isCompressed,
                                      std::string_view beginning = {});

@@ -35,11 +35,11 @@ constexpr qint64 MostMessages = 64 << 10;
 const QString OneProgram = QStringLiteral("program"), OneDocument = QStringLiteral("document");
 const QString WholeInput = QStringLiteral("-_"); // "-" reads one character at a time
 
-// Pages stay as they stand, whichever way most of their text runs.
+// Pages stay as they stand, whichever way most of their text runs, and notebooks keep letters best.
 QStringList pdfDevice()
 {
     return {QStringLiteral("-sDEVICE=pdfwrite"), QStringLiteral("-dCompatibilityLevel=1.4"),
-            QStringLiteral("-dAutoRotatePages=/None")};
+            QStringLiteral("-dAutoRotatePages=/None"), QStringLiteral("-dASCII85EncodePages=true")};
 }
 
 void limit(int resource, rlim_t most)

@@ -10,6 +10,7 @@
 #include "Files/Packages/WritePackage.h"
 #include "Files/ReadNotebook.h"
 #include "Files/TextFiles.h"
+#include "Files/WholeNotebooks.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Files/Reach.h"
 #include "Foundation/System/Threads.h"
@@ -210,10 +211,7 @@ public:
     void exchange() override
     {
         const NotebookVersion shown = present();
-        readInPlace(notebook, [this] {
-            ReadNotebookVersion(notebook, other);
-            return true;
-        });
+        readInPlace(notebook, [this] { return TellOfReading(ReadNotebookVersion(notebook, other)); });
         notebook.setModified(true);
         other = shown;
         FollowFileOfNotebook(notebook);

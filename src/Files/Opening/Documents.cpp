@@ -11,6 +11,7 @@
 #include "Files/Opening/MakePalette.h"
 #include "Files/Opening/Palettes.h"
 #include "Files/Opening/Publish.h"
+#include "Files/Opening/ReadForUser.h"
 #include "Files/Opening/RecentFiles.h"
 #include "Files/Opening/Recovery.h"
 #include "Files/Opening/ReferencedFiles.h"
@@ -270,12 +271,16 @@ DesktopWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible)
     DocumentWindow* const window = documents.back().get();
     standApart(*window);
     FitWindowOnScreen(window); // the file may come from a larger one
-    if (!window->showsSlides() || window->notebook()->cells.isEmpty())
-        SelectNotebookStart(*window->notebook());
+    Notebook& shown = *window->notebook();
+    const bool hasSelection = SelectionIsCellRange(shown);
+    if (!hasSelection && (!window->showsSlides() || shown.cells.isEmpty()))
+        SelectNotebookStart(shown);
     GetOptionTriggers().fire(NotebookListTrigger());
     if (!isVisible)
         return window;
     window->setVisible(true);
+    if (hasSelection)
+        shown.display->scrollToSelection();
     if (!IsPaletteWindow(*window)) // the user goes on typing where he is
         window->select();
     return window;
@@ -308,7 +313,7 @@ DesktopWindow* OpenNotebookFile(std::string const& name)
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     if (IsImportedFile(path))
         FollowDefaultNotebook(*notebook);
-    if (!ReadNotebookFile(*notebook, path))
+    if (!ReadForUser(*notebook, path))
         return nullptr;
     // What was converted may stand open already.
     if (DesktopWindow* const known = notebook->filePath == path ? nullptr : showKnown(notebook->filePath))
@@ -404,7 +409,7 @@ void FollowDefaultNotebook(Notebook& notebook)
     const std::string path =
         names.empty() ? std::string() : FindFileInPaths(names.front(), StyleOption::NotebookPath);
     const LiveOwner<Notebook> model = LiveOwner<Notebook>::make();
-    if (!path.empty() && ReadNotebookFile(*model, path)) {
+    if (!path.empty() && TellOfReading(ReadNotebookFile(*model, path))) {
         notebook.setStyleDefinitions(model->getStyleDefinitions());
         notebook.setOwnStyle(model->ownStyle());
     }

@@ -8,6 +8,7 @@
 #include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileDialogs.h"
+#include "Files/Opening/ReadForUser.h"
 #include "Files/Opening/RecentFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
@@ -267,7 +268,7 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
     if (!notebook || notebook->filePath.empty() || (asks && !agreesToRevert(*notebook)) || !notebook)
         return false;
     AwaitBackgroundSave(*notebook);
-    if (!ReadNotebookFile(notebook, notebook->filePath) || !notebook)
+    if (!ReadForUser(notebook, notebook->filePath) || !notebook)
         return false;
     ForgetStyleSheetEdits(notebook->filePath);
     SelectNotebookStart(*notebook);

@@ -137,7 +137,7 @@ private:
         if (!notebook.hasHead("Notebook")) {
             window = OpenFileByName(nullptr, FileNameExprToPath(&notebook));
         } else if (LiveOwner<Notebook> opened = MakeUntitledNotebook();
-                   ReadNotebookExpression(*opened, &notebook, ContentOrigin::ofUser())) {
+                   TellOfReading(ReadNotebookExpression(*opened, &notebook, ContentOrigin::ofUser()))) {
             opened->setOwnStyle(SetCellStyleBool(opened->ownStyle(), StyleOption::Saveable, false));
             window = ShowNotebook(std::move(opened));
         }

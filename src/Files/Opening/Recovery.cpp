@@ -6,8 +6,10 @@
 #include "Cells/Typeset/FieldEditing.h"
 #include "Files/FileText.h"
 #include "Files/NotebookWriter.h"
+#include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/KnownFile.h"
 #include "Files/Opening/RecoveryFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Files/TrustedPlaces.h"
@@ -360,8 +362,10 @@ void keepWhatIsDue()
             error = std::max(error, errorOf(*notebook, kept));
             if (isKept(*notebook, kept) && own().files->finish(0))
                 removeLeft(notebook->number);
-            if (isDue(*notebook, kept))
+            if (isDue(*notebook, kept)) {
                 keepInPieces(notebook);
+                FollowFileOfNotebook(notebook); // its window may stay in front for hours
+            }
         }
     }
     reportWhatHinders(error);
@@ -467,7 +471,7 @@ bool openKept(RecoveredNotebook kept, fs::path const& path)
     ContentOriginRef origin = isForeign                  ? ContentOrigin::ofOthers(facts.originFile)
                               : facts.originFile.empty() ? ContentOrigin::ofUser()
                                                          : ContentOrigin::ofFile(facts.originFile);
-    if (!ReadNotebookText(*made, textOf(kept), std::move(origin)))
+    if (!TellOfReading(ReadNotebookText(*made, textOf(kept), std::move(origin))))
         return false;
     const LiveRef<Notebook> notebook = *made;
     notebook->filePath = facts.filePath;

@@ -40,7 +40,8 @@ LiveOwner<Notebook> readUnseen(std::string const& path)
     notebook->filePath = path; // it may refer to others
     const bool isRead =
         file.error == 0 && ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::move(file.text)),
-                                            ContentOrigin::ofDocumentation(path));
+                                            ContentOrigin::ofDocumentation(path))
+                               .isRead;
     return isRead ? std::move(notebook) : LiveOwner<Notebook>();
 }
 

@@ -268,6 +268,13 @@ Text takeLine(Text& text)
 
 }
 
+bool HasCommentsForCode(Notebook const& notebook)
+{
+    return std::ranges::none_of(notebook.cells, isCodeCell) &&
+           std::ranges::any_of(notebook.cells,
+                               [](Cell const& cell) { return cell.isOn(StyleOption::Evaluatable); });
+}
+
 PackageWriter::PackageWriter(Notebook& notebook, NotebookFile const* file)
     : notebook(notebook),
       blankLines(std::size_t(BlankLinesBetweenCells(ExportSetting("Package", "BlankLinesBetweenCells")))),

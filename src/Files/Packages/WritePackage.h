@@ -11,6 +11,9 @@ struct Cell;
 
 // A notebook as a program: code stands in it as such, all else in comments. What nobody has touched since it
 // was read from the file stays the same to the byte.
+// Only initialization cells are code in a program. True where there are inputs, and none of them is one.
+bool HasCommentsForCode(Notebook const& notebook);
+
 class PackageWriter
 {
 public:

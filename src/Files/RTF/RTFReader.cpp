@@ -827,8 +827,7 @@ void RTFReader::endPicture()
 {
     ExprRef cell;
     if (picture.format == FileFormat::PNG || picture.format == FileFormat::JPEG) {
-        const ByteArray data(picture.bytes);
-        cell = PictureCellExpression(ImportBitmapFromData(&data));
+        cell = PictureCellExpression(picture.bytes);
     } else if (PictureFormat const* const format = FindPictureFormat(picture.format);
                OpenPicture(format, picture.bytes)) {
         cell = MakeFunctionExpr("Cell", PictureDataExpression(format->dataName, picture.bytes),

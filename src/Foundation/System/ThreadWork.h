@@ -9,6 +9,8 @@
 
 #include <chrono>
 #include <future>
+#include <memory>
+#include <optional>
 #include <semaphore>
 
 // As many at a time as leave the main thread its own processor.
@@ -24,11 +26,17 @@ private:
     static std::counting_semaphore<>& free();
 };
 
-// For calls that wait for a disk rather than for a processor, and may do so for ever.
+// For calls that wait for a disk rather than for a processor, and may do so for ever. Whoever keeps the
+// answer keeps nothing of the call.
 template <class Call>
 auto CallOnThread(Call call) -> std::shared_future<decltype(call())>
 {
-    const auto task = std::make_shared<std::packaged_task<decltype(call())()>>(std::move(call));
+    const auto task = std::make_shared<std::packaged_task<decltype(call())()>>(
+        [held = std::optional<Call>(std::move(call))]() mutable {
+            Call once = std::move(*held);
+            held.reset();
+            return once();
+        });
     StartThread([task] { (*task)(); });
     return task->get_future().share();
 }

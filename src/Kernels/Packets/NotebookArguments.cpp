@@ -249,7 +249,7 @@ Notebook* OpenNewNotebook(std::span<const ExprRef> options, KernelRef const& mak
 Notebook* OpenNotebookExpression(ExprObject const* expression, KernelRef const& maker)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    if (!ReadNotebookExpression(*notebook, expression, ContentOrigin::ofUser()))
+    if (!TellOfReading(ReadNotebookExpression(*notebook, expression, ContentOrigin::ofUser())))
         return nullptr;
     belongTo(*notebook, maker);
     giveName(*notebook);

@@ -309,9 +309,8 @@ void locateQuietly(PacketCall& call)
 void readNotebook(PacketCall& call)
 {
     LiveOwner<Notebook> notebook = MakeUntitledNotebook();
-    if (ReadNotebookText(*notebook,
-                         CountedRef<StoredText>::make(String(std::string_view(call.text())).toUTF8()),
-                         ContentOrigin::ofUser()))
+    const auto text = CountedRef<StoredText>::make(String(std::string_view(call.text())).toUTF8());
+    if (TellOfReading(ReadNotebookText(*notebook, text, ContentOrigin::ofUser())))
         ShowNotebook(std::move(notebook));
 }
 

@@ -2,7 +2,7 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Files/FileKinds.h"
-#include "Files/ReadNotebook.h"
+#include "Files/Opening/ReadForUser.h"
 
 #include <filesystem>
 
@@ -17,7 +17,7 @@ bool TakeCellsOfFiles(std::vector<std::string> const& paths, Clipboard& clipboar
     std::vector<Cell*> cells;
     for (std::string const& path : paths) {
         files.push_back(LiveOwner<Notebook>::make());
-        if (ReadNotebookFile(*files.back(), path))
+        if (ReadForUser(*files.back(), path))
             for (Cell& cell : files.back()->cells)
                 cells.push_back(&cell);
     }

@@ -154,7 +154,7 @@ private:
         const bool isRoomHere = target && target->cells.isEmpty() && target->filePath.empty();
         LiveOwner<Notebook> opened = isRoomHere ? nullptr : MakeUntitledNotebook();
         Notebook& notebook = isRoomHere ? *target : *opened;
-        if (!ReadNotebookText(notebook, stored, ContentOrigin::ofOthers()))
+        if (!TellOfReading(ReadNotebookText(notebook, stored, ContentOrigin::ofOthers())))
             return;
         notebook.setModified(true);
         if (isRoomHere)

@@ -16,6 +16,8 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/MovedReferences.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
 #include "Options/KeywordTypes.h"
@@ -142,6 +144,14 @@ bool convert(SavedCells const& cells, SaveRequest const& request)
     return false;
 }
 
+// The window goes on with its own file.
+void tellOfCopy(Notebook const& notebook, std::string const& path)
+{
+    const std::string name = SplitPath(path).name;
+    const MessageArgument arguments[] = {name};
+    ShowStatusText(notebook, FormatAlertText(TextResource::copySavedStatus, arguments));
+}
+
 bool save(SavedCells const& cells, std::string const& path, ClipboardFormat format)
 {
     Clipboard shown;
@@ -155,8 +165,15 @@ bool save(SavedCells const& cells, std::string const& path, ClipboardFormat form
     const bool isMoved = format == ClipboardFormat::CompleteNotebook &&
                          TakeWithFilesSeenFrom(SplitPath(path).directory, written, moved);
     std::string data = cells.render(isMoved ? moved : written, format);
-    if (!data.empty())
-        return SaveForOthers(path, std::move(data));
+    if (!data.empty()) {
+        if (!SaveForOthers(path, std::move(data)))
+            return false;
+        if (cells.notebook)
+            tellOfCopy(*cells.notebook, path);
+        if (format == ClipboardFormat::Package && HasCommentsForCode(written.notebook()))
+            ReportError(TextResource::programWithoutCode, SplitPath(path).name);
+        return true;
+    }
     if (interrupts == UserInterruptCount())
         ReportError(TextResource::nothingToSaveAs);
     return false;

@@ -541,6 +541,10 @@ void NotebookWindow::chooseMagnification()
 
 void NotebookWindow::recordPlace(GeometryRecording const& recording)
 {
+    // Two people who merge their changes would meet at the places of their windows.
+    const bool isMerged = !shown.isOn(StyleOption::PrivateNotebookOptionsFileOutlineCache);
+    if (isMerged && (recording.forceSize || recording.forceMargins))
+        return;
     shown.recordWindowOptions(
         SetWindowGeometryOptions(globalContentBounds(), shown.ownStyle(), PlaceOptions, recording));
     followed = readWindowOptions();

@@ -2,11 +2,11 @@
 
 #include "Foundation/Everlasting.h"
 #include "Foundation/Files/Reach.h"
-#include "Foundation/ProgramState.h"
 #include "Foundation/Text/WritingDirection.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Types.h"
 #include "Platform/DesktopWindow.h"
+#include "Platform/Dialogs/UnattendedCall.h"
 #include "Platform/Toolkit/HiddenSigns.h"
 #include "Platform/Toolkit/ReachGuard.h"
 #include "Platform/Toolkit/SystemDialog.h"
@@ -338,7 +338,7 @@ void addOptions(QFileDialog& dialog, ChooserDialog& request)
 // The desktop's own dialogs take neither a filter of the program nor options.
 bool ChooserDialog::run()
 {
-    if (NoDialogMode)
+    if (IsNobodyThere())
         return false;
     const HomeOfDialogs home;
     std::string place = folder.empty() ? lastFolder : folder;
@@ -378,7 +378,7 @@ AwaitedScope::AwaitedScope(std::function<bool()> isWaiting) : question(isAwaited
 
 bool PickColorWithDialog(RGBColor& color, DesktopWindow* parent)
 {
-    if (NoDialogMode)
+    if (IsNobodyThere())
         return false;
     const HomeOfDialogs home;
     QColorDialog dialog(QColor::fromRgba64(color.red, color.green, color.blue));
@@ -393,7 +393,7 @@ bool PickColorWithDialog(RGBColor& color, DesktopWindow* parent)
 
 bool PickFontWithDialog(FontChoice& font, DesktopWindow* parent)
 {
-    if (NoDialogMode)
+    if (IsNobodyThere())
         return false;
     QFont shown(QString::fromStdString(font.family));
     shown.setPointSizeF(font.size);

@@ -1,10 +1,10 @@
 #include "Platform/Dialogs/DesktopAlert.h"
 
-#include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/ItemDialog.h"
+#include "Platform/Dialogs/UnattendedCall.h"
 #include "Platform/Toolkit/AltLetters.h"
 #include "Platform/Toolkit/SystemDialog.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -111,7 +111,8 @@ void addQuoted(QMessageBox& box, QString const& text)
 AlertButton DesktopAlert::run() const
 {
     const AlertButton closing = cancelButton != AlertButton::None ? cancelButton : defaultButton;
-    if (NoDialogMode) {
+    if (IsNobodyThere()) {
+        UnattendedCall::noteQuestion(message.toUTF8());
         std::fprintf(stderr, "%s [%s]\n", message.toUTF8().c_str(), titleOf(closing).toUtf8().constData());
         return closing;
     }

@@ -14,6 +14,7 @@
 #include "Platform/DesktopEvent.h"
 #include "Platform/DesktopTheme.h"
 #include "Platform/Dialogs/DialogBuilder.h"
+#include "Platform/Dialogs/UnattendedCall.h"
 #include "Platform/EventLoop.h"
 #include "Platform/Exchange/WebBrowser.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -276,7 +277,7 @@ void ItemDialog::recordPlace()
 void ItemDialog::runModal()
 {
     const CountedRef<ItemDialog> held(this);
-    if (NoDialogMode) {
+    if (IsNobodyThere()) {
         act(CancelItem);
         if (isOpen(this))
             close();

@@ -136,7 +136,8 @@ QDBusMessage errorReply(QDBusMessage const& call, BusError error)
                   {"NoSuchProperty", "The object has no such property"},
                   {"ReadOnly", "The property cannot be set"},
                   {"BadValue", "The value is not allowed there"},
-                  {"Cancelled", "The user has cancelled it"}};
+                  {"Cancelled", "The user has cancelled it"},
+                  {"Busy", "A dialog is open there, which its user has to answer first"}};
     auto const& row = errors[int(error)];
     return call.createErrorReply(QString(ErrorPrefix) + QLatin1String(row.name),
                                  QString::fromLatin1(row.text));
@@ -200,8 +201,12 @@ public:
     // A walk through a document may be going on.
     bool handleMessage(QDBusMessage const& message, QDBusConnection const& connection) override
     {
-        if (!find(message))
+        BusMethod const* const method = find(message);
+        if (!method)
             return false;
+        const bool isOfDesktop = std::string_view(method->interface).starts_with("org.freedesktop.");
+        if (!isOfDesktop && IsModalLoopRunning())
+            return connection.send(errorReply(message, BusError::Busy));
         message.setDelayedReply(true);
         waiting_.push_back({message, connection});
         RequestIdlePass();

@@ -21,7 +21,8 @@ enum class BusError
     NoSuchProperty,
     ReadOnly,
     BadValue,
-    Cancelled
+    Cancelled,
+    Busy
 };
 
 // What went wrong, as the user would read it.
@@ -52,5 +53,6 @@ std::string PathFromAddress(std::string const& address);
 bool IsSessionBusThere();
 // Without a bus nothing happens. A second program beside the first has its process number in its name.
 void StartSessionBus(std::span<const BusMethod> methods);
-// An idle task: calls wait while a dialog or a kernel holds the program.
+// An idle task: calls wait while the program works, and are refused while a dialog is open. Only what the
+// desktop asks for itself comes after that.
 void ServeSessionBus();

@@ -11,15 +11,15 @@
 class ExprObject;
 struct Cell;
 
-class ExtractedBitmaps
+class ExtractedPictures
 {
 public:
-    explicit ExtractedBitmaps(SharedText const& content);
-    ~ExtractedBitmaps();
-    ExtractedBitmaps(ExtractedBitmaps const&) = delete;
-    ExtractedBitmaps& operator=(ExtractedBitmaps const&) = delete;
+    explicit ExtractedPictures(SharedText const& content);
+    ~ExtractedPictures();
+    ExtractedPictures(ExtractedPictures const&) = delete;
+    ExtractedPictures& operator=(ExtractedPictures const&) = delete;
 
-    bool isEmpty() const { return bitmaps.empty(); }
+    bool isEmpty() const { return pictures.empty(); }
     // The content with the names.
     std::string const& text() const { return named; }
     // A name that stays anywhere else is no picture: then the whole text has to be parsed.
@@ -29,12 +29,12 @@ public:
     static std::optional<SharedText> take(Cell const& cell, ExprObject const& data);
 
 private:
-    struct Bitmap
+    struct Picture
     {
         SharedText text;
         Cell const* cell = nullptr;
     };
-    std::vector<Bitmap> bitmaps;
+    std::vector<Picture> pictures;
     std::string named;
-    ExtractedBitmaps* const outer;
+    ExtractedPictures* const outer;
 };
