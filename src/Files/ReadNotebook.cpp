@@ -400,7 +400,7 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
     // Who has refused a file is not asked again. Who has agreed to it did not know its next version.
     NotebookFile const* const known = FileOfNotebook(*notebook);
     const bool isKnown = known && known->comparison()(file.bytes);
-    if (notebook->origin->file != file.path || (!isKnown && IsCodeTrusted(*notebook)))
+    if (notebook->origin->file != file.path || (!isKnown && !IsFromElsewhere(*notebook)))
         notebook->origin = ContentOrigin::ofFile(file.path);
     else if (!isKnown)
         notebook->origin = nextVersionOf(*notebook->origin);
@@ -539,7 +539,7 @@ bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)
             GetCellStyleRules(notebook->style(), option, before);
     const ExprRef sheet = notebook->getStyleDefinitions();
     // The next page may be trusted, and this one not.
-    const bool isTrusted = IsCodeTrusted(*notebook);
+    const bool isTrusted = !IsFromElsewhere(*notebook);
     const auto staysOn = [&](ExprRef const& value) { return !value || isTrusted || IsHarmless(*value); };
     for (OptionRule const& rule : before)
         if (staysOn(rule.value))

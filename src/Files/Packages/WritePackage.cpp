@@ -271,7 +271,7 @@ Text takeLine(Text& text)
 PackageWriter::PackageWriter(Notebook& notebook, NotebookFile const* file)
     : notebook(notebook),
       blankLines(std::size_t(BlankLinesBetweenCells(ExportSetting("Package", "BlankLinesBetweenCells")))),
-      isForeign(std::ranges::any_of(notebook.cells, isClosed) && MarkOfForeignCode(notebook))
+      isForeign(std::ranges::any_of(notebook.cells, isClosed) && IsFromElsewhere(notebook))
 {
     if (!file)
         return;
