@@ -296,7 +296,7 @@ bool isWordsAlone(std::u16string_view text)
            });
 }
 
-// Boxes that show all of their first operands; what stands behind these is for kernels, or an option.
+// Boxes that show all they hold, but for their options.
 bool showsAll(ExprObject const& box)
 {
     constexpr std::string_view boxes[] = {"List",

@@ -15,6 +15,7 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ContentPieces.h"
+#include "Notebook/NotebookVariables.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -107,6 +108,20 @@ void BecomeCharacters(Cell& cell)
     become();
 }
 
+// What its options and styles do is not wanted where it goes.
+static void becomeOwn(Notebook& room)
+{
+    CellStyle* style = CellStyleWithNothingSet(GetGlobalCellStyle());
+    for (const StyleOption kept : {StyleOption::DefaultNaturalLanguage, StyleOption::Evaluator})
+        if (CellStyleSetsOption(room.ownStyle(), kept))
+            style = SetCellStyleOptionValue(style, kept, CellStyleOptionValue(room.ownStyle(), kept));
+    room.setOwnStyle(style);
+    room.setStyleDefinitions(nullptr);
+    for (const CommandOrOption option : NotebookVariables::Options)
+        room.variables().setOption(option, nullptr);
+    room.origin = ContentOrigin::ofUser();
+}
+
 template <class Test>
 static void becomeCharactersUnless(Clipboard& clipboard, Test const& mayStay)
 {
@@ -126,7 +141,7 @@ static void becomeCharactersUnless(Clipboard& clipboard, Test const& mayStay)
         if (clipboard.holdsPiece()) // which says so, as its style does not come along
             cell->setOwnStyle(SetCellStyleBool(cell->ownStyle(), StyleOption::Evaluatable, isInput));
     }
-    notebook.origin = ContentOrigin::ofUser();
+    becomeOwn(notebook);
 }
 
 void TakeAsCharacters(Clipboard const& foreign, Clipboard& plain)

@@ -120,6 +120,7 @@ public:
             break;
         case PastedTextKind::CellExpression:
             if (!showsText && confirms(TextResource::pasteCellExpressionText, window)) {
+                clipboard.clear(ContentOrigin::ofOthers());
                 if (clipboard.setExpression(std::move(text)))
                     KeepWhatShows(clipboard);
                 return;
@@ -271,9 +272,11 @@ bool CanTakeOutsideContent(OfferedData const& offered)
 
 static void takeFirstReadable(OfferedData const& offered, Clipboard& clipboard, PasteTarget const& target)
 {
+    clipboard.clear(ContentOrigin::ofOthers());
     if (std::optional<std::string> cells = offered.data(ExchangeFormat::Cells);
         cells && clipboard.setExpression(std::move(*cells)))
         return LeaveCodeOut(clipboard);
+    clipboard.clear();
     TextReader reader(clipboard, target);
     std::optional<std::string> text = offered.data(ExchangeFormat::Text);
     if (const std::optional<std::string> formula = offered.data(ExchangeFormat::MathML);
@@ -295,6 +298,5 @@ void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteT
 {
     if (!target.namesFiles && KeepsStyles(target.format) && takeCellsOfFiles(offered, clipboard))
         return;
-    clipboard.clear();
     takeFirstReadable(offered, clipboard, target);
 }
