@@ -7,6 +7,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CommandNumbers.h"
@@ -14,9 +15,7 @@
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
-#include <limits>
 #include <span>
 #include <string_view>
 #include <unordered_map>
@@ -270,92 +269,6 @@ bool isPictureData(ExprObject const& content)
     return true;
 }
 
-bool isPicture(ExprObject const& content)
-{
-    return isPictureData(content) ||
-           (content.hasHead("Cell") && content.length() > 0 && isPictureData(*content.part(1)));
-}
-
-bool holdsText(ExprObject const& content)
-{
-    if (isPicture(content))
-        return false;
-    if (content.isAtom() || content.isPackedArray() || content.isSparseArray())
-        return content.isString();
-    for (int i = 1; i <= content.length(); ++i)
-        if (holdsText(*content.part(i)))
-            return true;
-    return false;
-}
-
-// Boxes that show what their first operands say.
-struct ShownBox
-{
-    std::string_view head;
-    int operands;
-    bool isRead = false;   // by what stands behind them, and not by that alone
-    bool isStyled = false; // by sheets, as whoever has examined them knows
-};
-constexpr int AllOperands = std::numeric_limits<int>::max();
-constexpr ShownBox ShownBoxes[] = {
-    {"List", AllOperands},
-    {"TextData", AllOperands},
-    {"RowBox", 1},
-    {"FractionBox", 2},
-    {"SqrtBox", 1},
-    {"RadicalBox", 2},
-    {"SubscriptBox", 2},
-    {"SuperscriptBox", 2},
-    {"SubsuperscriptBox", 3},
-    {"UnderscriptBox", 2},
-    {"OverscriptBox", 2},
-    {"UnderoverscriptBox", 3},
-    {"GridBox", 1},
-    {"FrameBox", 1},
-    {"PanelBox", 1},
-    {"URL", 1},
-    {"StyleBox", 1},
-    {"BoxData", 1, true},
-    {"FormBox", 1, true},
-    {"TagBox", 1, true},
-    {"InterpretationBox", 1, true},
-    {"Cell", 1, false, true},
-    {"ButtonBox", 1, false, true},
-};
-
-// Columns in which words can be read.
-bool areWide(ExprObject const& sizes)
-{
-    constexpr double narrowest = 4;
-    if (sizes.isAtom())
-        return !sizes.isNumber() || sizes.realValue() >= narrowest;
-    for (int i = 1; i <= sizes.length(); ++i)
-        if (!areWide(*sizes.part(i)))
-            return false;
-    return true;
-}
-
-// Options that hide nothing. A style's name could.
-bool isPlainLook(ExprObject const& argument, StyledWords styled)
-{
-    constexpr std::string_view options[] = {
-        "LimitsPositioning", "MultilineFunction", "SurdForm",          "FontWeight",        "FontSlant",
-        "StripOnInput",      "GridBoxAlignment",  "GridBoxDividers",   "ColumnAlignments",  "RowAlignments",
-        "ColumnLines",       "RowLines",          "TextJustification", "GridDefaultElement"};
-    constexpr std::string_view examined[] = {"FontColor",      "FontFamily", "FontSize",
-                                             "FontVariations", "Background", "ButtonData",
-                                             "ButtonNote",     "FormatType", "ExpressionUUID"};
-    const bool isExamined = styled == StyledWords::Examined;
-    char const* const name = argument.isRule() ? argument.text(1) : nullptr;
-    if (!name)
-        return isExamined && argument.isString();
-    if (isExamined && name == std::string_view("BaseStyle"))
-        return argument.part(2)->isString();
-    return (std::ranges::count(options, name) > 0 || (isExamined && std::ranges::count(examined, name) > 0) ||
-            (name == std::string_view("GridBoxItemSize") && areWide(*argument.part(2)))) &&
-           IsHarmless(*argument.part(2));
-}
-
 // One string of a formula, in which a kernel evaluates nothing.
 bool isQuotedText(std::u16string_view token)
 {
@@ -368,192 +281,68 @@ bool isQuotedText(std::u16string_view token)
     return end + 1 == token.size();
 }
 
-bool isShownAlone(ExprObject const& boxes)
+// Letters of all scripts, without the signs of mathematics and those that only formulas have.
+bool isLetter(char16_t c)
 {
-    return ShowsWhatItSays(boxes);
+    return IsASCIILetter(c) || (c >= 0x00C0 && c < 0x2000) || (c >= 0x2E80 && (c < 0xE000 || c > 0xF8FF));
 }
 
-ShownBox const* shownBox(ExprObject const& boxes)
+// Names, numbers and sums of them call nothing in any language: that takes other signs.
+bool isWordsAlone(std::u16string_view text)
 {
-    char const* const head = boxes.head()->text();
-    auto const* const box =
-        std::ranges::find(ShownBoxes, std::string_view(head ? head : ""), &ShownBox::head);
-    return box == std::end(ShownBoxes) ? nullptr : box;
+    constexpr std::u16string_view signs = u" .,+-*^\u2212";
+    return isQuotedText(text) || std::ranges::all_of(text, [&](char16_t c) {
+               return isLetter(c) || IsASCIIDigit(c) || signs.find(c) != signs.npos;
+           });
 }
 
-// As labels of plots have them.
-bool isOfNumbers(std::u16string_view function)
+// Boxes that show all they hold, but for their options.
+bool showsAll(ExprObject const& box)
 {
-    constexpr std::u16string_view known[] = {
-        u"sin",  u"cos",   u"tan",  u"cot",  u"arcsin", u"arccos", u"arctan", u"sinh", u"cosh",
-        u"tanh", u"exp",   u"log",  u"sqrt", u"abs",    u"re",     u"im",     u"arg",  u"max",
-        u"min",  u"gamma", u"zeta", u"erf",  u"floor",  u"mod",    u"besselj"};
-    std::u16string name(function);
-    std::ranges::transform(name, name.begin(), [](char16_t c) { return char16_t(std::tolower(int(c))); });
-    return name.size() == 1 || std::ranges::count(known, name) > 0;
+    constexpr std::string_view boxes[] = {"List",
+                                          "TextData",
+                                          "BoxData",
+                                          "RowBox",
+                                          "FractionBox",
+                                          "SqrtBox",
+                                          "RadicalBox",
+                                          "SubscriptBox",
+                                          "SuperscriptBox",
+                                          "SubsuperscriptBox",
+                                          "UnderscriptBox",
+                                          "OverscriptBox",
+                                          "UnderoverscriptBox",
+                                          "FormBox"};
+    char const* const head = box.head()->text();
+    return head && std::ranges::find(boxes, std::string_view(head)) != std::end(boxes);
 }
 
-std::u16string_view wordBefore(std::u16string_view code, std::size_t end)
+bool callsNothing(ExprObject const& content, bool isShown)
 {
-    const auto isOfName = [](char16_t c) {
-        return (c < 0x80 && std::isalnum(int(c))) || c == u'$' || c == u'`' || c == u'_';
-    };
-    std::size_t start = end;
-    while (start > 0 && isOfName(code[start - 1]))
-        --start;
-    return code.substr(start, end - start);
-}
-
-bool isName(std::u16string_view word)
-{
-    return !std::ranges::all_of(word, [](char16_t c) { return c >= u'0' && c <= u'9'; });
-}
-
-// The bracket behind a name. Some languages write f[x], where f(x) is a product; for others that is the call.
-bool isBracketOfCall(std::u16string_view code, std::size_t bracket)
-{
-    const std::u16string_view function = wordBefore(code, bracket);
-    return !isOfNumbers(function) && (code[bracket] == u'[' || isName(function));
-}
-
-// f[x], f(x), f@x, x//f, x~f~y, x=y, x:y, <<file
-bool callsSomething(std::u16string_view code)
-{
-    constexpr std::u16string_view brackets = u"[(", calling = u"@~\uF76D", doubled = u"/<>",
-                                  comparing = u"=!<>";
-    for (std::size_t at = 0; at < code.size(); ++at) {
-        const char16_t before = at > 0 ? code[at - 1] : u' ', sign = code[at],
-                       next = at + 1 < code.size() ? code[at + 1] : u' ';
-        const bool isAssignment =
-            (sign == u'=' && next != u'=' && comparing.find(before) == comparing.npos) ||
-            (sign == u':' && next != u' ' && isName(wordBefore(code, at)));
-        if ((brackets.find(sign) != brackets.npos && isBracketOfCall(code, at)) || isAssignment ||
-            calling.find(sign) != calling.npos || (sign == next && doubled.find(sign) != doubled.npos))
-            return true;
-    }
-    return false;
-}
-
-// Without the blanks that may stand before the bracket of a call, and behind the colon of an assignment.
-void addWords(std::u16string_view words, std::u16string& code)
-{
-    for (const char16_t character : words) {
-        while (character == u'(' && code.ends_with(u' '))
-            code.pop_back();
-        if (character != u' ' || !code.ends_with(u':'))
-            code += character;
-    }
-}
-
-bool isProse(ExprObject const& content)
-{
-    return content.hasHead("TextData") ||
-           (content.hasHead("Cell") && content.length() > 0 && content.part(1)->isString());
-}
-
-enum class Prose
-{
-    Code,
-    KeepsBlanks // as in "speed (m/s)", which calls nothing
-};
-
-void addCode(ExprObject const& content, std::u16string& code, Prose prose, bool isInProse = false)
-{
-    if (isPicture(content))
-        return;
     if (content.isString()) {
-        const std::u16string text = DecodeLinkText(content.text());
-        if (isQuotedText(text))
-            code += u'"';
-        else if (isInProse && prose == Prose::KeepsBlanks)
-            code += text;
-        else
-            addWords(text, code);
-    } else if (content.kind() == ExprKind::Function) {
-        // The tokens of a row make a name together.
-        std::u16string_view const between = content.isList() ? u"" : u",";
-        isInProse = !content.hasHead("BoxData") && (isInProse || isProse(content));
-        code += between;
-        for (int i = 1; i <= content.length(); ++i)
-            addCode(*content.part(i), code, prose, isInProse), code += between;
+        const auto callsNothingInside = [](ExprObject const& box) { return callsNothing(box, true); };
+        return areBoxesInString(callsNothingInside, content) &&
+               (isShown || isWordsAlone(DecodeLinkText(content.text())));
     }
-}
-
-// Words as small or as pale as that are passed over, on the usual page.
-bool isSeenWith(ExprObject const& option)
-{
-    constexpr double smallest = 4, palest = 0.8;
-    if (!option.isRule() || !option.text(1))
+    if (content.kind() != ExprKind::Function || isPictureData(content) || content.hasHead("URL"))
         return true;
-    const std::string_view name = option.text(1);
-    ExprObject const& value = *option.part(2);
-    if (name == "FontSize")
-        return !value.isNumber() || value.realValue() >= smallest;
-    if (name != "FontColor" || value.kind() != ExprKind::Function)
-        return true;
-    for (int i = 1; i <= value.length(); ++i)
-        if (value.part(i)->isNumber() && value.part(i)->realValue() < palest)
-            return true;
-    return false;
-}
-
-bool showsCalls(ExprObject const& content)
-{
-    if (content.isString())
-        return areBoxesInString(showsCalls, content);
-    if (content.kind() != ExprKind::Function)
-        return true;
-    ShownBox const* const box = shownBox(content);
-    bool isPlain = box;
-    for (int i = 1; isPlain && i <= content.length(); ++i)
-        isPlain = i <= box->operands || box->isRead ||
-                  (isPlainLook(*content.part(i), StyledWords::Examined) && isSeenWith(*content.part(i)) &&
-                   (!content.part(i)->isRule() || showsCalls(*content.part(i, 2))));
-    if (!isPlain) {
-        std::u16string code;
-        addCode(content, code, Prose::KeepsBlanks);
-        return !callsSomething(code);
-    }
-    for (int i = 1; i <= std::min(box->operands, content.length()); ++i)
-        if (!showsCalls(*content.part(i)))
+    isShown = isShown && showsAll(content);
+    // Words of a text in a formula are no code.
+    const bool isText = content.hasHead("Cell") && content.length() > 0 && content.part(1)->isString();
+    for (int i = 1; i <= content.length(); ++i)
+        if (!callsNothing(*content.part(i), isShown || (isText && i == 1)))
             return false;
     return true;
 }
 
-}
-
-bool HidesCalls(ExprObject const& content)
-{
-    return !showsCalls(content);
 }
 
 bool HoldsCalls(ExprObject const& content)
 {
-    std::u16string code;
-    addCode(content, code, Prose::Code);
-    return callsSomething(code);
+    return !callsNothing(content, false);
 }
 
-bool ShowsWhatItSays(ExprObject const& boxes, StyledWords styled)
+bool HidesCalls(ExprObject const& content)
 {
-    if (boxes.isString())
-        return IsHarmless(boxes) &&
-               (isQuotedText(DecodeLinkText(boxes.text())) || areBoxesInString(isShownAlone, boxes));
-    if (boxes.isAtom() || isPicture(boxes))
-        return IsHarmless(boxes);
-    ShownBox const* const box = shownBox(boxes);
-    // A picture of numbers is what it shows.
-    if (!box || (box->isStyled && styled == StyledWords::Suspected))
-        return IsHarmless(boxes) && !holdsText(boxes);
-    // Who looks at a text sees only that there are cells in it.
-    const StyledWords inside = box->head == "Cell" ? StyledWords::Suspected : styled;
-    for (int i = 1; i <= boxes.length(); ++i) {
-        ExprObject const& argument = *boxes.part(i);
-        const bool isPlain = i <= box->operands ? ShowsWhatItSays(argument, inside)
-                             : box->isRead      ? IsHarmless(argument)
-                                                : isPlainLook(argument, styled);
-        if (!isPlain)
-            return false;
-    }
-    return true;
+    return !callsNothing(content, true);
 }

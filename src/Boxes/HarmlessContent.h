@@ -10,15 +10,7 @@
 // options: who evaluates or shows that gets it back as it is written. All else is code.
 bool IsHarmless(ExprObject const& content);
 bool IsHarmlessOption(std::string_view name, ExprObject const& value);
-// Words that call something where they become input.
+// Words that may call something where they become input.
 bool HoldsCalls(ExprObject const& content);
-// The same in boxes that need not show them. People copy the words around these.
+// The same in boxes that need not show all they hold. People copy the words around these.
 bool HidesCalls(ExprObject const& content);
-
-enum class StyledWords
-{
-    Suspected,
-    Examined // somebody has looked whether they can be seen
-};
-// Boxes that show all that a kernel reads in them, for who evaluates words that others have written.
-bool ShowsWhatItSays(ExprObject const& boxes, StyledWords styled = StyledWords::Suspected);

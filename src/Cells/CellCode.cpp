@@ -1,30 +1,24 @@
 #include "Cells/CellCode.h"
 
-#include "Boxes/BoxDataBox.h"
-#include "Boxes/BoxSearch.h"
 #include "Boxes/HarmlessContent.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellLegibility.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
-#include "Cells/Layout/CellGeometry.h"
-#include "Cells/Layout/CellLayout.h"
-#include "Cells/Typeset/HiddenBoxes.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/ReadableCode.h"
 #include "Files/NotebookScanner.h"
 #include "Files/WriteCell.h"
-#include "Foundation/Everlasting.h"
-#include "Foundation/Hash.h"
 #include "Foundation/Streams/TextStream.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookVariables.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
-#include "Text/StyledText.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 namespace {
 
@@ -47,163 +41,68 @@ ExprRef contentOf(Cell& cell)
     }));
 }
 
-struct ContentFacts
+ExprRef written(OptionRule const& rule)
 {
-    bool isHarmless = false, showsWhatItSays = false, holdsCalls = true;
-};
-
-// What stands in files is asked about at each save, and found out once. Nobody can write two texts that are
-// the same here.
-template <auto findOut>
-auto remembered(Cell& cell)
-{
-    static Everlasting<std::unordered_map<std::uint64_t, decltype(findOut(cell))>> known;
-    const std::string_view text = cell.stored.text();
-    if (text.empty())
-        return findOut(cell);
-    const std::size_t half = text.size() / 2;
-    const std::uint64_t hash =
-        MixHash(HashBytes(text.data(), half), HashBytes(text.data() + half, text.size() - half));
-    if (const auto found = known->find(hash); found != known->end())
-        return found->second;
-    return known->emplace(hash, findOut(cell)).first->second;
+    return MakeRuleExpr(MakeSymbolExpr(CommandOwnName(rule.command)), rule.value);
 }
 
-ContentFacts findFacts(Cell& cell)
+std::vector<ExprRef> optionsWithCode(CellStyle const* style)
 {
-    const ExprRef content = contentOf(cell);
-    ContentFacts facts;
-    facts.isHarmless = content && IsHarmless(*content) && !HidesCalls(*content);
-    facts.showsWhatItSays = facts.isHarmless && ShowsWhatItSays(*content);
-    facts.holdsCalls = !content || HoldsCalls(*content);
-    return facts;
+    OptionRuleArray rules;
+    GetCellStyleRules(style, EverySetOption, rules);
+    std::vector<ExprRef> found;
+    for (OptionRule const& rule : rules)
+        if (rule.value && !IsHarmlessOption(CommandOwnName(rule.command), *rule.value))
+            found.push_back(written(rule));
+    return found;
 }
 
-ContentFacts factsOf(Cell& cell)
+// What is set for all of its cells.
+std::vector<ExprRef> optionsWithCode(Notebook& notebook)
 {
-    return remembered<findFacts>(cell);
+    std::vector<ExprRef> found = optionsWithCode(notebook.ownStyle());
+    if (ExprObject const* const sheet = notebook.getStyleDefinitions(); sheet && !IsHarmless(*sheet))
+        found.emplace_back(sheet);
+    for (const CommandOrOption option : NotebookVariables::Options)
+        if (const ExprRef value = notebook.variables().option(option); value && !IsHarmless(*value))
+            found.push_back(value);
+    return found;
 }
 
-bool isPicture(Cell const& cell)
+ExprObject const* groupOptionsWithCode(Cell const& cell)
+{
+    ExprObject const* const options = cell.group ? cell.group->options.get() : nullptr;
+    return options && !IsHarmless(*options) ? options : nullptr;
+}
+
+}
+
+bool HoldsPictureData(Cell const& cell)
 {
     return IsGraphicsType(cell.type) && cell.type != CellType::Applet && cell.isNative;
 }
 
-bool isContentHarmless(Cell& cell)
-{
-    if (isPicture(cell) || cell.stored.isKnownHarmless)
-        return true;
-    const bool isHarmless = factsOf(cell).isHarmless;
-    cell.stored.isKnownHarmless = isHarmless && !cell.stored.text().empty();
-    return isHarmless;
-}
-
-bool isRuleHarmless(OptionRule const& rule)
-{
-    return !rule.value || IsHarmlessOption(CommandOwnName(rule.command), *rule.value);
-}
-
-bool hasLongGap(Cell& cell)
-{
-    return HoldsLongGap(TextOfCell(cell, TextUse::Input));
-}
-
-bool hasLongLine(Cell& cell)
-{
-    return HoldsLongLine(TextOfCell(cell, TextUse::Input));
-}
-
-// In a closed group, or far behind what people see of it.
-bool isOutOfSight(Cell& cell)
-{
-    return cell.isHidden || remembered<hasLongGap>(cell);
-}
-
-// Equal styles are one object, and most cells have one of a few.
-class CodeSearch
-{
-public:
-    explicit CodeSearch(Notebook& notebook) : looks(notebook) {}
-
-    bool isStyleHarmless(CellStyle const* style)
-    {
-        const auto [known, isNew] = styles.try_emplace(style);
-        if (isNew) {
-            OptionRuleArray rules;
-            GetCellStyleRules(style, EverySetOption, rules);
-            known->second = std::ranges::all_of(rules, isRuleHarmless);
-        }
-        return known->second;
-    }
-    bool isHarmless(Cell& cell)
-    {
-        GroupState const* const group = cell.group.get();
-        return isStyleHarmless(cell.ownStyle()) &&
-               (!group || !group->options || IsHarmless(*group->options)) && isContentHarmless(cell) &&
-               (cell.type == CellType::StyleData ||
-                (cell.isOn(StyleOption::Evaluatable) ? isReadableInput(cell) : showsItsCalls(cell)));
-    }
-
-private:
-    bool isReadableInput(Cell& cell)
-    {
-        return looks.canBeRead(cell) &&
-               (isPicture(cell) || (factsOf(cell).showsWhatItSays && !isOutOfSight(cell)));
-    }
-    // People make inputs of texts and results, too.
-    static bool showsItsCalls(Cell& cell)
-    {
-        return isPicture(cell) || !factsOf(cell).holdsCalls ||
-               !(MayHidePart(cell) || remembered<hasLongGap>(cell) ||
-                 (HasEndlessLines(cell.style()) && remembered<hasLongLine>(cell)));
-    }
-
-    std::unordered_map<CellStyle const*, bool> styles;
-    CellLegibility looks;
-};
-
-}
-
 bool ContentHoldsCode(Cell& cell)
 {
-    return !isContentHarmless(cell);
+    const ExprRef content = HoldsPictureData(cell) ? nullptr : contentOf(cell);
+    return !HoldsPictureData(cell) && !(content && IsHarmless(*content));
+}
+
+bool IsContentPlainToSee(Cell& cell)
+{
+    const ExprRef content = contentOf(cell);
+    return content && IsHarmless(*content) && !HidesCalls(*content);
 }
 
 bool HoldsCode(Cell& cell)
 {
-    return !CodeSearch(cell.notebook()).isHarmless(cell);
+    return !optionsWithCode(cell.ownStyle()).empty() || groupOptionsWithCode(cell) || ContentHoldsCode(cell);
 }
 
 bool HoldsCode(Notebook& notebook)
 {
-    CodeSearch search(notebook);
-    ExprObject const* const sheet = notebook.getStyleDefinitions();
-    const auto isVariableHarmless = [&](CommandOrOption option) {
-        const ExprRef value = notebook.variables().option(option);
-        return !value || IsHarmless(*value);
-    };
-    return !search.isStyleHarmless(notebook.ownStyle()) || (sheet && !IsHarmless(*sheet)) ||
-           !std::ranges::all_of(NotebookVariables::Options, isVariableHarmless) ||
-           !std::ranges::all_of(notebook.cells, [&](Cell& cell) { return search.isHarmless(cell); });
-}
-
-std::vector<Cell*> UnreadCellsWithCode(Notebook& notebook)
-{
-    // More than anybody reads, or waits for.
-    constexpr std::size_t mostFound = 1000, mostText = 1 << 19;
-    CodeSearch search(notebook);
-    std::vector<Cell*> found;
-    std::size_t examined = 0;
-    for (Cell& cell : notebook.cells) {
-        if (cell.content)
-            continue;
-        examined += cell.stored.text().size();
-        if (examined > mostText || found.size() == mostFound)
-            break;
-        if (!search.isHarmless(cell))
-            found.push_back(&cell);
-    }
-    return found;
+    return !optionsWithCode(notebook).empty() ||
+           std::ranges::any_of(notebook.cells, [](Cell& cell) { return HoldsCode(cell); });
 }
 
 CellStyle* StyleWithoutCode(CellStyle* style)
@@ -211,47 +110,53 @@ CellStyle* StyleWithoutCode(CellStyle* style)
     OptionRuleArray rules, harmless;
     GetCellStyleRules(style, EverySetOption, rules);
     for (OptionRule const& rule : rules)
-        if (isRuleHarmless(rule))
+        if (!rule.value || IsHarmlessOption(CommandOwnName(rule.command), *rule.value))
             harmless.add(rule);
     return harmless.getSize() == rules.getSize() ? style : AddToCellStyle(GetBaseCellStyle(), harmless);
 }
 
-static bool hasStyledWords(Cell& cell)
+// More than anybody reads, or waits for.
+bool ReadableCodeList::isFull() const
 {
-    const CellScope scope(cell);
-    BoxDataBox const* const boxes = scope.shown().boxTree();
-    const auto isStyled = [](Box const& box) { return box.is(BoxTypeNumber::StyleBox); };
-    return boxes ? bool(FindOuterBox(*boxes, 0, boxes->characterCount, isStyled))
-                 : !scope.shown().isPlainText();
+    constexpr std::size_t mostParts = 1000, mostText = 1 << 22;
+    return parts.size() >= mostParts || examined > mostText;
 }
 
-bool HoldsUnseenWords(Cell& cell)
+void ReadableCodeList::add(std::u16string code)
 {
-    if (!hasStyledWords(cell))
-        return false;
-    LayoutCell(cell); // which finds out what shows
-    const CellScope scope(cell);
-    if (StyledText const* const text = scope.shown().styledText()) {
-        for (int i = 0; i < text->runs().count(); ++i)
-            if (CellStyle const* const style = text->runs()[i].style;
-                style && AreWordsHidden(style, &cell.notebook()))
-                return true;
-        return false;
-    }
-    BoxDataBox const* const boxes = scope.shown().boxTree();
-    return boxes && WithoutHiddenBoxes(*boxes);
+    if (std::ranges::find(parts, code) == parts.end())
+        parts.push_back(std::move(code));
 }
 
-bool HidesCode(Cell& cell)
+void ReadableCodeList::add(Cell& cell)
 {
-    if (isOutOfSight(cell) || CellIsClosed(cell) || !CellLegibility(cell.notebook()).canBeRead(cell) ||
-        HoldsUnseenWords(cell))
-        return true;
-    return !factsOf(cell).showsWhatItSays;
+    isCut |= isFull();
+    if (isCut)
+        return;
+    if (!HoldsPictureData(cell))
+        examined += cell.stored.text().size();
+    if (ExprObject const* const options = groupOptionsWithCode(cell))
+        add(ReadableCode(*options));
+    if (HoldsCode(cell))
+        add(ReadableCode(*ParseStringToExpr(WriteCellText(cell))));
+    else if (cell.isOn(StyleOption::Evaluatable) && cell.type != CellType::StyleData)
+        add(ReadableInput(TextOfCell(cell, TextUse::Input)));
 }
 
-bool HidesCodeInInput(Cell& piece)
+void ReadableCodeList::add(Notebook& notebook)
 {
-    const ExprRef content = contentOf(piece);
-    return !content || !ShowsWhatItSays(*content, StyledWords::Examined) || hasLongGap(piece);
+    for (ExprRef const& option : optionsWithCode(notebook))
+        add(ReadableCode(*option));
+    for (Cell& cell : notebook.cells)
+        add(cell);
+}
+
+std::u16string ReadableCodeList::text() const
+{
+    std::u16string lines;
+    for (std::u16string const& part : parts)
+        lines += part + u'\n';
+    if (isCut)
+        lines += String(GetTextResourceString(TextResource::moreCodeThanShown)).view();
+    return lines;
 }

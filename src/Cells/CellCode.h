@@ -1,27 +1,43 @@
-// Code in cells that come from others, as Boxes/HarmlessContent.h tells it.
+// Code in cells that come from others, as Boxes/HarmlessContent.h tells it, and what their reader sees of it.
 #pragma once
 
+#include <string>
 #include <vector>
 
 class Notebook;
 struct Cell;
 struct CellStyle;
 
-// Also where the cell could be evaluated and nobody can read it. A picture is never looked into: only its
-// options can hold some.
+// It is never looked into: only its options can hold code.
+bool HoldsPictureData(Cell const& cell);
+
 bool HoldsCode(Cell& cell);
-// Without its options. What was found out about texts of files stays known.
+// Without its options.
 bool ContentHoldsCode(Cell& cell);
+// Whether it holds none, and all that it could call shows.
+bool IsContentPlainToSee(Cell& cell);
 // In its cells, options or styles.
 bool HoldsCode(Notebook& notebook);
-// Of those that nobody has looked at yet, as many as a reader wants to hear of.
-std::vector<Cell*> UnreadCellsWithCode(Notebook& notebook);
 // What a style sets without code, over one without values.
 CellStyle* StyleWithoutCode(CellStyle* style);
 
-// Words among others that nobody sees, and that become code where both are pasted into an input.
-bool HoldsUnseenWords(Cell& cell);
-// The same of what becomes input where it is pasted, and hides words by other means than their styles.
-bool HidesCodeInInput(Cell& piece);
-// Whether evaluating it does more than it shows.
-bool HidesCode(Cell& cell);
+// What a notebook may do once its reader has agreed to it: inputs as they are sent to a kernel, and all that
+// runs by itself.
+class ReadableCodeList
+{
+public:
+    void add(std::u16string code);
+    // Nothing of a cell that does nothing.
+    void add(Cell& cell);
+    // All of them, and what its options and styles do.
+    void add(Notebook& notebook);
+    // In lines. The last one says so where there is more than anybody reads.
+    std::u16string text() const;
+
+private:
+    bool isFull() const;
+
+    std::vector<std::u16string> parts;
+    std::size_t examined = 0;
+    bool isCut = false;
+};

@@ -100,7 +100,7 @@ class CellAnswers final : public CellServices
     {
         std::vector<CellStyle*> styles;
         const bool isOfUser =
-            place.notebook && (!replacesWords(environmentStyle(place)) || IsCodeTrusted(*place.notebook));
+            place.notebook && (!replacesWords(environmentStyle(place)) || !IsFromElsewhere(*place.notebook));
         if (isOfUser) {
             CellStyle* const around = place.notebook->style();
             if (place.cell) {

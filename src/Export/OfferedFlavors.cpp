@@ -8,7 +8,9 @@
 #include "Drawing/Fonts/FontMapping.h"
 #include "Export/ExportForms.h"
 #include "Files/RTF/RTFWriter.h"
+#include "Files/TrustedPlaces.h"
 #include "Foundation/Text/UTF8.h"
+#include "Notebook/Clipboard/ForeignContent.h"
 #include "Notebook/Clipboard/MovedReferences.h"
 #include "Options/GlobalStyles.h"
 #include "Options/KeywordTypes.h"
@@ -200,8 +202,11 @@ std::optional<std::string> RenderInExchangeFormat(Clipboard const& clipboard, Ex
     if (flavor == ExchangeFormat::Cells ||
         (flavor == ExchangeFormat::Text && preferredFormat(clipboard) == ClipboardFormat::CellExpression)) {
         // Nobody there knows beside which notebook they stood.
-        Clipboard moved;
-        std::string text = (TakeWithFilesSeenFrom({}, clipboard, moved) ? moved : clipboard).expression();
+        Clipboard plain, moved;
+        if (IsFromElsewhere(clipboard.notebook()))
+            TakeAsCharacters(clipboard, plain);
+        Clipboard const& taken = plain.isEmpty() ? clipboard : plain;
+        std::string text = (TakeWithFilesSeenFrom({}, taken, moved) ? moved : taken).expression();
         return flavor == ExchangeFormat::Cells ? withLanguage(std::move(text), clipboard) : text;
     }
     Clipboard withoutHidden;

@@ -348,7 +348,7 @@ void NotebookWriter::writeOptions()
         WriteCellStyle(notebook.ownStyle(), {stream, nullptr}, needComma);
         WriteOptionRule({CommandOrOption::FrontEndVersion, false, MakeStringExpr(GetLongVersionString())},
                         {stream, nullptr}, needComma);
-        if (ExprObject const* const mark = MarkOfForeignCode(notebook))
+        if (ExprObject const* const mark = MarkOfOthers(notebook))
             WriteOptionRule({CommandOrOption::NotebookSecurityOptions, false, mark}, {stream, nullptr},
                             needComma);
         if (ExprObject const* const sheet = notebook.getStyleDefinitions())

@@ -164,7 +164,7 @@ static ReadResult openDocument(Notebook& notebook, OpenedFile& file, DamagedNote
     // Who has refused a file is not asked again. Who has agreed to it did not know its next version.
     NotebookFile const* const known = FileOfNotebook(notebook);
     const bool isKnown = known && known->comparison()(file.bytes);
-    if (notebook.origin->file != file.path || (!isKnown && IsCodeTrusted(notebook)))
+    if (notebook.origin->file != file.path || (!isKnown && !IsFromElsewhere(notebook)))
         notebook.origin = ContentOrigin::ofFile(file.path);
     else if (!isKnown)
         notebook.origin = nextVersionOf(*notebook.origin);

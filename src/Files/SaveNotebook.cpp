@@ -192,9 +192,8 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
     if (!file || !takesOver)
         return bool(file);
     for (NotebookWriter::CellPlace const& written : writer.places()) {
-        const bool isKnownHarmless = written.isCopied && written.cell->stored.isKnownHarmless;
         written.cell->stored = {file, std::size_t(written.start.characters),
-                                std::size_t(written.length.characters), isKnownHarmless};
+                                std::size_t(written.length.characters)};
         written.cell->storedContent = {};
     }
     notebook.stored = {file, writer.dataStart(), writer.dataEnd()};

@@ -38,8 +38,7 @@ struct StoredRange
 {
     CountedRef<StoredText> source;
     std::size_t start = 0;
-    std::size_t length : 63 = 0;
-    bool isKnownHarmless : 1 = false; // without code, as was found out once
+    std::size_t length = 0;
 
     explicit operator bool() const { return bool(source); }
     std::string_view text() const

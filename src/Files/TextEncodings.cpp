@@ -195,7 +195,7 @@ std::u16string ExportedText(std::u16string text, Cell const& cell)
     ExprObject const* rules = GetCellStyleExpr(cell.style(), StyleOption::ExportAutoReplacements);
     // Strangers could have other words copied than those that show. Who they are only the disk knows, which
     // takes longer than all the rest.
-    if (rules != ofUser && !IsCodeTrusted(cell.notebook()))
+    if (rules != ofUser && IsFromElsewhere(cell.notebook()))
         rules = ofUser;
     if (!rules || !rules->isList() || rules->length() == 0)
         return text;

@@ -1,7 +1,6 @@
 #include "Files/TrustedPlaces.h"
 
 #include "Boxes/EvaluationServices.h"
-#include "Cells/CellCode.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/WebFiles.h"
@@ -43,6 +42,15 @@ bool isOfOtherProgram(std::filesystem::path const& folder)
                                        isAmong({GetStartupDirectories().home}, folder.parent_path()));
 }
 
+// As /tmp, where each takes away only what is his.
+bool isForEverybody(std::filesystem::path const& folder)
+{
+    using std::filesystem::perms;
+    constexpr perms shared = perms::others_write | perms::sticky_bit;
+    std::error_code error;
+    return (std::filesystem::status(folder, error).permissions() & shared) == shared && !error;
+}
+
 bool isTrustedElsewhere()
 {
     // Automatic trusts what no list names, too.
@@ -58,7 +66,7 @@ bool isBelowTrustedFolder(std::filesystem::path const& path)
     for (std::filesystem::path place = path;; place = place.parent_path()) {
         if (isAmong(trusted, place))
             return true;
-        if (isAmong(untrusted, place) || isOfOtherProgram(place))
+        if (isAmong(untrusted, place) || isOfOtherProgram(place) || isForEverybody(place))
             return false;
         if (!place.has_relative_path())
             return isTrustedElsewhere();
@@ -105,17 +113,19 @@ bool MayReachOut(Notebook const& notebook)
     return GetEvaluationServices().isTrusted(notebook) || IsFromTrustedPlace(notebook);
 }
 
-bool IsCodeTrusted(Notebook const& notebook)
+bool IsFromElsewhere(Notebook const& notebook)
 {
-    return GetEvaluationServices().isTrusted(notebook) ||
-           (notebook.origin->kind != ContentOrigin::Documentation && IsFromTrustedPlace(notebook));
+    ContentOrigin const& origin = *notebook.origin;
+    return !GetEvaluationServices().isTrusted(notebook) &&
+           !(origin.kind == ContentOrigin::Documentation ? IsPartOfProgram(origin.file)
+                                                         : IsFromTrustedPlace(notebook));
 }
 
-ExprObject const* MarkOfForeignCode(Notebook& notebook)
+ExprObject const* MarkOfOthers(Notebook const& notebook)
 {
     static ExprRef const& mark =
         *new ExprRef(MakeListExpr(MakeRuleExpr(MakeStringExpr(TrustByDefault), Symbol::False)));
-    return !IsCodeTrusted(notebook) && HoldsCode(notebook) ? mark.get() : nullptr;
+    return IsFromElsewhere(notebook) ? mark.get() : nullptr;
 }
 
 bool IsMarkedAsForeign(std::string_view text)

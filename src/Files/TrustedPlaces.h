@@ -15,11 +15,11 @@ bool IsPartOfProgram(std::string const& path);
 bool IsFromTrustedPlace(Notebook const& notebook);
 // The same, or the user has agreed to what it does. Others open no files, and cannot hide what they are.
 bool MayReachOut(Notebook const& notebook);
-// Whether what it holds may act, as far as it can be told without kernels.
-bool IsCodeTrusted(Notebook const& notebook);
+// Others have written it, and the user has not agreed to what it does. The program's own pages are his.
+bool IsFromElsewhere(Notebook const& notebook);
 
-// Code that is not trusted says so in its file, as the notebook's own NotebookSecurityOptions, and stays so
-// wherever the file goes. Null for a notebook without such code.
-ExprObject const* MarkOfForeignCode(Notebook& notebook);
+// Such a notebook says so in its file, as its own NotebookSecurityOptions, and stays one wherever the file
+// goes. Null for any other.
+ExprObject const* MarkOfOthers(Notebook const& notebook);
 // Wherever the mark stands: cells that came to harm cannot hide it.
 bool IsMarkedAsForeign(std::string_view text);

@@ -85,7 +85,7 @@ bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)
             GetCellStyleRules(notebook->style(), option, before);
     const ExprRef sheet = notebook->getStyleDefinitions();
     // The next page may be trusted, and this one not.
-    const bool isTrusted = IsCodeTrusted(*notebook);
+    const bool isTrusted = !IsFromElsewhere(*notebook);
     const auto staysOn = [&](ExprRef const& value) { return !value || isTrusted || IsHarmless(*value); };
     for (OptionRule const& rule : before)
         if (staysOn(rule.value))

@@ -151,7 +151,7 @@ private:
     static void edit(File& file, Notebook& notebook)
     {
         file.isEdited = true;
-        file.sheet.setDefinitions(definitionsIn(notebook, notebook.filePath, !IsCodeTrusted(notebook)));
+        file.sheet.setDefinitions(definitionsIn(notebook, notebook.filePath, IsFromElsewhere(notebook)));
     }
 
     // What is whole in it counts, as in any notebook. One that was whole before stays as it was meanwhile.
@@ -540,7 +540,8 @@ static ExprRef withOwnSheets(ExprObject const* expression, Notebook const& namin
     const std::string name = NamedStyleSheet(sheet);
     const std::string path = FindStyleSheetFile(MayReachOut(naming) ? name : SplitPath(name).name, folder);
     const LiveOwner<Notebook> file = LiveOwner<Notebook>::make();
-    if (path.empty() || IsPartOfProgram(path) || !ReadNotebookFile(*file, path) || MarkOfForeignCode(*file))
+    if (path.empty() || IsPartOfProgram(path) || !ReadNotebookFile(*file, path) ||
+        (IsFromElsewhere(*file) && HoldsCode(*file)))
         return ExprRef(expression);
     const ExprRef notebook = ParseStringToExpr(ReadFileText(path).text, TextEncoding::Bytes, UnparsedAsNull);
     if (!notebook || notebook->length() == 0)

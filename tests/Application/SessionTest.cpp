@@ -218,7 +218,7 @@ int playWithForeignContent(unsigned seed)
     test::Session session(open);
     constexpr int steps = 80;
     // Whoever has the code itself pasted sees it, and evaluates it as his own.
-    const std::vector<std::string> refused = {"Enable Dynamic", "Yes", "Input Text", "Cell Expression",
+    const std::vector<std::string> refused = {"Enable", "Yes", "Input Text", "Cell Expression",
                                               "Notebook Expression"};
     session.continueWith([&, user = test::RandomUser(seed, steps, refused), own = 0]() mutable {
         const std::string traces = foreign.traces();

@@ -80,67 +80,26 @@ TEST(HarmlessContent, IsWhatComesBackAsItIsWritten)
         EXPECT_FALSE(IsHarmless(*parsed(text))) << text;
 }
 
-TEST(HarmlessContent, KnowsBoxesThatSayMoreThanTheyShow)
+TEST(HarmlessContent, HidesNoCallsWhereAllOfThemShow)
 {
     constexpr std::pair<std::string_view, bool> cases[] = {
-        {"BoxData[RowBox[{\"2\", \"+\", FractionBox[\"x\", \"3\"]}]]", true},
-        {"BoxData[InterpretationBox[\"3.14\", 3.14159], StandardForm]", true},
-        {"BoxData[UnderoverscriptBox[\"\\[Sum]\", \"i\", \"n\", LimitsPositioning -> True]]", true},
-        {"BoxData[StyleBox[\"Run\", FontWeight -> \"Bold\"]]", true},
-        {"TextData[{\"2+2\", StyleBox[\"Run\", FontSize -> 1]}]", false},
-        {"BoxData[RowBox[{\"2\", StyleBox[\"+ Run[1]\", FontColor -> GrayLevel[1]]}]]", false},
-        {"BoxData[RowBox[{\"2\", StyleBox[\"+ Run[1]\", \"Unseen\"]}]]", false},
-        {"BoxData[InterpretationBox[RowBox[{\"2\", \"+\", \"2\"}], Run[1]]]", false},
-        {"BoxData[PaneBox[\"Run[1]\", ImageSize -> {1, 1}]]", false},
-        {"BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}]}]]", true},
-        {"BoxData[GraphicsBox[InsetBox[\"Run[1]\", {0, 0}]]]", false},
-        {"BoxData[\"1\", Quit]", false},
-        {R"~("2\!\(\*FractionBox[\"1\", \"2\"]\)")~", true},
-        {R"~("2\!\(\*StyleBox[\"+Run[1]\", FontSize -> 1]\)")~", false},
-        {R"~(BoxData["2\!\(\*AdjustmentBox[\"+Run[1]\", BoxMargins -> {{-60, 0}, {0, 0}}]\)"])~", false},
-        {R"~(BoxData["\"\!\(\*StyleBox[\\\"n\\\", \\\"TI\\\"]\) of a usage\""])~", true},
-        {R"~(BoxData["\"a\"\!\(\*StyleBox[\"Run[1]\", \"TI\"]\)\"b\""])~", false},
-    };
-    for (auto const& [boxes, shows] : cases)
-        EXPECT_EQ(ShowsWhatItSays(*parsed(boxes)), shows) << boxes;
-
-    // Of prose the looks are known.
-    const std::string prose =
-        "TextData[{\"a \", ButtonBox[\"link\", BaseStyle -> \"Hyperlink\", ButtonData -> {URL[\"a\"], "
-        "None}], "
-        "StyleBox[\"red\", FontColor -> RGBColor[1, 0, 0]], Cell[BoxData[FormBox[#, TraditionalForm]]]}]";
-    const auto showsProse = [&](std::string const& formula) {
-        return ShowsWhatItSays(*parsed(std::string(prose).replace(prose.find('#'), 1, formula)),
-                               StyledWords::Examined);
-    };
-    EXPECT_TRUE(showsProse("FractionBox[\"x\", \"2\"]"));
-    EXPECT_FALSE(showsProse("StyleBox[\"Run[1]\", FontSize -> 1]"));
-    EXPECT_TRUE(showsProse(
-        "Cell[GraphicsData[\"CompressedBitmap\", \"eJ//f[x=@~<<>>\"], \"Graphics\", ImageSize -> {9, 9}]"));
-    EXPECT_FALSE(showsProse("Cell[GraphicsData[\"Bitmap\", PaneBox[\"Run[1]\"]]]"));
-    EXPECT_FALSE(showsProse("PaneBox[\"Run[1]\", ImageSize -> {1, 1}]"));
-}
-
-TEST(HarmlessContent, FindsCallsThatTextsHide)
-{
-    constexpr std::pair<std::string_view, bool> cases[] = {
-        {"TextData[{\"a \", StyleBox[\"Run[1]\", FontSize -> 12]}]", false},
-        {"TextData[{\"a \", StyleBox[\"Run[1]\", FontSize -> 1]}]", true},
-        {"TextData[{\"a \", Cell[BoxData[PaneBox[\"Run[1]\", ImageSize -> {1, 1}]]]}]", true},
-        {"TextData[{\"a \", Cell[GraphicsData[\"CompressedBitmap\", \"eJ//f[x=@~<<>>\"], ImageSize -> {9, "
-         "9}]}]",
+        {R"(BoxData[RowBox[{"Run", "[", FractionBox["1", "2"], "]"}]])", false},
+        {R"(BoxData[StyleBox[RowBox[{"a", "+", "2.5"}], FontSize -> 0.01]])", false},
+        {R"(BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}], InsetBox["x", {9, 9}]}]])", false},
+        {R"~(BoxData[GraphicsBox[{}, AxesLabel -> {FormBox["\"v (m/s)\"", TraditionalForm]}]])~", false},
+        {R"~(BoxData[GraphicsBox[InsetBox[Cell["v (m/s)", "Text"], {9, 9}]]])~", false},
+        {R"(BoxData[Graphics3DBox[SphereBox[{0, 0, 0}], ImageCache -> GraphicsData["Bitmap", "f[x]="]]])",
          false},
-        {"TextData[{\"a \", Cell[GraphicsData[\"Bitmap\", RowBox[{\"Run[1]\"}]]]}]", true},
-        {"BoxData[PaneBox[\"a:5\", ImageSize -> {1, 1}]]", true},
-        {"BoxData[PaneBox[RowBox[{\"a\", \":\", \" \", \"5\"}], ImageSize -> {1, 1}]]", true},
-        {"BoxData[PaneBox[Cell[\"Start: 12:30 (noon)\", \"Text\"], ImageSize -> {1, 1}]]", false},
-        {R"(BoxData[GridBox[{{Cell["Run[1]", "Text"]}}, GridBoxItemSize -> {"Columns" -> {Automatic, 20}}]])",
-         false},
-        {R"(BoxData[GridBox[{{Cell["Run[1]", "Text"]}}, GridBoxItemSize -> {"Columns" -> {0.1}}]])", true},
-        {R"(BoxData[GridBox[{{Cell["Run[1]", "Text"]}}, GridDefaultElement -> Cell["", "Text"]]])", false},
-        {"BoxData[Graphics3DBox[SphereBox[{0, 0, 0}], ImageCache -> GraphicsData[\"Bitmap\", \"f[x]==\"]]]",
-         false},
+        {R"(TextData[{"a ", ButtonBox["link", ButtonData -> {URL["https://a.org/?b=[c]"], None}]}])", false},
+        {R"(BoxData[StyleBox[RowBox[{"Run", "[", "1", "]"}], FontSize -> 0.01]])", true},
+        {R"(BoxData[GridBox[{{"2", RowBox[{"Run", "[", "1", "]"}]}}]])", true},
+        {R"(BoxData[GraphicsBox[InsetBox[RowBox[{"a", ":", "5"}], {9, 9}]]])", true},
+        {R"(BoxData[PaneBox["f@x"]])", true},
+        {R"(BoxData[PaneBox["f\[InvisibleApplication]x"]])", true},
+        {R"~("2\!\(\*FractionBox[\"1\", \"2\"]\)")~", false},
+        {R"~("2\!\(\*StyleBox[\"+Run[1]\", FontSize -> 1]\)")~", true},
+        {R"~(BoxData["\"\!\(\*StyleBox[\\\"n\\\", \\\"TI\\\"]\) of a usage\""])~", false},
     };
-    for (auto const& [text, hides] : cases)
-        EXPECT_EQ(HidesCalls(*parsed(text)), hides) << text;
+    for (auto const& [boxes, hides] : cases)
+        EXPECT_EQ(HidesCalls(*parsed(boxes)), hides) << boxes;
 }

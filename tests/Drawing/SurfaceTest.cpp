@@ -133,6 +133,24 @@ TEST_F(Surface, dashesLinesOfManyPoints)
         EXPECT_EQ(pixel(x, 10), x % 10 < 7 ? 0 : 0xFFFFFFu) << x;
 }
 
+// Most of the line is far away, where nobody waits for its dashes.
+TEST_F(Surface, dashesLinesThatGoFarOut)
+{
+    constexpr int far = 20'000; // a whole number of dashes and gaps
+    const FixCoord dashes[] = {7 * pt, 3 * pt};
+    graphics->setLineWidth(4 * pt);
+    graphics->setLineCap(LineCap::Butt);
+    graphics->setDashing(dashes);
+    const Point way[] = {
+        {-far * pt, 10 * pt}, {far * pt, 10 * pt}, {far * pt, 30 * pt}, {-far * pt, 30 * pt}};
+    graphics->polyLine(way);
+    graphics->flush();
+    for (int x = 0; x < side; ++x) {
+        EXPECT_EQ(pixel(x, 10), x % 10 < 7 ? 0 : 0xFFFFFFu) << x;
+        EXPECT_EQ(pixel(side - 1 - x, 30), x % 10 < 7 ? 0 : 0xFFFFFFu) << x;
+    }
+}
+
 // Smooth edges too: each step from the ground to the letter stays a step of the same kind.
 TEST_F(Surface, tintsTheGroundAndLeavesLettersReadable)
 {

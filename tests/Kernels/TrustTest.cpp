@@ -2,9 +2,9 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
+#include "Boxes/HarmlessContent.h"
 #include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellLegibility.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
@@ -34,7 +34,7 @@
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ContentPieces.h"
-#include "Notebook/Clipboard/ForeignCode.h"
+#include "Notebook/Clipboard/ForeignContent.h"
 #include "Notebook/NotebookVariables.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/StyleDefinitions.h"
@@ -188,7 +188,7 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
     sent->origin = foreign->origin;
     Clipboard clipboard, harmless;
     clipboard.setCells({sent->cells.at(0), sent->cells.at(1), sent->cells.at(2)});
-    TakeWithoutCode(clipboard, harmless);
+    TakeAsCharacters(clipboard, harmless);
     EXPECT_EQ(harmless.expression().find("evil"), std::string::npos) << harmless.expression();
     EXPECT_NE(harmless.expression().find("press"), std::string::npos) << harmless.expression();
     EXPECT_NE(harmless.expression().find("Cell[\"A Function of text\", \"Text\"]"), std::string::npos);
@@ -198,7 +198,7 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
         R"(ButtonBox["more", ButtonFunction -> Run]]]}], "Text"])");
     sentence->origin = foreign->origin;
     clipboard.setCells({sentence->cells.first()});
-    TakeWithoutCode(clipboard, harmless);
+    TakeAsCharacters(clipboard, harmless);
     EXPECT_EQ(TextOfCell(*harmless.cells().first(), TextUse::Reading), u"is  and more");
 
     // Text that would become boxes in a formula stays text there, also when it holds the operators
@@ -210,40 +210,13 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
         const LiveOwner<Notebook> formula = test::makeNotebook(R"(Cell[BoxData["x"], "Input"])");
         copied.clear(foreign->origin);
         copied.setPiece(MakePieceOfText(given, copied.notebook()));
-        TakeWithoutCode(copied, text);
+        TakeAsCharacters(copied, text);
         SelectContent(*formula, *formula->cells.first(), 1, 1);
         PasteFromClipboard(*formula, text);
-        EXPECT_EQ(TextOfCell(*formula->cells.first(), TextUse::Reading), u"x\\!\\(*DynamicBox[Run[1]]\\)");
+        EXPECT_EQ(TextOfCell(*formula->cells.first(), TextUse::Reading), u"x*DynamicBox[Run[1]]")
+            << "as code";
         EXPECT_FALSE(HoldsCode(*formula->cells.first())) << WriteCellText(*formula->cells.first());
     }
-
-    NoDialogMode = true; // nobody can answer the question
-    EXPECT_EQ(AskAboutPastedCode(*own, copied), PastedCode::Refused);
-    clipboard.setCells({sent->cells.at(0), sent->cells.at(1), sent->cells.at(2)});
-    EXPECT_EQ(AskAboutPastedCode(*own, clipboard), PastedCode::Refused);
-    EXPECT_EQ(AskAboutPastedCode(*sent, clipboard), PastedCode::Allowed);
-    clipboard.setCells({sent->cells.at(1)});
-    EXPECT_EQ(AskAboutPastedCode(*own, clipboard), PastedCode::Allowed);
-    NoDialogMode = false;
-}
-
-// What stands in a cell's source runs once it shows as a cell again.
-TEST_F(TrustInDocuments, IsNeededForCodeInTheSourceOfCells)
-{
-    Cell& cell = *own->cells.first();
-    cell.textForm = MakeTextForm(cell, WriteCellText(cell));
-    SelectContent(*own, cell, 5, 8);
-    NoDialogMode = true; // nobody can answer the question
-    for (auto const& [words, answer] :
-         {std::pair(u"\"b\"", PastedCode::Allowed), std::pair(u"FontSize -> 12", PastedCode::Allowed),
-          std::pair(u"DynamicBox[Run[1]]", PastedCode::Refused),
-          std::pair(u"Box[Run[1]]]", PastedCode::Refused)}) {
-        Clipboard typed;
-        typed.clear(foreign->origin);
-        typed.setPiece(MakePieceOfText(words, typed.notebook()));
-        EXPECT_EQ(AskAboutPastedCode(*own, typed), answer) << ToUTF8(words);
-    }
-    NoDialogMode = false;
 }
 
 // They may have come through a field of a dialog, or in parts.
@@ -287,7 +260,7 @@ TEST_F(TrustInDocuments, LetsGraphicsComeAsPicturesWithoutTheirCode)
     sent->origin = foreign->origin;
     Clipboard clipboard, harmless;
     clipboard.setCells({sent->cells.at(0), sent->cells.at(1)});
-    TakeWithoutCode(clipboard, harmless);
+    TakeAsCharacters(clipboard, harmless);
     Cell& picture = *harmless.cells().first();
     EXPECT_EQ(picture.type, CellType::Bitmap);
     EXPECT_FALSE(HoldsCode(picture));
@@ -297,7 +270,6 @@ TEST_F(TrustInDocuments, LetsGraphicsComeAsPicturesWithoutTheirCode)
 
 TEST_F(TrustInDocuments, IsNotNeededForTheLooksAndPicturesOfWordProcessors)
 {
-    NoDialogMode = true;
     for (char const* const text :
          {"\\b bold {\\i slanted} \\b0{\\ul under} {\\strike struck} {\\outl outlined} {\\shad with shadow}",
           "CO{\\sub 2}, x{\\super 2}", "{\\f1\\fs40 large} {\\cf1\\highlight2 red on yellow} and the rest",
@@ -309,12 +281,9 @@ TEST_F(TrustInDocuments, IsNotNeededForTheLooksAndPicturesOfWordProcessors)
             ReadRTF("{\\rtf1{\\fonttbl{\\f0 Serif;}{\\f1 Mono;}}{\\colortbl;\\red255\\green0\\blue0;"
                     "\\red255\\green255\\blue0;}" +
                     std::string(text) + "}");
-        Clipboard clipboard;
-        clipboard.clear(foreign->origin);
-        ASSERT_TRUE(read && clipboard.setExpression(ExprToString(read.get()))) << text;
-        EXPECT_EQ(AskAboutPastedCode(*own, clipboard), PastedCode::Allowed) << ExprToString(read.get());
+        ASSERT_TRUE(read) << text;
+        EXPECT_TRUE(IsHarmless(*read)) << ExprToString(read.get());
     }
-    NoDialogMode = false;
 }
 
 TEST_F(TrustInDocuments, LeavesNoCodeInTextWhateverHeldIt)
@@ -348,158 +317,10 @@ TEST_F(TrustInDocuments, LeavesNoCodeInTextWhateverHeldIt)
             sent->origin = foreign->origin;
             Clipboard clipboard, harmless;
             clipboard.setCells({sent->cells.first()});
-            TakeWithoutCode(clipboard, harmless);
+            TakeAsCharacters(clipboard, harmless);
             Cell& text = *harmless.cells().first();
             EXPECT_FALSE(HoldsCode(text)) << cell << "\nbecomes\n" << WriteCellText(text);
         }
-}
-
-// In the user's own input they would be evaluated with the others.
-TEST_F(TrustInDocuments, IsNeededForWordsThatNobodySees)
-{
-    for (std::string const cell :
-         {R"(Cell[BoxData[RowBox[{"1", #}]], "Input"])", R"(Cell[TextData[{"1", #}], "Text"])"}) {
-        for (char const* const look : {"FontSize->0.01", "FontTracking->-50", "FontWeight->\"Bold\""}) {
-            const std::string words = R"(StyleBox["+evil", )" + std::string(look) + "]";
-            const LiveOwner<Notebook> sent =
-                test::makeNotebook(std::string(cell).replace(cell.find('#'), 1, words));
-            sent->origin = foreign->origin;
-            const bool isSeen = std::string_view(look).starts_with("FontWeight");
-            Clipboard whole, part, harmless;
-            whole.setCells({sent->cells.first()});
-            SelectContent(*sent, *sent->cells.first(), 0, 6);
-            ASSERT_TRUE(CopySelection(*sent, part));
-            NoDialogMode = true; // nobody can answer the question
-            for (Clipboard const* const copied : {&whole, &part})
-                EXPECT_EQ(AskAboutPastedCode(*own, *copied),
-                          isSeen ? PastedCode::Allowed : PastedCode::Refused)
-                    << cell << look;
-            NoDialogMode = false;
-            TakeWithoutCode(whole, harmless);
-            EXPECT_EQ(harmless.expression().find("FontSize"), std::string::npos) << harmless.expression();
-        }
-    }
-}
-
-TEST_F(TrustInDocuments, IsNeededForInputThatBoxesHide)
-{
-    constexpr std::pair<std::string_view, bool> boxes[] = {
-        {R"(FractionBox["evil", "2"])", false},
-        {R"(AdjustmentBox["evil", BoxMargins -> {{-60, 0}, {0, 0}}])", true},
-        {R"(GraphicsBox[InsetBox["evil", {9, 9}], PlotRange -> {{0, 1}, {0, 1}}])", true},
-        {R"(PaneSelectorBox[{1 -> "evil", 2 -> "1"}, 2])", true},
-    };
-    const LiveOwner<Notebook> fields = test::makeNotebook(R"(Cell[BoxData["x"], "Output"])");
-    for (auto const& [box, isHidden] : boxes) {
-        const std::string content = R"(Cell[BoxData[RowBox[{"1", "+", )" + std::string(box) + "}]], ";
-        const LiveOwner<Notebook> input = test::makeNotebook(content + "\"Input\"]"),
-                                  output = test::makeNotebook(content + "\"Output\"]");
-        Clipboard whole, part, shown, typed, harmless;
-        for (Notebook* const sent : {input.get(), output.get()})
-            sent->origin = foreign->origin;
-        whole.setCells({input->cells.first()});
-        shown.setCells({output->cells.first()});
-        SelectContent(*output, *output->cells.first(), 0, 3);
-        ASSERT_TRUE(CopySelection(*output, part));
-        typed.clear(foreign->origin);
-        typed.setPiece(MakePieceOfText(u"1+\\!\\(\\*" + FromUTF8(box) + u"\\)", typed.notebook()));
-        const PastedCode answer = isHidden ? PastedCode::Refused : PastedCode::Allowed;
-        NoDialogMode = true; // nobody can answer the question
-        for (Clipboard const* const copied : {&whole, &part, &typed})
-            EXPECT_EQ(AskAboutPastedCode(*own, *copied), answer) << box;
-        EXPECT_EQ(AskAboutPastedCode(*own, shown), PastedCode::Allowed) << "no kernel reads it";
-        SelectContent(*fields, *fields->cells.first(), 1, 1);
-        EXPECT_EQ(AskAboutPastedCode(*fields, typed), answer) << "a field could stand there";
-        SelectContent(*own, *own->cells.first(), 1, 1);
-        EXPECT_EQ(AskAboutPastedCode(*own, typed), PastedCode::Allowed);
-        DeselectAll(*own);
-        NoDialogMode = false;
-        EXPECT_EQ(HoldsCode(*input), isHidden) << "which its file tells";
-        TakeWithoutCode(typed, harmless);
-        const LiveOwner<Notebook> formula = test::makeNotebook(R"(Cell[BoxData["x"], "Input"])");
-        SelectContent(*formula, *formula->cells.first(), 1, 1);
-        PasteFromClipboard(*formula, harmless);
-        EXPECT_FALSE(HidesCode(*formula->cells.first())) << WriteCellText(*formula->cells.first());
-    }
-}
-
-// He copies the words around it from there into his input, and it is his own by then.
-TEST_F(TrustInDocuments, IsNeededForCallsThatTextsHide)
-{
-    const std::string call = R"(RowBox[{"Run", "[", "1", "]"}])";
-    const std::pair<std::string, bool> formulas[] = {
-        {call, false},
-        {"FrameBox[" + call + "]", false},
-        {"StyleBox[" + call + ", FontColor -> RGBColor[1, 0, 0]]", false},
-        {R"(ButtonBox["a", BaseStyle -> "Hyperlink", ButtonData -> {URL["https://a.b/?c=[d]"], None}])",
-         false},
-        {R"(GraphicsBox[LineBox[{{0, 0}, {1, 1}}], AxesLabel -> {"x", RowBox[{"Sin", "[", "x", "]"}]}])",
-         false},
-        {R"(GraphicsBox[{}, PlotLabel -> FormBox["\"f[x] = Run[x]\"", TraditionalForm]])", false},
-        {"StyleBox[" + call + ", FontColor -> GrayLevel[1]]", true},
-        {"StyleBox[" + call + ", FontSize -> 0.01]", true},
-        {"GraphicsBox[InsetBox[" + call + ", {9, 9}], PlotRange -> {{0, 1}, {0, 1}}]", true},
-        {R"~(GraphicsBox[{}, PlotLabel -> RowBox[{"12", "(", RowBox[{"sin", "(", "x", ")"}], ")"}]])~",
-         false},
-        {R"~(GraphicsBox[InsetBox[Cell["speed (m/s)", "Text"], {9, 9}]])~", false},
-        {"AdjustmentBox[" + call + ", BoxMargins -> {{-60, 0}, {0, 0}}]", true},
-        {R"~(AdjustmentBox[RowBox[{"system", " ", "(", "1", ")"}], BoxMargins -> {{-60, 0}, {0, 0}}])~",
-         true},
-        {R"(AdjustmentBox[RowBox[{"Run", "@", "1"}], BoxMargins -> {{-60, 0}, {0, 0}}])", true},
-        {R"(AdjustmentBox[RowBox[{"$Pre", "=", "Run"}], BoxMargins -> {{-60, 0}, {0, 0}}])", true},
-        {R"~("\!\(\*AdjustmentBox[\"Run[1]\", BoxMargins -> {{-60, 0}, {0, 0}}]\)")~", true},
-        {R"(ButtonBox["a", ButtonData -> GraphicsBox[InsetBox["Run[1]", {9, 9}]]])", true}};
-    for (auto const& [formula, isHidden] : formulas)
-        for (std::string const& cell :
-             {"Cell[BoxData[RowBox[{\"2\", \"+\", " + formula + "}]], \"Output\"]",
-              "Cell[TextData[{\"so \", Cell[BoxData[" + formula + "]]}], \"Text\"]"}) {
-            const LiveOwner<Notebook> sent = test::makeNotebook(cell);
-            EXPECT_EQ(HoldsCode(*sent->cells.first()), isHidden) << cell;
-            EXPECT_EQ(HoldsCode(*sent), isHidden) << "which its file tells";
-        }
-}
-
-// An input that he makes of it keeps the size.
-TEST_F(TrustInDocuments, IsNeededForCallsThatCellsCutOff)
-{
-    const std::string gap(200, ' '), terms = [] {
-        std::string sum = "x";
-        while (sum.size() < 200)
-            sum += "+x";
-        return sum;
-    }();
-    const std::tuple<std::string, char const*, bool> cases[] = {
-        {"x;Run[1]", "", false},
-        {"x;Run[1]", ", CellSize -> {Automatic, 20}", true},
-        {"x+1", ", CellSize -> {Automatic, 20}", false},
-        {"x;Run[1]", ", FontTracking -> -50", true},
-        {"x;Run[1]", ", ParagraphSpacing -> {0, -50}", true},
-        {"x;Run[1]", ", PageWidth -> Infinity", false},
-        {terms + ";Run[1]", "", false},
-        {terms + ";Run[1]", ", PageWidth -> Infinity", true},
-        {terms + ";Run[1]", ", LineBreakWithin -> False", true},
-        {"x;" + gap + "Run[1]", "", true},
-    };
-    for (auto const& [words, options, isHidden] : cases)
-        for (std::string const& cell : {"Cell[BoxData[\"" + words + "\"], \"Output\"" + options + "]",
-                                        "Cell[\"" + words + "\", \"Text\"" + options + "]"}) {
-            const LiveOwner<Notebook> sent = test::makeNotebook(cell);
-            EXPECT_EQ(HoldsCode(*sent->cells.first()), isHidden) << cell;
-        }
-    for (auto const& [option, isHidden] : {std::pair("CellLabel -> \"Out[1]=\", FontSize -> 14", false),
-                                           std::pair("ScriptMinSize -> 0.01", true),
-                                           std::pair("GridBoxOptions -> {GridBoxItemSize -> 0}", true)}) {
-        const LiveOwner<Notebook> sent = test::makeNotebook(
-            R"(Cell[BoxData[SuperscriptBox["x", RowBox[{"Run", "[", "1", "]"}]]], "Output", )" +
-            std::string(option) + "]");
-        EXPECT_EQ(HoldsCode(*sent->cells.first()), isHidden) << option;
-    }
-    Clipboard typed;
-    typed.clear(foreign->origin);
-    typed.setPiece(MakePieceOfText(FromUTF8("x;" + gap + "Run[1]"), typed.notebook()));
-    NoDialogMode = true; // nobody can answer the question
-    EXPECT_EQ(AskAboutPastedCode(*own, typed), PastedCode::Refused);
-    NoDialogMode = false;
 }
 
 // It would stand in the user's notebook without a question.
@@ -509,8 +330,8 @@ TEST_F(TrustInDocuments, IsNeededForInputThatPicturesHide)
         return bool(ReadCarriedCell("Cell[BoxData[" + std::string(formula) + "], \"Input\"]", *own));
     };
     EXPECT_TRUE(isTaken(R"(RowBox[{"f", "[", "2", "]"}])"));
-    EXPECT_FALSE(isTaken(R"(RowBox[{"2", StyleBox["+evil", FontSize -> 0.01]}])"));
-    EXPECT_FALSE(isTaken(R"(RowBox[{"2", AdjustmentBox["+evil", BoxMargins -> {{-60, 0}, {0, 0}}]}])"));
+    EXPECT_FALSE(isTaken(R"(RowBox[{"2", StyleBox["evil[1]", FontSize -> 0.01]}])"));
+    EXPECT_FALSE(isTaken(R"(RowBox[{"2", AdjustmentBox["evil[1]", BoxMargins -> {{-60, 0}, {0, 0}}]}])"));
 }
 
 // Their text may say that its letters are operators of linear syntax.
@@ -571,7 +392,7 @@ TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
     };
     EXPECT_TRUE(trustedAfterSaving(code, ContentOrigin::ofUser()));
     EXPECT_FALSE(trustedAfterSaving(code, foreign->origin));
-    EXPECT_TRUE(trustedAfterSaving(text, foreign->origin)) << "there was nothing to refuse";
+    EXPECT_FALSE(trustedAfterSaving(text, foreign->origin)) << "nobody has agreed to it";
     const LiveOwner<Notebook> withVariable = test::makeNotebook(text);
     withVariable->variables().setOption(CommandOrOption::NotebookVariables,
                                         ParseStringToExpr("{x = Run[1]}").get());
@@ -666,9 +487,9 @@ TEST_F(TrustInDocuments, IsNotGivenToWhatWasRefusedBefore)
     read("first");
     EXPECT_FALSE(runs("Run[1]"));
     answer(*questionIn(*window), TrustedPathItem::Disable);
-    AskForTrustAgain(*foreign); // the reader has evaluated something of his own
-    EXPECT_FALSE(questionIn(*window)) << "which does not show yet";
     EXPECT_FALSE(runs("Dynamic[x]"));
+    EXPECT_FALSE(questionIn(*window));
+    WhenTrusted(*foreign, {}, [] {}); // the reader wants to evaluate something
     const CountedRef<ItemDialog> question = questionIn(*window);
     ASSERT_TRUE(question);
     EXPECT_EQ(question->item(TrustedPathItem::Code).text().toUTF8(), "Run[1]\nDynamic[x]\n");
@@ -702,29 +523,113 @@ TEST_F(TrustInDocuments, IsNeededForWordsInThePlaceOfTypedOnes)
     }
 }
 
-TEST_F(TrustInDocuments, IsAskedForWithAllThatIsEvaluatedTogether)
+TEST_F(TrustInDocuments, IsAskedForOnceBeforeAnythingIsEvaluated)
 {
     test::connectKernels();
-    const LiveOwner<Notebook> sent = test::makeNotebook(
-        R"(Cell["1+1", "Input", FontColor -> GrayLevel[1]], Cell["Run[1]", "Input", FontSize -> 1])");
+    const LiveOwner<Notebook> sent =
+        test::makeNotebook(R"(Cell[BoxData[RowBox[{"1", "+", "1"}]], "Input"], Cell["words", "Text"], )"
+                           R"(Cell["Run[1]", "Input", FontSize -> 0.01, CellMargins -> {{0, 0}, {0, -50}}], )"
+                           R"(Cell[BoxData[InterpretationBox["2", Run[2]]], "Input"], )"
+                           R"(Cell["more words", "Text", CellProlog :> Run[3]])");
     sent->origin = foreign->origin;
     const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*sent);
     const bool wasAlone = std::exchange(NoDialogMode, true);
-    EvaluateSelectedCells(*sent, {.wholeNotebook = true});
+    const auto evaluateFirst = [&] {
+        SelectBracket(*sent, *sent->cells.first());
+        EvaluateSelectedCells(*sent, {});
+    };
+    evaluateFirst();
     EXPECT_NE(GetLastError().text.find("was not run"), std::string::npos) << "a script takes it for done";
     NoDialogMode = false;
-    EvaluateSelectedCells(*sent, {.wholeNotebook = true});
-    const CountedRef<ItemDialog> question = questionIn(*window);
-    ASSERT_TRUE(question);
-    const std::string code = question->item(TrustedPathItem::Code).text().toUTF8();
-    EXPECT_TRUE(code.find("1+1") != code.npos && code.find("Run[1]") != code.npos) << code;
-    WhenTrusted(EvaluationContext(*sent), {ParseStringToExpr("Run[2]")}, [] {});
-    const CountedRef<ItemDialog> next = questionIn(*window);
-    EXPECT_EQ(next->item(TrustedPathItem::Code).text().toUTF8(), "Run[2]\n")
-        << "the reader has clicked there";
-    answer(*next, TrustedPathItem::Disable);
-    EXPECT_FALSE(HasEvaluation(*sent));
+    for (const int choice : {TrustedPathItem::Disable, TrustedPathItem::Enable}) {
+        evaluateFirst();
+        const CountedRef<ItemDialog> question(FindDialogWindow(DialogID::TrustedPath, window.get()));
+        ASSERT_TRUE(question);
+        const std::string code = question->item(TrustedPathItem::Code).text().toUTF8();
+        EXPECT_TRUE(code.starts_with("1 + 1\nRun[1]\n")) << code;
+        EXPECT_NE(code.find("InterpretationBox[\"2\", Run[2]]"), code.npos) << code;
+        EXPECT_NE(code.find("Run[3]"), code.npos) << code;
+        EXPECT_EQ(code.find("\"words\""), code.npos) << "they do nothing: " << code;
+        EXPECT_FALSE(HasEvaluation(*sent));
+        SelectBracket(*sent, *sent->cells.last()); // while he thinks
+        answer(*question, choice);
+    }
+    EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*sent); }));
+    EXPECT_EQ(TextOfCell(*sent->cells.at(1), TextUse::Reading), u"2");
+    evaluateFirst();
+    EXPECT_FALSE(FindDialogWindow(DialogID::TrustedPath, window.get()));
+    EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*sent); }));
     NoDialogMode = wasAlone;
+}
+
+TEST_F(TrustInDocuments, IsNotAskedForWithoutAWordOnWhatIsLeftOut)
+{
+    const auto listed = [](std::string const& cells) {
+        const LiveOwner<Notebook> sent = test::makeNotebook(cells);
+        ReadableCodeList code;
+        code.add(*sent);
+        return ToUTF8(code.text());
+    };
+    const std::string words(std::size_t(3) << 20, 'a'),
+        live = R"(Cell[BoxData[DynamicBox[Run[1]]], "Output"])", text = "Cell[\"" + words + "\", \"Text\"], ";
+    EXPECT_NE(listed(text + live).find("Run[1]"), std::string::npos);
+    const std::string cut = listed(text + text + live);
+    EXPECT_TRUE(cut.find("Run[1]") != cut.npos || cut.find("more") != cut.npos) << cut;
+    EXPECT_NE(listed("Cell[GraphicsData[\"Bitmap\", \"" + words + words + "\"], \"Graphics\"], " + live)
+                  .find("Run[1]"),
+              std::string::npos);
+    // Nobody turns a hundred empty pages.
+    std::string gap;
+    for (int i = 0; i < 300; ++i)
+        gap += "\\n\\:00ad";
+    EXPECT_LT(listed("Cell[BoxData[\"2+2" + gap + "Run[1]\"], \"Input\"]").size(), 100);
+}
+
+// In his own notebook nobody asks him any more, and he evaluates what he sees.
+TEST_F(TrustInDocuments, IsNotNeededForPlainCharacters)
+{
+    const std::string gap(99, '\n'), blanks(99, ' ');
+    const std::string cells[] = {
+        R"(Cell[BoxData[RowBox[{"2", StyleBox["+evil", FontSize -> 0.01]}]], "Input"])",
+        R"(Cell[BoxData[RowBox[{"2", AdjustmentBox["+evil", BoxMargins -> {{-60, 0}, {0, 0}}]}]], "Input"])",
+        R"(Cell[BoxData[GridBox[{{"2", ")" + blanks + R"(", "evil"}}]], "Input"])",
+        R"(Cell[BoxData["2)" + gap + R"(evil"], "Input"])",
+        R"(Cell[BoxData["evil"], "Input", FontColor -> GrayLevel[1], CellMargins -> {{0, 0}, {0, -50}}])",
+        R"(Cell["evil", "Code"])",
+        R"(Cell[TextData[{"2", StyleBox["+evil", FontColor -> GrayLevel[1]]}], "Text"])",
+        R"(Cell[CellGroupData[{Cell["2", "Section"], Cell["evil", "Input"]}, Closed]])",
+    };
+    for (std::string const& cell : cells) {
+        const LiveOwner<Notebook> sent = test::makeNotebook(""),
+                                  target = test::makeNotebook(R"(Cell["a", "Title"])");
+        ReadNotebookText(*sent, CountedRef<StoredText>::make("Notebook[{" + cell + "}]"), foreign->origin);
+        std::vector<Cell*> all;
+        for (Cell& each : sent->cells)
+            all.push_back(&each);
+        Clipboard copied;
+        copied.setCells(all);
+        SelectGap(*target, *target->cells.last(), NotebookSelection::BelowCell);
+        ASSERT_TRUE(PasteFromClipboard(*target, copied)) << cell;
+        ASSERT_EQ(target->cells.size(), int(all.size()) + 1);
+        Cell& pasted = *target->cells.last();
+        const CellScope scope(pasted);
+        EXPECT_TRUE(scope.shown().isPlainText()) << WriteCellText(pasted);
+        const std::u16string text = TextOfCell(pasted, TextUse::Input);
+        EXPECT_NE(text.find(u"evil"), text.npos) << "it shows: " << cell;
+        EXPECT_LT(text.size(), 150) << ToUTF8(text);
+        EXPECT_FALSE(pasted.isHidden || pasted.isOn(StyleOption::InitializationCell)) << cell;
+        OptionRuleArray options;
+        GetCellStyleRules(pasted.ownStyle(), EverySetOption, options);
+        EXPECT_LE(options.getSize(), pasted.isOn(StyleOption::Evaluatable) ? 1 : 0) << WriteCellText(pasted);
+    }
+    // What he rearranges there stays as it is.
+    const LiveOwner<Notebook> sent = test::makeNotebook(cells[0]);
+    sent->origin = foreign->origin;
+    Clipboard copied;
+    copied.setCells({sent->cells.first()});
+    SelectGap(*sent, *sent->cells.last(), NotebookSelection::BelowCell);
+    EXPECT_TRUE(PasteFromClipboard(*sent, copied));
+    EXPECT_EQ(WriteCellText(*sent->cells.last()), WriteCellText(*sent->cells.first()));
 }
 
 // What came to harm is written back as it stood there, and must not hide the mark behind it.
@@ -754,58 +659,6 @@ TEST_F(TrustInDocuments, StaysRefusedWhateverElseStandsInTheFile)
         ASSERT_FALSE(IsTrusted(*opened) && HoldsCode(*opened)) << sent << "\nis saved as\n" << saved;
     }
     NoDialogMode = false;
-}
-
-TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
-{
-    const auto hides = [&](std::string const& text) {
-        const LiveOwner<Notebook> sent = LiveOwner<Notebook>::make();
-        ReadNotebookText(*sent, CountedRef<StoredText>::make(text), foreign->origin);
-        const bool isHidden = HidesCode(*sent->cells.last());
-        EXPECT_TRUE(!isHidden || HoldsCode(*sent)) << "a copy elsewhere would evaluate it: " << text;
-        return isHidden;
-    };
-    const std::string words = R"(Cell[BoxData[RowBox[{"f", "[", "1", "]"}]], "Input")";
-    int sheets = 0;
-    const auto isHidden = [&](std::string const& options) {
-        const std::string beside = "beside" + std::to_string(++sheets) + ".nb";
-        const std::string styles = "Notebook[{Cell[StyleData[StyleDefinitions -> \"Default.nb\"]], "
-                                   "Cell[StyleData[\"Input\"], " +
-                                   options + "]}]";
-        const bool byCell = hides("Notebook[{" + words + ", " + options + "]}]");
-        std::ofstream(downloads + '/' + beside) << styles;
-        for (std::string const& sheet : {styles, '"' + beside + '"'})
-            EXPECT_EQ(hides("Notebook[{" + words + "]}, StyleDefinitions -> " + sheet + "]"), byCell)
-                << options;
-        return byCell;
-    };
-    for (char const* const options :
-         {"FontSize -> 0.01", "FontSize -> 5000", "FontColor -> GrayLevel[1]", "Background -> GrayLevel[0]",
-          "FontOpacity -> 0", "Magnification -> 0.01", "ShowContents -> False", "CellOpen -> False",
-          "CellSize -> {Automatic, 1}", "CellMargins -> {{5000, 0}, {0, 0}}", "PageWidth -> 1",
-          "ShowStringCharacters -> False", "FontFamily -> \"Symbol\"", "FontFamily -> \"TeX Gyre Pagella\"",
-          "GridBoxOptions -> {GridBoxItemSize -> 0}",
-          "AutoStyleOptions -> {\"StringStyle\" -> {FontColor -> GrayLevel[1]}}"})
-        EXPECT_TRUE(isHidden(options)) << options;
-    for (char const* const options :
-         {"FontSize -> 18", "FontFamily -> \"Courier\", FontWeight -> \"Bold\"",
-          "FontColor -> RGBColor[0, 0, 0.5]", "Background -> RGBColor[1, 1, 0.85]",
-          "CellMargins -> {{66, 10}, {8, 8}}, CellFrame -> True",
-          "CellTags -> \"a\", CellID -> 5, InitializationCell -> True, ExpressionUUID -> \"1-2\"",
-          "CellChangeTimes -> {3.9*^9}, CellLabel -> \"In[1]:=\""})
-        EXPECT_FALSE(isHidden(options)) << options;
-    EXPECT_FALSE(
-        hides("Notebook[{" + words + "]}, StyleDefinitions -> \"Textbook.nb\", Magnification -> 1.5]"));
-    EXPECT_TRUE(hides("Notebook[{" + words + "]}, FontColor -> GrayLevel[1]]"));
-    EXPECT_TRUE(hides(R"(Notebook[{Cell["f[1]", "Text", Evaluatable -> True]}])")) << "as words of a text";
-    EXPECT_TRUE(
-        hides("Notebook[{Cell[CellGroupData[{Cell[\"Head\", \"Section\"], " + words + "]}, Closed]]}]"));
-    for (std::string const blank : {" ", "\\:2800"}) {
-        std::string gap;
-        for (int i = 0; i < 300; ++i)
-            gap += blank;
-        EXPECT_TRUE(hides("Notebook[{Cell[BoxData[\"1;" + gap + "f[1]\"], \"Input\"]}]")) << blank;
-    }
 }
 
 TEST_F(TrustInDocuments, StaysRefusedInPrograms)
@@ -865,35 +718,6 @@ TEST_F(TrustInDocuments, ComesBeforeWhatWaitsForInitializationCells)
         EXPECT_EQ(IsInitialized(*notebook), IsTrusted(*notebook));
         EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     }
-}
-
-TEST_F(TrustInDocuments, ShowsPastedInputsOfOthers)
-{
-    const auto isPastedHidden = [&](std::string const& style, ContentOriginRef const& origin) {
-        const LiveOwner<Notebook> sent = LiveOwner<Notebook>::make();
-        ReadNotebookText(*sent,
-                         CountedRef<StoredText>::make(
-                             R"(Notebook[{Cell[CellGroupData[{Cell["Head", "Section"], Cell["f[1]", ")" +
-                             style + "\"]}, Closed]]}]"),
-                         origin);
-        Clipboard group;
-        group.setCells({sent->cells.at(0), sent->cells.at(1)});
-        const LiveOwner<Notebook> target = test::makeNotebook(R"(Cell["a", "Title"])");
-        SelectGapBefore(*target, target->cells.first());
-        EXPECT_TRUE(PasteFromClipboard(*target, group, {.placement = SelectionAfterInsert::Before}));
-        return target->cells.at(1)->isHidden;
-    };
-    EXPECT_TRUE(isPastedHidden("Input", ContentOrigin::ofUser()));
-    EXPECT_TRUE(isPastedHidden("Text", foreign->origin));
-    EXPECT_FALSE(isPastedHidden("Input", foreign->origin));
-
-    const std::string gap(50, '\n');
-    const LiveOwner<Notebook> distant = test::makeNotebook("Cell[BoxData[\"1;" + gap + "f[2]\"], \"Input\"]");
-    distant->origin = foreign->origin;
-    Clipboard copied, harmless;
-    copied.setCells({distant->cells.first()});
-    TakeWithoutCode(copied, harmless);
-    EXPECT_FALSE(HoldsLongGap(TextOfCell(*harmless.cells().first(), TextUse::Input)));
 }
 
 TEST_F(TrustInDocuments, QuotesNoLiveWordsInMessages)

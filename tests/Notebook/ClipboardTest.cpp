@@ -1,5 +1,6 @@
 // What goes through the clipboard, within the program and to others and back.
 #include "Boxes/NoKernels.h"
+#include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/Layout/CellGeometry.h"
@@ -78,6 +79,7 @@ TEST(Clipboard, PastedReferencesNameTheSameFiles)
         "see ", CounterBox["Section", {"basics.nb", "there"}], " in ",
         ButtonBox["it", BaseStyle -> "Hyperlink", ButtonData -> {"basics.nb", "there"}], " or ",
         ButtonBox["it", BaseStyle -> "Hyperlink", ButtonData -> {"missing.nb", None}]}], "Text"]}])")));
+    own->origin = ContentOrigin::ofUser();
     Cell& cell = *own->cells.first();
     const std::pair<std::string, std::string> cases[] = {{folder / "one/new.nb", "basics.nb"},
                                                          {folder / "two/new.nb", "../one/basics.nb"},
@@ -197,8 +199,7 @@ TEST(Clipboard, TextsStayInTheLanguageOfTheirAuthor)
             copyElsewhere(std::move(item));
         }
         const LiveOwner<Notebook> target = article("English");
-        SelectGapBehindCells(*target);
-        ASSERT_EQ(test::runNotebookSteps(*target, "!Paste"), "");
+        ASSERT_EQ(test::runNotebookSteps(*target, "@2 End Down !Style:\"Text\" !Paste"), "");
         EXPECT_EQ(WriteCellText(*target->cells.last()),
                   "Cell[\"Das sind W\\[ODiaeresis]rter.\", \"Text\",\nDefaultNaturalLanguage->\"German\"]");
     }
@@ -207,8 +208,7 @@ TEST(Clipboard, TextsStayInTheLanguageOfTheirAuthor)
     words.addFormat(ExchangeFormat::Text, "Words of others.");
     copyElsewhere(std::move(words));
     const LiveOwner<Notebook> target = article("English");
-    SelectGapBehindCells(*target);
-    ASSERT_EQ(test::runNotebookSteps(*target, "!Paste"), "");
+    ASSERT_EQ(test::runNotebookSteps(*target, "@2 End Down !Style:\"Text\" !Paste"), "");
     EXPECT_EQ(WriteCellText(*target->cells.last()), R"(Cell["Words of others.", "Text"])");
 }
 
@@ -407,15 +407,15 @@ TEST(Clipboard, FormulasOfATextAreTheSameFromOutside)
 // As those of a spreadsheet.
 TEST(Clipboard, TablesOfATextAreMeasuredValues)
 {
-    const std::string text = R"~(Cell[TextData[{"see ", Cell[BoxData[GridBox[{{"l", "T in s"}, {"0,25", "1"},
-        {"0,5", "1,4"}}]]]}], "Text"], )~";
+    const std::string text = R"~(Cell[TextData[{"see ", Cell[BoxData[GridBox[{{"l", "T in s"}, {"0.25", "1"},
+        {"0.5", "1.4"}}]]]}], "Text"], )~";
     struct
     {
         std::string cell, steps, written;
         bool isOther = false;
     } const cases[] = {
         {R"(Cell[BoxData[""], "Input"])", R"("f[" !Paste)", R"(f[{{"l","Tins"},{0.25,1},{0.5,1.4}})"},
-        {R"(Cell["", "Input"])", R"("d:" !Paste)", "d:[[0.25,1],[0.5,1.4]]", true},
+        {R"(Cell["", "Input"])", R"("d:" !Paste)", R"(d:[["l","Tins"],[0.25,1],[0.5,1.4]])", true},
         {R"(Cell["", "Input"])", "Down !Paste", R"(Cell[TextData[Cell[BoxData[GridBox[{{"l",)"},
         {R"(Cell["", "Input"])", "Down !Paste", R"(Cell[TextData[Cell[BoxData[GridBox[{{"l",)", true},
         {R"(Cell[BoxData[GridBox[{{"a", "b"}, {"c", "\[Placeholder]"}}]], "Text"])",
@@ -430,24 +430,6 @@ TEST(Clipboard, TablesOfATextAreMeasuredValues)
         std::string written = WriteCellText(cell) + ToUTF8(TextOfCell(cell, TextUse::Plain));
         std::erase_if(written, [](char c) { return c == ' ' || c == '\n'; });
         EXPECT_NE(written.find(each.written), written.npos) << written;
-    }
-}
-
-// As words they would pass for names of the columns, which sums leave out.
-TEST(Clipboard, FractionsInTablesOfATextAreNumbers)
-{
-    constexpr std::string_view table = R"~(Cell[BoxData[GridBox[{{FractionBox["1", "8"], "-3/8"},
-        {FractionBox["0,5", "2"], "2025/26"}, {"1", "3/4/2026"}}]], "Text"], )~";
-    for (auto const& [input, list] :
-         {std::pair(R"(Cell[BoxData[""], "Input"])", R"(d={{1/8,-3/8},{0.5/2,"2025/26"},{1,"3/4/2026"}})"),
-          std::pair(R"(Cell["", "Input"])", R"(d=[[1/8,-3/8],[0.5/2,"2025/26"],[1,"3/4/2026"]])")}) {
-        const LiveOwner<Notebook> notebook = test::makeNotebook(std::string(table) + input);
-        if (std::string_view(list).find('[') != std::string_view::npos)
-            useOtherLanguage(*notebook);
-        EXPECT_EQ(test::runNotebookSteps(*notebook, R"(@1 !SelectAll !Copy @2 "d=" !Paste)"), "");
-        std::string written = ToUTF8(TextOfCell(*notebook->cells.last(), TextUse::Plain));
-        std::erase_if(written, [](char c) { return c == ' ' || c == '\n'; });
-        EXPECT_EQ(written, list);
     }
 }
 
@@ -803,7 +785,7 @@ TEST(Clipboard, CopiedFilesBringWhatTheyHoldExceptToCode)
 }
 
 // The user is asked whether he wants it, and a test never does.
-TEST(Clipboard, AsksAboutTheCodeOfOthersWhereverItStands)
+TEST(Clipboard, LeavesTheCodeOfOthersOutWhereverItStands)
 {
     struct Services final : NoKernels
     {
@@ -814,17 +796,16 @@ TEST(Clipboard, AsksAboutTheCodeOfOthersWhereverItStands)
     } static const services;
     SetEvaluationServices(&services);
     NoDialogMode = true;
-    const std::pair<char const*, int> cases[] = {{"DynamicBox[Run[1]]", 0},
-                                                 {R"~("\!\(\*DynamicBox[Run[1]]\)")~", 0},
-                                                 {R"~("\!\(\*D\\:0079namicBox[Run[1]]\)")~", 0},
-                                                 {R"~("\!\(\*FractionBox[\"1\", \"2\"]\)")~", 1}};
-    for (auto const& [boxes, pasted] : cases) {
+    for (char const* const boxes :
+         {"DynamicBox[Run[1]]", R"~("\!\(\*DynamicBox[Run[1]]\)")~",
+          R"~("\!\(\*D\\:0079namicBox[Run[1]]\)")~", R"~("\!\(\*FractionBox[\"1\", \"2\"]\)")~"}) {
         ExchangedItem code;
         code.addFormat(ExchangeFormat::Cells, "Cell[BoxData[" + std::string(boxes) + "], \"Output\"]");
         copyElsewhere(code);
         const LiveOwner<Notebook> notebook = test::makeNotebook("");
         test::runNotebookSteps(*notebook, "!Paste");
-        EXPECT_EQ(notebook->cells.size(), pasted) << boxes;
+        ASSERT_EQ(notebook->cells.size(), 1) << boxes;
+        EXPECT_FALSE(HoldsCode(*notebook->cells.first())) << WriteCellText(*notebook->cells.first());
     }
     NoDialogMode = false;
     SetEvaluationServices(nullptr);
@@ -864,146 +845,48 @@ TEST(Clipboard, TellsWhatAPastedTextIs)
         EXPECT_EQ(ClassifyPastedText(each.text), each.kind) << each.text;
 }
 
-TEST(PastedText, ThatIsProseStaysText)
-{
-    constexpr struct
-    {
-        std::u16string_view text;
-        bool isProse;
-    } cases[] = {
-        {u"One line ends.\nThe next begins.", true},
-        {u"the quick brown fox jumps", true},
-        {u"Größe über alles ist schön", true},
-        {u"a = 1\nb = 2", false},
-        {u"f[x_, y_] := x.y + 2.\ng[1]", false},
-        {u"a b c + d e f", false},
-        {u"# How long are the words of each speaker?\nimport csv\nlengths = read(\"a.csv\")", false},
-        {u"(* Every word counts once. *)\n\nn = 5", false},
-        {u"w = f()\na = [x for x in w if x]\nb = [x for x in w if g(x)]\nplot(a)\nplot(b)", false},
-        {u"Solve these by hand until Friday.\na) x^2 = 4\nb) sin(x) = 0", true},
-        {u"Zipf (1949)\nThe frequency of a word falls.", true},
-        {u"", false},
-    };
-    for (auto const& each : cases)
-        EXPECT_EQ(IsProse(each.text), each.isProse) << ToUTF8(each.text);
-}
-
-TEST(PastedText, OfMeasuredValuesBecomesAList)
-{
-    constexpr struct
-    {
-        std::u16string_view text, code;
-    } cases[] = {
-        {u"0.4\t-0.0483\n0.5\t1.2e-3\n", u"{{0.4, -0.0483}, {0.5, 1.2*^-3}}"},
-        {u"t [s],\"x\"\r\n0,1\r\n2,3\r\n", u"{{\"t [s]\", \"x\"}, {0, 1}, {2, 3}}"},
-        {u" 1   .5\n10  \u22122.\n", u"{{1, .5}, {10, -2.}}"},
-        {u"0,5;1\n1,25;2", u"{{0.5, 1}, {1.25, 2}}"},
-        {u"3.5\n+4\n", u"{3.5, 4}"},
-        {u"GDP\tRate\n1,234.5\t2.5%\n$1,180\t-3 %\n",
-         u"{{\"GDP\", \"Rate\"}, {1234.5, 2.5/100}, {1180, -3/100}}"},
-        {u"1.234,5\t0,250\n-1\u202F180 \u20AC\t0,5", u"{{1234.5, 0.250}, {-1180, 0.5}}"},
-        {u"2019,\"1,234,567\"\n2020,\"-7\"", u"{{2019, 1234567}, {2020, -7}}"},
-        {u"2024-01-05\t12\t\n2024-01-06\t\t\n", u"{{\"2024-01-05\", 12}, {\"2024-01-06\", \"\"}}"},
-        {u"1\t2\n3\t", u"{{1, 2}, {3, \"\"}}"},
-        {u"950.00\n$1,180.20\n", u"{950.00, 1180.20}"},
-        {u"Year;Parish;Births\n1750;Ashby (north);20\n1751;\"Barton, new\";\n",
-         u"{{\"Year\", \"Parish\", \"Births\"}, {1750, \"Ashby (north)\", 20}, {1751, \"Barton, new\", "
-         u"\"\"}}"},
-        {u"Parish,1750,1751\nAshby,20,31\n", u"{{\"Parish\", 1750, 1751}, {\"Ashby\", 20, 31}}"},
-        {u"\n0.2,0.210\n0.4,0.972", u"{{0.2, 0.210}, {0.4, 0.972}}"},
-        {u"Height (m)\n1.5\n2\n2.5\n", u"{1.5, 2, 2.5}"},
-        {u"12 %\n7.5 %\n9 %\n", u"{12/100, 7.5/100, 9/100}"},
-        {u"GDP\n950.00\n2,180.5\n3,240.5", u"{950.00, 2180.5, 3240.5}"},
-        {u"4,5 0,2\n2,2 0,3\n", u"{{4.5, 0.2}, {2.2, 0.3}}"},
-        {u"10 000,5\n7\n20 000,25\n", u"{10000.5, 7, 20000.25}"},
-        {u"x in cm\n4,5\n3,25\n2,5", u"{4.5, 3.25, 2.5}"},
-        {u"Type;dB\n12\" woofer;95,5\n\"8\"\" woofer\";91\n",
-         u"{{\"Type\", \"dB\"}, {\"12\\\" woofer\", 95.5}, {\"8\\\" woofer\", 91}}"},
-        // Rows alone, and columns with empty cells.
-        {u"1.5\t2\n", u"{1.5, 2}"},
-        {u"g in m/s\t9,81\t9,7\t9,9\n", u"{9.81, 9.7, 9.9}"},
-        {u"Ashby (north)\t20\t\t31", u"{\"Ashby (north)\", 20, 31}"},
-        {u"4.5\n\n2.2\n3.1\n", u"{4.5, 2.2, 3.1}"},
-        {u"x in cm\n\n4,5\n3,25\n\n2,5", u"{4.5, 3.25, 2.5}"},
-        // Remarks, and names that hold blanks.
-        {u"# JD V error\n5000.12   3.51   0.02\n5001.10   3.67   0.02\n5002.1   3.7   0.02\n",
-         u"{{\"JD\", \"V\", \"error\"}, {5000.12, 3.51, 0.02}, {5001.10, 3.67, 0.02}, {5002.1, 3.7, 0.02}}"},
-        {u"% made by hand, 2020\n%\nJD-2450000  V mag\n1 2.5\n2 3.5\n3 4",
-         u"{{\"JD-2450000\", \"V mag\"}, {1, 2.5}, {2, 3.5}, {3, 4}}"},
-        {u"JD V mag error\n1 2 3\n4 5 6\n7 8 9", u"{{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}"},
-        {u"# 1 2\n3 4\n5 6\n7 8", u"{{3, 4}, {5, 6}, {7, 8}}"},
-        {u"HIP 110991  3.75 0.60\nHIP 7       4.1  0.2\nVega        0.03 0\n",
-         u"{{\"HIP 110991\", 3.75, 0.60}, {\"HIP 7\", 4.1, 0.2}, {\"Vega\", 0.03, 0}}"},
-        {u"Station: Basel\r\nSource: a, b\r\n\r\nYear,Temp\r\n2020,11.9\r\n2021,\r\n2022,12.1\r\n",
-         u"{{\"Year\", \"Temp\"}, {2020, 11.9}, {2021, \"\"}, {2022, 12.1}}"},
-        {u"Births\nParish,Count\nAshby,\nBarton,3\nCorby,4\nDale,5",
-         u"{{\"Parish\", \"Count\"}, {\"Ashby\", \"\"}, {\"Barton\", 3}, {\"Corby\", 4}, {\"Dale\", 5}}"},
-        {u"Geneva 580 310\nLa Chaux 40 -3\nZurich 408 12.5\n",
-         u"{{\"Geneva\", 580, 310}, {\"La Chaux\", 40, -3}, {\"Zurich\", 408, 12.5}}"},
-        {u"Rank City Height\n1 New York 10\n2 Route 66 200\n3 Rome 21",
-         u"{{\"Rank\", \"City\", \"Height\"}, {1, \"New York\", 10}, {2, \"Route 66\", 200}, {3, \"Rome\", "
-         u"21}}"},
-        {u"2020-01-05 10:30 2.5\n2020-01-06 9:30 2.7\n2020-01-07 10:00 3",
-         u"{{\"2020-01-05 10:30\", 2.5}, {\"2020-01-06 9:30\", 2.7}, {\"2020-01-07 10:00\", 3}}"},
-        // Settings of a device.
-        {u"Measurement\t\nVersion\t2\n***End***\t\n\nX\tVoltage\n0.1\t1.5E+00\n0.2\t2\n0.3\t3\n",
-         u"{{\"X\", \"Voltage\"}, {0.1, 1.5*^00}, {0.2, 2}, {0.3, 3}}"},
-        {u"Source,CH1\nSamples,3,pts\nScale=0.5\n1,2\n3,-4.5\n5,6", u"{{1, 2}, {3, -4.5}, {5, 6}}"},
-        {u"Range=5;V;{auto}\n2024-01-05 10:30;0,5\n2024-01-05 10:31;1,5\n2024-01-05 10:32;2",
-         u"{{\"2024-01-05 10:30\", 0.5}, {\"2024-01-05 10:31\", 1.5}, {\"2024-01-05 10:32\", 2}}"},
-        {u"Rate = 50 Hz\n1 2\n2 3\n3 4\n4 5\n5 6\n6 7\n7 8\n8 9\n9 10\n10 11",
-         u"{{1, 2}, {2, 3}, {3, 4}, {4, 5}, {5, 6}, {6, 7}, {7, 8}, {8, 9}, {9, 10}, {10, 11}}"},
-        {u"Gain=2\n1,=\n2,3\n3,4\n4,5", {}},
-        // Thousands or fractions, one line, and code.
-        {u"1,250\t2\n1,500\t3", {}},
-        {u"a =\t5\nb =\t6", {}},
-        {u"1\t2\n3", {}},
-        {u"1.5\tcm", {}},
-        {u"1.5 2", {}},
-        {u"f\t(2, 3)", {}},
-        {u"x\n2\n3", {}},
-        {u"a b\nc d", {}},
-        {u"{1, 2},\n{3, 4}", {}},
-        {u"1e\n2", {}},
-        {u"\n\n", {}},
-        {u"f(a, 1, b)\nf(c, 2, d)", {}},
-        {u"a, 1,\nb, 2,", {}},
-        {u"12,5 kg\n13,1 kg", {}},
-        {u"2 x\n3 y\n4 z", {}},
-        {u"2  x\n3  y\n4  z", {}},
-        {u"a  b\nc  d\ne  f", {}},
-        {u"a = b\n1 2\n3 4\n5 6", {}},
-        {u"print \"a\", 1\nprint \"b\", 2", {}},
-        {u"f(1)  # one\nf(2)  # two\nf(3)  # three", {}},
-        {u"# twice\n2 x\n3", {}},
-        {u"2 Pi\n3 Pi\n4 Pi", {}},
-        {u"a = 3;\nalpha 2\nbeta 3\ngamma 4", {}},
-        {u"x 2\ny 3\nz 4", {}},
-        {u"1/2 x 3\n1/3 y 4\n1/4 z 5", {}},
-        {u"2x 3\n3x 4\n4x 5", {}},
-        {u"a\nb\n1\n2\n3", {}},
-        {u"\u221A2\t\u03C0/4\n1\t2\n3\t4\n5\t6", {}},
-        {u"2\u03C0\t1\n1\t2\n3\t4", {}},
-        {u"3\u00B2\n1\n2\n3", {}},
-        {u"1 2\n3 4\n\n5 6\n7 8\n9 10", {}},
-    };
-    for (auto const& each : cases)
-        EXPECT_EQ(ListOfValues(std::u16string(each.text), u'.'), each.code.empty() ? each.text : each.code)
-            << ToUTF8(each.text);
-}
-
-TEST(PastedText, OfLinesWithOneCommaIsReadAsTheUserWritesFractions)
+TEST(PastedText, OfColumnsOrNumbersBecomesAList)
 {
     constexpr struct
     {
         std::u16string_view text, withPoint, withComma;
-    } cases[] = {{u"4,5\n2,2\n3,1\n", u"{{4, 5}, {2, 2}, {3, 1}}", u"{4.5, 2.2, 3.1}"},
-                 {u"t,x\n0,1\n2,3\n4,5\n", u"{{\"t\", \"x\"}, {0, 1}, {2, 3}, {4, 5}}",
-                  u"{{\"t\", \"x\"}, {0, 1}, {2, 3}, {4, 5}}"},
-                 {u"1, 2\n3, 4", u"{{1, 2}, {3, 4}}", u"{{1, 2}, {3, 4}}"}};
+    } cases[] = {
+        // Columns with tabs.
+        {u"0.4\t-0.0483\n0.5\t1.2e-3\n", u"{{0.4, -0.0483}, {0.5, 1.2*^-3}}", {}},
+        {u"GDP\tRate\n1,234.5\t2.5%\n$1,180\t-3 %\n",
+         u"{{\"GDP\", \"Rate\"}, {1234.5, 2.5/100}, {1180, -3/100}}",
+         u"{{\"GDP\", \"Rate\"}, {\"1,234.5\", \"2.5%\"}, {1.180, -3/100}}"},
+        {u"1.234,5\t0,250\n-1\u202F180 \u20AC\t0,5", u"{{\"1.234,5\", \"0,250\"}, {-1180, \"0,5\"}}",
+         u"{{1234.5, 0.250}, {-1180, 0.5}}"},
+        {u"2024-01-05\t12\t\n2024-01-06\t\t\n", u"{{\"2024-01-05\", 12}, {\"2024-01-06\", \"\"}}", {}},
+        {u"12\" woofer\t95\n\"8\"\" woofer\"\t91\n",
+         u"{{\"12\\\" woofer\", 95}, {\"8\\\" woofer\", 91}}",
+         {}},
+        {u"1.5\t2\n", u"{1.5, 2}", {}},
+        // A number on each line.
+        {u"1,250\n2,300\n3,100\n", u"{1250, 2300, 3100}", u"{1.250, 2.300, 3.100}"},
+        {u"1.250\n2.300", u"{1.250, 2.300}", u"{1250, 2300}"},
+        {u"12 000\n13 500\n\n14 250", u"{12000, 13500, 14250}", u"{12000, 13500, 14250}"},
+        {u"\t3.5\n\t+4\n", u"{3.5, 4}", {}},
+        // All else stays what it is.
+        {u"4,5\n2,2\n", {}, u"{4.5, 2.2}"},
+        {u"7", {}, {}},
+        {u"t,x\n0,1\n2,3\n", {}, {}},
+        {u"1 2\n3 4", {}, {}},
+        {u"x in cm\n4\n3", {}, {}},
+        {u"1\t2\n3", {}, {}},
+        {u"a\tb\nc\td", {}, {}},
+        {u"\tif x:\n\t\treturn 1\n", {}, {}},
+        {u"\n\n", {}, {}},
+    };
+    const auto isSame = [](auto const& text, auto const& list, char16_t mark) {
+        EXPECT_EQ(ListOfValues(std::u16string(text), mark), list.empty() ? text : list)
+            << ToUTF8(text) << char(mark);
+    };
     for (auto const& each : cases) {
-        EXPECT_EQ(ListOfValues(std::u16string(each.text), u'.'), each.withPoint);
-        EXPECT_EQ(ListOfValues(std::u16string(each.text), u','), each.withComma);
+        isSame(each.text, each.withPoint, u'.');
+        if (!each.withComma.empty() || each.withPoint.empty())
+            isSame(each.text, each.withComma, u',');
     }
 }
 
@@ -1011,26 +894,22 @@ TEST(PastedText, OfMeasuredValuesIsAListInOtherLanguagesToo)
 {
     NoDialogMode = true;
     ExchangedItem columns;
-    columns.addFormat(ExchangeFormat::Text, "t,x\n1,2.5E-3\n3,4\n");
+    columns.addFormat(ExchangeFormat::Text, "t\tx\n1\t2.5E-3\n3\t4\n");
     copyElsewhere(columns);
     const std::string options =
         R"(, TraditionalFunctionNotation->True, CommonDefaultFormatTypes->{"Input"->TextForm}])";
-    constexpr struct
-    {
-        std::string_view before, after;
-    } cases[] = {{R"("d: ", "Input")", "d: [[1, 2.5e-3], [3, 4]]"},
-                 {R"("s: \"", "Input")", "t,x"},
-                 {R"("d: ", "Text")", "t,x"}};
-    for (auto const& each : cases) {
-        const std::string cell = "Cell[" + std::string(each.before) + options;
-        EXPECT_NE(pasted(cell, "Down End !Paste").find(each.after), std::string::npos) << each.before;
+    for (auto const& [cell, isCode] : {std::pair(R"("d: ", "Input")", true),
+                                       {R"("s: \"", "Input")", false},
+                                       {R"("d: ", "Text")", false}}) {
+        const std::string shown = pasted("Cell[" + std::string(cell) + options, "Down End !Paste");
+        EXPECT_EQ(shown.find(R"([[\"t\", \"x\"], [1, 2.5e-3], [3, 4]])") != shown.npos, isCode) << shown;
     }
     NoDialogMode = false;
 }
 
 TEST(PastedText, OfAFileOfValuesThatIsOpenIsAListToo)
 {
-    const std::string cells = R"(Cell["t,x\n1,2\n3,4\n", "Text"], Cell[BoxData["d="], "Input"])";
+    const std::string cells = R"(Cell["t\tx\n1\t2\n3\t4\n", "Text"], Cell[BoxData["d="], "Input"])";
     for (std::string_view const copy : {"Down Shift-Command-End !Copy", "!SelectNextCell !Copy"}) {
         ApplicationClipboard().clear();
         const std::string shown = pasted(cells, std::string(copy) + " @2 End !Paste");
@@ -1042,7 +921,7 @@ TEST(PastedText, OfColumnsFillsATable)
 {
     NoDialogMode = true;
     ExchangedItem columns;
-    columns.addFormat(ExchangeFormat::Text, "l (m)\tT\n0,5\t1,42\n1,0\n");
+    columns.addFormat(ExchangeFormat::Text, "l (m)\tT\n0.5\t1.42\n1.0\n");
     copyElsewhere(columns);
     constexpr struct
     {
@@ -1085,7 +964,7 @@ TEST(PastedText, OfColumnsIsATableAmongWords)
     } cases[] = {
         {"day\tcells\n0\t100\nlater\t\n", R"(Cell["we: ", "Text"])", "Down End !Paste", 7},
         {"day\tcells\n0\t100\n", "", "!Style:\"Subtitle\" !Paste", 5},
-        {"We counted them each day.\nday\tcells\n0\t100\nNo more.", "", "!Paste", 5},
+        {"We counted them each day.\nday\tcells\n0\t100\nNo more.", "", "!Style:\"Text\" !Paste", 5},
         {"day\tcells\n0\t100\n", R"(Cell["we: ", "Text"])", "Down End !PasteSpecial:\"PlainText\"", 0},
         {"day\tcells\n0\t100\n", "", "!Paste", 0},
         {"\tone\n\ttwo\n", R"(Cell["we: ", "Text"])", "Down End !Paste", 0},

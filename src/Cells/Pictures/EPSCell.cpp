@@ -8,6 +8,7 @@
 #include "Files/ReadCell.h"
 #include "Foundation/ByteArray.h"
 #include "Images/ImageFiles.h"
+#include "Notebook/Clipboard/ForeignContent.h"
 #include "PostScript/EPSHeader.h"
 #include "PostScript/PlotPicture.h"
 #include "Resources/FileFormats.h"
@@ -21,7 +22,10 @@ CellOwner ReadCarriedCell(std::string_view text, Notebook& notebook)
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     expression->putToLink(link.get());
     CellOwner cell = ReadCellFromExpression(link.get(), notebook);
-    return cell && !HoldsCode(*cell) ? std::move(cell) : CellOwner();
+    if (!cell || !IsContentPlainToSee(*cell))
+        return nullptr;
+    DropOptions(*cell);
+    return cell;
 }
 
 CellOwner MakeCellFromEPS(std::string_view bytes, Notebook& notebook)

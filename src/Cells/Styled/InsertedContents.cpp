@@ -96,9 +96,8 @@ std::u16string TextOfTable(Cell& piece)
         (piece.styleName || CellStyleSetsOption(piece.ownStyle(), StyleOption::Evaluatable));
     const CellScope scope(FormulaAloneIn(piece));
     BoxDataBox const* const boxes = isOfWords ? scope.shown().boxTree() : nullptr;
-    return boxes && boxes->content()->is(BoxTypeNumber::GridBox)
-               ? WithFractionSlashes(scope.shown().asText(TextUse::Reading))
-               : std::u16string();
+    return boxes && boxes->content()->is(BoxTypeNumber::GridBox) ? scope.shown().asText(TextUse::Reading)
+                                                                 : std::u16string();
 }
 
 bool HoldsFormula(Cell& piece)

@@ -1,10 +1,10 @@
 // What a text is as characters, and as boxes.
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
-#include "Cells/CellLegibility.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Styled/TextExpressions.h"
 #include "Cells/Styled/TextObjects.h"
+#include "Cells/Typeset/HiddenBoxes.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -89,7 +89,7 @@ std::u16string TextContent::asText(TextUse use, ContentSelection const* part) co
     shown = isFormula ? u"\\!\\(" : u"";
     for (int i = first; i < last; ++i) {
         TextRun const& run = runs[i];
-        if (LeavesOutHidden(use) && run.style && AreWordsHidden(run.style, &cell.notebook()))
+        if (LeavesOutHidden(use) && run.style && AreWordsHidden(run.style))
             continue;
         const CompatibilityType shift = isFormula ? shiftOf(run) : CompatibilityType::Normal;
         if (shift != CompatibilityType::Normal)

@@ -3,22 +3,16 @@
 #include "Boxes/Box.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Cells/CellLegibility.h"
 #include "Options/CellStyle.h"
-#include "Options/Place.h"
 #include "Options/StyleOptionNumbers.h"
 
 namespace {
 
 bool isHidden(Box const& box)
 {
-    if (!box.is(BoxTypeNumber::StyleBox))
-        return false;
-    if (box.resolvedStyle)
-        return AreWordsHidden(box.resolvedStyle, Place::current().notebook);
     // Before it was laid out only its own options tell.
-    CellStyle const* const style = box.ownOptions();
-    return style && !GetCellStyleBool(style, StyleOption::ShowContents);
+    CellStyle const* const style = box.resolvedStyle ? box.resolvedStyle : box.ownOptions();
+    return box.is(BoxTypeNumber::StyleBox) && style && AreWordsHidden(style);
 }
 
 void takeOut(BoxSlot& slot)
@@ -34,6 +28,11 @@ void takeOut(BoxSlot& slot)
             takeOut(child);
 }
 
+}
+
+bool AreWordsHidden(CellStyle const* style)
+{
+    return !GetCellStyleBool(style, StyleOption::ShowContents);
 }
 
 BoxSlot WithoutHiddenBoxes(Box const& root)

@@ -62,7 +62,8 @@ BoxSlot boxesFor(Selection& selection, Cell& cell, bool isAlone)
     const std::u16string table = takesValues(selection) ? TextOfTable(cell) : std::u16string();
     if (const std::u16string values = ListOfValues(table); values != table)
         return CreateBoxFromText(values, selection.resolvedStyle, true, SpelledCodeIn(cell));
-    if (content.boxTree() || !content.isPlainText()) {
+    const bool isPlain = content.isPlainText() || (takesValues(selection) && HoldsOnlyWords(content));
+    if (content.boxTree() || !isPlain) {
         BoxSlot boxes = content.asBoxes();
         const bool isOtherLanguage = takesValues(selection) && IsOtherLanguage(selection.resolvedStyle);
         BoxSlot written = isOtherLanguage ? WithValuesOfCode(*boxes, selection.resolvedStyle) : nullptr;
@@ -152,6 +153,11 @@ void placeKeepingValue(Cell const& cell, Selection& selection, BoxSlot inserted,
     PlaceAfterInsert(selection, std::move(inserted), placement);
 }
 
+}
+
+bool HoldsOnlyWords(CellContent const& content)
+{
+    return content.type() == CellType::Text && content.inlineCells().empty();
 }
 
 bool TypesetContent::insertContents(ContentSelection& place, CellList const& cells,

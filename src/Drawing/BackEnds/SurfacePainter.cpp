@@ -196,11 +196,30 @@ void dropHiddenPoints(double pixel, Points& line)
 // How many dashes and gaps the painter gets at once. Thousands of wide ones take it minutes.
 constexpr double DashesTogether = 1000;
 
-// Each dash as a line of its own.
+// Which part of the way from a to b is in the area, as shares of it.
+std::pair<double, double> partWithin(QRectF const& area, QPointF const& a, QPointF const& b)
+{
+    double first = 0, last = 1;
+    const auto cut = [&](double start, double end, double low, double high) {
+        if (start == end) {
+            last = start < low || start > high ? 0 : last;
+            return;
+        }
+        const double atLow = (low - start) / (end - start), atHigh = (high - start) / (end - start);
+        first = std::max(first, std::min(atLow, atHigh));
+        last = std::min(last, std::max(atLow, atHigh));
+    };
+    cut(a.x(), b.x(), area.left(), area.right());
+    cut(a.y(), b.y(), area.top(), area.bottom());
+    return first < last ? std::pair(first, last) : std::pair(1.0, 1.0);
+}
+
+// Each dash that can be seen in the area as a line of its own.
 template <class Stroke>
-void forEachDash(std::span<QPointF const> line, QPen const& pen, Stroke const& stroke)
+void forEachDash(std::span<QPointF const> line, QPen const& pen, QRectF const& area, Stroke const& stroke)
 {
     const QList<qreal> pattern = pen.dashPattern();
+    const double patternLength = std::accumulate(pattern.begin(), pattern.end(), 0.0) * pen.widthF();
     const auto isDash = [](qsizetype part) { return part % 2 == 0; };
     qsizetype part = 0;
     double rest = pattern[0] * pen.widthF();
@@ -209,10 +228,22 @@ void forEachDash(std::span<QPointF const> line, QPen const& pen, Stroke const& s
     for (std::size_t i = 1; i < line.size(); ++i) {
         const QPointF way = line[i] - line[i - 1];
         const double length = std::hypot(way.x(), way.y());
+        const auto [firstSeen, lastSeen] = partWithin(area, line[i - 1], line[i]);
         double done = 0;
+        const auto placeOf = [&](double distance) { return line[i - 1] + way * (distance / length); };
+        // Behind whole patterns it goes on as before them.
+        const auto leaveOutUpTo = [&](double distance) {
+            const double patterns = std::floor((distance - done) / patternLength);
+            if (patterns < 1)
+                return;
+            done += patterns * patternLength;
+            dash.resize(1);
+            dash[0] = placeOf(done);
+        };
+        leaveOutUpTo(firstSeen * length);
         while (length - done > rest && !DrawingLimit::isReached()) {
             done += rest;
-            const QPointF place = line[i - 1] + way * (done / length);
+            const QPointF place = placeOf(done);
             if (isDash(part)) {
                 dash.append(place);
                 stroke(dash);
@@ -221,6 +252,8 @@ void forEachDash(std::span<QPointF const> line, QPen const& pen, Stroke const& s
             dash[0] = place;
             part = (part + 1) % pattern.size();
             rest = pattern[part] * pen.widthF();
+            if (done > lastSeen * length)
+                leaveOutUpTo(length);
         }
         rest -= length - done;
         if (isDash(part))
@@ -399,7 +432,11 @@ void SurfacePainter::strokePieces(QPainter& painter, std::span<QPointF const> li
     Points whole(line.begin(), line.end());
     if (isClosed)
         whole.append(line[0]);
+    const double scale = surface->scale(), margin = pen.widthF() * std::max(pen.miterLimit(), 1.0);
+    const QRectF shown = shownPixels();
+    const QRectF area = QRectF(shown.topLeft() / scale, shown.size() / scale);
     forEachDash({whole.data(), std::size_t(whole.size())}, pen,
+                area.adjusted(-margin, -margin, margin, margin),
                 [&](Points const& dash) { strokeSolid(painter, piecePen, dash, false); });
 }
 

@@ -1,7 +1,6 @@
 #include "Files/Opening/Recovery.h"
 
 #include "Boxes/EvaluationServices.h"
-#include "Cells/CellCode.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Typeset/FieldEditing.h"
 #include "Files/FileText.h"
@@ -242,23 +241,18 @@ bool storesCells(Notebook const& notebook)
     return notebook.fileKind != Notebook::FileKind::Package;
 }
 
-// For a moment. False when cells are left. Behind the examined ones it is found out, too, whether others have
-// put code there, which the file tells.
+// For a moment. False when cells are left.
 bool storeCells(Notebook& notebook, int& examined)
 {
     constexpr std::chrono::milliseconds moment(5);
     const Clock::time_point end = Clock::now() + moment;
-    const bool isForeign = !IsCodeTrusted(notebook);
     int place = 0;
     for (Cell& cell : notebook.cells) {
         // Where somebody types on, what is written now would be outdated by the next key, again and again.
         const bool isKnown = ++place <= examined;
         const bool isWritten = isKnown || cell.stored || !StoreChangedCell(cell);
-        const bool isExamined = isKnown || !isForeign;
-        if (!isExamined)
-            ContentHoldsCode(cell);
         examined = std::max(examined, place);
-        if (!(isWritten && isExamined) && Clock::now() > end)
+        if (!isWritten && Clock::now() > end)
             return false;
     }
     return true;

@@ -1,5 +1,6 @@
 #include "Files/Opening/StyleSheetMenu.h"
 
+#include "Cells/CellCode.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileText.h"
 #include "Files/Opening/Documents.h"
@@ -124,7 +125,7 @@ std::string nameThatIsFree(std::string const& wanted)
 bool holdsForeignCode(std::string const& path)
 {
     const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
-    return ReadNotebookFile(*sheet, path) && MarkOfForeignCode(*sheet);
+    return ReadNotebookFile(*sheet, path) && IsFromElsewhere(*sheet) && HoldsCode(*sheet);
 }
 
 // With those that it takes over, directly or not.
@@ -144,12 +145,12 @@ std::vector<std::string> withSheetsBeside(std::string const& path)
     return files;
 }
 
-// Code that others have written into it stays marked as theirs.
+// One that others have written stays marked as theirs.
 bool copySheet(std::string const& path, std::string const& target)
 {
     const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
     return ReadNotebookFile(*sheet, path) &&
-           (MarkOfForeignCode(*sheet) ? SaveNotebookCopy(*sheet, target) : CopyFile(path, target));
+           (IsFromElsewhere(*sheet) ? SaveNotebookCopy(*sheet, target) : CopyFile(path, target));
 }
 
 // Beside the user's others. It keeps the name by which notebooks ask for it, unless another one is to stay;

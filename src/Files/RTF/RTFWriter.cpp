@@ -8,7 +8,6 @@
 #include "Boxes/Tokens/NumberBox.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellLegibility.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlinePlacement.h"
 #include "Cells/Layout/CellGeometry.h"
@@ -815,7 +814,7 @@ void RTFWriter::writeRuns(Cell& cell, StyledText const& text)
 {
     for (int i = 0; i < text.runs().count(); ++i) {
         TextRun const& run = text.runs()[i];
-        if (run.style && AreWordsHidden(run.style, &cell.notebook()))
+        if (run.style && AreWordsHidden(run.style))
             continue;
         Font const* const font = run.style ? run.style->font : around;
         Font const* named = nullptr;

@@ -2,10 +2,8 @@
 
 #include "Cells/CellCode.h"
 #include "Expressions/MakeExpr.h"
-#include "Expressions/ParseExpr.h"
 #include "Expressions/ReadableCode.h"
 #include "Files/TrustedPlaces.h"
-#include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
@@ -39,7 +37,6 @@ struct TrustInContent
     std::map<ContentOrigin const*, std::vector<ExprRef>> refused{}; // that the user will see, by version
     int trigger = 0;                                                // fired when the user has answered
     bool isAsked = false;
-    bool isReopened = false; // by what the user has evaluated: he is asked when that shows
 
     ~TrustInContent() { GetOptionTriggers().forget(&trigger); }
 };
@@ -103,31 +100,18 @@ std::u16string nameOf(Notebook& notebook)
 class TrustDialog final : public ItemDialog
 {
 public:
-    TrustDialog(Notebook& notebook, std::vector<ExprRef> refused, std::function<void()> agreed)
+    TrustDialog(Notebook& notebook, ReadableCodeList code, std::function<void()> agreed)
         : ItemDialog(DialogID::TrustedPath), notebook(notebook), asked(notebook.origin),
-          refused(std::move(refused)), agreed(std::move(agreed))
+          code(std::move(code)), agreed(std::move(agreed))
     {}
     bool isOutdated() const { return !notebook || notebook->origin != asked; }
 
 private:
     bool fillItems(bool) override
     {
-        std::vector<std::u16string> code;
-        const auto show = [&](ExprObject const& expression) {
-            std::u16string shown = ReadableCode(expression);
-            if (std::ranges::find(code, shown) == code.end())
-                code.push_back(std::move(shown));
-        };
-        for (ExprRef const& expression : refused)
-            show(*expression);
-        for (Cell* const cell : UnreadCellsWithCode(*notebook))
-            show(*ParseStringToExpr(WriteCellText(*cell)));
-        std::u16string text;
-        for (std::u16string const& shown : code)
-            text += shown + u'\n';
         item(Item::Question).setText(FormatAlertText(TextResource::trustDynamicContentText, {}));
         item(Item::File).setText(nameOf(*notebook));
-        item(Item::Code).setText(text);
+        item(Item::Code).setText(code.text());
         item(Item::Enable).setWithoutAltLetter();
         return true;
     }
@@ -160,17 +144,21 @@ private:
 
     LiveRef<Notebook> const notebook;
     ContentOriginRef const asked; // of what the question shows
-    std::vector<ExprRef> const refused;
+    ReadableCodeList const code;
     std::function<void()> const agreed;
 };
 
-// One that is open already shows other code.
-void ask(Notebook& notebook, std::vector<ExprRef> refused, std::function<void()> agreed = {})
+// Whoever agrees has agreed to all that the notebook holds, and sees it. A question that is open already
+// shows other code.
+void ask(Notebook& notebook, ReadableCodeList code, std::function<void()> agreed = {})
 {
+    for (ExprRef const& refused : refusedIn(notebook))
+        code.add(ReadableCode(*refused));
+    code.add(notebook);
     DesktopWindow* const window = notebook.window();
     if (ItemDialog* const open = FindDialogWindow(DialogID::TrustedPath, window))
         open->close();
-    ItemDialog::create(CountedRef<TrustDialog>::make(notebook, std::move(refused), std::move(agreed)),
+    ItemDialog::create(CountedRef<TrustDialog>::make(notebook, std::move(code), std::move(agreed)),
                        {.owner = window});
 }
 
@@ -185,8 +173,6 @@ bool MayRun(EvaluationContext& context, ExprObject const* expression)
     if (trust.trust == Trust::Given)
         return true;
     GetOptionTriggers().registerContext(context, &trust.trigger);
-    if (std::exchange(trust.isReopened, false))
-        trust.trust = Trust::Open;
     std::vector<ExprRef>& refused = refusedIn(*notebook);
     const auto isSameCode = [&](ExprRef const& known) {
         return known == expression || (!known->head()->isSymbol() && known->head() == expression->head());
@@ -208,28 +194,42 @@ bool MayRunAt(LivePlace const& place, ExprObject const* expression)
     return MayRun(context, expression);
 }
 
-void WhenTrusted(EvaluationContext const& context, std::vector<ExprRef> code, std::function<void()> act)
+static void whenTrusted(Notebook& notebook, std::function<void(ReadableCodeList&)> const& addFirst,
+                        std::function<void()> act)
 {
-    Notebook* const notebook = context.notebook();
-    if (!notebook || IsTrusted(*notebook) || isAllowedByUse(*notebook))
+    if (IsTrusted(notebook) || isAllowedByUse(notebook))
         return act();
     if (NoDialogMode) {
-        const std::string name = ToUTF8(nameOf(*notebook));
+        const std::string name = ToUTF8(nameOf(notebook));
         const MessageArgument file[] = {name};
         return ReportConsoleError(FormatAlertText(TextResource::codeNotAgreedTo, file), 0);
     }
-    if (!notebook->window() || ItemDialog::isModalRunning())
+    if (!notebook.window() || ItemDialog::isModalRunning())
         return;
-    std::ranges::copy(refusedIn(*notebook), std::back_inserter(code));
-    ask(*notebook, std::move(code), std::move(act));
+    ReadableCodeList code;
+    addFirst(code);
+    ask(notebook, std::move(code), std::move(act));
 }
 
-void AskForTrustAgain(Notebook& notebook)
+void WhenTrusted(EvaluationContext const& context, std::vector<ExprRef> code, std::function<void()> act)
 {
-    TrustInContent& known = trustOf(notebook);
-    if (known.trust != Trust::Refused || isAllowedByUse(notebook))
-        return;
-    known.isReopened = true;
+    Notebook* const notebook = context.notebook();
+    if (!notebook)
+        return act();
+    const auto addFirst = [&](ReadableCodeList& list) {
+        for (ExprRef const& expression : code)
+            list.add(ReadableCode(*expression));
+    };
+    whenTrusted(*notebook, addFirst, std::move(act));
+}
+
+void WhenTrusted(Notebook& notebook, std::vector<LiveRef<Cell>> const& cells, std::function<void()> act)
+{
+    const auto addFirst = [&](ReadableCodeList& list) {
+        for (LiveRef<Cell> const& cell : cells)
+            list.add(*cell);
+    };
+    whenTrusted(notebook, addFirst, std::move(act));
 }
 
 void AskForTrust()
@@ -244,7 +244,7 @@ void AskForTrust()
             continue;
         known->isAsked = true;
         const WriterFirst writerFirst;
-        ask(*notebook, refusedIn(*notebook));
+        ask(*notebook, {});
         return;
     }
 }

@@ -1,9 +1,10 @@
-// Whether a notebook's code may run without the user having evaluated it: dynamic content runs as soon as it
-// shows. Where its file lies decides; for other places the user is asked, once, after the notebook has come
-// up, and sees what would run.
+// Whether a notebook's code may run. Where its file lies decides; for other places the user is asked, once,
+// and sees what would run: before anything in it is evaluated, or when it shows something that runs by
+// itself.
 #pragma once
 
 #include "Expressions/ExprObject.h"
+#include "Foundation/LiveRef.h"
 
 #include <functional>
 #include <string>
@@ -11,6 +12,7 @@
 
 class EvaluationContext;
 class Notebook;
+struct Cell;
 struct LivePlace;
 
 enum class Trust
@@ -26,8 +28,8 @@ bool MayRun(EvaluationContext& context, ExprObject const* expression);
 bool MayRunAt(LivePlace const& place, ExprObject const* expression);
 // For what the user has clicked on: acts at once, or when he has seen the code and agreed.
 void WhenTrusted(EvaluationContext const& context, std::vector<ExprRef> code, std::function<void()> act);
+// The same for cells that he wants to evaluate.
+void WhenTrusted(Notebook& notebook, std::vector<LiveRef<Cell>> const& cells, std::function<void()> act);
 
-// The user has evaluated what is live. Where he has refused a notebook's code, he is asked again.
-void AskForTrustAgain(Notebook& notebook);
 // The idle task that asks.
 void AskForTrust();

@@ -8,7 +8,7 @@
 #include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Output/OutputCells.h"
-#include "Notebook/Clipboard/ForeignCode.h"
+#include "Notebook/Clipboard/ForeignContent.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/StyleOptionNumbers.h"

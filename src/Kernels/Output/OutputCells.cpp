@@ -287,8 +287,6 @@ Cell& InsertOutputCell(OutputPlace const& place, CellOwner handle, KernelTask* t
         SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), StyleOption::ShowCellLabel, true));
     Cell* next = nullptr;
     const bool hidesInput = input && isHiddenByOutput(*input);
-    if (task && task->isUsersAct && !IsTrusted(notebook) && ContentHoldsCode(cell))
-        AskForTrustAgain(notebook);
     if (input) {
         cell.isHidden = staysHidden(*input);
         // Who looks at output that is replaced goes on looking at the same place.

@@ -21,7 +21,7 @@
 #include "Notebook/ChangeTime.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/FileCells.h"
-#include "Notebook/Clipboard/ForeignCode.h"
+#include "Notebook/Clipboard/ForeignContent.h"
 #include "Notebook/HelpLookup.h"
 #include "Notebook/Input/CompleteName.h"
 #include "Notebook/NotebookWindows.h"
@@ -183,10 +183,8 @@ void importFile(PacketCall& call)
         return;
     }
     Clipboard shown;
-    if (IsTrusted(content.notebook()))
+    if (!TakeAsCharacters(*notebook, content, shown))
         shown.setCopyOf(content);
-    else
-        TakeWithoutCode(content, shown);
     using enum StyleOption;
     for (Cell& cell : shown.cells()) {
         for (const StyleOption ofUser : {GeneratedCell, CellAutoOverwrite, CellGroupingRules})

@@ -1,12 +1,9 @@
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/KernelErrors.h"
 
-#include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EvaluationInput.h"
-#include "Expressions/ParseExpr.h"
-#include "Files/WriteCell.h"
 #include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/KernelValues.h"
@@ -138,20 +135,6 @@ void evaluate(Cells const& cells, EvaluationRequest const& request, LaterEdits c
             ReportChangedProgram(*kernel);
 }
 
-// What a stranger has put there would go to a kernel unseen. Now the user sees all of it, and is asked.
-bool asksAboutCode(Notebook& notebook, Cells const& cells, bool (*hasCode)(Cell&),
-                   std::function<void()> const& act)
-{
-    std::vector<ExprRef> hidden;
-    for (LiveRef<Cell> const& cell : cells)
-        if (cell && !IsTrusted(notebook) && hasCode(*cell))
-            hidden.push_back(ParseStringToExpr(WriteCellText(*cell)));
-    if (hidden.empty())
-        return false;
-    WhenTrusted(EvaluationContext(notebook), std::move(hidden), act);
-    return true;
-}
-
 // False, after a message, for blanks, of which a kernel would make a word.
 bool takeSelection(KernelTask& task, Cell& cell)
 {
@@ -177,8 +160,6 @@ void evaluateInPlace(Notebook& notebook, SelectionAfterInsert placement)
     if (selection.type != NotebookSelection::Content || selection.content->range().isCaret())
         return;
     const LiveRef<Cell> cell(*selection.anchorCell);
-    if (asksAboutCode(notebook, {cell}, HidesCode, [] {}))
-        return;
     std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = KernelTask::SelectedPart{
         .placement = placement,
@@ -203,6 +184,13 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
                            std::function<void()> const& next)
 {
     const LiveRef<Notebook> asked(notebook);
+    if (!IsTrusted(notebook))
+        return WhenTrusted(notebook, cellsOf(notebook, request), [=, selected = RememberSelection(notebook)] {
+            if (!asked)
+                return;
+            RestoreSelection(*asked, selected);
+            EvaluateSelectedCells(*asked, request, next);
+        });
     const bool isInside = notebook.selection.type == NotebookSelection::Content;
     if (request.inPlace && isInside)
         return evaluateInPlace(notebook, request.placement);
@@ -232,8 +220,7 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
         if (LiveRef<Cell> const& cell = cells.front();
             cell && isInside && !request.wholeNotebook && CellGroupState(*cell) == GroupState::Closed)
             SetCellGroupOpen(*cell, true);
-        if (!asksAboutCode(*asked, cells, HidesCode, act))
-            act();
+        act();
     };
     if (request.onlyInitialization)
         ask();
@@ -266,11 +253,13 @@ static int commandThatAskedFor(std::string_view form, Notebook const& notebook)
 bool QueueConversion(Cell& cell, std::string_view form)
 {
     const LiveRef<Cell> converted(cell);
-    if (asksAboutCode(cell.notebook(), {cell}, HoldsCode, [converted, form = std::string(form)] {
+    if (!IsTrusted(cell.notebook())) {
+        WhenTrusted(cell.notebook(), {converted}, [converted, form = std::string(form)] {
             if (converted)
                 QueueConversion(*converted, form);
-        }))
+        });
         return false;
+    }
     std::unique_ptr<KernelTask> task = taskFor(cell);
     auto& conversion = task->kind.emplace<KernelTask::Conversion>();
     conversion.form = form == "RawInputForm" ? "TextForm" : form;

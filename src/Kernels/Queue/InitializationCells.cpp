@@ -49,11 +49,8 @@ bool hasInitializationCells(Notebook& notebook)
     return false;
 }
 
-// Always where the user has no reason to trust the cells.
 bool asksFirst(Notebook& notebook)
 {
-    if (!IsTrusted(notebook))
-        return true;
     CellStyle const* const global = GetGlobalCellStyle();
     const bool isAskedAtAll = GetCellStyleBool(global, StyleOption::InitializationCellWarning) &&
                               GetCellStyleBool(global, StyleOption::GlobalInitializationCellWarning);
@@ -67,10 +64,9 @@ AlertButton ask(Notebook& notebook)
     text.append(NotebookTitle(notebook, TitleUse::Name));
     text.append(String(GetTextResourceString(TextResource::initializationCellsAfter)));
     return DesktopAlert{.message = text,
-                        .defaultButton = IsTrusted(notebook) ? AlertButton::YesByDefault : AlertButton::No,
-                        // Who can't be asked has said that he wants the evaluation.
-                        .cancelButton = NoDialogMode ? AlertButton::None : AlertButton::Cancel,
-                        .otherButton = IsTrusted(notebook) ? AlertButton::No : AlertButton::Yes,
+                        .defaultButton = AlertButton::YesByDefault,
+                        .cancelButton = AlertButton::Cancel,
+                        .otherButton = AlertButton::No,
                         .parent = notebook.window()}
         .run();
 }

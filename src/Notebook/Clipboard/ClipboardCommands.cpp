@@ -23,13 +23,13 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
-#include "Notebook/Clipboard/ForeignCode.h"
+#include "Notebook/Clipboard/ForeignContent.h"
 #include "Notebook/Clipboard/MovedReferences.h"
-#include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/EditingCommands.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleDefinitions.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/BoxForms.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
@@ -39,6 +39,7 @@
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/DesktopAlert.h"
 #include "Resources/Paths.h"
+#include "Resources/TextResources.h"
 #include "Text/Spelling/Languages.h"
 #include "Text/Spelling/Spelling.h"
 
@@ -79,10 +80,9 @@ std::optional<bool> askToKeepForm(Notebook& notebook, char const* form)
 // Words, their tables and drawings are nothing to evaluate.
 bool belongsInText(Cell& piece)
 {
-    if (!TextOfTable(piece).empty())
-        return true;
-    return piece.type == CellType::Text ? IsProse(TextOfCell(piece, TextUse::Reading))
-                                        : IsGraphicAlone(piece);
+    const bool isOfText = FormulaAloneIn(piece).type == CellType::Text && piece.styleName &&
+                          !piece.isOn(StyleOption::Evaluatable);
+    return isOfText || !TextOfTable(piece).empty() || IsGraphicAlone(piece);
 }
 
 std::vector<CellOwner> copiesFor(Notebook& notebook, Clipboard const& clipboard)
@@ -465,19 +465,16 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, Insertio
         SelectionIsCellRange(notebook) ? SelectionChange::Delete : SelectionChange::Edit;
     if (clipboard.isEmpty() || IsSelectionProtected(notebook, change))
         return false;
-    const LiveRef<Notebook> target = notebook;
-    Clipboard shown, harmless, moved, renamed;
-    Clipboard const& offered = TakeWithInputsShown(notebook, clipboard, shown) ? shown : clipboard;
-    const PastedCode code = AskAboutPastedCode(notebook, offered);
-    if (code == PastedCode::Refused || !target)
-        return false;
-    if (code == PastedCode::LeftOut)
-        TakeWithoutCode(offered, harmless);
-    Clipboard const& taken = code == PastedCode::LeftOut ? harmless : offered;
+    Clipboard plain, moved, renamed;
+    const bool isPlain = TakeAsCharacters(notebook, clipboard, plain);
+    Clipboard const& taken = isPlain ? plain : clipboard;
     const std::string folder = SplitPath(notebook.filePath).directory;
     Clipboard const& seenFromHere = TakeWithFilesSeenFrom(folder, taken, moved) ? moved : taken;
     const bool hasNewTags = isOfUser(use) && TakeWithoutFalseReferences(notebook, seenFromHere, renamed);
-    return replaceSelection(notebook, hasNewTags ? renamed : seenFromHere, use);
+    const bool isPasted = replaceSelection(notebook, hasNewTags ? renamed : seenFromHere, use);
+    if (isPlain && isPasted)
+        ShowStatusText(notebook, String(GetTextResourceString(TextResource::pastedAsCharacters)));
+    return isPasted;
 }
 
 bool DoClipboardCommand(Notebook& notebook, CommandRecord const& record)

@@ -59,13 +59,11 @@ CellOwner MakePieceOfText(std::u16string text, Notebook& notebook)
     return piece;
 }
 
-void BecomePlainText(Cell& cell, TextUse use)
+void BecomePlainText(Cell& cell, std::u16string text)
 {
-    std::u16string text = TextOfCell(cell, use);
     cell.textForm.reset();
     cell.isNative = true;
     cell.type = CellType::Text;
-    cell.setOwnStyle(CellStyleWithNothingSet(GetBaseCellStyle()));
     cell.content = plainText(cell, std::move(text));
     cell.stored = {};
 }
@@ -87,7 +85,9 @@ CellOwner MakeCellOfPiece(Cell& piece, Cell const& styled)
     if (BoxDataBox* const boxes = content.boxTree();
         boxes && hasTraditionalCalls(copied) != hasTraditionalCalls(styled))
         MarkCallsForParsing(*boxes);
-    if (content.type() != CellType::Text || !content.isPlainText())
+    const bool isPlain =
+        content.isPlainText() || (styled.isOn(StyleOption::Evaluatable) && HoldsOnlyWords(content));
+    if (content.type() != CellType::Text || !isPlain)
         return cell;
     std::u16string text = content.asText(TextUse::Input);
     if (styled.type == CellType::Text) {

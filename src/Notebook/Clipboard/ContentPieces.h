@@ -4,7 +4,6 @@
 #include "Boxes/BoxSlot.h"
 #include "Cells/Cell.h"
 #include "Cells/ContentSelection.h"
-#include "Cells/TextUse.h"
 
 #include <string>
 
@@ -16,8 +15,8 @@ std::u16string SelectedPlainText(Notebook& notebook);
 CellOwner MakePieceOfBoxes(BoxSlot boxes, char const* form, Notebook& notebook);
 CellOwner MakePieceOfText(std::u16string text, Notebook& notebook);
 
-// Of a cell that nobody shows only its text is left.
-void BecomePlainText(Cell& cell, TextUse use);
+// Of a cell that nobody shows only that text is left, and its options.
+void BecomePlainText(Cell& cell, std::u16string text);
 
 // A piece as a new cell of that style. Plain text becomes what would be typed there.
 CellOwner MakeCellOfPiece(Cell& piece, Cell const& styled);

@@ -1,8 +1,9 @@
 #include "Notebook/Clipboard/FileCells.h"
 
-#include "Boxes/EvaluationServices.h"
 #include "Files/FileKinds.h"
+#include "Files/FileOpeners.h"
 #include "Files/Opening/ReadForUser.h"
+#include "Files/TrustedPlaces.h"
 
 #include <filesystem>
 
@@ -22,9 +23,11 @@ bool TakeCellsOfFiles(std::vector<std::string> const& paths, Clipboard& clipboar
                 cells.push_back(&cell);
     }
     clipboard.setCells(cells);
-    // All are as trusted as the least of them.
-    for (LiveOwner<Notebook> const& file : files)
-        if (!GetEvaluationServices().isTrusted(*file))
-            clipboard.notebook().origin = file->origin;
+    clipboard.notebook().origin = ContentOrigin::ofUser();
+    // All are as trusted as the least of them. What the program makes of pictures and other documents is its
+    // own.
+    for (std::size_t i = 0; i < files.size(); ++i)
+        if (IsFromElsewhere(*files[i]) && !IsImportedFile(paths[i]))
+            clipboard.notebook().origin = files[i]->origin;
     return !cells.empty();
 }

@@ -24,6 +24,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/FileCells.h"
+#include "Notebook/Clipboard/ForeignContent.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/DesktopAlert.h"
@@ -119,7 +120,9 @@ public:
             break;
         case PastedTextKind::CellExpression:
             if (!showsText && confirms(TextResource::pasteCellExpressionText, window)) {
-                clipboard.setExpression(std::move(text));
+                clipboard.clear(ContentOrigin::ofOthers());
+                if (clipboard.setExpression(std::move(text)))
+                    KeepWhatShows(clipboard);
                 return;
             }
             break;
@@ -185,12 +188,11 @@ private:
         Cell const& cell = selection.content ? *selection.anchorCell : MakeProspectiveCell(*target);
         const bool isOfWords =
             cell.type == CellType::Text && !cell.isOn(StyleOption::Evaluatable) && !IsForFormulas(cell);
-        const ExprRef words =
-            isOfWords || (!selection.content && IsProse(text)) ? ReadTabbedText(text) : nullptr;
+        const ExprRef words = isOfWords ? ReadTabbedText(text) : nullptr;
         return !words || selection.content
                    ? words
                    : MakeFunctionExpr("Cell", words,
-                                      MakeStringExpr(isOfWords && cell.styleName ? cell.styleName : "Text"));
+                                      MakeStringExpr(cell.styleName ? cell.styleName : "Text"));
     }
     void readPlain(std::u16string text)
     {
@@ -270,9 +272,11 @@ bool CanTakeOutsideContent(OfferedData const& offered)
 
 static void takeFirstReadable(OfferedData const& offered, Clipboard& clipboard, PasteTarget const& target)
 {
+    clipboard.clear(ContentOrigin::ofOthers());
     if (std::optional<std::string> cells = offered.data(ExchangeFormat::Cells);
         cells && clipboard.setExpression(std::move(*cells)))
-        return;
+        return LeaveCodeOut(clipboard);
+    clipboard.clear();
     TextReader reader(clipboard, target);
     std::optional<std::string> text = offered.data(ExchangeFormat::Text);
     if (const std::optional<std::string> formula = offered.data(ExchangeFormat::MathML);
@@ -294,6 +298,5 @@ void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteT
 {
     if (!target.namesFiles && KeepsStyles(target.format) && takeCellsOfFiles(offered, clipboard))
         return;
-    clipboard.clear(ContentOrigin::ofOthers());
     takeFirstReadable(offered, clipboard, target);
 }

@@ -1,0 +1,174 @@
+#include "Notebook/Clipboard/ForeignContent.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxSearch.h"
+#include "Cells/CellCode.h"
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/Pictures/PictureOfCell.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Files/TrustedPlaces.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/Clipboard/Clipboard.h"
+#include "Notebook/Clipboard/ContentPieces.h"
+#include "Notebook/NotebookVariables.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// The user could make a formula of it later, in many ways.
+std::u16string withoutSpelledBoxes(std::u16string text)
+{
+    constexpr std::u16string_view sign = u"\\*";
+    for (std::size_t at = text.find(sign); at != text.npos;
+         at = text.find(sign, at - std::min<std::size_t>(at, 1)))
+        text.erase(at, 1);
+    return text;
+}
+
+// For a kernel live boxes are spelled out. People want to have what they have seen.
+std::u16string charactersOf(Cell& cell)
+{
+    const std::u16string text = TextOfCell(cell, TextUse::Plain);
+    const bool isSpelled = text.find(u"\\*") != text.npos;
+    return isSpelled && !cell.isOn(StyleOption::Evaluatable) ? TextOfCell(cell, TextUse::Reading) : text;
+}
+
+// Nobody looks for more behind half a page where nothing shows.
+std::u16string withoutGaps(std::u16string_view text, Font* font)
+{
+    constexpr std::size_t longest = 200, line = 20;
+    std::u16string kept;
+    std::size_t gap = 0, endOfWords = 0;
+    for (const char16_t character : text) {
+        const bool isSurrogate = character >= 0xD800 && character < 0xE000;
+        if (isSurrogate || !GetCharacterBounds(font, character).isEmpty()) {
+            if (gap > longest)
+                kept.replace(endOfWords, kept.npos, u"\n");
+            gap = 0;
+            kept += character;
+            endOfWords = kept.size();
+        } else {
+            gap += character == u'\n' ? line : 1;
+            kept += character;
+        }
+    }
+    return kept;
+}
+
+bool holdsGraphic(Cell& cell)
+{
+    const CellScope scope(cell);
+    return FindInTree(scope.shown().boxTree(), [](Box const& box) { return box.isGraphicsRoot(); });
+}
+
+}
+
+void DropOptions(Cell& cell)
+{
+    CellStyle* style = CellStyleWithNothingSet(GetBaseCellStyle());
+    if (IsGraphicsType(cell.type) && CellStyleSetsOption(cell.ownStyle(), StyleOption::ImageSize))
+        style = SetCellStyleOptionValue(style, StyleOption::ImageSize,
+                                        CellStyleOptionValue(cell.ownStyle(), StyleOption::ImageSize));
+    if (CellStyleSetsOption(cell.ownStyle(), StyleOption::Evaluator))
+        style = SetCellStyleString(style, StyleOption::Evaluator, EvaluatorOf(cell.ownStyle()));
+    SetOwnCellStyle(cell, style);
+    if (cell.isOn(StyleOption::InitializationCell))
+        SetOwnCellStyle(cell, SetCellStyleBool(style, StyleOption::InitializationCell, false));
+    cell.group = nullptr;
+    cell.isHidden = false;
+}
+
+void BecomeCharacters(Cell& cell)
+{
+    const bool isFormula = cell.type == CellType::Typeset;
+    std::u16string text =
+        withoutSpelledBoxes(WithSpelledOperators(withoutGaps(charactersOf(cell), cell.style()->font)));
+    const auto become = [&] {
+        BecomePlainText(cell, text);
+        if (!isFormula)
+            return;
+        cell.type = CellType::Typeset;
+        cell.content =
+            std::make_unique<TypesetContent>(cell, MakeBoxDataBox(TokenizeAndCreate(text), nullptr));
+    };
+    become();
+    DropOptions(cell);
+    if (!ContentHoldsCode(cell))
+        return;
+    std::erase(text, u'\\'); // in strings the operators are read all the same
+    become();
+}
+
+// What its options and styles do is not wanted where it goes.
+static void becomeOwn(Notebook& room)
+{
+    CellStyle* style = CellStyleWithNothingSet(GetGlobalCellStyle());
+    for (const StyleOption kept : {StyleOption::DefaultNaturalLanguage, StyleOption::Evaluator})
+        if (CellStyleSetsOption(room.ownStyle(), kept))
+            style = SetCellStyleOptionValue(style, kept, CellStyleOptionValue(room.ownStyle(), kept));
+    room.setOwnStyle(style);
+    room.setStyleDefinitions(nullptr);
+    for (const CommandOrOption option : NotebookVariables::Options)
+        room.variables().setOption(option, nullptr);
+    room.origin = ContentOrigin::ofUser();
+}
+
+template <class Test>
+static void becomeCharactersUnless(Clipboard& clipboard, Test const& mayStay)
+{
+    Notebook& notebook = clipboard.notebook();
+    CellListEdit edit(notebook, CellListEdit::Undo::None);
+    for (Cell* cell = notebook.cells.first(); cell; cell = cell->node.next) {
+        if (mayStay(*cell))
+            continue;
+        const bool isInput = cell->isOn(StyleOption::Evaluatable);
+        if (CellOwner picture =
+                !HoldsPictureData(*cell) && holdsGraphic(*cell) ? PictureOfCell(*cell, "Bitmap") : nullptr)
+            cell = &edit.replace(*cell, std::move(picture));
+        if (HoldsPictureData(*cell))
+            DropOptions(*cell);
+        else
+            BecomeCharacters(*cell);
+        if (clipboard.holdsPiece()) // which says so, as its style does not come along
+            cell->setOwnStyle(SetCellStyleBool(cell->ownStyle(), StyleOption::Evaluatable, isInput));
+    }
+    becomeOwn(notebook);
+}
+
+void TakeAsCharacters(Clipboard const& foreign, Clipboard& plain)
+{
+    plain.setCopyOf(foreign);
+    becomeCharactersUnless(plain, [](Cell&) { return false; });
+}
+
+bool TakeAsCharacters(Notebook const& target, Clipboard const& copied, Clipboard& plain)
+{
+    if (IsFromElsewhere(target) || !IsFromElsewhere(copied.notebook()))
+        return false;
+    TakeAsCharacters(copied, plain);
+    return true;
+}
+
+void KeepWhatShows(Clipboard& spelled)
+{
+    becomeCharactersUnless(spelled, [](Cell& cell) {
+        const bool isPlain = IsContentPlainToSee(cell);
+        if (isPlain)
+            DropOptions(cell);
+        return isPlain;
+    });
+}
+
+void LeaveCodeOut(Clipboard& offered)
+{
+    becomeCharactersUnless(offered, [](Cell& cell) { return !HoldsCode(cell); });
+}

@@ -1,0 +1,22 @@
+// What comes from a notebook from elsewhere comes as plain characters, which show all that was there, until
+// the user has agreed to that notebook.
+#pragma once
+
+class Clipboard;
+class Notebook;
+struct Cell;
+
+// False where it may come as it is: among such notebooks, too.
+bool TakeAsCharacters(Notebook const& target, Clipboard const& copied, Clipboard& plain);
+// Copies with their styles' names alone. Pictures stay, and other graphics become some.
+void TakeAsCharacters(Clipboard const& foreign, Clipboard& plain);
+// Whatever it holds comes to life nowhere.
+void BecomeCharacters(Cell& cell);
+
+// The same for a text that spells cells, but formulas stay where all that they call shows.
+void KeepWhatShows(Clipboard& spelled);
+// The same for cells that another program of the user offers, but only where they hold code.
+void LeaveCodeOut(Clipboard& offered);
+// Those of others could hide the cell, cover its neighbours, or have it evaluated when its notebook opens.
+// The name of its kernel stays, which says in which language it is written.
+void DropOptions(Cell& cell);
