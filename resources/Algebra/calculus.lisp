@@ -21,7 +21,7 @@
         (t (prepare-derivatives f times)
            (let ((value (attempted '$diff f x times)))
              (when (or (null value) (has-noun value '%derivative)) (refuse "noderivative"))
-             (shortest value '($ratsimp $factor))))))
+             (shortest value (if (is-polynomial-fraction value x) '($ratsimp $factor) '($ratsimp)))))))
 (defun has-noun (e &rest nouns) (and (consp e) (or (member (caar e) nouns) (some (lambda (part) (apply 'has-noun part nouns)) (cdr e)))))
 
 ; For ways that never change a value.
@@ -62,7 +62,7 @@
                    (dolist (candidate (list found (real-form found)))
                      (when (and (not best) (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate)))
                    (when (and (not best) (involves f '$%i) (is-antiderivative found f x)) (setq best found)))))))
-      (flet ((plain-way (f) (let (($domain '$real)) ($integrate f x)))
+      (flet ((plain-way (f) (let (($domain '$real) ($logabs t)) ($integrate f x)))
              (risch-way (f) (plain ($risch f x))))
         (look f #'plain-way)
         (unless best (look (plain (attempted '$ratsimp f)) #'plain-way))
@@ -70,7 +70,12 @@
         (unless best (look (plain (attempted '$expand f)) #'plain-way))
         (unless best (look f #'risch-way))
         (unless best (look f (lambda (f) (special-antiderivative f x))))))
-    (and best (without-constants (shortest-verified best f x) x))))
+    (and best (without-constants (without-needless-bars (shortest-verified best f x)) x))))
+
+(defun without-needless-bars (e)
+  (cond ((atom e) e)
+        ((and (is-call e 'mabs) (eq (attempted '$sign (cadr e)) '$pos)) (cadr e))
+        (t (simplifya (cons (list (caar e)) (mapcar 'without-needless-bars (cdr e))) nil))))
 
 (defun shortest-verified (found f x)
   (let ((best found) (size (size-of found)))
@@ -365,11 +370,17 @@
   (let* ((x (letter (cadr range))) (at (caddr range)) (order (whole (cadddr range))) (*is-generic* t)
          (series (attempted '$taylor f x at order)) (plain-series (and series (plain series))))
     (unless (and plain-series (is-series plain-series f x at order)) (refuse "unsure"))
-    (setq *rises* t)
-    (plus (in-powers plain-series x at) (raised (simplifya (list '($order) (difference x at)) nil) (1+ order)))))
+    (cons '(written)
+          (append (in-rising-powers plain-series (difference x at)) (list (raised (simplifya (list '($order) (difference x at)) nil) (1+ order)))))))
 (setf (get '$order 'head) '|O|)
 (setf (get '|O| 'operator) '$order)
-(defun in-powers (series x at) (declare (ignore x at)) series)
+(defun in-rising-powers (series distance)
+  (stable-sort (reverse (if (is-call series 'mplus) (cdr series) (list series))) '< :key (lambda (term) (power-of distance term))))
+(defun power-of (base term)
+  (cond ((alike1 term base) 1)
+        ((is-call term 'mtimes) (reduce '+ (mapcar (lambda (factor) (power-of base factor)) (cdr term))))
+        ((and (is-call term 'mexpt) (alike1 (cadr term) base) (is-rational (caddr term))) (fraction-from (caddr term)))
+        (t 0)))
 
 (defun is-series (series f x at order)
   (let ((good 0) (bad 0))
@@ -384,8 +395,9 @@
     (and (> good 0) (= bad 0))))
 
 (define |Normal| (series)
-  (if (is-call series 'mplus)
-      (sum-of-all (remove-if (lambda (term) (has-noun term '$order)) (cdr series)))
+  (if (is-call series 'mplus 'written)
+      (let ((terms (remove-if (lambda (term) (has-noun term '$order)) (cdr series))))
+        (if (cdr terms) (cons (car series) terms) (or (car terms) 0)))
       series))
 
 ; Sums and products.
@@ -416,7 +428,14 @@
   (let* ((*is-generic* t)
          (value (or (let ((v (attempted '$simplify_sum (list '(%sum simp) f k from to)))) (and v (not (has-noun v '%sum)) v))
                     (let (($simpsum t)) (let ((v (attempted '$nusum f k from to))) (and v (not (has-noun v '%sum)) v))))))
-    (and value (simplest (plain value) :deep t))))
+    (and value (with-plain-powers (simplest (plain value) :deep t)))))
+
+; (1/q)^n is q^-n, for whole n.
+(defun with-plain-powers (e)
+  (cond ((atom e) e)
+        ((and (is-call e 'mexpt) (is-call (cadr e) 'mexpt) (integerp (caddr (cadr e))))
+         (raised (with-plain-powers (cadr (cadr e))) (times (caddr (cadr e)) (caddr e))))
+        (t (simplifya (cons (list (caar e)) (mapcar 'with-plain-powers (cdr e))) nil))))
 
 ; With numbers for the bounds, term by term.
 (defun is-sum (value f k from to &optional (operation '+))
@@ -488,6 +507,7 @@
   (let ((rows nil) (sum 0d0) (i from) (previous nil))
     (loop for level from 3 to 13
           do (loop while (< i (+ from (expt 2 level))) do (let ((v (funcall term i))) (unless v (return-from slow-sum nil)) (incf sum v)) (incf i))
+             (when (and previous (is-near sum (car previous) 1d-14)) (return-from slow-sum (values sum t)))
              (let ((row (list sum)) (power 2d0))
                (dolist (former previous) (push (/ (- (* power (car row)) former) (- power 1)) row) (setq power (* power 2)))
                (setq row (nreverse row))

@@ -53,18 +53,41 @@
     (dolist (candidate general (refuse "unsolved"))
       (let ((value (with-plain-constants candidate)))
         (when (is-solution-of-differential rule name value x)
-          (return (if conditions (with-conditions value conditions name x rule) (simplest value))))))))
+          (return (if conditions (with-conditions value conditions name x rule) (by-constants value))))))))
+
+; Each constant has one term, in its simplest form.
+(defun by-constants (value)
+  (let* ((whole ($expand value)) (constants (constants-in whole))
+         (is-linear (every (lambda (c) (eql 1 ($hipow whole c))) constants)))
+    (if (not is-linear) (simplest value)
+        (plus (simplest (maxima-sublist-zero whole constants) :ways '($trigsimp $ratsimp $expand $factor))
+              (sum-of-all (mapcar (lambda (c) (times c (simplest ($ratcoef whole c)))) constants))))))
 
 (defun from-ode2 (equation y x)
   (let ((solved (attempted '$ode2 equation y x)))
     (cond ((null solved) nil)
           ((and (eq (cadr solved) y) (freeof y (caddr solved))) (list (caddr solved)))
-          (t (let ((explicit (attempted '$solve solved y)))
-               (and explicit (mapcar 'caddr (remove-if-not (lambda (s) (is-explicit s y)) (cdr explicit)))))))))
+          (t (let ((explicit (or (explicit-solutions solved y)
+                                 (explicit-solutions (attempted '$logcontract solved) y)
+                                 (explicit-solutions (with-exponentials solved) y))))
+               explicit)))))
+(defun explicit-solutions (equation y)
+  (let ((solved (and equation (let (($solveradcan t)) (attempted '$solve equation y)))))
+    (and solved (mapcar 'caddr (remove-if-not (lambda (s) (is-explicit s y)) (cdr solved))))))
+(defun with-exponentials (equation)
+  (let ((contracted (attempted '$logcontract (difference-of equation))))
+    (and contracted (list '(mequal simp) (plain (attempted '$radcan (raised '$%e contracted))) 1))))
 
-; %c, %k1 and %k2 are all called alike.
+; %c, %k1 and %k2 are all called alike, and E^(C + x) is C E^x, with any C.
 (defun with-plain-constants (e)
-  (maxima-substitute '$%k1 '$%c e))
+  (let* ((value (maxima-substitute '$%k1 '$%c e)) (factor (raised '$%e '$%k1))
+         (other (and (involves value '$%k1) (maxima-substitute '$%k2 factor (with-split-exponents value)))))
+    (if (and other (not (involves other '$%k1)) (not (involves value '$%k2))) (maxima-substitute '$%k1 '$%k2 other) value)))
+(defun with-split-exponents (e)
+  (cond ((atom e) e)
+        ((and (is-call e 'mexpt) (eq (cadr e) '$%e) (is-call (caddr e) 'mplus) (member '$%k1 (cdaddr e)))
+         (list '(mtimes) (raised '$%e '$%k1) (raised '$%e (difference (caddr e) '$%k1))))
+        (t (cons (list (caar e)) (mapcar 'with-split-exponents (cdr e))))))
 
 ; Linear with constant coefficients, of any order: the zeros of a polynomial, and the variation of constants.
 (defun linear-solution (rule name x order)
@@ -113,7 +136,7 @@
                     (slope (simplest (divided (determinant-of minor) wronskian)))
                     (whole (if (freeof x slope) (times slope x) (known-antiderivative slope x))))
                (if whole (setq sum (plus sum (times b whole))) (return-from particular-solution nil))))
-    (simplest ($expand sum) :ways '($trigsimp $ratsimp $expand))))
+    (simplest ($trigreduce ($expand sum)) :ways '($trigsimp $ratsimp $expand))))
 (defun determinant-of (rows) ($determinant (cons '($matrix simp) (mapcar 'make-list-of rows))))
 
 (defun constants-in (e &optional found)

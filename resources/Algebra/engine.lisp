@@ -167,7 +167,14 @@
   (let ((text (if (and (consp $error) (stringp (cadr $error))) (cadr $error) "")))
     (if (some (lambda (words) (search words text)) '("ivision by" "undefined" "domain of" "log(0)" "encountered")) "division" "unsure")))
 
+; What a result only shows, such as 2^3 3^2 5, is a plain value for all that is done with it.
+(defun settled (value)
+  (cond ((is-call value 'factored) (product-of-all (mapcar (lambda (factor) (expt (car factor) (cadr factor))) (cdr value))))
+        ((is-call value 'written) (sum-of-all (cdr value)))
+        (t value)))
+
 (defun apply-head (head arguments)
+  (unless (eq head '|Normal|) (setq arguments (mapcar 'settled arguments)))
   (let ((result (catch 'macsyma-quit (list 'done (applied head arguments)))))
     (if (and (consp result) (eq (car result) 'done)) (cadr result) (refuse (reason-of-failure)))))
 
@@ -210,6 +217,12 @@
     (if (and digits (char= (char name 1) #\%))
         (list '|C| (parse-integer name :start digits))
         (refuse "unsure"))))
+; Its number, or nil.
+(defun index-of-constant (symbol)
+  (and (symbolp symbol) symbol (not (get symbol 'head))
+       (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
+         (and digits (> digits 1) (char= (char name 1) #\%) (parse-integer name :start digits)))))
+(defun constants-of (e) (if (atom e) (and (index-of-constant e) (list (index-of-constant e))) (mapcan 'constants-of (cdr e))))
 
 (defun call-from-maxima (operator arguments expression)
   (case operator
@@ -217,6 +230,8 @@
     (mtimes (product-tree arguments))
     (mexpt (power-tree (car arguments) (cadr arguments)))
     (factored (cons '|Times| (mapcar (lambda (factor) (if (eql (cadr factor) 1) (car factor) (cons '|Power| factor))) arguments)))
+    (root `(|Power| ,(car arguments) ,(fraction-tree (numerator (cadr arguments)) (denominator (cadr arguments)))))
+    (written (cons '|Plus| (mapcar 'from-maxima arguments)))
     (rat (fraction-tree (car arguments) (cadr arguments)))
     (bigfloat (list '|Real| (digits-text expression)))
     (%log (list '|Log| (from-maxima (car arguments))))
@@ -229,30 +244,59 @@
     (t (let ((head (get operator 'head)))
          (if head (cons head (mapcar 'from-maxima arguments)) (refuse "unsure"))))))
 
-(defun fraction-tree (numerator denominator) `(|Times| ,numerator (|Power| ,denominator -1)))
+(defun fraction-tree (numerator denominator)
+  (if (< numerator 0) `(|Times| -1 ,(- numerator) (|Power| ,denominator -1)) `(|Times| ,numerator (|Power| ,denominator -1))))
 
 (defun power-tree (base exponent)
-  (let ((tree (from-maxima base)))
-    (cond ((equal exponent '((rat simp) 1 2)) (list '|Sqrt| tree))
-          ((equal exponent '((rat simp) -1 2)) `(|Power| (|Sqrt| ,tree) -1))
-          (t (list '|Power| tree (from-maxima exponent))))))
+  (cond ((and (integerp base) (is-rational exponent)) (product-tree (list (list '(mexpt) base exponent))))
+        ((equal exponent '((rat simp) 1 2)) (list '|Sqrt| (from-maxima base)))
+        ((equal exponent '((rat simp) -1 2)) `(|Power| (|Sqrt| ,(from-maxima base)) -1))
+        (t (list '|Power| (from-maxima base) (from-maxima exponent)))))
 
 (defun is-negative-power (factor)
   (and (is-call factor 'mexpt)
        (let ((exponent (caddr factor)))
          (or (and (numberp exponent) (< exponent 0)) (and (is-call exponent 'rat) (< (cadr exponent) 0))))))
 
+; Roots of numbers stand above the line, and are one root: 2^(-1/2) is Sqrt[2]/2.
 (defun product-tree (factors)
-  (let* ((number (if (is-rational (car factors)) (fraction-from (car factors)) 1))
-         (others (in-order-of-factors (if (is-rational (car factors)) (cdr factors) factors)))
-         (above (remove-if 'is-negative-power others))
-         (below (remove-if-not 'is-negative-power others))
-         (top (numerator number)) (bottom (denominator number))
-         (trees (append (unless (and (= top 1) above) (list top))
+  (let ((number 1) (root 1) (others nil))
+    (dolist (factor factors)
+      (cond ((is-rational factor) (setq number (* number (fraction-from factor))))
+            ((and (is-call factor 'mexpt) (integerp (cadr factor)) (> (cadr factor) 0) (is-call (caddr factor) 'rat))
+             (multiple-value-bind (whole rest) (floor (fraction-from (caddr factor)))
+               (setq number (* number (expt (cadr factor) whole)))
+               (if (= rest 1/2) (setq root (* root (cadr factor)))
+                   (push (list '(root) (cadr factor) rest) others))))
+            (t (push factor others))))
+    (multiple-value-bind (signed-number signed-others) (with-sign-inside number (nreverse others))
+      (written-product signed-number root (in-order-of-factors signed-others)))))
+
+(defun written-product (number root others)
+  (let* ((above (remove-if 'is-negative-power others)) (below (remove-if-not 'is-negative-power others))
+         (top (abs (numerator number))) (bottom (denominator number)) (is-quotient (or below (/= bottom 1)))
+         (trees (append (cond ((and (= top 1) (or above (/= root 1))) nil)
+                              (is-quotient (list top))
+                              (t (list (numerator number))))
+                        (unless (= root 1) `((|Sqrt| ,root)))
                         (mapcar 'from-maxima above)
                         (unless (= bottom 1) `((|Power| ,bottom -1)))
-                        (mapcar 'from-maxima below))))
-    (if (cdr trees) (cons '|Times| trees) (car trees))))
+                        (mapcar 'from-maxima below)))
+         (signed (if (and (< number 0) (not (eql (car trees) (numerator number)))) (cons -1 trees) trees)))
+    (if (cdr signed) (cons '|Times| signed) (car signed))))
+
+; A minus before a difference turns it round: -(b - a) is a - b.
+(defun with-sign-inside (number factors)
+  (let ((sum (and (< number 0) (find-if 'takes-sign factors))))
+    (if (null sum) (values number factors)
+        (values (- number)
+                (substitute (if (is-call sum 'mplus) (negated sum) (list '(mexpt) (negated (cadr sum)) (caddr sum))) sum factors)))))
+(defun takes-sign (factor)
+  (let ((sum (cond ((is-call factor 'mplus) factor) ((and (is-call factor 'mexpt) (is-call (cadr factor) 'mplus) (eql (caddr factor) -1)) (cadr factor)))))
+    (and sum (or (some 'has-minus (cdr sum)) (and (is-call factor 'mplus) (some 'is-root (cdr sum)))))))
+(defun negated (sum) (cons '(mplus) (mapcar (lambda (term) (times -1 term)) (cdr sum))))
+(defun is-root (term)
+  (or (and (is-call term 'mexpt) (is-call (caddr term) 'rat) (has-variables term)) (and (is-call term 'mtimes) (some 'is-root (cdr term)))))
 
 ; The order in which books write. In sums higher powers stand first, and a number last; in products a number stands
 ; first, and brackets last.
@@ -294,29 +338,57 @@
 
 (defvar *rises* nil "Whether lower powers stand first, as in a series.")
 
+; Terms with constants of integration stand last, imaginary ones behind real ones, and roots behind letters.
+(defun keys-of-term (term)
+  (let ((constants (constants-of term)))
+    (list (if constants (apply 'max constants) 0) (if (involves term '$%i) 1 0)
+          (if *rises* (degree-of term) (- (degree-of term))) (if (is-root term) 1 0) (letters-of term)
+          (if (is-rational term) 0 (if (is-call term 'mtimes) 2 1)))))
+(defun stands-before (a b)
+  (loop for x in a for y in b
+        do (cond ((listp x) (cond ((come-before x y) (return t)) ((come-before y x) (return nil))))
+                 ((< x y) (return t))
+                 ((> x y) (return nil)))))
+
 (defun in-order-of-terms (terms)
-  (let* ((keyed (mapcar (lambda (term) (list term (degree-of term) (letters-of term)
-                                             (if (is-rational term) 0 (if (is-call term 'mtimes) 2 1))))
-                        (reverse terms)))
-         (has-letters (some (lambda (key) (caddr key)) keyed))
-         (sorted (mapcar 'car
-                   (stable-sort keyed
-                     (lambda (a b)
-                       (cond ((/= (cadr a) (cadr b)) (if *rises* (< (cadr a) (cadr b)) (> (cadr a) (cadr b))))
-                             (has-letters (come-before (caddr a) (caddr b)))
-                             (t (< (cadddr a) (cadddr b)))))))))
-    (if (and (= (length sorted) 2) (has-minus (car sorted)) (not (has-minus (cadr sorted))))
+  (let ((sorted (mapcar 'cdr (stable-sort (mapcar (lambda (term) (cons (keys-of-term term) term)) (reverse terms)) 'stands-before :key 'car))))
+    (if (and (= (length sorted) 2) (has-minus (car sorted)) (not (has-minus (cadr sorted)))
+             (not (is-root (cadr sorted))) (not (involves (cadr sorted) '$%i)) (null (constants-of (cadr sorted))))
         (reverse sorted)
         sorted)))
 
+; Letters stand in the order in which the request has them.
+(defvar *places* 0)
+(defun place-of (factor)
+  (let ((letter (if (is-call factor 'mexpt) (cadr factor) factor))) (or (and (symbolp letter) (get letter 'place)) 0)))
+(defun number-letters (tree &optional (later 0))
+  (cond ((and (consp tree) (symbolp (car tree)) (or (get (car tree) 'command) (get (car tree) 'operator)))
+         (dolist (part (cdr tree)) (number-letters part later)))
+        ; The variable of a function stands behind other letters: k t, where f[t] is wanted.
+        ((consp tree) (dolist (part (cdr tree)) (number-letters part 1000)))
+        ((and tree (symbolp tree) (not (get tree 'constant)))
+         (let ((variable (variable-of tree)))
+           (unless (get variable 'place) (setf (get variable 'place) (+ later (incf *places*))))))))
+(defun forget-places (tree)
+  (cond ((consp tree) (mapc 'forget-places tree)) ((and tree (symbolp tree)) (remprop (variable-of tree) 'place))))
+
 (defun rank-of-factor (factor)
   (let ((base (if (is-call factor 'mexpt) (cadr factor) factor)))
-    (cond ((eq factor '$%i) 2)
+    (cond ((is-call factor 'root) 0)
+          ((eq factor '$%i) 2)
+          ((constants-of factor) 2)
           ((not (has-variables factor)) (if (is-call factor 'mplus) 1 0))
           ((atom base) (if (eq base '$%e) 4 3))
           ((is-call base 'mplus) 6)
           (t 5))))
-(defun in-order-of-factors (factors) (stable-sort (copy-list factors) '< :key 'rank-of-factor))
+(defun constant-term (factor)
+  (let* ((sum (if (is-call factor 'mexpt) (cadr factor) factor)) (number (and (is-call sum 'mplus) (find-if 'is-rational (cdr sum)))))
+    (if number (abs (fraction-from number)) 0)))
+(defun keys-of-factor (factor)
+  (let ((rank (rank-of-factor factor)))
+    (if (= rank 6) (list rank (degree-of (if (is-call factor 'mexpt) (cadr factor) factor)) (constant-term factor)) (list rank (if (= rank 3) (place-of factor) 0) 0))))
+(defun in-order-of-factors (factors)
+  (mapcar 'cdr (stable-sort (mapcar (lambda (factor) (cons (keys-of-factor factor) factor)) factors) 'stands-before :key 'car)))
 
 ; Decimals.
 
@@ -327,7 +399,7 @@
           (format nil "~a~a~a" (subseq text 0 exponent) "`" (if (zerop power) *digits* (format nil "~a*^~a" *digits* power)))))))
 
 (defun to-decimals (expression)
-  (cond ((or (is-call expression 'mlist 'mequal 'rule '$matrix 'mlessp 'mgreaterp 'mleqp 'mgeqp))
+  (cond ((or (is-call expression 'mlist 'mequal 'rule 'written '$matrix 'mlessp 'mgreaterp 'mleqp 'mgeqp))
          (cons (car expression) (mapcar 'to-decimals (cdr expression))))
         ((is-unit expression) expression)
         ((not (has-variables expression)) (decimal-value expression))
@@ -410,9 +482,10 @@
               (catch 'refused
                 (attempted '$supcontext 'request)
                 (mapc 'suppose assumptions)
-                (setq *has-decimals* nil)
+                (setq *has-decimals* nil *places* 0)
+                (number-letters tree)
                 (let ((value (evaluate tree)))
-                  (when (or digits *has-decimals*) (setq value (to-decimals value)))
+                  (setq value (if (or digits *has-decimals*) (to-decimals (settled value)) (tidy-numbers value)))
                   (return-from answer (list* '|Value| (from-maxima value) (reverse *notes*)))))))
         (list* '|Message| reason)))))
 
@@ -437,6 +510,7 @@
                        (handler-case (answer (car request) (cadr request) (caddr request))
                          (error (condition) (list '|Message| "failed" (princ-to-string condition))))))
         (attempted '$killcontext 'request)
+        (forget-places (car request))
         (write-tree (if (consp result) result '(|Message| "failed")) out)
         (terpri out)
         (finish-output out)))))

@@ -96,7 +96,7 @@
 (define |MatrixExp| (m) (square m)
   (need "linearalgebra")
   (let ((value (attempted '$matrixexp (matrix-of m))))
-    (if value (list-of (cons '($matrix simp) (mapcar (lambda (row) (make-list-of (mapcar (lambda (e) (simplest (real-form (plain e)))) (cdr row)))) (cdr value)))) (refuse "unsure"))))
+    (if value (list-of (cons '($matrix simp) (mapcar (lambda (row) (make-list-of (mapcar (lambda (e) (simplest (real-form (plain e)) :deep t)) (cdr row)))) (cdr value)))) (refuse "unsure"))))
 
 ; Statistics.
 

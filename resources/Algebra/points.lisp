@@ -164,10 +164,13 @@
           for s = (* k step) while (<= s 3.3d0)
           do (let* ((u (* 1.5707963267948966d0 (cl:sinh s))) (weight (/ (* 1.5707963267948966d0 (cl:cosh s)) (expt (cl:cosh u) 2)))
                     (distance (* half (/ (exp (- u)) (cl:cosh u)))))
-               (when (> distance 0)
-                 (incf sum (* weight (or (funcall function (+ a distance) distance nil) (throw 'no-integral nil))))
-                 (unless (zerop k)
-                   (incf sum (* weight (or (funcall function (- b distance) nil distance) (throw 'no-integral nil))))))))
+               (flet ((gather (value)
+                        ; Right beside an end there may be no number where the function has one: 0/0.
+                        (cond (value (incf sum (* weight value)))
+                              ((> distance (* 1d-9 half)) (throw 'no-integral nil)))))
+                 (when (> distance 0)
+                   (gather (funcall function (+ a distance) distance nil))
+                   (unless (zerop k) (gather (funcall function (- b distance) nil distance)))))))
     (* half sum)))
 (defun integral-over (function a b)
   (catch 'no-integral

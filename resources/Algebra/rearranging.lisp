@@ -53,11 +53,24 @@
 
 ; Complex numbers are written as a sum, as in 2 + 3 I.
 (defun numbers-together (value)
-  (if (and (consp value) (not (is-list value)) (involves value '$%i) (is-number-tree value)) ($expand ($rectform value)) value))
-(defun is-number-tree (value)
-  (cond ((is-rational value) t) ((eq value '$%i) t) ((atom value) nil)
-        ((is-call value 'mplus 'mtimes) (every 'is-number-tree (cdr value)))
-        ((is-call value 'mexpt) (and (is-number-tree (cadr value)) (integerp (caddr value)) (< (abs (caddr value)) 100)))))
+  (if (and (consp value) (not (is-list value)) (involves value '$%i) (not (has-variables value)) (null (constants-of value)))
+      (or (let ((sum (attempt ($expand ($rectform value))))) (and sum (number-at sum) sum)) value)
+      value))
+
+; Numbers with roots are written without roots below the line, where that is no longer.
+(defun tidy-numbers (e)
+  (cond ((or (atom e) (is-call e 'rat 'factored)) e)
+        ((or (has-variables e) (constants-of e) (is-call e 'mlist 'mequal 'rule 'written))
+         (let ((parts (mapcar 'tidy-numbers (cdr e))))
+           (if (every 'eq parts (cdr e)) e
+               (if (is-call e 'mplus 'mtimes 'mexpt) (simplifya (cons (list (caar e)) parts) nil) (cons (car e) parts)))))
+        ((and (is-call e 'mplus 'mtimes 'mexpt) (number-at e))
+         (let ((best e))
+           (dolist (other (list (let (($algebraic t)) (plain (attempted '$ratsimp e))) (plain (attempted '$expand e))) best)
+             (when (and other (< (size-of-number other) (size-of-number best)) (are-same e other)) (setq best other)))))
+        (t e)))
+(defun size-of-number (e) (+ (size-of e) (if (has-sum-below e) 10 0)))
+(defun has-sum-below (e) (and (consp e) (or (and (is-negative-power e) (is-call (cadr e) 'mplus)) (some 'has-sum-below (cdr e)))))
 
 (define |Sqrt| (x) (apply-head '|Power| (list x '((rat simp) 1 2))))
 (define |Exp| (x) (apply-head '|Power| (list '$%e x)))
@@ -98,6 +111,20 @@
 (define |ComplexExpand| (x) ($rectform x))
 (define |N| (x &optional digits) (setq *has-decimals* t) (when digits (setq *digits* digits)) x)
 
+; Comparisons: of numbers at once, and 0 < a < b as a pair of them.
+(defun compared (operator test terms)
+  (let ((pairs (loop for (a b) on terms while b
+                     collect (let ((x (real-at a)) (y (real-at b)))
+                               (if (and x y) (funcall test x y) (list (list operator 'simp) a b))))))
+    (cond ((member nil pairs) nil)
+          ((null (setq pairs (remove t pairs))) t)
+          ((cdr pairs) (cons '(mand simp) pairs))
+          (t (car pairs)))))
+(define |Less| (&rest terms) (compared 'mlessp '< terms))
+(define |LessEqual| (&rest terms) (compared 'mleqp '<= terms))
+(define |Greater| (&rest terms) (compared 'mgreaterp '> terms))
+(define |GreaterEqual| (&rest terms) (compared 'mgeqp '>= terms))
+
 ; Whole numbers.
 
 (defun whole (x) (if (integerp x) x (refuse "whole" (from-maxima x))))
@@ -117,6 +144,10 @@
 (define |Quotient| (a b)
   (when (eql b 0) (refuse "division"))
   (if (and (is-rational a) (is-rational b)) (floor (fraction-from a) (fraction-from b)) (call-of '$floor (divided a b))))
+(define |Beta| (a b)
+  (if (and (is-rational a) (is-rational b))
+      (simplest (divided (times (call-of '%gamma a) (call-of '%gamma b)) (call-of '%gamma (plus a b))))
+      (call-of '%beta a b)))
 (define |Fibonacci| (n) ($fib (whole n)))
 
 ; What reads shortest is the simplest. A form that has other values somewhere doesn't count.
@@ -127,8 +158,11 @@
         ((is-call expression 'rat) (+ 1 (size-of (cadr expression)) (size-of (caddr expression))))
         ((and (is-call expression 'mtimes) (eql (cadr expression) -1)) (size-of (cons '(mtimes) (cddr expression))))
         ((is-call expression 'mexpt)
-         (+ (size-of (cadr expression)) (if (eql (caddr expression) -1) 1 (1+ (size-of (caddr expression))))))
+         (+ (size-of (cadr expression)) (if (eql (caddr expression) -1) 1 (1+ (size-of (caddr expression))))
+            (if (and (is-negative-power expression) (has-quotient (cadr expression))) 6 0)))
         (t (let ((size 1)) (dolist (part (cdr expression) size) (incf size (size-of part)))))))
+
+(defun has-quotient (e) (and (consp e) (or (is-negative-power e) (and (is-call e 'mplus 'mtimes) (some 'has-quotient (cdr e))))))
 
 (defun plain (expression) (attempt (simplifya ($ratdisrep expression) nil)))
 
@@ -175,13 +209,17 @@
   (let ((by (or variable (car (last (variables-in x)))))) (if by ($partfrac x by) x)))
 (define |Collect| (x variable) (let (($expop 1000)) (collected x variable)))
 (defun collected (x variable)
-  (let* ((whole ($expand x)) (highest ($hipow whole variable)))
-    (if (and (integerp highest) (< highest 1000) (attempt ($polynomialp whole (make-list-of (list variable)) (lambda (c) (freeof variable c)))))
-        (cons '(mplus simp)
-              (loop for power from 0 to highest
-                    for factor = ($factor ($ratcoef whole variable power))
-                    unless (eql factor 0) collect (times factor (raised variable power))))
+  (let* ((whole ($expand x)) (highest (and (is-polynomial whole variable) ($hipow whole variable))))
+    (if (and (integerp highest) (< highest 1000))
+        (let ((terms (loop for power from highest downto 0
+                           for factor = ($factor ($ratcoef whole variable power))
+                           unless (eql factor 0) collect (times factor (raised variable power)))))
+          (if (cdr terms) (cons '(written) terms) (car terms)))
         x)))
+(defun is-polynomial (x variable)
+  (cond ((freeof variable x) t) ((atom x) t)
+        ((is-call x 'mplus 'mtimes) (every (lambda (part) (is-polynomial part variable)) (cdr x)))
+        ((is-call x 'mexpt) (and (integerp (caddr x)) (> (caddr x) 0) (is-polynomial (cadr x) variable)))))
 (define |TrigExpand| (x) (let (($trigexpandtimes t)) ($expand ($trigexpand x))))
 (define |TrigReduce| (x) ($trigreduce x))
 (define |Numerator| (x) ($num x))
