@@ -472,6 +472,10 @@
       (attempted '$load package)
       (setq $domain (first settings) $m1pbranch (second settings) $logexpand (third settings)))))
 
+; All of the engine stands beside this file.
+(dolist (part '("points" "rearranging" "equations" "calculus" "differential" "lists"))
+  (load (merge-pathnames (concatenate 'string part ".lisp") *load-pathname*)))
+
 ; Serving.
 
 (defun answer (tree assumptions digits)

@@ -118,7 +118,7 @@
     (unless (= (length x) (length y)) (refuse "shapes"))
     (divided (products-of-deviations x y) (raised (times (products-of-deviations x x) (products-of-deviations y y)) '((rat simp) 1 2)))))
 
-; The least squares, exactly: x stands at 1, 2, 3… where only values are given.
+; The least squares, exactly: x stands at 1, 2, 3 and so on where only values are given.
 (define |Fit| (points functions x)
   (let* ((all (loop for p in (data points) for i from 1 collect (if (is-list p) (cdr p) (list i p)))) (basis (data functions))
          (rows (mapcar (lambda (p) (mapcar (lambda (f) (maxima-substitute (car p) (letter x) f)) basis)) all)) (right (mapcar 'cadr all)))

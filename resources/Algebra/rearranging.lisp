@@ -95,10 +95,9 @@
 (define |Log10| (x) (quotient-of-logs x 10))
 (define |Log2| (x) (quotient-of-logs x 2))
 (define |ArcTan| (x &optional (y nil both)) (if both (call-of '%atan2 y x) (call-of '%atan x)))
-(define |Degree| () (divided '$%pi 180))
+(mapc 'know-name '(|Degree| |GoldenRatio|))
 (setf (get '|Degree| 'constant) (list '|Degree| (divided '$%pi 180))
       (get '|GoldenRatio| 'constant) (list '|GoldenRatio| (divided (plus 1 (raised 5 '((rat simp) 1 2))) 2)))
-(know-name '|GoldenRatio|)
 
 (define |Abs| (x)
   (cond ((is-list x) (make-list-of (mapcar (lambda (entry) (apply-head '|Abs| (list entry))) (cdr x))))
@@ -242,19 +241,3 @@
 (know-name '|Assumptions|)
 
 (define |Rule| (from to) (list '(rule simp) from to))
-
-; Rules or equations, one or a list, or several such lists for as many results.
-(define |ReplaceAll| (x rules)
-  (cond ((and (is-list rules) (is-list (cadr rules)))
-         (make-list-of (mapcar (lambda (some-rules) (replace-all x (cdr some-rules))) (cdr rules))))
-        ((and (is-list rules) (cddr rules) (is-alternative rules))
-         (make-list-of (mapcar (lambda (rule) (replace-all x (list rule))) (cdr rules))))
-        (t (replace-all x (if (is-list rules) (cdr rules) (list rules))))))
-(defun is-alternative (rules)
-  (every (lambda (rule) (and (is-call rule 'mequal) (equal (cadr rule) (cadadr rules)))) (cdr rules)))
-(defun replace-all (x rules)
-  (dolist (rule rules) (unless (is-call rule 'rule 'mequal) (refuse "rules")))
-  (let ((rule (find x rules :key 'cadr :test 'alike1)))
-    (cond (rule (caddr rule))
-          ((atom x) x)
-          (t (simplifya (cons (list (caar x)) (mapcar (lambda (part) (replace-all part rules)) (cdr x))) nil)))))

@@ -236,7 +236,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
-    ExprRef value = valueOf(call->part(2), data);
+    ExprRef value = WithExactValues(valueOf(call->part(2), data).get());
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
     if (!assign(call->part(1), value.get(), false))

@@ -261,16 +261,18 @@ ExprRef termsOf(ExprObject const* call)
     return terms->isList() ? terms : nullptr;
 }
 
-ExprRef sum(ExprObject const* call, EvaluationData&)
+// Without an end that is a number, a sum or product is left to the algebra.
+ExprRef sum(ExprObject const* call, EvaluationData& data)
 {
     const ExprRef terms = termsOf(call);
-    return terms ? Evaluate(MakeFunctionExpr("Total", terms).get()) : nullptr;
+    return terms ? Evaluate(MakeFunctionExpr("Total", terms).get()) : WithOpenLetters(call, data);
 }
 
-ExprRef product(ExprObject const* call, EvaluationData&)
+ExprRef product(ExprObject const* call, EvaluationData& data)
 {
     const ExprRef factors = termsOf(call);
-    return factors ? Evaluate(MakeFunctionExpr("Apply", Symbol::Times, factors).get()) : nullptr;
+    return factors ? Evaluate(MakeFunctionExpr("Apply", Symbol::Times, factors).get())
+                   : WithOpenLetters(call, data);
 }
 
 constexpr FunctionRow rows[] = {
